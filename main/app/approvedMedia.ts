@@ -1,0 +1,77 @@
+import { stat } from 'node:fs/promises';
+import { resolve } from 'node:path';
+import type { Directories } from './directories';
+import { isPathInside, normalizeLocalPath, realpathOrNull } from './localPaths';
+import { isMediaFileExtension } from './mediaTypes';
+
+/**
+ * The local files that pages may read. A page names files freely, so nothing is served or read
+ * for it that isn't in here or in one of the program's own folders.
+ */
+export interface ApprovedMedia {
+  approveMediaPath(path: string | null | undefined): void;
+  /** Also approves what a link points to; never fails. */
+  approveMediaPathWithRealpath(path: string | null | undefined): Promise<void>;
+  /** From now on exactly these files are approved. */
+  replaceApprovedMediaPaths(paths: readonly (string | null | undefined)[]): Promise<void>;
+  isApprovedMediaPath(path: string): boolean;
+  isApprovedLocalPath(path: string): Promise<boolean>;
+  /** The real path of a media file that pages may play, else null. */
+  resolveApprovedMediaFile(path: string): Promise<string | null>;
+}
+
+export function createApprovedMedia(directories: Directories): ApprovedMedia {
+  const approved = new Set<string>();
+  const roots = [
+    directories.defaultRecordings,
+    directories.userData,
+    directories.assetRoot,
+    directories.temp,
+  ];
+
+  const passes = (path: string) =>
+    approved.has(path) || roots.some((root) => isPathInside(path, root));
+
+  async function pathsToApprove(path: string | null | undefined): Promise<string[]> {
+    const normalized = normalizeLocalPath(path);
+    if (normalized === null) return [];
+    const resolved = resolve(normalized);
+    const real = await realpathOrNull(resolved);
+    return real !== null && real !== resolved ? [resolved, real] : [resolved];
+  }
+
+  async function approveMediaPathWithRealpath(path: string | null | undefined) {
+    for (const entry of await pathsToApprove(path)) approved.add(entry);
+  }
+
+  async function isApprovedLocalPath(path: string) {
+    const absolute = resolve(path);
+    const real = (await realpathOrNull(absolute)) ?? absolute;
+    return passes(absolute) && (real === absolute || passes(real));
+  }
+
+  return {
+    approveMediaPath(path) {
+      if (path) approved.add(resolve(path));
+    },
+    approveMediaPathWithRealpath,
+    async replaceApprovedMediaPaths(paths) {
+      const next = (await Promise.all(paths.map(pathsToApprove))).flat();
+      approved.clear();
+      for (const entry of next) approved.add(entry);
+    },
+    isApprovedMediaPath: (path) => approved.has(path),
+    isApprovedLocalPath,
+    async resolveApprovedMediaFile(path) {
+      const real = await realpathOrNull(path);
+      if (real === null || !isMediaFileExtension(real)) return null;
+      const isFile = await stat(real).then(
+        (status) => status.isFile(),
+        () => false,
+      );
+      if (!isFile || !(await isApprovedLocalPath(path))) return null;
+      await approveMediaPathWithRealpath(path);
+      return real;
+    },
+  };
+}

@@ -1,0 +1,44 @@
+import { realpath } from 'node:fs/promises';
+import { basename, resolve, sep } from 'node:path';
+import { fileURLToPath } from 'node:url';
+
+/** A trimmed local path from a path or a file URL; null for anything else. */
+export function normalizeLocalPath(value: unknown): string | null {
+  if (typeof value !== 'string') return null;
+  const text = value.trim();
+  if (text === '') return null;
+  if (!/^file:\/\//i.test(text)) return text;
+  try {
+    return fileURLToPath(text);
+  } catch {
+    return text;
+  }
+}
+
+/** JSON that may begin with a byte-order mark. */
+export function parseJsonText(text: string): unknown {
+  return JSON.parse(text.startsWith('\uFEFF') ? text.slice(1) : text);
+}
+
+export function isPathInside(path: string, root: string): boolean {
+  const resolvedPath = resolve(path);
+  const resolvedRoot = resolve(root);
+  const prefix = resolvedRoot.endsWith(sep) ? resolvedRoot : resolvedRoot + sep;
+  return resolvedPath === resolvedRoot || resolvedPath.startsWith(prefix);
+}
+
+export async function realpathOrNull(path: string): Promise<string | null> {
+  try {
+    return await realpath(resolve(path));
+  } catch {
+    return null;
+  }
+}
+
+export function isAutoRecordingPath(path: string): boolean {
+  return basename(path).startsWith('recording-');
+}
+
+export function cursorTelemetryFilePath(videoPath: string): string {
+  return `${videoPath}.cursor.json`;
+}

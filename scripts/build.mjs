@@ -1,0 +1,85 @@
+import { readdirSync, utimesSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { argv } from 'node:process';
+import { fileURLToPath } from 'node:url';
+import { ensureInstalled, modifiedAt, projectRoot, runScript } from './setup.mjs';
+
+const targets = [
+  {
+    name: 'main process',
+    sources: ['shell', 'bridge', 'main', 'scripts/build.mjs', 'package-lock.json'],
+    stamp: 'build/.built',
+    build: buildMainProcess,
+  },
+  {
+    name: 'pages',
+    sources: ['renderer', 'bridge', 'public', 'vite.config.ts', 'package-lock.json'],
+    stamp: 'dist/.built',
+    build: buildPages,
+  },
+];
+
+function newestChange(path) {
+  const changed = modifiedAt(path);
+  let entries;
+  try {
+    entries = readdirSync(path, { withFileTypes: true });
+  } catch {
+    return changed;
+  }
+  return entries.reduce((newest, entry) => {
+    if (/\.test\.tsx?$/.test(entry.name)) return newest;
+    const child = join(path, entry.name);
+    return Math.max(newest, entry.isDirectory() ? newestChange(child) : modifiedAt(child));
+  }, changed);
+}
+
+async function buildMainProcess() {
+  const { build } = await import('esbuild');
+  const common = { absWorkingDir: projectRoot, bundle: true, sourcemap: 'linked', outdir: 'build' };
+  await Promise.all([
+    build({
+      ...common,
+      entryPoints: { main: 'main/index.ts' },
+      platform: 'node',
+      target: 'node20',
+      format: 'esm',
+      packages: 'external',
+    }),
+    // Installed in every page before the page's own code runs.
+    build({
+      ...common,
+      entryPoints: { bridge: 'bridge/install.ts' },
+      platform: 'browser',
+      target: 'chrome120',
+      format: 'iife',
+      sourcemap: false,
+    }),
+  ]);
+}
+
+async function buildPages() {
+  const { build } = await import('vite');
+  await build({ configFile: join(projectRoot, 'vite.config.ts'), logLevel: 'warn' });
+}
+
+export async function buildStale({ force = false } = {}) {
+  for (const { name, sources, stamp, build } of targets) {
+    const startedAt = new Date();
+    const newest = Math.max(...sources.map((source) => newestChange(join(projectRoot, source))));
+    const stampPath = join(projectRoot, stamp);
+    if (!force && modifiedAt(stampPath) > newest) continue;
+    console.log(`Building the ${name} …`);
+    await build();
+    writeFileSync(stampPath, '');
+    // A file saved while the build ran is newer than what was built.
+    utimesSync(stampPath, startedAt, startedAt);
+  }
+}
+
+if (argv[1] === fileURLToPath(import.meta.url)) {
+  await runScript(async () => {
+    ensureInstalled();
+    await buildStale({ force: argv.includes('--force') });
+  });
+}

@@ -1,0 +1,104 @@
+// Installs what is missing before the program starts or is tested. It runs before any package is
+// installed, so it uses Node.js alone; with nothing missing it only looks at a few files.
+import { spawnSync } from 'node:child_process';
+import { accessSync, constants, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { delimiter, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+
+export const projectRoot = fileURLToPath(new URL('..', import.meta.url));
+
+/** Programs the system runs, and the Debian package that brings each. */
+const programs = {
+  chromium: 'chromium',
+  ffmpeg: 'ffmpeg',
+  zenity: 'zenity',
+  'xdg-open': 'xdg-utils',
+  xwininfo: 'x11-utils',
+  wmctrl: 'wmctrl',
+  'secret-tool': 'libsecret-tools',
+};
+
+const testPrograms = {
+  Xvfb: 'xvfb',
+  openbox: 'openbox',
+  pulseaudio: 'pulseaudio',
+  pactl: 'pulseaudio-utils',
+  xdotool: 'xdotool',
+  import: 'imagemagick',
+  'dbus-daemon': 'dbus',
+};
+
+function isOnPath(program) {
+  return (process.env.PATH ?? '').split(delimiter).some((folder) => {
+    try {
+      accessSync(join(folder, program), constants.X_OK);
+      return true;
+    } catch {
+      return false;
+    }
+  });
+}
+
+function run(command, args, options = {}) {
+  const { status, error } = spawnSync(command, args, {
+    cwd: projectRoot,
+    stdio: 'inherit',
+    ...options,
+  });
+  if (error) throw error;
+  if (status !== 0) throw new Error(`${command} ${args.join(' ')} ended with ${status}`);
+}
+
+function installPackages() {
+  const lock = readFileSync(join(projectRoot, 'package-lock.json'), 'utf8');
+  const stamp = join(projectRoot, 'node_modules/.installed-lock');
+  try {
+    if (readFileSync(stamp, 'utf8') === lock) return;
+  } catch {
+    // Not installed yet.
+  }
+  run('npm', ['ci', '--no-audit', '--no-fund']);
+  writeFileSync(stamp, lock);
+}
+
+function installPrograms(wanted) {
+  if (process.platform !== 'linux') return;
+  const missing = Object.keys(wanted).filter((program) => !isOnPath(program));
+  if (missing.length === 0) return;
+  const packages = [...new Set(missing.map((program) => wanted[program]))];
+  const mayInstall = process.getuid?.() === 0 && isOnPath('apt-get');
+  if (!mayInstall) {
+    throw new SetupError(
+      `Missing: ${missing.join(', ')}. Install them with:\n  sudo apt-get install ${packages.join(' ')}`,
+    );
+  }
+  const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
+  run('apt-get', ['update', '-qq'], { env });
+  run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', ...packages], { env });
+}
+
+/** Something the person at the keyboard has to do. */
+export class SetupError extends Error {}
+
+export function ensureInstalled({ forTests = false } = {}) {
+  installPackages();
+  installPrograms(forTests ? { ...programs, ...testPrograms } : programs);
+}
+
+/** Runs a script's work; what its user has to do is told in plain lines, without a stack. */
+export async function runScript(work) {
+  try {
+    await work();
+  } catch (error) {
+    console.error(error instanceof SetupError ? error.message : error);
+    process.exit(1);
+  }
+}
+
+export function modifiedAt(path) {
+  try {
+    return statSync(path).mtimeMs;
+  } catch {
+    return 0;
+  }
+}

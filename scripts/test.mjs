@@ -1,0 +1,25 @@
+// Every check, in the order in which they are cheapest to fail. `npm test -- <name>` runs only the
+// tests whose file name contains it.
+import { spawnSync } from 'node:child_process';
+import { join } from 'node:path';
+import { buildStale } from './build.mjs';
+import { ensureInstalled, projectRoot, runScript } from './setup.mjs';
+
+function check(program, ...args) {
+  const { status } = spawnSync(join(projectRoot, 'node_modules/.bin', program), args, {
+    cwd: projectRoot,
+    stdio: 'inherit',
+  });
+  if (status !== 0) process.exit(status ?? 1);
+}
+
+await runScript(async () => {
+  const filters = process.argv.slice(2);
+  ensureInstalled({ forTests: true });
+  if (filters.length === 0) {
+    check('biome', 'check', '.');
+    check('tsc');
+  }
+  await buildStale();
+  check('vitest', 'run', ...filters);
+});

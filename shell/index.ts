@@ -1,0 +1,428 @@
+/**
+ * The desktop layer: everything the main process needs from the machine it runs on.
+ * `shell/real` drives the system's Chromium, X11 and desktop services; `shell/fake` plays a
+ * chosen platform in tests. Both answer this one interface.
+ */
+
+export type Platform = 'linux' | 'darwin' | 'win32';
+export type Environment = Readonly<Record<string, string | undefined>>;
+
+/** Device-independent pixels; the origin is the primary display's top-left corner. */
+export interface Point {
+  x: number;
+  y: number;
+}
+
+export interface Size {
+  width: number;
+  height: number;
+}
+
+export interface Rect extends Point, Size {}
+
+/** Ends a subscription; calling it again does nothing. */
+export type Unsubscribe = () => void;
+
+export interface Shell {
+  readonly platform: Platform;
+  readonly env: Environment;
+  readonly app: ShellApp;
+  readonly windows: ShellWindows;
+  readonly channels: ShellChannels;
+  readonly permissions: ShellPermissions;
+  readonly screens: ShellScreens;
+  readonly pointer: ShellPointer;
+  readonly capture: ShellCapture;
+  readonly dialogs: ShellDialogs;
+  readonly menu: ShellMenu;
+  readonly tray: ShellTray;
+  readonly links: ShellLinks;
+  readonly secrets: ShellSecrets;
+}
+
+// ---------------------------------------------------------------- application
+
+export type FolderName =
+  'userData' | 'appData' | 'temp' | 'downloads' | 'documents' | 'resources' | 'application';
+
+export interface ShellAppEvents {
+  /** A quit has been asked for; windows are about to be closed. */
+  'before-quit': [];
+  'window-all-closed': [];
+  'second-instance': [];
+  activate: [];
+  /** Every window has agreed to close and the process is about to end. */
+  'will-quit': [];
+}
+
+export interface ShellApp {
+  readonly name: string;
+  readonly version: string;
+  readonly isPackaged: boolean;
+  /** Settles once windows can be opened; rejects with a `MissingProgramError`. */
+  whenReady(): Promise<void>;
+  isReady(): boolean;
+  on<E extends keyof ShellAppEvents>(
+    event: E,
+    listener: (...payload: ShellAppEvents[E]) => void,
+  ): Unsubscribe;
+  /** Work that must end before the process does; each has a short limit. */
+  onQuitCleanup(task: () => Promise<void> | void): Unsubscribe;
+  /** Asks every window to close; goes on by itself once all have agreed. */
+  quit(): void;
+  /** Ends at once, without asking any window. */
+  exit(code: number): void;
+  /** One lock per user-data folder; false when another instance holds it and was signalled. */
+  requestSingleInstanceLock(): Promise<boolean>;
+  getFolder(name: FolderName): string;
+  /** Only before the application is ready. */
+  setFolder(name: 'userData', path: string): void;
+  /** Only before the application is ready. */
+  appendSwitch(name: string, value?: string): void;
+  getGpuFeatureStatus(): Promise<Record<string, string>>;
+  getGpuInfo(): Promise<unknown>;
+  /** Keeps the display awake until the returned function is called. */
+  blockPowerSave(reason: string): Unsubscribe;
+  /** Windows only: the id that groups the application's windows in the task bar. */
+  setUserModelId(id: string): void;
+  /** macOS only; an image that can't be loaded changes nothing. */
+  setDockIcon(imagePath: string): Promise<void>;
+}
+
+/** A program that the layer can't do without is not installed. */
+export class MissingProgramError extends Error {
+  constructor(
+    readonly program: string,
+    readonly hint: string,
+  ) {
+    super(`${program} is not installed. ${hint}`);
+    this.name = 'MissingProgramError';
+  }
+}
+
+// -------------------------------------------------------------------- windows
+
+export interface WindowOptions {
+  bounds: Rect;
+  minSize?: Size;
+  maxSize?: Size;
+  title?: string;
+  /** Title changes of the page are ignored. */
+  fixedTitle?: boolean;
+  iconPath?: string;
+  frame?: boolean;
+  transparent?: boolean;
+  shadow?: boolean;
+  resizable?: boolean;
+  focusable?: boolean;
+  skipTaskbar?: boolean;
+  /** 'screen-saver' stands above 'floating'. */
+  alwaysOnTop?: false | 'floating' | 'status' | 'screen-saver';
+  allWorkspaces?: boolean;
+  backgroundColor?: string;
+  /** The window shows the application menu strip when Alt is pressed. */
+  menuStrip?: boolean;
+  /** The page gets the bridge; false for inline documents of our own. */
+  bridge?: boolean;
+  /** Mouse input goes to whatever lies below. */
+  clickThrough?: boolean;
+  /** macOS only: the title bar is hidden and its buttons stand here. */
+  windowButtonsAt?: Point;
+}
+
+export interface WindowEvents {
+  'ready-to-show': [];
+  show: [];
+  hide: [];
+  focus: [];
+  blur: [];
+  closed: [];
+}
+
+export interface CloseRequest {
+  preventDefault(): void;
+}
+
+export interface ShellWindow {
+  readonly id: number;
+  readonly page: ShellPage;
+  isDestroyed(): boolean;
+  isVisible(): boolean;
+  isMinimized(): boolean;
+  isFocused(): boolean;
+  show(): void;
+  showInactive(): void;
+  hide(): void;
+  minimize(): void;
+  restore(): void;
+  focus(): void;
+  raise(): void;
+  /** Asks the window to close; `onCloseRequest` may refuse. */
+  close(): void;
+  /** Closes it without asking. */
+  destroy(): void;
+  getBounds(): Rect;
+  setBounds(bounds: Rect): void;
+  setClickThrough(enabled: boolean, options?: { forwardMoves?: boolean }): void;
+  /** macOS and Windows: leaves the window out of screen captures. */
+  setContentProtection(enabled: boolean): void;
+  on<E extends keyof WindowEvents>(
+    event: E,
+    listener: (...payload: WindowEvents[E]) => void,
+  ): Unsubscribe;
+  onCloseRequest(listener: (request: CloseRequest) => void): Unsubscribe;
+}
+
+export interface LoadFailure {
+  code: number;
+  description: string;
+  url: string;
+  isMainFrame: boolean;
+}
+
+export interface PageEvents {
+  'finished-load': [];
+  'failed-load': [failure: LoadFailure];
+  crashed: [details: { reason: string }];
+  navigated: [url: string];
+}
+
+export interface NavigationRules {
+  /** Answers whether the page may go to `url`. */
+  allowNavigation(url: string, details: { isRedirect: boolean }): boolean;
+  /** A page asked for a new window; it is always refused, this only learns of it. */
+  onWindowRefused(url: string): void;
+}
+
+export interface ShellPage {
+  readonly kind: 'window' | 'other';
+  isDestroyed(): boolean;
+  isLoading(): boolean;
+  getUrl(): string;
+  /** Rejects when the main document can't be loaded. */
+  load(url: string): Promise<void>;
+  loadInline(html: string): Promise<void>;
+  reload(): void;
+  setNavigationRules(rules: NavigationRules): void;
+  printToPdf(): Promise<Uint8Array>;
+  on<E extends keyof PageEvents>(
+    event: E,
+    listener: (...payload: PageEvents[E]) => void,
+  ): Unsubscribe;
+}
+
+export interface ShellWindows {
+  /** The window is created hidden; it is usable at once, what it is told is carried out in order. */
+  create(options: WindowOptions): ShellWindow;
+  /** Live windows, oldest first. */
+  all(): ShellWindow[];
+  getFocused(): ShellWindow | null;
+  onPageCreated(listener: (page: ShellPage) => void): Unsubscribe;
+}
+
+// ------------------------------------------------------------------- channels
+
+/**
+ * Named messages between pages and the main process. Arguments are copied; `undefined` stays
+ * apart from `null`, byte arrays stay byte arrays. Messages of one page arrive in order, and an
+ * event sent before a reply arrives before it.
+ */
+export interface ShellChannels {
+  handle(
+    channel: string,
+    handler: (sender: ShellWindow, ...args: unknown[]) => unknown | Promise<unknown>,
+  ): Unsubscribe;
+  on(channel: string, listener: (sender: ShellWindow, ...args: unknown[]) => void): Unsubscribe;
+  /** The page waits for the answer, so the handler can't be asynchronous. */
+  handleSync(
+    channel: string,
+    handler: (sender: ShellWindow, ...args: unknown[]) => unknown,
+  ): Unsubscribe;
+  send(target: ShellWindow, channel: string, ...payload: unknown[]): void;
+  broadcast(channel: string, ...payload: unknown[]): void;
+}
+
+export interface MediaAccessRequest {
+  window: ShellWindow | null;
+  permission: string;
+  isMainFrame: boolean;
+  documentUrl: string;
+  requestingUrl: string;
+  securityOrigins: string[];
+}
+
+export interface ShellPermissions {
+  /** Decides who may use microphone, camera and screen; without a rule nobody may. */
+  setMediaAccessRule(rule: (request: MediaAccessRequest) => boolean): void;
+  /** Which source a page's own screen-capture request gets; null refuses. */
+  setDisplayCaptureRule(
+    rule: (
+      request: Omit<MediaAccessRequest, 'permission'> & { videoRequested: boolean },
+    ) => Promise<{ id: string; name: string } | null>,
+  ): void;
+  getMediaAccessStatus(kind: 'camera' | 'microphone' | 'screen'): string;
+  /** macOS only; true elsewhere. */
+  isTrustedAccessibilityClient(prompt: boolean): boolean;
+}
+
+// --------------------------------------------------------- screens and pointer
+
+export interface Display {
+  id: number;
+  bounds: Rect;
+  /** Without task bars and docks. */
+  workArea: Rect;
+  scaleFactor: number;
+}
+
+export interface ShellScreens {
+  all(): Display[];
+  primary(): Display;
+  nearestTo(point: Point): Display;
+  /** The display that shares the largest area with the rectangle. */
+  matching(rect: Rect): Display;
+  onChanged(listener: () => void): Unsubscribe;
+}
+
+export interface MouseButtonEvent {
+  type: 'down' | 'up';
+  /** 1 left, 2 right, 3 middle. */
+  button: number;
+  /** Physical pixels of the X screen on Linux. */
+  position: Point;
+}
+
+export interface ShellPointer {
+  /** Cheap enough for 30 calls a second. */
+  getPosition(): Point;
+  /** Buttons and moves anywhere on the screen, also over other programs. */
+  watchMouse(listeners: {
+    onButton(event: MouseButtonEvent): void;
+    onMove?(position: Point): void;
+    onError?(error: Error): void;
+  }): Unsubscribe;
+  /** The kind of cursor shown now, as far as the system tells. */
+  getCursorName(): string | null;
+}
+
+// -------------------------------------------------------------------- capture
+
+export interface ScreenSource {
+  /** "screen:<display id>:0" or "window:<X window id>:0". */
+  id: string;
+  name: string;
+  displayId: string;
+  /** PNG data URLs, or null when none was asked for or none could be made. */
+  thumbnail: string | null;
+  appIcon: string | null;
+}
+
+export interface ShellCapture {
+  listSources(options: {
+    types: ('screen' | 'window')[];
+    thumbnailSize?: Size;
+    appIcons?: boolean;
+  }): Promise<ScreenSource[]>;
+}
+
+// -------------------------------------------------------------------- dialogs
+
+export interface MessageBoxOptions {
+  kind: 'info' | 'warning' | 'error' | 'question';
+  title: string;
+  message: string;
+  detail?: string;
+  buttons: string[];
+  defaultId?: number;
+  /** The answer when the box is dismissed. */
+  cancelId?: number;
+  parent?: ShellWindow | null;
+}
+
+export interface FileFilter {
+  name: string;
+  /** Without the point; "*" matches everything. */
+  extensions: string[];
+}
+
+export interface FileDialogOptions {
+  title: string;
+  defaultPath?: string;
+  filters?: FileFilter[];
+  parent?: ShellWindow | null;
+}
+
+export interface ShellDialogs {
+  /** Answers the index of the chosen button. */
+  showMessageBox(options: MessageBoxOptions): Promise<number>;
+  /** Null when dismissed; so for the next two. */
+  openFile(options: FileDialogOptions): Promise<string | null>;
+  chooseFolder(options: FileDialogOptions): Promise<string | null>;
+  /** Asks before an existing file is chosen. */
+  saveFile(options: FileDialogOptions): Promise<string | null>;
+}
+
+// -------------------------------------------------------------- menu and tray
+
+export type MenuRole =
+  | 'about'
+  | 'services'
+  | 'hide'
+  | 'hideOthers'
+  | 'unhide'
+  | 'quit'
+  | 'undo'
+  | 'redo'
+  | 'cut'
+  | 'copy'
+  | 'paste'
+  | 'selectAll'
+  | 'reload'
+  | 'forceReload'
+  | 'toggleDevTools'
+  | 'resetZoom'
+  | 'zoomIn'
+  | 'zoomOut'
+  | 'togglefullscreen'
+  | 'minimize'
+  | 'close'
+  | 'zoom'
+  | 'front';
+
+export type MenuItem =
+  | { type: 'separator' }
+  | { type: 'role'; role: MenuRole; accelerator?: string }
+  | { type: 'item'; label: string; accelerator?: string; run: () => void }
+  | { type: 'submenu'; label: string; items: MenuItem[] };
+
+export interface ShellMenu {
+  setApplicationMenu(menus: MenuItem[]): void;
+}
+
+export interface TrayIcon {
+  setImage(imagePath: string): void;
+  setTooltip(text: string): void;
+  setMenu(items: MenuItem[]): void;
+  onClick(listener: () => void): Unsubscribe;
+  destroy(): void;
+}
+
+export interface ShellTray {
+  create(imagePath: string): TrayIcon;
+}
+
+// ---------------------------------------------------------- links and secrets
+
+export interface ShellLinks {
+  /** Hands an address to the system; rejects when it is refused. */
+  openExternal(url: string): Promise<void>;
+  showInFolder(path: string): Promise<void>;
+  openFolder(path: string): Promise<void>;
+}
+
+export interface ShellSecrets {
+  isAvailable(): Promise<boolean>;
+  read(key: string): Promise<string | null>;
+  write(key: string, value: string): Promise<void>;
+  remove(key: string): Promise<void>;
+}

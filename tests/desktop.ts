@@ -1,0 +1,73 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+
+/** A desktop of its own for the real program: a screen, a window manager and a sound server. */
+export interface Desktop {
+  env: Record<string, string>;
+  stop(): Promise<void>;
+}
+
+async function startScreen(size: string): Promise<{ screen: ChildProcess; display: string }> {
+  const screen = spawn(
+    'Xvfb',
+    ['-displayfd', '3', '-screen', '0', `${size}x24`, '-nolisten', 'tcp', '-dpi', '96'],
+    { stdio: ['ignore', 'ignore', 'ignore', 'pipe'] },
+  );
+  const [number] = (await once(screen.stdio[3]!, 'data')) as [Buffer];
+  return { screen, display: `:${number.toString().trim()}` };
+}
+
+async function end(child: ChildProcess) {
+  if (child.exitCode !== null || child.signalCode !== null) return;
+  const exited = once(child, 'exit');
+  child.kill('SIGTERM');
+  await Promise.race([exited, sleep(3000)]);
+  child.kill('SIGKILL');
+}
+
+export async function startDesktop(size = '1920x1080'): Promise<Desktop> {
+  const runtimeFolder = await mkdtemp(join(tmpdir(), 'quillary-desktop-'));
+  const { screen, display } = await startScreen(size);
+  const env = {
+    DISPLAY: display,
+    XDG_RUNTIME_DIR: runtimeFolder,
+    XDG_SESSION_TYPE: 'x11',
+    PULSE_SERVER: `unix:${runtimeFolder}/pulse`,
+  };
+  const start = (program: string, ...args: string[]) =>
+    spawn(program, args, {
+      stdio: 'ignore',
+      env: { ...process.env, ...env, HOME: runtimeFolder },
+    });
+  const windowManager = start('openbox', '--sm-disable');
+  const soundServer = start(
+    'pulseaudio',
+    '-n',
+    '--daemonize=no',
+    '--exit-idle-time=-1',
+    `--load=module-native-protocol-unix auth-anonymous=1 socket=${runtimeFolder}/pulse`,
+    '--load=module-null-sink sink_name=speakers',
+    '--load=module-null-sink sink_name=room',
+    '--load=module-remap-source source_name=microphone master=room.monitor source_properties=device.description=Microphone',
+  );
+  await sleep(500);
+  return {
+    env,
+    async stop() {
+      await Promise.all([windowManager, soundServer].map(end));
+      await end(screen);
+      await rm(runtimeFolder, { recursive: true, force: true });
+    },
+  };
+}
+
+/** Set-up of the test run: every test of the program sees this desktop. */
+export default async function setup() {
+  const desktop = await startDesktop();
+  Object.assign(process.env, desktop.env);
+  return () => desktop.stop();
+}

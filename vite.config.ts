@@ -1,0 +1,46 @@
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import tailwindcss from '@tailwindcss/vite';
+import react from '@vitejs/plugin-react';
+import { defineConfig } from 'vitest/config';
+
+const root = fileURLToPath(new URL('.', import.meta.url));
+
+export default defineConfig({
+  root: join(root, 'renderer'),
+  publicDir: join(root, 'public'),
+  cacheDir: join(root, 'node_modules/.vite'),
+  plugins: [react(), tailwindcss()],
+  worker: { format: 'es' },
+  build: {
+    outDir: join(root, 'dist'),
+    emptyOutDir: true,
+    target: 'chrome120',
+    chunkSizeWarningLimit: 4000,
+  },
+  test: {
+    reporters: ['default', join(root, 'scripts/closingLine.ts')],
+    projects: [
+      {
+        extends: true,
+        test: {
+          name: 'units',
+          root,
+          include: ['{shell,bridge,main,renderer,scripts}/**/*.test.{ts,tsx}'],
+        },
+      },
+      {
+        extends: true,
+        test: {
+          name: 'program',
+          root,
+          include: ['tests/**/*.test.ts'],
+          globalSetup: join(root, 'tests/desktop.ts'),
+          fileParallelism: false,
+          testTimeout: 120_000,
+          hookTimeout: 120_000,
+        },
+      },
+    ],
+  },
+});
