@@ -1,0 +1,353 @@
+/**
+ * Every record of the edit, as the editor keeps it and as a project file stores it.
+ *
+ * Zooms, clips, annotations and added sound lie on the timeline; trims, speeds and caption cues lie
+ * in the recording. `renderer/mediaTiming` converts between the two clocks. Region times are whole
+ * milliseconds.
+ */
+
+export interface Span {
+  startMs: number;
+  endMs: number;
+}
+
+export interface Region extends Span {
+  id: string;
+}
+
+// ---- Regions -------------------------------------------------------------------------------------
+
+export type ZoomDepth = 1 | 2 | 3 | 4 | 5 | 6;
+
+/** "auto" follows the cursor, "manual" stays on the focus. Absent counts as "auto". */
+export type ZoomMode = 'auto' | 'manual';
+
+/** Fractions 0 to 1 of the frame. */
+export interface ZoomFocus {
+  cx: number;
+  cy: number;
+}
+
+/** Timeline time. */
+export interface ZoomRegion extends Region {
+  depth: ZoomDepth;
+  focus: ZoomFocus;
+  mode?: ZoomMode;
+}
+
+/** Source time: a stretch of the recording that no clip shows. Derived from the clips. */
+export interface TrimRegion extends Region {}
+
+/** Timeline time: a stretch of the recording, placed on the timeline at a speed. */
+export interface ClipRegion extends Region {
+  /** Source time. Absent means equal to `startMs`. */
+  sourceStartMs?: number;
+  /** Read it with `getClipSpeed`: a value that isn't above 0 counts as 1. */
+  speed: number;
+  muted?: boolean;
+  /** Absent counts as true. */
+  showSourceAudio?: boolean;
+}
+
+/** Source time. */
+export interface SpeedRegion extends Region {
+  speed: number;
+}
+
+export type AnnotationType = 'text' | 'image' | 'figure' | 'blur';
+
+/** Percent 0 to 100 of the frame. */
+export interface AnnotationPosition {
+  x: number;
+  y: number;
+}
+
+/** Percent 1 to 200 of the frame. */
+export interface AnnotationSize {
+  width: number;
+  height: number;
+}
+
+export interface AnnotationStyle {
+  color: string;
+  backgroundColor: string;
+  fontSize: number;
+  fontFamily: string;
+  fontWeight: 'normal' | 'bold';
+  fontStyle: 'normal' | 'italic';
+  textDecoration: 'none' | 'underline';
+  textAlign: 'left' | 'center' | 'right';
+  borderRadius: number;
+}
+
+export type ArrowDirection =
+  'up' | 'down' | 'left' | 'right' | 'up-right' | 'up-left' | 'down-right' | 'down-left';
+
+export interface FigureData {
+  arrowDirection: ArrowDirection;
+  color: string;
+  strokeWidth: number;
+}
+
+/** Timeline time. */
+export interface AnnotationRegion extends Region {
+  type: AnnotationType;
+  /** The text, or the image as a data URL. */
+  content: string;
+  /** What `content` returns to when the type is switched back. */
+  textContent?: string;
+  imageContent?: string;
+  position: AnnotationPosition;
+  size: AnnotationSize;
+  style: AnnotationStyle;
+  /** Higher draws above. */
+  zIndex: number;
+  figureData?: FigureData;
+  /** 1 to 100. Absent counts as 20. */
+  blurIntensity?: number;
+  blurColor?: string;
+  trackIndex: number;
+}
+
+/** Timeline time: a sound file that the user added. */
+export interface AudioRegion extends Region {
+  /** A local path. */
+  audioPath: string;
+  /** 0 to 1. */
+  volume: number;
+  normalize: boolean;
+  trackIndex: number;
+}
+
+export interface CaptionWord extends Span {
+  text: string;
+  /** Present only when true. */
+  leadingSpace?: boolean;
+}
+
+/** Source time. */
+export interface CaptionCue extends Region {
+  text: string;
+  /** Never an empty list. */
+  words?: CaptionWord[];
+}
+
+// ---- Settings ------------------------------------------------------------------------------------
+
+export type CaptionAnimationStyle = 'none' | 'fade' | 'rise' | 'pop';
+
+export interface AutoCaptionSettings {
+  enabled: boolean;
+  timelineQuickAdd: boolean;
+  language: string;
+  fontFamily: string;
+  fontSize: number;
+  /** Percent of the frame height. */
+  bottomOffset: number;
+  /** Percent of the frame width. */
+  maxWidth: number;
+  maxRows: number;
+  animationStyle: CaptionAnimationStyle;
+  boxRadius: number;
+  textColor: string;
+  inactiveTextColor: string;
+  backgroundOpacity: number;
+}
+
+/** Fractions of the source frame. */
+export interface CropRegion {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+}
+
+/** Percent. */
+export interface FramePadding {
+  top: number;
+  bottom: number;
+  left: number;
+  right: number;
+  /** All four sides change together. */
+  linked: boolean;
+}
+
+export type WebcamCorner = 'top-left' | 'top-right' | 'bottom-left' | 'bottom-right';
+
+export type WebcamPositionPreset =
+  | WebcamCorner
+  | 'top-center'
+  | 'center-left'
+  | 'center'
+  | 'center-right'
+  | 'bottom-center'
+  | 'custom';
+
+export interface WebcamOverlaySettings {
+  enabled: boolean;
+  /** A local path. */
+  sourcePath: string | null;
+  mirror: boolean;
+  cropRegion: CropRegion;
+  positionPreset: WebcamPositionPreset;
+  /** Fractions of the free space, used by the preset "custom". */
+  positionX: number;
+  positionY: number;
+  /** Older projects know only the four corners. */
+  corner: WebcamCorner;
+  /** Percent of the smaller side of the frame. */
+  size: number;
+  width: number;
+  height: number;
+  reactToZoom: boolean;
+  /** 0 is a rectangle, 100 a circle. */
+  roundness: number;
+  shadow: number;
+  /** Webcam start minus screen start. */
+  timeOffsetMs: number;
+  /** Pixels of the 1920 pixels wide reference frame. */
+  margin: number;
+}
+
+export type ZoomEasing = 'quillary' | 'glide' | 'smooth' | 'snappy' | 'linear';
+
+export type ClickEffect = 'none' | 'spotlight' | 'ripple' | 'echo';
+
+export interface ZoomMotionBlurTuning {
+  panVelocityThreshold: number;
+  zoomVelocityThreshold: number;
+  maxDirectionalBlurPx: number;
+  maxRadialBlurStrength: number;
+  panResponsePerSecond: number;
+  zoomResponsePerSecond: number;
+  zoomSafeZoneRadiusPx: number;
+}
+
+/** The values that belong together and come from one motion preset. */
+export interface MotionValues {
+  zoomInDurationMs: number;
+  zoomOutDurationMs: number;
+  cursorSize: number;
+  cursorSmoothing: number;
+  cursorSpringStiffnessMultiplier: number;
+  cursorSpringDampingMultiplier: number;
+  cursorSpringMassMultiplier: number;
+  cursorClickBounce: number;
+  cursorClickBounceDuration: number;
+}
+
+/** The look of the edit. */
+export interface AppearanceSettings extends MotionValues {
+  /** A public path of the catalogue, another image or video, a colour or a gradient. */
+  wallpaper: string;
+  shadowIntensity: number;
+  backgroundBlur: number;
+  zoomMotionBlur: number;
+  /** Never saved. */
+  zoomMotionBlurTuning: ZoomMotionBlurTuning;
+  zoomTemporalMotionBlur: number;
+  zoomMotionBlurSampleCount: number;
+  zoomMotionBlurShutterFraction: number;
+  connectZooms: boolean;
+  zoomInOverlapMs: number;
+  connectedZoomGapMs: number;
+  connectedZoomDurationMs: number;
+  zoomInEasing: ZoomEasing;
+  zoomOutEasing: ZoomEasing;
+  connectedZoomEasing: ZoomEasing;
+  showCursor: boolean;
+  loopCursor: boolean;
+  cursorStyle: string;
+  cursorClickEffect: ClickEffect;
+  cursorClickEffectColor: string;
+  cursorClickEffectScale: number;
+  cursorClickEffectOpacity: number;
+  cursorClickEffectDurationMs: number;
+  cameraSpringStiffnessMultiplier: number;
+  cameraSpringDampingMultiplier: number;
+  cameraSpringMassMultiplier: number;
+  zoomSmoothness: number;
+  zoomClassicMode: boolean;
+  cursorMotionBlur: number;
+  cursorSway: number;
+  /** Percent of the frame height. */
+  borderRadius: number;
+  padding: FramePadding;
+  cropRegion: CropRegion;
+  webcam: WebcamOverlaySettings;
+}
+
+export type ExportEncodingMode = 'fast' | 'balanced' | 'quality';
+export type ExportBackendPreference = 'auto' | 'webcodecs' | 'vazeza';
+export type ExportPipelineModel = 'modern';
+export type ExportQuality = 'medium' | 'good' | 'high' | 'source';
+export type ExportFormat = 'mp4' | 'gif';
+export type Mp4FrameRate = 24 | 30 | 60;
+export type GifFrameRate = 15 | 20 | 25 | 30;
+export type GifSizePresetId = 'medium' | 'large' | 'original';
+
+export interface ExportSettings {
+  exportEncodingMode: ExportEncodingMode;
+  exportBackendPreference: ExportBackendPreference;
+  exportPipelineModel: ExportPipelineModel;
+  exportQuality: ExportQuality;
+  mp4FrameRate: Mp4FrameRate;
+  exportFormat: ExportFormat;
+  gifFrameRate: GifFrameRate;
+  gifLoop: boolean;
+  gifSizePreset: GifSizePresetId;
+}
+
+/** The recording's own sound tracks. */
+export type SourceAudioTrackId = 'mic' | 'system' | 'mixed';
+
+export interface SourceTrackLevel {
+  /** 0 to 1. */
+  volume: number;
+  normalize: boolean;
+}
+
+/** A track without a level plays at volume 1, not normalised. */
+export type SourceAudioTrackSettings = Partial<Record<SourceAudioTrackId, SourceTrackLevel>>;
+
+// ---- The document --------------------------------------------------------------------------------
+
+export interface EditorRegions {
+  zoomRegions: ZoomRegion[];
+  trimRegions: TrimRegion[];
+  clipRegions: ClipRegion[];
+  speedRegions: SpeedRegion[];
+  annotationRegions: AnnotationRegion[];
+  audioRegions: AudioRegion[];
+  autoCaptions: CaptionCue[];
+}
+
+/** A complete editor state: every field is present and valid. */
+export interface EditorState extends AppearanceSettings, EditorRegions, ExportSettings {
+  /** The automatic full-length clip, while it exists. */
+  autoFullTrackClipId: string | null;
+  autoFullTrackClipEndMs: number | null;
+  autoCaptionSettings: AutoCaptionSettings;
+  /** By clip id. */
+  sourceAudioTrackSettingsByClip: Record<string, SourceAudioTrackSettings>;
+  /** For clips without levels of their own. */
+  defaultSourceAudioTrackSettings: SourceAudioTrackSettings;
+  /** "native", a preset such as "16:9", or a custom ratio of two whole numbers. */
+  aspectRatio: string;
+}
+
+/** The edit as a project file stores it. */
+export type PersistedEditorState = Omit<
+  EditorState,
+  'zoomMotionBlurTuning' | 'autoFullTrackClipId' | 'autoFullTrackClipEndMs'
+>;
+
+/** The contents of a `.quillary` file. */
+export interface ProjectFile {
+  version: number;
+  /** Stays the same when the project is renamed. */
+  projectId?: string;
+  /** A local path; older files may hold a `file://` URL. */
+  videoPath: string;
+  editor: PersistedEditorState;
+}
