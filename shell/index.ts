@@ -48,6 +48,7 @@ export type FolderName =
 export interface ShellAppEvents {
   /** A quit has been asked for; windows are about to be closed. */
   'before-quit': [];
+  /** The last window has closed, and not because of a quit. */
   'window-all-closed': [];
   'second-instance': [];
   activate: [];
@@ -68,7 +69,10 @@ export interface ShellApp {
   ): Unsubscribe;
   /** Work that must end before the process does; each has a short limit. */
   onQuitCleanup(task: () => Promise<void> | void): Unsubscribe;
-  /** Asks every window to close; goes on by itself once all have agreed. */
+  /**
+   * Asks every window for leave, and closes them only when all agree. One refusal abandons the
+   * quit and leaves every window open; whoever refused calls it again once that is settled.
+   */
   quit(): void;
   /** Ends at once, without asking any window. */
   exit(code: number): void;

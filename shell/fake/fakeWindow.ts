@@ -1,0 +1,292 @@
+import { Emitter } from '../emitter';
+import type {
+  CloseRequest,
+  NavigationRules,
+  PageEvents,
+  Rect,
+  ShellPage,
+  ShellWindow,
+  Unsubscribe,
+  WindowEvents,
+  WindowOptions,
+} from '../index';
+
+/** Everything that was asked of a window or its page, in order: the method and its arguments. */
+export type Call = [method: string, ...args: unknown[]];
+
+/** What the fake's parts need of each other. */
+export interface WindowHost {
+  /** An error for an address that can't be loaded; null loads it. */
+  failureOf(url: string): { code: number; description: string } | null;
+  /** While true, a load ends only with `page.finishLoad()` or `page.failLoad()`. */
+  holdLoads: boolean;
+  focus(window: FakeWindow | null): void;
+  isFocused(window: FakeWindow): boolean;
+  closed(window: FakeWindow): void;
+}
+
+interface PendingLoad {
+  url: string;
+  resolve(): void;
+  reject(error: Error): void;
+}
+
+export class FakePage extends Emitter<PageEvents> implements ShellPage {
+  readonly kind: 'window' | 'other';
+  readonly calls: Call[] = [];
+  navigationRules: NavigationRules | null = null;
+  #url = '';
+  #pending: PendingLoad | null = null;
+  #isDestroyed = false;
+  readonly #host: Pick<WindowHost, 'failureOf' | 'holdLoads'>;
+  readonly #firstLoad: () => void;
+
+  constructor(
+    host: Pick<WindowHost, 'failureOf' | 'holdLoads'>,
+    kind: 'window' | 'other' = 'window',
+    firstLoad: () => void = () => {},
+  ) {
+    super();
+    this.#host = host;
+    this.kind = kind;
+    this.#firstLoad = firstLoad;
+  }
+
+  isDestroyed = () => this.#isDestroyed;
+  isLoading = () => this.#pending !== null;
+  getUrl = () => this.#url;
+
+  load(url: string): Promise<void> {
+    this.calls.push(['load', url]);
+    return this.#start(url);
+  }
+
+  loadInline(html: string): Promise<void> {
+    this.calls.push(['loadInline', html]);
+    return this.#start('about:blank');
+  }
+
+  reload() {
+    this.calls.push(['reload']);
+    this.#start(this.#url).catch(() => {});
+  }
+
+  setNavigationRules(rules: NavigationRules) {
+    this.navigationRules = rules;
+  }
+
+  async printToPdf() {
+    return new TextEncoder().encode('%PDF-1.7');
+  }
+
+  /** Ends the running load as the browser would. */
+  finishLoad() {
+    const load = this.#take();
+    this.#url = load.url;
+    this.emit('navigated', load.url);
+    this.#firstLoad();
+    this.emit('finished-load');
+    load.resolve();
+  }
+
+  failLoad({ code, description }: { code: number; description: string }) {
+    const load = this.#take();
+    this.emit('failed-load', { code, description, url: load.url, isMainFrame: true });
+    load.reject(new Error(`${description} (${code}) loading '${load.url}'`));
+  }
+
+  /** A link or script of the page asks to go elsewhere; answers whether it went. */
+  navigate(url: string, { isRedirect = false } = {}): boolean {
+    const isAllowed = this.navigationRules?.allowNavigation(url, { isRedirect }) ?? true;
+    if (isAllowed) {
+      this.#url = url;
+      this.emit('navigated', url);
+    }
+    return isAllowed;
+  }
+
+  openWindow(url: string) {
+    this.navigationRules?.onWindowRefused(url);
+  }
+
+  destroy() {
+    this.#isDestroyed = true;
+    this.#pending?.reject(new Error('The window was closed while its page loaded'));
+    this.#pending = null;
+  }
+
+  #take(): PendingLoad {
+    if (!this.#pending) throw new Error('The page is not loading');
+    const load = this.#pending;
+    this.#pending = null;
+    return load;
+  }
+
+  #start(url: string): Promise<void> {
+    this.#pending?.reject(new Error('Another load took its place'));
+    return new Promise((resolve, reject) => {
+      const load = { url, resolve, reject };
+      this.#pending = load;
+      queueMicrotask(() => {
+        if (this.#pending !== load || this.#host.holdLoads) return;
+        const failure = this.#host.failureOf(url);
+        if (failure) this.failLoad(failure);
+        else this.finishLoad();
+      });
+    });
+  }
+}
+
+export class FakeWindow extends Emitter<WindowEvents> implements ShellWindow {
+  readonly calls: Call[] = [];
+  readonly page: FakePage;
+  isClickThrough: boolean;
+  isContentProtected = false;
+  /** Events of the main process that reached this window's page. */
+  readonly received: { channel: string; payload: unknown[] }[] = [];
+  #bounds: Rect;
+  #state = { visible: false, minimized: false, destroyed: false };
+  readonly #closeListeners = new Set<(request: CloseRequest) => void>();
+  readonly #host: WindowHost;
+
+  constructor(
+    readonly id: number,
+    readonly options: WindowOptions,
+    host: WindowHost,
+  ) {
+    super();
+    this.#host = host;
+    this.#bounds = { ...options.bounds };
+    this.isClickThrough = options.clickThrough ?? false;
+    let isFirstLoad = true;
+    this.page = new FakePage(host, 'window', () => {
+      if (isFirstLoad) this.emit('ready-to-show');
+      isFirstLoad = false;
+    });
+  }
+
+  isDestroyed = () => this.#state.destroyed;
+  isVisible = () => this.#state.visible && !this.#state.destroyed;
+  isMinimized = () => this.#state.minimized;
+  isFocused = () => this.#host.isFocused(this);
+  getBounds = () => ({ ...this.#bounds });
+
+  show() {
+    this.#record('show');
+    this.#appear();
+    this.#takeFocus();
+  }
+
+  showInactive() {
+    this.#record('showInactive');
+    this.#appear();
+  }
+
+  hide() {
+    this.#record('hide');
+    if (!this.#state.visible) return;
+    this.#state.visible = false;
+    this.#loseFocus();
+    this.emit('hide');
+  }
+
+  minimize() {
+    this.#record('minimize');
+    this.#state.minimized = true;
+    this.#loseFocus();
+  }
+
+  restore() {
+    this.#record('restore');
+    this.#state.minimized = false;
+  }
+
+  focus() {
+    this.#record('focus');
+    this.#takeFocus();
+  }
+
+  raise() {
+    this.#record('raise');
+  }
+
+  setBounds(bounds: Rect) {
+    this.#record('setBounds', bounds);
+    this.#bounds = { ...bounds };
+  }
+
+  setClickThrough(enabled: boolean, options?: { forwardMoves?: boolean }) {
+    this.#record('setClickThrough', enabled, ...(options ? [options] : []));
+    this.isClickThrough = enabled;
+  }
+
+  setContentProtection(enabled: boolean) {
+    this.#record('setContentProtection', enabled);
+    this.isContentProtected = enabled;
+  }
+
+  close() {
+    this.#record('close');
+    if (this.agreesToClose()) this.#end();
+  }
+
+  destroy() {
+    if (this.#state.destroyed) return;
+    this.#record('destroy');
+    this.#end();
+  }
+
+  onCloseRequest(listener: (request: CloseRequest) => void): Unsubscribe {
+    const own = (request: CloseRequest) => listener(request);
+    this.#closeListeners.add(own);
+    return () => this.#closeListeners.delete(own);
+  }
+
+  /** Asks whoever guards the window, without closing it. */
+  agreesToClose(): boolean {
+    let isRefused = false;
+    const request = {
+      preventDefault() {
+        isRefused = true;
+      },
+    };
+    for (const listener of [...this.#closeListeners]) listener(request);
+    return !isRefused;
+  }
+
+  /** The names of the recorded calls, or those of one method with its arguments. */
+  called(method: string): unknown[][] {
+    return this.calls.filter(([name]) => name === method).map(([, ...args]) => args);
+  }
+
+  #record(...call: Call) {
+    if (this.#state.destroyed) throw new Error(`${call[0]} on a destroyed window`);
+    this.calls.push(call);
+  }
+
+  #appear() {
+    if (this.#state.visible) return;
+    this.#state.visible = true;
+    this.emit('show');
+  }
+
+  #takeFocus() {
+    if (!this.#state.visible || this.options.focusable === false || this.isFocused()) return;
+    this.#host.focus(this);
+    this.emit('focus');
+  }
+
+  #loseFocus() {
+    if (!this.isFocused()) return;
+    this.#host.focus(null);
+    this.emit('blur');
+  }
+
+  #end() {
+    this.#loseFocus();
+    this.#state.destroyed = true;
+    this.page.destroy();
+    this.#host.closed(this);
+    this.emit('closed');
+  }
+}
