@@ -1,26 +1,29 @@
 /** The kinds of channel, and how a channel's name becomes the name of the bridge member. */
 
-export interface Request<Args extends unknown[], Reply, Member extends string | undefined> {
+/** `undefined` when the rule gives it, `null` when pages have no member for the channel. */
+type MemberName = string | null | undefined;
+
+export interface Request<Args extends unknown[], Reply, Member extends MemberName> {
   kind: 'request';
   member: Member;
   /** Only for the compiler. */
   types?: { args: Args; reply: Reply };
 }
 
-export interface OneWay<Args extends unknown[], Member extends string | undefined> {
+export interface OneWay<Args extends unknown[], Member extends MemberName> {
   kind: 'one-way';
   member: Member;
   types?: { args: Args };
 }
 
-export interface Sync<Args extends unknown[], Reply, Member extends string | undefined> {
+export interface Sync<Args extends unknown[], Reply, Member extends MemberName> {
   kind: 'sync';
   member: Member;
   types?: { args: Args; reply: Reply };
 }
 
 /** An event carries one payload, or none when `Payload` is `undefined`. */
-export interface Event<Payload, Member extends string | undefined> {
+export interface Event<Payload, Member extends MemberName> {
   kind: 'event';
   member: Member;
   types?: { payload: Payload };
@@ -42,8 +45,8 @@ export function event<Payload = undefined>(): Event<Payload, undefined> {
   return { kind: 'event', member: undefined };
 }
 
-/** Names the bridge member of a channel whose name doesn't give it. */
-export function as<const Member extends string, Channel extends { member: undefined }>(
+/** Names the bridge member of a channel whose name doesn't give it; `null` for no member. */
+export function as<const Member extends string | null, Channel extends { member: undefined }>(
   member: Member,
   channel: Channel,
 ): Omit<Channel, 'member'> & { member: Member } {

@@ -3,5 +3,5 @@
  * `canceled` tells that the user dismissed a file or save dialog.
  */
 export type IpcResult<Fields extends object = object> =
-  | ({ success: true; message?: string; error?: undefined; canceled?: undefined } & Fields)
+  | ({ success: true; message?: string; error?: undefined; canceled?: false } & Fields)
   | ({ success: false; message?: string; error?: string; canceled?: boolean } & Partial<Fields>);

@@ -1,3 +1,5 @@
+import type { IpcResult } from './ipcResult';
+
 /** One recordable screen or window. */
 export interface CaptureSource {
   /** "screen:…" or "window:…". */
@@ -15,6 +17,13 @@ export interface CaptureSource {
   bundleId?: string;
 }
 
+export interface CaptureSourceQuery {
+  /** Both kinds when left out. */
+  types?: ('screen' | 'window')[];
+  thumbnailSize?: { width: number; height: number };
+  fetchWindowIcons?: boolean;
+}
+
 /** The recording that the editor opens. */
 export interface RecordingSession {
   videoPath: string;
@@ -22,6 +31,61 @@ export interface RecordingSession {
   /** Webcam start minus screen start. */
   timeOffsetMs?: number;
   hideOverlayCursorByDefault?: boolean;
+}
+
+export interface NativeRecordingOptions {
+  capturesSystemAudio: boolean;
+  capturesMicrophone: boolean;
+  microphoneDeviceId?: string;
+  microphoneLabel?: string;
+}
+
+export type NativeRecordingStartResult =
+  | { success: true; microphoneFallbackRequired: boolean }
+  | {
+      success: false;
+      message?: string;
+      error?: string;
+      /** A message box has already told the user. */
+      userNotified?: boolean;
+    };
+
+export type StoredRecordingResult = IpcResult<{ path: string }>;
+
+export interface NativeCaptureDiagnostics {
+  /** ISO 8601. */
+  timestamp: string;
+  backend: string;
+  phase: 'start' | 'stop' | 'mux';
+  sourceId: string | null;
+  sourceType: 'screen' | 'window' | 'unknown';
+  displayId?: number | null;
+  displayBounds?: { x: number; y: number; width: number; height: number } | null;
+  windowHandle?: number | null;
+  helperPath?: string | null;
+  outputPath?: string | null;
+  systemAudioPath?: string | null;
+  microphonePath?: string | null;
+  processOutput?: string;
+  fileSizeBytes?: number | null;
+  error?: string;
+}
+
+export interface RecordingStateChange {
+  recording: boolean;
+  sourceName: string;
+}
+
+export interface RecordingInterruption {
+  reason: 'window-unavailable' | 'capture-stopped';
+  message: string;
+}
+
+/** The files that carry a recording's sound; the list may begin with the recording itself. */
+export interface AudioFallbackPaths {
+  paths: string[];
+  /** By how much a file starts after the recording; only files that do. */
+  startDelayMsByPath: Record<string, number>;
 }
 
 export type CursorInteractionType =
@@ -46,4 +110,12 @@ export interface CursorTelemetrySample {
   cy: number;
   interactionType?: CursorInteractionType;
   cursorType?: CursorType;
+}
+
+/** On failure the list is empty, so that a caller can use it without asking. */
+export interface CursorTelemetryReply {
+  success: boolean;
+  samples: CursorTelemetrySample[];
+  message?: string;
+  error?: string;
 }

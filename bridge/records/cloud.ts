@@ -1,0 +1,131 @@
+export interface CloudError {
+  /** HTTP status; 0 when the request could not be sent. */
+  status: number;
+  code: string;
+  /** Shown to the user. */
+  message: string;
+  details: Record<string, unknown> | null;
+}
+
+/** The reply of every call to the cloud service. */
+export type CloudResult<Value> = { ok: true; value: Value } | { ok: false; error: CloudError };
+
+export interface AccountState {
+  signedIn: boolean;
+  userId: string | null;
+}
+
+export interface AccountProfile {
+  userId: string;
+  name: string | null;
+  email: string | null;
+  companyName: string | null;
+}
+
+/** Credits. */
+export interface Wallet {
+  subscriptionBalance: number;
+  topupBalance: number;
+  totalAvailable: number;
+  planName: string | null;
+  creditsResetAt: string | null;
+}
+
+export interface Voice {
+  id: string;
+  name: string;
+  gender: string | null;
+  accent: string | null;
+  description: string | null;
+  /** "multi" when it speaks several. */
+  language: string;
+  languageLabel: string | null;
+  previewUrl: string | null;
+  isDefault: boolean;
+}
+
+export interface VoiceCatalog {
+  defaultVoiceId: string | null;
+  /** Language code to its name, and to its default voice. */
+  languageNames: Record<string, string>;
+  languageDefaults: Record<string, string>;
+  voices: Voice[];
+}
+
+export interface Playlist {
+  id: string;
+  name: string;
+  description: string | null;
+  visibility: string | null;
+  coverImage: string | null;
+  recordingCount: number;
+}
+
+/** A video in the web studio. */
+export interface StudioProject {
+  id: string;
+  name: string;
+  sessionId: string | null;
+  folderId: string | null;
+  createdAt: string | null;
+  updatedAt: string | null;
+}
+
+export interface UploadRequest {
+  filePath: string;
+  projectName: string;
+}
+
+export interface UploadProgress {
+  /** Empty until the upload has one. */
+  sessionId: string;
+  /** "uploading", "processing", "complete" or a stage that the service names. */
+  stage: string;
+  percent: number;
+  message: string;
+}
+
+/** The upload that follows a recording. */
+export interface BackgroundJob {
+  sourcePath: string;
+  phase: 'preparing' | 'uploading' | 'processing' | 'ready' | 'no-speech' | 'cancelled' | 'failed';
+  percent: number;
+  message: string;
+  sessionId?: string;
+}
+
+/** Ties a local video to the cloud session made from it. */
+export interface ProjectLink {
+  sessionId: string;
+  /** The clip layout that was uploaded; "raw-recording" for the plain recording. */
+  layoutSignature: string;
+  /** ISO 8601. */
+  uploadedAt: string;
+  narrationAudioRegionIds: string[];
+  mutedClipIds: string[];
+  videoUrl?: string | null;
+  noSpeech?: boolean;
+}
+
+export interface LiveTranscriptionToken {
+  token: string;
+  wsUrl: string;
+}
+
+export interface LiveTranscriptWord {
+  word: string;
+  /** Seconds. */
+  start: number;
+  end: number;
+}
+
+export interface LiveTranscript {
+  text: string;
+  words: LiveTranscriptWord[];
+}
+
+export interface RecordingFinishedPayload {
+  videoPath: string;
+  transcript?: LiveTranscript;
+  projectName?: string;
+}

@@ -1,0 +1,111 @@
+import type { IpcResult } from './ipcResult';
+
+export type EncodingMode = 'fast' | 'balanced' | 'quality';
+
+export interface NativeVideoExportStartOptions {
+  /** Even, as the height. */
+  width: number;
+  height: number;
+  frameRate: number;
+  /** Only for raw frames, as the encoding mode. */
+  bitrate?: number;
+  encodingMode?: EncodingMode;
+  /** "rawvideo" when left out. */
+  inputMode?: 'h264-stream' | 'rawvideo';
+}
+
+export type NativeVideoExportStartResult = IpcResult<{ sessionId: string; encoderName: string }>;
+
+/** What a page sends to write encoded video or raw frames; answered by a `NativeFrameWriteResult`. */
+export interface NativeFrameWriteRequest {
+  sessionId: string;
+  requestId: number;
+  frameData: Uint8Array;
+}
+
+export interface NativeFrameBatchWriteRequest {
+  sessionId: string;
+  requestId: number;
+  frameDataList: Uint8Array[];
+}
+
+export interface NativeFrameWriteResult {
+  sessionId: string;
+  requestId: number;
+  success: boolean;
+  error?: string;
+}
+
+/** What the page that wrote gets to see of it. */
+export interface FrameWriteOutcome {
+  success: boolean;
+  error?: string;
+}
+
+/** Source time. */
+export interface AudioTrimSegment {
+  startMs: number;
+  endMs: number;
+}
+
+export interface EditedTrackSegment extends AudioTrimSegment {
+  /** 0.5 to 2. */
+  speed: number;
+}
+
+/** How the main process gives an exported video its sound. */
+export interface AudioMuxOptions {
+  /** "none" when left out. */
+  audioMode?: 'none' | 'copy-source' | 'trim-source' | 'edited-track';
+  audioSourcePath?: string | null;
+  /** Lets "copy-source" take the sound over unchanged when MP4 can hold it. */
+  audioSourceCodec?: string;
+  trimSegments?: AudioTrimSegment[];
+  /** Whether FFmpeg edits the source's sound or the editor has rendered it. */
+  editedTrackStrategy?: 'filtergraph-fast-path' | 'offline-render-fallback';
+  editedTrackSegments?: EditedTrackSegment[];
+  /** Hz. */
+  audioSourceSampleRate?: number;
+  outputDurationSec?: number;
+  editedAudioData?: Uint8Array;
+  editedAudioMimeType?: string | null;
+}
+
+export interface AudioMuxMetrics {
+  tempVideoWriteMs?: number;
+  tempVideoBytes?: number;
+  tempEditedAudioWriteMs?: number;
+  tempEditedAudioBytes?: number;
+  ffmpegExecMs?: number;
+  muxedVideoBytes?: number;
+}
+
+export type MuxedExportResult = IpcResult<{ tempPath: string; metrics: AudioMuxMetrics }>;
+export type NativeVideoExportResult = IpcResult<{
+  tempPath: string;
+  encoderName: string;
+  metrics: AudioMuxMetrics;
+}>;
+
+export interface CaptionSidecarCue {
+  startMs: number;
+  endMs: number;
+  text: string;
+}
+
+/** Caption files to write beside an exported video. */
+export interface CaptionSidecarPayload {
+  format: 'srt' | 'vtt' | 'both';
+  cues: CaptionSidecarCue[];
+}
+
+export interface FinalizeExportPayload {
+  tempPath: string;
+  /** Proposed in the save dialog. */
+  fileName: string;
+  /** Chosen in advance; then no dialog is shown. */
+  outputPath?: string | null;
+  captionSidecar?: CaptionSidecarPayload | null;
+}
+
+export type ExportSaveResult = IpcResult<{ path: string }>;

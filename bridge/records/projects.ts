@@ -1,0 +1,47 @@
+import type { IpcResult } from './ipcResult';
+
+/**
+ * A saved project crosses as plain data: the main process reads only its envelope, the editor
+ * checks and upgrades the rest.
+ */
+export type ProjectData = unknown;
+
+export type ProjectSaveResult = IpcResult<{ path: string; projectId: string }>;
+export type ProjectLoadResult = IpcResult<{ path: string; project: ProjectData }>;
+
+/** "copy" makes a new project of it, "rename" removes the old file. */
+export type ProjectSaveMode = 'copy' | 'rename';
+
+export interface ProjectLibraryEntry {
+  path: string;
+  /** The file's name without its extension. */
+  name: string;
+  /** Milliseconds since 1970. */
+  updatedAt: number;
+  thumbnailPath: string | null;
+  isCurrent: boolean;
+  isInProjectsDirectory: boolean;
+}
+
+export interface ProjectLibraryListing {
+  success: boolean;
+  projectsDir: string | null;
+  /** Newest first. */
+  entries: ProjectLibraryEntry[];
+  error?: string;
+}
+
+export interface CurrentVideoOptions {
+  hideOverlayCursorByDefault?: boolean;
+  /** The video belongs to the open project; otherwise the project is let go. */
+  preserveProjectPath?: boolean;
+}
+
+export interface RecordingsDirectoryReply {
+  success: boolean;
+  path: string;
+  isDefault: boolean;
+  error?: string;
+}
+
+export type ChooseRecordingsDirectoryReply = IpcResult<{ path: string; isDefault: boolean }>;
