@@ -1,0 +1,140 @@
+import { describe, expect, test } from 'vitest';
+import { frameEffectMetrics, shadowPadding, webcamShadowFilter } from './frameEffects';
+import { computeFrameLayout, type FrameLayoutInput } from './frameLayout';
+import { clampMediaTime, isMediaFrameReady, webcamSourceTime } from './mediaFrames';
+import { cornerRadiusFromPercent, squirclePoints, squircleSvgPath } from './squircle';
+
+describe('squircle', () => {
+  test('runs clockwise inside its rectangle, mirrored on both axes', () => {
+    const points = squirclePoints({ x: 10, y: 20, width: 100, height: 50, radius: 40 });
+    expect(points).toHaveLength(41);
+    expect(points[0]).toEqual({ x: 35, y: 20 });
+    const area = points.reduce((sum, point, index) => {
+      const next = points[(index + 1) % points.length];
+      return sum + (point.x * next.y - next.x * point.y) / 2;
+    }, 0);
+    // Between the plain rectangle and one with circular corners of the same radius.
+    expect(area).toBeLessThan(5000);
+    expect(area).toBeGreaterThan(5000 - (4 - Math.PI) * 25 ** 2);
+    for (const { x, y } of points.slice(1)) {
+      expect(points.some((p) => Math.hypot(p.x - (120 - x), p.y - (90 - y)) < 0.001)).toBe(true);
+    }
+  });
+
+  test('a tiny radius gives plain corners, an empty rectangle nothing', () => {
+    expect(squircleSvgPath({ x: 0, y: 0, width: 4, height: 2.5, radius: 0.5 })).toBe(
+      'M 0 0 L 4 0 L 4 2.5 L 0 2.5 Z',
+    );
+    expect(squircleSvgPath({ x: 0, y: 0, width: 0, height: 2, radius: 1 })).toBe('');
+  });
+
+  test('the corner radius is a percentage of the shorter side, at most half of it', () => {
+    expect(cornerRadiusFromPercent(1600, 900, 10)).toBe(90);
+    expect(cornerRadiusFromPercent(1600, 900, 80)).toBe(450);
+    expect(cornerRadiusFromPercent(0, 900, 10)).toBe(0);
+  });
+});
+
+describe('blur and shadows', () => {
+  test('grow with the surface', () => {
+    const metrics = frameEffectMetrics({
+      viewportWidth: 1920,
+      backgroundBlur: 2,
+      shadowIntensity: 0.5,
+    });
+    expect(metrics).toEqual({
+      viewportScale: 3,
+      backgroundBlurPx: 6,
+      backgroundOverscanPx: 12,
+      shadowFilter:
+        'drop-shadow(0 18px 72px rgba(0,0,0,0.35)) drop-shadow(0 6px 24px rgba(0,0,0,0.25)) drop-shadow(0 3px 12px rgba(0,0,0,0.15))',
+    });
+    expect(
+      frameEffectMetrics({ viewportWidth: 0, backgroundBlur: -1, shadowIntensity: -1 }),
+    ).toEqual({
+      viewportScale: 1 / 640,
+      backgroundBlurPx: 0,
+      backgroundOverscanPx: 0,
+      shadowFilter: 'none',
+    });
+  });
+
+  test('the webcam shadow follows the bubble', () => {
+    const numbers = webcamShadowFilter(200, 0.3)
+      .match(/[\d.]+/g)!
+      .map(Number);
+    const expected = [0, 7.2, 26.4, 0, 0, 0, 0.54, 0, 3, 8.4, 0, 0, 0, 0.48];
+    expect(numbers).toHaveLength(expected.length);
+    for (const [index, value] of expected.entries()) expect(numbers[index]).toBeCloseTo(value, 6);
+    expect(webcamShadowFilter(200, Number.NaN)).toBe('none');
+    expect(shadowPadding(48, -12)).toBe(108);
+  });
+});
+
+describe('frame layout', () => {
+  const stage: FrameLayoutInput = {
+    width: 1920,
+    height: 1080,
+    padding: 0,
+    videoWidth: 1920,
+    videoHeight: 1080,
+  };
+
+  test('the default padding keeps the shape and leaves 4 % at every side', () => {
+    const layout = computeFrameLayout({ ...stage, padding: 20 });
+    expect(layout.centerOffsetX).toBeCloseTo(76.8);
+    expect(layout.centerOffsetY).toBeCloseTo(43.2);
+    expect(layout.croppedDisplayWidth).toBeCloseTo(1766.4);
+    expect(layout.scale).toBeCloseTo(0.92);
+  });
+
+  test.each<[string, Partial<FrameLayoutInput>]>([
+    ['a crop', { cropRegion: { x: 0.25, y: 0.1, width: 0.5, height: 0.6 } }],
+    ['a tall stage', { width: 400, height: 900, padding: 35 }],
+    ['uneven padding', { padding: { top: 0, bottom: 250, left: 100, right: 0, linked: false } }],
+    [
+      'padding beyond all room',
+      { padding: { top: 250, bottom: 250, left: 100, right: 100, linked: false } },
+    ],
+  ])('%s shows exactly the crop, inside the stage and undistorted', (_name, change) => {
+    const input = { ...stage, ...change };
+    const crop = input.cropRegion ?? { x: 0, y: 0, width: 1, height: 1 };
+    const layout = computeFrameLayout(input);
+    const { centerOffsetX: x, centerOffsetY: y, scale } = layout;
+    expect(layout.croppedDisplayWidth).toBeCloseTo(input.videoWidth * crop.width * scale);
+    expect(layout.croppedDisplayHeight).toBeCloseTo(input.videoHeight * crop.height * scale);
+    expect(layout.spriteX + layout.cropStartX * scale).toBeCloseTo(x);
+    expect(layout.spriteY + layout.cropStartY * scale).toBeCloseTo(y);
+    expect(layout.croppedDisplayHeight).toBeGreaterThan(10);
+    expect(x).toBeGreaterThanOrEqual(0);
+    expect(y).toBeGreaterThanOrEqual(0);
+    expect(x + layout.croppedDisplayWidth).toBeLessThanOrEqual(input.width + 0.001);
+    expect(y + layout.croppedDisplayHeight).toBeLessThanOrEqual(input.height + 0.001);
+  });
+
+  test('one-sided padding moves the picture away from that side', () => {
+    const padding = { top: 0, bottom: 100, left: 0, right: 0, linked: false };
+    const layout = computeFrameLayout({ ...stage, padding });
+    expect(layout.centerOffsetY).toBeCloseTo(0);
+    expect(layout.croppedDisplayHeight).toBeCloseTo(864);
+    expect(layout.centerOffsetX).toBeCloseTo(192);
+  });
+});
+
+describe('companion media', () => {
+  test('the webcam follows the recording with its offset, inside its own file', () => {
+    expect(webcamSourceTime({ currentTime: 10, timeOffsetMs: 1500 })).toBe(8.5);
+    expect(webcamSourceTime({ currentTime: 10, timeOffsetMs: Number.NaN })).toBe(10);
+    expect(webcamSourceTime({ currentTime: 1, timeOffsetMs: 1500 })).toBe(0);
+    expect(webcamSourceTime({ currentTime: 10, webcamDuration: 4 })).toBe(4);
+    expect(clampMediaTime(3, Number.POSITIVE_INFINITY)).toBe(3);
+  });
+
+  test('a frame is ready when the element stands still near the target', () => {
+    const element = { currentTime: 5, targetTime: 5.1, readyState: 2, isSeeking: false };
+    expect(isMediaFrameReady(element)).toBe(true);
+    expect(isMediaFrameReady({ ...element, targetTime: 5.2 })).toBe(false);
+    expect(isMediaFrameReady({ ...element, isSeeking: true })).toBe(false);
+    expect(isMediaFrameReady({ ...element, readyState: 1 })).toBe(false);
+  });
+});

@@ -1,0 +1,98 @@
+/**
+ * The outline of the framed picture and of the webcam bubble: straight edges joined by superellipse
+ * arcs, flatter than a circle near the edges. Page styles, 2D canvases and the scene graph each need
+ * it in their own form; all forms follow the same points.
+ */
+
+export interface Point {
+  x: number;
+  y: number;
+}
+
+export interface Rect extends Point {
+  width: number;
+  height: number;
+}
+
+export interface RoundedRect extends Rect {
+  radius: number;
+}
+
+const EXPONENT = 4.5;
+const POINTS_PER_CORNER = 10;
+
+export function superellipsePoint(cx: number, cy: number, radius: number, angle: number): Point {
+  const reach = (part: number) => Math.sign(part) * radius * Math.abs(part) ** (2 / EXPONENT);
+  return { x: cx + reach(Math.cos(angle)), y: cy + reach(Math.sin(angle)) };
+}
+
+/** Clockwise from the left end of the top edge. */
+export function squirclePoints({ x, y, width, height, radius }: RoundedRect): Point[] {
+  if (!(width > 0 && height > 0)) return [];
+  const right = x + width;
+  const bottom = y + height;
+  const arc = Math.min(Math.max(0, radius), Math.min(width, height) / 2);
+  if (!(arc > 0.5)) {
+    return [
+      { x, y },
+      { x: right, y },
+      { x: right, y: bottom },
+      { x, y: bottom },
+    ];
+  }
+  const centres: Point[] = [
+    { x: right - arc, y: y + arc },
+    { x: right - arc, y: bottom - arc },
+    { x: x + arc, y: bottom - arc },
+    { x: x + arc, y: y + arc },
+  ];
+  const points: Point[] = [{ x: x + arc, y }];
+  for (const [corner, centre] of centres.entries()) {
+    for (let step = 1; step <= POINTS_PER_CORNER; step++) {
+      const angle = (corner - 1 + step / POINTS_PER_CORNER) * (Math.PI / 2);
+      points.push(superellipsePoint(centre.x, centre.y, arc, angle));
+    }
+  }
+  return points;
+}
+
+/** For page clip paths. */
+export function squircleSvgPath(rect: RoundedRect): string {
+  const points = squirclePoints(rect);
+  if (points.length === 0) return '';
+  return `M ${points.map(({ x, y }) => `${x} ${y}`).join(' L ')} Z`;
+}
+
+interface PathTarget {
+  moveTo(x: number, y: number): unknown;
+  lineTo(x: number, y: number): unknown;
+  closePath(): unknown;
+}
+
+function trace(target: PathTarget, points: Point[]): void {
+  const [first, ...others] = points;
+  if (!first) return;
+  target.moveTo(first.x, first.y);
+  for (const { x, y } of others) target.lineTo(x, y);
+  target.closePath();
+}
+
+/** The caller fills or clips. */
+export function traceSquircleCanvasPath(
+  context: PathTarget & { beginPath(): void },
+  rect: RoundedRect,
+): void {
+  context.beginPath();
+  trace(context, squirclePoints(rect));
+}
+
+/** The caller fills. */
+export function traceSquircleGraphicsPath(graphics: PathTarget, rect: RoundedRect): void {
+  trace(graphics, squirclePoints(rect));
+}
+
+/** `percent` of the shorter side; 50 makes it fully round. */
+export function cornerRadiusFromPercent(width: number, height: number, percent = 0): number {
+  if (!(width > 0 && height > 0)) return 0;
+  return (Math.min(width, height) * Math.min(50, Math.max(0, percent))) / 100;
+}
