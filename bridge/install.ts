@@ -1,1 +1,4 @@
-export {};
+import * as connection from '../shell/page/connection';
+import { createBridge } from './createBridge';
+
+Object.defineProperty(globalThis, 'quillaryBridge', { value: createBridge(connection) });
