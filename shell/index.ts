@@ -23,6 +23,12 @@ export interface Rect extends Point, Size {}
 /** Ends a subscription; calling it again does nothing. */
 export type Unsubscribe = () => void;
 
+/**
+ * Where every page lives, in each window and at each start, so that what pages keep in their local
+ * storage lasts although the port of their server changes. See `ShellApp.setPageServer`.
+ */
+export const pageOrigin = 'http://app.quillary.localhost';
+
 export interface Shell {
   readonly platform: Platform;
   readonly env: Environment;
@@ -60,7 +66,11 @@ export interface ShellApp {
   readonly name: string;
   readonly version: string;
   readonly isPackaged: boolean;
-  /** Settles once windows can be opened; rejects with a `MissingProgramError`. */
+  /**
+   * Settles once windows can be opened; rejects with a `MissingProgramError`. The first call
+   * starts the browser, so make it as soon as the folders are chosen and the lock is held, and do
+   * other work meanwhile.
+   */
   whenReady(): Promise<void>;
   isReady(): boolean;
   on<E extends keyof ShellAppEvents>(

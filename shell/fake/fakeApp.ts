@@ -16,6 +16,7 @@ export class FakeApp extends Emitter<ShellAppEvents> implements ShellApp {
   gpuInfo: unknown = {};
   powerSaveBlockers: string[] = [];
   userModelId: string | null = null;
+  pageServer: string | null = null;
   dockIcon: string | null = null;
   /** Settles when the clean-up of a quit has ended. */
   cleanup: Promise<void> = Promise.resolve();
@@ -43,6 +44,10 @@ export class FakeApp extends Emitter<ShellAppEvents> implements ShellApp {
   becomeReady() {
     this.#isReady = true;
     this.#resolveReady();
+  }
+
+  setPageServer(baseUrl: string) {
+    this.pageServer = baseUrl;
   }
 
   onQuitCleanup(task: () => Promise<void> | void) {
