@@ -1,0 +1,89 @@
+import { type ReactNode, useState } from 'react';
+import { HexAlphaColorPicker, HexColorInput, HexColorPicker } from 'react-colorful';
+import { classNames } from './classNames';
+import { Popover } from './Popover';
+
+export interface ColorPickerProps {
+  /** "#rrggbb", or "#rrggbbaa" with `alpha`. */
+  value: string;
+  onChange(value: string): void;
+  /** Lets the colour be see-through. */
+  alpha?: boolean;
+  /** Accessible name of the text field. */
+  label: string;
+  swatches?: readonly string[];
+}
+
+export function ColorPicker({ value, onChange, alpha, label, swatches }: ColorPickerProps) {
+  const Picker = alpha ? HexAlphaColorPicker : HexColorPicker;
+  return (
+    <div className="color-picker flex w-52 flex-col gap-3">
+      <Picker color={value} onChange={onChange} />
+      {swatches && (
+        <div className="flex flex-wrap gap-1.5">
+          {swatches.map((swatch) => (
+            <button
+              key={swatch}
+              type="button"
+              aria-label={swatch}
+              aria-pressed={swatch === value}
+              onClick={() => onChange(swatch)}
+              className="size-5.5 rounded-full shadow-[inset_0_0_0_1px_var(--line-strong)] outline-offset-1 transition-transform hover:scale-110 aria-pressed:outline-2 aria-pressed:outline-accent"
+              style={{ background: swatch }}
+            />
+          ))}
+        </div>
+      )}
+      <HexColorInput
+        prefixed
+        alpha={alpha}
+        color={value}
+        onChange={onChange}
+        aria-label={label}
+        className="h-8 w-full rounded-control bg-control px-2.5 font-mono text-sm text-ink uppercase outline-none hover:bg-control-hover focus:shadow-[inset_0_0_0_1.5px_var(--focus)]"
+      />
+    </div>
+  );
+}
+
+export interface ColorFieldProps extends ColorPickerProps {
+  /** In place of the colour's code. */
+  caption?: ReactNode;
+  /** Below the picker, such as a button that clears the colour. */
+  footer?: ReactNode;
+  disabled?: boolean;
+  className?: string;
+}
+
+/** A button that shows the colour and opens the picker. */
+export function ColorField({ caption, footer, disabled, className, ...picker }: ColorFieldProps) {
+  const [open, setOpen] = useState(false);
+  return (
+    <Popover
+      open={open}
+      onOpenChange={setOpen}
+      align="start"
+      trigger={
+        <button
+          type="button"
+          disabled={disabled}
+          aria-label={picker.label}
+          className={classNames(
+            'flex h-8 min-w-0 items-center gap-2 rounded-control bg-control pr-2.5 pl-1.5 text-base text-ink transition-colors hover:bg-control-hover disabled:opacity-45',
+            className,
+          )}
+        >
+          <span className="checkerboard size-5 shrink-0 overflow-hidden rounded-[5px] shadow-[inset_0_0_0_1px_var(--line-strong)]">
+            <span className="block size-full" style={{ background: picker.value }} />
+          </span>
+          <span className="truncate">
+            {caption ?? <span className="font-mono text-sm uppercase">{picker.value}</span>}
+          </span>
+        </button>
+      }
+    >
+      <ColorPicker {...picker} />
+      {footer && <div className="mt-3">{footer}</div>}
+    </Popover>
+  );
+}

@@ -1,0 +1,44 @@
+import { Popover as Primitive } from 'radix-ui';
+import type { ReactElement, ReactNode } from 'react';
+import { classNames } from './classNames';
+import { floatingCard } from './floating';
+
+export interface PopoverProps {
+  /** One button that takes a ref and the usual attributes. */
+  trigger: ReactElement;
+  children: ReactNode;
+  /** Left out, the popover keeps its own state. */
+  open?: boolean;
+  onOpenChange?(open: boolean): void;
+  side?: 'top' | 'right' | 'bottom' | 'left';
+  align?: 'start' | 'center' | 'end';
+  /** For the card; its padding is 12 px. */
+  className?: string;
+}
+
+export function Popover({
+  trigger,
+  children,
+  open,
+  onOpenChange,
+  side = 'bottom',
+  align = 'center',
+  className,
+}: PopoverProps) {
+  return (
+    <Primitive.Root open={open} onOpenChange={onOpenChange}>
+      <Primitive.Trigger asChild>{trigger}</Primitive.Trigger>
+      <Primitive.Portal>
+        <Primitive.Content
+          side={side}
+          align={align}
+          sideOffset={8}
+          collisionPadding={10}
+          className={classNames(floatingCard, 'p-3', className)}
+        >
+          {children}
+        </Primitive.Content>
+      </Primitive.Portal>
+    </Primitive.Root>
+  );
+}

@@ -1,0 +1,56 @@
+import { ToggleGroup } from 'radix-ui';
+import type { ReactNode } from 'react';
+import { classNames } from './classNames';
+
+export interface SegmentedControlProps<Value extends string> {
+  /** Accessible name of the group. */
+  label: string;
+  value: Value;
+  options: readonly {
+    value: Value;
+    label: ReactNode;
+    /** Needed when the label is only a picture. */
+    name?: string;
+    disabled?: boolean;
+  }[];
+  onChange(value: Value): void;
+  disabled?: boolean;
+  className?: string;
+}
+
+/** One of a few, all in view. */
+export function SegmentedControl<Value extends string>({
+  label,
+  value,
+  options,
+  onChange,
+  disabled,
+  className,
+}: SegmentedControlProps<Value>) {
+  return (
+    <ToggleGroup.Root
+      type="single"
+      aria-label={label}
+      value={value}
+      disabled={disabled}
+      // Pressing the chosen one again would choose none.
+      onValueChange={(next) => next && onChange(next as Value)}
+      className={classNames(
+        'flex w-full gap-0.5 rounded-control bg-control p-0.5 data-disabled:opacity-45',
+        className,
+      )}
+    >
+      {options.map((option) => (
+        <ToggleGroup.Item
+          key={option.value}
+          value={option.value}
+          disabled={option.disabled}
+          aria-label={option.name}
+          className="flex min-h-7 min-w-0 flex-1 flex-col items-center justify-center gap-0.5 rounded-[6px] px-2 py-1 text-sm font-medium text-muted transition-colors hover:text-ink disabled:opacity-45 data-[state=on]:bg-raised data-[state=on]:text-ink data-[state=on]:shadow-button dark:data-[state=on]:bg-control-active"
+        >
+          {option.label}
+        </ToggleGroup.Item>
+      ))}
+    </ToggleGroup.Root>
+  );
+}

@@ -1,0 +1,83 @@
+import { CaretUpDownIcon, CheckIcon } from '@phosphor-icons/react';
+import { Select as Primitive } from 'radix-ui';
+import type { ReactNode } from 'react';
+import { classNames } from './classNames';
+import { floatingCard, menuRow } from './floating';
+
+export interface SelectOption<Value extends string> {
+  value: Value;
+  label: ReactNode;
+  disabled?: boolean;
+}
+
+export interface SelectProps<Value extends string> {
+  /** Accessible name. */
+  label: string;
+  value: Value | undefined;
+  options: readonly SelectOption<Value>[];
+  onChange(value: Value): void;
+  placeholder?: string;
+  disabled?: boolean;
+  className?: string;
+}
+
+/** One of many. An option's value can't be empty. */
+export function Select<Value extends string>({
+  label,
+  value,
+  options,
+  onChange,
+  placeholder,
+  disabled,
+  className,
+}: SelectProps<Value>) {
+  return (
+    <Primitive.Root
+      value={value ?? ''}
+      onValueChange={(next) => onChange(next as Value)}
+      disabled={disabled}
+    >
+      <Primitive.Trigger
+        aria-label={label}
+        className={classNames(
+          'flex h-8 min-w-0 items-center justify-between gap-2 rounded-control bg-control px-2.5 text-left text-base text-ink transition-colors hover:bg-control-hover disabled:opacity-45 data-placeholder:text-faint',
+          className,
+        )}
+      >
+        <span className="truncate">
+          <Primitive.Value placeholder={placeholder} />
+        </span>
+        <Primitive.Icon asChild>
+          <CaretUpDownIcon size={14} className="shrink-0 text-faint" />
+        </Primitive.Icon>
+      </Primitive.Trigger>
+      <Primitive.Portal>
+        <Primitive.Content
+          position="popper"
+          sideOffset={6}
+          collisionPadding={8}
+          className={classNames(
+            floatingCard,
+            'max-h-[min(360px,var(--radix-select-content-available-height))] min-w-[var(--radix-select-trigger-width)] p-1',
+          )}
+        >
+          <Primitive.Viewport>
+            {options.map((option) => (
+              <Primitive.Item
+                key={option.value}
+                value={option.value}
+                disabled={option.disabled}
+                className={classNames(menuRow, 'pr-8')}
+              >
+                <Primitive.ItemText>{option.label}</Primitive.ItemText>
+                <Primitive.ItemIndicator className="absolute right-2.5">
+                  <CheckIcon size={14} weight="bold" className="text-accent-text" />
+                </Primitive.ItemIndicator>
+              </Primitive.Item>
+            ))}
+          </Primitive.Viewport>
+        </Primitive.Content>
+      </Primitive.Portal>
+    </Primitive.Root>
+  );
+}

@@ -1,0 +1,60 @@
+import { Slider as Primitive } from 'radix-ui';
+import { classNames } from './classNames';
+import type { SliderProps } from './Slider';
+
+export interface SliderFieldProps extends SliderProps {
+  /** The value as shown; the number itself when left out. */
+  formatValue?(value: number): string;
+  /** A double click brings this value back. */
+  resetValue?: number;
+}
+
+/** A setting with its name and value inside the bar that sets it: one line for each. */
+export function SliderField({
+  label,
+  value,
+  min = 0,
+  max = 100,
+  step = 1,
+  onChange,
+  onCommit,
+  formatValue = String,
+  resetValue,
+  disabled,
+  className,
+}: SliderFieldProps) {
+  const reset = () => {
+    if (resetValue === undefined || disabled) return;
+    onChange(resetValue);
+    onCommit?.(resetValue);
+  };
+  return (
+    <Primitive.Root
+      value={[value]}
+      min={min}
+      max={max}
+      step={step}
+      disabled={disabled}
+      onValueChange={([next]) => onChange(next!)}
+      onValueCommit={([next]) => onCommit?.(next!)}
+      onDoubleClick={reset}
+      className={classNames(
+        'group relative flex h-8 w-full touch-none items-center rounded-control bg-control transition-colors hover:bg-control-hover data-disabled:pointer-events-none data-disabled:opacity-45',
+        className,
+      )}
+    >
+      <Primitive.Track className="absolute inset-0 overflow-hidden rounded-control">
+        <Primitive.Range className="absolute h-full bg-control-active" />
+      </Primitive.Track>
+      <Primitive.Thumb
+        aria-label={label}
+        aria-valuetext={formatValue(value)}
+        className="block h-4 w-[3px] rounded-full bg-ink/40 transition-[background-color,height] group-hover:h-5 group-hover:bg-accent-text group-active:h-5 group-active:bg-accent-text"
+      />
+      <span className="pointer-events-none absolute inset-x-2.5 flex items-center justify-between gap-2 text-sm">
+        <span className="truncate text-muted">{label}</span>
+        <span className="shrink-0 font-medium text-ink tabular-nums">{formatValue(value)}</span>
+      </span>
+    </Primitive.Root>
+  );
+}

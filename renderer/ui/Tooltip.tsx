@@ -1,0 +1,33 @@
+import { Tooltip as Primitive } from 'radix-ui';
+import type { ReactElement } from 'react';
+import { Keys } from './Keys';
+
+export interface TooltipProps {
+  label: string;
+  shortcut?: string;
+  side?: 'top' | 'right' | 'bottom' | 'left';
+  /** One element that takes a ref and the usual attributes. */
+  children: ReactElement;
+}
+
+/** Needs a `TooltipProvider` above it. */
+export function Tooltip({ label, shortcut, side = 'top', children }: TooltipProps) {
+  return (
+    <Primitive.Root>
+      <Primitive.Trigger asChild>{children}</Primitive.Trigger>
+      <Primitive.Portal>
+        <Primitive.Content
+          side={side}
+          sideOffset={6}
+          collisionPadding={8}
+          className="pointer-events-none z-60 flex max-w-72 items-center gap-2 rounded-control bg-raised px-2.5 py-1.5 text-sm text-ink shadow-popover data-[state=delayed-open]:animate-pop-in"
+        >
+          {label}
+          {shortcut && <Keys>{shortcut}</Keys>}
+        </Primitive.Content>
+      </Primitive.Portal>
+    </Primitive.Root>
+  );
+}
+
+export const TooltipProvider = Primitive.Provider;

@@ -1,0 +1,42 @@
+import { CheckCircleIcon, InfoIcon, WarningCircleIcon, WarningIcon } from '@phosphor-icons/react';
+import { Toaster as Host } from 'sonner';
+import { Spinner } from './Spinner';
+
+/** `toast('…')`, `toast.success('…', { description })`, `toast.error('…')`. */
+export { toast } from 'sonner';
+
+/** The host that a window's toasts appear in; one a window. */
+export function Toaster({
+  position = 'bottom-right',
+}: {
+  position?: 'top-center' | 'bottom-center' | 'bottom-right' | 'top-right';
+}) {
+  return (
+    <Host
+      position={position}
+      gap={8}
+      icons={{
+        success: <CheckCircleIcon size={18} weight="fill" className="text-success" />,
+        error: <WarningCircleIcon size={18} weight="fill" className="text-danger" />,
+        warning: <WarningIcon size={18} weight="fill" className="text-warning" />,
+        info: <InfoIcon size={18} weight="fill" className="text-accent-text" />,
+        loading: <Spinner size={16} />,
+      }}
+      toastOptions={{
+        unstyled: true,
+        classNames: {
+          toast:
+            'pointer-events-auto flex w-[340px] items-start gap-2.5 rounded-popover bg-raised p-3.5 font-sans text-base text-ink shadow-popover',
+          icon: 'mt-px shrink-0',
+          content: 'min-w-0 grow',
+          title: 'font-medium text-pretty',
+          description: 'mt-0.5 text-sm text-pretty text-muted',
+          actionButton:
+            'shrink-0 self-center rounded-control bg-control px-2.5 py-1 text-sm font-medium text-ink hover:bg-control-hover',
+          cancelButton:
+            'shrink-0 self-center rounded-control px-2.5 py-1 text-sm text-muted hover:text-ink',
+        },
+      }}
+    />
+  );
+}
