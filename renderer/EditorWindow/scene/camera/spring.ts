@@ -40,6 +40,14 @@ export function resetSpringState(state: SpringState, value?: number): void {
   state.initialized = false;
 }
 
+/** Puts the spring to rest on a value, from which the next step glides away. */
+export function landSpring(state: SpringState, target: number): number {
+  state.value = target;
+  state.velocity = 0;
+  state.initialized = true;
+  return target;
+}
+
 export function clampFrameDeltaMs(stepMs: number, fallbackMs = FALLBACK_STEP_MS): number {
   if (!Number.isFinite(stepMs) || stepMs <= 0) return fallbackMs;
   return Math.min(LONGEST_STEP_MS, Math.max(1, stepMs));
@@ -51,13 +59,13 @@ export function stepSpring(
   stepMs: number,
   config: SpringConfig,
 ): number {
-  if (!state.initialized || !Number.isFinite(state.value)) return rest(state, target);
+  if (!state.initialized || !Number.isFinite(state.value)) return landSpring(state, target);
 
   const restDelta = config.restDelta ?? DEFAULT_REST_DELTA;
   const restSpeed = config.restSpeed ?? DEFAULT_REST_SPEED;
   const start = state.value;
   if (Math.abs(target - start) <= restDelta && Math.abs(state.velocity) <= restSpeed) {
-    return rest(state, target);
+    return landSpring(state, target);
   }
 
   const frequency = Math.sqrt(config.stiffness / config.mass);
@@ -69,7 +77,7 @@ export function stepSpring(
 
   // A spring that doesn't oscillate never passes its target; rounding must not make it do so.
   const hasPassedTarget = start <= target ? value > target : value < target;
-  if (dampingRatio >= 1 && hasPassedTarget) return rest(state, target);
+  if (dampingRatio >= 1 && hasPassedTarget) return landSpring(state, target);
 
   const shortlyAfter = dampedSpringPosition(
     seconds + VELOCITY_PROBE_SECONDS,
@@ -81,18 +89,11 @@ export function stepSpring(
   );
   const velocity = (shortlyAfter - value) / VELOCITY_PROBE_SECONDS;
   if (Math.abs(velocity) <= restSpeed && Math.abs(target - value) <= restDelta) {
-    return rest(state, target);
+    return landSpring(state, target);
   }
   state.value = value;
   state.velocity = velocity;
   return value;
-}
-
-function rest(state: SpringState, target: number): number {
-  state.value = target;
-  state.velocity = 0;
-  state.initialized = true;
-  return target;
 }
 
 /**
