@@ -1,4 +1,5 @@
 import type { Shell } from '../../shell';
+import type { AppSettings } from '../settings/appSettings';
 import type { RecordingsFolder } from '../settings/recordingsFolder';
 import type { ActiveMediaState } from './activeMediaState';
 import type { ApprovedMedia } from './approvedMedia';
@@ -13,4 +14,5 @@ export interface MainContext {
   readonly approvedMedia: ApprovedMedia;
   readonly activeMedia: ActiveMediaState;
   readonly recordingsFolder: RecordingsFolder;
+  readonly appSettings: AppSettings;
 }

@@ -16,6 +16,7 @@ import {
   type FakeShellOptions,
   type FakeWindow,
 } from '../../shell/fake';
+import { createAppSettings } from '../settings/appSettings';
 import { createRecordingsFolder } from '../settings/recordingsFolder';
 import { createActiveMediaState } from './activeMediaState';
 import { createApprovedMedia } from './approvedMedia';
@@ -51,6 +52,7 @@ export function createTestContext(options: FakeShellOptions = {}): TestContext {
     approvedMedia: createApprovedMedia(directories),
     activeMedia: createActiveMediaState(),
     recordingsFolder: createRecordingsFolder(directories),
+    appSettings: createAppSettings(directories, shell.app),
     page: (
       window = shell.windows.create({ bounds: { x: 0, y: 0, width: 800, height: 600 } }),
     ): TestPage => ({

@@ -1,0 +1,90 @@
+import { readFileSync } from 'node:fs';
+import { writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { ShellApp } from '../../shell';
+import type { Directories } from '../app/directories';
+import { parseJsonText } from '../app/localPaths';
+import { brokenCopyPath, isJsonObject, writeJsonFile } from './jsonFileStore';
+
+/** Long enough to gather the changes of a dragged slider into one write. */
+const writeDelayMs = 200;
+
+/** The free-form settings that pages read and write without waiting for the disk. */
+export interface AppSettings {
+  /** `null` for a key that was never stored. */
+  readAppSetting(key: string): unknown;
+  /**
+   * Takes effect at once and reaches the file shortly after; `undefined` removes the key. Throws for
+   * a value that no JSON can hold, and while the file can't be written.
+   */
+  writeAppSetting(key: string, value: unknown): void;
+  /** Settles when everything stored so far is in the file. */
+  flush(): Promise<void>;
+}
+
+function readSettings(path: string): Map<string, unknown> {
+  let text: string;
+  try {
+    text = readFileSync(path, 'utf8');
+  } catch {
+    return new Map();
+  }
+  try {
+    const value = parseJsonText(text);
+    if (isJsonObject(value)) return new Map(Object.entries(value));
+  } catch {
+    // Handled like a value that is no object.
+  }
+  console.warn(`Starting with empty settings: ${path} is broken`);
+  writeFile(brokenCopyPath(path), text).catch(() => undefined);
+  return new Map();
+}
+
+export function createAppSettings(
+  { userData }: Pick<Directories, 'userData'>,
+  app: Pick<ShellApp, 'onQuitCleanup'>,
+): AppSettings {
+  const path = join(userData, 'app-settings.json');
+  let settings: Map<string, unknown> | undefined;
+  let timer: NodeJS.Timeout | undefined;
+  let writing: Promise<void> = Promise.resolve();
+  let writeError: unknown;
+
+  function read(): Map<string, unknown> {
+    settings ??= readSettings(path);
+    return settings;
+  }
+
+  function write() {
+    clearTimeout(timer);
+    timer = undefined;
+    writing = writing.then(async () => {
+      try {
+        await writeJsonFile(path, Object.fromEntries(read()));
+        writeError = undefined;
+      } catch (error) {
+        writeError = error;
+        console.error('Failed to save app setting:', error);
+      }
+    });
+  }
+
+  async function flush(): Promise<void> {
+    if (timer !== undefined || writeError !== undefined) write();
+    await writing;
+  }
+
+  app.onQuitCleanup(flush);
+
+  return {
+    readAppSetting: (key) => read().get(key) ?? null,
+    writeAppSetting(key, value) {
+      const text = JSON.stringify(value);
+      if (text === undefined) read().delete(key);
+      else read().set(key, JSON.parse(text));
+      timer ??= setTimeout(write, writeDelayMs);
+      if (writeError !== undefined) throw writeError;
+    },
+    flush,
+  };
+}
