@@ -1,0 +1,24 @@
+import type { AnnotationPosition, AnnotationSize, AnnotationStyle, FigureData } from './types';
+
+export const DEFAULT_ANNOTATION_POSITION: Readonly<AnnotationPosition> = { x: 50, y: 50 };
+export const DEFAULT_ANNOTATION_SIZE: Readonly<AnnotationSize> = { width: 30, height: 20 };
+
+export const DEFAULT_ANNOTATION_STYLE: Readonly<AnnotationStyle> = {
+  color: '#ffffff',
+  backgroundColor: 'transparent',
+  fontSize: 32,
+  fontFamily: '"SF Pro Display", "SF Pro Text", "Helvetica Neue", sans-serif',
+  fontWeight: 'bold',
+  fontStyle: 'normal',
+  textDecoration: 'none',
+  textAlign: 'center',
+  borderRadius: 8,
+};
+
+export const DEFAULT_FIGURE_DATA: Readonly<FigureData> = {
+  arrowDirection: 'right',
+  color: '#2563EB',
+  strokeWidth: 4,
+};
+
+export const DEFAULT_BLUR_INTENSITY = 20;

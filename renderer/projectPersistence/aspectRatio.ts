@@ -1,0 +1,47 @@
+/** "native" is the source video's own ratio. */
+export const ASPECT_RATIO_PRESETS = [
+  'native',
+  '16:9',
+  '9:16',
+  '1:1',
+  '4:3',
+  '4:5',
+  '16:10',
+  '10:16',
+] as const;
+
+export const DEFAULT_ASPECT_RATIO = '16:9';
+
+const FALLBACK_RATIO = 16 / 9;
+
+function parseRatio(aspectRatio: string): number | null {
+  const match = /^(\d+):(\d+)$/.exec(aspectRatio);
+  if (!match) return null;
+  const ratio = Number(match[1]) / Number(match[2]);
+  return ratio > 0 && Number.isFinite(ratio) ? ratio : null;
+}
+
+export function isAspectRatioPreset(aspectRatio: string): boolean {
+  return (ASPECT_RATIO_PRESETS as readonly string[]).includes(aspectRatio);
+}
+
+export function isCustomAspectRatio(aspectRatio: string): boolean {
+  return !isAspectRatioPreset(aspectRatio) && parseRatio(aspectRatio) !== null;
+}
+
+/** Width divided by height. */
+export function getAspectRatioValue(aspectRatio: string, nativeRatio = FALLBACK_RATIO): number {
+  if (aspectRatio === 'native') return nativeRatio > 0 ? nativeRatio : FALLBACK_RATIO;
+  return parseRatio(aspectRatio) ?? FALLBACK_RATIO;
+}
+
+export function formatAspectRatioLabel(aspectRatio: string): string {
+  if (aspectRatio === 'native') return 'Native';
+  return isCustomAspectRatio(aspectRatio) ? `Custom ${aspectRatio}` : aspectRatio;
+}
+
+/** The value of the CSS property `aspect-ratio`. */
+export function toCssAspectRatio(aspectRatio: string, nativeRatio = FALLBACK_RATIO): string {
+  if (aspectRatio === 'native') return String(getAspectRatioValue('native', nativeRatio));
+  return aspectRatio.replace(':', '/');
+}

@@ -1,0 +1,50 @@
+import { clamp } from './clamp';
+import type { CropRegion } from './types';
+
+/** Source pixels, not rounded. */
+export interface CropSourceRect {
+  sx: number;
+  sy: number;
+  sw: number;
+  sh: number;
+}
+
+const SMALLEST_SIDE = 0.01;
+
+function finiteOr(value: unknown, fallback: number): number {
+  return typeof value === 'number' && Number.isFinite(value) ? value : fallback;
+}
+
+export function normalizeCropRegion(crop?: Partial<CropRegion> | null): CropRegion {
+  const x = clamp(finiteOr(crop?.x, 0), 0, 1 - SMALLEST_SIDE);
+  const y = clamp(finiteOr(crop?.y, 0), 0, 1 - SMALLEST_SIDE);
+  return {
+    x,
+    y,
+    width: clamp(finiteOr(crop?.width, 1), SMALLEST_SIDE, 1 - x),
+    height: clamp(finiteOr(crop?.height, 1), SMALLEST_SIDE, 1 - y),
+  };
+}
+
+export function isFullCropRegion(crop?: Partial<CropRegion> | null): boolean {
+  const { x, y, width, height } = normalizeCropRegion(crop);
+  return x <= 0 && y <= 0 && width >= 1 && height >= 1;
+}
+
+export function getCropSourceRect(
+  crop: Partial<CropRegion> | null | undefined,
+  sourceWidth: number,
+  sourceHeight: number,
+): CropSourceRect {
+  const { x, y, width, height } = normalizeCropRegion(crop);
+  const fullWidth = Math.max(1, sourceWidth);
+  const fullHeight = Math.max(1, sourceHeight);
+  const sx = clamp(x * fullWidth, 0, fullWidth - 1);
+  const sy = clamp(y * fullHeight, 0, fullHeight - 1);
+  return {
+    sx,
+    sy,
+    sw: clamp(width * fullWidth, 1, fullWidth - sx),
+    sh: clamp(height * fullHeight, 1, fullHeight - sy),
+  };
+}

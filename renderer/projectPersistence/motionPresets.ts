@@ -1,0 +1,69 @@
+import type { MotionValues } from './types';
+
+export type MotionPresetId = 'focused' | 'smooth';
+
+export interface MotionPreset extends MotionValues {
+  id: MotionPresetId;
+  label: string;
+  zoomSmoothness: number;
+}
+
+export const DEFAULT_ZOOM_SMOOTHNESS = 0.5;
+
+/** In the order in which they are offered and matched; the first is the default. */
+export const MOTION_PRESETS: readonly MotionPreset[] = [
+  {
+    id: 'focused',
+    label: 'Focused',
+    zoomSmoothness: DEFAULT_ZOOM_SMOOTHNESS,
+    zoomInDurationMs: 200,
+    zoomOutDurationMs: 200,
+    cursorSize: 2.5,
+    cursorSmoothing: 0.67,
+    cursorSpringStiffnessMultiplier: 1.35,
+    cursorSpringDampingMultiplier: 0.79,
+    cursorSpringMassMultiplier: 1.29,
+    cursorClickBounce: 2,
+    cursorClickBounceDuration: 350,
+  },
+  {
+    id: 'smooth',
+    label: 'Smooth',
+    zoomSmoothness: DEFAULT_ZOOM_SMOOTHNESS,
+    zoomInDurationMs: 1522.575,
+    zoomOutDurationMs: 1015.05,
+    cursorSize: 2.5,
+    cursorSmoothing: 0.67,
+    cursorSpringStiffnessMultiplier: 0.92,
+    cursorSpringDampingMultiplier: 1.36,
+    cursorSpringMassMultiplier: 1.29,
+    cursorClickBounce: 2,
+    cursorClickBounceDuration: 350,
+  },
+];
+
+export const DEFAULT_MOTION_PRESET = MOTION_PRESETS[0]!;
+
+/** Exactly the motion values, taken out of a preset or a larger record. */
+export function pickMotionValues(from: MotionValues): MotionValues {
+  return {
+    zoomInDurationMs: from.zoomInDurationMs,
+    zoomOutDurationMs: from.zoomOutDurationMs,
+    cursorSize: from.cursorSize,
+    cursorSmoothing: from.cursorSmoothing,
+    cursorSpringStiffnessMultiplier: from.cursorSpringStiffnessMultiplier,
+    cursorSpringDampingMultiplier: from.cursorSpringDampingMultiplier,
+    cursorSpringMassMultiplier: from.cursorSpringMassMultiplier,
+    cursorClickBounce: from.cursorClickBounce,
+    cursorClickBounceDuration: from.cursorClickBounceDuration,
+  };
+}
+
+const motionKeys = Object.keys(pickMotionValues(DEFAULT_MOTION_PRESET)) as (keyof MotionValues)[];
+
+export function findMatchingMotionPreset(values: MotionValues): MotionPresetId | null {
+  const match = MOTION_PRESETS.find((preset) =>
+    motionKeys.every((key) => preset[key] === values[key]),
+  );
+  return match?.id ?? null;
+}

@@ -1,0 +1,164 @@
+import {
+  DEFAULT_ANNOTATION_POSITION,
+  DEFAULT_ANNOTATION_SIZE,
+  DEFAULT_ANNOTATION_STYLE,
+  DEFAULT_BLUR_INTENSITY,
+  DEFAULT_FIGURE_DATA,
+} from './annotationDefaults';
+import { clamp } from './clamp';
+import { isOneOf } from './oneOf';
+import { isFiniteNumber, isRecord, readNumber, readRecord, type UnknownRecord } from './readValue';
+import type {
+  AnnotationRegion,
+  AnnotationType,
+  AudioRegion,
+  CaptionCue,
+  CaptionWord,
+  ClipRegion,
+  Region,
+  SpeedRegion,
+  TrimRegion,
+  ZoomDepth,
+  ZoomMode,
+  ZoomRegion,
+} from './types';
+
+const ZOOM_DEPTHS = [1, 2, 3, 4, 5, 6] as const satisfies ZoomDepth[];
+/** Older projects store zooms without a depth; they were drawn at this one. */
+const STORED_ZOOM_FALLBACK_DEPTH: ZoomDepth = 3;
+const ZOOM_MODES = ['auto', 'manual'] as const satisfies ZoomMode[];
+const SPEEDS = [0.25, 0.5, 0.75, 1.25, 1.5, 1.75, 2];
+const ANNOTATION_TYPES = ['text', 'image', 'figure', 'blur'] as const satisfies AnnotationType[];
+
+function normalizeSpan(stored: UnknownRecord): { startMs: number; endMs: number } {
+  const start = isFiniteNumber(stored.startMs) ? Math.round(stored.startMs) : 0;
+  const end = isFiniteNumber(stored.endMs) ? Math.round(stored.endMs) : start + 1000;
+  const startMs = Math.max(0, Math.min(start, end));
+  return { startMs, endMs: Math.max(startMs + 1, end) };
+}
+
+/** Reads a stored list; an entry that can't be identified is dropped. */
+function readRegions<Kind extends Region>(
+  list: unknown,
+  read: (region: Region, stored: UnknownRecord, index: number) => Kind,
+): Kind[] {
+  if (!Array.isArray(list)) return [];
+  return list
+    .filter((entry): entry is UnknownRecord & { id: string } => {
+      return isRecord(entry) && typeof entry.id === 'string';
+    })
+    .map((stored, index) => read({ id: stored.id, ...normalizeSpan(stored) }, stored, index));
+}
+
+function optionalText<Key extends string>(key: Key, value: unknown): { [K in Key]?: string } {
+  return (typeof value === 'string' ? { [key]: value } : {}) as { [K in Key]?: string };
+}
+
+const readTrackIndex = (value: unknown) =>
+  isFiniteNumber(value) ? Math.max(0, Math.floor(value)) : 0;
+
+export function normalizeZoomRegions(list: unknown): ZoomRegion[] {
+  return readRegions(list, (region, { depth, focus, mode }) => {
+    const { cx, cy } = readRecord(focus);
+    return {
+      ...region,
+      depth: isOneOf(ZOOM_DEPTHS, depth) ? depth : STORED_ZOOM_FALLBACK_DEPTH,
+      focus: { cx: readNumber(cx, 0, 1, 0.5), cy: readNumber(cy, 0, 1, 0.5) },
+      ...(isOneOf(ZOOM_MODES, mode) ? { mode } : {}),
+    };
+  });
+}
+
+export function normalizeTrimRegions(list: unknown): TrimRegion[] {
+  return readRegions(list, (region) => region);
+}
+
+export function normalizeClipRegions(list: unknown): ClipRegion[] {
+  return readRegions(list, (region, { sourceStartMs, speed, muted, showSourceAudio }) => ({
+    ...region,
+    ...(isFiniteNumber(sourceStartMs)
+      ? { sourceStartMs: Math.max(0, Math.round(sourceStartMs)) }
+      : {}),
+    speed: isFiniteNumber(speed) ? speed : 1,
+    muted: muted === true,
+    showSourceAudio: showSourceAudio !== false,
+  }));
+}
+
+export function normalizeSpeedRegions(list: unknown): SpeedRegion[] {
+  return readRegions(list, (region, { speed }) => ({
+    ...region,
+    speed: isOneOf(SPEEDS, speed) ? speed : 1.5,
+  }));
+}
+
+export function normalizeAnnotationRegions(list: unknown): AnnotationRegion[] {
+  return readRegions(list, (region, stored, index) => {
+    const position = readRecord(stored.position);
+    const size = readRecord(stored.size);
+    return {
+      ...region,
+      type: isOneOf(ANNOTATION_TYPES, stored.type) ? stored.type : 'text',
+      content: typeof stored.content === 'string' ? stored.content : '',
+      ...optionalText('textContent', stored.textContent),
+      ...optionalText('imageContent', stored.imageContent),
+      position: {
+        x: readNumber(position.x, 0, 100, DEFAULT_ANNOTATION_POSITION.x),
+        y: readNumber(position.y, 0, 100, DEFAULT_ANNOTATION_POSITION.y),
+      },
+      size: {
+        width: readNumber(size.width, 1, 200, DEFAULT_ANNOTATION_SIZE.width),
+        height: readNumber(size.height, 1, 200, DEFAULT_ANNOTATION_SIZE.height),
+      },
+      style: { ...DEFAULT_ANNOTATION_STYLE, ...readRecord(stored.style) },
+      zIndex: isFiniteNumber(stored.zIndex) ? stored.zIndex : index + 1,
+      ...(stored.figureData
+        ? { figureData: { ...DEFAULT_FIGURE_DATA, ...readRecord(stored.figureData) } }
+        : {}),
+      blurIntensity: readNumber(stored.blurIntensity, 1, 100, DEFAULT_BLUR_INTENSITY),
+      ...optionalText('blurColor', stored.blurColor),
+      trackIndex: readTrackIndex(stored.trackIndex),
+    };
+  });
+}
+
+export function normalizeAudioRegions(list: unknown): AudioRegion[] {
+  return readRegions(list, (region, { audioPath, volume, normalize, trackIndex }) => ({
+    ...region,
+    audioPath: typeof audioPath === 'string' ? audioPath : '',
+    volume: readNumber(volume, 0, 1, 1),
+    normalize: Boolean(normalize),
+    trackIndex: readTrackIndex(trackIndex),
+  }));
+}
+
+function readWords(list: unknown, cue: Region): CaptionWord[] {
+  if (!Array.isArray(list)) return [];
+  const words: CaptionWord[] = [];
+  for (const stored of list) {
+    if (!isRecord(stored) || typeof stored.text !== 'string') continue;
+    const text = stored.text.trim();
+    if (!text) continue;
+    const start = isFiniteNumber(stored.startMs) ? Math.round(stored.startMs) : cue.startMs;
+    const end = isFiniteNumber(stored.endMs) ? Math.round(stored.endMs) : start + 1;
+    const startMs = clamp(start, cue.startMs, cue.endMs - 1);
+    words.push({
+      text,
+      startMs,
+      endMs: clamp(end, startMs + 1, cue.endMs),
+      ...(stored.leadingSpace ? { leadingSpace: true } : {}),
+    });
+  }
+  return words;
+}
+
+export function normalizeCaptionCues(list: unknown): CaptionCue[] {
+  return readRegions(list, (region, stored) => {
+    const words = readWords(stored.words, region);
+    return {
+      ...region,
+      text: typeof stored.text === 'string' ? stored.text.trim() : '',
+      ...(words.length > 0 ? { words } : {}),
+    };
+  }).filter((cue) => cue.text !== '');
+}

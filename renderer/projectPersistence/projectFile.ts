@@ -1,0 +1,61 @@
+import { fileUrlToPath } from './fileUrls';
+import { borderRadiusPxToPercent, getDefaultBorderRadius } from './frameDefaults';
+import { normalizeEditorState } from './normalizeEditorState';
+import { isRecord, readRecord } from './readValue';
+import type { EditorState, PersistedEditorState, ProjectFile } from './types';
+
+export const PROJECT_FILE_VERSION = 2;
+
+export function createProjectFile(
+  videoPath: string,
+  editor: PersistedEditorState,
+  projectId?: string | null,
+): ProjectFile {
+  return {
+    version: PROJECT_FILE_VERSION,
+    ...(projectId?.trim() ? { projectId } : {}),
+    videoPath,
+    editor,
+  };
+}
+
+/** The shape only: the editor state is made valid by `normalizeEditorState`. */
+export function isValidProjectFile(value: unknown): value is ProjectFile {
+  return (
+    isRecord(value) &&
+    typeof value.version === 'number' &&
+    (value.projectId === undefined || typeof value.projectId === 'string') &&
+    typeof value.videoPath === 'string' &&
+    value.videoPath.trim() !== '' &&
+    isRecord(value.editor)
+  );
+}
+
+/** The tuning is for trying things out: it never travels through a project file. */
+export function stripZoomMotionBlurTuning<State extends object>(
+  editor: State,
+): Omit<State, 'zoomMotionBlurTuning'> {
+  const { zoomMotionBlurTuning: _, ...rest } = editor as State & { zoomMotionBlurTuning?: unknown };
+  return rest;
+}
+
+/** Upgrades the edit of an older file to what today's program stores. */
+function upgradeEditor(version: number, editor: Record<string, unknown>): Record<string, unknown> {
+  if (version >= 2 || typeof editor.borderRadius !== 'number') return editor;
+  return {
+    ...editor,
+    borderRadius:
+      editor.borderRadius === 0
+        ? getDefaultBorderRadius()
+        : borderRadiusPxToPercent(editor.borderRadius),
+  };
+}
+
+/** What the editor opens, taken out of a file that passed `isValidProjectFile`. */
+export function readProjectFile(project: ProjectFile): { videoPath: string; editor: EditorState } {
+  const editor = stripZoomMotionBlurTuning(readRecord(project.editor));
+  return {
+    videoPath: fileUrlToPath(project.videoPath),
+    editor: normalizeEditorState(upgradeEditor(project.version, editor)),
+  };
+}
