@@ -1,0 +1,57 @@
+import { expect, test } from 'vitest';
+import {
+  computeRecordingElapsedMs,
+  getCompanionAudioStartDelaySeconds,
+  getDriftCorrectedPlaybackRate,
+  getNearEndPlaybackTime,
+  resolveMediaDurationSeconds,
+} from './mediaTime';
+
+test.each([
+  [1, 10.01, 1],
+  [1, 11, 1.08],
+  [0.25, 9, 0.17],
+  [0.1, 5, 0.1],
+  [1, Number.NaN, 1],
+])(
+  'from rate %f at 10 s towards %f s the media runs at %f',
+  (basePlaybackRate, targetTime, rate) => {
+    const input = { basePlaybackRate, currentTime: 10, targetTime };
+    expect(getDriftCorrectedPlaybackRate(input)).toBeCloseTo(rate, 10);
+  },
+);
+
+test('the last half second to second counts as the end', () => {
+  expect(getNearEndPlaybackTime(9.6, 10)).toBe(9.6);
+  expect(getNearEndPlaybackTime(9.4, 10)).toBeNull();
+  expect(getNearEndPlaybackTime(999.1, 1000)).toBe(999.1);
+  expect(getNearEndPlaybackTime(-3, null)).toBe(0);
+  expect(getNearEndPlaybackTime(Number.NaN, 10)).toBeNull();
+});
+
+test.each([
+  [59.8, undefined, 0.2],
+  [59.99, undefined, 0],
+  [58, undefined, 0],
+  [58, 1500, 1.5],
+  [59.7, 0, 0],
+])('sound of %f s under a video of 60 s, recorded delay %s', (companion, recordedMs, delay) => {
+  expect(getCompanionAudioStartDelaySeconds(60, companion, recordedMs)).toBeCloseTo(delay, 10);
+});
+
+test.each([
+  [12.5, 10, 12.5],
+  [11, 10, 10],
+  [Number.NaN, 8, 8],
+  [0, 0, 0],
+])('container %f s, stream %f s: the video lasts %f s', (duration, streamDuration, seconds) => {
+  expect(resolveMediaDurationSeconds({ duration, streamDuration })).toBe(seconds);
+});
+
+test('pauses do not count as recorded time, also while one runs', () => {
+  const recording = { startTimeMs: 1000, accumulatedPausedDurationMs: 2000 };
+  expect(
+    computeRecordingElapsedMs({ ...recording, endTimeMs: 11_000, pauseStartedAtMs: 10_000 }),
+  ).toBe(7000);
+  expect(computeRecordingElapsedMs({ ...recording, endTimeMs: 500 })).toBe(0);
+});

@@ -1,0 +1,134 @@
+import { describe, expect, test } from 'vitest';
+import type { ClipRegion } from '../projectPersistence/types';
+import {
+  createTimeMapping,
+  getTimelineDurationMs,
+  mapRegionsToSource,
+  snapToNearestClipBoundary,
+  sourceMsToOutputMs,
+  sourceMsToTimelineMs,
+  timelineMsToOutputMs,
+  timelineMsToSourceMs,
+} from './timeMapping';
+
+function clip(startMs: number, endMs: number, sourceStartMs?: number, speed = 1): ClipRegion {
+  return { id: `clip-${startMs}`, startMs, endMs, speed, sourceStartMs };
+}
+
+const lateStart = [clip(0, 5000, 2000)];
+const fast = [clip(0, 5000, 0, 2)];
+const withGap = [clip(3000, 5000, 2000), clip(0, 2000, 0)];
+const withTrim = [clip(0, 5000, 0), clip(5000, 8000, 7000)];
+
+test.each([
+  ['an unedited recording', [], 1234.6, 1235],
+  ['inside a clip', lateStart, 1000, 3000],
+  ['after the last clip', lateStart, 6000, 7000],
+  ['at double speed', fast, 5000, 10_000],
+  ['in a gap, nearer the clip before', withGap, 2400, 2000],
+  ['in the middle of a gap', withGap, 2500, 2000],
+  ['in the gap that a moved clip leaves', [clip(0, 5000, 0), clip(7000, 12_000, 5000)], 6000, 5000],
+  ['where two clips meet, the earlier one answers', withTrim, 5000, 5000],
+])('timeline to source: %s', (_, clips, timelineMs, sourceMs) => {
+  expect(timelineMsToSourceMs(timelineMs, clips)).toBe(sourceMs);
+});
+
+test.each([
+  ['inside a clip', lateStart, 2500, 500],
+  ['removed before the clip', lateStart, 500, 0],
+  ['at double speed', fast, 10_000, 5000],
+  ['beyond the clips', fast, 12_000, 5000],
+  ['removed between two clips', withTrim, 6000, 5000],
+])('source to timeline: %s', (_, clips, sourceMs, timelineMs) => {
+  expect(sourceMsToTimelineMs(sourceMs, clips)).toBe(timelineMs);
+});
+
+test('looking only around a time gives what looking at every clip gives', () => {
+  // Overlaps, gaps, shared edges and a source order of its own.
+  const clips = [
+    clip(0, 4, 20),
+    clip(4, 9, 0, 2),
+    clip(6, 8, 40),
+    clip(12, 13, 10),
+    clip(13, 20, 25, 0.5),
+  ];
+  const { timelineMsToSourceMs: toSource, sourceMsToTimelineMs: toTimeline } =
+    createTimeMapping(clips);
+  for (let ms = 0; ms < 50; ms++) {
+    const onTimeline = clips.find((c) => c.startMs <= ms && ms <= c.endMs);
+    expect(toSource(ms)).toBe(
+      onTimeline
+        ? Math.round(onTimeline.sourceStartMs! + (ms - onTimeline.startMs) * onTimeline.speed)
+        : snapToNearestClipBoundary(ms, clips, 'timeline'),
+    );
+    const inSource = clips.find((c) => {
+      const end = Math.round(c.sourceStartMs! + (c.endMs - c.startMs) * c.speed);
+      return c.sourceStartMs! <= ms && ms <= end;
+    });
+    expect(toTimeline(ms)).toBe(
+      inSource
+        ? Math.round(inSource.startMs + (ms - inSource.sourceStartMs!) / inSource.speed)
+        : snapToNearestClipBoundary(ms, clips, 'source'),
+    );
+  }
+});
+
+test('the timeline reaches to the end of the recording and of the last clip', () => {
+  expect(getTimelineDurationMs([], 1234.6)).toBe(1235);
+  expect(getTimelineDurationMs([clip(0, 9000), clip(0, 100)], 5000)).toBe(9000);
+  expect(getTimelineDurationMs([clip(0, 900)], 5000)).toBe(5000);
+});
+
+describe('regions as the renderers see them', () => {
+  const mapSpan = (startMs: number, endMs: number, clips: ClipRegion[]) =>
+    mapRegionsToSource([{ id: 'zoom-1', startMs, endMs }], clips).map((region) => [
+      region.startMs,
+      region.endMs,
+    ]);
+
+  test('one that reaches over a cut stays one', () => {
+    expect(mapSpan(4000, 6000, withTrim)).toEqual([[4000, 8000]]);
+  });
+
+  test('one that starts at a cut starts after the removed stretch', () => {
+    expect(mapSpan(5000, 6000, withTrim)).toEqual([[7000, 8000]]);
+  });
+
+  test('one over clips in another order than recorded comes in pieces', () => {
+    const swapped = [clip(0, 5000, 5000), clip(5000, 10_000, 0)];
+    expect(mapSpan(4000, 6000, swapped)).toEqual([
+      [9000, 10_000],
+      [0, 1000],
+    ]);
+  });
+
+  test('one where no clip lies is never shown', () => {
+    expect(mapSpan(2100, 2900, withGap)).toEqual([]);
+  });
+});
+
+describe('output time', () => {
+  test('closes the gaps of the timeline and the removed source', () => {
+    expect(timelineMsToOutputMs(4000, withGap)).toBe(3000);
+    expect(timelineMsToOutputMs(6000, withTrim)).toBe(6000);
+    expect(sourceMsToOutputMs(8000, withTrim)).toBe(6000);
+    expect(sourceMsToOutputMs(6000, withTrim)).toBe(5000);
+  });
+
+  test('runs at the speeds of clips and speed regions', () => {
+    expect(sourceMsToOutputMs(4000, fast)).toBe(2000);
+    const speeds = [
+      { id: 'speed-1', startMs: 1000, endMs: 7500, speed: 2 },
+      { id: 'speed-2', startMs: 2000, endMs: 8500, speed: 0.5 },
+    ];
+    // 1 s, 4 s at double speed, the cut, 0.5 s at double speed, 1 s at half speed, 1 s.
+    expect(sourceMsToOutputMs(9500, withTrim, speeds)).toBe(1000 + 2000 + 250 + 2000 + 1000);
+    expect(sourceMsToOutputMs(3000, [], speeds)).toBe(2000);
+  });
+
+  test('follows the recording where clips were put in another order', () => {
+    const swapped = [clip(0, 5000, 5000), clip(5000, 10_000, 0)];
+    expect(timelineMsToOutputMs(0, swapped)).toBe(5000);
+    expect(timelineMsToOutputMs(5000, swapped)).toBe(0);
+  });
+});

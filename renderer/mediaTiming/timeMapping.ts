@@ -1,0 +1,284 @@
+import type { ClipRegion, SpeedRegion } from '../projectPersistence/types';
+import {
+  deriveEffectiveSpeedRegions,
+  getClipSourceEndMs,
+  getClipSourceStartMs,
+  getClipSpeed,
+  sortByStartMs,
+} from './clips';
+
+// An edit has three clocks: the timeline, the recording (source) and what an export writes (output).
+// Only the functions of this file convert between them.
+
+/** The same stretch of a clip on two clocks. */
+interface ClockSpan {
+  startMs: number;
+  endMs: number;
+  otherStartMs: number;
+  otherEndMs: number;
+  /** How far the other clock moves in one millisecond of this one, as a fraction without rounding. */
+  rate: { times: number; by: number };
+}
+
+type Clock = 'timeline' | 'source';
+
+/** In timeline order, whichever clock is asked from. */
+function toClockSpans(clips: readonly ClipRegion[], from: Clock): ClockSpan[] {
+  return sortByStartMs(clips).map((clip) => {
+    const speed = getClipSpeed(clip);
+    const timeline = { startMs: clip.startMs, endMs: clip.endMs };
+    const source = { startMs: getClipSourceStartMs(clip), endMs: getClipSourceEndMs(clip) };
+    const [own, other] = from === 'timeline' ? [timeline, source] : [source, timeline];
+    return {
+      ...own,
+      otherStartMs: other.startMs,
+      otherEndMs: other.endMs,
+      rate: from === 'timeline' ? { times: speed, by: 1 } : { times: 1, by: speed },
+    };
+  });
+}
+
+const contains = (span: ClockSpan, ms: number) => span.startMs <= ms && ms <= span.endMs;
+
+function convertInside(span: ClockSpan, ms: number): number {
+  return Math.round(span.otherStartMs + ((ms - span.startMs) * span.rate.times) / span.rate.by);
+}
+
+/** The nearest edge, carried over to the other clock; the first one wins a tie. */
+function snapToNearestEdge(spans: readonly ClockSpan[], ms: number): number {
+  let nearest = { distance: Number.POSITIVE_INFINITY, otherMs: ms };
+  for (const span of spans) {
+    for (const [edgeMs, otherMs] of [
+      [span.startMs, span.otherStartMs],
+      [span.endMs, span.otherEndMs],
+    ] as const) {
+      const distance = Math.abs(edgeMs - ms);
+      if (distance < nearest.distance) nearest = { distance, otherMs };
+    }
+  }
+  return Math.round(nearest.otherMs);
+}
+
+/**
+ * Narrows the spans to the ones around a time, so that ten thousand captions over a thousand clips
+ * are mapped without looking at every clip for every caption. Spans out of order can't be narrowed.
+ */
+function createNeighbourSearch(spans: readonly ClockSpan[]): (ms: number) => readonly ClockSpan[] {
+  const isInOrder = spans.every((span, i) => i === 0 || spans[i - 1]!.startMs <= span.startMs);
+  if (!isInOrder) return () => spans;
+  const latestEnding: ClockSpan[] = [];
+  for (const span of spans) {
+    const latest = latestEnding.at(-1);
+    latestEnding.push(latest && latest.endMs >= span.endMs ? latest : span);
+  }
+  return (ms) => {
+    let low = 0;
+    let high = spans.length;
+    while (low < high) {
+      const middle = (low + high) >> 1;
+      if (latestEnding[middle]!.endMs >= ms) high = middle;
+      else low = middle + 1;
+    }
+    return [latestEnding[low - 1], spans[low]].filter((span) => span !== undefined);
+  };
+}
+
+function createClockMapping(clips: readonly ClipRegion[], from: Clock): (ms: number) => number {
+  if (clips.length === 0) return Math.round;
+  const findNeighbours = createNeighbourSearch(toClockSpans(clips, from));
+  return (time) => {
+    const ms = Math.round(time);
+    const neighbours = findNeighbours(ms);
+    const span = neighbours.find((candidate) => contains(candidate, ms));
+    return span ? convertInside(span, ms) : snapToNearestEdge(neighbours, ms);
+  };
+}
+
+export interface TimeMapping {
+  timelineMsToSourceMs(timelineMs: number): number;
+  sourceMsToTimelineMs(sourceMs: number): number;
+}
+
+/** Prepared once, for mapping many times over the same clips. */
+export function createTimeMapping(clips: readonly ClipRegion[]): TimeMapping {
+  return {
+    timelineMsToSourceMs: createClockMapping(clips, 'timeline'),
+    sourceMsToTimelineMs: createClockMapping(clips, 'source'),
+  };
+}
+
+/** The source time shown at a timeline time; in a gap, that of the nearest clip edge. */
+export function timelineMsToSourceMs(timelineMs: number, clips: readonly ClipRegion[]): number {
+  return createClockMapping(clips, 'timeline')(timelineMs);
+}
+
+/** Where on the timeline a source time is shown; for removed source, the nearest clip edge. */
+export function sourceMsToTimelineMs(sourceMs: number, clips: readonly ClipRegion[]): number {
+  return createClockMapping(clips, 'source')(sourceMs);
+}
+
+/** `from` is the clock of `ms`; the result is on the other one. */
+export function snapToNearestClipBoundary(
+  ms: number,
+  clips: readonly ClipRegion[],
+  from: Clock,
+): number {
+  return snapToNearestEdge(toClockSpans(clips, from), ms);
+}
+
+/** The length of the timeline: it reaches to the end of the recording and of the last clip. */
+export function getTimelineDurationMs(
+  clips: readonly ClipRegion[],
+  sourceDurationMs: number,
+): number {
+  return clips.reduce(
+    (longest, clip) => Math.max(longest, Math.round(clip.endMs)),
+    Math.max(0, Math.round(sourceDurationMs)),
+  );
+}
+
+/**
+ * Regions of the timeline as the renderers compare them with source time. One that reaches over
+ * clips whose order differs from the recording's comes back in pieces under the same id; one where
+ * no clip lies is never shown and is left out.
+ */
+export function mapRegionsToSource<Region extends { startMs: number; endMs: number }>(
+  regions: readonly Region[],
+  clips: readonly ClipRegion[],
+): Region[] {
+  if (clips.length === 0) {
+    return regions.map((region) => ({
+      ...region,
+      startMs: Math.round(region.startMs),
+      endMs: Math.round(region.endMs),
+    }));
+  }
+  const spans = toClockSpans(clips, 'timeline');
+  const playedAfter = new Map<ClockSpan, ClockSpan>();
+  [...spans]
+    .sort((a, b) => a.otherStartMs - b.otherStartMs)
+    .forEach((span, i, inSourceOrder) => {
+      if (i > 0) playedAfter.set(span, inSourceOrder[i - 1]!);
+    });
+  return regions.flatMap((region) => {
+    const pieces: { startMs: number; endMs: number; lastSpan: ClockSpan }[] = [];
+    for (const span of spans) {
+      if (span.startMs >= region.endMs) break;
+      if (span.endMs <= region.startMs) continue;
+      const startMs = convertInside(span, Math.max(span.startMs, region.startMs));
+      const endMs = convertInside(span, Math.min(span.endMs, region.endMs));
+      const piece = pieces.at(-1);
+      if (piece && playedAfter.get(span) === piece.lastSpan) {
+        piece.endMs = Math.max(piece.endMs, endMs);
+        piece.lastSpan = span;
+      } else {
+        pieces.push({ startMs, endMs, lastSpan: span });
+      }
+    }
+    return pieces.map(({ startMs, endMs }) => ({ ...region, startMs, endMs }));
+  });
+}
+
+export interface OutputMapping {
+  sourceMsToOutputMs(sourceMs: number): number;
+  timelineMsToOutputMs(timelineMs: number): number;
+}
+
+/**
+ * Playback and export follow the recording, leave out what no clip shows and run at the speeds; so
+ * output time is not timeline time as soon as the timeline has a gap.
+ */
+export function createOutputMapping(
+  clips: readonly ClipRegion[],
+  speedRegions: readonly SpeedRegion[] = [],
+): OutputMapping {
+  const stretches = collectPlayedStretches(clips, deriveEffectiveSpeedRegions(speedRegions, clips));
+  const sourceMsToOutputMs = (time: number) => {
+    const ms = Math.round(time);
+    let low = 0;
+    let high = stretches.length;
+    while (low < high) {
+      const middle = (low + high) >> 1;
+      if (stretches[middle]!.startMs <= ms) low = middle + 1;
+      else high = middle;
+    }
+    const stretch = stretches[low - 1];
+    if (!stretch) return 0;
+    const played = Math.min(ms, stretch.endMs) - stretch.startMs;
+    return Math.round(stretch.outputStartMs + played / stretch.speed);
+  };
+  const toSource = createClockMapping(clips, 'timeline');
+  const sourceAtClipStart = new Map(
+    clips.map((clip) => [clip.startMs, getClipSourceStartMs(clip)] as const),
+  );
+  return {
+    sourceMsToOutputMs,
+    timelineMsToOutputMs: (time) => {
+      const ms = Math.round(time);
+      // Where two clips meet, what is placed there belongs to the one that starts.
+      return sourceMsToOutputMs(sourceAtClipStart.get(ms) ?? toSource(ms));
+    },
+  };
+}
+
+interface PlayedStretch {
+  startMs: number;
+  endMs: number;
+  speed: number;
+  outputStartMs: number;
+}
+
+function collectPlayedStretches(
+  clips: readonly ClipRegion[],
+  speedRegions: readonly SpeedRegion[],
+): PlayedStretch[] {
+  const shown =
+    clips.length === 0
+      ? [{ startMs: 0, endMs: Number.POSITIVE_INFINITY }]
+      : sortByStartMs(
+          clips.map((clip) => ({
+            startMs: getClipSourceStartMs(clip),
+            endMs: getClipSourceEndMs(clip),
+          })),
+        );
+  const speeds = sortByStartMs(speedRegions);
+  const stretches: PlayedStretch[] = [];
+  let cursor = 0;
+  let outputMs = 0;
+  const play = (untilMs: number, speed: number) => {
+    if (untilMs <= cursor) return;
+    stretches.push({ startMs: cursor, endMs: untilMs, speed, outputStartMs: outputMs });
+    outputMs += (untilMs - cursor) / speed;
+    cursor = untilMs;
+  };
+  let nextSpeed = 0;
+  for (const span of shown) {
+    cursor = Math.max(cursor, span.startMs);
+    while (nextSpeed < speeds.length && speeds[nextSpeed]!.startMs < span.endMs) {
+      const { startMs, endMs, speed } = speeds[nextSpeed]!;
+      play(Math.min(startMs, span.endMs), 1);
+      if (endMs > cursor) play(Math.min(endMs, span.endMs), speed);
+      // A speed that reaches past this span goes on in the next one.
+      if (endMs > span.endMs) break;
+      nextSpeed++;
+    }
+    play(span.endMs, 1);
+  }
+  return stretches;
+}
+
+export function sourceMsToOutputMs(
+  sourceMs: number,
+  clips: readonly ClipRegion[],
+  speedRegions: readonly SpeedRegion[] = [],
+): number {
+  return createOutputMapping(clips, speedRegions).sourceMsToOutputMs(sourceMs);
+}
+
+export function timelineMsToOutputMs(
+  timelineMs: number,
+  clips: readonly ClipRegion[],
+  speedRegions: readonly SpeedRegion[] = [],
+): number {
+  return createOutputMapping(clips, speedRegions).timelineMsToOutputMs(timelineMs);
+}
