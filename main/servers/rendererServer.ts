@@ -1,0 +1,87 @@
+import { readFile } from 'node:fs/promises';
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import { basename, extname, posix, resolve } from 'node:path';
+import { isPathInside } from '../app/localPaths';
+import { createLoopbackServer } from './loopbackServer';
+
+/** Serves the program's own pages. */
+export interface RendererServer {
+  startRendererServer(): Promise<string>;
+  /** `null` until it listens. */
+  getRendererServerUrl(): string | null;
+}
+
+const contentTypes: Record<string, string> = {
+  '.css': 'text/css; charset=utf-8',
+  '.gif': 'image/gif',
+  '.html': 'text/html; charset=utf-8',
+  '.ico': 'image/x-icon',
+  '.js': 'text/javascript; charset=utf-8',
+  '.mjs': 'text/javascript; charset=utf-8',
+  '.json': 'application/json; charset=utf-8',
+  '.jpg': 'image/jpeg',
+  '.jpeg': 'image/jpeg',
+  '.png': 'image/png',
+  '.svg': 'image/svg+xml',
+  '.txt': 'text/plain; charset=utf-8',
+  '.wasm': 'application/wasm',
+  '.webp': 'image/webp',
+  '.woff': 'font/woff',
+  '.woff2': 'font/woff2',
+};
+
+export function rendererContentType(path: string): string {
+  return contentTypes[extname(path).toLowerCase()] ?? 'application/octet-stream';
+}
+
+/**
+ * A file whose name ends in a hash of its content never changes. A hash has a digit or a capital;
+ * without that test, artwork named "cursor-highlight.svg" would outlive an update.
+ */
+export function rendererCacheControl(path: string): string {
+  const [, hash] = basename(path).match(/-([A-Za-z0-9_]{8,})\.[^.]+$/) ?? [];
+  return hash && /[A-Z0-9]/.test(hash) ? 'public, max-age=31536000, immutable' : 'no-cache';
+}
+
+/** The file inside the folder that an address names; `null` when it leads outside. */
+export function resolveRendererFilePath(folder: string, requestPath: string): string | null {
+  const path = decodeURIComponent(requestPath === '/' ? '/index.html' : requestPath);
+  const relative = posix.normalize(path.replaceAll('\\', '/').replace(/^\/+/, ''));
+  if (relative === '.') return null;
+  const file = resolve(folder, relative);
+  return isPathInside(file, folder) ? file : null;
+}
+
+export async function handleRendererRequest(
+  folder: string,
+  request: IncomingMessage,
+  response: ServerResponse,
+): Promise<void> {
+  const refuse = (status: number, text: string) =>
+    response.writeHead(status, { 'Content-Type': 'text/plain; charset=utf-8' }).end(text);
+  try {
+    const { pathname } = new URL(request.url ?? '', 'http://127.0.0.1');
+    const path = resolveRendererFilePath(folder, pathname);
+    if (path === null) {
+      refuse(403, 'Forbidden');
+      return;
+    }
+    const content = await readFile(path);
+    response.writeHead(200, {
+      'Cache-Control': rendererCacheControl(path),
+      'Content-Length': content.length,
+      'Content-Type': rendererContentType(path),
+    });
+    response.end(request.method === 'HEAD' ? undefined : content);
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') refuse(404, 'Not Found');
+    else refuse(500, 'Internal Server Error');
+  }
+}
+
+export function createRendererServer(folder: string): RendererServer {
+  const server = createLoopbackServer('Renderer server', (request, response) =>
+    handleRendererRequest(folder, request, response),
+  );
+  return { startRendererServer: server.start, getRendererServerUrl: server.getUrl };
+}

@@ -1,0 +1,152 @@
+import { mkdir, readdir, readlink, symlink, writeFile } from 'node:fs/promises';
+import { request } from 'node:http';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createTestContext } from '../app/testContext';
+import { createMediaServer, mediaUrlForPath } from './mediaServer';
+import { createRendererServer, rendererCacheControl } from './rendererServer';
+
+beforeEach(() => {
+  vi.spyOn(console, 'log').mockReturnValue();
+  vi.spyOn(console, 'warn').mockReturnValue();
+});
+afterEach(() => {
+  vi.restoreAllMocks();
+});
+
+/** A media server and a 1000-byte recording that pages may play. */
+async function startMedia() {
+  const { directories, approvedMedia } = createTestContext();
+  const path = join(directories.temp, 'film.mp4');
+  const bytes = Uint8Array.from({ length: 1000 }, (_, index) => index % 251);
+  await writeFile(path, bytes);
+  await approvedMedia.approveMediaPathWithRealpath(path);
+  const server = createMediaServer(approvedMedia);
+  const [url, sameUrl] = await Promise.all([server.startMediaServer(), server.startMediaServer()]);
+  expect(sameUrl).toBe(url);
+  const get = (file: string, init?: RequestInit) => fetch(mediaUrlForPath(url, file), init);
+  return { url, path, bytes, get, approvedMedia, folder: directories.temp };
+}
+
+test.each([
+  ['bytes=0-', 0, 999],
+  ['bytes=-200', 800, 999],
+  ['bytes=-2000', 0, 999],
+  ['bytes=0-5000', 0, 999],
+  ['bytes=10-19', 10, 19],
+])('a player gets the range %s of a recording', async (range, start, end) => {
+  const { path, bytes, get } = await startMedia();
+  const reply = await get(path, { headers: { range } });
+  expect(reply.status).toBe(206);
+  expect(reply.headers.get('content-range')).toBe(`bytes ${start}-${end}/1000`);
+  expect(reply.headers.get('content-type')).toBe('video/mp4');
+  expect(new Uint8Array(await reply.arrayBuffer())).toEqual(bytes.slice(start, end + 1));
+});
+
+test.each(['bytes=500-100', 'bytes=1000-', 'bytes=-0', 'bytes=0-1,5-9', 'bytes=-', 'seconds=0-1'])(
+  'the range %s is refused',
+  async (range) => {
+    const { path, get } = await startMedia();
+    const reply = await get(path, { headers: { range } });
+    expect([reply.status, reply.headers.get('content-range')]).toEqual([416, 'bytes */1000']);
+  },
+);
+
+test('whole files, empty files and questions about them are answered', async () => {
+  const { path, bytes, get, approvedMedia, folder } = await startMedia();
+  expect(new Uint8Array(await (await get(path)).arrayBuffer())).toEqual(bytes);
+  const head = await get(path, { method: 'HEAD' });
+  expect([head.status, head.headers.get('content-length')]).toEqual([200, '1000']);
+  const options = await get(path, { method: 'OPTIONS' });
+  expect([options.status, options.headers.get('access-control-allow-headers')]).toEqual([
+    204,
+    'Range',
+  ]);
+
+  const empty = join(folder, 'empty.webm');
+  await writeFile(empty, '');
+  await approvedMedia.approveMediaPathWithRealpath(empty);
+  expect(await (await get(empty)).text()).toBe('');
+  expect((await get(empty, { headers: { range: 'bytes=0-' } })).status).toBe(416);
+});
+
+test('only approved files leave the disk, whatever leads to them', async () => {
+  const { url, path, get, approvedMedia, folder } = await startMedia();
+  const secret = join(folder, 'secret.mp4');
+  const link = join(folder, 'link.mp4');
+  await writeFile(secret, 'secret');
+  await symlink(secret, link);
+  approvedMedia.approveMediaPath(link);
+  approvedMedia.approveMediaPath(folder);
+  const statuses = await Promise.all(
+    [secret, link, join(folder, 'missing.mp4'), folder].map(
+      async (file) => (await get(file)).status,
+    ),
+  );
+  expect(statuses).toEqual([403, 403, 403, 404]);
+  expect((await get(secret, { method: 'OPTIONS' })).status).toBe(403);
+  expect((await fetch(`${url}/video`)).status).toBe(400);
+  expect((await fetch(`${url}/other?path=${path}`)).status).toBe(404);
+});
+
+test.runIf(process.platform === 'linux')(
+  'a player that drops an answer half-way leaves no file open',
+  async () => {
+    const { url, get, approvedMedia, folder } = await startMedia();
+    const path = join(folder, 'long.mp4');
+    await writeFile(path, new Uint8Array(32 * 2 ** 20));
+    await approvedMedia.approveMediaPathWithRealpath(path);
+    const openCount = async () => {
+      const descriptors = await readdir('/proc/self/fd');
+      const targets = await Promise.all(
+        descriptors.map((name) => readlink(`/proc/self/fd/${name}`).catch(() => '')),
+      );
+      return targets.filter((target) => target === path).length;
+    };
+    await new Promise<void>((resolve, reject) => {
+      const call = request(mediaUrlForPath(url, path), (reply) => {
+        reply.once('data', async () => {
+          expect(await openCount()).toBe(1);
+          reply.destroy();
+          resolve();
+        });
+      });
+      call.on('error', reject).end();
+    });
+    await vi.waitFor(async () => expect(await openCount()).toBe(0));
+    expect((await get(path, { method: 'HEAD' })).status).toBe(200);
+  },
+);
+
+test('pages are served from their folder and from nowhere else', async () => {
+  const { directories } = createTestContext();
+  const folder = join(directories.application, 'dist');
+  await mkdir(join(folder, 'assets'), { recursive: true });
+  await writeFile(join(folder, 'index.html'), '<title>Quillary</title>');
+  await writeFile(join(folder, 'assets', 'app-1a2b3c4d.js'), 'start()');
+  await writeFile(join(directories.application, 'package.json'), '{}');
+  const server = createRendererServer(folder);
+  expect(server.getRendererServerUrl()).toBeNull();
+  const url = await server.startRendererServer();
+  expect(server.getRendererServerUrl()).toBe(url);
+
+  const page = await fetch(`${url}/?windowType=editor`);
+  expect(await page.text()).toBe('<title>Quillary</title>');
+  expect(page.headers.get('cache-control')).toBe('no-cache');
+  const script = await fetch(`${url}/assets/app-1a2b3c4d.js`);
+  expect(script.headers.get('content-type')).toBe('text/javascript; charset=utf-8');
+  expect(script.headers.get('cache-control')).toBe('public, max-age=31536000, immutable');
+  const status = async (path: string) => (await fetch(url + path)).status;
+  expect(await status('/..%2fpackage.json')).toBe(403);
+  expect(await status('/..%5cpackage.json')).toBe(403);
+  expect(await status('/missing.js')).toBe(404);
+  expect(await status('/assets')).toBe(500);
+  expect(await status('/%')).toBe(500);
+});
+
+test.each(['index.html', 'app-1a2b3c4.js', 'cursor-highlight.svg', 'closedhand-1__50-46.svg'])(
+  '%s is asked for again at every start, since its name says nothing of its content',
+  (name) => {
+    expect(rendererCacheControl(name)).toBe('no-cache');
+  },
+);
