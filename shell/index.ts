@@ -93,6 +93,8 @@ export interface ShellApp {
   setFolder(name: 'userData', path: string): void;
   /** Only before the application is ready. */
   appendSwitch(name: string, value?: string): void;
+  /** The loopback server that `pageOrigin` leads to; call it before the first page is loaded. */
+  setPageServer(baseUrl: string): void;
   getGpuFeatureStatus(): Promise<Record<string, string>>;
   getGpuInfo(): Promise<unknown>;
   /** Keeps the display awake until the returned function is called. */

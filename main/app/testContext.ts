@@ -16,13 +16,7 @@ import {
   type FakeShellOptions,
   type FakeWindow,
 } from '../../shell/fake';
-import { createAppSettings } from '../settings/appSettings';
-import { createRecordingsFolder } from '../settings/recordingsFolder';
-import { createActiveMediaState } from './activeMediaState';
-import { createApprovedMedia } from './approvedMedia';
-import type { MainContext } from './context';
-import { chooseDirectories } from './directories';
-import { createIpc } from './ipc';
+import { createMainContext, type MainContext } from './context';
 
 /** A page as the main process meets it: what it sends, and which events have reached it. */
 export interface TestPage {
@@ -43,16 +37,10 @@ export interface TestContext extends MainContext {
 /** A `MainContext` over a fake desktop, with empty folders of its own. */
 export function createTestContext(options: FakeShellOptions = {}): TestContext {
   const shell = createFakeShell({ ...options, isReady: false });
-  const directories = chooseDirectories(shell);
+  const context = createMainContext(shell);
   if (options.isReady ?? true) shell.app.becomeReady();
   return {
-    shell,
-    ipc: createIpc(shell),
-    directories,
-    approvedMedia: createApprovedMedia(directories),
-    activeMedia: createActiveMediaState(),
-    recordingsFolder: createRecordingsFolder(directories),
-    appSettings: createAppSettings(directories, shell.app),
+    ...context,
     page: (
       window = shell.windows.create({ bounds: { x: 0, y: 0, width: 800, height: 600 } }),
     ): TestPage => ({

@@ -1,0 +1,128 @@
+import type { ShellWindow } from '../../shell';
+import type { WindowContext } from './context';
+import type { Quit } from './quit';
+
+/** Stands before every loss of the document that the editor has open. */
+export interface CloseGuard {
+  /**
+   * Saves the document if the user wants that; answers whether the editor may give it up. A second
+   * call while the question is open gets the same answer.
+   */
+  agreeToLeaveDocument(): Promise<boolean>;
+  /** The next close needs no question and leads nowhere else. */
+  confirmClose(): void;
+}
+
+type Answer = 'save' | 'discard' | 'cancel';
+const answers: Answer[] = ['save', 'discard', 'cancel'];
+
+/** Asks the page to save; false when it can't, or when the page ends before it has answered. */
+function saveBeforeClose({ ipc }: Pick<WindowContext, 'ipc'>, editor: ShellWindow) {
+  return new Promise<boolean>((resolve) => {
+    const endings = [
+      ipc.on('save-before-close-done', (sender, saved) => {
+        if (sender.id === editor.id) settle(saved === true);
+      }),
+      editor.on('closed', () => settle(false)),
+      editor.page.on('crashed', () => settle(false)),
+    ];
+    function settle(isSaved: boolean) {
+      for (const end of endings) end();
+      resolve(isSaved);
+    }
+    ipc.send(editor, 'request-save-before-close');
+  });
+}
+
+export function guardEditor(
+  context: Pick<WindowContext, 'shell' | 'ipc'>,
+  editor: ShellWindow,
+  quit: Quit,
+  { close, closeToHud }: { close(): void; closeToHud(): void },
+): CloseGuard {
+  const { shell, ipc } = context;
+  let hasUnsavedChanges = false;
+  let isConfirmed = false;
+  let isClosing = false;
+  let pendingQuestion: Promise<boolean> | null = null;
+
+  const endings = [
+    ipc.on('set-has-unsaved-changes', (sender, value) => {
+      if (sender.id === editor.id) hasUnsavedChanges = Boolean(value);
+    }),
+  ];
+  editor.on('closed', () => {
+    for (const end of endings) end();
+  });
+  editor.page.on('crashed', () => {
+    hasUnsavedChanges = false;
+  });
+
+  async function ask(): Promise<Answer> {
+    const index = await shell.dialogs.showMessageBox({
+      kind: 'warning',
+      title: 'Unsaved Changes',
+      message: 'You have unsaved changes.',
+      detail: 'Do you want to save your project before closing?',
+      buttons: ['Save & Close', 'Discard & Close', 'Cancel'],
+      defaultId: 0,
+      cancelId: 2,
+      parent: editor,
+    });
+    return answers[index] ?? 'cancel';
+  }
+
+  async function settle(): Promise<boolean> {
+    try {
+      const answer = await ask();
+      if (answer === 'save') return await saveBeforeClose(context, editor);
+      if (answer === 'discard') hasUnsavedChanges = false;
+      return answer === 'discard';
+    } catch (error) {
+      console.error('[editor-window] The unsaved changes could not be asked about:', error);
+      return false;
+    }
+  }
+
+  function agreeToLeaveDocument(): Promise<boolean> {
+    if (!hasUnsavedChanges) return Promise.resolve(true);
+    pendingQuestion ??= settle().finally(() => {
+      pendingQuestion = null;
+    });
+    return pendingQuestion;
+  }
+
+  async function closeWhenAgreed() {
+    isClosing = true;
+    const mayClose = await agreeToLeaveDocument();
+    isClosing = false;
+    if (editor.isDestroyed()) return;
+    if (!mayClose) {
+      quit.abandonQuit();
+      return;
+    }
+    if (!quit.isQuitting()) {
+      if (shell.platform === 'win32') closeToHud();
+      else close();
+      return;
+    }
+    isConfirmed = true;
+    quit.continueQuit();
+  }
+
+  editor.onCloseRequest((request) => {
+    if (isConfirmed) return;
+    const returnsToHud = shell.platform === 'win32' && !quit.isQuitting();
+    if (!hasUnsavedChanges && !returnsToHud) return;
+    request.preventDefault();
+    if (!hasUnsavedChanges) closeToHud();
+    else if (!isClosing) void closeWhenAgreed();
+  });
+
+  return {
+    agreeToLeaveDocument,
+    confirmClose() {
+      isConfirmed = true;
+    },
+  };
+}

@@ -1,0 +1,83 @@
+import type { Rect, ShellWindow } from '../../shell';
+import { windowIconPath } from './appIcons';
+import type { WindowContext } from './context';
+import { recoverFromCrashes } from './crashRecovery';
+import { editorWindowQuery, isUnattendedExport } from './editorWindowQuery';
+import { centredIn } from './hudGeometry';
+import { pageAddress } from './pageAddress';
+
+const loadTimeoutMs = 5000;
+
+function editorBounds(platform: string, workArea: Rect): Rect {
+  if (platform !== 'darwin') return { ...workArea };
+  return centredIn(workArea, {
+    width: Math.round(workArea.width * 0.85),
+    height: Math.round(workArea.height * 0.85),
+  });
+}
+
+/** Loads once, and once more when that fails or takes too long; then it shows what there is. */
+async function loadWithRetry(editor: ShellWindow, url: string): Promise<void> {
+  let timer: NodeJS.Timeout | undefined;
+  const timeout = new Promise<never>((_, reject) => {
+    timer = setTimeout(() => reject(new Error('load-timeout')), loadTimeoutMs);
+  });
+  editor.on('closed', () => clearTimeout(timer));
+  console.log('[editor-window] load-url', url);
+  try {
+    await Promise.race([editor.page.load(url), timeout]);
+  } catch (error) {
+    if (editor.isDestroyed()) return;
+    console.warn('[editor-window] the page failed to load, trying again', url, error);
+    await editor.page.load(url);
+  } finally {
+    clearTimeout(timer);
+  }
+}
+
+export function createEditorWindow({
+  shell,
+  ipc,
+  directories,
+}: Pick<WindowContext, 'shell' | 'ipc' | 'directories'>): ShellWindow {
+  const { platform, windows, screens, env } = shell;
+  const startedAt = performance.now();
+  const elapsed = () => `${Math.round(performance.now() - startedAt)}ms`;
+  console.log('[PERF:MAIN] createEditorWindow: STARTED');
+  const editor = windows.create({
+    bounds: editorBounds(platform, screens.primary().workArea),
+    minSize: { width: 800, height: 600 },
+    title: 'Quillary',
+    iconPath: windowIconPath(platform, directories),
+    backgroundColor: '#000000',
+    bridge: true,
+    ...(platform === 'darwin' ? { windowButtonsAt: { x: 12, y: 12 } } : { menuStrip: true }),
+  });
+  editor.on('ready-to-show', () => {
+    console.log(`[PERF:MAIN] Editor Window: ready-to-show in ${elapsed()}`);
+    editor.show();
+  });
+  editor.on('show', () => console.log('[editor-window] show'));
+  editor.on('focus', () => console.log('[editor-window] focus'));
+  editor.page.on('finished-load', () => {
+    console.log(`[PERF:MAIN] Editor Window: did-finish-load in ${elapsed()}`);
+    ipc.send(editor, 'main-process-message', new Date().toLocaleString());
+    if (editor.isVisible()) return;
+    console.log('[editor-window] forcing show after did-finish-load');
+    editor.show();
+  });
+  editor.page.on('failed-load', ({ code, description, url }) => {
+    console.error('[editor-window] did-fail-load', code, description, url);
+  });
+  if (isUnattendedExport(env)) editor.page.on('crashed', () => shell.app.exit(1));
+  else recoverFromCrashes(shell, editor);
+  loadWithRetry(editor, pageAddress(env, 'editor', editorWindowQuery(env))).catch(
+    (error: unknown) => {
+      if (editor.isDestroyed()) return;
+      console.error('[editor-window] the page could not be loaded:', error);
+      // Better an empty window that can be closed than none at all.
+      editor.show();
+    },
+  );
+  return editor;
+}

@@ -1,0 +1,50 @@
+import type { ShellWindow } from '../../shell';
+import { windowIconPath } from './appIcons';
+import type { WindowContext } from './context';
+import { recoverFromCrashes } from './crashRecovery';
+import { centredIn } from './hudGeometry';
+import { createWindowSlot } from './liveWindow';
+import { loadPage } from './loadPage';
+import { pageAddress } from './pageAddress';
+
+export interface HomeWindow {
+  /** The home window, brought forward or new. */
+  openHomeWindow(): ShellWindow;
+}
+
+export function createHomeWindow({
+  shell,
+  directories,
+}: Pick<WindowContext, 'shell' | 'directories'>): HomeWindow {
+  const { platform, windows, screens, env } = shell;
+  const slot = createWindowSlot();
+
+  function create(): ShellWindow {
+    const home = windows.create({
+      bounds: centredIn(screens.primary().workArea, { width: 1200, height: 800 }),
+      minSize: { width: 960, height: 640 },
+      title: 'Quillary',
+      fixedTitle: true,
+      iconPath: windowIconPath(platform, directories),
+      backgroundColor: '#040713',
+      menuStrip: platform !== 'darwin',
+      bridge: true,
+    });
+    slot.set(home);
+    home.on('ready-to-show', () => home.show());
+    recoverFromCrashes(shell, home);
+    loadPage(home, pageAddress(env, 'home'));
+    return home;
+  }
+
+  return {
+    openHomeWindow() {
+      const home = slot.get();
+      if (!home) return create();
+      if (home.isMinimized()) home.restore();
+      home.show();
+      home.focus();
+      return home;
+    },
+  };
+}

@@ -1,0 +1,139 @@
+import type { ShellWindow } from '../../shell';
+import type { WindowContext } from './context';
+import {
+  applyContentProtection,
+  createHudOverlaySettings,
+  type HudOverlaySettings,
+} from './hudCaptureProtection';
+import { isMousePassthroughSupported } from './hudGeometry';
+import { createHudLayout, type HudLayout } from './hudLayout';
+import { createWindowSlot } from './liveWindow';
+import { loadPage } from './loadPage';
+import { pageAddress } from './pageAddress';
+import { createUpdateToast, type UpdateToastWindow } from './updateToastWindow';
+
+const revealAfterLoadMs = 1800;
+const revealAfterReadyMs = 500;
+
+/** The launch bar's window and the update notice that shares its place. */
+export interface HudWindow extends HudLayout, HudOverlaySettings, UpdateToastWindow {
+  getHudWindow(): ShellWindow | null;
+  createHudOverlayWindow(): ShellWindow;
+  /** Hides the launch bar from captures if the user wants that; answers whether he does. */
+  applyHudCaptureProtection(): boolean;
+  /** Brings the launch bar to the front without changing what it shows. */
+  presentHud(hud: ShellWindow): void;
+  /** False once the launch bar has recorded: its page may still be saving the recording. */
+  isHudReplaceable(): boolean;
+}
+
+export function createHudWindow(context: WindowContext): HudWindow {
+  const { shell, ipc } = context;
+  const { platform, windows, screens, env } = shell;
+  const slot = createWindowSlot();
+  const settings = createHudOverlaySettings(context);
+  const toast = createUpdateToast(context, { getHudWindow: slot.get, showHudAgain });
+  const layout = createHudLayout(context, slot.get, toast);
+  let hasRecorded = false;
+
+  function applyHudCaptureProtection(): boolean {
+    const isHidden = settings.isHudHiddenFromCapture();
+    const hud = slot.get();
+    if (hud) applyContentProtection(platform, hud, isHidden);
+    return isHidden;
+  }
+
+  function presentHud(hud: ShellWindow) {
+    if (platform === 'win32') hud.showInactive();
+    else hud.show();
+    hud.raise();
+  }
+
+  function showHudAgain() {
+    const hud = slot.get();
+    if (!hud) return;
+    presentHud(hud);
+    layout.setHudMousePassthrough(layout.isHudMousePassthrough());
+  }
+
+  function reveal(hud: ShellWindow) {
+    applyHudCaptureProtection();
+    presentHud(hud);
+    applyHudCaptureProtection();
+    layout.refreshHudMousePassthrough();
+  }
+
+  function createHudOverlayWindow(): ShellWindow {
+    const startedAt = performance.now();
+    const elapsed = () => `${Math.round(performance.now() - startedAt)}ms`;
+    layout.resetHudLayout();
+    hasRecorded = layout.isRecording();
+    const hud = windows.create({
+      bounds: layout.hudWindowBounds(),
+      title: 'Quillary',
+      frame: false,
+      transparent: true,
+      backgroundColor: '#00000000',
+      resizable: false,
+      shadow: false,
+      alwaysOnTop: 'screen-saver',
+      allWorkspaces: platform === 'darwin',
+      skipTaskbar: platform !== 'win32',
+      focusable: platform === 'win32',
+      bridge: true,
+    });
+    slot.set(hud);
+    hud.on('show', () => {
+      ipc.send(hud, 'hud-overlay-shown');
+      applyHudCaptureProtection();
+    });
+    applyHudCaptureProtection();
+    if (isMousePassthroughSupported(platform)) {
+      layout.setHudMousePassthrough(!layout.isRecording());
+    }
+    hud.on('focus', layout.refreshHudMousePassthrough);
+
+    let isRevealed = false;
+    function revealOnce() {
+      if (hud.isDestroyed() || isRevealed) return;
+      isRevealed = true;
+      if (!toast.holdBackHud()) reveal(hud);
+    }
+    const endings = [
+      ipc.on('hud-overlay-renderer-ready', (sender) => {
+        if (sender.id !== hud.id) return;
+        console.log(`[PERF:MAIN] HUD Window: renderer-ready in ${elapsed()}`);
+        revealOnce();
+      }),
+      screens.onChanged(layout.relayoutHud),
+    ];
+    // A page that never reports itself ready must not leave the user without a launch bar.
+    hud.page.on('finished-load', () => {
+      console.log(`[PERF:MAIN] HUD Window: did-finish-load in ${elapsed()}`);
+      ipc.send(hud, 'main-process-message', new Date().toLocaleString());
+      setTimeout(revealOnce, revealAfterLoadMs);
+    });
+    hud.on('ready-to-show', () => setTimeout(revealOnce, revealAfterReadyMs));
+    hud.on('closed', () => {
+      for (const end of endings) end();
+    });
+    loadPage(hud, pageAddress(env, 'hud-overlay'));
+    return hud;
+  }
+
+  return {
+    ...settings,
+    ...toast,
+    ...layout,
+    getHudWindow: slot.get,
+    createHudOverlayWindow,
+    applyHudCaptureProtection,
+    presentHud,
+    isHudReplaceable: () => !hasRecorded,
+    setHudRecordingLayout(recording) {
+      hasRecorded ||= recording;
+      layout.setHudRecordingLayout(recording);
+      applyHudCaptureProtection();
+    },
+  };
+}

@@ -1,0 +1,191 @@
+import type { ShellWindow } from '../../shell';
+import { type CloseGuard, guardEditor } from './closeGuard';
+import type { WindowContext } from './context';
+import { createDocumentChoice, type DocumentChoice } from './documentChoice';
+import { createEditorWindow } from './editorWindow';
+import { isUnattendedExport } from './editorWindowQuery';
+import type { HudWindow } from './hudWindow';
+import { createWindowSlot } from './liveWindow';
+import { pageAddress } from './pageAddress';
+import type { Quit } from './quit';
+
+/**
+ * The application's main window is the launch bar or the editor: what a second start, the tray and
+ * the dock bring forward.
+ */
+export interface MainWindow extends DocumentChoice {
+  getMainWindow(): ShellWindow | null;
+  showMainWindow(): void;
+  /** Brings the launch bar, or the notice in its place, forward; false without a launch bar. */
+  revealHudWindow(): boolean;
+  ensureHudWindow(): void;
+  /** Ends with a launch bar on screen, whatever else is open. */
+  showRecorder(): void;
+  focusAppWindow(window: ShellWindow | null): void;
+  findEditorWindow(): ShellWindow | null;
+  isEditorWindow(window: ShellWindow | null): boolean;
+  openEditorWindow(): ShellWindow;
+  /** Opens the editor with the document that was last chosen, also when it has another one open. */
+  openChosenDocument(): Promise<void>;
+  closeEditorWindow(): void;
+  dialogParentWindow(): ShellWindow | null;
+}
+
+export function createMainWindow(context: WindowContext, hud: HudWindow, quit: Quit): MainWindow {
+  const { shell } = context;
+  const { platform, app, windows, env } = shell;
+  const main = createWindowSlot();
+  const editor = createWindowSlot();
+  const documentChoice = createDocumentChoice(editor.get);
+  let editorGuard: CloseGuard | null = null;
+
+  const isEditorWindow = (window: ShellWindow | null) =>
+    window !== null && window.id === editor.get()?.id;
+
+  function bringForward(window: ShellWindow) {
+    if (window.isMinimized()) window.restore();
+    if (!window.isVisible()) window.show();
+    window.raise();
+    window.focus();
+  }
+
+  function showVisibleToast(): boolean {
+    const toast = hud.getUpdateToastWindow();
+    if (!toast?.isVisible()) return false;
+    bringForward(toast);
+    return true;
+  }
+
+  function revealHudWindow(): boolean {
+    if (showVisibleToast()) return true;
+    const bar = hud.getHudWindow();
+    if (!bar) return false;
+    if (bar.isMinimized()) bar.restore();
+    hud.presentHud(bar);
+    if (platform === 'win32') hud.refreshHudMousePassthrough();
+    else bar.focus();
+    return true;
+  }
+
+  function focusAppWindow(window: ShellWindow | null) {
+    if (!window || window.isDestroyed()) return;
+    if (platform === 'win32' && !isEditorWindow(window)) revealHudWindow();
+    else bringForward(window);
+  }
+
+  function whenReady(action: () => void) {
+    void app.whenReady().then(action, () => {});
+  }
+
+  function ensureHudWindow() {
+    if (!app.isReady()) {
+      whenReady(() => {
+        if (!main.get()) ensureHudWindow();
+      });
+      return;
+    }
+    const existing = main.get() ?? hud.getHudWindow();
+    main.set(existing ?? hud.createHudOverlayWindow());
+    if (existing) focusAppWindow(existing);
+  }
+
+  /** A new launch bar stands at its home position, wherever the old one had got to. */
+  function replaceHud(bar: ShellWindow) {
+    main.clear();
+    bar.destroy();
+    ensureHudWindow();
+  }
+
+  function showMainWindow() {
+    if (!app.isReady()) {
+      whenReady(showMainWindow);
+      return;
+    }
+    if (showVisibleToast()) return;
+    const window = main.get() ?? hud.getHudWindow();
+    if (!window) {
+      ensureHudWindow();
+      return;
+    }
+    main.set(window);
+    const isHud = !isEditorWindow(window);
+    if (isHud && platform === 'linux' && !window.isFocused() && hud.isHudReplaceable()) {
+      replaceHud(window);
+    } else if (isHud && platform === 'win32') revealHudWindow();
+    else bringForward(window);
+  }
+
+  function showRecorder() {
+    hud.hideUpdateToastWindow();
+    if (revealHudWindow()) return;
+    const bar = hud.createHudOverlayWindow();
+    if (!main.get()) main.set(bar);
+  }
+
+  function hideHud() {
+    const bar = hud.getHudWindow();
+    if (bar?.isVisible() && !hud.isRecording()) bar.hide();
+  }
+
+  function closeEditorWindow() {
+    const window = editor.get();
+    editorGuard?.confirmClose();
+    window?.close();
+  }
+
+  /** Windows has no tray and no dock to come back from, so the launch bar follows the editor. */
+  function closeEditorToHud() {
+    const window = editor.get();
+    window?.hide();
+    if (main.get()?.id === window?.id) main.clear();
+    ensureHudWindow();
+    closeEditorWindow();
+  }
+
+  function openEditorWindow(): ShellWindow {
+    const existing = editor.get();
+    if (existing) {
+      main.set(existing);
+      hideHud();
+      // One that has never been shown is still loading and will show itself.
+      if (existing.isVisible() || existing.isMinimized()) focusAppWindow(existing);
+      return existing;
+    }
+    hideHud();
+    const window = createEditorWindow(context);
+    editor.set(window);
+    main.set(window);
+    window.on('closed', () => void documentChoice.applyChoice());
+    if (!isUnattendedExport(env)) {
+      editorGuard = guardEditor(context, window, quit, {
+        close: closeEditorWindow,
+        closeToHud: closeEditorToHud,
+      });
+    }
+    return window;
+  }
+
+  async function openChosenDocument() {
+    const window = openEditorWindow();
+    if (!documentChoice.isWaiting() || !(await editorGuard?.agreeToLeaveDocument())) return;
+    if (window.isDestroyed()) return;
+    await documentChoice.applyChoice();
+    await window.page.load(pageAddress(env, 'editor'));
+  }
+
+  return {
+    getMainWindow: main.get,
+    showMainWindow,
+    revealHudWindow,
+    ensureHudWindow,
+    showRecorder,
+    focusAppWindow,
+    findEditorWindow: editor.get,
+    isEditorWindow,
+    openEditorWindow,
+    openChosenDocument,
+    closeEditorWindow,
+    dialogParentWindow: () => windows.getFocused() ?? main.get() ?? hud.getHudWindow(),
+    chooseDocument: documentChoice.chooseDocument,
+  };
+}
