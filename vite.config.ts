@@ -19,6 +19,7 @@ export default defineConfig({
     chunkSizeWarningLimit: 4000,
   },
   test: {
+    silent: 'passed-only',
     reporters: ['default', join(root, 'scripts/closingLine.ts')],
     projects: [
       {

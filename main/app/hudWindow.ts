@@ -23,6 +23,8 @@ export interface HudWindow extends HudLayout, HudOverlaySettings, UpdateToastWin
   applyHudCaptureProtection(): boolean;
   /** Brings the launch bar to the front without changing what it shows. */
   presentHud(hud: ShellWindow): void;
+  /** Makes room for the editor, but never while it records. */
+  hideHud(): void;
   /** False once the launch bar has recorded: its page may still be saving the recording. */
   isHudReplaceable(): boolean;
 }
@@ -35,6 +37,8 @@ export function createHudWindow(context: WindowContext): HudWindow {
   const toast = createUpdateToast(context, { getHudWindow: slot.get, showHudAgain });
   const layout = createHudLayout(context, slot.get, toast);
   let hasRecorded = false;
+  /** The launch bar that has yet to show itself for the first time. */
+  let unrevealed: ShellWindow | null = null;
 
   function applyHudCaptureProtection(): boolean {
     const isHidden = settings.isHudHiddenFromCapture();
@@ -93,10 +97,10 @@ export function createHudWindow(context: WindowContext): HudWindow {
     }
     hud.on('focus', layout.refreshHudMousePassthrough);
 
-    let isRevealed = false;
+    unrevealed = hud;
     function revealOnce() {
-      if (hud.isDestroyed() || isRevealed) return;
-      isRevealed = true;
+      if (hud.isDestroyed() || unrevealed !== hud) return;
+      unrevealed = null;
       if (!toast.holdBackHud()) reveal(hud);
     }
     const endings = [
@@ -129,6 +133,11 @@ export function createHudWindow(context: WindowContext): HudWindow {
     createHudOverlayWindow,
     applyHudCaptureProtection,
     presentHud,
+    hideHud() {
+      if (layout.isRecording()) return;
+      unrevealed = null;
+      slot.get()?.hide();
+    },
     isHudReplaceable: () => !hasRecorded,
     setHudRecordingLayout(recording) {
       hasRecorded ||= recording;

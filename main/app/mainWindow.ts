@@ -2,6 +2,7 @@ import type { ShellWindow } from '../../shell';
 import { type CloseGuard, guardEditor } from './closeGuard';
 import type { WindowContext } from './context';
 import { createDocumentChoice, type DocumentChoice } from './documentChoice';
+import { createEditorReadiness } from './editorReadiness';
 import { createEditorWindow } from './editorWindow';
 import { isUnattendedExport } from './editorWindowQuery';
 import type { HudWindow } from './hudWindow';
@@ -27,6 +28,8 @@ export interface MainWindow extends DocumentChoice {
   openEditorWindow(): ShellWindow;
   /** Opens the editor with the document that was last chosen, also when it has another one open. */
   openChosenDocument(): Promise<void>;
+  /** Runs an action once the open editor's page listens to events. */
+  whenEditorListens(action: () => void): void;
   closeEditorWindow(): void;
   dialogParentWindow(): ShellWindow | null;
 }
@@ -38,6 +41,7 @@ export function createMainWindow(context: WindowContext, hud: HudWindow, quit: Q
   const editor = createWindowSlot();
   const documentChoice = createDocumentChoice(editor.get);
   let editorGuard: CloseGuard | null = null;
+  let whenEditorListens = (_action: () => void) => {};
 
   const isEditorWindow = (window: ShellWindow | null) =>
     window !== null && window.id === editor.get()?.id;
@@ -122,11 +126,6 @@ export function createMainWindow(context: WindowContext, hud: HudWindow, quit: Q
     if (!main.get()) main.set(bar);
   }
 
-  function hideHud() {
-    const bar = hud.getHudWindow();
-    if (bar?.isVisible() && !hud.isRecording()) bar.hide();
-  }
-
   function closeEditorWindow() {
     const window = editor.get();
     editorGuard?.confirmClose();
@@ -146,15 +145,16 @@ export function createMainWindow(context: WindowContext, hud: HudWindow, quit: Q
     const existing = editor.get();
     if (existing) {
       main.set(existing);
-      hideHud();
+      hud.hideHud();
       // One that has never been shown is still loading and will show itself.
       if (existing.isVisible() || existing.isMinimized()) focusAppWindow(existing);
       return existing;
     }
-    hideHud();
+    hud.hideHud();
     const window = createEditorWindow(context);
     editor.set(window);
     main.set(window);
+    whenEditorListens = createEditorReadiness(context, window);
     window.on('closed', () => void documentChoice.applyChoice());
     if (!isUnattendedExport(env)) {
       editorGuard = guardEditor(context, window, quit, {
@@ -184,6 +184,7 @@ export function createMainWindow(context: WindowContext, hud: HudWindow, quit: Q
     isEditorWindow,
     openEditorWindow,
     openChosenDocument,
+    whenEditorListens: (action) => whenEditorListens(action),
     closeEditorWindow,
     dialogParentWindow: () => windows.getFocused() ?? main.get() ?? hud.getHudWindow(),
     chooseDocument: documentChoice.chooseDocument,

@@ -14,6 +14,10 @@ import type {
 /** Everything that was asked of a window or its page, in order: the method and its arguments. */
 export type Call = [method: string, ...args: unknown[]];
 
+function argumentsOf(calls: Call[], method: string): unknown[][] {
+  return calls.filter(([name]) => name === method).map(([, ...args]) => args);
+}
+
 /** What the fake's parts need of each other. */
 export interface WindowHost {
   /** An error for an address that can't be loaded; null loads it. */
@@ -52,6 +56,7 @@ export class FakePage extends Emitter<PageEvents> implements ShellPage {
     this.#firstLoad = firstLoad;
   }
 
+  called = (method: string) => argumentsOf(this.calls, method);
   isDestroyed = () => this.#isDestroyed;
   isLoading = () => this.#pending !== null;
   getUrl = () => this.#url;
@@ -254,10 +259,8 @@ export class FakeWindow extends Emitter<WindowEvents> implements ShellWindow {
     return !isRefused;
   }
 
-  /** The names of the recorded calls, or those of one method with its arguments. */
-  called(method: string): unknown[][] {
-    return this.calls.filter(([name]) => name === method).map(([, ...args]) => args);
-  }
+  /** The arguments of every call of one method. */
+  called = (method: string) => argumentsOf(this.calls, method);
 
   #record(...call: Call) {
     if (this.#state.destroyed) throw new Error(`${call[0]} on a destroyed window`);

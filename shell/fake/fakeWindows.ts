@@ -66,7 +66,9 @@ export class FakeWindows implements ShellWindows {
       },
       isFocused: (window) => windows.#focused === window,
       closed() {
-        if (windows.all().length === 0) queueMicrotask(() => windows.#allClosed());
+        queueMicrotask(() => {
+          if (windows.all().length === 0) windows.#allClosed();
+        });
       },
     };
   }

@@ -1,0 +1,80 @@
+import type { EventChannel } from '../../bridge/channels';
+import type { MenuItem, MenuRole, Platform } from '../../shell';
+import type { MainContext } from './context';
+
+export type MenuCommand = Extract<EventChannel, `menu-${string}`>;
+
+const separator: MenuItem = { type: 'separator' };
+
+/** Standard items; an empty name is a separator. */
+function roles(...names: (MenuRole | '')[]): MenuItem[] {
+  return names.map((role) => (role === '' ? separator : { type: 'role', role }));
+}
+
+export function applicationMenu(
+  platform: Platform,
+  applicationName: string,
+  sendMenuCommand: (command: MenuCommand) => void,
+): MenuItem[] {
+  const isMac = platform === 'darwin';
+  const command = (label: string, accelerator: string, name: MenuCommand): MenuItem => ({
+    type: 'item',
+    label,
+    accelerator,
+    run: () => sendMenuCommand(name),
+  });
+  const applicationItems: MenuItem = {
+    type: 'submenu',
+    label: applicationName,
+    items: roles('about', '', 'services', '', 'hide', 'hideOthers', 'unhide', '', 'quit'),
+  };
+  const quitItems: MenuItem[] = [
+    separator,
+    { type: 'role', role: 'quit', accelerator: 'CmdOrCtrl+Q' },
+  ];
+  return [
+    ...(isMac ? [applicationItems] : []),
+    {
+      type: 'submenu',
+      label: 'File',
+      items: [
+        command('Open Projects…', 'CmdOrCtrl+O', 'menu-load-project'),
+        command('Save Project…', 'CmdOrCtrl+S', 'menu-save-project'),
+        command('Save Project As…', 'CmdOrCtrl+Shift+S', 'menu-save-project-as'),
+        ...(isMac ? [] : quitItems),
+      ],
+    },
+    {
+      type: 'submenu',
+      label: 'Edit',
+      items: roles('undo', 'redo', '', 'cut', 'copy', 'paste', 'selectAll'),
+    },
+    {
+      type: 'submenu',
+      label: 'View',
+      items: roles(
+        ...(['reload', 'forceReload', 'toggleDevTools', ''] as const),
+        ...(['resetZoom', 'zoomIn', 'zoomOut', '', 'togglefullscreen'] as const),
+      ),
+    },
+    {
+      type: 'submenu',
+      label: 'Window',
+      items: isMac ? roles('minimize', 'zoom', '', 'front') : roles('minimize', 'close'),
+    },
+  ];
+}
+
+/** Hands a command to the editor, which is opened for it when there is none. */
+export function sendMenuCommand({ ipc, shell, windows }: MainContext, command: MenuCommand): void {
+  const target = shell.windows.getFocused() ?? windows.getMainWindow();
+  const editor = windows.isEditorWindow(target) ? target! : windows.openEditorWindow();
+  windows.whenEditorListens(() => ipc.send(editor, command));
+}
+
+export function buildApplicationMenu(context: MainContext): void {
+  const { platform, app, menu } = context.shell;
+  menu.setApplicationMenu(
+    applicationMenu(platform, app.name, (command) => sendMenuCommand(context, command)),
+  );
+}

@@ -1,0 +1,288 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import type { FakeShellOptions, FakeWindow } from '../../shell/fake';
+import { buildApplicationMenu } from './applicationMenu';
+import { createRecordingStateHandler } from './recordingState';
+import { registerWindowIpc } from './registerWindowIpc';
+import { createTestContext } from './testContext';
+import { createTrayKeeper } from './tray';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+function start(options: FakeShellOptions = {}) {
+  const context = createTestContext(options);
+  const { shell, windows } = context;
+  registerWindowIpc(context);
+  const settle = () => vi.advanceTimersByTimeAsync(1000);
+  return {
+    ...context,
+    settle,
+    /** The launch bar, shown. */
+    async openBar() {
+      windows.ensureHudWindow();
+      await settle();
+      return windows.getHudWindow() as FakeWindow;
+    },
+    /** An editor whose page has loaded and reports its unsaved state. */
+    async openEditor({ hasUnsavedChanges = false } = {}) {
+      const editor = windows.openEditorWindow() as FakeWindow;
+      await settle();
+      context.page(editor).tell('set-has-unsaved-changes', hasUnsavedChanges);
+      return { editor, editorPage: context.page(editor) };
+    },
+    liveKinds: () =>
+      shell.windows.all().map(({ page }) => new URL(page.getUrl()).searchParams.get('windowType')),
+  };
+}
+
+describe('bringing the program forward', () => {
+  test('an idle launch bar on Linux comes back at its home position', async () => {
+    const { shell, windows, openBar, settle } = start();
+    const bar = await openBar();
+    bar.setBounds({ x: 0, y: 0, width: 860, height: 160 });
+    windows.showMainWindow();
+    await settle();
+
+    const next = windows.getHudWindow()!;
+    expect(bar.isDestroyed()).toBe(true);
+    expect(next.isVisible()).toBe(true);
+    expect(next.getBounds().x).toBe(530);
+    expect(windows.getMainWindow()).toBe(next);
+    expect(shell.app.isQuitting).toBe(false);
+  });
+
+  test('a launch bar that records, or still saves what it recorded, is shown in place', async () => {
+    const { windows, openBar } = start();
+    const bar = await openBar();
+    windows.setHudRecordingLayout(true);
+    bar.minimize();
+    windows.showMainWindow();
+    expect([bar.isDestroyed(), bar.isMinimized(), bar.isVisible()]).toEqual([false, false, true]);
+
+    windows.setHudRecordingLayout(false);
+    windows.showMainWindow();
+    expect(bar.isDestroyed()).toBe(false);
+  });
+
+  test('an open editor comes forward, and the launch bar stays hidden', async () => {
+    const { windows, openBar, openEditor } = start();
+    const bar = await openBar();
+    const { editor } = await openEditor();
+    editor.minimize();
+    windows.showMainWindow();
+    expect([editor.isMinimized(), editor.isFocused(), bar.isVisible()]).toEqual([
+      false,
+      true,
+      false,
+    ]);
+  });
+
+  test('a second launch bar is never made by calls that come too early', async () => {
+    const { shell, windows, settle, liveKinds } = start({ isReady: false });
+    windows.ensureHudWindow();
+    windows.showMainWindow();
+    expect(shell.windows.created).toEqual([]);
+    shell.app.becomeReady();
+    await settle();
+    expect(liveKinds()).toEqual(['hud-overlay']);
+  });
+});
+
+test.each(['no window at all', 'an open editor', 'a hidden launch bar behind the editor'])(
+  'the recorder appears with %s',
+  async (situation) => {
+    const { windows, page, openBar, openEditor, settle } = start();
+    if (situation.startsWith('a hidden')) await openBar();
+    if (situation !== 'no window at all') await openEditor();
+    await page().request('quillary:show-recorder');
+    await settle();
+    expect(windows.getHudWindow()?.isVisible()).toBe(true);
+  },
+);
+
+describe('an editor with unsaved changes', () => {
+  test.each([
+    ['Cancel', undefined, true],
+    [null, undefined, true],
+    ['Discard & Close', undefined, false],
+    ['Save & Close', true, false],
+    ['Save & Close', false, true],
+  ])('answered with %s, saving %s: stays open is %s', async (answer, saves, staysOpen) => {
+    const { shell, openEditor, settle } = start();
+    const { editor, editorPage } = await openEditor({ hasUnsavedChanges: true });
+    shell.dialogs.willAnswer(answer);
+    editor.close();
+    editor.close();
+    await settle();
+    expect(shell.dialogs.shown).toHaveLength(1);
+    if (saves !== undefined) {
+      expect(editorPage.received('request-save-before-close')).toHaveLength(1);
+      expect(editor.isDestroyed()).toBe(false);
+      editorPage.tell('save-before-close-done', saves);
+      await settle();
+    }
+    expect(editor.isDestroyed()).toBe(!staysOpen);
+  });
+
+  test('only its own answer counts, and its crash ends the wait', async () => {
+    const { shell, page, openEditor, settle } = start();
+    const { editor } = await openEditor({ hasUnsavedChanges: true });
+    shell.dialogs.willAnswer('Save & Close');
+    editor.close();
+    await settle();
+    page().tell('save-before-close-done', true);
+    await settle();
+    expect(editor.isDestroyed()).toBe(false);
+
+    shell.dialogs.willAnswer('Close');
+    editor.page.emit('crashed', { reason: 'killed' });
+    await settle();
+    expect(editor.isDestroyed()).toBe(true);
+  });
+
+  test('a quit waits for the answer, then goes on by itself and ends nothing before', async () => {
+    const { shell, windows, openBar, openEditor, settle } = start();
+    await openBar();
+    const { editorPage } = await openEditor({ hasUnsavedChanges: true });
+    const cleanUp = vi.fn();
+    shell.app.onQuitCleanup(cleanUp);
+
+    shell.dialogs.willAnswer('Cancel', 'Save & Close');
+    shell.app.quit();
+    await settle();
+    expect(windows.getHudWindow()).not.toBeNull();
+    shell.app.quit();
+    await settle();
+    expect(cleanUp).not.toHaveBeenCalled();
+
+    editorPage.tell('save-before-close-done', true);
+    await settle();
+    expect(cleanUp).toHaveBeenCalledOnce();
+    expect(shell.app.exitCode).toBe(0);
+  });
+
+  test('a cancelled quit is forgotten: the next close is only a close', async () => {
+    const { shell, openBar, openEditor, settle } = start();
+    await openBar();
+    const { editor } = await openEditor({ hasUnsavedChanges: true });
+    shell.dialogs.willAnswer('Cancel', 'Discard & Close');
+    shell.app.quit();
+    await settle();
+    editor.close();
+    await settle();
+    expect(editor.isDestroyed()).toBe(true);
+    expect(shell.app.exitCode).toBeNull();
+  });
+
+  test('an unattended export closes without a question', async () => {
+    const { shell, openEditor } = start({ env: { QUILLARY_SMOKE_EXPORT: '1' } });
+    const { editor } = await openEditor({ hasUnsavedChanges: true });
+    editor.close();
+    expect(editor.isDestroyed()).toBe(true);
+    expect(shell.dialogs.shown).toEqual([]);
+  });
+});
+
+test('on Windows a closed editor gives way to the launch bar, but not in a quit', async () => {
+  const { shell, openBar, openEditor, settle } = start({ platform: 'win32' });
+  const bar = await openBar();
+  const { editor } = await openEditor();
+  expect(bar.isVisible()).toBe(false);
+  editor.close();
+  expect([editor.isDestroyed(), bar.isVisible()]).toEqual([true, true]);
+
+  await openEditor();
+  shell.app.quit();
+  await settle();
+  expect(shell.app.exitCode).toBe(0);
+});
+
+describe('a document chosen elsewhere while an editor is open', () => {
+  const keepOld = 'keeps the old document until it is given up';
+
+  test(keepOld, async () => {
+    const { shell, windows, activeMedia, openBar, openEditor, settle } = start();
+    const bar = await openBar();
+    const { editor } = await openEditor({ hasUnsavedChanges: true });
+    activeMedia.currentProjectPath = '/old.quillary';
+    const choose = () =>
+      windows.chooseDocument(bar, () => {
+        activeMedia.currentProjectPath = '/new.quillary';
+      });
+
+    await choose();
+    shell.dialogs.willAnswer('Cancel', 'Discard & Close');
+    await windows.openChosenDocument();
+    expect(activeMedia.currentProjectPath).toBe('/old.quillary');
+    expect(editor.page.called('load')).toHaveLength(1);
+
+    await choose();
+    await windows.openChosenDocument();
+    await settle();
+    expect(activeMedia.currentProjectPath).toBe('/new.quillary');
+    expect(editor.page.called('load')).toHaveLength(2);
+    expect(editor.isDestroyed()).toBe(false);
+  });
+
+  test('is current at once for the editor itself, and for the next editor', async () => {
+    const { windows, openBar, openEditor } = start();
+    const bar = await openBar();
+    const { editor } = await openEditor();
+    const chosen: string[] = [];
+    await windows.chooseDocument(editor, () => void chosen.push('by the editor'));
+    await windows.chooseDocument(bar, () => void chosen.push('by the bar'));
+    expect(chosen).toEqual(['by the editor']);
+    editor.close();
+    expect(chosen).toEqual(['by the editor', 'by the bar']);
+  });
+});
+
+describe('menu commands', () => {
+  test('open an editor and reach it once its page listens', async () => {
+    const context = start();
+    const { shell, windows, page, openBar, settle } = context;
+    buildApplicationMenu(context);
+    const bar = await openBar();
+    shell.menu.choose('File', 'Open Projects…');
+    await settle();
+    const editorPage = page(windows.findEditorWindow() as FakeWindow);
+    expect(bar.isVisible()).toBe(false);
+    expect(editorPage.received('menu-load-project')).toHaveLength(0);
+    editorPage.tell('set-has-unsaved-changes', false);
+    expect(editorPage.received('menu-load-project')).toHaveLength(1);
+  });
+
+  test('go to the open editor at once, and bring it forward', async () => {
+    const context = start();
+    const { shell, openEditor, windows } = context;
+    buildApplicationMenu(context);
+    const { editor, editorPage } = await openEditor();
+    windows.openHomeWindow().focus();
+    shell.menu.choose('File', 'Save Project…');
+    expect(editorPage.received('menu-save-project')).toHaveLength(1);
+    expect(editor.isFocused()).toBe(true);
+  });
+});
+
+test('the tray follows the recording, and stops it in the launch bar', async () => {
+  const context = start();
+  const { shell, page, openBar, openEditor } = context;
+  const tray = createTrayKeeper(context);
+  const handleRecordingStateChange = createRecordingStateHandler(context, tray);
+  tray.createTray();
+  tray.updateTrayMenu(null);
+  const icon = shell.tray.icons[0]!;
+  const bar = await openBar();
+  await openEditor();
+  icon.choose('Open');
+  expect(bar.isVisible()).toBe(true);
+
+  handleRecordingStateChange(true, 'Terminal');
+  expect(icon.tooltip).toBe('Recording: Terminal');
+  icon.choose('Stop Recording');
+  expect(page(bar).received('stop-recording-from-tray')).toHaveLength(1);
+
+  handleRecordingStateChange(false, 'Terminal');
+  expect(icon.tooltip).toBe('Quillary');
+  expect(shell.tray.icons).toHaveLength(1);
+});

@@ -1,0 +1,50 @@
+import type { MainContext } from './context';
+import { createHudDrag } from './hudDrag';
+import { isMousePassthroughSupported } from './hudGeometry';
+
+const quitCheckDelayMs = 100;
+
+/** The launch bar's own channels. */
+export function registerHudIpc({ ipc, shell, windows }: MainContext): void {
+  const { platform, app } = shell;
+  const supportsPassthrough = isMousePassthroughSupported(platform);
+
+  ipc.on('hud-overlay-set-ignore-mouse', (_, ignore) =>
+    windows.setHudMousePassthrough(Boolean(ignore)),
+  );
+  ipc.on('hud-overlay-set-source-selection-active', (_, active) =>
+    windows.setHudSourceSelectionActive(Boolean(active)),
+  );
+  ipc.on('hud-overlay-set-webcam-preview-visible', (_, visible) =>
+    windows.setHudWebcamPreviewVisible(Boolean(visible)),
+  );
+  if (supportsPassthrough) {
+    const handleHudDrag = createHudDrag(windows.getHudWindow);
+    ipc.on('hud-overlay-drag', (_, phase, x, y) => handleHudDrag(phase, x, y));
+  }
+  ipc.on('hud-overlay-hide', () => windows.getHudWindow()?.minimize());
+  ipc.on('hud-overlay-close', () => {
+    const hud = windows.getHudWindow();
+    if (!hud) return;
+    console.log('[main] Closing HUD window via hud-overlay-close');
+    hud.close();
+    setTimeout(() => {
+      if (shell.windows.all().length > 0) return;
+      console.log('[main] No windows left, quitting app');
+      app.quit();
+    }, quitCheckDelayMs);
+  });
+
+  ipc.handle('get-hud-overlay-mouse-passthrough-supported', () => ({
+    success: true,
+    supported: supportsPassthrough,
+  }));
+  ipc.handle('get-hud-overlay-capture-protection', () => ({
+    success: true,
+    enabled: windows.isHudHiddenFromCapture(),
+  }));
+  ipc.handle('set-hud-overlay-capture-protection', async (_, enabled) => {
+    await windows.writeHudOverlaySettings(Boolean(enabled));
+    return { success: true, enabled: windows.applyHudCaptureProtection() };
+  });
+}

@@ -1,0 +1,53 @@
+import { join } from 'node:path';
+import type { MenuItem, Platform, TrayIcon } from '../../shell';
+import { appIconFile } from './appIcons';
+import type { MainContext } from './context';
+
+export function usesTray(platform: Platform): boolean {
+  return platform === 'linux';
+}
+
+/** The icon in the desktop's tray, which tells whether the program records. */
+export interface Tray {
+  createTray(): void;
+  /** The name of the recorded source, or null while nothing is recorded. */
+  updateTrayMenu(recordedSource: string | null): void;
+}
+
+export function createTrayKeeper({ shell, ipc, windows, directories }: MainContext): Tray {
+  let icon: TrayIcon | null = null;
+  const idleImage = join(directories.publicAssets, appIconFile(shell.platform, 32));
+  const recordingImage = join(directories.publicAssets, 'rec-button.png');
+
+  const reveal = () => {
+    if (!windows.revealHudWindow()) windows.showMainWindow();
+  };
+
+  function stopRecording() {
+    const hud = windows.getHudWindow();
+    if (hud) ipc.send(hud, 'stop-recording-from-tray');
+  }
+
+  const idleMenu: MenuItem[] = [
+    { type: 'item', label: 'Open', run: reveal },
+    { type: 'item', label: 'Quit', run: () => shell.app.quit() },
+  ];
+  const recordingMenu: MenuItem[] = [
+    { type: 'item', label: 'Show Controls', run: reveal },
+    { type: 'item', label: 'Stop Recording', run: stopRecording },
+  ];
+
+  return {
+    createTray() {
+      if (icon || !usesTray(shell.platform)) return;
+      icon = shell.tray.create(idleImage);
+      icon.onClick(windows.showMainWindow);
+    },
+    updateTrayMenu(recordedSource) {
+      const isRecording = recordedSource !== null;
+      icon?.setImage(isRecording ? recordingImage : idleImage);
+      icon?.setTooltip(isRecording ? `Recording: ${recordedSource}` : 'Quillary');
+      icon?.setMenu(isRecording ? recordingMenu : idleMenu);
+    },
+  };
+}
