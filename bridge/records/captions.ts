@@ -1,5 +1,5 @@
 import type { IpcResult } from './ipcResult';
-import type { ProjectData } from './projects';
+import type { ProjectLoadResult } from './projects';
 
 /** Times are on the recording's own clock. */
 export interface CaptionWord {
@@ -48,12 +48,5 @@ export type FilePickResult = IpcResult<{ path: string }>;
 
 export type VideoFilePickResult =
   | { success: true; kind: 'media'; path: string /** Lower case, no point. */; extension: string }
-  | { success: true; kind: 'project'; path: string; project: ProjectData; message?: string }
-  | {
-      success: false;
-      kind?: undefined;
-      path?: undefined;
-      canceled?: boolean;
-      message?: string;
-      error?: string;
-    };
+  | (Extract<ProjectLoadResult, { success: true }> & { kind: 'project' })
+  | (Extract<ProjectLoadResult, { success: false }> & { kind?: undefined });

@@ -31,6 +31,8 @@ export interface RecordingSession {
   /** Webcam start minus screen start. */
   timeOffsetMs?: number;
   hideOverlayCursorByDefault?: boolean;
+  /** The editor tells the user that the recording was made without native capture. */
+  nativeCaptureUnavailable?: boolean;
 }
 
 export interface NativeRecordingOptions {

@@ -1,0 +1,97 @@
+import { extname } from 'node:path';
+import type { FilePickResult } from '../../bridge/records/captions';
+import type { ProjectLoadResult } from '../../bridge/records/projects';
+import type { FileFilter, Platform, ShellWindow } from '../../shell';
+import type { MainContext } from '../app/context';
+
+export interface FilePickerOptions {
+  isProjectFilePath(path: string): boolean;
+  /** `chooser` is the window that asked. */
+  loadProjectFromPath(path: string, chooser: ShellWindow): Promise<ProjectLoadResult>;
+}
+
+const videoExtensions = ['webm', 'mp4', 'mov', 'avi', 'mkv'];
+const projectExtensions = ['quillary'];
+const videoFiles: FileFilter = { name: 'Video Files', extensions: videoExtensions };
+const allFiles: FileFilter = { name: 'All Files', extensions: ['*'] };
+
+const videoDialog = { title: 'Select Video File', filters: [videoFiles, allFiles] };
+const importDialog = {
+  title: 'Import Media or Quillary Project',
+  filters: [
+    {
+      name: 'Media or Quillary Projects',
+      extensions: [...videoExtensions, ...projectExtensions],
+    },
+    videoFiles,
+    { name: 'Quillary Projects', extensions: projectExtensions },
+    allFiles,
+  ],
+};
+
+function registerSimplePickers({ ipc, shell, approvedMedia }: MainContext) {
+  async function pick(
+    kind: string,
+    title: string,
+    filter: FileFilter,
+    failure: { message?: string } = {},
+  ): Promise<FilePickResult> {
+    try {
+      const path = await shell.dialogs.openFile({ title, filters: [filter, allFiles] });
+      if (path === null) return { success: false, canceled: true };
+      await approvedMedia.approveMediaPathWithRealpath(path);
+      return { success: true, path };
+    } catch (error) {
+      console.error(`Failed to open ${kind} picker:`, error);
+      return { success: false, error: String(error), ...failure };
+    }
+  }
+
+  const programExtensions = (platform: Platform) =>
+    platform === 'win32' ? ['exe', 'cmd', 'bat'] : ['*'];
+
+  ipc.handle('open-audio-file-picker', () =>
+    pick(
+      'audio file',
+      'Select Audio File',
+      { name: 'Audio Files', extensions: ['mp3', 'wav', 'aac', 'm4a', 'flac', 'ogg'] },
+      { message: 'Failed to open audio file picker' },
+    ),
+  );
+  ipc.handle('open-whisper-executable-picker', () =>
+    pick('Whisper executable', 'Select Whisper Executable', {
+      name: 'Executables',
+      extensions: programExtensions(shell.platform),
+    }),
+  );
+  ipc.handle('open-whisper-model-picker', () =>
+    pick('Whisper model', 'Select Whisper Model', { name: 'Whisper Models', extensions: ['bin'] }),
+  );
+}
+
+export function registerFilePickerIpc(context: MainContext, projects: FilePickerOptions) {
+  const { ipc, shell, approvedMedia, recordingsFolder } = context;
+  registerSimplePickers(context);
+
+  // The current project stays: the picked video may only become a background of it.
+  ipc.handle('open-video-file-picker', async (sender, options) => {
+    const includeProjects = options?.includeProjects === true;
+    try {
+      const path = await shell.dialogs.openFile({
+        ...(includeProjects ? importDialog : videoDialog),
+        defaultPath: await recordingsFolder.resolveRecordingsDirectory(),
+      });
+      if (path === null) return { success: false, canceled: true };
+      if (includeProjects && projects.isProjectFilePath(path)) {
+        const project = await projects.loadProjectFromPath(path, sender);
+        return project.success ? { ...project, kind: 'project' } : project;
+      }
+      await approvedMedia.approveMediaPathWithRealpath(path);
+      const extension = extname(path).slice(1).toLowerCase();
+      return { success: true, kind: 'media', path, extension };
+    } catch (error) {
+      console.error('Failed to open file picker:', error);
+      return { success: false, message: 'Failed to open file picker', error: String(error) };
+    }
+  });
+}
