@@ -1,0 +1,48 @@
+import type { StoreApi } from 'zustand/vanilla';
+import { DEFAULT_CROP_REGION } from '../../projectPersistence/frameDefaults';
+import { DEFAULT_ZOOM_SMOOTHNESS } from '../../projectPersistence/motionPresets';
+import type { AppearanceSettings } from '../../projectPersistence/types';
+import {
+  DEFAULT_ZOOM_IN_DURATION_MS,
+  DEFAULT_ZOOM_OUT_DURATION_MS,
+} from '../../projectPersistence/zoomDefaults';
+import { DEFAULT_EDITOR_PREFERENCES, type EditorPreferences } from './editorPreferences';
+import { EXPORT_FIELDS, LOOK_FIELDS } from './lookFields';
+import { createValueStore, type ValueState } from './valueStore';
+
+/** The look of the edit. */
+export interface AppearanceValues extends AppearanceSettings {
+  autoApplyFreshRecordingAutoZooms: boolean;
+  /** The URL under which the page plays the webcam file. */
+  resolvedWebcamVideoUrl: string | null;
+}
+
+export type AppearanceState = ValueState<AppearanceValues>;
+
+const isAppearanceField = (
+  key: (typeof LOOK_FIELDS)[number],
+): key is Exclude<(typeof LOOK_FIELDS)[number], (typeof EXPORT_FIELDS)[number] | 'aspectRatio'> =>
+  key !== 'aspectRatio' && !(EXPORT_FIELDS as readonly string[]).includes(key);
+
+export function createAppearanceStore(
+  preferences: Partial<EditorPreferences>,
+): StoreApi<AppearanceState> {
+  const start: EditorPreferences = {
+    ...DEFAULT_EDITOR_PREFERENCES,
+    // Only a look without these two falls back to them; new looks have those of a motion preset.
+    zoomInDurationMs: DEFAULT_ZOOM_IN_DURATION_MS,
+    zoomOutDurationMs: DEFAULT_ZOOM_OUT_DURATION_MS,
+    ...preferences,
+  };
+  const look = Object.fromEntries(
+    LOOK_FIELDS.filter(isAppearanceField).map((key) => [key, start[key]]),
+  ) as Omit<AppearanceSettings, 'cropRegion' | 'zoomSmoothness' | 'zoomClassicMode'>;
+  return createValueStore<AppearanceValues>({
+    ...look,
+    zoomSmoothness: DEFAULT_ZOOM_SMOOTHNESS,
+    zoomClassicMode: false,
+    cropRegion: DEFAULT_CROP_REGION,
+    autoApplyFreshRecordingAutoZooms: start.autoApplyFreshRecordingAutoZooms,
+    resolvedWebcamVideoUrl: null,
+  });
+}

@@ -1,0 +1,209 @@
+import type { StoreApi } from 'zustand/vanilla';
+import { findBridge } from '../../../bridge/page';
+import type { RecordingSession } from '../../../bridge/records/recording';
+import type { CropRegion } from '../../projectPersistence/types';
+import type { AppearanceState } from './appearanceStore';
+import type { EditorPreferences } from './editorPreferences';
+import { type Cell, cell, createValueStore, type ValueState } from './valueStore';
+import type { PreviewControls, TimelineControls } from './windowParts';
+
+/** The side rail's sections, then those that a selection shows. */
+export type EditorSection =
+  | 'voiceover'
+  | 'article'
+  | 'scene'
+  | 'cursor'
+  | 'webcam'
+  | 'captions'
+  | 'settings'
+  | 'extensions'
+  | 'zoom'
+  | 'clip'
+  | 'audio'
+  | 'caption';
+
+/** The names of sections that have become part of "scene". */
+type MergedSection = 'frame' | 'crop';
+
+/** What the editor shows and plays; nothing of it is saved with the project. */
+export interface EditorUiValues {
+  /** "" until it is known. */
+  appPlatform: string;
+  isPlaying: boolean;
+  /** Seconds of the recording, as `duration`. */
+  currentTime: number;
+  duration: number;
+  /** The open recording's own word on whether the cursor is drawn. */
+  sessionShowCursorOverride: boolean | null;
+  sessionNativeCaptureUnavailable: boolean;
+  nativeCaptureUnavailableModalOpen: boolean;
+  whisperExecutablePath: string | null;
+  whisperModelPath: string | null;
+  downloadedWhisperModelPath: string | null;
+  whisperModelDownloadStatus: 'idle' | 'downloading' | 'downloaded' | 'error';
+  /** 0 to 100. */
+  whisperModelDownloadProgress: number;
+  isGeneratingCaptions: boolean;
+  previewVolume: number;
+  aspectRatio: string;
+  activeEffectSection: EditorSection;
+  showCropModal: boolean;
+  /** Raised to build the preview anew. */
+  previewVersion: number;
+  isPreviewReady: boolean;
+  /** Raised to let the timeline suggest zooms once. */
+  autoSuggestZoomsTrigger: number;
+}
+
+export interface EditorUiActions {
+  videoPlaybackRef: Cell<PreviewControls | null>;
+  timelineRef: Cell<TimelineControls | null>;
+  projectBrowserTriggerRef: Cell<HTMLElement | null>;
+  projectBrowserFallbackTriggerRef: Cell<HTMLElement | null>;
+  projectNameInputRef: Cell<HTMLInputElement | null>;
+  projectSaveDialogInputRef: Cell<HTMLInputElement | null>;
+  /** The number that the next new region puts behind its kind. */
+  nextZoomIdRef: Cell<number>;
+  nextClipIdRef: Cell<number>;
+  nextAudioIdRef: Cell<number>;
+  nextAnnotationIdRef: Cell<number>;
+  nextAnnotationZIndexRef: Cell<number>;
+  /** Whether the open source has got its clips. */
+  clipInitializedRef: Cell<boolean>;
+  autoFullTrackClipIdRef: Cell<string | null>;
+  autoFullTrackClipEndMsRef: Cell<number | null>;
+  /** The playable URL for which zooms were suggested. */
+  autoSuggestedVideoPathRef: Cell<string | null>;
+  /** The playable URL of a fresh recording that still waits for its suggested zooms. */
+  pendingFreshRecordingAutoZoomPathRef: Cell<string | null>;
+
+  setActiveEffectSection(
+    section:
+      | EditorSection
+      | MergedSection
+      | ((previous: EditorSection) => EditorSection | MergedSection),
+  ): void;
+  applySessionPresentation(session: RecordingSession | null): void;
+  remountPreview(): void;
+  handleOpenCropEditor(): void;
+  handleCloseCropEditor(): void;
+  handleCancelCropEditor(): void;
+}
+
+export type EditorUiState = Omit<ValueState<EditorUiValues>, keyof EditorUiActions> &
+  EditorUiActions;
+
+/** Half a percent is the least that counts as cropped. */
+export function isCropped({ x, y, width, height }: CropRegion): boolean {
+  return [x, y, 1 - x - width, 1 - y - height].some((inset) => Math.round(inset * 100) > 0);
+}
+
+export function createEditorUiStore(
+  preferences: Pick<
+    EditorPreferences,
+    'aspectRatio' | 'whisperExecutablePath' | 'whisperModelPath'
+  >,
+  appearance: StoreApi<AppearanceState>,
+): StoreApi<EditorUiState> {
+  const isMac = typeof navigator !== 'undefined' && /mac/i.test(navigator.platform);
+  const store = createValueStore<EditorUiValues>({
+    appPlatform: isMac ? 'darwin' : '',
+    isPlaying: false,
+    currentTime: 0,
+    duration: 0,
+    sessionShowCursorOverride: null,
+    sessionNativeCaptureUnavailable: false,
+    nativeCaptureUnavailableModalOpen: false,
+    whisperExecutablePath: preferences.whisperExecutablePath,
+    whisperModelPath: preferences.whisperModelPath,
+    downloadedWhisperModelPath: null,
+    whisperModelDownloadStatus: preferences.whisperModelPath ? 'downloaded' : 'idle',
+    whisperModelDownloadProgress: 0,
+    isGeneratingCaptions: false,
+    previewVolume: 1,
+    aspectRatio: preferences.aspectRatio,
+    activeEffectSection: 'voiceover',
+    showCropModal: false,
+    previewVersion: 0,
+    isPreviewReady: false,
+    autoSuggestZoomsTrigger: 0,
+  }) as unknown as StoreApi<EditorUiState>;
+  const { setState, getState } = store;
+  let cropBeforeEditing: CropRegion | null = null;
+  const actions: EditorUiActions = {
+    videoPlaybackRef: cell<PreviewControls | null>(null),
+    timelineRef: cell<TimelineControls | null>(null),
+    projectBrowserTriggerRef: cell<HTMLElement | null>(null),
+    projectBrowserFallbackTriggerRef: cell<HTMLElement | null>(null),
+    projectNameInputRef: cell<HTMLInputElement | null>(null),
+    projectSaveDialogInputRef: cell<HTMLInputElement | null>(null),
+    nextZoomIdRef: cell(1),
+    nextClipIdRef: cell(1),
+    nextAudioIdRef: cell(1),
+    nextAnnotationIdRef: cell(1),
+    nextAnnotationZIndexRef: cell(1),
+    clipInitializedRef: cell(false),
+    autoFullTrackClipIdRef: cell<string | null>(null),
+    autoFullTrackClipEndMsRef: cell<number | null>(null),
+    autoSuggestedVideoPathRef: cell<string | null>(null),
+    pendingFreshRecordingAutoZoomPathRef: cell<string | null>(null),
+
+    setActiveEffectSection(update) {
+      const section =
+        typeof update === 'function' ? update(getState().activeEffectSection) : update;
+      setState({
+        activeEffectSection: section === 'frame' || section === 'crop' ? 'scene' : section,
+      });
+    },
+    applySessionPresentation(session) {
+      const isUnavailable = session?.nativeCaptureUnavailable === true;
+      setState({
+        sessionShowCursorOverride: session?.hideOverlayCursorByDefault ? false : null,
+        sessionNativeCaptureUnavailable: isUnavailable,
+        nativeCaptureUnavailableModalOpen: isUnavailable,
+      });
+    },
+    remountPreview() {
+      setState(({ previewVersion }) => ({
+        isPreviewReady: false,
+        previewVersion: previewVersion + 1,
+      }));
+    },
+    handleOpenCropEditor() {
+      cropBeforeEditing = appearance.getState().cropRegion;
+      setState({ showCropModal: true });
+    },
+    handleCloseCropEditor: () => setState({ showCropModal: false }),
+    handleCancelCropEditor() {
+      if (cropBeforeEditing) appearance.getState().setCropRegion(cropBeforeEditing);
+      setState({ showCropModal: false });
+    },
+  };
+  setState(actions);
+  return store;
+}
+
+const OPENABLE_SECTIONS: readonly unknown[] = [
+  'scene',
+  'cursor',
+  'webcam',
+  'captions',
+  'settings',
+  'extensions',
+] satisfies EditorSection[];
+
+export const OPEN_EDITOR_SECTION_EVENT = 'quillary:open-editor-section';
+
+/** Keeps the store in step with the window while it is open; returns the way to stop. */
+export function connectEditorUi(store: StoreApi<EditorUiState>): () => void {
+  findBridge()
+    .getPlatform?.()
+    .then((appPlatform) => store.setState({ appPlatform }))
+    .catch(() => {});
+  const openSection = (event: Event) => {
+    const section = event instanceof CustomEvent ? event.detail : null;
+    if (OPENABLE_SECTIONS.includes(section)) store.getState().setActiveEffectSection(section);
+  };
+  window.addEventListener(OPEN_EDITOR_SECTION_EVENT, openSection);
+  return () => window.removeEventListener(OPEN_EDITOR_SECTION_EVENT, openSection);
+}

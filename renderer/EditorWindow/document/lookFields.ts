@@ -1,0 +1,86 @@
+import type {
+  AppearanceSettings,
+  EditorState,
+  ExportSettings,
+} from '../../projectPersistence/types';
+
+/** What the editor remembers from one recording to the next, and what a style preset holds. */
+export type EditorLook = Omit<
+  AppearanceSettings,
+  'cropRegion' | 'zoomSmoothness' | 'zoomClassicMode'
+> &
+  ExportSettings &
+  Pick<EditorState, 'aspectRatio'>;
+
+export const LOOK_FIELDS = [
+  'wallpaper',
+  'shadowIntensity',
+  'backgroundBlur',
+  'zoomMotionBlur',
+  'zoomMotionBlurTuning',
+  'zoomTemporalMotionBlur',
+  'zoomMotionBlurSampleCount',
+  'zoomMotionBlurShutterFraction',
+  'connectZooms',
+  'zoomInDurationMs',
+  'zoomInOverlapMs',
+  'zoomOutDurationMs',
+  'connectedZoomGapMs',
+  'connectedZoomDurationMs',
+  'zoomInEasing',
+  'zoomOutEasing',
+  'connectedZoomEasing',
+  'showCursor',
+  'loopCursor',
+  'cursorStyle',
+  'cursorSize',
+  'cursorSmoothing',
+  'cursorSpringStiffnessMultiplier',
+  'cursorSpringDampingMultiplier',
+  'cursorSpringMassMultiplier',
+  'cameraSpringStiffnessMultiplier',
+  'cameraSpringDampingMultiplier',
+  'cameraSpringMassMultiplier',
+  'cursorMotionBlur',
+  'cursorClickEffect',
+  'cursorClickEffectColor',
+  'cursorClickEffectScale',
+  'cursorClickEffectOpacity',
+  'cursorClickEffectDurationMs',
+  'cursorClickBounce',
+  'cursorClickBounceDuration',
+  'cursorSway',
+  'borderRadius',
+  'padding',
+  'webcam',
+  'aspectRatio',
+  'exportEncodingMode',
+  'exportBackendPreference',
+  'exportPipelineModel',
+  'exportQuality',
+  'mp4FrameRate',
+  'exportFormat',
+  'gifFrameRate',
+  'gifLoop',
+  'gifSizePreset',
+] as const satisfies (keyof EditorLook)[];
+
+export const EXPORT_FIELDS = [
+  'exportEncodingMode',
+  'exportBackendPreference',
+  'exportPipelineModel',
+  'exportQuality',
+  'mp4FrameRate',
+  'exportFormat',
+  'gifFrameRate',
+  'gifLoop',
+  'gifSizePreset',
+] as const satisfies (keyof ExportSettings)[];
+
+/** A new record with exactly these fields, in this order. */
+export function pickFields<From extends object, Key extends keyof From>(
+  from: From,
+  keys: readonly Key[],
+): Pick<From, Key> {
+  return Object.fromEntries(keys.map((key) => [key, from[key]])) as Pick<From, Key>;
+}

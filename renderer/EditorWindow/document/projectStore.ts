@@ -1,0 +1,53 @@
+import type { StoreApi } from 'zustand/vanilla';
+import type { ProjectLibraryEntry } from '../../../bridge/records/projects';
+import type { ProjectFile } from '../../projectPersistence/types';
+import { createValueStore, type ValueState } from './valueStore';
+
+/** Which files are open, what was saved last, and the project dialogs. */
+export interface ProjectValues {
+  /** The URL under which the page plays the source. */
+  videoPath: string | null;
+  /** The source recording as a local path. */
+  videoSourcePath: string | null;
+  /** Null for a document that was never saved. */
+  currentProjectPath: string | null;
+  projectLibraryEntries: readonly ProjectLibraryEntry[];
+  projectBrowserOpen: boolean;
+  isEditingProjectName: boolean;
+  projectNameDraft: string;
+  isSavingProjectName: boolean;
+  projectSaveDialogOpen: boolean;
+  projectSaveDialogDraft: string;
+  isSavingProjectDialog: boolean;
+  unsavedChangesDialogOpen: boolean;
+  unsavedChangesDialogActionLabel: string;
+  /** What the document is compared with to tell whether it has unsaved changes. */
+  lastSavedSnapshot: ProjectFile | null;
+  /** The first document isn't chosen yet. */
+  loading: boolean;
+  /** Shown instead of the editor. */
+  error: string | null;
+}
+
+export type ProjectState = ValueState<ProjectValues>;
+
+export function createProjectStore(): StoreApi<ProjectState> {
+  return createValueStore<ProjectValues>({
+    videoPath: null,
+    videoSourcePath: null,
+    currentProjectPath: null,
+    projectLibraryEntries: [],
+    projectBrowserOpen: false,
+    isEditingProjectName: false,
+    projectNameDraft: '',
+    isSavingProjectName: false,
+    projectSaveDialogOpen: false,
+    projectSaveDialogDraft: '',
+    isSavingProjectDialog: false,
+    unsavedChangesDialogOpen: false,
+    unsavedChangesDialogActionLabel: 'continue',
+    lastSavedSnapshot: null,
+    loading: true,
+    error: null,
+  });
+}

@@ -1,0 +1,54 @@
+import type { StoreApi } from 'zustand/vanilla';
+import type { CursorTelemetrySample } from '../../../bridge/records/recording';
+import { DEFAULT_AUTO_CAPTION_SETTINGS } from '../../projectPersistence/captionDefaults';
+import type {
+  AutoCaptionSettings,
+  EditorRegions,
+  SourceAudioTrackSettings,
+} from '../../projectPersistence/types';
+import { createValueStore, type ValueState } from './valueStore';
+
+/** The regions, captions and selections of the edit. */
+export interface TimelineValues extends EditorRegions {
+  cursorTelemetry: readonly CursorTelemetrySample[];
+  /** The recording whose samples `cursorTelemetry` holds. */
+  cursorTelemetrySourcePath: string | null;
+  selectedZoomId: string | null;
+  selectedClipId: string | null;
+  selectedAnnotationId: string | null;
+  selectedAudioId: string | null;
+  selectedCaptionId: string | null;
+  sourceAudioTrackSettingsByClip: Record<string, SourceAudioTrackSettings>;
+  defaultSourceAudioTrackSettings: SourceAudioTrackSettings;
+  /** Raised to look up the recording's separate sound files again. */
+  sourceAudioFallbackRefreshKey: number;
+  /** Reported by the timeline. */
+  hasClipSourceAudio: boolean;
+  autoCaptionSettings: AutoCaptionSettings;
+}
+
+export type TimelineState = ValueState<TimelineValues>;
+
+export function createTimelineStore(): StoreApi<TimelineState> {
+  return createValueStore<TimelineValues>({
+    zoomRegions: [],
+    trimRegions: [],
+    clipRegions: [],
+    speedRegions: [],
+    annotationRegions: [],
+    audioRegions: [],
+    autoCaptions: [],
+    cursorTelemetry: [],
+    cursorTelemetrySourcePath: null,
+    selectedZoomId: null,
+    selectedClipId: null,
+    selectedAnnotationId: null,
+    selectedAudioId: null,
+    selectedCaptionId: null,
+    sourceAudioTrackSettingsByClip: {},
+    defaultSourceAudioTrackSettings: {},
+    sourceAudioFallbackRefreshKey: 0,
+    hasClipSourceAudio: false,
+    autoCaptionSettings: DEFAULT_AUTO_CAPTION_SETTINGS,
+  });
+}

@@ -1,0 +1,33 @@
+import type { Cell } from './valueStore';
+
+/** What the rest of the editor asks of the live preview. */
+export interface PreviewControls {
+  /** The hidden media element: the editor's clock. */
+  readonly video: HTMLVideoElement | null;
+  /** Holds the element that contains the preview's canvas. */
+  readonly containerRef?: Cell<HTMLElement | null>;
+  /** Rejects when the element refuses to play. */
+  play(): Promise<void>;
+  pause(): void;
+  /** Drops an open inline caption edit without saving it. */
+  cancelCaptionEdit(): void;
+  /** Presents the current frame anew. */
+  refreshFrame(): Promise<void>;
+}
+
+export interface TimelineKeyframe {
+  id: string;
+  /** Timeline milliseconds. */
+  time: number;
+}
+
+/** What the rest of the editor asks of the timeline. */
+export interface TimelineControls {
+  addZoom(): void;
+  suggestZooms(): void;
+  splitClip(): void;
+  addAnnotation(trackIndex?: number): void;
+  addAudio(trackIndex?: number): void;
+  /** In the order in which they were made. */
+  readonly keyframes: readonly TimelineKeyframe[];
+}
