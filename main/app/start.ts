@@ -1,0 +1,125 @@
+import { mkdir } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { Shell } from '../../shell';
+import { createRendererServer } from '../servers/rendererServer';
+import { appIconFile } from './appIcons';
+import { buildApplicationMenu } from './applicationMenu';
+import { browserSwitches } from './browserSwitches';
+import { createMainContext, type MainContext } from './context';
+import { isDevelopmentMode } from './directories';
+import { isUnattendedExport } from './editorWindowQuery';
+import { attachNavigationPolicy, isWindowPage } from './navigationPolicy';
+import { applyPagePermissions } from './pagePermissions';
+import { createRecordingStateHandler } from './recordingState';
+import { registerIpcHandlers } from './registerIpcHandlers';
+import { createTrayKeeper } from './tray';
+
+const userModelId = 'app.quillary.desktop';
+
+function followAppEvents({ shell: { app, platform, env, windows: open }, windows }: MainContext) {
+  app.on('second-instance', windows.showMainWindow);
+  app.on('activate', windows.showMainWindow);
+  app.on('window-all-closed', () => {
+    const staysWithoutWindows = platform === 'darwin' && !isUnattendedExport(env);
+    if (!staysWithoutWindows && open.all().length === 0) app.quit();
+  });
+}
+
+async function createRecordingsFolder({ directories }: MainContext) {
+  try {
+    await mkdir(directories.defaultRecordings, { recursive: true });
+    console.log('RECORDINGS_DIR:', directories.defaultRecordings);
+    console.log('User Data Path:', directories.userData);
+  } catch (error) {
+    console.error('Failed to create recordings directory:', error);
+  }
+}
+
+async function startServers({ shell: { app, env }, directories, mediaServer }: MainContext) {
+  const startMedia = mediaServer.startMediaServer().catch((error: unknown) => {
+    console.error('[media-server] Failed to start media server:', error);
+  });
+  if (!isDevelopmentMode(env)) {
+    app.setPageServer(await createRendererServer(directories.renderer).startRendererServer());
+  }
+  await startMedia;
+}
+
+function warnOfMissingDevices({ platform, permissions }: Shell) {
+  if (platform !== 'win32') return;
+  const camera = permissions.getMediaAccessStatus('camera');
+  const microphone = permissions.getMediaAccessStatus('microphone');
+  if (camera !== 'granted') {
+    console.warn(
+      `[permissions] Camera access is "${camera}" — webcam may not work. Check Windows Settings > Privacy > Camera.`,
+    );
+  }
+  if (microphone !== 'granted') {
+    console.warn(
+      `[permissions] Microphone access is "${microphone}" — mic recording may not work. Check Windows Settings > Privacy > Microphone.`,
+    );
+  }
+}
+
+async function logGpuDiagnostics({ app }: Shell) {
+  try {
+    const status = await app.getGpuFeatureStatus();
+    console.log('[smoke-export] GPU feature status', JSON.stringify(status));
+    console.log('[smoke-export] GPU info', JSON.stringify(await app.getGpuInfo()));
+  } catch (error) {
+    console.error('[smoke-export] Failed to read GPU diagnostics:', error);
+  }
+}
+
+/** The launch bar; or the editor, when the environment asks for work without a user. */
+async function openFirstWindow({ shell, windows }: MainContext) {
+  const { env } = shell;
+  const openInput = env.QUILLARY_DEV_OPEN_RECORDING_INPUT;
+  if (isUnattendedExport(env)) {
+    await logGpuDiagnostics(shell);
+    const target = env.QUILLARY_SMOKE_EXPORT_PROJECT || env.QUILLARY_SMOKE_EXPORT_INPUT;
+    console.log(`[smoke-export] Starting editor smoke export for ${target || '<missing input>'}`);
+    windows.openEditorWindow();
+  } else if (openInput) {
+    console.log(`[dev-open-recording] Starting editor for ${openInput}`);
+    windows.openEditorWindow();
+  } else windows.ensureHudWindow();
+}
+
+async function holdsInstanceLock({ app, env }: Shell): Promise<boolean> {
+  if (isDevelopmentMode(env) || (await app.requestSingleInstanceLock())) return true;
+  if (isUnattendedExport(env)) {
+    console.error('Quillary is already running; end it before an unattended export.');
+    app.exit(1);
+  } else app.exit(0);
+  return false;
+}
+
+/** Runs the program on a desktop; settles once its first window has been asked for. */
+export async function start(shell: Shell): Promise<MainContext | null> {
+  const { app, platform, windows, links } = shell;
+  const context = createMainContext(shell);
+  for (const [name, value] of browserSwitches(shell)) app.appendSwitch(name, value);
+  windows.onPageCreated((page) => {
+    if (isWindowPage(page)) attachNavigationPolicy(page, links.openExternal);
+  });
+  if (!(await holdsInstanceLock(shell))) return null;
+
+  const ready = app.whenReady();
+  followAppEvents(context);
+  applyPagePermissions(context);
+  const tray = createTrayKeeper(context);
+  registerIpcHandlers(context, createRecordingStateHandler(context, tray));
+  await Promise.all([ready, createRecordingsFolder(context), startServers(context)]);
+
+  if (platform === 'win32') app.setUserModelId(userModelId);
+  warnOfMissingDevices(shell);
+  if (platform === 'darwin') {
+    await app.setDockIcon(join(context.directories.publicAssets, appIconFile(platform, 512)));
+  }
+  tray.createTray();
+  tray.updateTrayMenu(null);
+  buildApplicationMenu(context);
+  await openFirstWindow(context);
+  return context;
+}
