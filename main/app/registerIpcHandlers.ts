@@ -5,7 +5,7 @@ import type { MainContext } from './context';
 import type { RecordingStateListener } from './recordingState';
 import { registerHudIpc } from './registerHudIpc';
 import { registerWindowIpc } from './registerWindowIpc';
-import { registerUnavailableIpc, registerUnavailableIpc } from './unavailable';
+import { registerUnavailableIpc } from './unavailable';
 
 /** Every channel that pages can reach, a group for each kind of work. */
 export function registerIpcHandlers(
@@ -17,6 +17,5 @@ export function registerIpcHandlers(
   registerPermissionIpc(context);
   registerAssetIpc(context);
   registerPreferenceIpc(context, context.windows);
-  registerUnavailableIpc(context);
   registerUnavailableIpc(context);
 }
