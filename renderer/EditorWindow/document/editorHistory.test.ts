@@ -1,0 +1,120 @@
+import { expect, test } from 'vitest';
+import type { ClipRegion, ZoomRegion } from '../../projectPersistence/types';
+import { createEditorHistory } from './editorHistory';
+import { DEFAULT_EDITOR_PREFERENCES } from './editorPreferences';
+import { createEditorStores } from './editorStores';
+
+const zoom = (number: number): ZoomRegion => ({
+  id: `zoom-${number}`,
+  startMs: number * 1000,
+  endMs: number * 1000 + 500,
+  depth: 2,
+  focus: { cx: 0.5, cy: 0.5 },
+});
+
+const clip = (endMs: number): ClipRegion => ({ id: 'clip-1', startMs: 0, endMs, speed: 1 });
+
+async function openHistory() {
+  const stores = createEditorStores(DEFAULT_EDITOR_PREFERENCES);
+  const history = createEditorHistory(stores);
+  history.resetHistory();
+  await Promise.resolve();
+  const { setZoomRegions, setSelectedZoomId, setClipRegions } = stores.timeline.getState();
+  return {
+    ...stores,
+    history,
+    setSelectedZoomId,
+    setClipRegions,
+    async addZoom(number: number) {
+      setZoomRegions((zooms) => [...zooms, zoom(number)]);
+      setSelectedZoomId(`zoom-${number}`);
+      await Promise.resolve();
+    },
+    zoomIds: () => stores.timeline.getState().zoomRegions.map((region) => region.id),
+    flags: () => {
+      const { canUndo, canRedo } = history.state.getState();
+      return { canUndo, canRedo };
+    },
+  };
+}
+
+test('what changes in one step is undone together, selection included', async () => {
+  const { history, addZoom, zoomIds, timeline, ui, flags } = await openHistory();
+  await addZoom(1);
+  await addZoom(2);
+  await addZoom(3);
+  history.handleUndo();
+  expect(zoomIds()).toEqual(['zoom-1', 'zoom-2']);
+  expect(timeline.getState().selectedZoomId).toBe('zoom-2');
+  expect(ui.getState().nextZoomIdRef.current).toBe(3);
+  expect(flags()).toEqual({ canUndo: true, canRedo: true });
+  history.handleRedo();
+  expect(zoomIds()).toHaveLength(3);
+  expect(flags()).toEqual({ canUndo: true, canRedo: false });
+});
+
+test('a new edit after an undo discards what could have been redone', async () => {
+  const { history, addZoom, zoomIds, flags } = await openHistory();
+  await addZoom(1);
+  history.handleUndo();
+  await addZoom(2);
+  expect(flags()).toEqual({ canUndo: true, canRedo: false });
+  history.handleRedo();
+  expect(zoomIds()).toEqual(['zoom-2']);
+});
+
+test('an edit that changes nothing records nothing, and the look is no part of it', async () => {
+  const { history, timeline, appearance, addZoom, flags } = await openHistory();
+  await addZoom(1);
+  history.handleUndo();
+  history.handleRedo();
+  history.handleUndo();
+  timeline.getState().setZoomRegions([]);
+  appearance.getState().setWallpaper('#000000');
+  await Promise.resolve();
+  expect(flags()).toEqual({ canUndo: false, canRedo: true });
+});
+
+test('the last hundred steps are kept', async () => {
+  const { history, addZoom, zoomIds, flags } = await openHistory();
+  for (let number = 1; number <= 101; number++) await addZoom(number);
+  for (let count = 0; count < 100; count++) history.handleUndo();
+  expect(zoomIds()).toEqual(['zoom-1']);
+  expect(flags().canUndo).toBe(false);
+  history.handleUndo();
+  expect(zoomIds()).toEqual(['zoom-1']);
+});
+
+test('selecting a region that is gone is no step that undo could get stuck on', async () => {
+  const { history, addZoom, timeline, setSelectedZoomId, zoomIds } = await openHistory();
+  await addZoom(1);
+  timeline.getState().setZoomRegions([]);
+  await Promise.resolve();
+  setSelectedZoomId(null);
+  await Promise.resolve();
+  history.handleUndo();
+  expect(zoomIds()).toEqual(['zoom-1']);
+  history.handleUndo();
+  expect(zoomIds()).toEqual([]);
+});
+
+test("the editor's own changes are no steps and survive an undo", async () => {
+  const { history, addZoom, timeline, setClipRegions, flags } = await openHistory();
+  history.amend(() => setClipRegions([clip(5000)]));
+  await Promise.resolve();
+  expect(flags().canUndo).toBe(false);
+  await addZoom(1);
+  history.amend(() => setClipRegions([clip(6000)]));
+  history.handleUndo();
+  expect(timeline.getState()).toMatchObject({ zoomRegions: [], clipRegions: [clip(6000)] });
+});
+
+test('nothing before a reset can be undone', async () => {
+  const { history, addZoom, flags, zoomIds } = await openHistory();
+  await addZoom(1);
+  history.resetHistory();
+  expect(flags()).toEqual({ canUndo: false, canRedo: false });
+  await addZoom(2);
+  history.handleUndo();
+  expect(zoomIds()).toEqual(['zoom-1']);
+});

@@ -1,0 +1,159 @@
+import type { StoreApi } from 'zustand/vanilla';
+import { nextRegionIdNumber } from '../../mediaTiming/regionIds';
+import type { EditorStores } from './editorStores';
+import type { EditorUiState } from './editorUiStore';
+import { isDeepEqual } from './isDeepEqual';
+import { pickFields } from './lookFields';
+import { createSettledTask } from './settledTask';
+import type { TimelineValues } from './timelineStore';
+import { createValueStore, type ValueState } from './valueStore';
+
+const HISTORY_FIELDS = [
+  'zoomRegions',
+  'clipRegions',
+  'speedRegions',
+  'annotationRegions',
+  'audioRegions',
+  'autoCaptions',
+  'selectedZoomId',
+  'selectedClipId',
+  'selectedAnnotationId',
+  'selectedAudioId',
+] as const satisfies (keyof TimelineValues)[];
+
+/** One recorded state of the timeline. It shares its lists with the store: they are never changed. */
+export type EditorHistoryEntry = Pick<TimelineValues, (typeof HISTORY_FIELDS)[number]>;
+
+const MOST_STEPS = 100;
+
+export interface EditorHistory {
+  readonly state: StoreApi<ValueState<{ canUndo: boolean; canRedo: boolean }>>;
+  handleUndo(): void;
+  handleRedo(): void;
+  /** The present state is where undo ends. */
+  resetHistory(): void;
+  /**
+   * Makes a change that isn't the user's: there is nothing to undo, and recorded states that held
+   * the lists it replaces take the new ones.
+   */
+  amend(change: () => void): void;
+  dispose(): void;
+}
+
+const has = (regions: readonly { id: string }[], id: string | null) =>
+  id !== null && regions.some((region) => region.id === id);
+
+function readEntry(timeline: TimelineValues): EditorHistoryEntry {
+  const entry = pickFields(timeline, HISTORY_FIELDS);
+  // The editor drops such selections a moment later; recorded, each would be a step of its own
+  // that comes back whenever it is undone.
+  if (!has(entry.zoomRegions, entry.selectedZoomId)) entry.selectedZoomId = null;
+  if (!has(entry.clipRegions, entry.selectedClipId)) entry.selectedClipId = null;
+  if (!has(entry.annotationRegions, entry.selectedAnnotationId)) entry.selectedAnnotationId = null;
+  if (!has(entry.audioRegions, entry.selectedAudioId)) entry.selectedAudioId = null;
+  return entry;
+}
+
+/** New regions go on numbering after the ones that are there. */
+export function continueRegionNumbers(
+  ui: EditorUiState,
+  regions: Pick<
+    TimelineValues,
+    'zoomRegions' | 'clipRegions' | 'annotationRegions' | 'audioRegions'
+  >,
+): void {
+  const next = (kind: string, list: readonly { id: string }[]) =>
+    nextRegionIdNumber(
+      kind,
+      list.map((region) => region.id),
+    );
+  ui.nextZoomIdRef.current = next('zoom', regions.zoomRegions);
+  ui.nextClipIdRef.current = next('clip', regions.clipRegions);
+  ui.nextAnnotationIdRef.current = next('annotation', regions.annotationRegions);
+  ui.nextAudioIdRef.current = next('audio', regions.audioRegions);
+  ui.nextAnnotationZIndexRef.current = regions.annotationRegions.reduce(
+    (zIndex, region) => Math.max(zIndex, region.zIndex + 1),
+    1,
+  );
+}
+
+/** Watches the timeline store and records a step whenever an edit has settled, whoever made it. */
+export function createEditorHistory({
+  timeline,
+  ui,
+}: Pick<EditorStores, 'timeline' | 'ui'>): EditorHistory {
+  const state = createValueStore({ canUndo: false, canRedo: false });
+  let past: EditorHistoryEntry[] = [];
+  let current = readEntry(timeline.getState());
+  let future: EditorHistoryEntry[] = [];
+
+  const announce = () => {
+    state.getState().setCanUndo(past.length > 0);
+    state.getState().setCanRedo(future.length > 0);
+  };
+
+  const record = createSettledTask(() => {
+    const live = readEntry(timeline.getState());
+    if (!isDeepEqual(current, live)) {
+      past = [...past, current].slice(-MOST_STEPS);
+      future = [];
+    }
+    current = live;
+    announce();
+  });
+
+  const stopWatching = timeline.subscribe((now, before) => {
+    if (HISTORY_FIELDS.some((field) => now[field] !== before[field])) record.schedule();
+  });
+
+  /** Takes the last entry of one side and leaves the current one on the other. */
+  const step = (from: EditorHistoryEntry[], to: EditorHistoryEntry[]) => {
+    const entry = from.pop();
+    if (!entry) return;
+    to.push(current);
+    current = entry;
+    timeline.setState(entry);
+    continueRegionNumbers(ui.getState(), entry);
+    announce();
+  };
+
+  return {
+    state,
+    handleUndo() {
+      record.flush();
+      step(past, future);
+    },
+    handleRedo() {
+      record.flush();
+      step(future, past);
+    },
+    resetHistory() {
+      past = [];
+      future = [];
+      current = readEntry(timeline.getState());
+      announce();
+    },
+    amend(change) {
+      record.flush();
+      const before = readEntry(timeline.getState());
+      change();
+      const after = readEntry(timeline.getState());
+      const take = (entry: EditorHistoryEntry): EditorHistoryEntry => {
+        const replaced = HISTORY_FIELDS.filter(
+          (field) =>
+            typeof before[field] === 'object' &&
+            before[field] !== after[field] &&
+            entry[field] === before[field],
+        );
+        return { ...entry, ...pickFields(after, replaced) };
+      };
+      past = past.map(take);
+      future = future.map(take);
+      current = after;
+    },
+    dispose() {
+      stopWatching();
+      record.cancel();
+    },
+  };
+}

@@ -1,0 +1,145 @@
+import { fileUrlToPath } from '../../projectPersistence/fileUrls';
+import { createProjectFile } from '../../projectPersistence/projectFile';
+import type { PersistedEditorState, ProjectFile } from '../../projectPersistence/types';
+import type { EditorStores } from './editorStores';
+import { isDeepEqual } from './isDeepEqual';
+import { pickFields } from './lookFields';
+
+/** What a project file holds of the edit, in the order in which it is written. */
+export const PERSISTED_FIELDS = [
+  'wallpaper',
+  'shadowIntensity',
+  'backgroundBlur',
+  'zoomMotionBlur',
+  'zoomTemporalMotionBlur',
+  'zoomMotionBlurSampleCount',
+  'zoomMotionBlurShutterFraction',
+  'connectZooms',
+  'zoomInDurationMs',
+  'zoomInOverlapMs',
+  'zoomOutDurationMs',
+  'connectedZoomGapMs',
+  'connectedZoomDurationMs',
+  'zoomInEasing',
+  'zoomOutEasing',
+  'connectedZoomEasing',
+  'showCursor',
+  'loopCursor',
+  'cursorStyle',
+  'cursorSize',
+  'cursorSmoothing',
+  'cursorSpringStiffnessMultiplier',
+  'cursorSpringDampingMultiplier',
+  'cursorSpringMassMultiplier',
+  'cameraSpringStiffnessMultiplier',
+  'cameraSpringDampingMultiplier',
+  'cameraSpringMassMultiplier',
+  'zoomSmoothness',
+  'zoomClassicMode',
+  'cursorMotionBlur',
+  'cursorClickEffect',
+  'cursorClickEffectColor',
+  'cursorClickEffectScale',
+  'cursorClickEffectOpacity',
+  'cursorClickEffectDurationMs',
+  'cursorClickBounce',
+  'cursorClickBounceDuration',
+  'cursorSway',
+  'borderRadius',
+  'padding',
+  'cropRegion',
+  'webcam',
+  'zoomRegions',
+  'trimRegions',
+  'clipRegions',
+  'speedRegions',
+  'annotationRegions',
+  'audioRegions',
+  'autoCaptions',
+  'autoCaptionSettings',
+  'aspectRatio',
+  'exportEncodingMode',
+  'exportBackendPreference',
+  'exportPipelineModel',
+  'exportQuality',
+  'mp4FrameRate',
+  'exportFormat',
+  'gifFrameRate',
+  'gifLoop',
+  'gifSizePreset',
+  'sourceAudioTrackSettingsByClip',
+  'defaultSourceAudioTrackSettings',
+] as const satisfies (keyof PersistedEditorState)[];
+
+export function buildPersistedEditorState(state: PersistedEditorState): PersistedEditorState {
+  return pickFields(state, PERSISTED_FIELDS);
+}
+
+export function getCurrentSourcePath({ project }: Pick<EditorStores, 'project'>): string | null {
+  const { videoSourcePath, videoPath } = project.getState();
+  return videoSourcePath ?? (videoPath === null ? null : fileUrlToPath(videoPath));
+}
+
+/**
+ * Reads the document as a save would write it; null while no source is open. As long as nothing
+ * has changed, the same object comes back.
+ */
+export function createSnapshotReader(stores: EditorStores): () => ProjectFile | null {
+  let latest: ProjectFile | null = null;
+  return () => {
+    const videoPath = getCurrentSourcePath(stores);
+    if (videoPath === null) return null;
+    const editor = buildPersistedEditorState({
+      ...stores.appearance.getState(),
+      ...stores.timeline.getState(),
+      ...stores.exportSettings.getState(),
+      aspectRatio: stores.ui.getState().aspectRatio,
+    });
+    const { lastSavedSnapshot } = stores.project.getState();
+    const snapshot = createProjectFile(videoPath, editor, lastSavedSnapshot?.projectId);
+    const isSame =
+      latest !== null &&
+      latest.videoPath === snapshot.videoPath &&
+      latest.projectId === snapshot.projectId &&
+      PERSISTED_FIELDS.every((field) => Object.is(latest?.editor[field], editor[field]));
+    if (!isSame) latest = snapshot;
+    return latest;
+  };
+}
+
+/**
+ * Which webcam file is linked, and from when it plays, belongs to the recording: changing it alone
+ * asks nobody to save.
+ */
+export function stripWebcamSourceFields(project: ProjectFile | null): object | null {
+  if (typeof project?.editor?.webcam !== 'object' || project.editor.webcam === null) return project;
+  const { enabled: _, sourcePath: __, timeOffsetMs: ___, ...webcam } = project.editor.webcam;
+  return { ...project, editor: { ...project.editor, webcam } };
+}
+
+export function isProjectSnapshotDirty(
+  current: ProjectFile | null,
+  baseline: ProjectFile | null,
+): boolean {
+  if (!current) return false;
+  if (!baseline) return true;
+  return !isDeepEqual(stripWebcamSourceFields(current), stripWebcamSourceFields(baseline));
+}
+
+const fileNameOf = (path: string) => path.split(/[/\\]/).at(-1) ?? '';
+
+/** The name without its last extension. */
+export function getBaseName(path: string): string {
+  return fileNameOf(path).replace(/\.[^.]*$/, '');
+}
+
+/** "" when there is nothing to name it after. */
+export function getProjectDisplayName(
+  projectPath: string | null,
+  sourcePath: string | null,
+): string {
+  const path = projectPath ?? sourcePath ?? '';
+  return /\.quillary$/i.test(path)
+    ? fileNameOf(path).replace(/\.quillary$/i, '')
+    : getBaseName(path);
+}
