@@ -1,6 +1,11 @@
+const card =
+  'z-50 overflow-hidden rounded-popover bg-raised text-ink shadow-popover outline-none data-[state=closed]:animate-pop-out';
+
 /** The card that selects, menus and popovers share. */
-export const floatingCard =
-  'z-50 overflow-hidden rounded-popover bg-raised text-ink shadow-popover outline-none data-[state=open]:animate-pop-in data-[state=closed]:animate-pop-out';
+export const floatingCard = `${card} data-[state=open]:animate-pop-in`;
+
+/** The same over the launch bar, out of which it rises. */
+export const risingCard = `${card} data-[state=open]:animate-rise-in`;
 
 /** A row of a select or menu. */
 export const menuRow =

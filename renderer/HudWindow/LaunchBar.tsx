@@ -1,0 +1,148 @@
+import { DotsSixVerticalIcon } from '@phosphor-icons/react';
+import { AnimatePresence, motion } from 'motion/react';
+import { type ReactNode, useEffect, useMemo, useRef } from 'react';
+import { findBridge } from '../../bridge/page';
+import { FinalizingNotice } from './bar/FinalizingNotice';
+import { IdleControls } from './bar/IdleControls';
+import { RecordingControls } from './bar/RecordingControls';
+import { HudInteractionProvider } from './interaction/hudInteraction';
+import { useHudBarDrag } from './interaction/useHudBarDrag';
+import { useHudMousePassthrough } from './interaction/useHudMousePassthrough';
+import { useWebcamPreview } from './interaction/useWebcamPreview';
+import { useLaunchPopoverCoordinator } from './popovers/launchPopoverCoordinator';
+import type { RecordingController } from './recording/types';
+import { useRecordingController } from './recording/useRecordingController';
+import { useHudSettings } from './useHudSettings';
+import { useRecordingElapsed } from './useRecordingElapsed';
+import { WebcamPreview } from './WebcamPreview';
+
+type Face = 'idle' | 'recording' | 'finalizing';
+
+function faceOf({ finalizing, recording }: RecordingController): Face {
+  if (finalizing) return 'finalizing';
+  return recording ? 'recording' : 'idle';
+}
+
+const timing = { duration: 0.24, ease: [0.22, 1, 0.36, 1] } as const;
+
+/** The old controls leave before the new ones come. */
+function ChangingFace({ face, children }: { face: Face; children: ReactNode }) {
+  return (
+    <AnimatePresence mode="wait" initial={false}>
+      <motion.div
+        key={face}
+        initial={{ opacity: 0, y: 10, scale: 0.985, filter: 'blur(8px)' }}
+        animate={{ opacity: 1, y: 0, scale: 1, filter: 'blur(0px)' }}
+        exit={{ opacity: 0, y: -10, scale: 0.985, filter: 'blur(6px)' }}
+        transition={timing}
+        className="flex min-h-[46px] items-center gap-2"
+      >
+        {children}
+      </motion.div>
+    </AnimatePresence>
+  );
+}
+
+export function LaunchBar() {
+  const controller = useRecordingController();
+  const { recording, paused, webcamEnabled } = controller;
+  const face = faceOf(controller);
+  const settings = useHudSettings(controller.preparePermissions);
+  const { elapsed, formatTime } = useRecordingElapsed(recording, paused);
+  const { openId, requestClose } = useLaunchPopoverCoordinator();
+
+  const hudContentRef = useRef<HTMLDivElement>(null);
+  const hudBarRef = useRef<HTMLDivElement>(null);
+  const webcamPreview = useWebcamPreview({
+    webcamEnabled,
+    webcamDeviceId: controller.webcamDeviceId,
+    showWebcamControls: webcamEnabled && !recording,
+    webcamPopoverOpen: openId === 'webcam',
+    hudOverlayMousePassthroughSupported: settings.hudOverlayMousePassthroughSupported,
+    suspended: controller.webcamPreviewSuspended,
+  });
+  const drag = useHudBarDrag({
+    hudContentRef,
+    hudBarRef,
+    recordingWebcamPreviewContainerRef: webcamPreview.recordingWebcamPreviewContainerRef,
+  });
+  const { handleHudMouseEnter, handleHudMouseLeave, beginInteractiveHudAction } =
+    useHudMousePassthrough({
+      openId,
+      isHudDraggingRef: drag.isHudDraggingRef,
+      webcamPreviewDragStartRef: webcamPreview.webcamPreviewDragStartRef,
+    });
+  const interaction = useMemo(
+    () => ({ onMouseEnter: handleHudMouseEnter, onMouseLeave: handleHudMouseLeave }),
+    [handleHudMouseEnter, handleHudMouseLeave],
+  );
+
+  useEffect(() => findBridge().hudOverlayRendererReady?.(), []);
+
+  // A popover goes with the controls it belongs to.
+  useEffect(() => {
+    if (face !== 'idle' && openId) requestClose(openId);
+  }, [face, openId, requestClose]);
+
+  const isPreviewShown = webcamPreview.showRecordingWebcamPreview;
+  useEffect(() => {
+    findBridge().hudOverlaySetWebcamPreviewVisible?.(isPreviewShown);
+    return () => findBridge().hudOverlaySetWebcamPreviewVisible?.(false);
+  }, [isPreviewShown]);
+
+  const movesWholeWindow =
+    settings.platform === 'linux' || settings.hudOverlayMousePassthroughSupported === false;
+  return (
+    <HudInteractionProvider value={interaction}>
+      <div ref={hudContentRef} className="pointer-events-none fixed inset-0">
+        <div
+          ref={drag.hudBarTransformRef}
+          style={drag.hudBarTransform}
+          className="absolute inset-x-0 bottom-9 flex justify-center"
+        >
+          <motion.div
+            ref={hudBarRef}
+            layout={!recording && !isPreviewShown && !drag.isHudDragging}
+            transition={timing}
+            onMouseEnter={handleHudMouseEnter}
+            onMouseLeave={handleHudMouseLeave}
+            style={{ borderRadius: 20 }}
+            className="pointer-events-auto flex max-w-[1200px] items-center gap-2.5 bg-raised py-2 pr-2.5 pl-1.5 shadow-dialog"
+          >
+            <span
+              className="grid h-10 w-5 cursor-grab touch-none place-items-center text-faint active:cursor-grabbing"
+              {...(movesWholeWindow ? { 'data-window-drag': '' } : drag.gripHandlers)}
+            >
+              <DotsSixVerticalIcon size={18} weight="bold" />
+            </span>
+            <ChangingFace face={face}>
+              {face === 'idle' && (
+                <IdleControls
+                  controller={controller}
+                  settings={settings}
+                  webcamPreview={webcamPreview}
+                  beginInteractiveHudAction={beginInteractiveHudAction}
+                />
+              )}
+              {face === 'recording' && (
+                <RecordingControls
+                  paused={paused}
+                  microphoneEnabled={controller.microphoneEnabled}
+                  elapsed={elapsed}
+                  formatTime={formatTime}
+                  liveTranscript=""
+                  onPauseResume={paused ? controller.resumeRecording : controller.pauseRecording}
+                  onStopRecording={controller.toggleRecording}
+                  onHideHud={() => findBridge().hudOverlayHide?.()}
+                  onCancelRecording={controller.cancelRecording}
+                />
+              )}
+              {face === 'finalizing' && <FinalizingNotice />}
+            </ChangingFace>
+          </motion.div>
+        </div>
+        {isPreviewShown && <WebcamPreview preview={webcamPreview} />}
+      </div>
+    </HudInteractionProvider>
+  );
+}

@@ -1,0 +1,26 @@
+import { useScopedTranslation } from '../locales/i18n';
+import { useHudInteraction } from './interaction/hudInteraction';
+import type { useWebcamPreview } from './interaction/useWebcamPreview';
+
+/** The user's own picture, which can be moved anywhere on the screen. */
+export function WebcamPreview({ preview }: { preview: ReturnType<typeof useWebcamPreview> }) {
+  const t = useScopedTranslation('launch');
+  return (
+    <div
+      ref={preview.recordingWebcamPreviewContainerRef}
+      title={t('recording.webcam', 'Webcam')}
+      style={preview.webcamPreviewTransform}
+      data-hud-interactive=""
+      className="pointer-events-auto absolute right-8 bottom-30 z-10 size-72 cursor-grab touch-none overflow-hidden rounded-[24px] bg-raised shadow-dialog active:cursor-grabbing"
+      {...useHudInteraction()}
+      {...preview.webcamPreviewHandlers}
+    >
+      <video
+        ref={preview.setRecordingWebcamPreviewNode}
+        muted
+        playsInline
+        className="size-full -scale-x-100 object-cover"
+      />
+    </div>
+  );
+}

@@ -1,0 +1,21 @@
+import { useScopedTranslation } from '../../locales/i18n';
+import { Spinner } from '../../ui/Spinner';
+
+export function FinalizingNotice() {
+  const t = useScopedTranslation('launch');
+  return (
+    <div role="status" className="flex items-center gap-3.5 px-3">
+      <span className="text-accent-text">
+        <Spinner size={22} />
+      </span>
+      <span>
+        <span className="block text-base font-semibold">
+          {t('recording.preparing', 'Preparing recording')}
+        </span>
+        <span className="block text-sm text-muted">
+          {t('recording.preparingSubtitle', 'Opening the editor in a moment')}
+        </span>
+      </span>
+    </div>
+  );
+}

@@ -1,0 +1,200 @@
+import {
+  DotsThreeIcon,
+  HouseSimpleIcon,
+  MicrophoneIcon,
+  MicrophoneSlashIcon,
+  MinusIcon,
+  TimerIcon,
+  VideoCameraIcon,
+  VideoCameraSlashIcon,
+  XIcon,
+} from '@phosphor-icons/react';
+import { findBridge } from '../../../bridge/page';
+import { useScopedTranslation } from '../../locales/i18n';
+import { SourceButton } from '../../SourceSelector/SourceSelector';
+import { useDeviceChoices } from '../devices/useDeviceChoices';
+import type { useWebcamPreview } from '../interaction/useWebcamPreview';
+import { CountdownDelayPopover } from '../popovers/CountdownDelayPopover';
+import { useLaunchPopoverCoordinator } from '../popovers/launchPopoverCoordinator';
+import { MicrophonePopover } from '../popovers/MicrophonePopover';
+import { MoreMenuPopover } from '../popovers/MoreMenuPopover';
+import { ProjectsPopover } from '../popovers/ProjectsPopover';
+import { SourcesPopover } from '../popovers/SourcesPopover';
+import { WebcamPopover } from '../popovers/WebcamPopover';
+import type { RecordingController } from '../recording/types';
+import type { useHudSettings } from '../useHudSettings';
+import { useLaunchSources } from '../useLaunchSources';
+import { HudButton, HudSeparator } from './HudButton';
+import { RecordButton } from './RecordButton';
+
+export interface IdleControlsProps {
+  controller: RecordingController;
+  settings: ReturnType<typeof useHudSettings>;
+  webcamPreview: ReturnType<typeof useWebcamPreview>;
+  /** Makes the window take clicks before something opens in it. */
+  beginInteractiveHudAction(): void;
+}
+
+export function IdleControls(props: IdleControlsProps) {
+  const { beginInteractiveHudAction } = props;
+  const sources = useLaunchSources();
+  const { isOpen, requestOpen } = useLaunchPopoverCoordinator();
+  const t = useScopedTranslation('launch');
+
+  // Linux can record without a choice: the desktop then asks for one, or the whole screen is taken.
+  const canRecord = sources.hasSelectedSource || props.settings.platform === 'linux';
+  const record = () => {
+    if (canRecord) return props.controller.toggleRecording();
+    beginInteractiveHudAction();
+    requestOpen('sources');
+  };
+  return (
+    <>
+      <SourcesPopover
+        trigger={<SourceButton name={sources.selectedSource} open={isOpen('sources')} />}
+        selectedSource={sources.selectedSource}
+        onSourceSelect={sources.handleSourceSelect}
+        onOpen={beginInteractiveHudAction}
+      />
+      <HudSeparator />
+      <CaptureChoices {...props} />
+      <RecordButton
+        label={t('recording.record', 'Record')}
+        shape="dot"
+        disabled={props.controller.countdownActive}
+        onClick={record}
+      />
+      <HudButton
+        label="Home"
+        icon={<HouseSimpleIcon size={20} />}
+        onClick={() => void findBridge().quillary?.openHome()}
+      />
+      <HudSeparator />
+      <ProjectsPopover
+        trigger={<span className="size-0" />}
+        entries={sources.projectLibraryEntries}
+        onOpenProject={sources.openProjectFromLibrary}
+      />
+      <MoreMenuPopover
+        trigger={
+          <HudButton
+            label={t('recording.more', 'More')}
+            icon={<DotsThreeIcon size={22} weight="bold" />}
+          />
+        }
+        supportsHudCaptureProtection={
+          props.settings.platform === 'darwin' || props.settings.platform === 'win32'
+        }
+        hideHudFromCapture={props.settings.hideHudFromCapture}
+        onToggleHudCaptureProtection={props.settings.toggleHudCaptureProtection}
+        onChooseRecordingsDirectory={props.settings.chooseRecordingsDirectory}
+        onOpenVideoFile={sources.openVideoFile}
+        onOpenProjectBrowser={() =>
+          void sources.refreshProjectLibrary().then(() => requestOpen('projects'))
+        }
+        appVersion={props.settings.appVersion}
+      />
+      <HudButton
+        label={t('recording.hideHud', 'Hide HUD')}
+        icon={<MinusIcon size={20} />}
+        onClick={() => findBridge().hudOverlayHide?.()}
+      />
+      <HudButton
+        label={t('recording.closeApp', 'Close App')}
+        icon={<XIcon size={20} />}
+        onClick={() => findBridge().hudOverlayClose?.()}
+      />
+    </>
+  );
+}
+
+/** What goes into a recording beside the picture, and when it starts. */
+function CaptureChoices({ controller, settings, webcamPreview }: IdleControlsProps) {
+  const { openId } = useLaunchPopoverCoordinator();
+  const { microphones, cameras, selectMicrophone, selectCamera } = useDeviceChoices(
+    controller,
+    openId,
+  );
+  const t = useScopedTranslation('launch');
+  const { microphoneEnabled, systemAudioEnabled, webcamEnabled, countdownDelay } = controller;
+  return (
+    <>
+      <MicrophonePopover
+        trigger={
+          <HudButton
+            label={
+              microphoneEnabled
+                ? t('recording.disableMicrophone', 'Disable microphone')
+                : t('recording.enableMicrophone', 'Enable microphone')
+            }
+            active={microphoneEnabled}
+            icon={
+              microphoneEnabled ? (
+                <MicrophoneIcon size={20} weight="fill" />
+              ) : (
+                <MicrophoneSlashIcon size={20} />
+              )
+            }
+          />
+        }
+        disabled={controller.recording}
+        systemAudioEnabled={systemAudioEnabled}
+        onToggleSystemAudio={() => controller.setSystemAudioEnabled(!systemAudioEnabled)}
+        microphoneEnabled={microphoneEnabled}
+        onDisableMicrophone={() => controller.setMicrophoneEnabled(false)}
+        devices={microphones.devices}
+        microphoneDeviceId={controller.microphoneDeviceId}
+        selectedDeviceId={microphones.selectedDeviceId}
+        onSelectDevice={selectMicrophone}
+      />
+      <WebcamPopover
+        trigger={
+          <HudButton
+            label={
+              webcamEnabled
+                ? t('recording.disableWebcam', 'Disable webcam overlay')
+                : t('recording.enableWebcam', 'Enable webcam overlay')
+            }
+            active={webcamEnabled}
+            icon={
+              webcamEnabled ? (
+                <VideoCameraIcon size={20} weight="fill" />
+              ) : (
+                <VideoCameraSlashIcon size={20} />
+              )
+            }
+          />
+        }
+        disabled={controller.recording}
+        webcamEnabled={webcamEnabled}
+        onDisableWebcam={() => controller.setWebcamEnabled(false)}
+        canToggleFloatingPreview={settings.hudOverlayMousePassthroughSupported !== false}
+        showFloatingWebcamPreview={webcamPreview.showFloatingWebcamPreview}
+        onToggleFloatingPreview={() =>
+          webcamPreview.setShowFloatingWebcamPreview((shown) => !shown)
+        }
+        showWebcamControls={webcamEnabled && !controller.recording}
+        setWebcamPreviewNode={webcamPreview.setWebcamPreviewNode}
+        videoDevices={cameras.devices}
+        webcamDeviceId={controller.webcamDeviceId}
+        selectedVideoDeviceId={cameras.selectedDeviceId}
+        onSelectVideoDevice={selectCamera}
+      />
+      <CountdownDelayPopover
+        trigger={
+          <HudButton
+            label={t('recording.countdownDelay', 'Countdown delay')}
+            active={countdownDelay > 0}
+            icon={<TimerIcon size={20} weight={countdownDelay > 0 ? 'fill' : 'regular'} />}
+          >
+            {countdownDelay > 0 && (
+              <span className="text-sm font-semibold tabular-nums">{countdownDelay}</span>
+            )}
+          </HudButton>
+        }
+        countdownDelay={countdownDelay}
+        onSelectDelay={controller.setCountdownDelay}
+      />
+    </>
+  );
+}

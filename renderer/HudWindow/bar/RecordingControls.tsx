@@ -1,0 +1,93 @@
+import {
+  MicrophoneIcon,
+  MicrophoneSlashIcon,
+  MinusIcon,
+  PauseIcon,
+  PlayIcon,
+  XIcon,
+} from '@phosphor-icons/react';
+import { useScopedTranslation } from '../../locales/i18n';
+import { HudButton, HudSeparator } from './HudButton';
+import { RecordButton } from './RecordButton';
+
+export interface RecordingControlsProps {
+  paused: boolean;
+  microphoneEnabled: boolean;
+  /** Whole seconds. */
+  elapsed: number;
+  onPauseResume(): void;
+  onStopRecording(): void;
+  onHideHud(): void;
+  onCancelRecording(): void;
+  formatTime(seconds: number): string;
+  /** Empty when nothing is being written down. */
+  liveTranscript: string;
+}
+
+export function RecordingControls(props: RecordingControlsProps) {
+  const { paused, microphoneEnabled, liveTranscript } = props;
+  const t = useScopedTranslation('launch');
+  return (
+    <>
+      <span
+        className={`flex items-center gap-2 pl-2 text-sm font-semibold tracking-wide ${paused ? 'text-warning' : 'text-record-hover'}`}
+      >
+        <span
+          className={`size-[7px] rounded-full bg-current ${paused ? '' : 'animate-recording-dot'}`}
+        />
+        {paused ? t('recording.paused', 'PAUSED') : t('recording.rec', 'REC')}
+      </span>
+      <time
+        className={`min-w-[52px] font-mono text-lg font-medium tabular-nums ${paused ? 'text-warning' : ''}`}
+      >
+        {props.formatTime(props.elapsed)}
+      </time>
+      {liveTranscript && (
+        <output
+          title={liveTranscript}
+          // Clipped at its beginning, so that the newest words stay in view.
+          className="flex max-w-65 justify-end overflow-hidden text-base whitespace-nowrap text-muted"
+        >
+          {liveTranscript}
+        </output>
+      )}
+      <HudSeparator />
+      <HudButton
+        label={t('recording.micToggleDisabledTip', 'Microphone cannot be toggled during recording')}
+        icon={microphoneEnabled ? <MicrophoneIcon size={20} /> : <MicrophoneSlashIcon size={20} />}
+        active={microphoneEnabled}
+        disabled
+      />
+      <HudSeparator />
+      {paused ? (
+        <HudButton
+          label={t('recording.resume', 'Resume')}
+          icon={<PlayIcon size={20} weight="fill" />}
+          onClick={props.onPauseResume}
+          className="bg-success! text-canvas!"
+        />
+      ) : (
+        <HudButton
+          label={t('recording.pause', 'Pause')}
+          icon={<PauseIcon size={20} weight="fill" />}
+          onClick={props.onPauseResume}
+        />
+      )}
+      <RecordButton
+        label={t('recording.stop', 'Stop')}
+        shape="square"
+        onClick={props.onStopRecording}
+      />
+      <HudButton
+        label={t('recording.hideHud', 'Hide HUD')}
+        icon={<MinusIcon size={20} />}
+        onClick={props.onHideHud}
+      />
+      <HudButton
+        label={t('recording.cancel', 'Cancel')}
+        icon={<XIcon size={20} />}
+        onClick={props.onCancelRecording}
+      />
+    </>
+  );
+}

@@ -1,0 +1,13 @@
+import { chooseMicrophone, microphoneEntries } from './deviceEntries';
+import { type DeviceListRules, readLabelledDevices, useDeviceList } from './useDeviceList';
+
+/** A refusal isn't asked again in this page. */
+const labelUnlock = { wasTried: false, retriesRefusal: false, constraints: { audio: true } };
+
+const rules: DeviceListRules = {
+  read: async () => microphoneEntries(await readLabelledDevices('audioinput', labelUnlock)),
+  choose: chooseMicrophone,
+};
+
+export const useMicrophoneDevices = (enabled = true, storedDeviceId?: string) =>
+  useDeviceList(rules, enabled, storedDeviceId);

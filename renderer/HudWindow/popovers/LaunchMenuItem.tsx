@@ -1,0 +1,48 @@
+import type { ReactNode } from 'react';
+import { classNames } from '../../ui/classNames';
+
+export interface LaunchMenuItemProps {
+  onClick(): void;
+  selected?: boolean;
+  icon?: ReactNode;
+  children: ReactNode;
+  trailing?: ReactNode;
+}
+
+export function LaunchMenuItem({
+  onClick,
+  selected,
+  icon,
+  children,
+  trailing,
+}: LaunchMenuItemProps) {
+  return (
+    <button
+      type="button"
+      aria-pressed={selected}
+      onClick={onClick}
+      className={classNames(
+        'flex min-h-9 w-full items-center gap-2.5 rounded-[10px] px-2.5 text-left text-base outline-offset-[-2px] transition-colors',
+        selected ? 'bg-accent-soft text-accent-text' : 'hover:bg-control-hover',
+      )}
+    >
+      {icon && <span className={classNames('shrink-0', !selected && 'text-muted')}>{icon}</span>}
+      <span className="grow truncate font-medium">{children}</span>
+      {trailing}
+    </button>
+  );
+}
+
+/** Stands above a group of rows. */
+export function LaunchMenuHeading({ children }: { children: ReactNode }) {
+  return (
+    <h3 className="px-2.5 pt-2 pb-1.5 text-xs font-semibold tracking-wider text-faint uppercase">
+      {children}
+    </h3>
+  );
+}
+
+/** Tells why there is nothing to choose, or what to do. */
+export function LaunchMenuNote({ children }: { children: ReactNode }) {
+  return <p className="px-2.5 py-2 text-sm text-faint">{children}</p>;
+}

@@ -1,0 +1,45 @@
+import { Popover } from 'radix-ui';
+import type { ReactElement, ReactNode } from 'react';
+import { classNames } from '../../ui/classNames';
+import { risingCard } from '../../ui/floating';
+import { ScrollArea } from '../../ui/ScrollArea';
+import { useHudInteraction } from '../interaction/hudInteraction';
+
+export interface LaunchPopoverProps {
+  open: boolean;
+  onOpenChange(open: boolean): void;
+  /** The bar's button. */
+  trigger: ReactElement;
+  children: ReactNode;
+  align?: 'start' | 'center' | 'end';
+}
+
+export function LaunchPopover({
+  open,
+  onOpenChange,
+  trigger,
+  children,
+  align = 'center',
+}: LaunchPopoverProps) {
+  const { onMouseEnter } = useHudInteraction();
+  return (
+    <Popover.Root open={open} onOpenChange={onOpenChange}>
+      <Popover.Trigger asChild>{trigger}</Popover.Trigger>
+      <Popover.Portal>
+        <Popover.Content
+          side="top"
+          align={align}
+          sideOffset={8}
+          collisionPadding={10}
+          data-hud-interactive=""
+          onMouseEnter={onMouseEnter}
+          className={classNames(risingCard, 'flex w-75 flex-col')}
+        >
+          <ScrollArea viewportClassName="max-h-100">
+            <div className="p-1.5">{children}</div>
+          </ScrollArea>
+        </Popover.Content>
+      </Popover.Portal>
+    </Popover.Root>
+  );
+}

@@ -1,0 +1,77 @@
+import { MicrophoneSlashIcon, SpeakerHighIcon, SpeakerSlashIcon } from '@phosphor-icons/react';
+import type { ReactElement } from 'react';
+import { useScopedTranslation } from '../../locales/i18n';
+import type { MediaDeviceEntry } from '../devices/deviceEntries';
+import { LaunchMenuHeading, LaunchMenuItem, LaunchMenuNote } from './LaunchMenuItem';
+import { LaunchPopover } from './LaunchPopover';
+import { useLaunchPopover } from './launchPopoverCoordinator';
+import { MicrophoneDeviceRow } from './MicrophoneDeviceRow';
+
+export interface MicrophonePopoverProps {
+  trigger: ReactElement;
+  disabled: boolean;
+  systemAudioEnabled: boolean;
+  onToggleSystemAudio(): void;
+  microphoneEnabled: boolean;
+  onDisableMicrophone(): void;
+  devices: readonly MediaDeviceEntry[];
+  /** The stored choice. */
+  microphoneDeviceId?: string;
+  /** The choice of the list. */
+  selectedDeviceId: string;
+  onSelectDevice(deviceId: string): void;
+}
+
+export function MicrophonePopover(props: MicrophonePopoverProps) {
+  const t = useScopedTranslation('launch');
+  const { close, ...popover } = useLaunchPopover('mic', !props.disabled);
+  const isChosen = ({ deviceId }: MediaDeviceEntry) =>
+    props.microphoneEnabled &&
+    (deviceId === props.microphoneDeviceId || deviceId === props.selectedDeviceId);
+  return (
+    <LaunchPopover trigger={props.trigger} align="start" {...popover}>
+      <LaunchMenuHeading>{t('recording.microphone', 'Microphone')}</LaunchMenuHeading>
+      <LaunchMenuItem
+        icon={
+          props.systemAudioEnabled ? <SpeakerHighIcon size={18} /> : <SpeakerSlashIcon size={18} />
+        }
+        selected={props.systemAudioEnabled}
+        onClick={props.onToggleSystemAudio}
+      >
+        {props.systemAudioEnabled
+          ? t('recording.disableSystemAudio', 'Disable system audio')
+          : t('recording.enableSystemAudio', 'Enable system audio')}
+      </LaunchMenuItem>
+      {props.microphoneEnabled ? (
+        <LaunchMenuItem
+          icon={<MicrophoneSlashIcon size={18} />}
+          onClick={() => {
+            props.onDisableMicrophone();
+            close();
+          }}
+        >
+          {t('recording.turnOffMicrophone', 'Turn Off Microphone')}
+        </LaunchMenuItem>
+      ) : (
+        <LaunchMenuNote>
+          {t('recording.selectMicToEnable', 'Select a microphone to enable')}
+        </LaunchMenuNote>
+      )}
+      {props.devices.map((device) => (
+        <MicrophoneDeviceRow
+          key={device.deviceId}
+          device={device}
+          selected={isChosen(device)}
+          onSelect={() => props.onSelectDevice(device.deviceId)}
+        />
+      ))}
+      {props.devices.length === 0 && (
+        <div className="text-center">
+          <LaunchMenuNote>
+            {t('recording.noMicrophonesFound', 'No microphones found')}
+          </LaunchMenuNote>
+        </div>
+      )}
+    </LaunchPopover>
+  );
+}

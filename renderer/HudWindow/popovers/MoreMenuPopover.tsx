@@ -1,0 +1,105 @@
+import {
+  DesktopIcon,
+  EyeIcon,
+  EyeSlashIcon,
+  FilmStripIcon,
+  FolderIcon,
+  FolderOpenIcon,
+  MoonIcon,
+  SunIcon,
+} from '@phosphor-icons/react';
+import type { ReactElement } from 'react';
+import {
+  supportedLocales,
+  uiLanguageNames,
+  useI18n,
+  useScopedTranslation,
+} from '../../locales/i18n';
+import { useThemePreference } from '../../ui/themePreference';
+import { LaunchMenuHeading, LaunchMenuItem } from './LaunchMenuItem';
+import { LaunchPopover } from './LaunchPopover';
+import { useLaunchPopover } from './launchPopoverCoordinator';
+
+const themes = [
+  { preference: 'light', key: 'common.light', name: 'Light', Icon: SunIcon },
+  { preference: 'dark', key: 'common.dark', name: 'Dark', Icon: MoonIcon },
+  { preference: 'system', key: 'common.system', name: 'System', Icon: DesktopIcon },
+] as const;
+
+export interface MoreMenuPopoverProps {
+  trigger: ReactElement;
+  supportsHudCaptureProtection: boolean;
+  hideHudFromCapture: boolean;
+  onToggleHudCaptureProtection(): void;
+  onChooseRecordingsDirectory(): void;
+  onOpenVideoFile(): void;
+  onOpenProjectBrowser(): void;
+  appVersion?: string;
+}
+
+export function MoreMenuPopover(props: MoreMenuPopoverProps) {
+  const t = useScopedTranslation('launch');
+  const { locale, setLocale } = useI18n();
+  const { preference, setPreference } = useThemePreference();
+  const { close, ...popover } = useLaunchPopover('more');
+  const closeThen = (act: () => void) => () => {
+    close();
+    act();
+  };
+  return (
+    <LaunchPopover trigger={props.trigger} align="end" {...popover}>
+      {props.supportsHudCaptureProtection && (
+        <LaunchMenuItem
+          icon={props.hideHudFromCapture ? <EyeSlashIcon size={18} /> : <EyeIcon size={18} />}
+          selected={props.hideHudFromCapture}
+          onClick={props.onToggleHudCaptureProtection}
+        >
+          {props.hideHudFromCapture
+            ? t('recording.hideHudFromVideo', 'Hide HUD from recording')
+            : t('recording.showHudInVideo', 'Show HUD in recording')}
+        </LaunchMenuItem>
+      )}
+      <LaunchMenuItem
+        icon={<FolderIcon size={18} />}
+        onClick={closeThen(props.onChooseRecordingsDirectory)}
+      >
+        {t('recording.recordingsFolder', 'Recordings Path')}
+      </LaunchMenuItem>
+      <LaunchMenuItem icon={<FilmStripIcon size={18} />} onClick={closeThen(props.onOpenVideoFile)}>
+        {t('recording.openVideoFile', 'Open video file')}
+      </LaunchMenuItem>
+      <LaunchMenuItem
+        icon={<FolderOpenIcon size={18} />}
+        onClick={closeThen(props.onOpenProjectBrowser)}
+      >
+        {t('recording.openProject', 'Open project')}
+      </LaunchMenuItem>
+
+      <LaunchMenuHeading>{t('recording.appearance', 'Appearance')}</LaunchMenuHeading>
+      {themes.map(({ preference: theme, key, name, Icon }) => (
+        <LaunchMenuItem
+          key={theme}
+          icon={<Icon size={18} />}
+          selected={theme === preference}
+          onClick={closeThen(() => setPreference(theme))}
+        >
+          {t(key, name)}
+        </LaunchMenuItem>
+      ))}
+
+      <LaunchMenuHeading>{t('recording.language', 'Language')}</LaunchMenuHeading>
+      {supportedLocales.map((tag) => (
+        <LaunchMenuItem
+          key={tag}
+          selected={tag === locale}
+          onClick={closeThen(() => setLocale(tag))}
+        >
+          {uiLanguageNames[tag]}
+        </LaunchMenuItem>
+      ))}
+      {props.appVersion && (
+        <p className="py-2 text-center text-xs text-faint select-text">v{props.appVersion}</p>
+      )}
+    </LaunchPopover>
+  );
+}

@@ -1,0 +1,50 @@
+import { Popover } from 'radix-ui';
+import { lazy, type ReactElement, Suspense } from 'react';
+import type { ProjectLibraryEntry } from '../../../bridge/records/projects';
+import { risingCard } from '../../ui/floating';
+import { useHudInteraction } from '../interaction/hudInteraction';
+import { useLaunchPopover } from './launchPopoverCoordinator';
+
+const ProjectBrowserDialog = lazy(() => import('../../ProjectBrowserDialog/ProjectBrowserDialog'));
+
+export interface ProjectsPopoverProps {
+  /** Where the popover stands; it is opened only from the more menu. */
+  trigger: ReactElement;
+  entries: readonly ProjectLibraryEntry[];
+  onOpenProject(path: string): void;
+}
+
+export function ProjectsPopover({ trigger, entries, onOpenProject }: ProjectsPopoverProps) {
+  const { onMouseEnter } = useHudInteraction();
+  const { open, onOpenChange, close } = useLaunchPopover('projects');
+  return (
+    <Popover.Root open={open} onOpenChange={onOpenChange}>
+      <Popover.Anchor asChild>{trigger}</Popover.Anchor>
+      <Popover.Portal>
+        <Popover.Content
+          side="top"
+          sideOffset={8}
+          collisionPadding={10}
+          data-hud-interactive=""
+          onMouseEnter={onMouseEnter}
+          // The menu that opened it gives its focus back to its button, outside of this popover.
+          onFocusOutside={(event) => event.preventDefault()}
+          className={risingCard}
+        >
+          <Suspense fallback={null}>
+            <ProjectBrowserDialog
+              open
+              onOpenChange={onOpenChange}
+              entries={entries}
+              renderMode="inline"
+              onOpenProject={(path) => {
+                onOpenProject(path);
+                close();
+              }}
+            />
+          </Suspense>
+        </Popover.Content>
+      </Popover.Portal>
+    </Popover.Root>
+  );
+}

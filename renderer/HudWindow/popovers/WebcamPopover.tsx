@@ -1,0 +1,100 @@
+import {
+  EyeIcon,
+  EyeSlashIcon,
+  VideoCameraIcon,
+  VideoCameraSlashIcon,
+} from '@phosphor-icons/react';
+import type { ReactElement } from 'react';
+import { useScopedTranslation } from '../../locales/i18n';
+import type { MediaDeviceEntry } from '../devices/deviceEntries';
+import { LaunchMenuHeading, LaunchMenuItem, LaunchMenuNote } from './LaunchMenuItem';
+import { LaunchPopover } from './LaunchPopover';
+import { useLaunchPopover } from './launchPopoverCoordinator';
+
+export interface WebcamPopoverProps {
+  trigger: ReactElement;
+  disabled: boolean;
+  webcamEnabled: boolean;
+  onDisableWebcam(): void;
+  canToggleFloatingPreview: boolean;
+  showFloatingWebcamPreview: boolean;
+  onToggleFloatingPreview(): void;
+  /** The webcam is on and nothing is being recorded. */
+  showWebcamControls: boolean;
+  setWebcamPreviewNode(node: HTMLVideoElement | null): void;
+  videoDevices: readonly MediaDeviceEntry[];
+  /** The stored choice. */
+  webcamDeviceId?: string;
+  /** The choice of the list. */
+  selectedVideoDeviceId: string;
+  onSelectVideoDevice(deviceId: string): void;
+}
+
+export function WebcamPopover(props: WebcamPopoverProps) {
+  const t = useScopedTranslation('launch');
+  const { close, ...popover } = useLaunchPopover('webcam', !props.disabled);
+  const isChosen = ({ deviceId }: MediaDeviceEntry) =>
+    props.webcamEnabled &&
+    (deviceId === props.webcamDeviceId || deviceId === props.selectedVideoDeviceId);
+  return (
+    <LaunchPopover trigger={props.trigger} {...popover}>
+      <LaunchMenuHeading>{t('recording.webcam', 'Webcam')}</LaunchMenuHeading>
+      {props.webcamEnabled ? (
+        <LaunchMenuItem
+          icon={<VideoCameraSlashIcon size={18} />}
+          onClick={() => {
+            props.onDisableWebcam();
+            close();
+          }}
+        >
+          {t('recording.turnOffWebcam', 'Turn Off Webcam')}
+        </LaunchMenuItem>
+      ) : (
+        <LaunchMenuNote>
+          {t('recording.selectWebcamToEnable', 'Select a webcam to enable')}
+        </LaunchMenuNote>
+      )}
+      {props.webcamEnabled && props.canToggleFloatingPreview && (
+        <LaunchMenuItem
+          icon={
+            props.showFloatingWebcamPreview ? <EyeIcon size={18} /> : <EyeSlashIcon size={18} />
+          }
+          selected={props.showFloatingWebcamPreview}
+          onClick={props.onToggleFloatingPreview}
+        >
+          {props.showFloatingWebcamPreview
+            ? t('recording.hideFloatingWebcamPreview', 'Hide Floating Preview')
+            : t('recording.showFloatingWebcamPreview', 'Show Floating Preview')}
+        </LaunchMenuItem>
+      )}
+      {props.showWebcamControls && (
+        <div className="grid place-items-center py-2">
+          <video
+            ref={props.setWebcamPreviewNode}
+            muted
+            playsInline
+            className="size-24 -scale-x-100 rounded-dialog bg-control object-cover"
+          />
+        </div>
+      )}
+      {props.videoDevices.map((device) => {
+        const selected = isChosen(device);
+        return (
+          <LaunchMenuItem
+            key={device.deviceId}
+            icon={<VideoCameraIcon size={18} weight={selected ? 'fill' : 'regular'} />}
+            selected={selected}
+            onClick={() => props.onSelectVideoDevice(device.deviceId)}
+          >
+            {device.label}
+          </LaunchMenuItem>
+        );
+      })}
+      {props.videoDevices.length === 0 && (
+        <div className="text-center">
+          <LaunchMenuNote>{t('recording.noWebcamsFound', 'No webcams found')}</LaunchMenuNote>
+        </div>
+      )}
+    </LaunchPopover>
+  );
+}

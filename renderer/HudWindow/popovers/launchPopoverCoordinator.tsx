@@ -1,0 +1,70 @@
+import {
+  createContext,
+  type ReactNode,
+  useCallback,
+  useContext,
+  useEffect,
+  useMemo,
+  useState,
+} from 'react';
+
+export type LaunchPopoverId = 'sources' | 'mic' | 'webcam' | 'countdown' | 'more' | 'projects';
+
+export interface LaunchPopoverCoordinator {
+  openId: LaunchPopoverId | null;
+  /** Closes any other. */
+  requestOpen(id: LaunchPopoverId): void;
+  /** Does nothing when another one has taken its place. */
+  requestClose(id: LaunchPopoverId): void;
+  isOpen(id: LaunchPopoverId): boolean;
+}
+
+const CoordinatorContext = createContext<LaunchPopoverCoordinator | null>(null);
+
+export function LaunchPopoverCoordinatorProvider({ children }: { children: ReactNode }) {
+  const [openId, setOpenId] = useState<LaunchPopoverId | null>(null);
+
+  useEffect(() => {
+    const closeAll = () => setOpenId(null);
+    window.addEventListener('blur', closeAll);
+    return () => window.removeEventListener('blur', closeAll);
+  }, []);
+
+  const requestClose = useCallback(
+    (id: LaunchPopoverId) => setOpenId((current) => (current === id ? null : current)),
+    [],
+  );
+  const coordinator = useMemo(
+    () => ({
+      openId,
+      requestOpen: setOpenId,
+      requestClose,
+      isOpen: (id: LaunchPopoverId) => openId === id,
+    }),
+    [openId, requestClose],
+  );
+  return <CoordinatorContext value={coordinator}>{children}</CoordinatorContext>;
+}
+
+export function useLaunchPopoverCoordinator(): LaunchPopoverCoordinator {
+  const coordinator = useContext(CoordinatorContext);
+  if (!coordinator) {
+    throw new Error(
+      'useLaunchPopoverCoordinator must be used within LaunchPopoverCoordinatorProvider',
+    );
+  }
+  return coordinator;
+}
+
+/** The state of one popover, as its frame wants it. */
+export function useLaunchPopover(id: LaunchPopoverId, canOpen = true) {
+  const { isOpen, requestOpen, requestClose } = useLaunchPopoverCoordinator();
+  return {
+    open: isOpen(id),
+    onOpenChange(open: boolean) {
+      if (!open) requestClose(id);
+      else if (canOpen) requestOpen(id);
+    },
+    close: () => requestClose(id),
+  };
+}

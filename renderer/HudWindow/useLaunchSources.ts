@@ -1,0 +1,69 @@
+import { useEffect, useState } from 'react';
+import { findBridge, getBridge } from '../../bridge/page';
+import type { ProjectLibraryEntry } from '../../bridge/records/projects';
+import type { CaptureSource } from '../../bridge/records/recording';
+
+const noSource = 'Screen';
+
+async function openVideoFile(): Promise<void> {
+  const bridge = getBridge();
+  const picked = await bridge.openVideoFilePicker({ includeProjects: true });
+  if (!picked.success) return;
+  // A chosen project is already the current document.
+  if (picked.kind === 'media') await bridge.setCurrentVideoPath(picked.path);
+  await bridge.switchToEditor();
+}
+
+async function openProjectFromLibrary(path: string): Promise<void> {
+  const bridge = getBridge();
+  const opened = await bridge.openProjectFileAtPath(path);
+  if (opened.success) await bridge.switchToEditor();
+}
+
+/** Of these operations the launch bar shows no failure: it just stays as it was. */
+const quietly =
+  <Args extends unknown[]>(operation: (...args: Args) => Promise<void>) =>
+  (...args: Args) =>
+    operation(...args).catch(() => {});
+
+/** What can be recorded and opened from the launch bar. */
+export function useLaunchSources() {
+  const [selectedSource, setSelectedSource] = useState(noSource);
+  const [hasSelectedSource, setHasSelectedSource] = useState(false);
+  const [projectLibraryEntries, setProjectLibraryEntries] = useState<ProjectLibraryEntry[]>([]);
+
+  // The source picker's own window chooses too.
+  useEffect(() => {
+    const syncSelectedSource = (source: CaptureSource | null | undefined) => {
+      setSelectedSource(source?.name || noSource);
+      setHasSelectedSource(Boolean(source?.name));
+    };
+    const bridge = findBridge();
+    bridge.getSelectedSource?.().then(syncSelectedSource, () => {});
+    return bridge.onSelectedSourceChanged?.(syncSelectedSource);
+  }, []);
+
+  async function handleSourceSelect(source: CaptureSource): Promise<void> {
+    const bridge = getBridge();
+    await bridge.selectSource(source);
+    setSelectedSource(source.name);
+    setHasSelectedSource(true);
+    const name = source.appName ? `${source.appName} — ${source.name}` : source.name;
+    bridge.showSourceHighlight({ ...source, name }).catch(() => {});
+  }
+
+  async function refreshProjectLibrary(): Promise<void> {
+    const listing = await getBridge().listProjectFiles();
+    if (listing.success) setProjectLibraryEntries(listing.entries);
+  }
+
+  return {
+    selectedSource,
+    hasSelectedSource,
+    projectLibraryEntries,
+    handleSourceSelect,
+    openVideoFile: quietly(openVideoFile),
+    openProjectFromLibrary: quietly(openProjectFromLibrary),
+    refreshProjectLibrary: quietly(refreshProjectLibrary),
+  };
+}

@@ -1,0 +1,112 @@
+import { CaretDownIcon, MonitorIcon } from '@phosphor-icons/react';
+import { Popover } from 'radix-ui';
+import { type ComponentProps, type ReactElement, useState } from 'react';
+import { findBridge } from '../../bridge/page';
+import { useHudInteraction } from '../HudWindow/interaction/hudInteraction';
+import { classNames } from '../ui/classNames';
+import { risingCard } from '../ui/floating';
+import { isScreenSource, isWindowSource, type PickerSource } from './captureSource';
+import { MarqueeText } from './MarqueeText';
+import { SourceSelectorContent } from './SourceSelectorContent';
+import { useSourceList } from './useSourceList';
+import { useSourceRefresh } from './useSourceRefresh';
+
+export interface SourceSelectorProps {
+  /** Whatever is left out, the picker looks after by itself. */
+  screenSources?: readonly PickerSource[];
+  windowSources?: readonly PickerSource[];
+  /** The shown name of the selected source. */
+  selectedSource?: string;
+  loading?: boolean;
+  onSourceSelect?(source: PickerSource): void | Promise<void>;
+  onFetchSources?(): void | Promise<void>;
+  open?: boolean;
+  onOpenChange?(open: boolean): void;
+  /** A trigger in place of the picker's own button. */
+  children?: ReactElement;
+}
+
+/** Stores the choice in the main process and shows the user where the source is. */
+async function selectAndHighlight(source: PickerSource): Promise<string | undefined> {
+  const bridge = findBridge();
+  const selected = await bridge.selectSource?.(source);
+  if (!selected) return undefined;
+  bridge.showSourceHighlight?.(selected).catch(() => {});
+  return selected.name;
+}
+
+export function SourceSelector(props: SourceSelectorProps) {
+  const [ownOpen, setOwnOpen] = useState(true);
+  const [ownSelected, setOwnSelected] = useState('Screen');
+  const own = useSourceList();
+  const { onMouseEnter } = useHudInteraction();
+
+  const open = props.open ?? ownOpen;
+  const selected = props.selectedSource ?? ownSelected;
+  const warmUp = useSourceRefresh(open, props.onFetchSources ?? own.refresh);
+
+  const select = async (source: PickerSource) => {
+    if (props.onSourceSelect) return props.onSourceSelect(source);
+    const name = await selectAndHighlight(source).catch(() => undefined);
+    if (name !== undefined) setOwnSelected(name);
+  };
+
+  return (
+    <Popover.Root open={open} onOpenChange={props.onOpenChange ?? setOwnOpen}>
+      <Popover.Trigger asChild onPointerEnter={warmUp} onFocus={warmUp}>
+        {props.children ?? <SourceButton name={selected} open={open} />}
+      </Popover.Trigger>
+      <Popover.Portal>
+        <Popover.Content
+          side="top"
+          align="start"
+          sideOffset={8}
+          alignOffset={-8}
+          collisionPadding={10}
+          data-hud-interactive=""
+          onMouseEnter={onMouseEnter}
+          className={classNames(risingCard, 'w-80')}
+        >
+          <SourceSelectorContent
+            screenSources={props.screenSources ?? own.sources.filter(isScreenSource)}
+            windowSources={props.windowSources ?? own.sources.filter(isWindowSource)}
+            selectedSource={selected}
+            loading={props.loading ?? own.loading}
+            onSelect={(source) => void select(source)}
+          />
+        </Popover.Content>
+      </Popover.Portal>
+    </Popover.Root>
+  );
+}
+
+interface SourceButtonProps extends ComponentProps<'button'> {
+  name: string;
+  open: boolean;
+}
+
+/** The chosen source; the launch bar shows the same button. */
+export function SourceButton({ name, open, className, ...rest }: SourceButtonProps) {
+  return (
+    <button
+      type="button"
+      title={name}
+      className={classNames(
+        'group/marquee flex h-10 max-w-45 min-w-0 items-center gap-2 rounded-[12px] px-3 text-base font-medium shadow-[inset_0_0_0_1px_var(--line-strong)] transition-colors hover:bg-control-hover aria-expanded:bg-control-hover',
+        className,
+      )}
+      {...rest}
+    >
+      <MonitorIcon size={18} className="shrink-0 text-muted" />
+      <MarqueeText>{name}</MarqueeText>
+      <CaretDownIcon
+        size={12}
+        weight="bold"
+        className={classNames(
+          'shrink-0 text-faint transition-transform duration-200',
+          !open && 'rotate-180',
+        )}
+      />
+    </button>
+  );
+}

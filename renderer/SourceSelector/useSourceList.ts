@@ -1,0 +1,30 @@
+import { useState } from 'react';
+import { findBridge } from '../../bridge/page';
+import { normalizeCaptureSource, type PickerSource } from './captureSource';
+
+/** Fresh records of everything that can be recorded. */
+export async function fetchSources(): Promise<PickerSource[]> {
+  const sources = await findBridge().getSources?.({
+    types: ['screen', 'window'],
+    thumbnailSize: { width: 160, height: 90 },
+    fetchWindowIcons: true,
+  });
+  return (sources ?? []).map(normalizeCaptureSource);
+}
+
+/** A list that keeps what it had when it can't be fetched again. */
+export function useSourceList() {
+  const [sources, setSources] = useState<PickerSource[]>([]);
+  const [loading, setLoading] = useState(false);
+  const refresh = async () => {
+    setLoading(true);
+    try {
+      setSources(await fetchSources());
+    } catch {
+      // The old list is the best there is.
+    } finally {
+      setLoading(false);
+    }
+  };
+  return { sources, loading, refresh };
+}

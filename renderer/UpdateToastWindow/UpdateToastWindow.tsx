@@ -1,0 +1,4 @@
+/** Shows nothing until updates are built. */
+export default function UpdateToastWindow() {
+  return null;
+}
