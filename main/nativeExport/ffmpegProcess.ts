@@ -1,0 +1,62 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+
+/** A running export, so that a cancel reaches whatever program works for it at the moment. */
+export interface StaticLayoutRun {
+  terminating: boolean;
+  currentProcess: ChildProcess | null;
+}
+
+export interface FfmpegRunResult {
+  success: boolean;
+  elapsedMs: number;
+  /** Also the reason why it could not be started. */
+  stderr: string;
+  code: number | null;
+  signal: NodeJS.Signals | null;
+}
+
+/** Runs FFmpeg to its end, its time limit or a cancel; never rejects. */
+export function runFfmpegProcess(
+  ffmpegPath: string,
+  args: readonly string[],
+  timeLimitMs: number,
+  run?: StaticLayoutRun,
+): Promise<FfmpegRunResult> {
+  return new Promise((resolve) => {
+    const startedAt = performance.now();
+    const child = spawn(ffmpegPath, args, { stdio: ['ignore', 'ignore', 'pipe'] });
+    const kill = () => child.kill('SIGKILL');
+    const timer = setTimeout(kill, timeLimitMs);
+    let stderr = '';
+
+    // Only the first end counts: a program that can't be started reports twice.
+    function end(result: Pick<FfmpegRunResult, 'code' | 'signal'>) {
+      clearTimeout(timer);
+      if (run?.currentProcess === child) run.currentProcess = null;
+      const elapsedMs = performance.now() - startedAt;
+      resolve({ success: result.code === 0, elapsedMs, stderr, ...result });
+    }
+
+    child.stderr.setEncoding('utf8').on('data', (text: string) => {
+      stderr += text;
+    });
+    child.once('error', (error) => {
+      stderr = error.message;
+      end({ code: null, signal: null });
+    });
+    child.once('close', (code, signal) => end({ code, signal }));
+    if (run) {
+      run.currentProcess = child;
+      if (run.terminating) kill();
+    }
+  });
+}
+
+export function describeFfmpegFailure({
+  stderr,
+  code,
+  signal,
+}: Pick<FfmpegRunResult, 'stderr' | 'code' | 'signal'>): string {
+  const ending = `FFmpeg exited with code ${code ?? 'unknown'}${signal ? ` (signal ${signal})` : ''}`;
+  return stderr.trim() || ending;
+}
