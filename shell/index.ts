@@ -177,6 +177,8 @@ export interface ShellWindow {
   close(): void;
   /** Closes it without asking. */
   destroy(): void;
+  /** What the task bar shows: the page's title, unless it is fixed. */
+  getTitle(): string;
   getBounds(): Rect;
   setBounds(bounds: Rect): void;
   setClickThrough(enabled: boolean, options?: { forwardMoves?: boolean }): void;

@@ -7,6 +7,7 @@ import { createEditorWindow } from './editorWindow';
 import { isUnattendedExport } from './editorWindowQuery';
 import type { HudWindow } from './hudWindow';
 import { createWindowSlot } from './liveWindow';
+import { loadPage } from './loadPage';
 import { pageAddress } from './pageAddress';
 import type { Quit } from './quit';
 
@@ -170,7 +171,7 @@ export function createMainWindow(context: WindowContext, hud: HudWindow, quit: Q
     if (!documentChoice.isWaiting() || !(await editorGuard?.agreeToLeaveDocument())) return;
     if (window.isDestroyed()) return;
     await documentChoice.applyChoice();
-    await window.page.load(pageAddress(env, 'editor'));
+    loadPage(window, pageAddress(env, 'editor'));
   }
 
   return {

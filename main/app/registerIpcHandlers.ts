@@ -1,6 +1,9 @@
 import { registerAssetIpc } from '../assets/registerAssetIpc';
 import { registerPermissionIpc } from '../assets/registerPermissionIpc';
+import { readWindowBounds } from '../recording/windowBounds';
+import { createWindowBoundsTracking } from '../recording/windowBoundsTracking';
 import { registerPreferenceIpc } from '../settings/registerPreferenceIpc';
+import { registerSourceIpc } from '../sources/registerSourceIpc';
 import type { MainContext } from './context';
 import type { RecordingStateListener } from './recordingState';
 import { registerHudIpc } from './registerHudIpc';
@@ -12,8 +15,14 @@ export function registerIpcHandlers(
   context: MainContext,
   _onRecordingState: RecordingStateListener,
 ): void {
+  const { shell, activeMedia } = context;
+  const windowBoundsTracking = createWindowBoundsTracking(
+    () => activeMedia.selectedSource,
+    (source) => readWindowBounds(shell.platform, source),
+  );
   registerHudIpc(context);
   registerWindowIpc(context);
+  registerSourceIpc(context, windowBoundsTracking);
   registerPermissionIpc(context);
   registerAssetIpc(context);
   registerPreferenceIpc(context, context.windows);

@@ -9,9 +9,14 @@ import { pageAddress } from './pageAddress';
 /** The page fetches its first thumbnails meanwhile, so that it opens filled. */
 const showDelayMs = 100;
 
+/** Its page still waits for the reply to its choice, and then asks for the highlight. */
+const closeDelayMs = 1000;
+
 export interface SourceSelectorWindow {
   getSourceSelectorWindow(): ShellWindow | null;
   createSourceSelectorWindow(): ShellWindow;
+  /** It disappears at once and ends a little later. */
+  closeSourceSelectorWindow(): void;
 }
 
 export function createSourceSelector({
@@ -21,6 +26,13 @@ export function createSourceSelector({
   const slot = createWindowSlot();
   return {
     getSourceSelectorWindow: slot.get,
+    closeSourceSelectorWindow() {
+      const window = slot.get();
+      if (!window) return;
+      slot.clear();
+      window.hide();
+      setTimeout(() => window.destroy(), closeDelayMs);
+    },
     createSourceSelectorWindow() {
       const window = windows.create({
         bounds: centredIn(screens.primary().workArea, { width: 620, height: 420 }),
@@ -37,7 +49,7 @@ export function createSourceSelector({
       slot.set(window);
       window.page.on('finished-load', () => {
         setTimeout(() => {
-          if (!window.isDestroyed()) window.show();
+          if (slot.get() === window) window.show();
         }, showDelayMs);
       });
       loadPage(window, pageAddress(env, 'source-selector'));

@@ -145,6 +145,7 @@ export class FakePage extends Emitter<PageEvents> implements ShellPage {
 export class FakeWindow extends Emitter<WindowEvents> implements ShellWindow {
   readonly calls: Call[] = [];
   readonly page: FakePage;
+  title: string;
   isClickThrough: boolean;
   isContentProtected = false;
   /** Events of the main process that reached this window's page. */
@@ -162,6 +163,7 @@ export class FakeWindow extends Emitter<WindowEvents> implements ShellWindow {
     super();
     this.#host = host;
     this.#bounds = { ...options.bounds };
+    this.title = options.title ?? '';
     this.isClickThrough = options.clickThrough ?? false;
     let isFirstLoad = true;
     this.page = new FakePage(host, 'window', () => {
@@ -174,6 +176,7 @@ export class FakeWindow extends Emitter<WindowEvents> implements ShellWindow {
   isVisible = () => this.#state.visible && !this.#state.destroyed;
   isMinimized = () => this.#state.minimized;
   isFocused = () => this.#host.isFocused(this);
+  getTitle = () => this.title;
   getBounds = () => ({ ...this.#bounds });
 
   show() {

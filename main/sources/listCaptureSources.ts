@@ -1,0 +1,107 @@
+import type { CaptureSource, CaptureSourceQuery } from '../../bridge/records/recording';
+import type { Display, ScreenSource, Shell } from '../../shell';
+import { isDevelopmentMode } from '../app/directories';
+import { isX11Session } from '../app/gpuSwitches';
+
+const productName = 'Quillary';
+
+export function normalizeWindowName(name: string): string {
+  return name.trim().replace(/\s+/g, ' ').toLowerCase();
+}
+
+/** The platform's source of each display, by its id or, where it tells none, by its place. */
+function pairWithDisplays(
+  displays: Display[],
+  sources: ScreenSource[],
+): [Display, ScreenSource | undefined][] {
+  const ordered = displays.toSorted(
+    (a, b) => a.bounds.x - b.bounds.x || a.bounds.y - b.bounds.y || a.id - b.id,
+  );
+  return ordered.map((display, index) => [
+    display,
+    sources.find(({ displayId }) => displayId === String(display.id)) ??
+      (sources.length === displays.length ? sources[index] : undefined),
+  ]);
+}
+
+function listScreens(
+  { platform, env, screens }: Pick<Shell, 'platform' | 'env' | 'screens'>,
+  sources: ScreenSource[],
+): CaptureSource[] {
+  const primaryId = screens.primary().id;
+  const unknownId = (display: Display) =>
+    platform === 'linux' && !isX11Session(env)
+      ? 'screen:linux-portal'
+      : `screen:fallback:${display.id}`;
+  return pairWithDisplays(screens.all(), sources).map(([display, source], index) => {
+    const name = `Screen ${index + 1}${display.id === primaryId ? ' (Primary)' : ''}`;
+    return {
+      id: source?.id ?? unknownId(display),
+      name,
+      originalName: source?.name ?? name,
+      display_id: String(display.id),
+      thumbnail: source?.thumbnail ?? null,
+      appIcon: null,
+      sourceType: 'screen',
+    };
+  });
+}
+
+/** Our own windows aren't offered; developers may record them. */
+function isOwnWindow({ app, env, windows }: Pick<Shell, 'app' | 'env' | 'windows'>) {
+  const ownNames = [app.name, productName, ...windows.all().map((window) => window.getTitle())];
+  const excluded = new Set(ownNames.map(normalizeWindowName).filter((name) => name !== ''));
+  const isForDevelopers = isDevelopmentMode(env);
+  return ({ name }: ScreenSource) => {
+    const normalized = normalizeWindowName(name);
+    if (isForDevelopers && normalized.includes(productName.toLowerCase())) return false;
+    return excluded.has(normalized);
+  };
+}
+
+async function askPlatform(
+  { capture }: Pick<Shell, 'capture'>,
+  { types, thumbnailSize, fetchWindowIcons }: CaptureSourceQuery,
+): Promise<ScreenSource[]> {
+  const wanted = (['screen', 'window'] as const).filter((type) => types?.includes(type) ?? true);
+  if (wanted.length === 0) return [];
+  try {
+    return await capture.listSources({ types: wanted, thumbnailSize, appIcons: fetchWindowIcons });
+  } catch (error) {
+    console.warn(
+      '[sources] Listing the sources failed; the permission to record the screen may be missing:',
+      error,
+    );
+    return [];
+  }
+}
+
+/** Screens first, then windows. Displays are listed even when the platform refuses its sources. */
+export async function listCaptureSources(
+  shell: Shell,
+  query: CaptureSourceQuery,
+): Promise<CaptureSource[]> {
+  const sources = await askPlatform(shell, query);
+  const isOwn = isOwnWindow(shell);
+  const wantsScreens = query.types?.includes('screen') ?? true;
+  const screens = wantsScreens
+    ? listScreens(
+        shell,
+        sources.filter(({ id }) => id.startsWith('screen:')),
+      )
+    : [];
+  const windows = sources
+    .filter((source) => source.id.startsWith('window:') && !isOwn(source))
+    .map(
+      ({ id, name, displayId, thumbnail, appIcon }): CaptureSource => ({
+        id,
+        name,
+        originalName: name,
+        display_id: displayId,
+        thumbnail,
+        appIcon: query.fetchWindowIcons ? appIcon : null,
+        sourceType: 'window',
+      }),
+    );
+  return [...screens, ...windows];
+}
