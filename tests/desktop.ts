@@ -36,7 +36,7 @@ export async function startDesktop(size = '1920x1080'): Promise<Desktop> {
     DISPLAY: display,
     XDG_RUNTIME_DIR: runtimeFolder,
     XDG_SESSION_TYPE: 'x11',
-    PULSE_SERVER: `unix:${runtimeFolder}/pulse`,
+    PULSE_SERVER: `unix:${runtimeFolder}/sound`,
   };
   const start = (program: string, ...args: string[]) =>
     spawn(program, args, {
@@ -49,7 +49,7 @@ export async function startDesktop(size = '1920x1080'): Promise<Desktop> {
     '-n',
     '--daemonize=no',
     '--exit-idle-time=-1',
-    `--load=module-native-protocol-unix auth-anonymous=1 socket=${runtimeFolder}/pulse`,
+    `--load=module-native-protocol-unix auth-anonymous=1 socket=${runtimeFolder}/sound`,
     '--load=module-null-sink sink_name=speakers',
     '--load=module-null-sink sink_name=room',
     '--load=module-remap-source source_name=microphone master=room.monitor source_properties=device.description=Microphone',
