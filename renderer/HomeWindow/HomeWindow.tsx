@@ -1,6 +1,6 @@
-import { FilmStripIcon, RecordIcon } from '@phosphor-icons/react';
 import type { ReactNode } from 'react';
 import { getBridge } from '../../bridge/page';
+import { EditArt, RecordArt } from './StartCardArt';
 
 async function editVideo() {
   const bridge = getBridge();
@@ -10,37 +10,61 @@ async function editVideo() {
   await bridge.switchToEditor();
 }
 
-function Action(props: { icon: ReactNode; title: string; text: string; onClick(): void }) {
+/** Dismissing a dialog or a closed window is no reason for a message. */
+function run(action: () => Promise<unknown>) {
+  return () => void action().catch((error: unknown) => console.warn(error));
+}
+
+interface StartCardProps {
+  art: ReactNode;
+  title: string;
+  text: string;
+  onClick(): void;
+}
+
+function StartCard({ art, title, text, onClick }: StartCardProps) {
   return (
     <button
       type="button"
-      onClick={props.onClick}
-      className="flex w-64 flex-col items-start gap-1 rounded-dialog bg-panel p-5 text-left shadow-[inset_0_0_0_1px_var(--line)] transition-colors hover:bg-raised"
+      onClick={onClick}
+      className="group relative flex flex-col overflow-hidden rounded-dialog bg-panel text-left shadow-popover transition duration-200 after:pointer-events-none after:absolute after:inset-0 after:rounded-dialog after:shadow-[inset_0_0_0_1px_var(--line)] hover:-translate-y-0.5 hover:bg-raised hover:shadow-dialog"
     >
-      <span className="mb-3">{props.icon}</span>
-      <span className="text-lg font-semibold">{props.title}</span>
-      <span className="text-base text-muted">{props.text}</span>
+      <span aria-hidden className="block h-56 w-full">
+        {art}
+      </span>
+      <span className="block px-6 pt-5 pb-6">
+        <span className="block text-lg font-semibold">{title}</span>
+        <span className="mt-1 block text-base text-muted">{text}</span>
+      </span>
     </button>
   );
 }
 
 export default function HomeWindow() {
   return (
-    <main className="grid h-full place-content-center gap-8">
-      <h1 className="text-2xl font-semibold tracking-tight">Quillary</h1>
-      <div className="flex gap-4">
-        <Action
-          icon={<RecordIcon size={28} weight="fill" className="text-record" />}
-          title="Record a video"
-          text="Open the recording bar and capture your screen."
-          onClick={() => void getBridge().quillary.showRecorder()}
-        />
-        <Action
-          icon={<FilmStripIcon size={28} weight="fill" className="text-accent-text" />}
-          title="Edit a video"
-          text="Pick a video file and open it in the editor."
-          onClick={() => void editVideo().catch(() => {})}
-        />
+    <main className="grid h-full place-items-center bg-[radial-gradient(60rem_32rem_at_50%_-8rem,var(--accent-soft),transparent)] px-12">
+      <div className="w-full max-w-3xl animate-rise-in">
+        <header className="mb-9 flex items-center gap-4">
+          <img src="/app-icons/quillary-128.png" alt="" width={52} height={52} />
+          <div>
+            <h1 className="text-2xl font-semibold tracking-tight">Quillary</h1>
+            <p className="text-lg text-muted">Record, edit and narrate your next Quillary video.</p>
+          </div>
+        </header>
+        <div className="grid grid-cols-2 gap-5">
+          <StartCard
+            art={<RecordArt />}
+            title="Record a video"
+            text="Open the recording bar and capture your screen."
+            onClick={run(() => getBridge().quillary.showRecorder())}
+          />
+          <StartCard
+            art={<EditArt />}
+            title="Edit a video"
+            text="Pick a video file and open it in the editor."
+            onClick={run(editVideo)}
+          />
+        </div>
       </div>
     </main>
   );
