@@ -1,5 +1,7 @@
 import { registerAssetIpc } from '../assets/registerAssetIpc';
 import { registerPermissionIpc } from '../assets/registerPermissionIpc';
+import { registerNativeExportIpc } from '../nativeExport/registerNativeExportIpc';
+import { createFfmpegPrograms } from '../recording/nativePrograms';
 import { readWindowBounds } from '../recording/windowBounds';
 import { createWindowBoundsTracking } from '../recording/windowBoundsTracking';
 import { registerPreferenceIpc } from '../settings/registerPreferenceIpc';
@@ -25,6 +27,7 @@ export function registerIpcHandlers(
   registerSourceIpc(context, windowBoundsTracking);
   registerPermissionIpc(context);
   registerAssetIpc(context);
+  registerNativeExportIpc(context, createFfmpegPrograms(shell));
   registerPreferenceIpc(context, context.windows);
   registerUnavailableIpc(context);
 }
