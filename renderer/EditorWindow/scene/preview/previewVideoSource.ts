@@ -1,0 +1,58 @@
+import { ImageSource } from 'pixi.js';
+
+/**
+ * The texture that shows the preview's media element. The element outlives the renderer, so the
+ * source can be put to rest and taken up again.
+ */
+export class PreviewVideoSource {
+  video: HTMLVideoElement | null = null;
+  source: ImageSource | null = null;
+  private frameCallback: number | null = null;
+
+  /** `onFrame` is called when the element has presented a new frame, also after a seek. */
+  constructor(private readonly onFrame: () => void) {}
+
+  setVideo(video: HTMLVideoElement | null): void {
+    if (video === this.video) return;
+    this.suspend();
+    this.source?.destroy();
+    this.source = null;
+    this.video = video;
+  }
+
+  getSource(): ImageSource {
+    const { video } = this;
+    if (!video) throw new Error('Preview video element is not attached');
+    // Not the library's video source: destroying that one empties the element.
+    this.source ??= new ImageSource({
+      resource: video,
+      width: video.videoWidth,
+      height: video.videoHeight,
+      alphaMode: 'no-premultiply-alpha',
+    });
+    this.pullFrame();
+    this.followFrames();
+    return this.source;
+  }
+
+  /** Shows what the element shows now. */
+  pullFrame(): void {
+    this.source?.update();
+    this.onFrame();
+  }
+
+  suspend(): void {
+    if (this.frameCallback !== null) this.video?.cancelVideoFrameCallback(this.frameCallback);
+    this.frameCallback = null;
+    this.source?.unload();
+  }
+
+  private followFrames(): void {
+    if (this.frameCallback !== null || !this.video) return;
+    this.frameCallback = this.video.requestVideoFrameCallback(() => {
+      this.frameCallback = null;
+      this.pullFrame();
+      this.followFrames();
+    });
+  }
+}
