@@ -48,7 +48,8 @@ export function deriveClipsFromTrimRegions(
   return spans.map((span, index) => ({ id: `clip-${index + 1}`, ...span, speed: 1 }));
 }
 
-function gapsBetween(
+/** The stretches from 0 to the total that no span covers. */
+export function gapsBetween(
   spans: readonly { startMs: number; endMs: number }[],
   totalMs: number,
 ): { startMs: number; endMs: number }[] {

@@ -1,0 +1,242 @@
+import { clamp } from '../../projectPersistence/clamp';
+import type { CaptionCue, CaptionWord, Span } from '../../projectPersistence/types';
+import type { CaptionEditTarget } from '../scene/captions/layoutCaptions';
+
+// All times are on the recording's clock. Functions that change nothing return the list they got.
+
+export function normalizeCaptionText(text: string): string {
+  return text.trim().replace(/\s+/g, ' ');
+}
+
+const splitWords = (text: string) => normalizeCaptionText(text).split(' ').filter(Boolean);
+
+export function joinCaptionWords(words: readonly CaptionWord[]): string {
+  return words
+    .map((word, index) => (index > 0 && word.leadingSpace ? ` ${word.text}` : word.text))
+    .join('')
+    .trim();
+}
+
+const bySpan = (a: Span, b: Span) => a.startMs - b.startMs || a.endMs - b.endMs;
+
+export function sortCaptionWords(words: readonly CaptionWord[]): CaptionWord[] {
+  return [...words]
+    .sort(bySpan)
+    .map(({ text, startMs, endMs }, index) =>
+      index === 0 ? { text, startMs, endMs } : { text, startMs, endMs, leadingSpace: true },
+    );
+}
+
+export function sortCaptionCues(cues: readonly CaptionCue[]): CaptionCue[] {
+  return [...cues].sort(bySpan);
+}
+
+export function createCaptionId(): string {
+  return `caption-${crypto.randomUUID()}`;
+}
+
+/** With fewer milliseconds than words, words share them rather than leave the span. */
+export function distributeWordTimings(text: string, fromMs: number, toMs: number): CaptionWord[] {
+  const words = splitWords(text);
+  const start = Math.max(0, Math.round(fromMs));
+  const end = Math.max(start + 1, Math.round(toMs));
+  const edge = (index: number) => Math.round(start + ((end - start) * index) / words.length);
+  return words.map((word, index) => {
+    const startMs = clamp(edge(index), start, end - 1);
+    return {
+      text: word,
+      startMs,
+      endMs: clamp(edge(index + 1), startMs + 1, end),
+      ...(index > 0 ? { leadingSpace: true } : {}),
+    };
+  });
+}
+
+/** The cue's words, each with a time inside it, also when only its text is known. */
+export function getCueWords(cue: CaptionCue): CaptionWord[] {
+  const timed = (cue.words ?? []).filter((word) => normalizeCaptionText(word.text ?? ''));
+  const words = timed.length > 0 ? timed : distributeWordTimings(cue.text, cue.startMs, cue.endMs);
+  return words.map(({ text, startMs, endMs, leadingSpace }) => {
+    const start = clamp(Math.round(startMs), cue.startMs, cue.endMs - 1);
+    return {
+      text: normalizeCaptionText(text),
+      startMs: start,
+      endMs: clamp(Math.round(endMs), start + 1, cue.endMs),
+      ...(leadingSpace ? { leadingSpace: true } : {}),
+    };
+  });
+}
+
+/** How many of the new words each stretch of speech gets: by its length, none left out if possible. */
+function shareWords(count: number, lengthsMs: readonly number[]): number[] {
+  const order = (values: readonly number[]) =>
+    values.map((_, index) => index).sort((a, b) => values[b]! - values[a]! || a - b);
+  if (count < lengthsMs.length) {
+    const chosen = new Set(order(lengthsMs).slice(0, count));
+    return lengthsMs.map((_, index) => (chosen.has(index) ? 1 : 0));
+  }
+  const weights = lengthsMs.map((length) => Math.max(1, length));
+  const total = weights.reduce((sum, weight) => sum + weight, 0);
+  const wanted = weights.map((weight) => ((count - lengthsMs.length) * weight) / total);
+  const shares = wanted.map((share) => 1 + Math.floor(share));
+  const left = count - shares.reduce((sum, share) => sum + share, 0);
+  for (const index of order(wanted.map((share) => share - Math.floor(share))).slice(0, left)) {
+    shares[index]!++;
+  }
+  return shares;
+}
+
+/** Replaces the words of a target, which may reach over several cues, with a new text. */
+export function applyCaptionTextEdit(
+  cues: CaptionCue[],
+  target: Pick<CaptionEditTarget, 'words'>,
+  text: string,
+): CaptionCue[] {
+  const newWords = splitWords(text);
+  if (newWords.length === 0 || target.words.length === 0) return cues;
+  const targetByCue = new Map<string, CaptionEditTarget['words']>();
+  for (const word of target.words) {
+    targetByCue.set(word.cueId, [...(targetByCue.get(word.cueId) ?? []), word]);
+  }
+  const touched = cues.filter((cue) => targetByCue.has(cue.id));
+  const stretches = touched.map((cue): Span => {
+    const words = targetByCue.get(cue.id)!;
+    return {
+      startMs: Math.min(...words.map((word) => word.startMs)),
+      endMs: Math.max(...words.map((word) => word.endMs)),
+    };
+  });
+  const shares = shareWords(
+    newWords.length,
+    stretches.map((stretch) => stretch.endMs - stretch.startMs),
+  );
+
+  const edited = new Map<CaptionCue, CaptionCue>();
+  let handedOut = 0;
+  touched.forEach((cue, index) => {
+    const own = newWords.slice(handedOut, handedOut + shares[index]!);
+    handedOut += own.length;
+    const replaced = new Set(targetByCue.get(cue.id)!.map((word) => word.cueWordIndex));
+    const { startMs, endMs } = stretches[index]!;
+    const words = sortCaptionWords([
+      ...getCueWords(cue).filter((_, wordIndex) => !replaced.has(wordIndex)),
+      ...distributeWordTimings(own.join(' '), startMs, endMs),
+    ]);
+    const { words: timedBefore, ...rest } = cue;
+    edited.set(cue, {
+      ...rest,
+      text: joinCaptionWords(words),
+      ...(timedBefore?.length && words.length > 0 ? { words } : {}),
+    });
+  });
+  return edited.size === 0 ? cues : cues.map((cue) => edited.get(cue) ?? cue);
+}
+
+/** Edits the text of a whole cue. */
+export function editCueText(cues: CaptionCue[], cueId: string, text: string): CaptionCue[] {
+  const cue = cues.find(({ id }) => id === cueId);
+  if (!cue) return cues;
+  const words = getCueWords(cue);
+  if (words.length === 0) {
+    const typed = normalizeCaptionText(text);
+    return typed === cue.text
+      ? cues
+      : cues.map((other) => (other === cue ? { ...cue, text: typed } : other));
+  }
+  const target = words.map(({ leadingSpace, ...word }, cueWordIndex) => ({
+    ...word,
+    leadingSpace: leadingSpace ?? false,
+    cueId,
+    cueWordIndex,
+  }));
+  return applyCaptionTextEdit(cues, { words: target }, text);
+}
+
+/** Moves or resizes a cue; its words are stretched along. */
+export function retimeCaptionCue(cues: CaptionCue[], cueId: string, span: Span): CaptionCue[] {
+  const cue = cues.find(({ id }) => id === cueId);
+  if (!cue) return cues;
+  const words = cue.words?.length ? getCueWords(cue) : [];
+  const startMs = Math.max(0, Math.round(span.startMs));
+  const endMs = Math.max(startMs + Math.max(1, words.length), Math.round(span.endMs));
+  if (startMs === cue.startMs && endMs === cue.endMs) return cues;
+
+  const scale = (endMs - startMs) / (cue.endMs - cue.startMs);
+  const move = (ms: number) => Math.round(startMs + (ms - cue.startMs) * scale);
+  const moved: CaptionWord[] = [];
+  words.forEach((word, index) => {
+    // Every word after this one needs a millisecond too.
+    const latestStartMs = endMs - (words.length - index);
+    const start = clamp(move(word.startMs), moved.at(-1)?.endMs ?? startMs, latestStartMs);
+    const end = clamp(move(word.endMs), start + 1, latestStartMs + 1);
+    moved.push({ ...word, startMs: start, endMs: end });
+  });
+  const sorted = sortCaptionWords(moved);
+  const retimed: CaptionCue = {
+    ...cue,
+    startMs,
+    endMs,
+    ...(sorted.length > 0 ? { text: joinCaptionWords(sorted), words: sorted } : {}),
+  };
+  return sortCaptionCues(cues.map((other) => (other === cue ? retimed : other)));
+}
+
+/** Splits a cue at the pause between words that is nearest to the time. */
+export function splitCaptionCueAt(
+  cues: CaptionCue[],
+  cueId: string,
+  sourceMs: number,
+): CaptionCue[] {
+  const cue = cues.find(({ id }) => id === cueId);
+  const words = cue ? getCueWords(cue) : [];
+  if (!cue || words.length < 2) return cues;
+  let split = { before: 1, distance: Number.POSITIVE_INFINITY };
+  for (let before = 1; before < words.length; before++) {
+    const middle = (words[before - 1]!.endMs + words[before]!.startMs) / 2;
+    const distance = Math.abs(middle - sourceMs);
+    if (distance < split.distance) split = { before, distance };
+  }
+  const leftWords = sortCaptionWords(words.slice(0, split.before));
+  const rightWords = sortCaptionWords(words.slice(split.before));
+  const left: CaptionCue = {
+    ...cue,
+    endMs: words[split.before - 1]!.endMs,
+    text: joinCaptionWords(leftWords),
+    words: leftWords,
+  };
+  const right: CaptionCue = {
+    ...cue,
+    id: createCaptionId(),
+    startMs: words[split.before]!.startMs,
+    text: joinCaptionWords(rightWords),
+    words: rightWords,
+  };
+  return sortCaptionCues(cues.flatMap((other) => (other === cue ? [left, right] : [other])));
+}
+
+/** Joins two neighbours into the first; anything else changes nothing. */
+export function mergeCaptionCuePair(
+  cues: CaptionCue[],
+  firstId: string,
+  secondId: string,
+): CaptionCue[] {
+  const sorted = sortCaptionCues(cues);
+  const index = sorted.findIndex(({ id }) => id === firstId);
+  const first = sorted[index];
+  const second = sorted[index + 1];
+  if (!first || second?.id !== secondId) return cues;
+  const words = sortCaptionWords([...getCueWords(first), ...getCueWords(second)]);
+  const merged: CaptionCue = {
+    ...first,
+    endMs: Math.max(first.endMs, second.endMs),
+    text: joinCaptionWords(words),
+    words,
+  };
+  return sortCaptionCues(sorted.toSpliced(index, 2, merged));
+}
+
+export function removeCaptionCue(cues: CaptionCue[], cueId: string): CaptionCue[] {
+  return cues.some(({ id }) => id === cueId)
+    ? sortCaptionCues(cues.filter(({ id }) => id !== cueId))
+    : cues;
+}

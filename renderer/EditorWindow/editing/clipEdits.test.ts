@@ -1,0 +1,160 @@
+import { describe, expect, test } from 'vitest';
+import type { AudioRegion, ClipRegion, ZoomRegion } from '../../projectPersistence/types';
+import {
+  type ClipEditLists,
+  changeClipSpan,
+  changeClipSpeed,
+  deleteClip,
+  splitClipAt,
+} from './clipEdits';
+import { createAnnotation, createAudioRegion, createZoom } from './regionEdits';
+
+const clip = (id: string, startMs: number, endMs: number, rest?: Partial<ClipRegion>) => ({
+  id,
+  startMs,
+  endMs,
+  speed: 1,
+  ...rest,
+});
+const zoom = (start: number, end: number): ZoomRegion =>
+  createZoom(`zoom-${start}`, { start, end }, { cx: 0.5, cy: 0.5 });
+const note = (start: number, end: number) =>
+  createAnnotation(`annotation-${start}`, { start, end }, 1, 0);
+const sound = (start: number, end: number): AudioRegion =>
+  createAudioRegion(`audio-${start}`, { start, end }, '/a.mp3', 0);
+
+const lists = (clipRegions: ClipRegion[], rest?: Partial<ClipEditLists>): ClipEditLists => ({
+  clipRegions,
+  zoomRegions: [],
+  annotationRegions: [],
+  speedRegions: [],
+  audioRegions: [],
+  sourceAudioTrackSettingsByClip: {},
+  ...rest,
+});
+const spans = (regions: readonly { startMs: number; endMs: number }[] | undefined) =>
+  regions?.map(({ startMs, endMs }) => [startMs, endMs]);
+
+describe('splitting', () => {
+  const clipRegions = [clip('clip-4', 0, 10_000, { speed: 2 })];
+  const createIds = () => {
+    let next = 9;
+    return () => `clip-${next++}`;
+  };
+
+  test('goes on in the source where the left part ends, with the levels on both sides', () => {
+    const levels = { mic: { volume: 0.4, normalize: true } };
+    const split = splitClipAt(
+      { clipRegions, sourceAudioTrackSettingsByClip: { 'clip-4': levels } },
+      4000,
+      createIds(),
+    );
+    expect(split?.lists.clipRegions).toEqual([
+      clip('clip-9', 0, 4000, { speed: 2 }),
+      clip('clip-10', 4000, 10_000, { speed: 2, sourceStartMs: 8000 }),
+    ]);
+    expect(split?.lists.sourceAudioTrackSettingsByClip).toMatchObject({
+      'clip-9': levels,
+      'clip-10': levels,
+    });
+  });
+
+  test('does nothing at an edge, outside or without a time', () => {
+    const at = (ms: number) =>
+      splitClipAt({ clipRegions, sourceAudioTrackSettingsByClip: {} }, ms, createIds());
+    expect([at(0), at(10_000), at(12_000), at(Number.NaN)]).toEqual([null, null, null, null]);
+  });
+});
+
+describe('moving and resizing', () => {
+  test('a moved clip keeps its source and takes its zooms along', () => {
+    const changed = changeClipSpan(
+      lists([clip('a', 5000, 10_000)], {
+        zoomRegions: [zoom(6000, 8000)],
+        annotationRegions: [note(5500, 6500)],
+        audioRegions: [sound(9000, 9500)],
+        speedRegions: [{ id: 's', startMs: 5000, endMs: 6000, speed: 2 }],
+      }),
+      'a',
+      { start: 7000, end: 12_000 },
+    );
+    expect(changed?.clipRegions).toEqual([clip('a', 7000, 12_000, { sourceStartMs: 5000 })]);
+    expect(spans(changed?.zoomRegions)).toEqual([[8000, 10_000]]);
+    expect(changed?.annotationRegions).toEqual([]);
+    expect(changed?.audioRegions).toHaveLength(1);
+    expect(changed?.speedRegions).toHaveLength(1);
+  });
+
+  test('a clip that is moved past others leaves what lies over them', () => {
+    const clips = [clip('a', 0, 5000), clip('b', 5000, 10_000)];
+    const changed = changeClipSpan(
+      lists(clips, { annotationRegions: [note(1000, 2000), note(6000, 7000)] }),
+      'a',
+      { start: 10_000, end: 15_000 },
+    );
+    expect(spans(changed?.annotationRegions)).toEqual([[6000, 7000]]);
+  });
+
+  test('dragging the left edge skips source at the speed of the clip', () => {
+    const changed = changeClipSpan(
+      lists([clip('a', 5000, 10_000, { speed: 2, sourceStartMs: 5000 })], {
+        zoomRegions: [zoom(5500, 5900), zoom(6000, 7000)],
+        speedRegions: [
+          { id: 'cut', startMs: 6500, endMs: 6900, speed: 2 },
+          { id: 'kept', startMs: 7000, endMs: 7500, speed: 2 },
+        ],
+      }),
+      'a',
+      { start: 6000, end: 10_000 },
+    );
+    expect(changed?.clipRegions?.[0]?.sourceStartMs).toBe(7000);
+    expect(spans(changed?.zoomRegions)).toEqual([[6000, 7000]]);
+    expect(changed?.speedRegions?.map(({ id }) => id)).toEqual(['kept']);
+  });
+});
+
+describe('changing the speed', () => {
+  test('shortens the clip and the zooms that start in it', () => {
+    const change = changeClipSpeed(
+      lists([clip('a', 0, 10_000)], { zoomRegions: [zoom(2000, 4000), zoom(12_000, 13_000)] }),
+      'a',
+      2,
+    );
+    expect(change).toMatchObject({
+      status: 'changed',
+      lists: { clipRegions: [clip('a', 0, 5000, { speed: 2 })] },
+    });
+    expect(change?.status === 'changed' && spans(change.lists.zoomRegions)).toEqual([
+      [1000, 2000],
+      [12_000, 13_000],
+    ]);
+  });
+
+  test('is refused when the clip or a zoom would run into another', () => {
+    const change = (clips: ClipRegion[], zoomRegions: ZoomRegion[]) =>
+      changeClipSpeed(lists(clips, { zoomRegions }), 'a', 0.5)?.status;
+    const slowed = clip('a', 0, 10_000);
+    expect(change([slowed, clip('b', 12_000, 13_000)], [])).toBe('overlaps-clip');
+    expect(change([slowed], [zoom(1000, 2000), zoom(2500, 3000)])).toBe('changed');
+    expect(change([slowed], [zoom(9000, 11_000), zoom(18_000, 22_000)])).toBe('overlaps-zoom');
+  });
+});
+
+test('deleting a clip takes what lies over it, touching neighbours stay', () => {
+  const changed = deleteClip(
+    lists([clip('a', 0, 5000), clip('b', 5000, 8000, { sourceStartMs: 20_000 })], {
+      zoomRegions: [zoom(4000, 5000), zoom(4500, 5500), zoom(8000, 9000)],
+      speedRegions: [
+        { id: 'elsewhere', startMs: 5000, endMs: 8000, speed: 2 },
+        { id: 'shown', startMs: 21_000, endMs: 22_000, speed: 2 },
+      ],
+    }),
+    'b',
+  );
+  expect(changed?.clipRegions?.map(({ id }) => id)).toEqual(['a']);
+  expect(spans(changed?.zoomRegions)).toEqual([
+    [4000, 5000],
+    [8000, 9000],
+  ]);
+  expect(changed?.speedRegions?.map(({ id }) => id)).toEqual(['elsewhere']);
+});

@@ -1,0 +1,136 @@
+import { describe, expect, test } from 'vitest';
+import type {
+  CursorInteractionType,
+  CursorTelemetrySample,
+} from '../../../bridge/records/recording';
+import {
+  classifyClickInteraction,
+  detectCursorInteractions,
+  prepareCursorTelemetry,
+} from './cursorInteractions';
+import { findKeptRange, loopCursorTelemetry } from './loopCursor';
+import { suggestZoomSlots, suggestZoomsForTimeline } from './suggestZooms';
+
+const sample = (
+  timeMs: number,
+  cx: number,
+  cy: number,
+  interactionType?: CursorInteractionType,
+): CursorTelemetrySample => ({ timeMs, cx, cy, ...(interactionType ? { interactionType } : {}) });
+
+/** A press and release with steady movement in between and nothing after. */
+const drag = (dx: number, dy: number, durationMs: number) => [
+  sample(1000, 0.5, 0.5, 'click'),
+  ...[0.25, 0.5, 0.75, 1].map((part) =>
+    sample(1000 + durationMs * part - 1, 0.5 + dx * part, 0.5 + dy * part),
+  ),
+  sample(1000 + durationMs, 0.5 + dx, 0.5 + dy, 'mouseup'),
+];
+
+describe('what a click was for', () => {
+  test.each([
+    ['selecting text', drag(0.1, 0.01, 400), 'text-selection', 'text'],
+    ['opening a menu', drag(0.01, 0.05, 600), 'dropdown-open', 'closed-hand'],
+    ['nothing follows', [sample(1000, 0.5, 0.5, 'click')], 'text-field-click', 'text'],
+  ])('%s', (_, samples, kind, cursorType) => {
+    expect(classifyClickInteraction(samples, samples[0]!)).toBe(kind);
+    const prepared = prepareCursorTelemetry(samples, 10_000);
+    expect(prepared.map((each) => each.cursorType)).toEqual(samples.map(() => cursorType));
+  });
+});
+
+test('recorded cursor shapes win over guesses, and unusable samples go', () => {
+  const samples = [
+    { ...sample(1200, 0.5, 0.5), cursorType: 'pointer' as const },
+    sample(1000, 1.5, 0.5, 'click'),
+    sample(Number.NaN, 0, 0),
+  ];
+  expect(prepareCursorTelemetry(samples, 1100)).toEqual([
+    { timeMs: 1000, cx: 1, cy: 0.5, interactionType: 'click', cursorType: 'text' },
+    { timeMs: 1100, cx: 0.5, cy: 0.5, cursorType: 'pointer' },
+  ]);
+});
+
+test('a resting pointer is an interaction, but suggests no zoom', () => {
+  const samples = [0, 400, 800, 1200].map((timeMs) => sample(timeMs, 0.3 + timeMs / 1e5, 0.3));
+  expect(detectCursorInteractions(samples)).toMatchObject([
+    { kind: 'text-focus-like', strength: 1200, centerTimeMs: 600, source: 'heuristic' },
+  ]);
+  expect(suggestZoomSlots({ cursorTelemetry: samples, totalMs: 5000 }).status).toBe(
+    'no-interactions',
+  );
+});
+
+describe('suggested zooms', () => {
+  const clicks = [1000, 3000, 8000].map((timeMs) => sample(timeMs, 0.2, 0.2, 'click'));
+  const slots = (result: { suggestions: { start: number; end: number }[] }) =>
+    result.suggestions.map(({ start, end }) => [start, end]);
+
+  test('gather clicks that follow each other and keep off reserved spans', () => {
+    const all = suggestZoomSlots({ cursorTelemetry: clicks, totalMs: 20_000 });
+    expect(slots(all)).toEqual([
+      [500, 3500],
+      [7500, 8500],
+    ]);
+    const reservedSpans = [{ start: 3000, end: 4000 }];
+    expect(
+      slots(suggestZoomSlots({ cursorTelemetry: clicks, totalMs: 20_000, reservedSpans })),
+    ).toEqual([[7500, 8500]]);
+    const early = [sample(200, 0.5, 0.5, 'click')];
+    expect(slots(suggestZoomSlots({ cursorTelemetry: early, totalMs: 20_000 }))).toEqual([
+      [0, 700],
+    ]);
+  });
+
+  test('say why there are none', () => {
+    const statusOf = (cursorTelemetry: CursorTelemetrySample[], totalMs: number) =>
+      suggestZoomSlots({ cursorTelemetry, totalMs }).status;
+    expect(statusOf(clicks, 0)).toBe('no-slots');
+    expect(statusOf([], 100)).toBe('no-telemetry');
+    expect(statusOf([sample(0, 0, 0, 'move')], 100)).toBe('no-telemetry');
+  });
+
+  test('lie where the edit shows the clicks, and clicks that were cut away do not count', () => {
+    const result = suggestZoomsForTimeline({
+      cursorTelemetry: clicks,
+      sourceDurationMs: 20_000,
+      clipRegions: [{ id: 'a', startMs: 1000, endMs: 11_000, sourceStartMs: 5000, speed: 1 }],
+      zoomRegions: [],
+    });
+    expect(slots(result)).toEqual([[3500, 4500]]);
+  });
+});
+
+describe('a cursor that plays in a loop', () => {
+  test('is pressed together to glide back and rest at its start', () => {
+    const samples = [0, 2000, 4000, 6000].map((timeMs) => sample(timeMs, timeMs / 10_000, 0.5));
+    const looped = loopCursorTelemetry([...samples, sample(9000, 0.6, 0.5)], 10_000);
+    expect(looped[0]).toMatchObject({ timeMs: 0, cx: 0 });
+    expect(looped.find((each) => each.cx === 0.6)?.timeMs).toBe(9330);
+    const atStart = looped.slice(1).filter((each) => each.cx === 0);
+    expect(atStart.map((each) => each.timeMs)).toEqual([9880, 9910, 9940, 9970, 10_000]);
+    const times = looped.map((each) => each.timeMs);
+    expect(times).toEqual(times.toSorted((a, b) => a - b));
+  });
+
+  test('still shows a last click without movement after it', () => {
+    const samples = [
+      sample(0, 0, 0.5),
+      sample(6000, 0.6, 0.5),
+      sample(7000, 0.6, 0.5, 'click'),
+      sample(8000, 0.6, 0.5),
+    ];
+    const looped = loopCursorTelemetry(samples, 10_000);
+    expect(looped.filter((each) => each.interactionType === 'click')).toHaveLength(1);
+  });
+
+  test('runs over what is kept of the recording', () => {
+    const trims = [
+      { id: 'a', startMs: 0, endMs: 1000 },
+      { id: 'b', startMs: 3000, endMs: 4000 },
+      { id: 'c', startMs: 9000, endMs: 99_000 },
+    ];
+    expect(findKeptRange(10, trims)).toEqual({ startMs: 1000, endMs: 9000 });
+    expect(findKeptRange(0, [])).toBeNull();
+  });
+});

@@ -1,0 +1,145 @@
+import {
+  DEFAULT_ANNOTATION_POSITION,
+  DEFAULT_ANNOTATION_SIZE,
+  DEFAULT_ANNOTATION_STYLE,
+  DEFAULT_BLUR_INTENSITY,
+  DEFAULT_FIGURE_DATA,
+} from '../../projectPersistence/annotationDefaults';
+import type {
+  AnnotationRegion,
+  AnnotationType,
+  AudioRegion,
+  Region,
+  ZoomFocus,
+  ZoomRegion,
+} from '../../projectPersistence/types';
+import { clampZoomFocus, DEFAULT_ZOOM_DEPTH } from '../../projectPersistence/zoomDefaults';
+
+/** A stretch of the timeline in milliseconds, as the timeline's gestures give it. */
+export interface TimelineSpan {
+  start: number;
+  end: number;
+}
+
+export const PLACEHOLDER_ANNOTATION_TEXT = 'Enter text...';
+
+const toSpan = ({ start, end }: TimelineSpan) => ({
+  startMs: Math.round(start),
+  endMs: Math.round(end),
+});
+
+/** The same list when there is no such region. */
+export function changeRegion<Kind extends Region>(
+  regions: Kind[],
+  id: string | null,
+  change: (region: Kind) => Partial<Kind>,
+): Kind[] {
+  if (!regions.some((region) => region.id === id)) return regions;
+  return regions.map((region) => (region.id === id ? { ...region, ...change(region) } : region));
+}
+
+/** The same list when there is no such region. */
+export function removeRegion<Kind extends Region>(regions: Kind[], id: string): Kind[] {
+  return regions.some((region) => region.id === id)
+    ? regions.filter((region) => region.id !== id)
+    : regions;
+}
+
+export function createZoom(id: string, span: TimelineSpan, focus: ZoomFocus): ZoomRegion {
+  return {
+    id,
+    ...toSpan(span),
+    depth: DEFAULT_ZOOM_DEPTH,
+    focus: clampZoomFocus(focus),
+    mode: 'auto',
+  };
+}
+
+export function createAudioRegion(
+  id: string,
+  span: TimelineSpan,
+  audioPath: string,
+  trackIndex: number,
+): AudioRegion {
+  return { id, ...toSpan(span), audioPath, volume: 1, normalize: false, trackIndex };
+}
+
+export function createAnnotation(
+  id: string,
+  span: TimelineSpan,
+  zIndex: number,
+  trackIndex: number,
+): AnnotationRegion {
+  return {
+    id,
+    ...toSpan(span),
+    type: 'text',
+    content: PLACEHOLDER_ANNOTATION_TEXT,
+    position: { ...DEFAULT_ANNOTATION_POSITION },
+    size: { ...DEFAULT_ANNOTATION_SIZE },
+    style: { ...DEFAULT_ANNOTATION_STYLE },
+    zIndex,
+    trackIndex,
+  };
+}
+
+export function changeSpan<Kind extends Region>(
+  regions: Kind[],
+  id: string,
+  span: TimelineSpan,
+): Kind[] {
+  return changeRegion(regions, id, () => toSpan(span) as Partial<Kind>);
+}
+
+/** Without a track the region stays on its own. */
+export function changeSpanAndTrack<Kind extends Region & { trackIndex: number }>(
+  regions: Kind[],
+  id: string,
+  span: TimelineSpan,
+  trackIndex?: number,
+): Kind[] {
+  const track =
+    trackIndex !== undefined && Number.isFinite(trackIndex)
+      ? { trackIndex: Math.max(0, Math.floor(trackIndex)) }
+      : {};
+  return changeRegion(regions, id, () => ({ ...toSpan(span), ...track }) as Partial<Kind>);
+}
+
+/** The other kind's content is kept, so that switching back restores it. */
+export function changeAnnotationContent(
+  annotation: AnnotationRegion,
+  content: string,
+): Partial<AnnotationRegion> {
+  switch (annotation.type) {
+    case 'text':
+      return { content, textContent: content };
+    case 'image':
+      return { content, imageContent: content };
+    default:
+      return { content };
+  }
+}
+
+export function changeAnnotationType(
+  annotation: AnnotationRegion,
+  type: AnnotationType,
+): Partial<AnnotationRegion> {
+  switch (type) {
+    case 'text':
+      return { type, content: annotation.textContent || PLACEHOLDER_ANNOTATION_TEXT };
+    case 'image':
+      return { type, content: annotation.imageContent ?? '' };
+    case 'figure':
+      return {
+        type,
+        content: '',
+        figureData: annotation.figureData ?? { ...DEFAULT_FIGURE_DATA },
+      };
+    case 'blur':
+      return {
+        type,
+        content: '',
+        blurIntensity: annotation.blurIntensity ?? DEFAULT_BLUR_INTENSITY,
+      };
+  }
+}
