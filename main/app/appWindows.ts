@@ -14,10 +14,11 @@ export interface AppWindows
     CountdownWindow {}
 
 export function createAppWindows(context: WindowContext): AppWindows {
-  const hud = createHudWindow(context);
+  const quit = createQuit(context.shell);
+  const hud = createHudWindow(context, quit);
   return {
     ...hud,
-    ...createMainWindow(context, hud, createQuit(context.shell)),
+    ...createMainWindow(context, hud, quit),
     ...createHomeWindow(context),
     ...createSourceSelector(context),
     ...createCountdownWindowKeeper(context),

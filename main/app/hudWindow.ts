@@ -1,5 +1,6 @@
 import type { ShellWindow } from '../../shell';
 import type { WindowContext } from './context';
+import { recoverFromCrashes } from './crashRecovery';
 import {
   applyContentProtection,
   createHudOverlaySettings,
@@ -10,6 +11,7 @@ import { createHudLayout, type HudLayout } from './hudLayout';
 import { createWindowSlot } from './liveWindow';
 import { loadPage } from './loadPage';
 import { pageAddress } from './pageAddress';
+import type { Quit } from './quit';
 import { createUpdateToast, type UpdateToastWindow } from './updateToastWindow';
 
 const revealAfterLoadMs = 1800;
@@ -29,7 +31,7 @@ export interface HudWindow extends HudLayout, HudOverlaySettings, UpdateToastWin
   isHudReplaceable(): boolean;
 }
 
-export function createHudWindow(context: WindowContext): HudWindow {
+export function createHudWindow(context: WindowContext, quit: Quit): HudWindow {
   const { shell, ipc } = context;
   const { platform, windows, screens, env } = shell;
   const slot = createWindowSlot();
@@ -96,6 +98,14 @@ export function createHudWindow(context: WindowContext): HudWindow {
       layout.setHudMousePassthrough(!layout.isRecording());
     }
     hud.on('focus', layout.refreshHudMousePassthrough);
+    // Ending now would lose the recording: it is finished and saved instead.
+    hud.onCloseRequest((request) => {
+      if (!layout.isRecording()) return;
+      request.preventDefault();
+      quit.abandonQuit();
+      ipc.send(hud, 'stop-recording-from-tray');
+    });
+    recoverFromCrashes(shell, hud);
 
     unrevealed = hud;
     function revealOnce() {

@@ -198,43 +198,58 @@ test('on Windows a closed editor gives way to the launch bar, but not in a quit'
 });
 
 describe('a document chosen elsewhere while an editor is open', () => {
-  const keepOld = 'keeps the old document until it is given up';
-
-  test(keepOld, async () => {
+  test('waits until the editor gives up its own', async () => {
     const { shell, windows, activeMedia, openBar, openEditor, settle } = start();
     const bar = await openBar();
     const { editor } = await openEditor({ hasUnsavedChanges: true });
-    activeMedia.currentProjectPath = '/old.quillary';
+    activeMedia.currentVideoPath = '/old.mp4';
     const choose = () =>
-      windows.chooseDocument(bar, () => {
-        activeMedia.currentProjectPath = '/new.quillary';
+      windows.chooseDocument({
+        by: bar,
+        videoPath: '/new.mp4',
+        makeCurrent() {
+          activeMedia.currentVideoPath = '/new.mp4';
+        },
       });
 
     await choose();
     shell.dialogs.willAnswer('Cancel', 'Discard & Close');
     await windows.openChosenDocument();
-    expect(activeMedia.currentProjectPath).toBe('/old.quillary');
+    expect(activeMedia.currentVideoPath).toBe('/old.mp4');
     expect(editor.page.called('load')).toHaveLength(1);
 
     await choose();
     await windows.openChosenDocument();
     await settle();
-    expect(activeMedia.currentProjectPath).toBe('/new.quillary');
+    expect(activeMedia.currentVideoPath).toBe('/new.mp4');
     expect(editor.page.called('load')).toHaveLength(2);
     expect(editor.isDestroyed()).toBe(false);
   });
 
-  test('is current at once for the editor itself, and for the next editor', async () => {
-    const { windows, openBar, openEditor } = start();
+  test('does not wait when it is the open one, and is there for the next editor', async () => {
+    const { windows, activeMedia, openBar, openEditor } = start();
     const bar = await openBar();
     const { editor } = await openEditor();
+    activeMedia.currentVideoPath = '/open.mp4';
     const chosen: string[] = [];
-    await windows.chooseDocument(editor, () => void chosen.push('by the editor'));
-    await windows.chooseDocument(bar, () => void chosen.push('by the bar'));
-    expect(chosen).toEqual(['by the editor']);
+    const choose = (by: FakeWindow, videoPath: string, name: string) =>
+      windows.chooseDocument({ by, videoPath, makeCurrent: () => void chosen.push(name) });
+    await choose(editor, '/other.mp4', 'by the editor');
+    await choose(bar, '/open.mp4', 'the webcam of the open one');
+    await choose(bar, '/new.mp4', 'a new recording');
+    expect(chosen).toEqual(['by the editor', 'the webcam of the open one']);
     editor.close();
-    expect(chosen).toEqual(['by the editor', 'by the bar']);
+    expect(chosen).toContain('a new recording');
   });
+});
+
+test('a quit during a recording finishes the recording instead', async () => {
+  const { shell, windows, page, openBar } = start();
+  const bar = await openBar();
+  windows.setHudRecordingLayout(true);
+  shell.app.quit();
+  expect(page(bar).received('stop-recording-from-tray')).toHaveLength(1);
+  expect([bar.isDestroyed(), shell.app.isQuitting]).toEqual([false, false]);
 });
 
 describe('menu commands', () => {

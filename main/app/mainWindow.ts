@@ -40,7 +40,10 @@ export function createMainWindow(context: WindowContext, hud: HudWindow, quit: Q
   const { platform, app, windows, env } = shell;
   const main = createWindowSlot();
   const editor = createWindowSlot();
-  const documentChoice = createDocumentChoice(editor.get);
+  const documentChoice = createDocumentChoice(
+    editor.get,
+    () => context.activeMedia.currentVideoPath,
+  );
   let editorGuard: CloseGuard | null = null;
   let whenEditorListens = (_action: () => void) => {};
 

@@ -27,7 +27,7 @@ export function registerHudIpc({ ipc, shell, windows }: MainContext): void {
     const hud = windows.getHudWindow();
     if (!hud) return;
     console.log('[main] Closing HUD window via hud-overlay-close');
-    hud.close();
+    hud.destroy();
     setTimeout(() => {
       if (shell.windows.all().length > 0) return;
       console.log('[main] No windows left, quitting app');
