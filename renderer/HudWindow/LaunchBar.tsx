@@ -2,6 +2,7 @@ import { DotsSixVerticalIcon } from '@phosphor-icons/react';
 import { AnimatePresence, motion } from 'motion/react';
 import { type ReactNode, useEffect, useMemo, useRef } from 'react';
 import { findBridge } from '../../bridge/page';
+import { useSonner } from '../ui/toasts';
 import { FinalizingNotice } from './bar/FinalizingNotice';
 import { IdleControls } from './bar/IdleControls';
 import { RecordingControls } from './bar/RecordingControls';
@@ -35,7 +36,7 @@ function ChangingFace({ face, children }: { face: Face; children: ReactNode }) {
         animate={{ opacity: 1, y: 0, scale: 1, filter: 'blur(0px)' }}
         exit={{ opacity: 0, y: -10, scale: 0.985, filter: 'blur(6px)' }}
         transition={timing}
-        className="flex min-h-[46px] items-center gap-2"
+        className="relative flex min-h-[46px] items-center gap-2"
       >
         {children}
       </motion.div>
@@ -66,9 +67,12 @@ export function LaunchBar() {
     hudBarRef,
     recordingWebcamPreviewContainerRef: webcamPreview.recordingWebcamPreviewContainerRef,
   });
+  // The low strip that the window is where clicks can't pass has no room for messages.
+  const { toasts } = useSonner();
+  const showsToast = settings.hudOverlayMousePassthroughSupported === false && toasts.length > 0;
   const { handleHudMouseEnter, handleHudMouseLeave, beginInteractiveHudAction } =
     useHudMousePassthrough({
-      openId,
+      openId: openId ?? (showsToast ? 'toast' : null),
       isHudDraggingRef: drag.isHudDraggingRef,
       webcamPreviewDragStartRef: webcamPreview.webcamPreviewDragStartRef,
     });
@@ -77,7 +81,9 @@ export function LaunchBar() {
     [handleHudMouseEnter, handleHudMouseLeave],
   );
 
-  useEffect(() => findBridge().hudOverlayRendererReady?.(), []);
+  useEffect(() => {
+    findBridge().hudOverlayRendererReady?.();
+  }, []);
 
   // A popover goes with the controls it belongs to.
   useEffect(() => {
@@ -87,7 +93,9 @@ export function LaunchBar() {
   const isPreviewShown = webcamPreview.showRecordingWebcamPreview;
   useEffect(() => {
     findBridge().hudOverlaySetWebcamPreviewVisible?.(isPreviewShown);
-    return () => findBridge().hudOverlaySetWebcamPreviewVisible?.(false);
+    return () => {
+      findBridge().hudOverlaySetWebcamPreviewVisible?.(false);
+    };
   }, [isPreviewShown]);
 
   const movesWholeWindow =

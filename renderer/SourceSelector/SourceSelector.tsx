@@ -22,6 +22,8 @@ export interface SourceSelectorProps {
   onFetchSources?(): void | Promise<void>;
   open?: boolean;
   onOpenChange?(open: boolean): void;
+  /** Distance of the list from the trigger. */
+  sideOffset?: number;
   /** A trigger in place of the picker's own button. */
   children?: ReactElement;
 }
@@ -60,9 +62,11 @@ export function SourceSelector(props: SourceSelectorProps) {
         <Popover.Content
           side="top"
           align="start"
-          sideOffset={8}
+          sideOffset={props.sideOffset ?? 8}
           alignOffset={-8}
           collisionPadding={10}
+          // Another popover that closes gives the focus back to its button, outside of this one.
+          onFocusOutside={(event) => event.preventDefault()}
           data-hud-interactive=""
           onMouseEnter={onMouseEnter}
           className={classNames(risingCard, 'w-80')}

@@ -3,7 +3,7 @@ import { SourceSelector } from './SourceSelector';
 /** The picker in a window of its own; its list opens upwards from the button. */
 export default function SourceSelectorWindow() {
   return (
-    <main className="flex h-full items-end justify-center pb-3">
+    <main className="mx-auto flex h-full w-80 items-end pb-3 pl-2 *:bg-raised *:shadow-popover">
       <SourceSelector />
     </main>
   );

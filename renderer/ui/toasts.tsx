@@ -3,17 +3,21 @@ import { Toaster as Host } from 'sonner';
 import { Spinner } from './Spinner';
 
 /** `toast('…')`, `toast.success('…', { description })`, `toast.error('…')`. */
-export { toast } from 'sonner';
+export { toast, useSonner } from 'sonner';
 
 /** The host that a window's toasts appear in; one a window. */
 export function Toaster({
   position = 'bottom-right',
+  offset = 24,
 }: {
   position?: 'top-center' | 'bottom-center' | 'bottom-right' | 'top-right';
+  /** Pixels from the edges of the window. */
+  offset?: number;
 }) {
   return (
     <Host
       position={position}
+      offset={offset}
       gap={8}
       icons={{
         success: <CheckCircleIcon size={18} weight="fill" className="text-success" />,

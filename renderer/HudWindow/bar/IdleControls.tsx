@@ -71,7 +71,7 @@ export function IdleControls(props: IdleControlsProps) {
       />
       <HudSeparator />
       <ProjectsPopover
-        trigger={<span className="size-0" />}
+        trigger={<span className="absolute top-0 right-30" />}
         entries={sources.projectLibraryEntries}
         onOpenProject={sources.openProjectFromLibrary}
       />

@@ -5,6 +5,15 @@ import { risingCard } from '../../ui/floating';
 import { ScrollArea } from '../../ui/ScrollArea';
 import { useHudInteraction } from '../interaction/hudInteraction';
 
+export const aboveBar = {
+  side: 'top',
+  // Eight pixels clear of the bar, whose buttons lie 12 pixels inside it.
+  sideOffset: 20,
+  collisionPadding: 10,
+  // A popover that closes gives the focus back to its button, which must not close the next one.
+  onFocusOutside: (event: Event) => event.preventDefault(),
+} as const;
+
 export interface LaunchPopoverProps {
   open: boolean;
   onOpenChange(open: boolean): void;
@@ -27,10 +36,8 @@ export function LaunchPopover({
       <Popover.Trigger asChild>{trigger}</Popover.Trigger>
       <Popover.Portal>
         <Popover.Content
-          side="top"
+          {...aboveBar}
           align={align}
-          sideOffset={8}
-          collisionPadding={10}
           data-hud-interactive=""
           onMouseEnter={onMouseEnter}
           className={classNames(risingCard, 'flex w-75 flex-col')}

@@ -3,6 +3,7 @@ import { lazy, type ReactElement, Suspense } from 'react';
 import type { ProjectLibraryEntry } from '../../../bridge/records/projects';
 import { risingCard } from '../../ui/floating';
 import { useHudInteraction } from '../interaction/hudInteraction';
+import { aboveBar } from './LaunchPopover';
 import { useLaunchPopover } from './launchPopoverCoordinator';
 
 const ProjectBrowserDialog = lazy(() => import('../../ProjectBrowserDialog/ProjectBrowserDialog'));
@@ -22,13 +23,9 @@ export function ProjectsPopover({ trigger, entries, onOpenProject }: ProjectsPop
       <Popover.Anchor asChild>{trigger}</Popover.Anchor>
       <Popover.Portal>
         <Popover.Content
-          side="top"
-          sideOffset={8}
-          collisionPadding={10}
+          {...aboveBar}
           data-hud-interactive=""
           onMouseEnter={onMouseEnter}
-          // The menu that opened it gives its focus back to its button, outside of this popover.
-          onFocusOutside={(event) => event.preventDefault()}
           className={risingCard}
         >
           <Suspense fallback={null}>

@@ -3,6 +3,7 @@ import type { CaptureSource } from '../../../bridge/records/recording';
 import { isScreenSource, isWindowSource } from '../../SourceSelector/captureSource';
 import { SourceSelector } from '../../SourceSelector/SourceSelector';
 import { useSourceList } from '../../SourceSelector/useSourceList';
+import { aboveBar } from './LaunchPopover';
 import { useLaunchPopover } from './launchPopoverCoordinator';
 
 export interface SourcesPopoverProps {
@@ -27,6 +28,7 @@ export function SourcesPopover(props: SourcesPopoverProps) {
       windowSources={sources.filter(isWindowSource)}
       selectedSource={props.selectedSource}
       loading={loading}
+      sideOffset={aboveBar.sideOffset}
       onFetchSources={refresh}
       // A choice that fails leaves the list open for another.
       onSourceSelect={(source) => props.onSourceSelect(source).then(close, () => {})}

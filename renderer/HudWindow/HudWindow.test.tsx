@@ -1,0 +1,172 @@
+// @vitest-environment jsdom
+import { act } from 'react';
+import { createRoot, type Root } from 'react-dom/client';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { Bridge } from '../../bridge/page';
+import type { CaptureSource } from '../../bridge/records/recording';
+import { I18nProvider } from '../locales/i18n';
+import HudWindow from './HudWindow';
+import type { RecordingController } from './recording/types';
+
+const recorder = vi.hoisted(() => ({ current: {} as RecordingController }));
+vi.mock('./recording/useRecordingController', () => ({
+  useRecordingController: () => recorder.current,
+}));
+
+const screenSource: CaptureSource = { id: 'screen:1:0', name: 'Left display' };
+let root: Root;
+let chooseElsewhere: (source: CaptureSource) => void;
+let ignoresMouse: boolean[];
+
+async function openLaunchBar(platform: NodeJS.Platform, state: Partial<RecordingController> = {}) {
+  recorder.current = {
+    recording: false,
+    paused: false,
+    finalizing: false,
+    countdownActive: false,
+    webcamPreviewSuspended: false,
+    isMacOS: false,
+    microphoneEnabled: false,
+    systemAudioEnabled: false,
+    webcamEnabled: false,
+    countdownDelay: 3,
+    toggleRecording: vi.fn(),
+    pauseRecording: vi.fn(),
+    resumeRecording: vi.fn(),
+    cancelRecording: vi.fn(),
+    preparePermissions: async () => true,
+    setMicrophoneEnabled: vi.fn(),
+    setSystemAudioEnabled: vi.fn(),
+    setWebcamEnabled: vi.fn(),
+    setMicrophoneDeviceId: vi.fn(),
+    setWebcamDeviceId: vi.fn(),
+    setCountdownDelay: vi.fn(),
+    ...state,
+  };
+  const passesMouse = platform !== 'linux';
+  const bridge: Partial<Bridge> = {
+    getPlatform: async () => platform,
+    getHudOverlayMousePassthroughSupported: async () => ({ success: true, supported: passesMouse }),
+    getSelectedSource: async () => null,
+    getSources: async () => [screenSource, { id: 'window:7:0', name: 'Notes' }],
+    selectSource: vi.fn(async (source: CaptureSource) => source),
+    showSourceHighlight: async () => ({ success: true }),
+    onSelectedSourceChanged(listener) {
+      chooseElsewhere = listener;
+      return () => {};
+    },
+    hudOverlaySetIgnoreMouse: (ignore) => void ignoresMouse.push(ignore),
+  };
+  globalThis.quillaryBridge = bridge;
+  const container = document.body.appendChild(document.createElement('div'));
+  root = createRoot(container);
+  await act(async () => {
+    root.render(
+      <I18nProvider>
+        <HudWindow />
+      </I18nProvider>,
+    );
+  });
+  return bridge;
+}
+
+const button = (name: string) =>
+  [...document.querySelectorAll('button')].find(
+    ({ title, textContent }) => title === name || textContent?.includes(name),
+  );
+const click = (name: string) => act(async () => button(name)!.click());
+
+beforeEach(() => {
+  ignoresMouse = [];
+  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
+  vi.stubGlobal(
+    'ResizeObserver',
+    class {
+      observe() {}
+      unobserve() {}
+      disconnect() {}
+    },
+  );
+});
+
+afterEach(async () => {
+  await act(async () => root.unmount());
+  document.body.replaceChildren();
+  globalThis.quillaryBridge = undefined;
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+test('record asks for a source first, and starts once one is chosen', async () => {
+  const bridge = await openLaunchBar('darwin');
+  await click('Record');
+  expect(recorder.current.toggleRecording).not.toHaveBeenCalled();
+  expect(ignoresMouse.at(-1)).toBe(false);
+
+  await click('Left display');
+  expect(bridge.selectSource).toHaveBeenCalledWith(expect.objectContaining(screenSource));
+  expect(button('Notes')).toBeUndefined();
+  await click('Record');
+  expect(recorder.current.toggleRecording).toHaveBeenCalledOnce();
+});
+
+test('a source list stays open when its choice fails', async () => {
+  const bridge = await openLaunchBar('darwin');
+  bridge.selectSource = async () => {
+    throw new Error('gone');
+  };
+  await click('Record');
+  await click('Notes');
+  expect(button('Notes')).toBeDefined();
+});
+
+test('on Linux record starts without a choice, and the source can still be chosen', async () => {
+  await openLaunchBar('linux');
+  expect(button('Screen')).toBeDefined();
+  await click('Record');
+  expect(recorder.current.toggleRecording).toHaveBeenCalledOnce();
+});
+
+test('the bar follows a source that is chosen in another window', async () => {
+  await openLaunchBar('darwin');
+  await act(async () => chooseElsewhere({ id: 'window:7:0', name: 'Notes' }));
+  expect(button('Notes')).toBeDefined();
+  await click('Record');
+  expect(recorder.current.toggleRecording).toHaveBeenCalledOnce();
+});
+
+test('opening one menu closes the other, and another window all of them', async () => {
+  await openLaunchBar('linux');
+  await click('Countdown delay');
+  expect(button('No delay')).toBeDefined();
+  await click('More');
+  expect(button('No delay')).toBeUndefined();
+  expect(button('Deutsch')).toBeDefined();
+  await act(async () => window.dispatchEvent(new Event('blur')));
+  expect(button('Deutsch')).toBeUndefined();
+});
+
+test('the time of a recording stands still while it is paused', async () => {
+  vi.useFakeTimers();
+  await openLaunchBar('linux', { recording: true });
+  const wait = (seconds: number) => act(async () => vi.advanceTimersByTime(seconds * 1000));
+  const time = () => document.querySelector('time')?.textContent;
+  const draw = (state: Partial<RecordingController>) =>
+    act(async () => {
+      recorder.current = { ...recorder.current, ...state };
+      root.render(
+        <I18nProvider>
+          <HudWindow key="same" />
+        </I18nProvider>,
+      );
+    });
+  await draw({});
+  await wait(7);
+  expect(time()).toBe('00:07');
+  await draw({ paused: true });
+  await wait(30);
+  expect(time()).toBe('00:07');
+  await draw({ paused: false });
+  await wait(6000);
+  expect(time()).toBe('100:07');
+});
