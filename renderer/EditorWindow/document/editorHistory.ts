@@ -37,7 +37,6 @@ export interface EditorHistory {
    * the lists it replaces take the new ones.
    */
   amend(change: () => void): void;
-  dispose(): void;
 }
 
 const has = (regions: readonly { id: string }[], id: string | null) =>
@@ -102,7 +101,7 @@ export function createEditorHistory({
     announce();
   });
 
-  const stopWatching = timeline.subscribe((now, before) => {
+  timeline.subscribe((now, before) => {
     if (HISTORY_FIELDS.some((field) => now[field] !== before[field])) record.schedule();
   });
 
@@ -150,10 +149,6 @@ export function createEditorHistory({
       past = past.map(take);
       future = future.map(take);
       current = after;
-    },
-    dispose() {
-      stopWatching();
-      record.cancel();
     },
   };
 }

@@ -1,3 +1,4 @@
+import { readStoredSetting, writeStoredSetting } from '../../appSettings';
 import {
   normalizeExportBackendPreference,
   normalizeExportPipelineModel,
@@ -13,7 +14,6 @@ import {
 } from '../../projectPersistence/normalizeEditorState';
 import { readBoolean, readRecord, type UnknownRecord } from '../../projectPersistence/readValue';
 import { type EditorLook, LOOK_FIELDS, pickFields } from './lookFields';
-import { readStoredSetting, writeStoredSetting } from './storedSetting';
 
 /** What every new editor window starts from. */
 export interface EditorPreferences extends EditorLook {

@@ -1,3 +1,4 @@
+import { readStoredSetting, writeStoredSetting } from '../../appSettings';
 import { normalizeEditorState } from '../../projectPersistence/normalizeEditorState';
 import { isRecord, readRecord } from '../../projectPersistence/readValue';
 import type {
@@ -11,7 +12,6 @@ import {
   normalizeEditorPreferences,
 } from './editorPreferences';
 import type { EditorLook } from './lookFields';
-import { readStoredSetting, writeStoredSetting } from './storedSetting';
 
 /** A look to take to other recordings: never a webcam file. */
 export interface EditorPresetSnapshot

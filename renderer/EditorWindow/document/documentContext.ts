@@ -1,0 +1,29 @@
+import type { Translate } from '../../locales/i18n';
+import type { ProjectFile } from '../../projectPersistence/types';
+import type { EditorHistory } from './editorHistory';
+import type { EditorStores } from './editorStores';
+
+interface ToastOptions {
+  id?: string;
+  description?: string;
+  /** Milliseconds. */
+  duration?: number;
+}
+
+/** How the editor tells the user something; `toast` of the interface kit in the program. */
+export type Notify = Record<
+  'success' | 'error' | 'info' | 'warning',
+  (message: string, options?: ToastOptions) => unknown
+>;
+
+/** What the parts of the document controller work with. */
+export interface DocumentContext {
+  readonly stores: EditorStores;
+  readonly history: EditorHistory;
+  readonly notify: Notify;
+  readonly t: Translate;
+  /** The document as a save would write it; null while no source is open. */
+  readSnapshot(): ProjectFile | null;
+  /** Changes whenever another document is opened, so that late answers know they are late. */
+  getDocumentId(): number;
+}

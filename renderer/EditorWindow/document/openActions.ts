@@ -1,0 +1,107 @@
+import { findBridge } from '../../../bridge/page';
+import { fileUrlToPath } from '../../projectPersistence/fileUrls';
+import { describeError } from './describeError';
+import type { DocumentContext } from './documentContext';
+import type { DocumentOpener } from './openDocument';
+import type { ProjectDialogs } from './projectDialogs';
+import type { DocumentSaver } from './saveDocument';
+import type { SourceSession } from './sourceSession';
+
+export interface OpenActions {
+  handleOpenProjectFromLibrary(path: string): Promise<void>;
+  handleImportMediaOrProject(): Promise<void>;
+  /** Shows or hides the project browser. */
+  handleOpenProjectBrowser(): void;
+}
+
+export function createOpenActions(
+  { stores, notify }: Pick<DocumentContext, 'stores' | 'notify'>,
+  parts: {
+    dialogs: ProjectDialogs;
+    saver: DocumentSaver;
+    opener: DocumentOpener;
+    session: SourceSession;
+    hasUnsavedChanges(): boolean;
+    refreshLibrary(): Promise<void>;
+  },
+): OpenActions {
+  const { dialogs, saver, opener, session, hasUnsavedChanges, refreshLibrary } = parts;
+  const { setProjectBrowserOpen } = stores.project.getState();
+
+  const mayReplaceDocument = async (actionLabel: string): Promise<boolean> => {
+    if (!hasUnsavedChanges()) return true;
+    switch (await dialogs.openUnsavedChangesDialog(actionLabel)) {
+      case 'discard':
+        return true;
+      case 'save':
+        return saver.saveProject();
+      case 'cancel':
+        return false;
+    }
+  };
+
+  /** Saves are over before the main process turns to another document, and start after it. */
+  const replaceDocument = async (actionLabel: string, replace: () => Promise<void>) => {
+    if (!(await mayReplaceDocument(actionLabel))) return;
+    const resumeSaving = await saver.settle();
+    try {
+      await replace();
+    } catch (error) {
+      notify.error(describeError(error));
+    } finally {
+      resumeSaving();
+    }
+  };
+
+  const showLoadedProject = async (project: unknown, path: string | null) => {
+    const outcome = await opener.applyLoadedProject(project, path);
+    if (outcome === 'refused') notify.error('Invalid project file format');
+    if (outcome !== 'opened') return;
+    setProjectBrowserOpen(false);
+    await refreshLibrary();
+    notify.success(path ? `Project loaded from ${path}` : 'Project loaded');
+  };
+
+  return {
+    handleOpenProjectFromLibrary: (path) =>
+      replaceDocument('open another project', async () => {
+        const reply = await findBridge().openProjectFileAtPath?.(path);
+        if (reply?.success) await showLoadedProject(reply.project, reply.path ?? null);
+        else if (!reply?.canceled) notify.error(reply?.message ?? 'Failed to load project');
+      }),
+
+    handleImportMediaOrProject: () =>
+      replaceDocument('import a file', async () => {
+        const reply = await findBridge().openVideoFilePicker?.({ includeProjects: true });
+        if (!reply?.success) {
+          if (!reply?.canceled) notify.error(reply?.message ?? 'Failed to import file');
+          return;
+        }
+        if (reply.kind === 'project') {
+          await showLoadedProject(reply.project, reply.path ?? null);
+          return;
+        }
+        if (!reply.path) {
+          notify.error('No media file selected');
+          return;
+        }
+        const sourcePath = fileUrlToPath(reply.path);
+        await session.setSource(sourcePath, { preserveProjectPath: false });
+        const outcome = await opener.openBareSource({
+          sourcePath,
+          isFreshRecording: true,
+          session: null,
+        });
+        if (outcome !== 'opened') return;
+        setProjectBrowserOpen(false);
+        await refreshLibrary();
+        notify.success('Media imported');
+      }),
+
+    handleOpenProjectBrowser() {
+      const isOpening = !stores.project.getState().projectBrowserOpen;
+      setProjectBrowserOpen(isOpening);
+      if (isOpening) void refreshLibrary();
+    },
+  };
+}

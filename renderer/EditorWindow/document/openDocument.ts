@@ -1,0 +1,212 @@
+import { findBridge } from '../../../bridge/page';
+import type { RecordingSession } from '../../../bridge/records/recording';
+import {
+  createProjectFile,
+  isValidProjectFile,
+  readProjectFile,
+} from '../../projectPersistence/projectFile';
+import { resolvePlayableMediaUrl } from '../../projectPersistence/resolvePlayableMediaUrl';
+import type { EditorState, WebcamOverlaySettings } from '../../projectPersistence/types';
+import type { DocumentContext } from './documentContext';
+import { continueRegionNumbers } from './editorHistory';
+import { EXPORT_FIELDS, pickFields } from './lookFields';
+import { buildPersistedEditorState, PERSISTED_FIELDS } from './projectSnapshot';
+import type { SourceSession } from './sourceSession';
+import type { TimelineValues } from './timelineStore';
+
+/** A recording or video to open as a new document. */
+export interface BareSource {
+  /** A local path. */
+  sourcePath: string;
+  webcam?: Partial<WebcamOverlaySettings> & { sourcePath: string };
+  /** Zooms are suggested for it by themselves. */
+  isFreshRecording: boolean;
+  /** Left out, the present one stays. */
+  session?: RecordingSession | null;
+}
+
+export type OpenOutcome = 'opened' | 'refused' | 'superseded';
+
+export interface DocumentOpener {
+  /** "refused" when it isn't a project file; nothing has changed then. */
+  applyLoadedProject(project: unknown, path: string | null): Promise<OpenOutcome>;
+  openBareSource(source: BareSource): Promise<OpenOutcome>;
+  /** Empties the document for a new source; the look stays. */
+  resetSourceScopedEditorState(): void;
+}
+
+const NO_SELECTIONS = {
+  selectedZoomId: null,
+  selectedClipId: null,
+  selectedAnnotationId: null,
+  selectedAudioId: null,
+} satisfies Partial<TimelineValues>;
+
+const TIMELINE_FIELDS = [
+  'zoomRegions',
+  'trimRegions',
+  'clipRegions',
+  'speedRegions',
+  'annotationRegions',
+  'audioRegions',
+  'autoCaptions',
+  'autoCaptionSettings',
+  'sourceAudioTrackSettingsByClip',
+  'defaultSourceAudioTrackSettings',
+] as const satisfies (keyof EditorState & keyof TimelineValues)[];
+
+const isStoredElsewhere = (field: (typeof PERSISTED_FIELDS)[number]): boolean =>
+  field === 'aspectRatio' ||
+  ([...TIMELINE_FIELDS, ...EXPORT_FIELDS] as readonly string[]).includes(field);
+const APPEARANCE_FIELDS = PERSISTED_FIELDS.filter((field) => !isStoredElsewhere(field));
+
+/** `onOpened` is called in the step that shows the new document. */
+export function createDocumentOpener(
+  { stores, history }: Pick<DocumentContext, 'stores' | 'history'>,
+  session: SourceSession,
+  onOpened: () => void,
+): DocumentOpener {
+  const { project, timeline, appearance, ui, exportSettings } = stores;
+  let newestOpening = 0;
+
+  const pausePreview = () => {
+    try {
+      ui.getState().videoPlaybackRef.current?.pause();
+    } catch {
+      // The preview is about to be replaced.
+    }
+  };
+
+  /**
+   * Asks the main process first and then shows everything in one step, so that no save meets a
+   * mixture of two documents. When two are being opened, the later one stays.
+   */
+  const open = async (
+    sourcePath: string,
+    prepare: () => Promise<void>,
+    show: (videoPath: string) => void,
+  ): Promise<OpenOutcome> => {
+    newestOpening++;
+    const opening = newestOpening;
+    pausePreview();
+    await prepare();
+    const videoPath = await resolvePlayableMediaUrl(sourcePath);
+    if (opening !== newestOpening) return 'superseded';
+    project.setState({ videoPath, videoSourcePath: sourcePath, error: null });
+    ui.setState({ isPlaying: false, currentTime: 0, duration: 0 });
+    show(videoPath);
+    ui.getState().remountPreview();
+    onOpened();
+    return 'opened';
+  };
+
+  const resetSourceScopedEditorState = () => {
+    timeline.setState(({ autoCaptionSettings }) => ({
+      zoomRegions: [],
+      trimRegions: [],
+      clipRegions: [],
+      speedRegions: [],
+      annotationRegions: [],
+      audioRegions: [],
+      autoCaptions: [],
+      cursorTelemetry: [],
+      cursorTelemetrySourcePath: null,
+      sourceAudioTrackSettingsByClip: {},
+      defaultSourceAudioTrackSettings: {},
+      hasClipSourceAudio: false,
+      autoCaptionSettings: { ...autoCaptionSettings, enabled: false },
+      ...NO_SELECTIONS,
+      selectedCaptionId: null,
+    }));
+    const cells = ui.getState();
+    cells.clipInitializedRef.current = false;
+    cells.autoFullTrackClipIdRef.current = null;
+    cells.autoFullTrackClipEndMsRef.current = null;
+    cells.autoSuggestedVideoPathRef.current = null;
+    continueRegionNumbers(cells, timeline.getState());
+    history.resetHistory();
+  };
+
+  /** Everything of the loaded edit goes into the stores as it is, and is what was saved last. */
+  const showProject = (
+    state: EditorState,
+    sourcePath: string,
+    path: string | null,
+    projectId: string | undefined,
+  ) => {
+    appearance.setState({
+      ...pickFields(state, APPEARANCE_FIELDS),
+      zoomMotionBlurTuning: state.zoomMotionBlurTuning,
+    });
+    timeline.setState({ ...pickFields(state, TIMELINE_FIELDS), ...NO_SELECTIONS });
+    exportSettings.setState(pickFields(state, EXPORT_FIELDS));
+    ui.setState({ aspectRatio: state.aspectRatio });
+    const cells = ui.getState();
+    cells.clipInitializedRef.current = state.clipRegions.length > 0;
+    cells.autoFullTrackClipIdRef.current = null;
+    cells.autoFullTrackClipEndMsRef.current = null;
+    cells.pendingFreshRecordingAutoZoomPathRef.current = null;
+    continueRegionNumbers(cells, state);
+    history.resetHistory();
+    project.setState({
+      currentProjectPath: path,
+      lastSavedSnapshot: createProjectFile(sourcePath, buildPersistedEditorState(state), projectId),
+    });
+  };
+
+  return {
+    resetSourceScopedEditorState,
+    async applyLoadedProject(file, path) {
+      if (!isValidProjectFile(file)) return 'refused';
+      const { videoPath: sourcePath, editor } = readProjectFile(file);
+      const { webcam } = editor;
+      let recordingSession: RecordingSession | null = null;
+      return open(
+        sourcePath,
+        async () => {
+          const preserveProjectPath = path !== null;
+          if (!webcam.sourcePath) {
+            await session.setSource(sourcePath, { preserveProjectPath });
+            return;
+          }
+          await session.setSource(sourcePath, {
+            webcamPath: webcam.sourcePath,
+            timeOffsetMs: webcam.timeOffsetMs,
+            preserveProjectPath,
+          });
+          const reply = await findBridge().getCurrentRecordingSession?.();
+          if (reply?.success) recordingSession = reply.session;
+        },
+        () => {
+          ui.getState().applySessionPresentation(recordingSession);
+          showProject(editor, sourcePath, path, file.projectId);
+        },
+      );
+    },
+    openBareSource({ sourcePath, webcam, isFreshRecording, session: recordingSession }) {
+      return open(
+        sourcePath,
+        async () => {},
+        (videoPath) => {
+          resetSourceScopedEditorState();
+          project.setState({ currentProjectPath: null, lastSavedSnapshot: null });
+          const suggestsZooms =
+            isFreshRecording && appearance.getState().autoApplyFreshRecordingAutoZooms;
+          ui.getState().pendingFreshRecordingAutoZoomPathRef.current = suggestsZooms
+            ? videoPath
+            : null;
+          appearance.getState().setWebcam((look) => ({
+            ...look,
+            sourcePath: null,
+            timeOffsetMs: 0,
+            ...webcam,
+            enabled: webcam !== undefined,
+          }));
+          if (recordingSession !== undefined) {
+            ui.getState().applySessionPresentation(recordingSession);
+          }
+        },
+      );
+    },
+  };
+}

@@ -1,0 +1,331 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import type { ClipRegion, ZoomRegion } from '../../projectPersistence/types';
+import { createTestDocument } from './testing';
+
+const NO_REQUEST = { smoke: { enabled: false }, dev: {} };
+const PATH = '/p/demo.quillary';
+const zoom = (id: string): ZoomRegion => ({
+  id,
+  startMs: 0,
+  endMs: 1000,
+  depth: 2,
+  focus: { cx: 0.5, cy: 0.5 },
+});
+const clip: ClipRegion = { id: 'clip-1', startMs: 0, endMs: 5000, speed: 1 };
+
+let disconnect: (() => void) | undefined;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+});
+
+afterEach(() => {
+  disconnect?.();
+  disconnect = undefined;
+  vi.useRealTimers();
+  globalThis.quillaryBridge = undefined;
+});
+
+async function start(prepare?: (main: ReturnType<typeof createTestDocument>['main']) => void) {
+  const opened = createTestDocument();
+  prepare?.(opened.main);
+  disconnect = opened.controller.connect();
+  await opened.controller.openStartupDocument(NO_REQUEST);
+  await settle();
+  const { timeline } = opened.stores;
+  return {
+    ...opened,
+    async addZoom(id: string) {
+      timeline.getState().setZoomRegions((zooms) => [...zooms, zoom(id)]);
+      await settle();
+    },
+    zoomIds: () => timeline.getState().zoomRegions.map((region) => region.id),
+    savedZoomIds: (path = PATH) =>
+      opened.main.files.get(path)?.editor.zoomRegions?.map((region) => region.id),
+  };
+}
+
+const settle = () => vi.advanceTimersByTimeAsync(0);
+
+const withProject = (main: ReturnType<typeof createTestDocument>['main']) => {
+  main.addProject(PATH, '/v/demo.mp4', {
+    zoomRegions: [zoom('zoom-4')],
+    clipRegions: [clip],
+    aspectRatio: '1:1',
+  });
+  main.current.project = PATH;
+};
+
+/** The next save takes half a second. */
+function delaySave({ bridge }: ReturnType<typeof createTestDocument>['main']) {
+  const write = bridge.saveProjectFile.getMockImplementation()!;
+  bridge.saveProjectFile.mockImplementationOnce(async (...args) => {
+    await new Promise((resolve) => setTimeout(resolve, 500));
+    return write(...args);
+  });
+}
+
+describe('the first document', () => {
+  test('is the current project, with nothing to save or undo', async () => {
+    const { stores, controller, main } = await start(withProject);
+    expect(stores.project.getState()).toMatchObject({
+      loading: false,
+      error: null,
+      currentProjectPath: PATH,
+      videoSourcePath: '/v/demo.mp4',
+      videoPath: 'media:/v/demo.mp4',
+      projectNameDraft: 'demo',
+    });
+    expect(stores.ui.getState()).toMatchObject({ aspectRatio: '1:1', previewVersion: 1 });
+    expect(stores.ui.getState().nextZoomIdRef.current).toBe(5);
+    expect(controller.status.hasUnsavedChanges).toBe(false);
+    expect(controller.history.state.getState().canUndo).toBe(false);
+    expect(main.current.project).toBe(PATH);
+  });
+
+  test('is else the recording session, with its webcam', async () => {
+    const { stores } = await start((main) => {
+      main.current.session = {
+        videoPath: '/v/new.mp4',
+        webcamPath: '/v/cam.webm',
+        timeOffsetMs: 40,
+        hideOverlayCursorByDefault: true,
+      };
+    });
+    expect(stores.appearance.getState().webcam).toMatchObject({
+      enabled: true,
+      sourcePath: '/v/cam.webm',
+      timeOffsetMs: 40,
+    });
+    expect(stores.appearance.getState().resolvedWebcamVideoUrl).toBe('media:/v/cam.webm');
+    expect(stores.ui.getState()).toMatchObject({ sessionShowCursorOverride: false });
+    expect(stores.ui.getState().pendingFreshRecordingAutoZoomPathRef.current).toBe(
+      'media:/v/new.mp4',
+    );
+  });
+
+  test('is else none, and the editor says so until one is opened', async () => {
+    const { stores, main, controller } = await start();
+    expect(stores.project.getState().error).toBe(
+      'No video to load. Please record or select a video.',
+    );
+    withProject(main);
+    await controller.openActions.handleOpenProjectFromLibrary(PATH);
+    expect(stores.project.getState()).toMatchObject({ error: null, currentProjectPath: PATH });
+  });
+});
+
+describe('a fresh recording', () => {
+  const withRecording = (main: ReturnType<typeof createTestDocument>['main']) => {
+    main.current.session = { videoPath: '/v/new.mp4' };
+  };
+
+  test('counts as unchanged while the editor sets it up, and no longer once the user acts', async () => {
+    const { stores, controller, addZoom, main } = await start(withRecording);
+    controller.makeOwnChange(() => stores.timeline.getState().setClipRegions([clip]));
+    await addZoom('zoom-1');
+    expect(controller.status.hasUnsavedChanges).toBe(false);
+
+    window.dispatchEvent(new KeyboardEvent('keydown', { key: ' ' }));
+    await addZoom('zoom-2');
+    expect(controller.status.hasUnsavedChanges).toBe(false);
+
+    window.dispatchEvent(new Event('pointerdown'));
+    await addZoom('zoom-3');
+    expect(controller.status.hasUnsavedChanges).toBe(true);
+    expect(main.unsaved.at(-1)).toBe(true);
+  });
+
+  test('is set up after half a minute at the latest', async () => {
+    const { controller, addZoom } = await start(withRecording);
+    await vi.advanceTimersByTimeAsync(30_000);
+    await addZoom('zoom-1');
+    expect(controller.status.hasUnsavedChanges).toBe(true);
+  });
+
+  test('is saved under a name that the dialog asks for, and never by itself', async () => {
+    const { controller, stores, addZoom, main } = await start(withRecording);
+    window.dispatchEvent(new Event('pointerdown'));
+    await addZoom('zoom-1');
+    await vi.advanceTimersByTimeAsync(5000);
+    expect(main.files.size).toBe(0);
+
+    const answer = main.askToSaveBeforeClose();
+    await settle();
+    expect(stores.project.getState()).toMatchObject({
+      projectSaveDialogOpen: true,
+      projectSaveDialogDraft: 'new',
+    });
+    stores.project.getState().setProjectSaveDialogDraft(' Mine ');
+    await controller.saveActions.handleProjectSaveDialogSubmit();
+    expect(await answer).toBe(true);
+    expect(stores.project.getState()).toMatchObject({
+      currentProjectPath: '/p/Mine.quillary',
+      projectSaveDialogOpen: false,
+    });
+    expect(controller.status.hasUnsavedChanges).toBe(false);
+  });
+
+  test('stays open when the save dialog is dismissed', async () => {
+    const { controller, main } = await start(withRecording);
+    const answer = main.askToSaveBeforeClose();
+    await settle();
+    controller.lifecycle.resolveProjectSaveDialog(false);
+    expect(await answer).toBe(false);
+  });
+});
+
+describe('autosave', () => {
+  test('writes once, a second after the last change, and keeps the picture', async () => {
+    const { addZoom, savedZoomIds, main, toasts } = await start(withProject);
+    await addZoom('zoom-5');
+    await vi.advanceTimersByTimeAsync(900);
+    await addZoom('zoom-6');
+    await vi.advanceTimersByTimeAsync(900);
+    expect(main.bridge.saveProjectFile).not.toHaveBeenCalled();
+    await vi.advanceTimersByTimeAsync(100);
+    expect(savedZoomIds()).toEqual(['zoom-4', 'zoom-5', 'zoom-6']);
+    await vi.advanceTimersByTimeAsync(5000);
+    expect(main.bridge.saveProjectFile).toHaveBeenCalledTimes(1);
+    expect(main.bridge.saveProjectFile.mock.calls[0]?.[3]).toBeUndefined();
+    expect(toasts).toEqual([]);
+  });
+
+  test('writes a linked webcam although it makes nothing unsaved', async () => {
+    const { stores, controller, main } = await start(withProject);
+    stores.appearance
+      .getState()
+      .setWebcam((webcam) => ({ ...webcam, enabled: true, sourcePath: '/v/cam.webm' }));
+    await settle();
+    expect(controller.status.hasUnsavedChanges).toBe(false);
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(main.files.get(PATH)?.editor.webcam.sourcePath).toBe('/v/cam.webm');
+  });
+
+  test('leaves alone what the editor changes by itself', async () => {
+    const { stores, controller, main } = await start(withProject);
+    const { setTrimRegions } = stores.timeline.getState();
+    controller.makeOwnChange(() => setTrimRegions([{ id: 'trim-1', startMs: 5000, endMs: 5010 }]));
+    await vi.advanceTimersByTimeAsync(5000);
+    expect(main.bridge.saveProjectFile).not.toHaveBeenCalled();
+    expect(controller.status.hasUnsavedChanges).toBe(false);
+  });
+});
+
+describe('opening another document', () => {
+  const OTHER = '/p/other.quillary';
+  const withTwo = (main: ReturnType<typeof createTestDocument>['main']) => {
+    withProject(main);
+    main.addProject(OTHER, '/v/other.mp4', { zoomRegions: [zoom('zoom-9')] });
+  };
+
+  test('asks first when there are unsaved changes', async () => {
+    const { controller, stores, addZoom, zoomIds, savedZoomIds } = await start(withTwo);
+    await addZoom('zoom-5');
+    const cancelled = controller.openActions.handleOpenProjectFromLibrary(OTHER);
+    expect(stores.project.getState().unsavedChangesDialogActionLabel).toBe('open another project');
+    controller.lifecycle.resolveUnsavedChangesDialog('cancel');
+    await cancelled;
+    expect(zoomIds()).toEqual(['zoom-4', 'zoom-5']);
+
+    const discarded = controller.openActions.handleOpenProjectFromLibrary(OTHER);
+    controller.lifecycle.resolveUnsavedChangesDialog('discard');
+    await discarded;
+    await vi.advanceTimersByTimeAsync(5000);
+    expect(zoomIds()).toEqual(['zoom-9']);
+    expect(savedZoomIds()).toEqual(['zoom-4']);
+  });
+
+  test('waits for a running save', async () => {
+    const { controller, addZoom, main, savedZoomIds } = await start(withTwo);
+    await addZoom('zoom-5');
+    delaySave(main);
+    const save = controller.saveActions.saveProject();
+    const opening = controller.openActions.handleOpenProjectFromLibrary(OTHER);
+    controller.lifecycle.resolveUnsavedChangesDialog('discard');
+    await vi.advanceTimersByTimeAsync(400);
+    expect(main.bridge.openProjectFileAtPath).not.toHaveBeenCalled();
+    await vi.advanceTimersByTimeAsync(200);
+    await Promise.all([save, opening]);
+    expect(savedZoomIds()).toEqual(['zoom-4', 'zoom-5']);
+    expect(main.current.project).toBe(OTHER);
+  });
+
+  test('a late answer to a save says nothing about it', async () => {
+    const { controller, stores, addZoom, main } = await start(withTwo);
+    await addZoom('zoom-5');
+    delaySave(main);
+    const save = controller.saveActions.saveProject();
+    await controller.lifecycle.applyLoadedProject(main.files.get(OTHER), OTHER);
+    await vi.advanceTimersByTimeAsync(600);
+    await save;
+    expect(stores.project.getState().currentProjectPath).toBe(OTHER);
+    expect(controller.status.hasUnsavedChanges).toBe(false);
+  });
+
+  test('the one asked for last stays, however slow the first is', async () => {
+    const { controller, stores, main, zoomIds } = await start(withTwo);
+    main.bridge.getLocalMediaUrl.mockImplementationOnce(async (path) => {
+      await new Promise((resolve) => setTimeout(resolve, 500));
+      return { success: true, url: `media:${path}` };
+    });
+    const { applyLoadedProject } = controller.lifecycle;
+    const slow = applyLoadedProject(main.files.get(PATH), PATH);
+    const fast = applyLoadedProject(main.files.get(OTHER), OTHER);
+    await vi.advanceTimersByTimeAsync(600);
+    expect(await Promise.all([slow, fast])).toEqual(['superseded', 'opened']);
+    expect(stores.project.getState().currentProjectPath).toBe(OTHER);
+    expect(zoomIds()).toEqual(['zoom-9']);
+  });
+
+  test('what is no project is refused and changes nothing', async () => {
+    const { controller, main, zoomIds, toasts } = await start(withTwo);
+    main.files.set(OTHER, { ...main.files.get(OTHER)!, videoPath: '  ' });
+    await controller.openActions.handleOpenProjectFromLibrary(OTHER);
+    expect(toasts).toEqual(['Invalid project file format']);
+    expect(zoomIds()).toEqual(['zoom-4']);
+  });
+});
+
+describe('the webcam of the main process session', () => {
+  test('is followed for the open recording only', async () => {
+    const { stores, main } = await start(withProject);
+    main.changeSession({ videoPath: '/v/else.mp4', webcamPath: '/v/x.webm' }, true);
+    expect(stores.appearance.getState().webcam.sourcePath).toBeNull();
+    main.changeSession({ videoPath: '/v/demo.mp4', webcamPath: '/v/x.webm' }, true);
+    expect(stores.appearance.getState().webcam).toMatchObject({
+      enabled: true,
+      sourcePath: '/v/x.webm',
+    });
+  });
+
+  test('does not undo what the user changed since we asked for it', async () => {
+    const { stores, main, controller } = await start(withProject);
+    const { setWebcam } = stores.appearance.getState();
+    main.bridge.setCurrentRecordingSession.mockImplementationOnce(async (session) => {
+      setWebcam((webcam) => ({ ...webcam, enabled: false }));
+      main.changeSession(session, true);
+      return { success: true };
+    });
+    await controller.lifecycle.syncActiveVideoSource('/v/demo.mp4', '/v/cam.webm');
+    expect(stores.appearance.getState().webcam.enabled).toBe(false);
+  });
+});
+
+test('renaming waits for a running save, so that it does not bring the old file back', async () => {
+  const { controller, stores, main } = await start(withProject);
+  delaySave(main);
+  const save = controller.saveActions.saveProject();
+  stores.project.setState({ isEditingProjectName: true, projectNameDraft: ' New ' });
+  const renaming = controller.saveActions.handleProjectNameSubmit();
+  await vi.advanceTimersByTimeAsync(400);
+  expect(main.bridge.saveProjectFileNamed).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(200);
+  await Promise.all([save, renaming]);
+  expect(main.bridge.saveProjectFileNamed.mock.calls[0]?.[3]).toBe('rename');
+  expect(stores.project.getState()).toMatchObject({
+    currentProjectPath: '/p/New.quillary',
+    isEditingProjectName: false,
+  });
+});

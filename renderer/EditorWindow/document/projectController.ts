@@ -1,0 +1,252 @@
+import { findBridge } from '../../../bridge/page';
+import type { Translate } from '../../locales/i18n';
+import type { ProjectFile } from '../../projectPersistence/types';
+import type { DocumentContext, Notify } from './documentContext';
+import { createEditorHistory, type EditorHistory } from './editorHistory';
+import type { EditorStores } from './editorStores';
+import { type FreshRecording, followFreshRecording, watchInteractions } from './freshRecording';
+import { isDeepEqual } from './isDeepEqual';
+import { createOpenActions, type OpenActions } from './openActions';
+import { createDocumentOpener, type DocumentOpener } from './openDocument';
+import { createProjectDialogs, type ProjectDialogs } from './projectDialogs';
+import { refreshProjectLibrary } from './projectLibrary';
+import { createProjectNameActions, focusNameFields, type ProjectNameActions } from './projectNames';
+import {
+  createSnapshotReader,
+  getCurrentSourcePath,
+  getProjectDisplayName,
+  isProjectSnapshotDirty,
+} from './projectSnapshot';
+import { rememberPreferences } from './rememberPreferences';
+import { createDocumentSaver, type DocumentSaver } from './saveDocument';
+import { createSettledTask } from './settledTask';
+import { createSourceSession, type SourceSession } from './sourceSession';
+import { openStartupDocument, type StartupRequest } from './startupDocument';
+import { createWebcamLink, type WebcamLink } from './webcamLink';
+
+/** What the document is at the moment. Reading costs little while nothing changes. */
+export interface DocumentStatus {
+  readonly currentSourcePath: string | null;
+  readonly projectDisplayName: string;
+  readonly hasUnsavedChanges: boolean;
+  readonly currentProjectSnapshot: ProjectFile | null;
+}
+
+/** Owns the document as a file: opening, saving, what is unsaved, undo. */
+export interface ProjectController {
+  readonly status: DocumentStatus;
+  readonly history: EditorHistory;
+  readonly lifecycle: ProjectDialogs &
+    DocumentOpener &
+    WebcamLink &
+    Pick<SourceSession, 'syncActiveVideoSource'>;
+  readonly saveActions: ProjectNameActions &
+    Pick<DocumentSaver, 'saveProject'> & {
+      handleSaveProject(): Promise<boolean>;
+      handleSaveProjectAs(): Promise<void>;
+    };
+  readonly openActions: OpenActions;
+  refreshProjectLibrary(): Promise<void>;
+  /**
+   * Makes a change that follows from the document itself, such as the first clip of a recording: it
+   * can't be undone, and a saved document stays saved.
+   */
+  makeOwnChange(change: () => void): void;
+  /** Starts to work with the window and the main process; returns the way to stop. */
+  connect(): () => void;
+  /** Opens the window's first document; asking again changes nothing. */
+  openStartupDocument(request: StartupRequest): Promise<void>;
+}
+
+export function createProjectController({
+  stores,
+  notify,
+  t,
+  captureThumbnail,
+}: {
+  stores: EditorStores;
+  notify: Notify;
+  t: Translate;
+  /** A small picture of the edit as a PNG data URL, null when there is nothing to draw. */
+  captureThumbnail(): Promise<string | null>;
+}): ProjectController {
+  const { project, timeline, appearance, ui, exportSettings } = stores;
+  let documentId = 0;
+  let freshRecording: FreshRecording | null = null;
+  let lastInteractionAt = Number.NEGATIVE_INFINITY;
+
+  const history = createEditorHistory(stores);
+  const readSnapshot = createSnapshotReader(stores);
+  const context: DocumentContext = {
+    stores,
+    history,
+    notify,
+    t,
+    readSnapshot,
+    getDocumentId: () => documentId,
+  };
+
+  let compared: { snapshot: ProjectFile | null; saved: ProjectFile | null; isDirty: boolean } = {
+    snapshot: null,
+    saved: null,
+    isDirty: false,
+  };
+  const hasUnsavedChanges = () => {
+    const snapshot = readSnapshot();
+    const saved = project.getState().lastSavedSnapshot;
+    if (compared.snapshot !== snapshot || compared.saved !== saved) {
+      compared = { snapshot, saved, isDirty: isProjectSnapshotDirty(snapshot, saved) };
+    }
+    return compared.isDirty;
+  };
+
+  const status: DocumentStatus = {
+    get currentSourcePath() {
+      return getCurrentSourcePath(stores);
+    },
+    get projectDisplayName() {
+      const { currentProjectPath } = project.getState();
+      const name = getProjectDisplayName(currentProjectPath, getCurrentSourcePath(stores));
+      return name || t('editor.project.untitled', 'Untitled');
+    },
+    get hasUnsavedChanges() {
+      return hasUnsavedChanges();
+    },
+    get currentProjectSnapshot() {
+      return readSnapshot();
+    },
+  };
+
+  const refreshLibrary = () => refreshProjectLibrary(project);
+  const dialogs = createProjectDialogs(project);
+  const session = createSourceSession(stores);
+  const opener = createDocumentOpener(context, session, () => {
+    documentId++;
+    freshRecording = null;
+  });
+  const saver = createDocumentSaver(context, dialogs, {
+    captureThumbnail,
+    refreshLibrary,
+    hasUnsavedChanges,
+  });
+  const names = createProjectNameActions(context, dialogs, saver, () => status.projectDisplayName);
+  const openActions = createOpenActions(context, {
+    dialogs,
+    saver,
+    opener,
+    session,
+    hasUnsavedChanges,
+    refreshLibrary,
+  });
+
+  const followFresh = () => {
+    const snapshot = readSnapshot();
+    if (!snapshot) return;
+    const { lastSavedSnapshot, currentProjectPath } = project.getState();
+    freshRecording = followFreshRecording(freshRecording, {
+      snapshot,
+      lastSavedSnapshot,
+      hasProjectPath: currentProjectPath !== null,
+      isAutoZoomPending: ui.getState().pendingFreshRecordingAutoZoomPathRef.current !== null,
+      lastInteractionAt,
+      now: performance.now(),
+    });
+    if (freshRecording?.baseline) {
+      project.getState().setLastSavedSnapshot(freshRecording.baseline);
+    }
+  };
+
+  let startup: Promise<void> | null = null;
+  let reportedUnsaved: boolean | null = null;
+  const reportUnsaved = () => {
+    const isUnsaved = hasUnsavedChanges();
+    if (isUnsaved === reportedUnsaved) return;
+    reportedUnsaved = isUnsaved;
+    findBridge().setHasUnsavedChanges?.(isUnsaved);
+  };
+
+  const followDocument = createSettledTask(() => {
+    followFresh();
+    reportUnsaved();
+    saver.scheduleAutosave();
+    const { isEditingProjectName, setProjectNameDraft } = project.getState();
+    if (!isEditingProjectName) setProjectNameDraft(status.projectDisplayName);
+  });
+
+  const saveActions: ProjectController['saveActions'] = {
+    ...names,
+    saveProject: saver.saveProject,
+    handleSaveProject: () => saver.saveProject(),
+    async handleSaveProjectAs() {
+      if (await saver.saveProject(true)) project.getState().setProjectBrowserOpen(false);
+    },
+  };
+
+  const connectToWindow = (): (() => void)[] => {
+    const bridge = findBridge();
+    const subscriptions = [
+      bridge.onRequestSaveBeforeClose?.(() => saver.saveProject()),
+      bridge.onMenuLoadProject?.(openActions.handleOpenProjectBrowser),
+      bridge.onMenuSaveProject?.(() => void saveActions.handleSaveProject()),
+      bridge.onMenuSaveProjectAs?.(() => void saveActions.handleSaveProjectAs()),
+    ];
+    return [
+      ...subscriptions.filter((stop) => stop !== undefined),
+      session.connect(),
+      rememberPreferences(stores),
+      focusNameFields(context),
+      watchInteractions(() => {
+        lastInteractionAt = performance.now();
+      }),
+      appearance.subscribe((now, before) => {
+        if (!now.autoApplyFreshRecordingAutoZooms && before.autoApplyFreshRecordingAutoZooms) {
+          ui.getState().pendingFreshRecordingAutoZoomPathRef.current = null;
+        }
+      }),
+    ];
+  };
+
+  return {
+    status,
+    history,
+    lifecycle: {
+      ...dialogs,
+      ...opener,
+      ...createWebcamLink(context, session),
+      syncActiveVideoSource: session.syncActiveVideoSource,
+    },
+    saveActions,
+    openActions,
+    refreshProjectLibrary: refreshLibrary,
+    makeOwnChange(change) {
+      const { currentProjectPath, lastSavedSnapshot } = project.getState();
+      const staysSaved =
+        currentProjectPath !== null && isDeepEqual(readSnapshot(), lastSavedSnapshot);
+      history.amend(change);
+      if (staysSaved) project.getState().setLastSavedSnapshot(readSnapshot());
+    },
+    connect() {
+      const stopWatching = [
+        ...[timeline, appearance, exportSettings, project].map((store) =>
+          store.subscribe(followDocument.schedule),
+        ),
+        ui.subscribe((now, before) => {
+          if (now.aspectRatio !== before.aspectRatio) followDocument.schedule();
+        }),
+        ...connectToWindow(),
+      ];
+      followDocument.schedule();
+      return () => {
+        for (const stop of stopWatching) stop();
+        followDocument.cancel();
+        saver.dispose();
+      };
+    },
+    openStartupDocument(request) {
+      startup ??= openStartupDocument(request, opener, session).then((error) =>
+        project.setState(error === null ? { loading: false } : { loading: false, error }),
+      );
+      return startup;
+    },
+  };
+}

@@ -1,0 +1,59 @@
+import type { StoreApi } from 'zustand/vanilla';
+import type { ProjectState } from './projectStore';
+
+export type UnsavedChangesChoice = 'save' | 'discard' | 'cancel';
+
+/** One question at a time: asking again answers the old one with what dismissing it means. */
+function createQuestion<Answer>(dismissed: Answer) {
+  let settle: ((answer: Answer) => void) | null = null;
+  const answer = (value: Answer) => {
+    settle?.(value);
+    settle = null;
+  };
+  return {
+    answer,
+    ask(): Promise<Answer> {
+      answer(dismissed);
+      return new Promise((resolve) => {
+        settle = resolve;
+      });
+    },
+  };
+}
+
+export interface ProjectDialogs {
+  /** Resolves to whether the dialog saved the project. */
+  openProjectSaveDialog(name: string): Promise<boolean>;
+  resolveProjectSaveDialog(wasSaved: boolean): void;
+  /** The label completes the dialog's question: "import a file". */
+  openUnsavedChangesDialog(actionLabel: string): Promise<UnsavedChangesChoice>;
+  resolveUnsavedChangesDialog(choice: UnsavedChangesChoice): void;
+}
+
+export function createProjectDialogs(project: StoreApi<ProjectState>): ProjectDialogs {
+  const saving = createQuestion(false);
+  const unsavedChanges = createQuestion<UnsavedChangesChoice>('cancel');
+  return {
+    openProjectSaveDialog(name) {
+      const answer = saving.ask();
+      project.setState({ projectSaveDialogDraft: name, projectSaveDialogOpen: true });
+      return answer;
+    },
+    resolveProjectSaveDialog(wasSaved) {
+      project.setState({ projectSaveDialogOpen: false, isSavingProjectDialog: false });
+      saving.answer(wasSaved);
+    },
+    openUnsavedChangesDialog(actionLabel) {
+      const answer = unsavedChanges.ask();
+      project.setState({
+        unsavedChangesDialogActionLabel: actionLabel,
+        unsavedChangesDialogOpen: true,
+      });
+      return answer;
+    },
+    resolveUnsavedChangesDialog(choice) {
+      project.setState({ unsavedChangesDialogOpen: false });
+      unsavedChanges.answer(choice);
+    },
+  };
+}

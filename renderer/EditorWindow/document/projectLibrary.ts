@@ -1,0 +1,13 @@
+import type { StoreApi } from 'zustand/vanilla';
+import { findBridge } from '../../../bridge/page';
+import type { ProjectState } from './projectStore';
+
+/** A list that can't be read leaves the old one in place. */
+export async function refreshProjectLibrary(project: StoreApi<ProjectState>): Promise<void> {
+  try {
+    const listing = await findBridge().listProjectFiles?.();
+    if (listing?.success) project.setState({ projectLibraryEntries: listing.entries });
+  } catch {
+    // The next refresh may succeed.
+  }
+}

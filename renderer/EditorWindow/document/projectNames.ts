@@ -1,0 +1,78 @@
+import type { DocumentContext } from './documentContext';
+import type { ProjectDialogs } from './projectDialogs';
+import type { DocumentSaver } from './saveDocument';
+import type { Cell } from './valueStore';
+
+interface SubmittedForm {
+  preventDefault(): void;
+}
+
+export interface ProjectNameActions {
+  handleProjectSaveDialogSubmit(form?: SubmittedForm): Promise<void>;
+  handleProjectNameSubmit(form?: SubmittedForm): Promise<void>;
+  /** Puts the shown name back. */
+  closeProjectNameEditor(): void;
+}
+
+function select(field: Cell<HTMLInputElement | null>): void {
+  field.current?.focus();
+  field.current?.select();
+}
+
+export function createProjectNameActions(
+  { stores: { project, ui }, notify }: Pick<DocumentContext, 'stores' | 'notify'>,
+  dialogs: ProjectDialogs,
+  saver: DocumentSaver,
+  getDisplayName: () => string,
+): ProjectNameActions {
+  const closeProjectNameEditor = () =>
+    project.setState({ projectNameDraft: getDisplayName(), isEditingProjectName: false });
+  return {
+    closeProjectNameEditor,
+    async handleProjectSaveDialogSubmit(form) {
+      form?.preventDefault();
+      const field = ui.getState().projectSaveDialogInputRef;
+      const name = project.getState().projectSaveDialogDraft.trim();
+      if (!name) {
+        notify.error('Project name is required');
+        field.current?.focus();
+        return;
+      }
+      project.setState({ isSavingProjectDialog: true });
+      const wasSaved = await saver.saveNamedProject(name, 'copy');
+      project.setState({ isSavingProjectDialog: false });
+      if (wasSaved) dialogs.resolveProjectSaveDialog(true);
+      else select(field);
+    },
+    async handleProjectNameSubmit(form) {
+      form?.preventDefault();
+      const name = project.getState().projectNameDraft.trim();
+      if (!name) {
+        closeProjectNameEditor();
+        return;
+      }
+      project.setState({ isSavingProjectName: true });
+      const wasSaved = await saver.saveNamedProject(name, 'rename');
+      project.setState({ isSavingProjectName: false });
+      if (wasSaved) project.setState({ isEditingProjectName: false });
+      else select(ui.getState().projectNameInputRef);
+    },
+  };
+}
+
+/** Puts the focus into a name field as soon as it shows; returns the way to stop. */
+export function focusNameFields({ stores: { project, ui } }: Pick<DocumentContext, 'stores'>) {
+  const focusSoon = (field: Cell<HTMLInputElement | null>, isStillOpen: () => boolean) =>
+    requestAnimationFrame(() => {
+      if (isStillOpen()) select(field);
+    });
+  return project.subscribe((now, before) => {
+    const { projectNameInputRef, projectSaveDialogInputRef } = ui.getState();
+    if (now.isEditingProjectName && !before.isEditingProjectName) {
+      focusSoon(projectNameInputRef, () => project.getState().isEditingProjectName);
+    }
+    if (now.projectSaveDialogOpen && !before.projectSaveDialogOpen) {
+      focusSoon(projectSaveDialogInputRef, () => project.getState().projectSaveDialogOpen);
+    }
+  });
+}

@@ -1,0 +1,218 @@
+import { findBridge } from '../../../bridge/page';
+import type { ProjectSaveMode, ProjectSaveResult } from '../../../bridge/records/projects';
+import { createProjectFile } from '../../projectPersistence/projectFile';
+import type { ProjectFile } from '../../projectPersistence/types';
+import { describeError } from './describeError';
+import type { DocumentContext } from './documentContext';
+import { isDeepEqual } from './isDeepEqual';
+import type { ProjectDialogs } from './projectDialogs';
+import { getBaseName, getProjectDisplayName } from './projectSnapshot';
+
+export interface SaveOptions {
+  /** No toast and no dialog. */
+  silent?: boolean;
+  captureThumbnail?: boolean;
+  refreshLibraryAfterSave?: boolean;
+  remountPreviewAfterSave?: boolean;
+}
+
+export interface DocumentSaver {
+  /** Resolves to whether the project was written. */
+  saveProject(forceDialog?: boolean, options?: SaveOptions): Promise<boolean>;
+  /** "copy" runs at once: the save dialog asks for it while another save waits for the dialog. */
+  saveNamedProject(name: string, mode: ProjectSaveMode): Promise<boolean>;
+  /** Starts, restarts or ends the autosave timer after a change. */
+  scheduleAutosave(): void;
+  /**
+   * Before another document is opened: waits for running saves, and writes what no one is asked
+   * about. No autosave starts until the returned function is called.
+   */
+  settle(): Promise<() => void>;
+  dispose(): void;
+}
+
+const AUTOSAVE_DELAY_MS = 1000;
+
+const AUTOSAVE_OPTIONS: SaveOptions = {
+  silent: true,
+  captureThumbnail: false,
+  refreshLibraryAfterSave: false,
+  remountPreviewAfterSave: false,
+};
+
+/** A document as it was when its save was asked for. */
+interface Version {
+  documentId: number;
+  snapshot: ProjectFile | null;
+  path: string | null;
+}
+
+export function createDocumentSaver(
+  context: DocumentContext,
+  dialogs: ProjectDialogs,
+  {
+    captureThumbnail,
+    refreshLibrary,
+    hasUnsavedChanges,
+  }: {
+    captureThumbnail(): Promise<string | null>;
+    refreshLibrary(): Promise<void>;
+    hasUnsavedChanges(): boolean;
+  },
+): DocumentSaver {
+  const { stores, notify, readSnapshot, getDocumentId } = context;
+  const { project, ui } = stores;
+  let lastSave: Promise<unknown> = Promise.resolve();
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let timedSnapshot: ProjectFile | null = null;
+  let pauses = 0;
+
+  const stopTimer = () => {
+    clearTimeout(timer);
+    timer = undefined;
+    timedSnapshot = null;
+  };
+
+  const takeVersion = (): Version => ({
+    documentId: getDocumentId(),
+    snapshot: readSnapshot(),
+    path: project.getState().currentProjectPath,
+  });
+
+  /** One save after another, in the order asked; a failure doesn't hold back the next. */
+  const enqueue = <Result>(save: () => Promise<Result>): Promise<Result> => {
+    const result = lastSave.then(save);
+    lastSave = result.catch(() => {});
+    return result;
+  };
+
+  /** `undefined` keeps the stored picture; `null` would remove it. */
+  const takeThumbnail = async () => (await captureThumbnail()) ?? undefined;
+
+  const finish = async (
+    { documentId, snapshot }: Version & { snapshot: ProjectFile },
+    reply: ProjectSaveResult,
+    { silent, refreshLibraryAfterSave = true }: SaveOptions,
+  ): Promise<boolean> => {
+    if (!reply.success) {
+      if (!silent && reply.canceled) notify.info('Project save canceled');
+      else if (!silent) notify.error(reply.message ?? 'Failed to save project');
+      return false;
+    }
+    // An answer that comes after another document was opened says nothing about that one.
+    if (documentId === getDocumentId()) {
+      project.setState(({ currentProjectPath }) => ({
+        currentProjectPath: reply.path ?? currentProjectPath,
+        lastSavedSnapshot: createProjectFile(
+          snapshot.videoPath,
+          snapshot.editor,
+          reply.projectId ?? snapshot.projectId,
+        ),
+      }));
+    }
+    if (refreshLibraryAfterSave) await refreshLibrary();
+    if (!silent) notify.success(reply.path ? `Project saved to ${reply.path}` : 'Project saved');
+    return true;
+  };
+
+  const write = async (version: Version, forceDialog: boolean, options: SaveOptions) => {
+    const { silent = false } = options;
+    const { snapshot, documentId } = version;
+    if (!snapshot) {
+      if (!silent) notify.error('No video loaded');
+      return false;
+    }
+    try {
+      const suggestedName = getBaseName(snapshot.videoPath) || `project-${Date.now()}`;
+      // A save dialog may have given the document a file since this save was asked for.
+      const path =
+        documentId === getDocumentId() ? project.getState().currentProjectPath : version.path;
+      if (forceDialog || path === null) {
+        const name = getProjectDisplayName(path, snapshot.videoPath) || suggestedName;
+        return silent ? false : await dialogs.openProjectSaveDialog(name);
+      }
+      const thumbnail = (options.captureThumbnail ?? true) ? await takeThumbnail() : undefined;
+      const reply = await findBridge().saveProjectFile?.(snapshot, suggestedName, path, thumbnail);
+      if (!reply) throw new Error('Failed to save project');
+      return await finish({ ...version, snapshot }, reply, options);
+    } catch (error) {
+      if (!silent) notify.error(describeError(error));
+      return false;
+    } finally {
+      if (options.remountPreviewAfterSave ?? true) ui.getState().remountPreview();
+    }
+  };
+
+  const saveProject: DocumentSaver['saveProject'] = (forceDialog = false, options = {}) => {
+    stopTimer();
+    const version = takeVersion();
+    return enqueue(() => write(version, forceDialog, options));
+  };
+
+  const writeNamed = async (name: string, mode: ProjectSaveMode): Promise<boolean> => {
+    const version = takeVersion();
+    const { snapshot } = version;
+    if (!snapshot) {
+      notify.error('No video loaded');
+      return false;
+    }
+    try {
+      const thumbnail = await takeThumbnail();
+      const reply = await findBridge().saveProjectFileNamed?.(snapshot, name, thumbnail, mode);
+      if (!reply) throw new Error('Failed to save project');
+      return await finish({ ...version, snapshot }, reply, {});
+    } catch (error) {
+      notify.error(describeError(error));
+      return false;
+    } finally {
+      ui.getState().remountPreview();
+    }
+  };
+
+  /** Also true for a change of the webcam's file, about which nobody is asked. */
+  const differsFromFile = () => {
+    const { currentProjectPath, lastSavedSnapshot } = project.getState();
+    return currentProjectPath !== null && !isDeepEqual(readSnapshot(), lastSavedSnapshot);
+  };
+
+  const scheduleAutosave = () => {
+    if (pauses > 0 || !differsFromFile()) {
+      stopTimer();
+      return;
+    }
+    const snapshot = readSnapshot();
+    if (timer !== undefined && snapshot === timedSnapshot) return;
+    stopTimer();
+    timedSnapshot = snapshot;
+    timer = setTimeout(() => void saveProject(false, AUTOSAVE_OPTIONS), AUTOSAVE_DELAY_MS);
+  };
+
+  return {
+    saveProject,
+    async saveNamedProject(name, mode) {
+      const trimmed = name.trim();
+      if (!trimmed) {
+        notify.error('Project name is required');
+        return false;
+      }
+      stopTimer();
+      // Renaming removes the old file: an autosave that is still writing there would bring it back.
+      return mode === 'copy' ? writeNamed(trimmed, mode) : enqueue(() => writeNamed(trimmed, mode));
+    },
+    scheduleAutosave,
+    async settle() {
+      if (!hasUnsavedChanges() && differsFromFile()) void saveProject(false, AUTOSAVE_OPTIONS);
+      pauses++;
+      stopTimer();
+      await lastSave;
+      let isPaused = true;
+      return () => {
+        if (!isPaused) return;
+        isPaused = false;
+        pauses--;
+        scheduleAutosave();
+      };
+    },
+    dispose: stopTimer,
+  };
+}

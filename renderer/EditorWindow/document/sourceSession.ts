@@ -1,0 +1,91 @@
+import { findBridge } from '../../../bridge/page';
+import type { RecordingSession } from '../../../bridge/records/recording';
+import { fileUrlToPath } from '../../projectPersistence/fileUrls';
+import { resolvePlayableMediaUrl } from '../../projectPersistence/resolvePlayableMediaUrl';
+import type { EditorStores } from './editorStores';
+
+interface SourceOptions {
+  webcamPath?: string | null;
+  timeOffsetMs?: number;
+  /** Whether the main process keeps its current project. */
+  preserveProjectPath: boolean;
+}
+
+/** Keeps the open source and its webcam file the same here and in the main process. */
+export interface SourceSession {
+  /** Tells the main process which source is open. */
+  setSource(videoPath: string, options: SourceOptions): Promise<void>;
+  syncActiveVideoSource(videoPath: string, webcamPath?: string | null): Promise<void>;
+  /** Follows the main process's session and the webcam's file; returns the way to stop. */
+  connect(): () => void;
+}
+
+export function createSourceSession({
+  project,
+  appearance,
+  timeline,
+}: EditorStores): SourceSession {
+  let ownRequests = 0;
+
+  const setSource: SourceSession['setSource'] = async (videoPath, options) => {
+    const { webcamPath, timeOffsetMs = 0, preserveProjectPath } = options;
+    const { setCurrentRecordingSession, setCurrentVideoPath } = findBridge();
+    ownRequests++;
+    try {
+      if (webcamPath === undefined) {
+        await setCurrentVideoPath?.(videoPath, { preserveProjectPath });
+      } else {
+        const session = { videoPath, webcamPath, timeOffsetMs };
+        await setCurrentRecordingSession?.(session, { preserveProjectPath });
+      }
+    } finally {
+      ownRequests--;
+    }
+  };
+
+  const followSession = (session: RecordingSession | null) => {
+    const { videoSourcePath } = project.getState();
+    if (!session || fileUrlToPath(session.videoPath) !== videoSourcePath) return;
+    // An answer to our own request only repeats what the document already says, and comes too late
+    // to be right when the user goes on changing the webcam.
+    if (ownRequests === 0) {
+      appearance.getState().setWebcam((webcam) => ({
+        ...webcam,
+        enabled: Boolean(session.webcamPath),
+        sourcePath: session.webcamPath ? fileUrlToPath(session.webcamPath) : null,
+        timeOffsetMs: session.webcamPath ? (session.timeOffsetMs ?? webcam.timeOffsetMs) : 0,
+      }));
+    }
+    timeline.getState().setSourceAudioFallbackRefreshKey((key) => key + 1);
+  };
+
+  const resolveWebcamUrl = async (sourcePath: string | null) => {
+    const { setResolvedWebcamVideoUrl } = appearance.getState();
+    const url = sourcePath ? await resolvePlayableMediaUrl(sourcePath) : null;
+    if (appearance.getState().webcam.sourcePath === sourcePath) setResolvedWebcamVideoUrl(url);
+  };
+
+  return {
+    setSource,
+    syncActiveVideoSource(videoPath, webcamPath) {
+      return setSource(videoPath, {
+        ...(webcamPath
+          ? { webcamPath, timeOffsetMs: appearance.getState().webcam.timeOffsetMs }
+          : {}),
+        preserveProjectPath: project.getState().currentProjectPath !== null,
+      });
+    },
+    connect() {
+      void resolveWebcamUrl(appearance.getState().webcam.sourcePath);
+      const stopWatching = appearance.subscribe((now, before) => {
+        const { sourcePath } = now.webcam;
+        if (sourcePath !== before.webcam.sourcePath) void resolveWebcamUrl(sourcePath);
+      });
+      const stopListening = findBridge().onRecordingSessionChanged?.(followSession);
+      return () => {
+        stopWatching();
+        stopListening?.();
+      };
+    },
+  };
+}

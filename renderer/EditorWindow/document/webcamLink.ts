@@ -1,0 +1,39 @@
+import { findBridge } from '../../../bridge/page';
+import type { DocumentContext } from './documentContext';
+import { getCurrentSourcePath } from './projectSnapshot';
+import type { SourceSession } from './sourceSession';
+
+export interface WebcamLink {
+  handleUploadWebcam(): Promise<void>;
+  handleClearWebcam(): Promise<void>;
+}
+
+export function createWebcamLink(
+  { stores, notify, t }: Pick<DocumentContext, 'stores' | 'notify' | 't'>,
+  session: SourceSession,
+): WebcamLink {
+  const link = async (webcamPath: string | null) => {
+    stores.appearance.getState().setWebcam((webcam) => ({
+      ...webcam,
+      enabled: webcamPath !== null,
+      sourcePath: webcamPath,
+      timeOffsetMs: 0,
+    }));
+    const source = getCurrentSourcePath(stores);
+    if (source === null) return;
+    const preserveProjectPath = stores.project.getState().currentProjectPath !== null;
+    await session.setSource(source, { webcamPath, timeOffsetMs: 0, preserveProjectPath });
+  };
+  return {
+    async handleUploadWebcam() {
+      const reply = await findBridge().openVideoFilePicker?.();
+      if (!reply?.success || !reply.path) return;
+      await link(reply.path);
+      notify.success(t('settings.effects.webcamFootageAdded', 'Webcam footage linked'));
+    },
+    async handleClearWebcam() {
+      await link(null);
+      notify.success(t('settings.effects.webcamFootageRemoved', 'Webcam footage removed'));
+    },
+  };
+}
