@@ -6,7 +6,11 @@ import { followThemePreference } from './ui/themePreference';
 
 interface WindowKind {
   Page: ComponentType;
-  /** Only what the page draws is to be seen of the window. */
+  /**
+   * Only what the page draws is to be seen of the window. Where the system can't blend windows, the
+   * desktop layer cuts it to the elements with the attribute `data-window-shape`, and one with
+   * `data-window-drag` moves it.
+   */
   transparent?: boolean;
 }
 

@@ -39,7 +39,10 @@ export default function CountdownOverlay() {
       onClick={cancel}
       className="grid h-full w-full cursor-pointer place-items-center outline-none"
     >
-      <span className="grid size-45 place-items-center rounded-[44px] bg-black/85 shadow-[inset_0_1px_0_oklch(1_0_0/0.12)] backdrop-blur-[20px]">
+      <span
+        data-window-shape=""
+        className="grid size-45 place-items-center rounded-[44px] bg-black/85 shadow-[inset_0_1px_0_oklch(1_0_0/0.12)] backdrop-blur-[20px]"
+      >
         <span
           key={seconds}
           className="animate-countdown text-[100px] leading-none font-bold text-white tabular-nums [text-shadow:0_0_32px_oklch(1_0_0/0.35)]"

@@ -110,6 +110,7 @@ export function LaunchBar() {
         >
           <motion.div
             ref={hudBarRef}
+            data-window-shape=""
             layout={!recording && !isPreviewShown && !drag.isHudDragging}
             transition={timing}
             onMouseEnter={handleHudMouseEnter}

@@ -68,6 +68,7 @@ export function SourceSelector(props: SourceSelectorProps) {
           // Another popover that closes gives the focus back to its button, outside of this one.
           onFocusOutside={(event) => event.preventDefault()}
           data-hud-interactive=""
+          data-window-shape=""
           onMouseEnter={onMouseEnter}
           className={classNames(risingCard, 'w-80')}
         >

@@ -1,5 +1,6 @@
 import { CheckCircleIcon, InfoIcon, WarningCircleIcon, WarningIcon } from '@phosphor-icons/react';
-import { Toaster as Host } from 'sonner';
+import { useEffect } from 'react';
+import { Toaster as Host, useSonner } from 'sonner';
 import { Spinner } from './Spinner';
 
 /** `toast('…')`, `toast.success('…', { description })`, `toast.error('…')`. */
@@ -14,6 +15,13 @@ export function Toaster({
   /** Pixels from the edges of the window. */
   offset?: number;
 }) {
+  const { toasts } = useSonner();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each new toast is a new element
+  useEffect(() => {
+    for (const element of document.querySelectorAll('[data-sonner-toast]')) {
+      element.setAttribute('data-window-shape', '');
+    }
+  }, [toasts]);
   return (
     <Host
       position={position}

@@ -96,12 +96,12 @@ export function IdleControls(props: IdleControlsProps) {
       />
       <HudButton
         label={t('recording.hideHud', 'Hide HUD')}
-        icon={<MinusIcon size={20} />}
+        icon={<MinusIcon size={16} />}
         onClick={() => findBridge().hudOverlayHide?.()}
       />
       <HudButton
         label={t('recording.closeApp', 'Close App')}
-        icon={<XIcon size={20} />}
+        icon={<XIcon size={16} />}
         onClick={() => findBridge().hudOverlayClose?.()}
       />
     </>

@@ -12,7 +12,7 @@ export function RecordButton({ label, shape, ...rest }: RecordButtonProps) {
       type="button"
       title={label}
       aria-label={label}
-      className="group/record grid size-[46px] shrink-0 place-items-center rounded-full bg-linear-to-b from-record-hover to-record shadow-[inset_0_1px_0_oklch(1_0_0/0.3),0_0_0_4px_color-mix(in_oklab,var(--record)_18%,transparent)] transition-[transform,box-shadow,opacity] hover:not-disabled:shadow-[inset_0_1px_0_oklch(1_0_0/0.3),0_0_0_5px_color-mix(in_oklab,var(--record)_32%,transparent)] active:not-disabled:scale-95 disabled:opacity-40"
+      className="group/record mx-1 grid size-[46px] shrink-0 place-items-center rounded-full bg-linear-to-b from-record-hover to-record shadow-[inset_0_1px_0_oklch(1_0_0/0.3),0_0_0_4px_color-mix(in_oklab,var(--record)_18%,transparent)] transition-[transform,box-shadow,opacity] hover:not-disabled:shadow-[inset_0_1px_0_oklch(1_0_0/0.3),0_0_0_5px_color-mix(in_oklab,var(--record)_32%,transparent)] active:not-disabled:scale-95 disabled:opacity-40"
       {...rest}
     >
       <span

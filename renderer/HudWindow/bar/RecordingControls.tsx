@@ -80,12 +80,12 @@ export function RecordingControls(props: RecordingControlsProps) {
       />
       <HudButton
         label={t('recording.hideHud', 'Hide HUD')}
-        icon={<MinusIcon size={20} />}
+        icon={<MinusIcon size={16} />}
         onClick={props.onHideHud}
       />
       <HudButton
         label={t('recording.cancel', 'Cancel')}
-        icon={<XIcon size={20} />}
+        icon={<XIcon size={16} />}
         onClick={props.onCancelRecording}
       />
     </>

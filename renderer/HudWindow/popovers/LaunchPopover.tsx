@@ -39,6 +39,7 @@ export function LaunchPopover({
           {...aboveBar}
           align={align}
           data-hud-interactive=""
+          data-window-shape=""
           onMouseEnter={onMouseEnter}
           className={classNames(risingCard, 'flex w-75 flex-col')}
         >

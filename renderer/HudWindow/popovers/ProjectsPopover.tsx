@@ -25,6 +25,7 @@ export function ProjectsPopover({ trigger, entries, onOpenProject }: ProjectsPop
         <Popover.Content
           {...aboveBar}
           data-hud-interactive=""
+          data-window-shape=""
           onMouseEnter={onMouseEnter}
           className={risingCard}
         >
