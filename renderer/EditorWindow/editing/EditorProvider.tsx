@@ -1,0 +1,81 @@
+import {
+  createContext,
+  type ReactNode,
+  useCallback,
+  useContext,
+  useSyncExternalStore,
+} from 'react';
+import { useStore } from 'zustand';
+import { EditorStoresProvider } from '../document/EditorStoresProvider';
+import type { DocumentStatus, ProjectController } from '../document/projectController';
+import type { Editor } from './createEditor';
+import type { CursorTelemetryViews } from './cursorTelemetry';
+import type { EditingController } from './editingController';
+import type { TimelineProjection } from './timelineProjection';
+
+const EditorContext = createContext<Editor | null>(null);
+
+export function EditorProvider({ editor, children }: { editor: Editor; children: ReactNode }) {
+  return (
+    <EditorContext value={editor}>
+      <EditorStoresProvider stores={editor.stores}>{children}</EditorStoresProvider>
+    </EditorContext>
+  );
+}
+
+function useEditor(): Editor {
+  const editor = useContext(EditorContext);
+  if (!editor) throw new Error('The editor is used outside <EditorProvider>');
+  return editor;
+}
+
+export function useProjectController(): ProjectController {
+  return useEditor().project;
+}
+
+export function useEditingController(): EditingController {
+  return useEditor().editing;
+}
+
+/** Redraws the component when a value that is made of several stores has changed. */
+function useDerived<Value>(read: (editor: Editor) => Value): Value {
+  const editor = useEditor();
+  const subscribe = useCallback(
+    (listener: () => void) => {
+      const stops = Object.values(editor.stores).map((store) => store.subscribe(listener));
+      return () => {
+        for (const stop of stops) stop();
+      };
+    },
+    [editor],
+  );
+  return useSyncExternalStore(subscribe, () => read(editor));
+}
+
+// Select members, and don't make new objects of them: that would redraw the component for ever.
+
+export function useTimelineProjection<Value>(
+  select: (projection: TimelineProjection) => Value,
+): Value {
+  return useDerived((editor) => select(editor.editing.projection));
+}
+
+export function useCursorTelemetry<Value>(select: (cursor: CursorTelemetryViews) => Value): Value {
+  return useDerived((editor) => select(editor.editing.cursor));
+}
+
+export function useDocumentStatus<Value>(select: (status: DocumentStatus) => Value): Value {
+  return useDerived((editor) => select(editor.project.status));
+}
+
+export function useEditorHistory(): {
+  canUndo: boolean;
+  canRedo: boolean;
+  handleUndo(): void;
+  handleRedo(): void;
+} {
+  const { history } = useProjectController();
+  const canUndo = useStore(history.state, (state) => state.canUndo);
+  const canRedo = useStore(history.state, (state) => state.canRedo);
+  return { canUndo, canRedo, handleUndo: history.handleUndo, handleRedo: history.handleRedo };
+}

@@ -1,0 +1,89 @@
+import { findBridge } from '../../../bridge/page';
+import { clamp } from '../../projectPersistence/clamp';
+import { resolvePlayableMediaUrl } from '../../projectPersistence/resolvePlayableMediaUrl';
+import type { AudioRegion, Span } from '../../projectPersistence/types';
+import type { Notify } from '../document/documentContext';
+import type { EditorStores } from '../document/editorStores';
+import type { AudioCommands } from './audioCommands';
+import { doSpansOverlap } from './clipEdits';
+import type { TimelineProjection } from './timelineProjection';
+
+/** 0 when the file can't be played. */
+export async function readAudioDurationMs(path: string): Promise<number> {
+  const src = await resolvePlayableMediaUrl(path);
+  const audio = new Audio();
+  try {
+    return await new Promise<number>((resolve) => {
+      audio.preload = 'metadata';
+      audio.onloadedmetadata = () => resolve(Math.round(audio.duration * 1000));
+      audio.onerror = () => resolve(0);
+      audio.src = src;
+    });
+  } finally {
+    audio.removeAttribute('src');
+    audio.load();
+  }
+}
+
+/** The first track on which the span is free; null when the wanted one is taken. */
+export function findFreeTrack(
+  regions: readonly AudioRegion[],
+  span: Span,
+  wantedTrack?: number,
+): number | null {
+  const isFree = (track: number) =>
+    !regions.some((region) => (region.trackIndex ?? 0) === track && doSpansOverlap(region, span));
+  if (wantedTrack !== undefined && Number.isFinite(wantedTrack)) {
+    const track = Math.max(0, Math.floor(wantedTrack));
+    return isFree(track) ? track : null;
+  }
+  let track = 0;
+  while (!isFree(track)) track++;
+  return track;
+}
+
+/** Lets the user choose a sound file and places it at the playhead. */
+export function createAddAudio({
+  stores: { timeline },
+  projection,
+  notify,
+  addAudio,
+  readDurationMs = readAudioDurationMs,
+}: {
+  stores: Pick<EditorStores, 'timeline'>;
+  projection: TimelineProjection;
+  notify: Notify;
+  addAudio: AudioCommands['handleAudioAdded'];
+  readDurationMs?(path: string): Promise<number>;
+}) {
+  return async (wantedTrack?: number): Promise<void> => {
+    if (!(projection.timelineDuration > 0)) return;
+    const picked = await findBridge().openAudioFilePicker?.();
+    if (!picked?.success || !picked.path) return;
+    const durationMs = await readDurationMs(picked.path);
+    if (!(durationMs > 0)) {
+      notify.error('Could not read audio file', {
+        description: 'The selected file may be corrupted or in an unsupported format.',
+      });
+      return;
+    }
+    const totalMs = Math.round(projection.timelineDuration * 1000);
+    const startMs = clamp(Math.round(projection.timelinePlayheadTime * 1000), 0, totalMs);
+    const endMs = Math.min(startMs + durationMs, totalMs);
+    if (endMs <= startMs) {
+      notify.error('Cannot place audio here', {
+        description: 'There is no remaining space at the current playhead position.',
+      });
+      return;
+    }
+    const { audioRegions } = timeline.getState();
+    const track = findFreeTrack(audioRegions, { startMs, endMs }, wantedTrack);
+    if (track === null) {
+      notify.error('Cannot place audio here', {
+        description: 'Audio region already exists at this location or not enough space available.',
+      });
+      return;
+    }
+    addAudio({ start: startMs, end: endMs }, picked.path, track);
+  };
+}

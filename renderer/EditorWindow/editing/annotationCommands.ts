@@ -1,0 +1,76 @@
+import type {
+  AnnotationPosition,
+  AnnotationRegion,
+  AnnotationSize,
+  AnnotationStyle,
+  AnnotationType,
+  FigureData,
+} from '../../projectPersistence/types';
+import type { EditorStores } from '../document/editorStores';
+import {
+  changeAnnotationContent,
+  changeAnnotationType,
+  changeRegion,
+  changeSpanAndTrack,
+  createAnnotation,
+  removeRegion,
+  type TimelineSpan,
+} from './regionEdits';
+
+export function createAnnotationCommands({ timeline, ui }: Pick<EditorStores, 'timeline' | 'ui'>) {
+  const { setAnnotationRegions } = timeline.getState();
+  const change = (id: string, edit: (annotation: AnnotationRegion) => Partial<AnnotationRegion>) =>
+    setAnnotationRegions((annotations) => changeRegion(annotations, id, edit));
+
+  return {
+    handleAnnotationAdded(span: TimelineSpan, trackIndex = 0) {
+      const { nextAnnotationIdRef, nextAnnotationZIndexRef } = ui.getState();
+      const annotation = createAnnotation(
+        `annotation-${nextAnnotationIdRef.current++}`,
+        span,
+        nextAnnotationZIndexRef.current++,
+        trackIndex,
+      );
+      timeline.setState(({ annotationRegions }) => ({
+        annotationRegions: [...annotationRegions, annotation],
+        selectedAnnotationId: annotation.id,
+        selectedZoomId: null,
+      }));
+    },
+    handleAnnotationSpanChange(id: string, span: TimelineSpan, trackIndex?: number) {
+      setAnnotationRegions((regions) => changeSpanAndTrack(regions, id, span, trackIndex));
+    },
+    handleAnnotationDelete(id: string) {
+      timeline.setState(({ annotationRegions, selectedAnnotationId }) => ({
+        annotationRegions: removeRegion(annotationRegions, id),
+        selectedAnnotationId: selectedAnnotationId === id ? null : selectedAnnotationId,
+      }));
+    },
+    handleAnnotationContentChange(id: string, content: string) {
+      change(id, (annotation) => changeAnnotationContent(annotation, content));
+    },
+    handleAnnotationTypeChange(id: string, type: AnnotationType) {
+      change(id, (annotation) => changeAnnotationType(annotation, type));
+    },
+    handleAnnotationStyleChange(id: string, style: Partial<AnnotationStyle>) {
+      change(id, (annotation) => ({ style: { ...annotation.style, ...style } }));
+    },
+    handleAnnotationFigureDataChange(id: string, figureData: FigureData) {
+      change(id, () => ({ figureData }));
+    },
+    handleAnnotationBlurIntensityChange(id: string, blurIntensity: number) {
+      change(id, () => ({ blurIntensity }));
+    },
+    handleAnnotationBlurColorChange(id: string, blurColor: string) {
+      change(id, () => ({ blurColor }));
+    },
+    handleAnnotationPositionChange(id: string, position: AnnotationPosition) {
+      change(id, () => ({ position }));
+    },
+    handleAnnotationSizeChange(id: string, size: AnnotationSize) {
+      change(id, () => ({ size }));
+    },
+  };
+}
+
+export type AnnotationCommands = ReturnType<typeof createAnnotationCommands>;

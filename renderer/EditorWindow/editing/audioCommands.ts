@@ -1,0 +1,62 @@
+import { clamp } from '../../projectPersistence/clamp';
+import type { AudioRegion } from '../../projectPersistence/types';
+import type { EditorStores } from '../document/editorStores';
+import {
+  changeRegion,
+  changeSpanAndTrack,
+  createAudioRegion,
+  removeRegion,
+  type TimelineSpan,
+} from './regionEdits';
+
+export function createAudioCommands({ timeline, ui }: Pick<EditorStores, 'timeline' | 'ui'>) {
+  const { setAudioRegions } = timeline.getState();
+
+  const changeSelected = (change: Partial<AudioRegion>) =>
+    setAudioRegions((regions) =>
+      changeRegion(regions, timeline.getState().selectedAudioId, () => change),
+    );
+
+  const handleSelectAudio = (id: string | null) => {
+    if (id === null) {
+      timeline.setState({ selectedAudioId: null });
+      return;
+    }
+    timeline.setState({
+      selectedAudioId: id,
+      selectedZoomId: null,
+      selectedAnnotationId: null,
+      selectedCaptionId: null,
+    });
+    ui.getState().setActiveEffectSection('audio');
+  };
+
+  return {
+    handleSelectAudio,
+    handleAudioAdded(span: TimelineSpan, audioPath: string, trackIndex = 0) {
+      const id = `audio-${ui.getState().nextAudioIdRef.current++}`;
+      setAudioRegions((regions) => [
+        ...regions,
+        createAudioRegion(id, span, audioPath, trackIndex),
+      ]);
+      handleSelectAudio(id);
+    },
+    handleAudioSpanChange(id: string, span: TimelineSpan, trackIndex?: number) {
+      setAudioRegions((regions) => changeSpanAndTrack(regions, id, span, trackIndex));
+    },
+    handleAudioVolumeChange(volume: number) {
+      if (Number.isFinite(volume)) changeSelected({ volume: clamp(volume, 0, 1) });
+    },
+    handleAudioNormalizeChange(normalize: boolean) {
+      changeSelected({ normalize });
+    },
+    handleAudioDelete(id: string) {
+      timeline.setState(({ audioRegions, selectedAudioId }) => ({
+        audioRegions: removeRegion(audioRegions, id),
+        selectedAudioId: selectedAudioId === id ? null : selectedAudioId,
+      }));
+    },
+  };
+}
+
+export type AudioCommands = ReturnType<typeof createAudioCommands>;

@@ -1,0 +1,95 @@
+import type { CaptionCue, Span } from '../../projectPersistence/types';
+import type { EditorStores } from '../document/editorStores';
+import {
+  createCaptionId,
+  editCueText,
+  mergeCaptionCuePair,
+  removeCaptionCue,
+  retimeCaptionCue,
+  sortCaptionCues,
+  splitCaptionCueAt,
+} from './captionEdits';
+import type { PlaybackCommands } from './playbackCommands';
+import type { TimelineSpan } from './regionEdits';
+import { leaveSection } from './selection';
+import type { TimelineProjection } from './timelineProjection';
+
+export function createCaptionCommands(
+  { timeline, ui }: Pick<EditorStores, 'timeline' | 'ui'>,
+  projection: TimelineProjection,
+  { handleTimelineSeek }: Pick<PlaybackCommands, 'handleTimelineSeek'>,
+) {
+  const { setAutoCaptions } = timeline.getState();
+
+  const cancelInlineEdit = () => ui.getState().videoPlaybackRef.current?.cancelCaptionEdit();
+
+  /** An edit that is open in the preview would write the old words over the change. */
+  const change = (edit: (cues: CaptionCue[]) => CaptionCue[]) => {
+    cancelInlineEdit();
+    setAutoCaptions(edit);
+  };
+
+  const showCaption = (id: string) => {
+    timeline.setState({
+      selectedCaptionId: id,
+      selectedZoomId: null,
+      selectedClipId: null,
+      selectedAnnotationId: null,
+      selectedAudioId: null,
+    });
+    ui.getState().setActiveEffectSection('caption');
+  };
+
+  return {
+    handleSelectCaption(id: string | null) {
+      if (id === null) {
+        timeline.setState({ selectedCaptionId: null });
+        leaveSection({ ui }, 'caption');
+        return;
+      }
+      showCaption(id);
+      const cue = timeline.getState().autoCaptions.find((each) => each.id === id);
+      if (cue) handleTimelineSeek(projection.mapSourceTimeToTimelineTime(cue.startMs) / 1000);
+    },
+    handleBeginCaptionEdit(id: string) {
+      cancelInlineEdit();
+      timeline.setState({ selectedCaptionId: id });
+    },
+    handleCaptionTextEdit(id: string, text: string) {
+      setAutoCaptions((cues) => editCueText(cues, id, text));
+    },
+    /** Source time, as for splitting. */
+    handleCaptionRetime(id: string, span: Span) {
+      change((cues) => retimeCaptionCue(cues, id, span));
+    },
+    handleCaptionSplit(id: string, sourceMs: number) {
+      change((cues) => splitCaptionCueAt(cues, id, sourceMs));
+    },
+    handleCaptionMerge(firstId: string, secondId: string) {
+      change((cues) => mergeCaptionCuePair(cues, firstId, secondId));
+    },
+    handleCaptionDelete(id: string) {
+      cancelInlineEdit();
+      timeline.setState(({ autoCaptions, selectedCaptionId }) => ({
+        autoCaptions: removeCaptionCue(autoCaptions, id),
+        selectedCaptionId: selectedCaptionId === id ? null : selectedCaptionId,
+      }));
+    },
+    handleCaptionAdded(span: TimelineSpan) {
+      const startMs = Math.round(projection.mapTimelineTimeToSourceTime(span.start));
+      const endMs = Math.round(projection.mapTimelineTimeToSourceTime(span.end));
+      const cue = { id: createCaptionId(), startMs, endMs: Math.max(startMs + 1, endMs), text: '' };
+      change((cues) => sortCaptionCues([...cues, cue]));
+      showCaption(cue.id);
+      handleTimelineSeek(span.start / 1000);
+    },
+    handleClearAutoCaptions() {
+      timeline.setState(({ autoCaptionSettings }) => ({
+        autoCaptions: [],
+        autoCaptionSettings: { ...autoCaptionSettings, enabled: false },
+      }));
+    },
+  };
+}
+
+export type CaptionCommands = ReturnType<typeof createCaptionCommands>;

@@ -1,0 +1,98 @@
+import type { Translate } from '../../locales/i18n';
+import type { ClipRegion } from '../../projectPersistence/types';
+import type { Notify } from '../document/documentContext';
+import type { EditorStores } from '../document/editorStores';
+import { changeClipSpan, changeClipSpeed, deleteClip, splitClipAt } from './clipEdits';
+import { changeRegion, type TimelineSpan } from './regionEdits';
+import { leaveSection } from './selection';
+
+export function createClipCommands(
+  { timeline, ui }: Pick<EditorStores, 'timeline' | 'ui'>,
+  { notify, t }: { notify: Notify; t: Translate },
+) {
+  const changeSelected = (change: Partial<ClipRegion>) =>
+    timeline
+      .getState()
+      .setClipRegions((clips) =>
+        changeRegion(clips, timeline.getState().selectedClipId, () => change),
+      );
+
+  return {
+    handleSelectClip(id: string | null) {
+      if (id === null) {
+        timeline.setState({ selectedClipId: null });
+        leaveSection({ ui }, 'clip');
+        return;
+      }
+      timeline.setState({
+        selectedClipId: id,
+        selectedZoomId: null,
+        selectedAnnotationId: null,
+        selectedAudioId: null,
+        selectedCaptionId: null,
+      });
+      ui.getState().setActiveEffectSection('clip');
+    },
+    handleClipSplit(timelineMs: number) {
+      const { nextClipIdRef } = ui.getState();
+      const split = splitClipAt(
+        timeline.getState(),
+        timelineMs,
+        () => `clip-${nextClipIdRef.current++}`,
+      );
+      if (!split) return;
+      timeline.setState(({ selectedClipId }) => ({
+        ...split.lists,
+        selectedClipId: selectedClipId === split.splitId ? split.leftId : selectedClipId,
+      }));
+    },
+    handleClipSpanChange(id: string, span: TimelineSpan) {
+      const changed = changeClipSpan(timeline.getState(), id, span);
+      if (changed) timeline.setState(changed);
+    },
+    handleClipSpeedChange(speed: number) {
+      const change = changeClipSpeed(
+        timeline.getState(),
+        timeline.getState().selectedClipId,
+        speed,
+      );
+      switch (change?.status) {
+        case 'changed':
+          timeline.setState(change.lists);
+          break;
+        case 'overlaps-clip':
+          notify.warning(
+            t(
+              'editor.timeline.speedClipOverlap',
+              'Speed change would overlap the next clip. Move or split clips before slowing this section.',
+            ),
+          );
+          break;
+        case 'overlaps-zoom':
+          notify.warning(
+            t(
+              'editor.timeline.speedZoomOverlap',
+              'Speed change would overlap another zoom. Move or delete the overlapping zoom first.',
+            ),
+          );
+          break;
+      }
+    },
+    handleClipMutedChange(muted: boolean) {
+      changeSelected({ muted });
+    },
+    handleClipShowSourceAudioChange(showSourceAudio: boolean) {
+      changeSelected({ showSourceAudio });
+    },
+    handleClipDelete(id: string) {
+      const changed = deleteClip(timeline.getState(), id);
+      if (!changed) return;
+      timeline.setState(({ selectedClipId }) => ({
+        ...changed,
+        selectedClipId: selectedClipId === id ? null : selectedClipId,
+      }));
+    },
+  };
+}
+
+export type ClipCommands = ReturnType<typeof createClipCommands>;

@@ -1,0 +1,50 @@
+import type { Translate } from '../../locales/i18n';
+import type { Notify } from '../document/documentContext';
+import { type EditorPreferences, loadEditorPreferences } from '../document/editorPreferences';
+import { createEditorStores, type EditorStores } from '../document/editorStores';
+import { connectEditorUi } from '../document/editorUiStore';
+import { createProjectController, type ProjectController } from '../document/projectController';
+import { createEditingController, type EditingController } from './editingController';
+
+/** An editor without its panels. */
+export interface Editor {
+  readonly stores: EditorStores;
+  readonly project: ProjectController;
+  readonly editing: EditingController;
+  /** Starts to work with the window and the main process; returns the way to stop. */
+  connect(): () => void;
+}
+
+export function createEditor({
+  notify,
+  t,
+  captureThumbnail,
+  preferences = loadEditorPreferences(),
+}: {
+  notify: Notify;
+  t: Translate;
+  /** A small picture of the edit as a PNG data URL, null when there is nothing to draw. */
+  captureThumbnail(stores: EditorStores): Promise<string | null>;
+  preferences?: EditorPreferences;
+}): Editor {
+  const stores = createEditorStores(preferences);
+  const project = createProjectController({
+    stores,
+    notify,
+    t,
+    captureThumbnail: () => captureThumbnail(stores),
+  });
+  const editing = createEditingController({ stores, projectController: project, notify, t });
+  return {
+    stores,
+    project,
+    editing,
+    connect() {
+      const stops = [connectEditorUi(stores.ui), project.connect(), editing.connect()];
+      void project.refreshProjectLibrary();
+      return () => {
+        for (const stop of stops) stop();
+      };
+    },
+  };
+}

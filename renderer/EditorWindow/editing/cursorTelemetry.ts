@@ -1,0 +1,106 @@
+import { findBridge } from '../../../bridge/page';
+import type { CursorTelemetrySample } from '../../../bridge/records/recording';
+import type { TrimRegion } from '../../projectPersistence/types';
+import type { EditorStores } from '../document/editorStores';
+import { prepareCursorTelemetry } from './cursorInteractions';
+import { findKeptRange, loopCursorTelemetry } from './loopCursor';
+import { rememberLatest } from './timelineProjection';
+
+/** Computed when read, and again only after the telemetry or what it depends on has changed. */
+export interface CursorTelemetryViews {
+  /** Cleaned, with the cursor's shapes filled in. */
+  readonly normalizedCursorTelemetry: readonly CursorTelemetrySample[];
+  /** What is drawn: the same, or played in a loop. */
+  readonly effectiveCursorTelemetry: readonly CursorTelemetrySample[];
+}
+
+export function createCursorTelemetryViews({
+  timeline,
+  ui,
+  appearance,
+}: Pick<EditorStores, 'timeline' | 'ui' | 'appearance'>): CursorTelemetryViews {
+  const normalize = rememberLatest(
+    (samples: readonly CursorTelemetrySample[], durationSeconds: number) => {
+      const durationMs = Math.round(durationSeconds * 1000);
+      // Nothing is cut off while the length isn't known yet.
+      return prepareCursorTelemetry(samples, durationMs > 0 ? durationMs : Number.MAX_SAFE_INTEGER);
+    },
+  );
+  const loop = rememberLatest(
+    (
+      samples: readonly CursorTelemetrySample[],
+      durationSeconds: number,
+      trims: readonly TrimRegion[],
+    ) => {
+      const kept = findKeptRange(durationSeconds, trims);
+      return kept ? loopCursorTelemetry(samples, kept.endMs, kept.startMs) : samples;
+    },
+  );
+  return {
+    get normalizedCursorTelemetry() {
+      return normalize(timeline.getState().cursorTelemetry, ui.getState().duration);
+    },
+    get effectiveCursorTelemetry() {
+      const samples = this.normalizedCursorTelemetry;
+      if (!appearance.getState().loopCursor || samples.length < 2) return samples;
+      return loop(samples, ui.getState().duration, timeline.getState().trimRegions);
+    },
+  };
+}
+
+const RETRY_MS = 350;
+const MOST_RETRIES = 12;
+
+/**
+ * Loads the telemetry of the open source. That of a fresh recording may still be on its way, so it
+ * is asked for again while its zooms wait for it. Returns the way to stop.
+ */
+export function loadCursorTelemetry({
+  timeline,
+  project,
+  ui,
+}: Pick<EditorStores, 'timeline' | 'project' | 'ui'>): () => void {
+  let load = 0;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+
+  const isAwaited = (videoPath: string) => {
+    const { pendingFreshRecordingAutoZoomPathRef, autoSuggestedVideoPathRef } = ui.getState();
+    return (
+      pendingFreshRecordingAutoZoomPathRef.current === videoPath &&
+      autoSuggestedVideoPathRef.current !== videoPath
+    );
+  };
+
+  const request = async (videoPath: string, sourcePath: string, retries: number) => {
+    const current = load;
+    const reply = await findBridge()
+      .getCursorTelemetry?.(sourcePath)
+      .catch(() => undefined);
+    if (current !== load) return;
+    const samples = reply?.success ? reply.samples : [];
+    timeline.setState({ cursorTelemetry: samples, cursorTelemetrySourcePath: sourcePath });
+    if (samples.length === 0 && retries < MOST_RETRIES && isAwaited(videoPath)) {
+      timer = setTimeout(() => void request(videoPath, sourcePath, retries + 1), RETRY_MS);
+    }
+  };
+
+  const start = () => {
+    load++;
+    clearTimeout(timer);
+    const { videoPath, videoSourcePath } = project.getState();
+    if (videoPath && videoSourcePath) void request(videoPath, videoSourcePath, 0);
+    else timeline.setState({ cursorTelemetry: [], cursorTelemetrySourcePath: null });
+  };
+
+  start();
+  const stopWatching = project.subscribe((now, before) => {
+    if (now.videoPath !== before.videoPath || now.videoSourcePath !== before.videoSourcePath) {
+      start();
+    }
+  });
+  return () => {
+    stopWatching();
+    clearTimeout(timer);
+    load++;
+  };
+}

@@ -1,0 +1,333 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import type { CursorTelemetrySample } from '../../../bridge/records/recording';
+import { createTestDocument } from '../document/testing';
+import type { PreviewControls } from '../document/windowParts';
+import { createEditingController } from './editingController';
+import { listenToEditorKeys } from './editorKeys';
+
+let disconnect: (() => void)[] = [];
+
+beforeEach(() => {
+  vi.useFakeTimers();
+});
+
+afterEach(() => {
+  for (const stop of disconnect) stop();
+  disconnect = [];
+  vi.useRealTimers();
+  globalThis.quillaryBridge = undefined;
+});
+
+const settle = () => vi.advanceTimersByTimeAsync(0);
+
+interface Opened {
+  editor?: object;
+  durationSeconds?: number;
+  videoSize?: [width: number, height: number];
+  telemetry?: () => CursorTelemetrySample[];
+  isFresh?: boolean;
+}
+
+async function open({
+  editor,
+  durationSeconds = 10.5,
+  videoSize = [1920, 1080],
+  telemetry = () => [],
+}: Opened = {}) {
+  const { main, stores, controller, toasts } = createTestDocument();
+  const getCursorTelemetry = vi.fn(async () => ({ success: true, samples: telemetry() }));
+  globalThis.quillaryBridge = { ...main.bridge, getCursorTelemetry };
+  const editing = createEditingController({
+    stores,
+    projectController: controller,
+    notify: {
+      success: (text) => toasts.push(text),
+      error: (text) => toasts.push(text),
+      info: (text) => toasts.push(text),
+      warning: (text) => toasts.push(text),
+    },
+    t: (_key, defaultText) => defaultText ?? '',
+  });
+  disconnect = [controller.connect(), editing.connect()];
+  if (editor) {
+    main.addProject('/p/a.quillary', '/v/a.mp4', editor);
+    main.current.project = '/p/a.quillary';
+  } else {
+    main.current.session = { videoPath: '/v/a.mp4' };
+  }
+  await controller.openStartupDocument({ smoke: { enabled: false }, dev: {} });
+  const video = {
+    paused: true,
+    ended: false,
+    currentTime: 0,
+    videoWidth: videoSize[0],
+    videoHeight: videoSize[1],
+  };
+  const preview: PreviewControls = {
+    video: video as HTMLVideoElement,
+    play: vi.fn(async () => {
+      video.paused = false;
+    }),
+    pause: vi.fn(() => {
+      video.paused = true;
+    }),
+    cancelCaptionEdit: vi.fn(),
+    refreshFrame: async () => {},
+  };
+  const { ui, timeline } = stores;
+  ui.getState().videoPlaybackRef.current = preview;
+  ui.setState({ appPlatform: 'linux', isPreviewReady: true, duration: durationSeconds });
+  await settle();
+  return {
+    stores,
+    editing,
+    controller,
+    video,
+    preview,
+    toasts,
+    getCursorTelemetry,
+    clipSpans: () =>
+      timeline.getState().clipRegions.map(({ id, startMs, endMs }) => [id, startMs, endMs]),
+  };
+}
+
+describe('the clips of a source', () => {
+  test('start as one over its length, which grows until it is edited', async () => {
+    const { stores, editing, controller, clipSpans } = await open();
+    expect(clipSpans()).toEqual([['clip-1', 0, 10_500]]);
+    stores.ui.setState({ duration: 10.54 });
+    expect(clipSpans()).toEqual([['clip-1', 0, 10_540]]);
+    expect(controller.history.state.getState().canUndo).toBe(false);
+
+    editing.clipCommands.handleClipSplit(4000);
+    stores.ui.setState({ duration: 11 });
+    expect(clipSpans()).toEqual([
+      ['clip-2', 0, 4000],
+      ['clip-3', 4000, 10_540],
+    ]);
+    expect(stores.timeline.getState().trimRegions).toMatchObject([
+      { startMs: 10_540, endMs: 11_000 },
+    ]);
+    controller.history.handleUndo();
+    expect(clipSpans()).toEqual([['clip-1', 0, 11_000]]);
+    expect(controller.history.state.getState().canUndo).toBe(false);
+  });
+
+  test('come from the trims of an older project, which stays saved', async () => {
+    const trimRegions = [{ id: 'trim-1', startMs: 1000, endMs: 5000 }];
+    const { clipSpans, stores, controller } = await open({
+      editor: { trimRegions },
+      durationSeconds: 8,
+    });
+    expect(clipSpans()).toEqual([
+      ['clip-1', 0, 1000],
+      ['clip-2', 5000, 8000],
+    ]);
+    expect(stores.ui.getState().nextClipIdRef.current).toBe(3);
+    expect(controller.status.hasUnsavedChanges).toBe(false);
+  });
+
+  test('are edited in one step together with what lies over them', async () => {
+    const { stores, editing, controller } = await open();
+    editing.zoomCommands.handleZoomAdded({ start: 1000, end: 2000 });
+    await settle();
+    editing.clipCommands.handleSelectClip('clip-1');
+    editing.clipCommands.handleClipDelete('clip-1');
+    await settle();
+    expect(stores.timeline.getState()).toMatchObject({ zoomRegions: [], selectedClipId: null });
+    controller.history.handleUndo();
+    expect(stores.timeline.getState().zoomRegions).toHaveLength(1);
+    expect(stores.timeline.getState().clipRegions).toHaveLength(1);
+  });
+});
+
+describe('the projection', () => {
+  const editor = {
+    clipRegions: [{ id: 'clip-1', startMs: 0, endMs: 5000, sourceStartMs: 5000, speed: 1 }],
+    zoomRegions: [{ id: 'zoom-1', startMs: 1000, endMs: 2000 }],
+    autoCaptions: [{ id: 'caption-1', startMs: 6000, endMs: 7000, text: 'hi' }],
+  };
+
+  test('puts each list on the clock of its readers, and keeps it while nothing changes', async () => {
+    const { stores, editing } = await open({ editor });
+    const { projection } = editing;
+    expect(projection.effectiveZoomRegions).toMatchObject([{ startMs: 6000, endMs: 7000 }]);
+    expect(projection.effectiveCaptionRegions).toMatchObject([{ startMs: 1000, endMs: 2000 }]);
+    stores.ui.setState({ currentTime: 7 });
+    expect(projection.timelinePlayheadTime).toBe(2);
+    const zooms = projection.effectiveZoomRegions;
+    stores.timeline.setState({ selectedZoomId: 'zoom-1' });
+    expect(projection.effectiveZoomRegions).toBe(zooms);
+  });
+
+  test('carries captions and seeks between timeline and recording', async () => {
+    const { stores, editing, video } = await open({ editor });
+    editing.captionCommands.handleCaptionAdded({ start: 3000, end: 4500 });
+    const { autoCaptions, selectedCaptionId } = stores.timeline.getState();
+    expect(autoCaptions.at(-1)).toMatchObject({
+      id: selectedCaptionId,
+      startMs: 8000,
+      endMs: 9500,
+    });
+    expect(stores.ui.getState().activeEffectSection).toBe('caption');
+    expect(video.currentTime).toBe(8);
+    editing.captionCommands.handleSelectCaption('caption-1');
+    expect(video.currentTime).toBe(6);
+  });
+});
+
+test('skipping goes to the nearest marker that is not reached yet, else five seconds', async () => {
+  const { stores, editing, video } = await open({ durationSeconds: 10 });
+  const skip = (seconds: number) => {
+    stores.ui.setState({ currentTime: seconds });
+    editing.playback.handlePreviewSkipBack();
+    const back = video.currentTime;
+    editing.playback.handlePreviewSkipForward();
+    return [back, video.currentTime];
+  };
+  expect(skip(9.98)).toEqual([4.98, 10]);
+  const keyframes = [8000, 2000, 5000].map((time) => ({ id: `${time}`, time }));
+  const nothing = () => {};
+  stores.ui.getState().timelineRef.current = {
+    addZoom: nothing,
+    suggestZooms: nothing,
+    splitClip: nothing,
+    addAnnotation: nothing,
+    addAudio: nothing,
+    keyframes,
+  };
+  expect(skip(6)).toEqual([5, 8]);
+  expect(skip(5.04)).toEqual([2, 8]);
+});
+
+describe('zooms for a fresh recording', () => {
+  const clicks = (count: number): CursorTelemetrySample[] =>
+    Array.from({ length: count }, (_, index) => ({ timeMs: index * 10, cx: 0.5, cy: 0.5 }));
+
+  test('are suggested once, half a second after the last telemetry', async () => {
+    let samples: CursorTelemetrySample[] = [];
+    const { stores, getCursorTelemetry } = await open({ telemetry: () => samples });
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(getCursorTelemetry.mock.calls.length).toBeGreaterThan(1);
+    samples = clicks(350);
+    await vi.advanceTimersByTimeAsync(350);
+    stores.timeline.setState({ cursorTelemetry: clicks(900) });
+    await vi.advanceTimersByTimeAsync(499);
+    expect(stores.ui.getState().autoSuggestZoomsTrigger).toBe(0);
+    await vi.advanceTimersByTimeAsync(1);
+    expect(stores.ui.getState().autoSuggestZoomsTrigger).toBe(1);
+    stores.ui.setState({ isPreviewReady: false });
+    stores.ui.setState({ isPreviewReady: true });
+    await vi.advanceTimersByTimeAsync(5000);
+    expect(stores.ui.getState().autoSuggestZoomsTrigger).toBe(1);
+  });
+
+  test('are suggested although the preview was rebuilt in between', async () => {
+    const { stores } = await open({ telemetry: () => clicks(9) });
+    await vi.advanceTimersByTimeAsync(300);
+    stores.ui.setState({ isPreviewReady: false });
+    await settle();
+    stores.ui.setState({ isPreviewReady: true });
+    await vi.advanceTimersByTimeAsync(500);
+    expect(stores.ui.getState().autoSuggestZoomsTrigger).toBe(1);
+  });
+
+  test.each([
+    ['portrait', async () => open({ telemetry: () => clicks(9), videoSize: [1080, 1920] })],
+    [
+      'already zoomed by the user',
+      async () => {
+        const opened = await open({ telemetry: () => clicks(9) });
+        opened.editing.zoomCommands.handleZoomAdded({ start: 0, end: 1000 });
+        opened.editing.zoomCommands.handleZoomDelete('zoom-1');
+        return opened;
+      },
+    ],
+  ])('are not suggested for one that is %s', async (_, openRecording) => {
+    const { stores } = await openRecording();
+    await vi.advanceTimersByTimeAsync(5000);
+    expect(stores.ui.getState().autoSuggestZoomsTrigger).toBe(0);
+  });
+});
+
+test('sound is added at the playhead on the first free track', async () => {
+  const { stores, editing, toasts } = await open({ durationSeconds: 60 });
+  const addFile = async (track?: number) => {
+    globalThis.quillaryBridge = {
+      openAudioFilePicker: async () => ({ success: true, path: '/a.mp3' }),
+    };
+    vi.stubGlobal(
+      'Audio',
+      class {
+        duration = 30;
+        onloadedmetadata = () => {};
+        set src(_: string) {
+          queueMicrotask(() => this.onloadedmetadata());
+        }
+        removeAttribute() {}
+        load() {}
+      },
+    );
+    await editing.handleAddAudio(track);
+    vi.unstubAllGlobals();
+  };
+  editing.audioCommands.handleAudioAdded({ start: 40_000, end: 55_000 }, '/b.mp3', 0);
+  stores.ui.setState({ currentTime: 50 });
+  await addFile(0);
+  expect(toasts).toEqual(['Cannot place audio here']);
+  await addFile();
+  expect(stores.timeline.getState().audioRegions.at(-1)).toMatchObject({
+    id: 'audio-2',
+    startMs: 50_000,
+    endMs: 60_000,
+    trackIndex: 1,
+    audioPath: '/a.mp3',
+  });
+});
+
+test('an annotation that changes its type and back keeps what was typed', async () => {
+  const { stores, editing } = await open();
+  const commands = editing.annotationCommands;
+  commands.handleAnnotationAdded({ start: 0, end: 1000 });
+  commands.handleAnnotationContentChange('annotation-1', 'Mine');
+  commands.handleAnnotationTypeChange('annotation-1', 'blur');
+  const read = () => stores.timeline.getState().annotationRegions[0];
+  expect(read()).toMatchObject({ type: 'blur', content: '', blurIntensity: 20 });
+  commands.handleAnnotationTypeChange('annotation-1', 'text');
+  expect(read()?.content).toBe('Mine');
+});
+
+describe('keys', () => {
+  const press = (target: EventTarget, init: KeyboardEventInit) =>
+    target.dispatchEvent(
+      new KeyboardEvent('keydown', { bubbles: true, cancelable: true, ...init }),
+    );
+
+  test.each([
+    [false, { key: 'z', ctrlKey: true }, 'undo'],
+    [false, { key: 'Z', ctrlKey: true, shiftKey: true }, 'redo'],
+    [false, { key: 'y', ctrlKey: true }, 'redo'],
+    [true, { key: 'y', ctrlKey: true }, undefined],
+    [true, { key: 'z', metaKey: true }, 'undo'],
+    [false, { key: 'z', ctrlKey: true, altKey: true }, undefined],
+    [false, { key: ' ' }, 'play'],
+  ])('on macOS: %s, %j means %s', (isMac, init, meaning) => {
+    const done: string[] = [];
+    const stop = listenToEditorKeys({
+      isMac,
+      isPlayPause: (event) => event.key === ' ',
+      history: { handleUndo: () => done.push('undo'), handleRedo: () => done.push('redo') },
+      togglePlayPause: () => done.push('play'),
+    });
+    const field = document.body.appendChild(document.createElement('textarea'));
+    press(field, init);
+    expect(done).toEqual([]);
+    const slider = document.body.appendChild(document.createElement('input'));
+    slider.type = 'range';
+    press(slider, init);
+    stop();
+    press(slider, init);
+    expect(done).toEqual(meaning ? [meaning] : []);
+  });
+});

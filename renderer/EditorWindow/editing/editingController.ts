@@ -1,0 +1,101 @@
+import type { Translate } from '../../locales/i18n';
+import type { Notify } from '../document/documentContext';
+import type { EditorStores } from '../document/editorStores';
+import type { ProjectController } from '../document/projectController';
+import { type Cell, cell } from '../document/valueStore';
+import { createAddAudio } from './addAudioFromFile';
+import { type AnnotationCommands, createAnnotationCommands } from './annotationCommands';
+import { type AudioCommands, createAudioCommands } from './audioCommands';
+import { type CaptionCommands, createCaptionCommands } from './captionCommands';
+import { type ClipCommands, createClipCommands } from './clipCommands';
+import { keepClipsSetUp } from './clipSetup';
+import {
+  type CursorTelemetryViews,
+  createCursorTelemetryViews,
+  loadCursorTelemetry,
+} from './cursorTelemetry';
+import { suggestZoomsForFreshRecording } from './freshRecordingZooms';
+import {
+  createPlaybackCommands,
+  type PlaybackCommands,
+  type SourceAudioPlayback,
+} from './playbackCommands';
+import { dropLostSelections } from './selection';
+import { createTimelineProjection, type TimelineProjection } from './timelineProjection';
+import { createZoomCommands, type ZoomCommands } from './zoomCommands';
+
+/** Turns what the user does into edits. Its members stay the same as long as the window lives. */
+export interface EditingController {
+  readonly cursor: CursorTelemetryViews;
+  readonly projection: TimelineProjection;
+  readonly playback: PlaybackCommands;
+  /** Filled by whoever plays the recording's separate sound files. */
+  readonly sourceAudioRef: Cell<SourceAudioPlayback | null>;
+  readonly zoomCommands: ZoomCommands;
+  readonly clipCommands: ClipCommands;
+  readonly audioCommands: AudioCommands;
+  readonly annotationCommands: AnnotationCommands;
+  readonly captionCommands: CaptionCommands;
+  /** Lets the user choose a sound file for the playhead's place. */
+  handleAddAudio(wantedTrack?: number): Promise<void>;
+  handleSelectAnnotation(id: string | null): void;
+  handleAutoSuggestZoomsConsumed(): void;
+  /** Starts to follow the document; returns the way to stop. */
+  connect(): () => void;
+}
+
+export function createEditingController({
+  stores,
+  projectController,
+  notify,
+  t,
+}: {
+  stores: EditorStores;
+  projectController: Pick<ProjectController, 'makeOwnChange'>;
+  notify: Notify;
+  t: Translate;
+}): EditingController {
+  const { timeline, ui } = stores;
+  const cursor = createCursorTelemetryViews(stores);
+  const projection = createTimelineProjection(stores);
+  const sourceAudioRef = cell<SourceAudioPlayback | null>(null);
+  const playback = createPlaybackCommands(stores, projection, sourceAudioRef);
+  const audioCommands = createAudioCommands(stores);
+  return {
+    cursor,
+    projection,
+    playback,
+    sourceAudioRef,
+    zoomCommands: createZoomCommands(stores),
+    clipCommands: createClipCommands(stores, { notify, t }),
+    audioCommands,
+    annotationCommands: createAnnotationCommands(stores),
+    captionCommands: createCaptionCommands(stores, projection, playback),
+    handleAddAudio: createAddAudio({
+      stores,
+      projection,
+      notify,
+      addAudio: audioCommands.handleAudioAdded,
+    }),
+    handleSelectAnnotation(id) {
+      timeline.setState({
+        selectedAnnotationId: id,
+        ...(id === null
+          ? {}
+          : { selectedZoomId: null, selectedAudioId: null, selectedCaptionId: null }),
+      });
+    },
+    handleAutoSuggestZoomsConsumed: () => ui.getState().setAutoSuggestZoomsTrigger(0),
+    connect() {
+      const stops = [
+        keepClipsSetUp(stores, projectController.makeOwnChange),
+        loadCursorTelemetry(stores),
+        suggestZoomsForFreshRecording(stores, cursor),
+        dropLostSelections(stores),
+      ];
+      return () => {
+        for (const stop of stops) stop();
+      };
+    },
+  };
+}

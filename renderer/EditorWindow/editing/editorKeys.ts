@@ -1,0 +1,60 @@
+import type { EditorHistory } from '../document/editorHistory';
+
+/** Kinds of input that take no text: keys pressed there belong to the editor. */
+const TEXTLESS_INPUTS = [
+  'range',
+  'checkbox',
+  'radio',
+  'button',
+  'submit',
+  'reset',
+  'color',
+  'file',
+];
+
+function isTyping({ target }: KeyboardEvent): boolean {
+  if (target instanceof HTMLInputElement) return !TEXTLESS_INPUTS.includes(target.type);
+  return (
+    target instanceof HTMLTextAreaElement ||
+    (target instanceof HTMLElement && target.isContentEditable)
+  );
+}
+
+type HistoryStep = 'undo' | 'redo';
+
+/** Null when the keys mean neither. */
+function readHistoryStep(event: KeyboardEvent, isMac: boolean): HistoryStep | null {
+  if (event.altKey || !(isMac ? event.metaKey : event.ctrlKey)) return null;
+  const key = event.key.toLowerCase();
+  if (key === 'z') return event.shiftKey ? 'redo' : 'undo';
+  return key === 'y' && !isMac && !event.metaKey ? 'redo' : null;
+}
+
+/**
+ * The keys that work wherever the focus is, but for text fields, which keep their own. Listens
+ * before any control does; returns the way to stop.
+ */
+export function listenToEditorKeys({
+  isMac,
+  isPlayPause,
+  history,
+  togglePlayPause,
+}: {
+  isMac: boolean;
+  /** Whether the keys are those that the user has chosen for playing and pausing. */
+  isPlayPause(event: KeyboardEvent): boolean;
+  history: Pick<EditorHistory, 'handleUndo' | 'handleRedo'>;
+  togglePlayPause(): void;
+}): () => void {
+  const handleKey = (event: KeyboardEvent) => {
+    if (isTyping(event)) return;
+    const step = readHistoryStep(event, isMac);
+    if (!step && !isPlayPause(event)) return;
+    event.preventDefault();
+    if (step === 'undo') history.handleUndo();
+    else if (step === 'redo') history.handleRedo();
+    else togglePlayPause();
+  };
+  window.addEventListener('keydown', handleKey, true);
+  return () => window.removeEventListener('keydown', handleKey, true);
+}

@@ -1,0 +1,80 @@
+import type { EditorStores } from '../document/editorStores';
+import type { Cell } from '../document/valueStore';
+import type { TimelineProjection } from './timelineProjection';
+
+/** The recording's separate sound files and the added sound, which play beside the video. */
+export interface SourceAudioPlayback {
+  playSourceAudioPreview(): void;
+  pauseSourceAudioPreview(): void;
+}
+
+const SKIP_SECONDS = 5;
+/** So close to the playhead a marker counts as reached. */
+const REACHED_MS = 50;
+
+export function createPlaybackCommands(
+  { ui }: Pick<EditorStores, 'ui'>,
+  projection: TimelineProjection,
+  sourceAudio: Cell<SourceAudioPlayback | null>,
+) {
+  const getPreview = () => ui.getState().videoPlaybackRef.current;
+  const getKeyframeTimes = () =>
+    (ui.getState().timelineRef.current?.keyframes ?? []).map((keyframe) => keyframe.time);
+
+  const startPlayback = async () => {
+    const preview = getPreview();
+    if (!preview?.video) return;
+    sourceAudio.current?.playSourceAudioPreview();
+    try {
+      await preview.play();
+    } catch {
+      sourceAudio.current?.pauseSourceAudioPreview();
+    }
+  };
+
+  const pausePlayback = () => {
+    sourceAudio.current?.pauseSourceAudioPreview();
+    getPreview()?.pause();
+  };
+
+  /** Seconds of the timeline. */
+  const handleSeek = (timelineSeconds: number, { pause = false } = {}) => {
+    const video = getPreview()?.video;
+    if (!video) return;
+    if (pause && !video.paused) pausePlayback();
+    video.currentTime = projection.mapTimelineTimeToSourceTime(timelineSeconds * 1000) / 1000;
+  };
+
+  return {
+    startPlayback,
+    pausePlayback,
+    togglePlayPause() {
+      const video = getPreview()?.video;
+      if (!video) return;
+      if (video.paused || video.ended) void startPlayback();
+      else pausePlayback();
+    },
+    handleSeek,
+    handleTimelineSeek: (timelineSeconds: number) => handleSeek(timelineSeconds, { pause: true }),
+    handlePreviewSkipBack() {
+      const playheadMs = projection.timelinePlayheadTime * 1000;
+      const before = getKeyframeTimes().filter((time) => time < playheadMs - REACHED_MS);
+      handleSeek(
+        before.length > 0
+          ? Math.max(...before) / 1000
+          : Math.max(0, projection.timelinePlayheadTime - SKIP_SECONDS),
+      );
+    },
+    handlePreviewSkipForward() {
+      const playheadMs = projection.timelinePlayheadTime * 1000;
+      const after = getKeyframeTimes().filter((time) => time > playheadMs + REACHED_MS);
+      handleSeek(
+        after.length > 0
+          ? Math.min(...after) / 1000
+          : Math.min(projection.timelineDuration, projection.timelinePlayheadTime + SKIP_SECONDS),
+      );
+    },
+  };
+}
+
+export type PlaybackCommands = ReturnType<typeof createPlaybackCommands>;

@@ -1,0 +1,88 @@
+import type { ZoomDepth, ZoomFocus, ZoomMode } from '../../projectPersistence/types';
+import { clampZoomFocus } from '../../projectPersistence/zoomDefaults';
+import type { EditorStores } from '../document/editorStores';
+import {
+  changeRegion,
+  changeSpan,
+  createZoom,
+  removeRegion,
+  type TimelineSpan,
+} from './regionEdits';
+import { leaveSection } from './selection';
+
+export function createZoomCommands({
+  timeline,
+  project,
+  ui,
+}: Pick<EditorStores, 'timeline' | 'project' | 'ui'>) {
+  const { setZoomRegions } = timeline.getState();
+
+  /** A zoom of the user's own is the word on what a fresh recording should zoom to. */
+  const endAutomaticSuggestion = () => {
+    const { videoPath } = project.getState();
+    const { pendingFreshRecordingAutoZoomPathRef: pending, autoSuggestedVideoPathRef } =
+      ui.getState();
+    if (videoPath === null || pending.current !== videoPath) return;
+    autoSuggestedVideoPathRef.current = videoPath;
+    pending.current = null;
+  };
+
+  const addZoom = (span: TimelineSpan, focus: ZoomFocus) => {
+    endAutomaticSuggestion();
+    const zoom = createZoom(`zoom-${ui.getState().nextZoomIdRef.current++}`, span, focus);
+    setZoomRegions((zooms) => [...zooms, zoom]);
+    return zoom;
+  };
+
+  const changeSelected = (
+    change: Parameters<typeof changeRegion<ReturnType<typeof createZoom>>>[2],
+  ) => setZoomRegions((zooms) => changeRegion(zooms, timeline.getState().selectedZoomId, change));
+
+  return {
+    handleSelectZoom(id: string | null) {
+      if (id === null) {
+        timeline.setState({ selectedZoomId: null });
+        leaveSection({ ui }, 'zoom');
+        return;
+      }
+      timeline.setState({
+        selectedZoomId: id,
+        selectedAnnotationId: null,
+        selectedAudioId: null,
+        selectedCaptionId: null,
+      });
+      ui.getState().setActiveEffectSection('zoom');
+    },
+    handleZoomAdded(span: TimelineSpan) {
+      const { id } = addZoom(span, { cx: 0.5, cy: 0.5 });
+      timeline.setState({
+        selectedZoomId: id,
+        selectedAnnotationId: null,
+        selectedCaptionId: null,
+      });
+    },
+    handleZoomSuggested(span: TimelineSpan, focus: ZoomFocus) {
+      addZoom(span, focus);
+    },
+    handleZoomSpanChange(id: string, span: TimelineSpan) {
+      setZoomRegions((zooms) => changeSpan(zooms, id, span));
+    },
+    handleZoomFocusChange(id: string, focus: ZoomFocus) {
+      setZoomRegions((zooms) => changeRegion(zooms, id, () => ({ focus: clampZoomFocus(focus) })));
+    },
+    handleZoomDepthChange(depth: ZoomDepth) {
+      changeSelected((zoom) => ({ depth, focus: clampZoomFocus(zoom.focus, depth) }));
+    },
+    handleZoomModeChange(mode: ZoomMode) {
+      changeSelected(() => ({ mode }));
+    },
+    handleZoomDelete(id: string) {
+      timeline.setState(({ zoomRegions, selectedZoomId }) => ({
+        zoomRegions: removeRegion(zoomRegions, id),
+        selectedZoomId: selectedZoomId === id ? null : selectedZoomId,
+      }));
+    },
+  };
+}
+
+export type ZoomCommands = ReturnType<typeof createZoomCommands>;
