@@ -1,11 +1,11 @@
-import { type ComponentType, lazy, Suspense, useEffect, useLayoutEffect, useState } from 'react';
+import { type ComponentType, useEffect, useLayoutEffect, useState } from 'react';
 import { findBridge } from '../bridge/page';
 import { useI18n } from './locales/i18n';
 import { SplashCard } from './SplashCard';
 import { followThemePreference } from './ui/themePreference';
 
 interface WindowKind {
-  Page: ComponentType;
+  load(): Promise<{ default: ComponentType }>;
   /**
    * Only what the page draws is to be seen of the window. Where the system can't blend windows, the
    * desktop layer cuts it to the elements with the attribute `data-window-shape`, and one with
@@ -14,24 +14,24 @@ interface WindowKind {
   transparent?: boolean;
 }
 
-/** Each kind is loaded when it is drawn, so that a window loads no other window's code. */
+/** Each kind is loaded when it is opened, so that a window loads no other window's code. */
 const windowKinds = new Map<string, WindowKind>(
   Object.entries({
-    'hud-overlay': { Page: lazy(() => import('./HudWindow/HudWindow')), transparent: true },
+    'hud-overlay': { load: () => import('./HudWindow/HudWindow'), transparent: true },
     'source-selector': {
-      Page: lazy(() => import('./SourceSelector/SourceSelectorWindow')),
+      load: () => import('./SourceSelector/SourceSelectorWindow'),
       transparent: true,
     },
     countdown: {
-      Page: lazy(() => import('./CountdownOverlay/CountdownOverlay')),
+      load: () => import('./CountdownOverlay/CountdownOverlay'),
       transparent: true,
     },
     'update-toast': {
-      Page: lazy(() => import('./UpdateToastWindow/UpdateToastWindow')),
+      load: () => import('./UpdateToastWindow/UpdateToastWindow'),
       transparent: true,
     },
-    editor: { Page: lazy(() => import('./EditorWindow/EditorWindow')) },
-    home: { Page: lazy(() => import('./HomeWindow/HomeWindow')) },
+    editor: { load: () => import('./EditorWindow/EditorWindow') },
+    home: { load: () => import('./HomeWindow/HomeWindow') },
   }),
 );
 
@@ -47,6 +47,18 @@ function prepareDocument(windowType: string): void {
   if (windowType === 'hud-overlay') findBridge().hudOverlaySetIgnoreMouse?.(true);
 }
 
+/**
+ * The page of the kind, or nothing until it is loaded. Not by way of Suspense, which holds back for
+ * 300 ms what comes after its fallback.
+ */
+function useWindowPage(kind: WindowKind | undefined): ComponentType | null {
+  const [Page, setPage] = useState<ComponentType | null>(null);
+  useEffect(() => {
+    void kind?.load().then((module) => setPage(() => module.default));
+  }, [kind]);
+  return Page;
+}
+
 /** Decides from the page's address which window this is, and shows it. */
 export function AppRoot() {
   const [windowType] = useState(
@@ -54,6 +66,7 @@ export function AppRoot() {
   );
   const { t } = useI18n();
   const kind = windowKinds.get(windowType);
+  const Page = useWindowPage(kind);
 
   useLayoutEffect(() => {
     prepareDocument(windowType);
@@ -68,9 +81,5 @@ export function AppRoot() {
   }, [title]);
 
   if (!kind) return <SplashCard />;
-  return (
-    <Suspense fallback={null}>
-      <kind.Page />
-    </Suspense>
-  );
+  return Page && <Page />;
 }
