@@ -7,7 +7,7 @@ import {
   DEFAULT_ZOOM_OUT_DURATION_MS,
 } from '../../projectPersistence/zoomDefaults';
 import { DEFAULT_EDITOR_PREFERENCES, type EditorPreferences } from './editorPreferences';
-import { EXPORT_FIELDS, LOOK_FIELDS } from './lookFields';
+import { APPEARANCE_LOOK_FIELDS, pickFields } from './lookFields';
 import { createValueStore, type ValueState } from './valueStore';
 
 /** The look of the edit. */
@@ -19,11 +19,6 @@ export interface AppearanceValues extends AppearanceSettings {
 
 export type AppearanceState = ValueState<AppearanceValues>;
 
-const isAppearanceField = (
-  key: (typeof LOOK_FIELDS)[number],
-): key is Exclude<(typeof LOOK_FIELDS)[number], (typeof EXPORT_FIELDS)[number] | 'aspectRatio'> =>
-  key !== 'aspectRatio' && !(EXPORT_FIELDS as readonly string[]).includes(key);
-
 export function createAppearanceStore(
   preferences: Partial<EditorPreferences>,
 ): StoreApi<AppearanceState> {
@@ -34,11 +29,8 @@ export function createAppearanceStore(
     zoomOutDurationMs: DEFAULT_ZOOM_OUT_DURATION_MS,
     ...preferences,
   };
-  const look = Object.fromEntries(
-    LOOK_FIELDS.filter(isAppearanceField).map((key) => [key, start[key]]),
-  ) as Omit<AppearanceSettings, 'cropRegion' | 'zoomSmoothness' | 'zoomClassicMode'>;
   return createValueStore<AppearanceValues>({
-    ...look,
+    ...pickFields(start, APPEARANCE_LOOK_FIELDS),
     zoomSmoothness: DEFAULT_ZOOM_SMOOTHNESS,
     zoomClassicMode: false,
     cropRegion: DEFAULT_CROP_REGION,

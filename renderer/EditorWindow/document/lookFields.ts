@@ -77,6 +77,15 @@ export const EXPORT_FIELDS = [
   'gifSizePreset',
 ] as const satisfies (keyof ExportSettings)[];
 
+type LookField = (typeof LOOK_FIELDS)[number];
+type ExportField = (typeof EXPORT_FIELDS)[number];
+
+/** The part of a look that the appearance store holds. */
+export const APPEARANCE_LOOK_FIELDS = LOOK_FIELDS.filter(
+  (key): key is Exclude<LookField, ExportField | 'aspectRatio'> =>
+    key !== 'aspectRatio' && !(EXPORT_FIELDS as readonly string[]).includes(key),
+);
+
 /** A new record with exactly these fields, in this order. */
 export function pickFields<From extends object, Key extends keyof From>(
   from: From,

@@ -7,6 +7,8 @@ import {
 } from 'react';
 import { useStore } from 'zustand';
 import { EditorStoresProvider } from '../document/EditorStoresProvider';
+import type { EditorPreset } from '../document/editorPresets';
+import type { EditorPresetsState } from '../document/editorPresetsStore';
 import type { DocumentStatus, ProjectController } from '../document/projectController';
 import type { Editor } from './createEditor';
 import type { CursorTelemetryViews } from './cursorTelemetry';
@@ -42,7 +44,8 @@ function useDerived<Value>(read: (editor: Editor) => Value): Value {
   const editor = useEditor();
   const subscribe = useCallback(
     (listener: () => void) => {
-      const stops = Object.values(editor.stores).map((store) => store.subscribe(listener));
+      const stores = [...Object.values(editor.stores), editor.presets];
+      const stops = stores.map((store) => store.subscribe(listener));
       return () => {
         for (const stop of stops) stop();
       };
@@ -66,6 +69,14 @@ export function useCursorTelemetry<Value>(select: (cursor: CursorTelemetryViews)
 
 export function useDocumentStatus<Value>(select: (status: DocumentStatus) => Value): Value {
   return useDerived((editor) => select(editor.project.status));
+}
+
+export function useEditorPresets<Value>(select: (state: EditorPresetsState) => Value): Value {
+  return useStore(useEditor().presets, select);
+}
+
+export function useCurrentEditorPreset(): EditorPreset | null {
+  return useDerived((editor) => editor.findCurrentPreset());
 }
 
 export function useEditorHistory(): {

@@ -1,6 +1,13 @@
+import type { StoreApi } from 'zustand/vanilla';
 import type { Translate } from '../../locales/i18n';
 import type { Notify } from '../document/documentContext';
 import { type EditorPreferences, loadEditorPreferences } from '../document/editorPreferences';
+import type { EditorPreset } from '../document/editorPresets';
+import {
+  createCurrentPresetReader,
+  createEditorPresetsStore,
+  type EditorPresetsState,
+} from '../document/editorPresetsStore';
 import { createEditorStores, type EditorStores } from '../document/editorStores';
 import { connectEditorUi } from '../document/editorUiStore';
 import { createProjectController, type ProjectController } from '../document/projectController';
@@ -11,6 +18,9 @@ export interface Editor {
   readonly stores: EditorStores;
   readonly project: ProjectController;
   readonly editing: EditingController;
+  readonly presets: StoreApi<EditorPresetsState>;
+  /** The style preset that the current look matches. */
+  findCurrentPreset(): EditorPreset | null;
   /** Starts to work with the window and the main process; returns the way to stop. */
   connect(): () => void;
 }
@@ -34,11 +44,14 @@ export function createEditor({
     t,
     captureThumbnail: () => captureThumbnail(stores),
   });
+  const presets = createEditorPresetsStore({ stores, notify, t });
   const editing = createEditingController({ stores, projectController: project, notify, t });
   return {
     stores,
     project,
     editing,
+    presets,
+    findCurrentPreset: createCurrentPresetReader(stores, presets),
     connect() {
       const stops = [connectEditorUi(stores.ui), project.connect(), editing.connect()];
       void project.refreshProjectLibrary();

@@ -6,6 +6,7 @@ import { type Cell, cell } from '../document/valueStore';
 import { createAddAudio } from './addAudioFromFile';
 import { type AnnotationCommands, createAnnotationCommands } from './annotationCommands';
 import { type AudioCommands, createAudioCommands } from './audioCommands';
+import { type AutoCaptionController, createAutoCaptionController } from './autoCaptions';
 import { type CaptionCommands, createCaptionCommands } from './captionCommands';
 import { type ClipCommands, createClipCommands } from './clipCommands';
 import { keepClipsSetUp } from './clipSetup';
@@ -36,6 +37,7 @@ export interface EditingController {
   readonly audioCommands: AudioCommands;
   readonly annotationCommands: AnnotationCommands;
   readonly captionCommands: CaptionCommands;
+  readonly autoCaption: AutoCaptionController;
   /** Lets the user choose a sound file for the playhead's place. */
   handleAddAudio(wantedTrack?: number): Promise<void>;
   handleSelectAnnotation(id: string | null): void;
@@ -51,7 +53,7 @@ export function createEditingController({
   t,
 }: {
   stores: EditorStores;
-  projectController: Pick<ProjectController, 'makeOwnChange'>;
+  projectController: Pick<ProjectController, 'makeOwnChange' | 'lifecycle'>;
   notify: Notify;
   t: Translate;
 }): EditingController {
@@ -61,6 +63,10 @@ export function createEditingController({
   const sourceAudioRef = cell<SourceAudioPlayback | null>(null);
   const playback = createPlaybackCommands(stores, projection, sourceAudioRef);
   const audioCommands = createAudioCommands(stores);
+  const autoCaption = createAutoCaptionController(
+    { stores, notify, t },
+    projectController.lifecycle,
+  );
   return {
     cursor,
     projection,
@@ -71,6 +77,7 @@ export function createEditingController({
     audioCommands,
     annotationCommands: createAnnotationCommands(stores),
     captionCommands: createCaptionCommands(stores, projection, playback),
+    autoCaption,
     handleAddAudio: createAddAudio({
       stores,
       projection,
@@ -92,6 +99,7 @@ export function createEditingController({
         loadCursorTelemetry(stores),
         suggestZoomsForFreshRecording(stores, cursor),
         dropLostSelections(stores),
+        autoCaption.connect(),
       ];
       return () => {
         for (const stop of stops) stop();

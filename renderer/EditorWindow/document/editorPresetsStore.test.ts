@@ -1,0 +1,89 @@
+import { afterEach, expect, test } from 'vitest';
+import { translateMessage } from '../../locales/translateMessage';
+import { DEFAULT_EDITOR_PREFERENCES } from './editorPreferences';
+import { createCurrentPresetReader, createEditorPresetsStore } from './editorPresetsStore';
+import { createEditorStores } from './editorStores';
+
+afterEach(() => {
+  globalThis.quillaryBridge = undefined;
+});
+
+function createPresets() {
+  let canStore = true;
+  const stored: Record<string, unknown> = {};
+  globalThis.quillaryBridge = {
+    getAppSetting: (key) => stored[key] ?? null,
+    setAppSetting: (key, value) => {
+      if (canStore) stored[key] = value;
+      return canStore;
+    },
+  };
+  const stores = createEditorStores(DEFAULT_EDITOR_PREFERENCES);
+  const toasts: string[] = [];
+  const toast = (text: string) => toasts.push(text);
+  const presets = createEditorPresetsStore({
+    stores,
+    notify: { success: toast, error: toast, info: toast, warning: toast },
+    t: (key, defaultText, values) => translateMessage('en', key, defaultText, values),
+  });
+  const findCurrent = createCurrentPresetReader(stores, presets);
+  return {
+    stores,
+    presets,
+    toasts,
+    currentName: () => findCurrent()?.name ?? null,
+    save(name: string) {
+      presets.getState().setPresetNameDraft(name);
+      presets.getState().handleSavePresetSubmit();
+    },
+    refuseStoring() {
+      canStore = false;
+    },
+  };
+}
+
+test('the preset that the look matches is the current one', () => {
+  const { stores, save, currentName } = createPresets();
+  save(' My  look ');
+  expect(currentName()).toBe('My look');
+  const { wallpaper, setWallpaper } = stores.appearance.getState();
+  setWallpaper('#000000');
+  expect(currentName()).toBeNull();
+  setWallpaper(wallpaper);
+  expect(currentName()).toBe('My look');
+});
+
+test('applying a preset changes the whole look but not the webcam file', () => {
+  const { stores, presets, save, currentName } = createPresets();
+  stores.ui.setState({ aspectRatio: '1:1' });
+  stores.exportSettings.setState({ exportFormat: 'gif' });
+  save('Square');
+  stores.ui.setState({ aspectRatio: '16:9' });
+  stores.exportSettings.setState({ exportFormat: 'mp4' });
+  stores.appearance
+    .getState()
+    .setWebcam((webcam) => ({ ...webcam, sourcePath: '/cam.webm', size: 90 }));
+  presets.getState().handleApplyEditorPreset(presets.getState().editorPresets[0]!.id);
+  expect(stores.ui.getState().aspectRatio).toBe('1:1');
+  expect(stores.exportSettings.getState().exportFormat).toBe('gif');
+  expect(stores.appearance.getState().webcam).toMatchObject({ sourcePath: '/cam.webm', size: 40 });
+  expect(currentName()).toBe('Square');
+});
+
+test('names are needed once each, and what could not be stored is not shown', () => {
+  const { presets, save, toasts, refuseStoring } = createPresets();
+  save('  ');
+  save('Look');
+  save('LOOK');
+  refuseStoring();
+  save('Other');
+  presets.getState().handleDeleteEditorPreset(presets.getState().editorPresets[0]!.id);
+  expect(toasts).toEqual([
+    'Enter a preset name.',
+    'Saved preset "Look"',
+    'A preset with that name already exists.',
+    'Could not save that preset. Check your browser storage settings and try again.',
+    'Could not delete that preset. Check your browser storage settings and try again.',
+  ]);
+  expect(presets.getState().editorPresets).toHaveLength(1);
+});

@@ -1,0 +1,189 @@
+import type { StoreApi } from 'zustand/vanilla';
+import type { DocumentContext } from './documentContext';
+import {
+  collapseWhiteSpace,
+  type EditorPreset,
+  type EditorPresetSnapshot,
+  loadEditorPresets,
+  presetSnapshotKey,
+  saveEditorPresets,
+  withoutWebcamSource,
+} from './editorPresets';
+import type { EditorStores } from './editorStores';
+import { APPEARANCE_LOOK_FIELDS, EXPORT_FIELDS, LOOK_FIELDS, pickFields } from './lookFields';
+import { createValueStore, type ValueState } from './valueStore';
+
+export interface EditorPresetsValues {
+  /** Newest first. */
+  editorPresets: EditorPreset[];
+  /** The one applied or saved last. */
+  activeEditorPresetId: string | null;
+  presetPopoverOpen: boolean;
+  presetNameDraft: string;
+}
+
+export interface EditorPresetsActions {
+  /** Closing forgets the name typed. */
+  setPresetPopoverOpen(isOpen: boolean): void;
+  handleApplyEditorPreset(id: string): void;
+  handleDeleteEditorPreset(id: string): void;
+  /** Saves the current look under the name typed. */
+  handleSavePresetSubmit(): void;
+}
+
+export type EditorPresetsState = ValueState<EditorPresetsValues, EditorPresetsActions>;
+
+function readCurrentLook({
+  appearance,
+  timeline,
+  exportSettings,
+  ui,
+}: EditorStores): EditorPresetSnapshot {
+  const { cropRegion, ...look } = appearance.getState();
+  const { aspectRatio, whisperExecutablePath, whisperModelPath } = ui.getState();
+  const { webcam, ...fields } = pickFields(
+    { ...look, ...pickFields(exportSettings.getState(), EXPORT_FIELDS), aspectRatio },
+    LOOK_FIELDS,
+  );
+  return {
+    ...fields,
+    webcam: withoutWebcamSource(webcam),
+    borderRadiusUnit: 'percent',
+    cropRegion,
+    autoCaptionSettings: timeline.getState().autoCaptionSettings,
+    whisperExecutablePath,
+    whisperModelPath,
+  };
+}
+
+function applyLook(stores: EditorStores, snapshot: EditorPresetSnapshot): void {
+  const { aspectRatio, whisperExecutablePath, whisperModelPath, autoCaptionSettings } = snapshot;
+  stores.appearance.setState(({ webcam }) => ({
+    ...pickFields(
+      { ...snapshot, webcam: { ...snapshot.webcam, sourcePath: webcam.sourcePath } },
+      APPEARANCE_LOOK_FIELDS,
+    ),
+    cropRegion: snapshot.cropRegion,
+  }));
+  stores.exportSettings.setState(pickFields(snapshot, EXPORT_FIELDS));
+  stores.timeline.setState({ autoCaptionSettings });
+  stores.ui.setState({ aspectRatio, whisperExecutablePath, whisperModelPath });
+}
+
+/**
+ * Tells which preset the current look matches, if any. Asked on every change of a store, so it
+ * compares looks only after one of their values was replaced.
+ */
+export function createCurrentPresetReader(
+  stores: EditorStores,
+  presets: StoreApi<EditorPresetsState>,
+): () => EditorPreset | null {
+  const keys = new WeakMap<EditorPreset, string>();
+  const keyOf = (preset: EditorPreset) => {
+    const key = keys.get(preset) ?? presetSnapshotKey(preset.snapshot);
+    keys.set(preset, key);
+    return key;
+  };
+  let compared: { values: unknown[]; match: EditorPreset | null } | null = null;
+  return () => {
+    const { editorPresets, activeEditorPresetId } = presets.getState();
+    const { webcam } = stores.appearance.getState();
+    const look = readCurrentLook(stores);
+    const values = Object.values({ ...look, webcam, editorPresets, activeEditorPresetId });
+    if (!compared?.values.every((value, index) => Object.is(value, values[index]))) {
+      const key = presetSnapshotKey(look);
+      const matching = editorPresets.filter((preset) => keyOf(preset) === key);
+      const active = matching.find((preset) => preset.id === activeEditorPresetId);
+      compared = { values, match: active ?? matching[0] ?? null };
+    }
+    return compared.match;
+  };
+}
+
+export function createEditorPresetsStore({
+  stores,
+  notify,
+  t,
+}: Pick<DocumentContext, 'stores' | 'notify' | 't'>): StoreApi<EditorPresetsState> {
+  return createValueStore<EditorPresetsValues, EditorPresetsActions>(
+    {
+      editorPresets: loadEditorPresets(),
+      activeEditorPresetId: null,
+      presetPopoverOpen: false,
+      presetNameDraft: '',
+    },
+    ({ getState, setState }) => {
+      const find = (id: string) => getState().editorPresets.find((preset) => preset.id === id);
+      const say = (key: string, text: string, { name }: EditorPreset) =>
+        notify.success(t(`editor.presets.toasts.${key}`, text, { name }));
+      return {
+        setPresetPopoverOpen(isOpen) {
+          setState({ presetPopoverOpen: isOpen, ...(isOpen ? {} : { presetNameDraft: '' }) });
+        },
+        handleApplyEditorPreset(id) {
+          const preset = find(id);
+          if (!preset) return;
+          setState({ activeEditorPresetId: id });
+          applyLook(stores, preset.snapshot);
+          say('applied', 'Applied preset "{{name}}"', preset);
+        },
+        handleDeleteEditorPreset(id) {
+          const preset = find(id);
+          if (!preset) return;
+          const editorPresets = getState().editorPresets.filter((other) => other !== preset);
+          if (!saveEditorPresets(editorPresets)) {
+            notify.error(
+              t(
+                'editor.presets.errors.deleteFailed',
+                'Could not delete that preset. Check your browser storage settings and try again.',
+              ),
+            );
+            return;
+          }
+          setState({ editorPresets });
+          say('deleted', 'Deleted preset "{{name}}"', preset);
+        },
+        handleSavePresetSubmit() {
+          const name = collapseWhiteSpace(getState().presetNameDraft);
+          if (!name) {
+            notify.error(t('editor.presets.errors.nameRequired', 'Enter a preset name.'));
+            return;
+          }
+          const { editorPresets } = getState();
+          const isTaken = editorPresets.some(
+            (preset) => preset.name.toLocaleLowerCase() === name.toLocaleLowerCase(),
+          );
+          if (isTaken) {
+            notify.error(
+              t('editor.presets.errors.duplicateName', 'A preset with that name already exists.'),
+            );
+            return;
+          }
+          const now = new Date().toISOString();
+          const preset: EditorPreset = {
+            id: crypto.randomUUID(),
+            name,
+            createdAt: now,
+            updatedAt: now,
+            snapshot: readCurrentLook(stores),
+          };
+          if (!saveEditorPresets([preset, ...editorPresets])) {
+            notify.error(
+              t(
+                'editor.presets.errors.saveFailed',
+                'Could not save that preset. Check your browser storage settings and try again.',
+              ),
+            );
+            return;
+          }
+          setState({
+            editorPresets: [preset, ...editorPresets],
+            activeEditorPresetId: preset.id,
+            presetNameDraft: '',
+          });
+          say('saved', 'Saved preset "{{name}}"', preset);
+        },
+      };
+    },
+  );
+}

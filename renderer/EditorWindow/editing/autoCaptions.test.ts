@@ -1,0 +1,64 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import type { AutoCaptionResult } from '../../../bridge/records/captions';
+import { createTestDocument } from '../document/testing';
+import { createAutoCaptionController } from './autoCaptions';
+
+afterEach(() => {
+  globalThis.quillaryBridge = undefined;
+});
+
+const cue = { id: 'caption-1', startMs: 0, endMs: 900, text: 'Hello' };
+
+function openCaptions(result: AutoCaptionResult = { success: true, cues: [cue] }) {
+  const { main, stores, controller, toasts } = createTestDocument();
+  const generateAutoCaptions = vi.fn(async () => result);
+  globalThis.quillaryBridge = { ...main.bridge, generateAutoCaptions };
+  stores.project.setState({ videoSourcePath: '/v/a.mp4' });
+  const toast = (text: string) => toasts.push(text);
+  const captions = createAutoCaptionController(
+    {
+      stores,
+      notify: { success: toast, error: toast, info: toast, warning: toast },
+      t: (_key, text) => text ?? '',
+    },
+    controller.lifecycle,
+  );
+  return { main, stores, toasts, captions, generateAutoCaptions };
+}
+
+test('new captions replace the old ones and are switched on', async () => {
+  const { stores, captions, generateAutoCaptions, toasts } = openCaptions();
+  stores.ui.setState({ whisperModelPath: '/m/small.bin' });
+  stores.timeline.setState({ autoCaptions: [{ ...cue, id: 'old' }] });
+  await Promise.all([captions.handleGenerateAutoCaptions(), captions.handleGenerateAutoCaptions()]);
+  expect(generateAutoCaptions.mock.calls).toEqual([
+    [{ videoPath: '/v/a.mp4', whisperModelPath: '/m/small.bin', language: 'auto' }],
+  ]);
+  expect(stores.timeline.getState()).toMatchObject({
+    autoCaptions: [cue],
+    autoCaptionSettings: { enabled: true },
+  });
+  expect(stores.ui.getState().isGeneratingCaptions).toBe(false);
+  expect(toasts).toEqual(['Generated 1 captions']);
+});
+
+test('a failure leaves the captions as they were', async () => {
+  const { stores, captions, toasts } = openCaptions({ success: false, error: 'Error: No speech' });
+  stores.timeline.setState({ autoCaptions: [cue] });
+  await captions.handleGenerateAutoCaptions();
+  stores.ui.setState({ whisperModelPath: '/m/small.bin' });
+  await captions.handleGenerateAutoCaptions();
+  expect(toasts).toEqual(['Select a Whisper model or download the small model first', 'No speech']);
+  expect(stores.timeline.getState().autoCaptions).toEqual([cue]);
+});
+
+test('deleting the small model keeps a model that was chosen elsewhere', async () => {
+  const { stores, captions } = openCaptions();
+  globalThis.quillaryBridge = { deleteWhisperSmallModel: async () => ({ success: true }) };
+  stores.ui.setState({ whisperModelPath: '/mine.bin', downloadedWhisperModelPath: '/small.bin' });
+  await captions.handleDeleteWhisperSmallModel();
+  expect(stores.ui.getState().whisperModelPath).toBe('/mine.bin');
+  stores.ui.setState({ whisperModelPath: '/small.bin', downloadedWhisperModelPath: '/small.bin' });
+  await captions.handleDeleteWhisperSmallModel();
+  expect(stores.ui.getState().whisperModelPath).toBeNull();
+});

@@ -1,0 +1,161 @@
+import { findBridge } from '../../../bridge/page';
+import type { WhisperModelDownloadProgress } from '../../../bridge/records/captions';
+import { fileUrlToPath } from '../../projectPersistence/fileUrls';
+import { resolvePlayableMediaUrl } from '../../projectPersistence/resolvePlayableMediaUrl';
+import { describeError } from '../document/describeError';
+import type { DocumentContext } from '../document/documentContext';
+import type { ProjectController } from '../document/projectController';
+import { getCurrentSourcePath } from '../document/projectSnapshot';
+import type { CaptionEditTarget } from '../scene/captions/layoutCaptions';
+import { applyCaptionTextEdit } from './captionEdits';
+
+export interface AutoCaptionController {
+  handlePickWhisperExecutable(): Promise<void>;
+  handlePickWhisperModel(): Promise<void>;
+  handleDownloadWhisperSmallModel(): Promise<void>;
+  handleDeleteWhisperSmallModel(): Promise<void>;
+  /** Transcribes the open recording; the cues replace all earlier ones. */
+  handleGenerateAutoCaptions(): Promise<void>;
+  /** Writes a caption that was edited in the preview. */
+  handleSaveAutoCaptionEdit(target: CaptionEditTarget, text: string): void;
+}
+
+export function createAutoCaptionController(
+  { stores, notify, t }: Pick<DocumentContext, 'stores' | 'notify' | 't'>,
+  { syncActiveVideoSource }: Pick<ProjectController['lifecycle'], 'syncActiveVideoSource'>,
+): AutoCaptionController & { connect(): () => void } {
+  const { project, timeline, appearance, ui } = stores;
+
+  const followDownload = ({ status, progress, path, error }: WhisperModelDownloadProgress) => {
+    ui.setState({ whisperModelDownloadStatus: status, whisperModelDownloadProgress: progress });
+    if (status === 'downloaded') {
+      ui.setState(({ whisperModelPath }) => ({
+        downloadedWhisperModelPath: path,
+        whisperModelPath: whisperModelPath ?? path,
+      }));
+    } else if (status === 'idle') {
+      ui.setState({ downloadedWhisperModelPath: null });
+    } else if (status === 'error' && error) {
+      notify.error(error);
+    }
+  };
+
+  const readModelStatus = async () => {
+    const status = await findBridge()
+      .getWhisperSmallModelStatus?.()
+      .catch(() => undefined);
+    if (!status?.success) return;
+    const isThere = status.exists && status.path !== null;
+    followDownload({
+      status: isThere ? 'downloaded' : 'idle',
+      progress: isThere ? 100 : 0,
+      path: status.path,
+    });
+  };
+
+  /** The open source, or the one that the main process knows. */
+  const findSource = async (): Promise<string | null> => {
+    const open = getCurrentSourcePath(stores);
+    if (open) return open;
+    const bridge = findBridge();
+    const recording = await bridge.getCurrentRecordingSession?.();
+    if (recording?.success && recording.session) return fileUrlToPath(recording.session.videoPath);
+    const video = await bridge.getCurrentVideoPath?.();
+    return video?.success && video.path ? fileUrlToPath(video.path) : null;
+  };
+
+  const generate = async () => {
+    const videoPath = await findSource();
+    if (!videoPath) throw new Error('No source video is loaded');
+    await syncActiveVideoSource(videoPath, appearance.getState().webcam.sourcePath);
+    if (videoPath !== project.getState().videoSourcePath) {
+      const playable = await resolvePlayableMediaUrl(videoPath);
+      project.setState({ videoSourcePath: videoPath, videoPath: playable });
+    }
+    const { whisperExecutablePath, whisperModelPath } = ui.getState();
+    if (!whisperModelPath) {
+      throw new Error('Select a Whisper model or download the small model first');
+    }
+    const result = await findBridge().generateAutoCaptions?.({
+      videoPath,
+      ...(whisperExecutablePath ? { whisperExecutablePath } : {}),
+      whisperModelPath,
+      language: timeline.getState().autoCaptionSettings.language,
+    });
+    if (!result?.success || !result.cues) {
+      const reason = result?.error ? describeError(result.error) : result?.message;
+      throw new Error(reason ?? 'Failed to generate captions');
+    }
+    // Another recording may have been opened in the meantime; these are not its captions.
+    if (project.getState().videoSourcePath !== videoPath) return;
+    const { cues, message } = result;
+    timeline.setState(({ autoCaptionSettings }) => ({
+      autoCaptions: cues,
+      autoCaptionSettings: {
+        ...autoCaptionSettings,
+        enabled: autoCaptionSettings.enabled || cues.length > 0,
+      },
+    }));
+    notify.success(message ?? `Generated ${cues.length} captions`);
+  };
+
+  return {
+    connect() {
+      const stop = findBridge().onWhisperSmallModelDownloadProgress?.(followDownload);
+      void readModelStatus();
+      return () => stop?.();
+    },
+    async handlePickWhisperExecutable() {
+      const picked = await findBridge().openWhisperExecutablePicker?.();
+      if (!picked?.success || !picked.path) return;
+      ui.setState({ whisperExecutablePath: picked.path });
+      notify.success('Whisper executable selected');
+    },
+    async handlePickWhisperModel() {
+      const picked = await findBridge().openWhisperModelPicker?.();
+      if (!picked?.success || !picked.path) return;
+      ui.setState({ whisperModelPath: picked.path });
+      notify.success('Whisper model selected');
+    },
+    async handleDownloadWhisperSmallModel() {
+      if (ui.getState().whisperModelDownloadStatus === 'downloading') return;
+      ui.setState({ whisperModelDownloadStatus: 'downloading', whisperModelDownloadProgress: 0 });
+      const result = await findBridge().downloadWhisperSmallModel?.();
+      if (result?.success) {
+        ui.setState({ downloadedWhisperModelPath: result.path, whisperModelPath: result.path });
+        return;
+      }
+      ui.setState({ whisperModelDownloadStatus: 'error' });
+      notify.error(result?.error ?? 'Failed to download Whisper small model');
+    },
+    async handleDeleteWhisperSmallModel() {
+      const result = await findBridge().deleteWhisperSmallModel?.();
+      if (!result?.success) {
+        notify.error(result?.error ?? 'Failed to delete Whisper small model');
+        return;
+      }
+      ui.setState(({ whisperModelPath, downloadedWhisperModelPath }) => ({
+        whisperModelPath: whisperModelPath === downloadedWhisperModelPath ? null : whisperModelPath,
+        downloadedWhisperModelPath: null,
+        whisperModelDownloadStatus: 'idle',
+        whisperModelDownloadProgress: 0,
+      }));
+      notify.success('Whisper small model deleted');
+    },
+    async handleGenerateAutoCaptions() {
+      if (ui.getState().isGeneratingCaptions) return;
+      ui.setState({ isGeneratingCaptions: true });
+      try {
+        await generate();
+      } catch (error) {
+        notify.error(describeError(error));
+      } finally {
+        ui.setState({ isGeneratingCaptions: false });
+      }
+    },
+    handleSaveAutoCaptionEdit(target, text) {
+      timeline.getState().setAutoCaptions((cues) => applyCaptionTextEdit(cues, target, text));
+      notify.success(t('settings.captions.editSaved', 'Caption updated'));
+    },
+  };
+}
