@@ -39,7 +39,7 @@ export function SliderField({
       onValueCommit={([next]) => onCommit?.(next!)}
       onDoubleClick={reset}
       className={classNames(
-        'group relative flex h-8 w-full touch-none items-center rounded-control bg-control transition-colors hover:bg-control-hover data-disabled:pointer-events-none data-disabled:opacity-45',
+        'group relative flex h-8 w-full touch-none items-center rounded-control bg-control outline-offset-2 outline-focus transition-colors hover:bg-control-hover has-focus-visible:outline-2 data-disabled:pointer-events-none data-disabled:opacity-45',
         className,
       )}
     >
@@ -49,7 +49,7 @@ export function SliderField({
       <Primitive.Thumb
         aria-label={label}
         aria-valuetext={formatValue(value)}
-        className="block h-4 w-[3px] rounded-full bg-ink/40 transition-[background-color,height] group-hover:h-5 group-hover:bg-accent-text group-active:h-5 group-active:bg-accent-text"
+        className="block h-4 w-[3px] outline-none rounded-full bg-ink/40 transition-[background-color,height] group-hover:h-5 group-hover:bg-accent-text group-active:h-5 group-active:bg-accent-text"
       />
       <span className="pointer-events-none absolute inset-x-2.5 flex items-center justify-between gap-2 text-sm">
         <span className="truncate text-muted">{label}</span>
