@@ -16,8 +16,9 @@ interface ClockSpan {
   endMs: number;
   otherStartMs: number;
   otherEndMs: number;
-  /** How far the other clock moves in one millisecond of this one, as a fraction without rounding. */
-  rate: { times: number; by: number };
+  /** How far the other clock moves in one millisecond of this one: a fraction, not rounded. */
+  times: number;
+  by: number;
 }
 
 type Clock = 'timeline' | 'source';
@@ -26,22 +27,32 @@ type Clock = 'timeline' | 'source';
 function toClockSpans(clips: readonly ClipRegion[], from: Clock): ClockSpan[] {
   return sortByStartMs(clips).map((clip) => {
     const speed = getClipSpeed(clip);
-    const timeline = { startMs: clip.startMs, endMs: clip.endMs };
-    const source = { startMs: getClipSourceStartMs(clip), endMs: getClipSourceEndMs(clip) };
-    const [own, other] = from === 'timeline' ? [timeline, source] : [source, timeline];
-    return {
-      ...own,
-      otherStartMs: other.startMs,
-      otherEndMs: other.endMs,
-      rate: from === 'timeline' ? { times: speed, by: 1 } : { times: 1, by: speed },
-    };
+    const sourceStartMs = getClipSourceStartMs(clip);
+    const sourceEndMs = getClipSourceEndMs(clip);
+    return from === 'timeline'
+      ? {
+          startMs: clip.startMs,
+          endMs: clip.endMs,
+          otherStartMs: sourceStartMs,
+          otherEndMs: sourceEndMs,
+          times: speed,
+          by: 1,
+        }
+      : {
+          startMs: sourceStartMs,
+          endMs: sourceEndMs,
+          otherStartMs: clip.startMs,
+          otherEndMs: clip.endMs,
+          times: 1,
+          by: speed,
+        };
   });
 }
 
 const contains = (span: ClockSpan, ms: number) => span.startMs <= ms && ms <= span.endMs;
 
 function convertInside(span: ClockSpan, ms: number): number {
-  return Math.round(span.otherStartMs + ((ms - span.startMs) * span.rate.times) / span.rate.by);
+  return Math.round(span.otherStartMs + ((ms - span.startMs) * span.times) / span.by);
 }
 
 /** The nearest edge, carried over to the other clock; the first one wins a tie. */
@@ -59,27 +70,47 @@ function snapToNearestEdge(spans: readonly ClockSpan[], ms: number): number {
   return Math.round(nearest.otherMs);
 }
 
-/**
- * Narrows the spans to the ones around a time, so that ten thousand captions over a thousand clips
- * are mapped without looking at every clip for every caption. Spans out of order can't be narrowed.
- */
-function createNeighbourSearch(spans: readonly ClockSpan[]): (ms: number) => readonly ClockSpan[] {
-  const isInOrder = spans.every((span, i) => i === 0 || spans[i - 1]!.startMs <= span.startMs);
-  if (!isInOrder) return () => spans;
+/** Spans that lie in order, with their ends for searching. */
+interface SpanIndex {
+  /** For each span, the one that ends last among it and those before. */
+  latestEnding: readonly ClockSpan[];
+  /** The position of the first span that ends at a time or later. */
+  findReaching(ms: number): number;
+}
+
+/** Null when the spans don't lie in order: then each of them has to be looked at. */
+function indexSpans(spans: readonly ClockSpan[]): SpanIndex | null {
+  if (spans.some((span, i) => i > 0 && spans[i - 1]!.startMs > span.startMs)) return null;
   const latestEnding: ClockSpan[] = [];
   for (const span of spans) {
     const latest = latestEnding.at(-1);
     latestEnding.push(latest && latest.endMs >= span.endMs ? latest : span);
   }
+  return {
+    latestEnding,
+    findReaching(ms) {
+      let low = 0;
+      let high = spans.length;
+      while (low < high) {
+        const middle = (low + high) >> 1;
+        if (latestEnding[middle]!.endMs >= ms) high = middle;
+        else low = middle + 1;
+      }
+      return low;
+    },
+  };
+}
+
+/**
+ * Narrows the spans to the ones around a time, so that ten thousand captions over a thousand clips
+ * are mapped without looking at every clip for every caption.
+ */
+function createNeighbourSearch(spans: readonly ClockSpan[]): (ms: number) => readonly ClockSpan[] {
+  const index = indexSpans(spans);
+  if (!index) return () => spans;
   return (ms) => {
-    let low = 0;
-    let high = spans.length;
-    while (low < high) {
-      const middle = (low + high) >> 1;
-      if (latestEnding[middle]!.endMs >= ms) high = middle;
-      else low = middle + 1;
-    }
-    return [latestEnding[low - 1], spans[low]].filter((span) => span !== undefined);
+    const reaching = index.findReaching(ms);
+    return [index.latestEnding[reaching - 1], spans[reaching]].filter((span) => span !== undefined);
   };
 }
 
@@ -154,6 +185,7 @@ export function mapRegionsToSource<Region extends { startMs: number; endMs: numb
     }));
   }
   const spans = toClockSpans(clips, 'timeline');
+  const index = indexSpans(spans);
   const playedAfter = new Map<ClockSpan, ClockSpan>();
   [...spans]
     .sort((a, b) => a.otherStartMs - b.otherStartMs)
@@ -162,7 +194,8 @@ export function mapRegionsToSource<Region extends { startMs: number; endMs: numb
     });
   return regions.flatMap((region) => {
     const pieces: { startMs: number; endMs: number; lastSpan: ClockSpan }[] = [];
-    for (const span of spans) {
+    for (let i = index?.findReaching(region.startMs + 1) ?? 0; i < spans.length; i++) {
+      const span = spans[i]!;
       if (span.startMs >= region.endMs) break;
       if (span.endMs <= region.startMs) continue;
       const startMs = convertInside(span, Math.max(span.startMs, region.startMs));

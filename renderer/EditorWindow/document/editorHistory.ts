@@ -30,6 +30,8 @@ export interface EditorHistory {
   readonly state: StoreApi<ValueState<{ canUndo: boolean; canRedo: boolean }>>;
   handleUndo(): void;
   handleRedo(): void;
+  /** Records what has changed without waiting for the step to end. */
+  recordNow(): void;
   /** The present state is where undo ends. */
   resetHistory(): void;
   /**
@@ -126,6 +128,7 @@ export function createEditorHistory({
       record.flush();
       step(future, past);
     },
+    recordNow: record.flush,
     resetHistory() {
       past = [];
       future = [];
