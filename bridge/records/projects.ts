@@ -1,5 +1,8 @@
 import type { IpcResult } from './ipcResult';
 
+/** Both sides refuse files of a later version: what they hold can't be known. */
+export const projectFileVersion = 2;
+
 /**
  * A saved project crosses as plain data: the main process reads only its envelope, the editor
  * checks and upgrades the rest.

@@ -1,6 +1,8 @@
 import { registerAssetIpc } from '../assets/registerAssetIpc';
 import { registerPermissionIpc } from '../assets/registerPermissionIpc';
+import { registerFilePickerIpc } from '../captions/registerFilePickerIpc';
 import { registerNativeExportIpc } from '../nativeExport/registerNativeExportIpc';
+import { registerProjectFileIpc } from '../projects/registerProjectFileIpc';
 import { createFfmpegPrograms } from '../recording/nativePrograms';
 import { readWindowBounds } from '../recording/windowBounds';
 import { createWindowBoundsTracking } from '../recording/windowBoundsTracking';
@@ -28,6 +30,7 @@ export function registerIpcHandlers(
   registerPermissionIpc(context);
   registerAssetIpc(context);
   registerNativeExportIpc(context, createFfmpegPrograms(shell));
+  registerFilePickerIpc(context, registerProjectFileIpc(context));
   registerPreferenceIpc(context, context.windows);
   registerUnavailableIpc(context);
 }

@@ -1,10 +1,9 @@
+import { projectFileVersion } from '../../bridge/records/projects';
 import { fileUrlToPath } from './fileUrls';
 import { borderRadiusPxToPercent, getDefaultBorderRadius } from './frameDefaults';
 import { normalizeEditorState } from './normalizeEditorState';
 import { isRecord, readRecord } from './readValue';
 import type { EditorState, PersistedEditorState, ProjectFile } from './types';
-
-export const PROJECT_FILE_VERSION = 2;
 
 export function createProjectFile(
   videoPath: string,
@@ -12,7 +11,7 @@ export function createProjectFile(
   projectId?: string | null,
 ): ProjectFile {
   return {
-    version: PROJECT_FILE_VERSION,
+    version: projectFileVersion,
     ...(projectId?.trim() ? { projectId } : {}),
     videoPath,
     editor,

@@ -1,0 +1,35 @@
+import type { MainContext } from '../app/context';
+import { normalizeLocalPath } from '../app/localPaths';
+import { isJsonObject } from '../settings/jsonFileStore';
+
+type PathList = readonly (string | null | undefined)[];
+
+/** Pages keep the look under this key; it outlives the document that was open. */
+const editorPreferencesKey = 'quillary.editor.preferences';
+
+/** Videos that the user chose as backgrounds lie anywhere on his disk. */
+function listOwnWallpapers({ appSettings }: Pick<MainContext, 'appSettings'>): string[] {
+  const preferences = appSettings.readAppSetting(editorPreferencesKey);
+  if (!isJsonObject(preferences)) return [];
+  const { wallpaper, customWallpapers } = preferences;
+  return [wallpaper, ...(Array.isArray(customWallpapers) ? customWallpapers : [])].filter(
+    isLocalWallpaper,
+  );
+}
+
+export function isLocalWallpaper(value: unknown): value is string {
+  const path = normalizeLocalPath(value);
+  return path !== null && /^(\/|\\\\|[a-z]:[\\/])/i.test(path) && !path.startsWith('/wallpapers/');
+}
+
+/** From now on pages may read the files of the document that is opened, and no other document's. */
+export async function approveOnlyDocumentFiles(context: MainContext, paths: PathList) {
+  await context.approvedMedia.replaceApprovedMediaPaths([...paths, ...listOwnWallpapers(context)]);
+}
+
+/** The open document got more files. */
+export async function approveMoreDocumentFiles(context: MainContext, paths: PathList) {
+  for (const path of [...paths, ...listOwnWallpapers(context)]) {
+    await context.approvedMedia.approveMediaPathWithRealpath(path);
+  }
+}

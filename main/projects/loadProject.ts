@@ -1,0 +1,61 @@
+import { resolve } from 'node:path';
+import type { ProjectLoadResult } from '../../bridge/records/projects';
+import type { ShellWindow } from '../../shell';
+import type { MainContext } from '../app/context';
+import { approveOnlyDocumentFiles, isLocalWallpaper } from './approveDocumentFiles';
+import {
+  listProjectSounds,
+  readProjectFile,
+  UnusableProjectError,
+  validateProjectMedia,
+} from './readProjectFile';
+import type { RecentProjects } from './recentProjects';
+
+/** `chooser` is the window that asked. */
+export type LoadProjectFromPath = (
+  path: string,
+  chooser: ShellWindow,
+) => Promise<ProjectLoadResult>;
+
+export function createProjectLoader(
+  context: MainContext,
+  { rememberRecentProject }: RecentProjects,
+): LoadProjectFromPath {
+  const { activeMedia, windows } = context;
+  const newestLoads = new WeakMap<ShellWindow, symbol>();
+
+  async function load(file: string, chooser: ShellWindow): Promise<ProjectLoadResult> {
+    const thisLoad = Symbol(file);
+    newestLoads.set(chooser, thisLoad);
+    const project = await readProjectFile(file);
+    const { videoPath, webcamPath } = await validateProjectMedia(project);
+    // A project on a slow disk must not replace one that was opened after it.
+    if (newestLoads.get(chooser) !== thisLoad) return { success: false, canceled: true };
+
+    const { wallpaper } = project.editor;
+    const files = [videoPath, webcamPath, ...listProjectSounds(project)];
+    if (isLocalWallpaper(wallpaper)) files.push(wallpaper);
+    await windows.chooseDocument({
+      by: chooser,
+      // Two projects may share a video: this one is never just news of the open one.
+      videoPath: null,
+      async makeCurrent() {
+        await approveOnlyDocumentFiles(context, files);
+        activeMedia.currentProjectPath = file;
+        activeMedia.currentVideoPath = videoPath;
+        activeMedia.currentRecordingSession = { videoPath, webcamPath, timeOffsetMs: 0 };
+      },
+    });
+    await rememberRecentProject(file);
+    return { success: true, path: file, project };
+  }
+
+  return async (path, chooser) => {
+    try {
+      return await load(resolve(path), chooser);
+    } catch (error) {
+      if (!(error instanceof UnusableProjectError)) throw error;
+      return { success: false, canceled: false, message: error.message };
+    }
+  };
+}

@@ -1,0 +1,306 @@
+import { access, link, mkdir, readdir, readFile, utimes, writeFile } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createTestContext } from '../app/testContext';
+import { isSameProjectPath, sanitizeProjectName } from './projectPaths';
+import { registerProjectFileIpc } from './registerProjectFileIpc';
+
+const png = `data:image/png;base64,${Buffer.from('picture').toString('base64')}`;
+
+async function start() {
+  const context = createTestContext();
+  registerProjectFileIpc(context);
+  const recordings = context.directories.defaultRecordings;
+  const projects = join(recordings, 'Projects');
+  await mkdir(projects, { recursive: true });
+  const write = async (path: string, content: unknown) => {
+    await mkdir(dirname(path), { recursive: true });
+    await writeFile(path, typeof content === 'string' ? content : JSON.stringify(content));
+    return path;
+  };
+  const video = await write(join(recordings, 'film.webm'), 'film');
+  return {
+    ...context,
+    page: context.page(),
+    projects,
+    video,
+    write,
+    project: (fields: object = {}) => ({ version: 2, videoPath: video, editor: {}, ...fields }),
+    inProjects: (name: string) => join(projects, name),
+    recent: async () =>
+      JSON.parse(await readFile(join(context.directories.userData, 'recent-projects.json'), 'utf8'))
+        .paths,
+  };
+}
+
+const readJson = async (path: string) => JSON.parse(await readFile(path, 'utf8'));
+const exists = (path: string) =>
+  access(path).then(
+    () => true,
+    () => false,
+  );
+
+beforeEach(() => {
+  vi.spyOn(console, 'error').mockReturnValue();
+});
+afterEach(() => {
+  vi.restoreAllMocks();
+});
+
+test('a first save asks for a place, and the next ones go there with the same id', async () => {
+  const { page, shell, projects, project, inProjects, activeMedia, recent } = await start();
+  const path = inProjects('My film.quillary');
+  shell.dialogs.willAnswer(path);
+  const first = await page.request('save-project-file', project(), ' My: film ', null, png);
+  expect(first).toMatchObject({ success: true, path, projectId: expect.stringMatching(/.{36}/) });
+  expect(shell.dialogs.shown).toMatchObject([
+    { title: 'Save Quillary Project', defaultPath: join(projects, 'My film.quillary') },
+  ]);
+  expect(activeMedia.currentProjectPath).toBe(path);
+  expect(await recent()).toEqual([path]);
+
+  const saved = await readJson(path);
+  expect(saved.projectId).toBe(first.projectId);
+  const next = { ...saved, editor: { padding: 3 } };
+  expect(await page.request('save-project-file', next, null, path)).toMatchObject(first);
+  expect(await readJson(path)).toEqual(next);
+  expect(await readJson(`${path}.bak`)).toEqual(saved);
+  expect(await readFile(`${path}.preview.png`, 'utf8')).toBe('picture');
+  await page.request('save-project-file', next, null, path, null);
+  expect(await exists(`${path}.preview.png`)).toBe(false);
+});
+
+test('a typed name without an extension becomes a project, and replaces one only when asked', async () => {
+  const { page, shell, project, inProjects, write } = await start();
+  shell.dialogs.willAnswer(inProjects('film'));
+  const path = inProjects('film.quillary');
+  expect(await page.request('save-project-file', project())).toMatchObject({ path });
+
+  await write(path, 'another project');
+  shell.dialogs.willAnswer(inProjects('film'), 'Cancel');
+  expect(await page.request('save-project-file', project())).toMatchObject({ canceled: true });
+  expect(await readFile(path, 'utf8')).toBe('another project');
+});
+
+test('a page can only save where the user has put the project', async () => {
+  const { page, activeMedia, directories, project, write } = await start();
+  const outside = await write(join(directories.temp, 'film.quillary'), 'old');
+  expect(await page.request('save-project-file', project(), null, outside)).toEqual({
+    success: false,
+    message: 'Project path is no longer trusted. Use Save As to choose a project file.',
+  });
+  expect(await readFile(outside, 'utf8')).toBe('old');
+  activeMedia.currentProjectPath = outside;
+  expect(await page.request('save-project-file', project(), null, outside)).toMatchObject({
+    success: true,
+  });
+});
+
+test('what could not be opened again does not replace a saved project', async () => {
+  const { page, inProjects, write } = await start();
+  const path = await write(inProjects('film.quillary'), 'old');
+  const reply = await page.request('save-project-file', { version: 2 }, null, path);
+  expect(reply).toMatchObject({ success: false, message: 'Failed to save project file' });
+  expect(await readFile(path, 'utf8')).toBe('old');
+});
+
+test('saves of one project that overlap end with the one that came last', async () => {
+  const { page, inProjects, project } = await start();
+  const path = inProjects('film.quillary');
+  const saves = Array.from({ length: 12 }, (_, n) =>
+    page.request('save-project-file', project({ editor: { n } }), null, path),
+  );
+  await Promise.all(saves);
+  expect((await readJson(path)).editor).toEqual({ n: 11 });
+  expect((await readJson(`${path}.bak`)).editor).toEqual({ n: 10 });
+  expect((await readdir(dirname(path))).sort()).toEqual(['film.quillary', 'film.quillary.bak']);
+});
+
+test('renaming moves the project with its picture and forgets the old name', async () => {
+  const { page, activeMedia, inProjects, project, recent } = await start();
+  const [old, renamed] = [inProjects('old.quillary'), inProjects('new.quillary')];
+  const mine = project({ projectId: 'mine' });
+  await page.request('save-project-file', mine, null, old, png);
+  await page.request('save-project-file', mine, null, old);
+  expect(await page.request('save-project-file-named', mine, 'new')).toMatchObject({
+    success: true,
+    path: renamed,
+    projectId: 'mine',
+  });
+  expect((await readdir(dirname(old))).sort()).toEqual([
+    'new.quillary',
+    'new.quillary.preview.png',
+  ]);
+  expect(activeMedia.currentProjectPath).toBe(renamed);
+  expect(await recent()).toEqual([renamed]);
+});
+
+test.each([
+  ['another id', { projectId: 'theirs' }, { projectId: 'mine' }],
+  ['another video and no id', { videoPath: '/other.webm' }, {}],
+])('renaming never deletes a file that has become a project with %s', async (_, theirs, mine) => {
+  const { page, activeMedia, inProjects, project, write } = await start();
+  const old = await write(inProjects('old.quillary'), project(theirs));
+  activeMedia.currentProjectPath = old;
+  expect(await page.request('save-project-file-named', project(mine), 'new')).toMatchObject({
+    success: true,
+  });
+  expect(await readJson(old)).toEqual(project(theirs));
+});
+
+test('a copy is a project of its own, and no name takes the place of another project', async () => {
+  const { page, inProjects, project, write } = await start();
+  const mine = project({ projectId: 'mine' });
+  await page.request('save-project-file', mine, null, inProjects('mine.quillary'));
+  const copy = await page.request('save-project-file-named', mine, 'copy', null, 'copy');
+  expect(copy).toMatchObject({ success: true, projectId: expect.not.stringMatching('mine') });
+  expect(await readJson(inProjects('mine.quillary'))).toEqual(mine);
+
+  await write(inProjects('broken.quillary'), '{');
+  for (const [name, message] of [
+    ['mine', 'A different project already uses this name'],
+    ['broken', 'Unable to verify project identity for the chosen name'],
+    [' ..', 'Project name is required'],
+  ]) {
+    const reply = await page.request('save-project-file-named', copy, name, null, 'copy');
+    expect(reply).toEqual({ success: false, message });
+  }
+  const own = await page.request('save-project-file-named', mine, 'copy.quillary', null, 'copy');
+  expect(own).toMatchObject({ success: true, path: copy.path, projectId: 'mine' });
+});
+
+test('names that differ in case alone are one project where they are one file', async () => {
+  const { inProjects, write } = await start();
+  const upper = await write(inProjects('Film.quillary'), 'one');
+  // A second name for the file behaves as on a disk that ignores the case of letters.
+  await link(upper, inProjects('film.quillary'));
+  await write(inProjects('FILM.quillary'), 'two');
+  expect(await isSameProjectPath(upper, inProjects('film.quillary'))).toBe(true);
+  expect(await isSameProjectPath(upper, inProjects('FILM.quillary'))).toBe(false);
+});
+
+test.each([
+  ['a/b:c?.quillary', 'abc'],
+  [' one \n two. . ', 'one two'],
+  ['Film.QUILLARY', 'Film'],
+  ['bell\u0007', 'bell'],
+  ['...', null],
+  [7, null],
+])('the name %j is cleaned to %j', (name, cleaned) => {
+  expect(sanitizeProjectName(name)).toBe(cleaned);
+});
+
+test('opening a project makes it current and lets pages read its media only', async () => {
+  const { page, activeMedia, approvedMedia, directories, project, write, recent, video } =
+    await start();
+  const far = (name: string) => join(dirname(directories.temp), 'elsewhere', name);
+  const editor = {
+    webcam: { sourcePath: far('gone.webm') },
+    wallpaper: `file://${far('sea.mp4')}`,
+    audioRegions: [{ audioPath: far('song.mp3') }, { audioPath: 4 }, null],
+  };
+  const path = await write(join(directories.temp, 'film.quillary'), project({ editor }));
+  approvedMedia.approveMediaPath(far('before.webm'));
+  expect(await page.request('open-project-file-at-path', path)).toEqual({
+    success: true,
+    path,
+    project: project({ editor }),
+  });
+  expect(activeMedia).toMatchObject({
+    currentProjectPath: path,
+    currentVideoPath: video,
+    currentRecordingSession: { videoPath: video, webcamPath: null, timeOffsetMs: 0 },
+  });
+  const names = ['song.mp3', 'sea.mp4', 'before.webm', 'gone.webm'];
+  expect(names.filter((name) => approvedMedia.isApprovedMediaPath(far(name)))).toEqual([
+    'song.mp3',
+    'sea.mp4',
+  ]);
+  expect(await recent()).toEqual([path]);
+  expect(await page.request('load-current-project-file')).toMatchObject({ success: true, path });
+});
+
+test.each([
+  ['a damaged file', () => '{"version": 2, ', /^Failed to read project file: /],
+  ['a foreign file', () => '{"version": 2, "layers": []}', /^Invalid project file format$/],
+  [
+    'a newer project',
+    (project: object) => JSON.stringify({ ...project, version: 3 }),
+    /^This project was saved by a newer version of Quillary\./,
+  ],
+  [
+    'a project without its video',
+    (project: object) => JSON.stringify({ ...project, videoPath: '/gone.webm' }),
+    /^Project video file not found: \/gone\.webm$/,
+  ],
+])('%s is refused with its reason and stays as it is', async (_, text, message) => {
+  const { page, activeMedia, inProjects, project, write } = await start();
+  activeMedia.currentProjectPath = '/open.quillary';
+  const path = await write(inProjects('film.quillary'), text(project()));
+  expect(await page.request('open-project-file-at-path', path)).toEqual({
+    success: false,
+    canceled: false,
+    message: expect.stringMatching(message),
+  });
+  expect(await readFile(path, 'utf8')).toBe(text(project()));
+  expect(activeMedia.currentProjectPath).toBe('/open.quillary');
+});
+
+test('a damaged project names the backup that can be opened instead', async () => {
+  const { page, inProjects, project, write } = await start();
+  const path = await write(inProjects('film.quillary'), '{');
+  const backup = await write(`${path}.bak`, project());
+  const reply = await page.request('open-project-file-at-path', path);
+  expect(reply.message).toContain('“film.quillary.bak”');
+  expect(await page.request('open-project-file-at-path', backup)).toMatchObject({ success: true });
+});
+
+test('of two projects opened in a row the last one stays, also when it is read faster', async () => {
+  const { page, activeMedia, inProjects, project, write } = await start();
+  const first = await write(inProjects('first.quillary'), project());
+  const second = await write(inProjects('second.quillary'), project());
+  const replies = await Promise.all(
+    [first, second].map((path) => page.request('open-project-file-at-path', path)),
+  );
+  expect(replies).toMatchObject([{ success: false, canceled: true }, { success: true }]);
+  expect(activeMedia.currentProjectPath).toBe(second);
+});
+
+test('a project opened from the home page waits until the editor gives up its own', async () => {
+  const { page, activeMedia, windows, inProjects, project, write } = await start();
+  activeMedia.currentProjectPath = inProjects('open.quillary');
+  activeMedia.currentVideoPath = project().videoPath;
+  windows.openEditorWindow();
+  const path = await write(inProjects('other.quillary'), project());
+  expect(await page.request('open-project-file-at-path', path)).toMatchObject({ success: true });
+  expect(activeMedia.currentProjectPath).toBe(inProjects('open.quillary'));
+});
+
+test('the library shows every project, and the recent list keeps the sixteen newest', async () => {
+  const { page, activeMedia, directories, inProjects, projects, write, recent } = await start();
+  const outside = await write(join(directories.temp, 'outside.quillary'), '');
+  await write(join(directories.userData, 'recent-projects.json'), {
+    paths: [outside, ' ', 7, '/gone.quillary'],
+  });
+  for (let n = 0; n < 18; n++) {
+    const path = await write(inProjects(`${n}.quillary`), '');
+    await utimes(path, n, n);
+  }
+  await write(inProjects('17.quillary.preview.png'), '');
+  await write(inProjects('notes.txt'), '');
+  activeMedia.currentProjectPath = inProjects('17.quillary');
+  const { entries, projectsDir } = await page.request('list-project-files');
+  expect(projectsDir).toBe(projects);
+  expect(entries).toHaveLength(19);
+  expect(entries.slice(0, 2)).toMatchObject([
+    { path: outside, name: 'outside', isInProjectsDirectory: false, isCurrent: false },
+    {
+      name: '17',
+      updatedAt: 17_000,
+      thumbnailPath: inProjects('17.quillary.preview.png'),
+      isInProjectsDirectory: true,
+      isCurrent: true,
+    },
+  ]);
+  expect(await recent()).toEqual(entries.slice(0, 16).map(({ path }) => path));
+});

@@ -1,0 +1,29 @@
+import { access, rm, writeFile } from 'node:fs/promises';
+import { projectThumbnailPath } from './projectPaths';
+
+const pngDataUrl = /^data:image\/png;base64,/;
+
+/** The path of a project's thumbnail, or null when there is none that can be read. */
+export async function findProjectThumbnail(projectPath: string): Promise<string | null> {
+  const path = projectThumbnailPath(projectPath);
+  return access(path).then(
+    () => path,
+    () => null,
+  );
+}
+
+/** Without an argument the old thumbnail stays; an empty one removes it. */
+export async function writeProjectThumbnail(
+  projectPath: string,
+  thumbnail?: string | null,
+): Promise<string | null> {
+  if (thumbnail === undefined) return findProjectThumbnail(projectPath);
+  const path = projectThumbnailPath(projectPath);
+  if (!thumbnail) {
+    await rm(path, { force: true }).catch(() => {});
+    return null;
+  }
+  if (!pngDataUrl.test(thumbnail)) throw new Error('Project thumbnail must be a PNG data URL.');
+  await writeFile(path, Buffer.from(thumbnail.replace(pngDataUrl, ''), 'base64'));
+  return path;
+}

@@ -1,0 +1,12 @@
+import { mkdir } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { RecordingsFolder } from '../settings/recordingsFolder';
+
+/** Lies in the recordings folder and moves with it; created when missing. */
+export async function resolveProjectsDirectory({
+  resolveRecordingsDirectory,
+}: Pick<RecordingsFolder, 'resolveRecordingsDirectory'>): Promise<string> {
+  const folder = join(await resolveRecordingsDirectory(), 'Projects');
+  await mkdir(folder, { recursive: true });
+  return folder;
+}

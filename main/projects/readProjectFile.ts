@@ -1,0 +1,85 @@
+import { access, readFile } from 'node:fs/promises';
+import { basename } from 'node:path';
+import { projectFileVersion } from '../../bridge/records/projects';
+import { normalizeLocalPath, parseJsonText } from '../app/localPaths';
+import { isJsonObject } from '../settings/jsonFileStore';
+import { isProjectEnvelope, type ProjectEnvelope } from './projectEnvelope';
+import { projectBackupPath } from './projectPaths';
+
+/** A project that can't be opened; its message tells the user why. */
+export class UnusableProjectError extends Error {
+  override readonly name = 'UnusableProjectError';
+}
+
+const exists = (path: string) =>
+  access(path).then(
+    () => true,
+    () => false,
+  );
+
+async function hasReadableBackup(path: string): Promise<boolean> {
+  try {
+    return isProjectEnvelope(parseJsonText(await readFile(projectBackupPath(path), 'utf8')));
+  } catch {
+    return false;
+  }
+}
+
+async function readJson(path: string): Promise<unknown> {
+  try {
+    return parseJsonText(await readFile(path, 'utf8'));
+  } catch (error) {
+    const backup = (await hasReadableBackup(path))
+      ? `. The version before it is kept in “${basename(projectBackupPath(path))}”.`
+      : '';
+    const reason = error instanceof Error ? error.message : String(error);
+    throw new UnusableProjectError(`Failed to read project file: ${reason}${backup}`);
+  }
+}
+
+/** Only reads: a file that isn't understood stays as it is. */
+export async function readProjectFile(path: string): Promise<ProjectEnvelope> {
+  const project = await readJson(path);
+  if (!isProjectEnvelope(project)) throw new UnusableProjectError('Invalid project file format');
+  if (project.version > projectFileVersion) {
+    throw new UnusableProjectError(
+      'This project was saved by a newer version of Quillary. Update Quillary to open it.',
+    );
+  }
+  return project;
+}
+
+export interface ProjectMedia {
+  videoPath: string;
+  webcamPath: string | null;
+}
+
+export async function validateProjectMedia(project: unknown): Promise<ProjectMedia> {
+  if (!isJsonObject(project)) throw new UnusableProjectError('Invalid project file format');
+  if (typeof project.videoPath !== 'string') {
+    throw new UnusableProjectError('Project file is missing a video path');
+  }
+  const videoPath = normalizeLocalPath(project.videoPath);
+  if (videoPath === null) {
+    throw new UnusableProjectError('Project file is missing a valid video path');
+  }
+  if (!(await exists(videoPath))) {
+    throw new UnusableProjectError(`Project video file not found: ${videoPath}`);
+  }
+  const editor = isJsonObject(project.editor) ? project.editor : {};
+  const webcam = isJsonObject(editor.webcam) ? normalizeLocalPath(editor.webcam.sourcePath) : null;
+  return { videoPath, webcamPath: webcam !== null && (await exists(webcam)) ? webcam : null };
+}
+
+/** The sound files of a project, which the editor has to be let to play. */
+export function listProjectSounds({ editor }: ProjectEnvelope): string[] {
+  const texts = (list: unknown, field: string) =>
+    (Array.isArray(list) ? list : [])
+      .map((entry) => (isJsonObject(entry) ? entry[field] : null))
+      .filter((path) => typeof path === 'string');
+  return [
+    // Files of earlier versions.
+    ...texts(editor.audioTracks, 'sourcePath'),
+    ...texts(editor.audioRegions, 'audioPath'),
+  ];
+}

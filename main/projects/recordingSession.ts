@@ -1,0 +1,85 @@
+import { access, readFile, rm, writeFile } from 'node:fs/promises';
+import { basename, dirname, extname, join } from 'node:path';
+import type { RecordingSession } from '../../bridge/records/recording';
+import { normalizeLocalPath, parseJsonText } from '../app/localPaths';
+import { isJsonObject } from '../settings/jsonFileStore';
+import { recordingSessionSidecarPath } from './projectPaths';
+
+const exists = (path: string) =>
+  access(path).then(
+    () => true,
+    () => false,
+  );
+
+/** Whole milliseconds; 0 for anything that isn't a number. */
+export function roundOffset(value: unknown): number {
+  return typeof value === 'number' && Number.isFinite(value) ? Math.round(value) : 0;
+}
+
+/** A name that stays in the folder it is looked up in, also for files that come from elsewhere. */
+function isBareFileName(name: string): boolean {
+  return name !== '.' && name !== '..' && !/[/\\]/.test(name);
+}
+
+/** What the session file beside a video says; null without a usable one. */
+export async function readRecordingSessionSidecar(video: string): Promise<RecordingSession | null> {
+  const videoPath = normalizeLocalPath(video);
+  if (videoPath === null) return null;
+  let stored: unknown;
+  try {
+    stored = parseJsonText(await readFile(recordingSessionSidecarPath(videoPath), 'utf8'));
+  } catch {
+    return null;
+  }
+  if (!isJsonObject(stored) || (stored.version !== 1 && stored.version !== 2)) return null;
+  const name = typeof stored.webcamFileName === 'string' ? stored.webcamFileName.trim() : '';
+  const webcamPath = join(dirname(videoPath), name);
+  const hasWebcam = name !== '' && isBareFileName(name) && (await exists(webcamPath));
+  return {
+    videoPath,
+    webcamPath: hasWebcam ? webcamPath : null,
+    timeOffsetMs: roundOffset(stored.timeOffsetMs),
+  };
+}
+
+/** The webcam recording that lies beside a video under its name. */
+export async function findWebcamCompanion(video: string): Promise<string | null> {
+  const videoPath = normalizeLocalPath(video);
+  if (videoPath === null) return null;
+  const extension = extname(videoPath);
+  const base = basename(videoPath, extension);
+  if (base === '' || base.endsWith('-webcam')) return null;
+  for (const candidate of new Set([extension, '.webm', '.mp4', '.mov', '.mkv', '.avi'])) {
+    const path = join(dirname(videoPath), `${base}-webcam${candidate}`);
+    if (await exists(path)) return path;
+  }
+  return null;
+}
+
+export async function resolveRecordingSession(video: string): Promise<RecordingSession | null> {
+  const stored = await readRecordingSessionSidecar(video);
+  if (stored) return stored;
+  const videoPath = normalizeLocalPath(video);
+  return videoPath === null
+    ? null
+    : { videoPath, webcamPath: await findWebcamCompanion(videoPath) };
+}
+
+/** The session file exists only while the recording has a webcam file. */
+export async function writeRecordingSessionSidecar(session: RecordingSession): Promise<void> {
+  const videoPath = normalizeLocalPath(session.videoPath);
+  if (videoPath === null) return;
+  const file = recordingSessionSidecarPath(videoPath);
+  const webcamPath = normalizeLocalPath(session.webcamPath);
+  if (webcamPath === null) {
+    await rm(file, { force: true });
+    return;
+  }
+  const stored = {
+    version: 2,
+    videoFileName: basename(videoPath),
+    webcamFileName: basename(webcamPath),
+    timeOffsetMs: roundOffset(session.timeOffsetMs),
+  };
+  await writeFile(file, JSON.stringify(stored, null, 2), 'utf8');
+}

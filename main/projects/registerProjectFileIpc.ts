@@ -1,0 +1,96 @@
+import type { MainContext } from '../app/context';
+import { answerErrors } from './answerErrors';
+import { createProjectLoader, type LoadProjectFromPath } from './loadProject';
+import { createProjectFileWriter } from './projectFileWriter';
+import { listProjectLibrary } from './projectLibrary';
+import { isProjectFilePath } from './projectPaths';
+import { resolveProjectsDirectory } from './projectsFolder';
+import { createRecentProjects } from './recentProjects';
+import { registerCurrentMediaIpc } from './registerCurrentMediaIpc';
+import { registerFolderIpc } from './registerFolderIpc';
+import { saveNamedProject } from './saveNamedProject';
+import { saveProject } from './saveProject';
+
+/** What other parts of the main process may do with project files. */
+export interface ProjectFiles {
+  isProjectFilePath(path: string): boolean;
+  loadProjectFromPath: LoadProjectFromPath;
+}
+
+/** Everything pages can do with projects, recordings on disk and the current video. */
+export function registerProjectFileIpc(context: MainContext): ProjectFiles {
+  const { ipc, shell, activeMedia, recordingsFolder } = context;
+  const recentProjects = createRecentProjects(context.directories);
+  const stores = { ...createProjectFileWriter(shell.platform), ...recentProjects };
+  const loadProjectFromPath = createProjectLoader(context, recentProjects);
+
+  const onSaveError = (log: string) => ({ log, message: 'Failed to save project file' });
+  ipc.handle(
+    'save-project-file',
+    answerErrors(
+      (_, project, suggestedName, existingPath, thumbnail) =>
+        saveProject(context, stores, { project, suggestedName, existingPath, thumbnail }),
+      onSaveError('Failed to save project file:'),
+    ),
+  );
+  ipc.handle(
+    'save-project-file-named',
+    answerErrors(
+      (_, project, name, thumbnail, mode) =>
+        saveNamedProject(context, stores, { project, name, thumbnail, mode }),
+      onSaveError('Failed to save named project file:'),
+    ),
+  );
+
+  ipc.handle(
+    'load-project-file',
+    answerErrors(
+      async (sender) => {
+        const path = await shell.dialogs.openFile({
+          title: 'Open Quillary Project',
+          defaultPath: await resolveProjectsDirectory(recordingsFolder),
+          filters: [
+            { name: 'Quillary Project', extensions: ['quillary'] },
+            { name: 'JSON', extensions: ['json'] },
+            { name: 'All Files', extensions: ['*'] },
+          ],
+        });
+        return path === null
+          ? { success: false, canceled: true, message: 'Open project canceled' }
+          : loadProjectFromPath(path, sender);
+      },
+      { log: 'Failed to load project file:', message: 'Failed to load project file' },
+    ),
+  );
+  ipc.handle(
+    'load-current-project-file',
+    answerErrors(
+      async (sender) =>
+        activeMedia.currentProjectPath === null
+          ? { success: false, message: 'No active project' }
+          : loadProjectFromPath(activeMedia.currentProjectPath, sender),
+      {
+        log: 'Failed to load current project file:',
+        message: 'Failed to load current project file',
+      },
+    ),
+  );
+  ipc.handle(
+    'open-project-file-at-path',
+    answerErrors((sender, path) => loadProjectFromPath(path, sender), {
+      log: 'Failed to open project file at path:',
+      message: 'Failed to open project file',
+    }),
+  );
+  ipc.handle('list-project-files', async () => {
+    try {
+      return await listProjectLibrary(context, recentProjects);
+    } catch (error) {
+      return { success: false, projectsDir: null, entries: [], error: String(error) };
+    }
+  });
+
+  registerFolderIpc(context);
+  registerCurrentMediaIpc(context);
+  return { isProjectFilePath, loadProjectFromPath };
+}

@@ -1,0 +1,101 @@
+import { randomUUID } from 'node:crypto';
+import { type FileHandle, open, readdir, readFile, rename, rm, stat } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import type { Platform } from '../../shell';
+import { projectBackupPath } from './projectPaths';
+
+const errorCode = (error: unknown) => (error as NodeJS.ErrnoException).code;
+
+/** File systems that can't flush a folder; there is nothing more to be done on them. */
+const unsupported = new Set([
+  'EACCES',
+  'EINVAL',
+  'EISDIR',
+  'ENOSYS',
+  'ENOTSUP',
+  'EOPNOTSUPP',
+  'EPERM',
+]);
+
+async function withFile(path: string, flags: string, use: (file: FileHandle) => Promise<void>) {
+  const file = await open(path, flags);
+  try {
+    await use(file);
+  } finally {
+    await file.close();
+  }
+}
+
+/** Creates the file and returns once its content is on the disk, not only on its way there. */
+async function writeNewFile(path: string, content: string | Uint8Array, mode: number | null) {
+  await withFile(path, 'wx', async (file) => {
+    await file.writeFile(content);
+    if (mode !== null) await file.chmod(mode);
+    await file.sync();
+  });
+}
+
+async function readMode(path: string): Promise<number | null> {
+  try {
+    return (await stat(path)).mode & 0o7777;
+  } catch (error) {
+    if (errorCode(error) === 'ENOENT') return null;
+    throw error;
+  }
+}
+
+async function flushFolder(folder: string) {
+  try {
+    await withFile(folder, 'r', (file) => file.sync());
+  } catch (error) {
+    if (!unsupported.has(errorCode(error) ?? '')) throw error;
+  }
+}
+
+/** What a save leaves behind when the program is killed in the middle of it. */
+const temporaryName = /^\.quillary-(project|backup)-\d+-[\da-f-]{36}\.tmp$/;
+const abandonedAfterMs = 60 * 60 * 1000;
+
+export async function removeAbandonedTemporaries(folder: string): Promise<void> {
+  const names = await readdir(folder).catch(() => []);
+  for (const name of names.filter((name) => temporaryName.test(name))) {
+    const path = join(folder, name);
+    const isAbandoned = await stat(path).then(
+      ({ mtimeMs }) => Date.now() - mtimeMs > abandonedAfterMs,
+      () => false,
+    );
+    if (isAbandoned) await rm(path, { force: true }).catch(() => {});
+  }
+}
+
+/**
+ * Replaces a file in one step: whenever the power fails, the path holds the old text or the new
+ * one, whole. The text before it stays beside it as "<path>.bak".
+ */
+export async function replaceFileWithBackup(
+  path: string,
+  text: string,
+  platform: Platform,
+): Promise<void> {
+  const folder = dirname(path);
+  const temporary = (kind: 'project' | 'backup') =>
+    join(folder, `.quillary-${kind}-${process.pid}-${randomUUID()}.tmp`);
+  const newProject = temporary('project');
+  const newBackup = temporary('backup');
+  const mode = await readMode(path);
+  try {
+    await writeNewFile(newProject, text, mode);
+    if (mode !== null) {
+      await writeNewFile(newBackup, await readFile(path), mode);
+      await rename(newBackup, projectBackupPath(path));
+    }
+    await rename(newProject, path);
+    // A backup without its project belonged to another one; until now it was the only copy.
+    if (mode === null) await rm(projectBackupPath(path), { force: true });
+    if (platform !== 'win32') await flushFolder(folder);
+  } finally {
+    await Promise.all(
+      [newProject, newBackup].map((file) => rm(file, { force: true }).catch(() => {})),
+    );
+  }
+}

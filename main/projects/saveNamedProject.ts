@@ -1,0 +1,129 @@
+import { randomUUID } from 'node:crypto';
+import { access, copyFile, readFile, rename, rm } from 'node:fs/promises';
+import { join, resolve } from 'node:path';
+import type { ProjectData, ProjectSaveResult } from '../../bridge/records/projects';
+import type { MainContext } from '../app/context';
+import { parseJsonText } from '../app/localPaths';
+import {
+  compareProjects,
+  ensureProjectId,
+  normalizeProjectSaveMode,
+  withProjectId,
+} from './projectEnvelope';
+import {
+  isSameFile,
+  isSameProjectPath,
+  projectBackupPath,
+  projectExtension,
+  projectThumbnailPath,
+  realpathOrResolved,
+  sanitizeProjectName,
+} from './projectPaths';
+import { resolveProjectsDirectory } from './projectsFolder';
+import { writeProjectThumbnail } from './projectThumbnail';
+import type { RecentProjects } from './recentProjects';
+import { type ProjectStores, writeProject } from './saveProject';
+
+const readProject = async (path: string) => parseJsonText(await readFile(path, 'utf8'));
+
+const isMissing = (error: unknown) => (error as NodeJS.ErrnoException).code === 'ENOENT';
+
+async function exists(path: string): Promise<boolean> {
+  try {
+    await access(path);
+    return true;
+  } catch (error) {
+    if (isMissing(error)) return false;
+    throw error;
+  }
+}
+
+/** Why a project may not be written over the one that has this name, or null when it may. */
+async function refuseToOverwrite(target: string, project: ProjectData): Promise<string | null> {
+  if (!(await exists(target))) return null;
+  try {
+    const identity = compareProjects(await readProject(target), project);
+    if (identity === 'same') return null;
+    if (identity === 'different') return 'A different project already uses this name';
+  } catch (error) {
+    console.error('Failed to verify existing named project before overwrite:', error);
+  }
+  return 'Unable to verify project identity for the chosen name';
+}
+
+/** Where "Film" and "film" are the same file, writing it alone would keep the old spelling. */
+async function renameInPlace(current: string, target: string) {
+  if (resolve(current) === target || !(await isSameFile(current, target))) return;
+  await rename(current, target);
+  for (const companion of [projectThumbnailPath, projectBackupPath]) {
+    await rename(companion(current), companion(target)).catch(() => {});
+  }
+}
+
+/**
+ * Removes the file that a project had before it was renamed. The file may have become another
+ * project's since the editor read it, and is then left alone.
+ */
+async function removeRenamedProject(recent: RecentProjects, old: string, project: ProjectData) {
+  let identity: ReturnType<typeof compareProjects>;
+  try {
+    identity = compareProjects(await readProject(old), project);
+  } catch (error) {
+    if (!isMissing(error)) console.error('Keeping the unreadable project that was renamed:', error);
+    return;
+  }
+  if (identity !== 'same' && identity !== 'same-video') return;
+
+  const realPath = await realpathOrResolved(old);
+  const listed = await recent.readRecentProjects();
+  const listedFiles = await Promise.all(listed.map(realpathOrResolved));
+  const forgotten = new Set(listed.filter((_, index) => listedFiles[index] === realPath));
+  await rm(old, { force: true });
+  for (const companion of [projectThumbnailPath, projectBackupPath]) {
+    await rm(companion(old), { force: true }).catch(() => {});
+  }
+  await recent.changeRecentProjects((paths) => paths.filter((path) => !forgotten.has(path)));
+}
+
+export interface NamedProjectSave {
+  project: ProjectData;
+  name: unknown;
+  thumbnail?: string | null;
+  mode: unknown;
+}
+
+/** Saves into the projects folder: as a new project, or as the open one under its new name. */
+export async function saveNamedProject(
+  { activeMedia, recordingsFolder }: MainContext,
+  stores: ProjectStores,
+  { project, name, thumbnail, mode }: NamedProjectSave,
+): Promise<ProjectSaveResult> {
+  const cleanName = sanitizeProjectName(name);
+  if (cleanName === null) return { success: false, message: 'Project name is required' };
+  const folder = await resolveProjectsDirectory(recordingsFolder);
+  const target = join(folder, cleanName + projectExtension);
+  const current = activeMedia.currentProjectPath;
+  const isOwnFile = current !== null && (await isSameProjectPath(current, target));
+  const isCopy = normalizeProjectSaveMode(mode) === 'copy';
+
+  const newId = randomUUID();
+  const { projectId, projectData } =
+    isCopy && !isOwnFile
+      ? { projectId: newId, projectData: withProjectId(project, newId) }
+      : ensureProjectId(project);
+  const refusal = isOwnFile ? null : await refuseToOverwrite(target, projectData);
+  if (refusal !== null) return { success: false, message: refusal };
+
+  if (isOwnFile) await renameInPlace(current, target);
+  await writeProject(stores, target, projectData);
+  if (thumbnail === undefined && !isCopy && !isOwnFile && current !== null) {
+    await copyFile(projectThumbnailPath(current), projectThumbnailPath(target)).catch(() => {});
+  }
+  await writeProjectThumbnail(target, thumbnail);
+  await stores.rememberRecentProject(target);
+  if (!isCopy && !isOwnFile && current !== null) {
+    await removeRenamedProject(stores, current, projectData);
+  }
+  activeMedia.currentProjectPath = target;
+  return { success: true, path: target, projectId, message: 'Project saved successfully' };
+}

@@ -1,0 +1,104 @@
+import { access } from 'node:fs/promises';
+import { basename, extname, join, resolve } from 'node:path';
+import type { ProjectData, ProjectSaveResult } from '../../bridge/records/projects';
+import type { ShellDialogs } from '../../shell';
+import type { MainContext } from '../app/context';
+import { isPathInside } from '../app/localPaths';
+import { ensureProjectId, isProjectEnvelope } from './projectEnvelope';
+import type { ProjectFileWriter } from './projectFileWriter';
+import { isProjectFilePath, projectExtension, sanitizeProjectName } from './projectPaths';
+import { resolveProjectsDirectory } from './projectsFolder';
+import { writeProjectThumbnail } from './projectThumbnail';
+import type { RecentProjects } from './recentProjects';
+
+export type ProjectStores = ProjectFileWriter & RecentProjects;
+
+export async function writeProject(
+  { writeProjectFileAtomically }: ProjectFileWriter,
+  path: string,
+  project: ProjectData,
+): Promise<void> {
+  // What couldn't be opened again must not take the place of what can.
+  if (!isProjectEnvelope(project)) throw new Error('This is not a complete project');
+  await writeProjectFileAtomically(path, JSON.stringify(project, null, 2));
+}
+
+const exists = (path: string) =>
+  access(path).then(
+    () => true,
+    () => false,
+  );
+
+/** Not every desktop completes a typed name by itself, nor asks about the name it becomes. */
+async function completeFileName(dialogs: ShellDialogs, chosen: string): Promise<string | null> {
+  if (isProjectFilePath(chosen) || extname(chosen).toLowerCase() === '.json') return chosen;
+  const path = chosen + projectExtension;
+  if (!(await exists(path))) return path;
+  const answer = await dialogs.showMessageBox({
+    kind: 'warning',
+    title: 'Save Quillary Project',
+    message: `“${basename(path)}” already exists. Do you want to replace it?`,
+    buttons: ['Replace', 'Cancel'],
+    defaultId: 1,
+    cancelId: 1,
+  });
+  return answer === 0 ? path : null;
+}
+
+async function askForPath(
+  { dialogs }: MainContext['shell'],
+  folder: string,
+  suggestedName: unknown,
+): Promise<string | null> {
+  const name = sanitizeProjectName(suggestedName) ?? `project-${Date.now()}`;
+  const chosen = await dialogs.saveFile({
+    title: 'Save Quillary Project',
+    defaultPath: join(folder, name + projectExtension),
+    filters: [
+      { name: 'Quillary Project', extensions: ['quillary'] },
+      { name: 'JSON', extensions: ['json'] },
+    ],
+  });
+  return chosen ? completeFileName(dialogs, resolve(chosen)) : null;
+}
+
+export interface ProjectSave {
+  project: ProjectData;
+  suggestedName?: string | null;
+  /** The file that the editor believes to be its own. */
+  existingPath?: string | null;
+  thumbnail?: string | null;
+}
+
+/** Saves to the project's own file, or to one that the user chooses. */
+export async function saveProject(
+  context: MainContext,
+  stores: ProjectStores,
+  { project, suggestedName, existingPath, thumbnail }: ProjectSave,
+): Promise<ProjectSaveResult> {
+  const { activeMedia, recordingsFolder, shell } = context;
+  const folder = await resolveProjectsDirectory(recordingsFolder);
+  const { projectId, projectData } = ensureProjectId(project);
+
+  const isTrusted = (path: string) => {
+    const current = activeMedia.currentProjectPath;
+    const isCurrent = current !== null && resolve(current) === resolve(path);
+    return isProjectFilePath(path) && (isCurrent || isPathInside(path, folder));
+  };
+  if (existingPath && !isTrusted(existingPath)) {
+    return {
+      success: false,
+      message: 'Project path is no longer trusted. Use Save As to choose a project file.',
+    };
+  }
+
+  const path = existingPath
+    ? resolve(existingPath)
+    : await askForPath(shell, folder, suggestedName);
+  if (path === null) return { success: false, canceled: true, message: 'Save project canceled' };
+  await writeProject(stores, path, projectData);
+  activeMedia.currentProjectPath = path;
+  await writeProjectThumbnail(path, thumbnail);
+  await stores.rememberRecentProject(path);
+  return { success: true, path, projectId, message: 'Project saved successfully' };
+}
