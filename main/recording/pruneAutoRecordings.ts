@@ -1,0 +1,78 @@
+import { access, readdir, stat } from 'node:fs/promises';
+import { join, resolve } from 'node:path';
+import type { MainContext } from '../app/context';
+import { realpathOrNull } from '../app/localPaths';
+import { deleteRecordingFiles, withoutExtension } from './recordingFiles';
+import { collectProjectMediaReferences } from './recordingReferences';
+
+const keptCount = 20;
+const keptForMs = 14 * 24 * 60 * 60 * 1000;
+
+/** The program's own names: a video that the user called "recording-holiday" isn't ours to delete. */
+const ownRecording = /^recording-\d+(-webcam)?\.(mp4|mov|webm)$/i;
+const webcamEnding = /-webcam$/;
+
+interface Recording {
+  path: string;
+  modifiedAt: number;
+}
+
+async function listOwnRecordings(folder: string): Promise<Recording[]> {
+  const entries = await readdir(folder, { withFileTypes: true });
+  const recordings = await Promise.all(
+    entries
+      .filter((entry) => entry.isFile() && ownRecording.test(entry.name))
+      .map(async ({ name }) => {
+        const path = join(folder, name);
+        return { path, modifiedAt: (await stat(path)).mtimeMs };
+      }),
+  );
+  return recordings.sort((a, b) => b.modifiedAt - a.modifiedAt);
+}
+
+function hasProjectBesideRecording(path: string): Promise<boolean> {
+  return access(`${withoutExtension(path)}.quillary`).then(
+    () => true,
+    () => false,
+  );
+}
+
+/**
+ * Deletes automatic recordings that are neither recent nor needed. Throws before anything is
+ * deleted when it can't be told what a saved project needs.
+ */
+export async function pruneAutoRecordings(
+  context: MainContext,
+  keep: readonly string[] = [],
+): Promise<void> {
+  const { activeMedia, recordingsFolder } = context;
+  const folder = await recordingsFolder.resolveRecordingsDirectory();
+  const references = await collectProjectMediaReferences(context, folder);
+  const kept = new Set(
+    [activeMedia.currentVideoPath, ...keep]
+      .filter((path) => path !== null)
+      .map((path) => resolve(path)),
+  );
+  const isNeeded = async (path: string) =>
+    kept.has(path) ||
+    references.has(path) ||
+    references.has((await realpathOrNull(path)) ?? path) ||
+    (await hasProjectBesideRecording(path));
+
+  const recordings = await listOwnRecordings(folder);
+  const staying = new Set<string>();
+  const leaving: string[] = [];
+  for (const [index, { path, modifiedAt }] of recordings.entries()) {
+    const isRecent = index < keptCount && Date.now() - modifiedAt <= keptForMs;
+    if (isRecent || (await isNeeded(path))) staying.add(withoutExtension(path));
+    else leaving.push(path);
+  }
+  for (const path of leaving) {
+    const base = withoutExtension(path);
+    const isWebcamOfKept = webcamEnding.test(base) && staying.has(base.replace(webcamEnding, ''));
+    if (isWebcamOfKept) continue;
+    await deleteRecordingFiles(path).catch((error) =>
+      console.error(`Failed to prune old auto recording: ${path}`, error),
+    );
+  }
+}

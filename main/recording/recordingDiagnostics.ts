@@ -1,0 +1,114 @@
+import { readFile, stat, writeFile } from 'node:fs/promises';
+import { parseJsonText } from '../app/localPaths';
+import type { FfmpegPrograms } from '../nativeExport/ffmpegPrograms';
+import { isJsonObject } from '../settings/jsonFileStore';
+import { readAudioSidecarStartDelay } from './audioSidecars';
+import {
+  probeMediaDurationSeconds,
+  probeVideoStreamDuration,
+  type VideoStreamDuration,
+} from './probeRecording';
+import { withoutExtension } from './recordingFiles';
+import { runProgram } from './runProgram';
+
+const outputLimit = 12_000;
+
+/** Keeps the end of a program's text, where it says why it stopped. */
+export function truncateProcessOutput(text: string, limit = outputLimit): string {
+  return text.length <= limit
+    ? text
+    : `${text.slice(-limit)}\n[quillary: truncated to last ${limit} chars]`;
+}
+
+interface MediaDescription {
+  path: string;
+  exists: boolean;
+  sizeBytes?: number;
+  containerDurationSeconds?: number;
+  stream?: VideoStreamDuration | null;
+  startDelayMs?: number | null;
+}
+
+export interface RecordingDiagnosticsFields {
+  backend: string;
+  phase: string;
+  outputPath?: string | null;
+  systemAudioPath?: string | null;
+  microphonePath?: string | null;
+  expectedDurationMs?: number | null;
+  error?: string;
+  details?: Record<string, unknown>;
+  processOutput?: string;
+}
+
+export function recordingDiagnosticsPath(videoPath: string): string {
+  return `${withoutExtension(videoPath)}.recording-diagnostics.json`;
+}
+
+async function readEvents(path: string): Promise<{ createdAt: unknown; events: unknown[] } | null> {
+  try {
+    const stored = parseJsonText(await readFile(path, 'utf8'));
+    return isJsonObject(stored) && stored.version === 1 && Array.isArray(stored.events)
+      ? { createdAt: stored.createdAt, events: stored.events }
+      : null;
+  } catch {
+    return null;
+  }
+}
+
+/**
+ * Notes what happened to a recording in a file beside it, for whoever looks into a complaint; the
+ * program itself never reads it. Answers the file's path.
+ */
+export async function appendRecordingDiagnosticsEvent(
+  videoPath: string,
+  { processOutput, ...fields }: RecordingDiagnosticsFields,
+  programs: FfmpegPrograms,
+): Promise<string> {
+  const ffmpegPath = await programs.resolveFfmpegPath();
+
+  async function describe(path: string): Promise<MediaDescription> {
+    const status = await stat(path).catch(() => null);
+    if (!status?.isFile()) return { path, exists: false };
+    const containerDurationSeconds = await probeMediaDurationSeconds(path, ffmpegPath);
+    return { path, exists: true, sizeBytes: status.size, containerDurationSeconds };
+  }
+  async function describeVideo(): Promise<MediaDescription> {
+    const description = await describe(videoPath);
+    if (!description.exists) return description;
+    const stream = await Promise.resolve(programs.resolveFfprobePath()).then(
+      (ffprobePath) => probeVideoStreamDuration(videoPath, ffprobePath, runProgram),
+      () => null,
+    );
+    return { ...description, stream };
+  }
+  async function describeSound(path: string | null | undefined): Promise<MediaDescription | null> {
+    if (!path) return null;
+    return { ...(await describe(path)), startDelayMs: await readAudioSidecarStartDelay(path) };
+  }
+
+  const diagnosticsPath = recordingDiagnosticsPath(videoPath);
+  const stored = await readEvents(diagnosticsPath);
+  const timestamp = new Date().toISOString();
+  const event = {
+    timestamp,
+    ...fields,
+    ...(processOutput !== undefined && { processOutput: truncateProcessOutput(processOutput) }),
+    media: {
+      video: await describeVideo(),
+      systemAudio: await describeSound(fields.systemAudioPath),
+      microphone: await describeSound(fields.microphonePath),
+    },
+  };
+  const content = {
+    version: 1,
+    createdAt: stored?.createdAt ?? timestamp,
+    updatedAt: timestamp,
+    videoPath,
+    diagnosticsPath,
+    events: [...(stored?.events ?? []), event],
+    latest: event,
+  };
+  await writeFile(diagnosticsPath, JSON.stringify(content, null, 2), 'utf8');
+  return diagnosticsPath;
+}

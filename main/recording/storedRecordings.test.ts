@@ -1,0 +1,240 @@
+import { execFileSync } from 'node:child_process';
+import { mkdtempSync } from 'node:fs';
+import {
+  copyFile,
+  mkdir,
+  readdir,
+  readFile,
+  rm,
+  symlink,
+  utimes,
+  writeFile,
+} from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { createTestContext } from '../app/testContext';
+import { resolveAudioFallbackPaths } from './audioSidecars';
+import { createRecordingFinalizer } from './finalizeRecording';
+import { createFfmpegPrograms } from './nativePrograms';
+import { pruneAutoRecordings } from './pruneAutoRecordings';
+import { appendRecordingDiagnosticsEvent, truncateProcessOutput } from './recordingDiagnostics';
+import { validateRecordedOutput } from './validateRecordedOutput';
+
+const samples = mkdtempSync(join(tmpdir(), 'quillary-samples-'));
+const sample = (name: string) => join(samples, name);
+
+beforeAll(() => {
+  const make = (name: string, ...args: string[]) =>
+    execFileSync('ffmpeg', ['-v', 'error', ...args, sample(name)]);
+  const picture = ['-f', 'lavfi', '-i', 'testsrc=size=160x90:rate=10:duration=1.5'];
+  const tone = ['-f', 'lavfi', '-i', 'sine=duration=1.5'];
+  make('silent.webm', ...picture, '-c:v', 'libvpx');
+  make('sounding.webm', ...picture, ...tone, '-c:v', 'libvpx', '-c:a', 'libopus');
+  make('endless.webm', ...picture, '-c:v', 'libvpx', '-live', '1');
+  make('tone.wav', ...tone);
+});
+afterAll(() => rm(samples, { recursive: true, force: true }));
+
+beforeEach(() => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  vi.spyOn(console, 'warn').mockReturnValue();
+});
+afterEach(() => {
+  vi.restoreAllMocks();
+});
+
+function start() {
+  const context = createTestContext({ env: { PATH: process.env.PATH } });
+  const programs = createFfmpegPrograms(context.shell);
+  const telemetry = {
+    mergeLiveCursorSamples: vi.fn(),
+    flushCursorTelemetry: vi.fn(async () => undefined),
+  };
+  const folder = context.directories.defaultRecordings;
+  return {
+    ...context,
+    programs,
+    ffmpeg: programs.resolveFfmpegPath() as string,
+    telemetry,
+    finalizer: createRecordingFinalizer(context, programs, telemetry),
+    async add(name: string, { daysOld = 0, from = '' } = {}) {
+      const path = join(folder, name);
+      await mkdir(dirname(path), { recursive: true });
+      if (from) await copyFile(sample(from), path);
+      else await writeFile(path, 'film');
+      const time = Date.now() / 1000 - daysOld * 24 * 60 * 60;
+      await utimes(path, time, time);
+      return path;
+    },
+    write: async (name: string, content: unknown) => {
+      const path = join(folder, name);
+      await mkdir(dirname(path), { recursive: true });
+      await writeFile(path, typeof content === 'string' ? content : JSON.stringify(content));
+      return path;
+    },
+    names: async () => (await readdir(folder)).sort(),
+  };
+}
+
+test('a recording becomes the current video with its telemetry; its webcam picture does not', async () => {
+  const { add, finalizer, telemetry, activeMedia } = start();
+  activeMedia.currentProjectPath = '/open.quillary';
+  const screen = await add('recording-1.webm', { from: 'silent.webm' });
+  expect(await finalizer.finalizeStoredRecording(screen, null)).toEqual({
+    success: true,
+    path: screen,
+    message: expect.stringMatching(/^Video stored successfully \(\d{4,} bytes, 1\.50s\)$/),
+  });
+  const webcam = await add('recording-1-webcam.webm', { from: 'silent.webm' });
+  expect(await finalizer.finalizeStoredRecording(webcam, null)).toMatchObject({ path: webcam });
+  expect(activeMedia).toMatchObject({ currentVideoPath: screen, currentProjectPath: null });
+  expect(telemetry.flushCursorTelemetry.mock.calls).toEqual([[screen]]);
+});
+
+test.each([
+  ['an empty file', '', 'Recorded output is empty: '],
+  ['1023 bytes', 'x'.repeat(1023), 'too small to contain playable video (1023 bytes): '],
+  ['1024 bytes that are no video', 'x'.repeat(1024), 'Invalid data found'],
+])('%s is refused with its reason and kept', async (_, content, reason) => {
+  const { write, finalizer, activeMedia } = start();
+  const path = await write('recording-1.webm', content);
+  await expect(finalizer.finalizeStoredRecording(path, null)).rejects.toThrow(reason);
+  expect(await readFile(path, 'utf8')).toBe(content);
+  expect(activeMedia.currentVideoPath).toBeNull();
+});
+
+test('a file needs a picture and a length to be a recording', async () => {
+  const { ffmpeg } = start();
+  await expect(validateRecordedOutput(sample('endless.webm'), ffmpeg)).rejects.toThrow(
+    'Recorded output has an invalid duration',
+  );
+  await expect(validateRecordedOutput(sample('tone.wav'), ffmpeg)).rejects.toThrow();
+});
+
+test('a projects folder that can’t be understood costs no recording', async () => {
+  const { add, write, finalizer, names } = start();
+  await write('Projects/broken.quillary', '{');
+  await add('recording-1.webm', { daysOld: 30 });
+  const path = await add('recording-2.webm', { from: 'silent.webm' });
+  expect(await finalizer.finalizeStoredRecording(path, null)).toMatchObject({ success: true });
+  expect(await names()).toEqual(['Projects', 'recording-1.webm', 'recording-2.webm']);
+});
+
+test('the newest recording that can be played is found', async () => {
+  const { add, finalizer } = start();
+  await add('notes.txt');
+  expect(await finalizer.findNewestRecording()).toMatchObject({
+    message: 'No recorded video found',
+  });
+  await add('recording-3.webm');
+  expect(await finalizer.findNewestRecording()).toMatchObject({
+    message: 'No usable recorded video found',
+  });
+  const path = await add('recording-2.webm', { daysOld: 1, from: 'silent.webm' });
+  await add('recording-1.webm', { daysOld: 2, from: 'silent.webm' });
+  await add('recording-4-webcam.webm', { from: 'silent.webm' });
+  expect(await finalizer.findNewestRecording()).toEqual({ success: true, path });
+});
+
+test('old recordings go with their companions, all but those that someone needs', async () => {
+  const context = start();
+  const { add, write, names, activeMedia, directories } = context;
+  const old = { daysOld: 15 };
+  await add('recording-1.webm', old);
+  for (const suffix of ['.webm.cursor.json', '.mic.wav', '.quillary-session.json']) {
+    await write(`recording-1${suffix}`, '');
+  }
+  await add('recording-holiday.mov', old);
+  await add('recording-2.webm', old);
+  await write('recording-2.quillary', { videoPath: '/gone.webm' });
+  const linked = await add('recording-3.webm', old);
+  await symlink(linked, join(directories.temp, 'link.webm'));
+  await write('Projects/a.quillary', {
+    videoPath: `file://${join(directories.temp, 'link.webm')}`,
+  });
+  await add('recording-3-webcam.webm', old);
+  const outside = join(directories.temp, 'b.quillary');
+  const webcam = await add('recording-4-webcam.webm', old);
+  await writeFile(outside, JSON.stringify({ editor: { webcam: { sourcePath: webcam } } }));
+  await writeFile(
+    join(directories.userData, 'recent-projects.json'),
+    JSON.stringify({ paths: [outside, '/gone.quillary'] }),
+  );
+  activeMedia.currentVideoPath = await add('recording-5.webm', old);
+  await add('recording-6.webm', old);
+  await add('recording-7.webm', { daysOld: 13.9 });
+
+  await pruneAutoRecordings(context, [join(directories.defaultRecordings, 'recording-6.webm')]);
+  expect(await names()).toEqual([
+    'Projects',
+    'recording-1.quillary-session.json',
+    'recording-2.quillary',
+    'recording-2.webm',
+    'recording-3-webcam.webm',
+    'recording-3.webm',
+    'recording-4-webcam.webm',
+    'recording-5.webm',
+    'recording-6.webm',
+    'recording-7.webm',
+    'recording-holiday.mov',
+  ]);
+});
+
+test('the twenty newest recordings stay, and a needed one keeps its place among them', async () => {
+  const context = start();
+  const { add, names } = context;
+  for (let n = 1; n <= 25; n++) await add(`recording-${n}.webm`, { daysOld: n / 10 });
+  context.activeMedia.currentVideoPath = await add('recording-23.webm', { daysOld: 2.3 });
+  await pruneAutoRecordings(context);
+  const left = (await names()).map((name) => Number(name.match(/\d+/)![0]));
+  expect(left.sort((a, b) => a - b)).toEqual([...Array.from({ length: 20 }, (_, n) => n + 1), 23]);
+});
+
+test.each([
+  ['silent.webm', ['.system.wav', '.mic.wav'], ['.system.wav', '.mic.wav']],
+  ['sounding.webm', ['.system.wav', '.mic.wav'], ['.webm', '.mic.wav']],
+  ['sounding.webm', ['.system.wav'], []],
+  ['sounding.webm', ['.system.m4a', '.mic.m4a', '.mic.wav'], ['.system.m4a', '.mic.m4a']],
+  ['sounding.webm', ['.mic.m4a'], ['.mic.m4a']],
+  ['silent.webm', [], []],
+])('the sound of %s with %j is in %j', async (from, sidecars, expected) => {
+  const { add, write, ffmpeg } = start();
+  const path = await add('recording-1.webm', { from });
+  const base = path.slice(0, -'.webm'.length);
+  await write('recording-1.system.webm', '');
+  for (const suffix of sidecars) await write(`recording-1${suffix}`, 'sound');
+  await write('recording-1.mic.wav.json', { startDelayMs: 12.6 });
+  await write('recording-1.system.wav.json', { startDelayMs: '12' });
+  const { paths, startDelayMsByPath } = await resolveAudioFallbackPaths(path, ffmpeg);
+  expect(paths).toEqual(expected.map((suffix) => base + suffix));
+  expect(startDelayMsByPath).toEqual(
+    expected.includes('.mic.wav') ? { [`${base}.mic.wav`]: 13 } : {},
+  );
+});
+
+test('the diagnostics of a recording tell what its files hold', async () => {
+  const { add, write, programs } = start();
+  const video = await add('recording-1.webm', { from: 'silent.webm' });
+  const microphonePath = await add('recording-1.mic.wav', { from: 'tone.wav' });
+  const file = await write('recording-1.recording-diagnostics.json', { version: 2, events: [1] });
+  const fields = { backend: 'browser-store', phase: 'mic-sidecar', microphonePath };
+  await appendRecordingDiagnosticsEvent(video, fields, programs);
+  expect(await appendRecordingDiagnosticsEvent(video, fields, programs)).toBe(file);
+  const { events, latest, version } = JSON.parse(await readFile(file, 'utf8'));
+  expect(version).toBe(1);
+  expect(events).toHaveLength(2);
+  expect(latest).toMatchObject({
+    ...fields,
+    media: {
+      video: { exists: true, containerDurationSeconds: 1.5, stream: { frameRate: 10 } },
+      systemAudio: null,
+      microphone: { exists: true, containerDurationSeconds: 1.5, startDelayMs: null },
+    },
+  });
+  const text = `a${'b'.repeat(12_000)}`;
+  expect(truncateProcessOutput(text)).toBe(
+    `${text.slice(1)}\n[quillary: truncated to last 12000 chars]`,
+  );
+  expect(truncateProcessOutput(text.slice(1))).toBe(text.slice(1));
+});
