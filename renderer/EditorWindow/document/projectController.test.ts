@@ -323,7 +323,12 @@ test('renaming waits for a running save, so that it does not bring the old file 
   expect(main.bridge.saveProjectFileNamed).not.toHaveBeenCalled();
   await vi.advanceTimersByTimeAsync(200);
   await Promise.all([save, renaming]);
-  expect(main.bridge.saveProjectFileNamed.mock.calls[0]?.[3]).toBe('rename');
+  // No thumbnail could be made, so none is sent: `null` would remove the old one.
+  expect(main.bridge.saveProjectFileNamed.mock.calls[0]?.slice(1)).toEqual([
+    'New',
+    undefined,
+    'rename',
+  ]);
   expect(stores.project.getState()).toMatchObject({
     currentProjectPath: '/p/New.quillary',
     isEditingProjectName: false,

@@ -128,6 +128,13 @@ describe('the clips of a source', () => {
     expect(controller.status.hasUnsavedChanges).toBe(false);
   });
 
+  test('leave a project saved whose video turns out a little longer', async () => {
+    const clipRegions = [{ id: 'clip-1', startMs: 0, endMs: 5000 }];
+    const { stores, controller } = await open({ editor: { clipRegions }, durationSeconds: 5.04 });
+    expect(stores.timeline.getState().trimRegions).toMatchObject([{ startMs: 5000, endMs: 5040 }]);
+    expect(controller.status.hasUnsavedChanges).toBe(false);
+  });
+
   test('are edited in one step together with what lies over them', async () => {
     const { stores, editing, controller } = await open();
     editing.zoomCommands.handleZoomAdded({ start: 1000, end: 2000 });
@@ -140,6 +147,16 @@ describe('the clips of a source', () => {
     expect(stores.timeline.getState().zoomRegions).toHaveLength(1);
     expect(stores.timeline.getState().clipRegions).toHaveLength(1);
   });
+});
+
+test('a caption that is gone is no longer selected', async () => {
+  const { stores, editing } = await open();
+  editing.captionCommands.handleCaptionAdded({ start: 0, end: 1000 });
+  await settle();
+  expect(stores.timeline.getState().selectedCaptionId).not.toBeNull();
+  stores.timeline.getState().setAutoCaptions([]);
+  await settle();
+  expect(stores.timeline.getState().selectedCaptionId).toBeNull();
 });
 
 describe('the projection', () => {
