@@ -98,6 +98,21 @@ test('selecting a region that is gone is no step that undo could get stuck on', 
   expect(zoomIds()).toEqual([]);
 });
 
+test('a gesture is one step, however often it changes something', async () => {
+  const { history, addZoom, zoomIds, setClipRegions, timeline } = await openHistory();
+  history.beginGesture();
+  await addZoom(1);
+  history.amend(() => setClipRegions([clip(5000)]));
+  await addZoom(2);
+  history.endGesture();
+  await addZoom(3);
+  history.handleUndo();
+  expect(zoomIds()).toEqual(['zoom-1', 'zoom-2']);
+  history.handleUndo();
+  expect(zoomIds()).toEqual([]);
+  expect(timeline.getState().clipRegions).toHaveLength(1);
+});
+
 test("the editor's own changes are no steps and survive an undo", async () => {
   const { history, addZoom, timeline, setClipRegions, flags } = await openHistory();
   history.amend(() => setClipRegions([clip(5000)]));

@@ -32,6 +32,9 @@ export interface EditorHistory {
   handleRedo(): void;
   /** Records what has changed without waiting for the step to end. */
   recordNow(): void;
+  /** Whatever changes until the gesture ends is one step: a drag changes something many times. */
+  beginGesture(): void;
+  endGesture(): void;
   /** The present state is where undo ends. */
   resetHistory(): void;
   /**
@@ -93,7 +96,10 @@ export function createEditorHistory({
     state.getState().setCanRedo(future.length > 0);
   };
 
-  const record = createSettledTask(() => {
+  let isInGesture = false;
+
+  const recordStep = () => {
+    if (isInGesture) return;
     const live = readEntry(timeline.getState());
     if (!isDeepEqual(current, live)) {
       past = [...past, current].slice(-MOST_STEPS);
@@ -101,7 +107,14 @@ export function createEditorHistory({
     }
     current = live;
     announce();
-  });
+  };
+  const record = createSettledTask(recordStep);
+
+  const endGesture = () => {
+    if (!isInGesture) return;
+    isInGesture = false;
+    recordStep();
+  };
 
   timeline.subscribe((now, before) => {
     if (HISTORY_FIELDS.some((field) => now[field] !== before[field])) record.schedule();
@@ -121,15 +134,23 @@ export function createEditorHistory({
   return {
     state,
     handleUndo() {
+      endGesture();
       record.flush();
       step(past, future);
     },
     handleRedo() {
+      endGesture();
       record.flush();
       step(future, past);
     },
     recordNow: record.flush,
+    beginGesture() {
+      record.flush();
+      isInGesture = true;
+    },
+    endGesture,
     resetHistory() {
+      isInGesture = false;
       past = [];
       future = [];
       current = readEntry(timeline.getState());
@@ -151,7 +172,7 @@ export function createEditorHistory({
       };
       past = past.map(take);
       future = future.map(take);
-      current = after;
+      current = take(current);
     },
   };
 }

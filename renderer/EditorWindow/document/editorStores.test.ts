@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { createAppearanceStore } from './appearanceStore';
 import { DEFAULT_EDITOR_PREFERENCES } from './editorPreferences';
 import { createEditorStores } from './editorStores';
-import { isCropped } from './editorUiStore';
+import { isCropped, isCursorShown } from './editorUiStore';
 import { getCaptionSidecarCues } from './exportStores';
 
 const createStores = () => createEditorStores(DEFAULT_EDITOR_PREFERENCES);
@@ -48,6 +48,17 @@ test('cancelling the crop editor puts the crop back, closing it keeps the change
   ui.getState().handleCloseCropEditor();
   expect(appearance.getState().cropRegion).toBe(crop);
   expect(ui.getState().showCropModal).toBe(false);
+});
+
+test('a recording can hide the cursor until the user says otherwise', () => {
+  const { ui, appearance } = createStores();
+  const isShown = () => isCursorShown(ui.getState(), appearance.getState());
+  ui.getState().applySessionPresentation({ videoPath: '/a', hideOverlayCursorByDefault: true });
+  expect(isShown()).toBe(false);
+  ui.getState().handleShowCursorChange(true);
+  expect(isShown()).toBe(true);
+  ui.getState().applySessionPresentation(null);
+  expect(isShown()).toBe(true);
 });
 
 test('less than half a percent does not count as cropped', () => {

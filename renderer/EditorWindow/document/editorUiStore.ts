@@ -84,6 +84,8 @@ export interface EditorUiActions {
       | ((previous: EditorSection) => EditorSection | MergedSection),
   ): void;
   applySessionPresentation(session: RecordingSession | null): void;
+  /** The user's choice ends what the recording says. */
+  handleShowCursorChange(isShown: boolean): void;
   remountPreview(): void;
   handleOpenCropEditor(): void;
   handleCloseCropEditor(): void;
@@ -92,6 +94,14 @@ export interface EditorUiActions {
 
 export type EditorUiState = Omit<ValueState<EditorUiValues>, keyof EditorUiActions> &
   EditorUiActions;
+
+/** Whether the cursor is drawn, in the preview as in an export. */
+export function isCursorShown(
+  ui: Pick<EditorUiValues, 'sessionShowCursorOverride'>,
+  appearance: Pick<AppearanceState, 'showCursor'>,
+): boolean {
+  return ui.sessionShowCursorOverride ?? appearance.showCursor;
+}
 
 /** Half a percent is the least that counts as cropped. */
 export function isCropped({ x, y, width, height }: CropRegion): boolean {
@@ -162,6 +172,10 @@ export function createEditorUiStore(
         sessionNativeCaptureUnavailable: isUnavailable,
         nativeCaptureUnavailableModalOpen: isUnavailable,
       });
+    },
+    handleShowCursorChange(isShown) {
+      setState({ sessionShowCursorOverride: null });
+      appearance.getState().setShowCursor(isShown);
     },
     remountPreview() {
       setState(({ previewVersion }) => ({

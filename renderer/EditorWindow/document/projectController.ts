@@ -4,6 +4,7 @@ import type { ProjectFile } from '../../projectPersistence/types';
 import type { DocumentContext, Notify } from './documentContext';
 import { createEditorHistory, type EditorHistory } from './editorHistory';
 import type { EditorStores } from './editorStores';
+import { followGestures } from './followGestures';
 import { type FreshRecording, followFreshRecording, watchInteractions } from './freshRecording';
 import { isDeepEqual } from './isDeepEqual';
 import { createOpenActions, type OpenActions } from './openActions';
@@ -195,6 +196,7 @@ export function createProjectController({
       session.connect(),
       rememberPreferences(stores),
       focusNameFields(context),
+      followGestures(history),
       watchInteractions(() => {
         lastInteractionAt = performance.now();
       }),

@@ -315,6 +315,26 @@ test('an annotation that changes its type and back keeps what was typed', async 
   expect(read()?.content).toBe('Mine');
 });
 
+test('what changes while the pointer is pressed is undone in one go', async () => {
+  const { stores, editing, controller } = await open();
+  const { handleAnnotationAdded, handleAnnotationPositionChange } = editing.annotationCommands;
+  handleAnnotationAdded({ start: 0, end: 1000 });
+  await settle();
+  const field = document.body.appendChild(document.createElement('input'));
+  field.focus();
+  field.dispatchEvent(new Event('pointerdown', { bubbles: true }));
+  field.blur();
+  for (const x of [51, 52, 53]) {
+    handleAnnotationPositionChange('annotation-1', { x, y: 50 });
+    await vi.advanceTimersByTimeAsync(10);
+  }
+  window.dispatchEvent(new Event('pointerup'));
+  handleAnnotationPositionChange('annotation-1', { x: 54, y: 50 });
+  await vi.advanceTimersByTimeAsync(10);
+  controller.history.handleUndo();
+  expect(stores.timeline.getState().annotationRegions[0]?.position.x).toBe(50);
+});
+
 describe('keys', () => {
   const press = (target: EventTarget, init: KeyboardEventInit) =>
     target.dispatchEvent(
