@@ -1,0 +1,199 @@
+import x11, { type XClient, type XDisplay, type XEvent } from 'x11';
+import type { Unsubscribe } from '../../index';
+
+export type { XEvent } from 'x11';
+
+const atomNames = [
+  'UTF8_STRING',
+  'WM_PROTOCOLS',
+  'WM_STATE',
+  'WM_CHANGE_STATE',
+  'WM_TAKE_FOCUS',
+  '_MOTIF_WM_HINTS',
+  '_NET_ACTIVE_WINDOW',
+  '_NET_CLIENT_LIST',
+  '_NET_FRAME_EXTENTS',
+  '_NET_WM_ALLOWED_ACTIONS',
+  '_NET_WM_DESKTOP',
+  '_NET_WM_ICON',
+  '_NET_WM_NAME',
+  '_NET_WM_PID',
+  '_NET_WM_STATE',
+  '_NET_WM_STATE_ABOVE',
+  '_NET_WM_STATE_HIDDEN',
+  '_NET_WM_STATE_SKIP_PAGER',
+  '_NET_WM_STATE_SKIP_TASKBAR',
+  '_NET_WM_STATE_STICKY',
+  '_NET_WM_USER_TIME',
+  '_NET_WM_WINDOW_TYPE',
+  '_NET_WORKAREA',
+] as const;
+
+/** These have the same number on every server. */
+const fixedAtoms = {
+  ATOM: 4,
+  CARDINAL: 6,
+  RESOURCE_MANAGER: 23,
+  STRING: 31,
+  WINDOW: 33,
+  WM_CLASS: 67,
+  WM_HINTS: 35,
+  WM_NAME: 39,
+  WM_NORMAL_HINTS: 40,
+  WM_SIZE_HINTS: 41,
+} as const;
+
+export type AtomName = (typeof atomNames)[number] | keyof typeof fixedAtoms;
+
+export const eventMask = {
+  structureNotify: 0x20000,
+  substructureNotify: 0x80000,
+  substructureRedirect: 0x100000,
+  propertyChange: 0x400000,
+} as const;
+
+/**
+ * One connection to the X server for everything the desktop layer does with it. Windows of the
+ * browser can go at any moment, so an error about a single request is never fatal: `tell` ignores
+ * it, `ask` rejects.
+ */
+export class X11Connection {
+  readonly root: number;
+  readonly rootSize: { width: number; height: number };
+  readonly #client: XClient;
+  readonly #atoms = new Map<string, number>(Object.entries(fixedAtoms));
+  readonly #listeners = new Map<number, Set<(event: XEvent) => void>>();
+
+  private constructor(display: XDisplay) {
+    this.#client = display.client;
+    const [screen] = display.screen;
+    this.root = screen!.root;
+    this.rootSize = { width: screen!.pixel_width, height: screen!.pixel_height };
+    this.#client.on('event', (event) => {
+      for (const listener of [...(this.#listeners.get(event.wid) ?? [])]) listener(event);
+    });
+  }
+
+  static async open(display: string): Promise<X11Connection> {
+    const opened = await new Promise<XDisplay>((resolve, reject) => {
+      const client = x11.createClient({ display }, (error, result) => {
+        if (error) reject(error);
+        else resolve(result);
+      });
+      client.on('error', () => {});
+    });
+    const connection = new X11Connection(opened);
+    await Promise.all(
+      atomNames.map(async (name) => {
+        connection.#atoms.set(name, await connection.ask<number>('InternAtom', false, name));
+      }),
+    );
+    return connection;
+  }
+
+  atom(name: AtomName): number {
+    return this.#atoms.get(name)!;
+  }
+
+  newId(): number {
+    return this.#client.AllocID();
+  }
+
+  /** Sends a request that has no answer. */
+  tell(request: string, ...args: unknown[]): void {
+    (this.#client[request] as (...args: unknown[]) => void)(...args);
+  }
+
+  /** Sends a request and waits for its answer. */
+  ask<T>(request: string, ...args: unknown[]): Promise<T> {
+    return new Promise((resolve, reject) => {
+      this.tell(request, ...args, (error: Error | null, result: T) => {
+        if (error) reject(error);
+        else resolve(result);
+        return true;
+      });
+    });
+  }
+
+  /** An extension of the server, or null when it has none of that name. */
+  extension<T>(name: string): Promise<T | null> {
+    return new Promise((resolve) => {
+      this.#client.require(name, (error, result) => resolve(error ? null : (result as T)));
+    });
+  }
+
+  /** For requests that the package doesn't know; answers the reply after its first 8 bytes. */
+  askRaw(packet: Buffer): Promise<Buffer> {
+    return new Promise((resolve, reject) => {
+      this.#client.seq_num += 1;
+      this.#client.replies[this.#client.seq_num] = [
+        (body) => body,
+        (error, body) => {
+          if (error) reject(error);
+          else resolve(body as Buffer);
+          return true;
+        },
+      ];
+      this.#client.pack_stream.put(packet);
+      this.#client.pack_stream.submit(true);
+    });
+  }
+
+  /** Events about one window; which ones come is chosen with `selectEvents`. */
+  onWindowEvent(window: number, listener: (event: XEvent) => void): Unsubscribe {
+    const listeners = this.#listeners.get(window) ?? new Set();
+    this.#listeners.set(window, listeners);
+    listeners.add(listener);
+    return () => {
+      listeners.delete(listener);
+      if (listeners.size === 0) this.#listeners.delete(window);
+    };
+  }
+
+  onEvent(listener: (event: XEvent) => void): void {
+    this.#client.on('event', listener);
+  }
+
+  selectEvents(window: number, mask: number): void {
+    this.tell('ChangeWindowAttributes', window, { eventMask: mask });
+  }
+
+  async getProperty(window: number, name: AtomName): Promise<Buffer> {
+    const { data } = await this.ask<{ data: Buffer }>(
+      'GetProperty',
+      0,
+      window,
+      this.atom(name),
+      0,
+      0,
+      2 ** 20,
+    );
+    return data;
+  }
+
+  /** A property made of atoms, window ids or numbers. */
+  async getNumbers(window: number, name: AtomName): Promise<number[]> {
+    const data = await this.getProperty(window, name);
+    return Array.from({ length: data.length >> 2 }, (_, index) => data.readUInt32LE(index * 4));
+  }
+
+  setNumbers(window: number, name: AtomName, type: AtomName, values: number[]): void {
+    const [property, typeAtom] = [this.atom(name), this.atom(type)];
+    this.tell('ChangeProperty', 0, window, property, typeAtom, 32, values);
+  }
+
+  setText(window: number, name: AtomName, type: 'STRING' | 'UTF8_STRING', text: string): void {
+    const data = Buffer.from(text, type === 'STRING' ? 'latin1' : 'utf8');
+    this.tell('ChangeProperty', 0, window, this.atom(name), this.atom(type), 8, data);
+  }
+
+  /** Asks the window manager for something, as the desktop's conventions say. */
+  sendToWindowManager(window: number, type: AtomName, values: number[]): void {
+    const mask = eventMask.substructureNotify | eventMask.substructureRedirect;
+    this.tell('SendClientMessage', this.root, window, this.atom(type), 32, values, mask);
+  }
+
+  close(): void {
+    this.#client.terminate();
+  }
+}

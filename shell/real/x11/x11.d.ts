@@ -1,0 +1,39 @@
+/** The part of the package that the desktop layer uses; it comes without types. */
+declare module 'x11' {
+  type Callback<T> = (error: Error | null | undefined, result: T) => unknown;
+
+  interface XEvent {
+    name?: string;
+    type: number;
+    /** The window the event is about. */
+    wid: number;
+    rawData: Buffer;
+    [field: string]: unknown;
+  }
+
+  interface XClient {
+    /** Number of the last request; the extensions of our own count with it. */
+    seq_num: number;
+    replies: Record<number, [unpack: (body: Buffer, detail: number) => unknown, Callback<unknown>]>;
+    pack_stream: { put(packet: Buffer): void; submit(expectsReply: boolean): void };
+    AllocID(): number;
+    ReleaseID(id: number): void;
+    require(extension: string, callback: Callback<Record<string, unknown>>): void;
+    terminate(): void;
+    on(event: 'event', listener: (event: XEvent) => void): void;
+    on(event: 'error', listener: (error: Error) => void): void;
+    on(event: 'end', listener: () => void): void;
+    [request: string]: unknown;
+  }
+
+  interface XDisplay {
+    client: XClient;
+    screen: { root: number; pixel_width: number; pixel_height: number }[];
+  }
+
+  const x11: {
+    createClient(options: { display?: string }, callback: Callback<XDisplay>): XClient;
+  };
+  export default x11;
+  export type { XClient, XDisplay, XEvent };
+}
