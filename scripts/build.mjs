@@ -40,7 +40,11 @@ async function buildMainProcess() {
   await Promise.all([
     build({
       ...common,
-      entryPoints: { main: 'main/index.ts' },
+      entryPoints: {
+        main: 'main/index.ts',
+        // Started by the former in a thread of its own.
+        filterThread: 'shell/real/capture/filterThread.ts',
+      },
       platform: 'node',
       target: 'node20',
       format: 'esm',

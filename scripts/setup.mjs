@@ -16,13 +16,13 @@ const programs = {
   xwininfo: 'x11-utils',
   wmctrl: 'wmctrl',
   'secret-tool': 'libsecret-tools',
+  pactl: 'pulseaudio-utils',
 };
 
 const testPrograms = {
   Xvfb: 'xvfb',
   openbox: 'openbox',
   pulseaudio: 'pulseaudio',
-  pactl: 'pulseaudio-utils',
   xdotool: 'xdotool',
   import: 'imagemagick',
   'dbus-daemon': 'dbus',

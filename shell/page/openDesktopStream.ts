@@ -1,0 +1,165 @@
+import { startFrameHolder } from './frameHolder';
+
+export interface DesktopStreamOptions {
+  cursor: 'never' | 'always';
+  maxWidth: number;
+  maxHeight: number;
+  frameRate: number;
+  /** What the default output plays; opening fails when there is none. */
+  audio: boolean;
+}
+
+export interface DesktopStream {
+  /** Stopping its tracks, and every clone of them, ends the capture. */
+  stream: MediaStream;
+  /** Not always as asked: without the filter it is always there, in a window's picture never. */
+  isPointerInPicture: boolean;
+}
+
+/** What the main process has to know before the browser is asked. */
+export interface DesktopStreamRequest {
+  sourceId: string;
+  cursor: DesktopStreamOptions['cursor'];
+  audio: boolean;
+}
+
+export interface PreparedCapture {
+  surface: 'monitor' | 'window';
+  /** The browser or the system may ask what to capture; a person needs time to answer. */
+  asksUser: boolean;
+  isPointerInPicture: boolean;
+  /** The name under which the system's sound is listed among the microphones. */
+  audioDevice: string | null;
+}
+
+export interface CaptureConnection {
+  request(channel: string, ...args: unknown[]): Promise<unknown>;
+  post(channel: string, ...args: unknown[]): void;
+}
+
+/** Chromium's bridges between tracks and streams of frames. */
+declare class MediaStreamTrackProcessor {
+  constructor(options: { track: MediaStreamTrack; maxBufferSize?: number });
+  readonly readable: ReadableStream<VideoFrame>;
+}
+declare const MediaStreamTrackGenerator: new (options: {
+  kind: 'video';
+}) => MediaStreamTrack & { readonly writable: WritableStream<VideoFrame> };
+
+export type OpenDesktopStream = (
+  sourceId: string,
+  options: DesktopStreamOptions,
+) => Promise<DesktopStream>;
+
+const openLimitMs = 4000;
+const sourceGone = 'The screen or window to record is no longer there';
+
+/** A track doesn't tell when its holder stops it, only when the capture ends by itself. */
+function whenEnded(track: MediaStreamTrack, release: () => void): void {
+  const stop = track.stop.bind(track);
+  track.stop = () => {
+    stop();
+    release();
+  };
+  track.addEventListener('ended', release);
+}
+
+function holdFrameSize(raw: MediaStreamTrack): MediaStreamTrack {
+  const frames = new MediaStreamTrackProcessor({ track: raw, maxBufferSize: 4 }).readable;
+  const held = new MediaStreamTrackGenerator({ kind: 'video' });
+  startFrameHolder({ frames, output: held.writable });
+  whenEnded(held, () => raw.stop());
+  return held;
+}
+
+async function openPicture(
+  { surface, asksUser }: PreparedCapture,
+  { cursor, maxWidth, maxHeight, frameRate }: DesktopStreamOptions,
+): Promise<MediaStreamTrack> {
+  const video = {
+    displaySurface: surface,
+    cursor,
+    frameRate: { max: frameRate },
+    width: { max: maxWidth },
+    height: { max: maxHeight },
+  };
+  const monitorTypeSurfaces = surface === 'monitor' ? 'include' : 'exclude';
+  const opening = navigator.mediaDevices.getDisplayMedia(
+    asksUser ? ({ video, monitorTypeSurfaces } as DisplayMediaStreamOptions) : { video },
+  );
+  let limit: ReturnType<typeof setTimeout> | undefined;
+  try {
+    const stream = await Promise.race([
+      opening,
+      new Promise<never>((_, reject) => {
+        if (!asksUser) limit = setTimeout(() => reject(new Error(sourceGone)), openLimitMs);
+      }),
+    ]);
+    return stream.getVideoTracks()[0]!;
+  } catch (error) {
+    opening.then(
+      (late) => {
+        for (const track of late.getTracks()) track.stop();
+      },
+      () => {},
+    );
+    const isGone = error instanceof DOMException && error.name === 'NotReadableError';
+    throw isGone ? new Error(sourceGone, { cause: error }) : error;
+  } finally {
+    clearTimeout(limit);
+  }
+}
+
+async function openSystemAudio(label: string): Promise<MediaStreamTrack> {
+  const devices = await navigator.mediaDevices.enumerateDevices();
+  const device = devices.find((entry) => entry.kind === 'audioinput' && entry.label === label);
+  if (!device) throw new Error("The sound output can't be recorded");
+  const stream = await navigator.mediaDevices.getUserMedia({
+    audio: {
+      deviceId: { exact: device.deviceId },
+      echoCancellation: false,
+      noiseSuppression: false,
+      autoGainControl: false,
+      channelCount: { ideal: 2 },
+      sampleRate: { ideal: 48_000 },
+    },
+  });
+  return stream.getAudioTracks()[0]!;
+}
+
+/** The page's way to a stream of exactly one screen or window. */
+export function createDesktopStreamOpener(connection: CaptureConnection): OpenDesktopStream {
+  async function open(sourceId: string, options: DesktopStreamOptions): Promise<DesktopStream> {
+    const { cursor, audio } = options;
+    const request: DesktopStreamRequest = { sourceId, cursor, audio };
+    const prepared = (await connection.request(
+      'desktop-stream:prepare',
+      request,
+    )) as PreparedCapture;
+    const endAudio = () => connection.post('desktop-stream:audio-ended');
+    const tracks: MediaStreamTrack[] = [];
+    try {
+      tracks.push(holdFrameSize(await openPicture(prepared, options)));
+      if (prepared.audioDevice) {
+        const sound = await openSystemAudio(prepared.audioDevice);
+        whenEnded(sound, endAudio);
+        tracks.push(sound);
+      }
+      return { stream: new MediaStream(tracks), isPointerInPicture: prepared.isPointerInPicture };
+    } catch (error) {
+      for (const track of tracks) track.stop();
+      if (prepared.audioDevice) endAudio();
+      throw error;
+    } finally {
+      await connection.request('desktop-stream:opened');
+    }
+  }
+
+  // What is captured is told apart by time alone, so one call waits for the other.
+  let lastCall: Promise<unknown> = Promise.resolve();
+  return (sourceId, options) => {
+    const call = lastCall.catch(() => {}).then(() => open(sourceId, options));
+    lastCall = call;
+    return call;
+  };
+}

@@ -1,0 +1,35 @@
+import { parentPort, workerData } from 'node:worker_threads';
+import type { CaptureView } from './captureView';
+import { startDisplayFilter } from './displayFilter';
+
+/**
+ * The filter has a thread of its own: every captured frame waits for its answers, so one blocking
+ * call in the main thread would stop the picture.
+ */
+export interface FilterThreadData {
+  realDisplay: string;
+  standIn: string;
+}
+
+export type FilterRequest = { kind: 'view'; view: CaptureView | null } | { kind: 'close' };
+
+const { realDisplay, standIn } = workerData as FilterThreadData;
+const filter = startDisplayFilter(realDisplay, standIn);
+// Told to whoever asks next.
+filter.catch(() => {});
+
+async function carryOut(request: FilterRequest): Promise<string | null> {
+  try {
+    const { setView, close } = await filter;
+    if (request.kind === 'view') setView(request.view);
+    else await close();
+    return null;
+  } catch (error) {
+    return String(error);
+  }
+}
+
+/** Each request is answered in turn, with what went wrong or null. */
+parentPort!.on('message', async (request: FilterRequest) => {
+  parentPort!.postMessage(await carryOut(request));
+});

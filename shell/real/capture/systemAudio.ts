@@ -1,0 +1,87 @@
+import { type ChildProcess, execFile, spawn } from 'node:child_process';
+import { createInterface } from 'node:readline';
+import { promisify } from 'node:util';
+import type { Environment } from '../../index';
+
+const run = promisify(execFile);
+
+/** The process number in the name tells whose source it was, when one is left behind. */
+const sourcePrefix = 'screen_recording_';
+
+export interface SystemAudio {
+  /** Under this name the browser lists it among the microphones. */
+  deviceName: string;
+  close(): Promise<void>;
+}
+
+function isRunning(pid: number): boolean {
+  try {
+    process.kill(pid, 0);
+    return true;
+  } catch (error) {
+    return (error as NodeJS.ErrnoException).code === 'EPERM';
+  }
+}
+
+/**
+ * What the default output plays, as a source that the browser can open. It doesn't list an
+ * output's monitor, but a source remapped from one; that exists only while it is recorded.
+ */
+export async function openSystemAudio(env: Environment): Promise<SystemAudio> {
+  const pactlEnv = { ...process.env, ...env, LC_ALL: 'C' };
+  const pactl = async (...args: string[]) =>
+    (await run('pactl', args, { env: pactlEnv, timeout: 3000 })).stdout.trim();
+
+  async function removeAbandoned(): Promise<void> {
+    for (const line of (await pactl('list', 'short', 'modules')).split('\n')) {
+      const [, id, pid] =
+        new RegExp(`^(\\d+)\\s.*source_name=${sourcePrefix}(\\d+)`).exec(line) ?? [];
+      if (id && !isRunning(Number(pid))) await pactl('unload-module', id);
+    }
+  }
+
+  async function findOutput(): Promise<string> {
+    const output = await pactl('get-default-sink').catch(() => '');
+    if (!output || output === '(null)') throw new Error('There is no sound output to record');
+    return output;
+  }
+
+  let output = await findOutput();
+  await removeAbandoned();
+  const deviceName = `System audio ${process.pid}`;
+  const module = await pactl(
+    'load-module',
+    'module-remap-source',
+    `source_name=${sourcePrefix}${process.pid}`,
+    `master=${output}.monitor`,
+    `source_properties='device.description="${deviceName}"'`,
+  );
+
+  /** The recording goes on with the output that the user changes to. */
+  async function followOutput(): Promise<void> {
+    const newOutput = await findOutput();
+    if (newOutput === output) return;
+    const streams = (await pactl('list', 'source-outputs')).split('Source Output #');
+    const stream = streams.find((text) => text.includes(`Owner Module: ${module}\n`));
+    if (!stream) return;
+    await pactl('move-source-output', String(Number.parseInt(stream, 10)), `${newOutput}.monitor`);
+    output = newOutput;
+  }
+
+  const changes: ChildProcess = spawn('pactl', ['subscribe'], {
+    env: pactlEnv,
+    stdio: ['ignore', 'pipe', 'ignore'],
+  });
+  changes.on('error', () => {});
+  createInterface({ input: changes.stdout! }).on('line', (line) => {
+    if (line.includes("'change' on server")) followOutput().catch(() => {});
+  });
+
+  return {
+    deviceName,
+    async close() {
+      changes.kill();
+      await pactl('unload-module', module).catch(() => {});
+    },
+  };
+}
