@@ -14,7 +14,10 @@ interface ToastOptions {
 export type Notify = Record<
   'success' | 'error' | 'info' | 'warning',
   (message: string, options?: ToastOptions) => unknown
->;
+> & {
+  /** Takes back a message that no longer holds. */
+  dismiss?(id: string): unknown;
+};
 
 /** What the parts of the document controller work with. */
 export interface DocumentContext {

@@ -4,9 +4,16 @@ import { DEFAULT_AUTO_CAPTION_SETTINGS } from '../../projectPersistence/captionD
 import type {
   AutoCaptionSettings,
   EditorRegions,
+  SourceAudioTrackId,
   SourceAudioTrackSettings,
 } from '../../projectPersistence/types';
 import { createValueStore, type ValueState } from './valueStore';
+
+/** One of the recording's own sounds, as the timeline shows it. */
+export interface SourceAudioTrackMeta {
+  id: SourceAudioTrackId;
+  label: string;
+}
 
 /** The regions, captions and selections of the edit. */
 export interface TimelineValues extends EditorRegions {
@@ -22,8 +29,9 @@ export interface TimelineValues extends EditorRegions {
   defaultSourceAudioTrackSettings: SourceAudioTrackSettings;
   /** Raised to look up the recording's separate sound files again. */
   sourceAudioFallbackRefreshKey: number;
-  /** Reported by the timeline. */
+  /** Reported by the timeline, as the next one. */
   hasClipSourceAudio: boolean;
+  sourceAudioTrackMeta: readonly SourceAudioTrackMeta[];
   autoCaptionSettings: AutoCaptionSettings;
 }
 
@@ -49,6 +57,7 @@ export function createTimelineStore(): StoreApi<TimelineState> {
     defaultSourceAudioTrackSettings: {},
     sourceAudioFallbackRefreshKey: 0,
     hasClipSourceAudio: false,
+    sourceAudioTrackMeta: [],
     autoCaptionSettings: DEFAULT_AUTO_CAPTION_SETTINGS,
   });
 }

@@ -10,6 +10,7 @@ import { EditorStoresProvider } from '../document/EditorStoresProvider';
 import type { EditorPreset } from '../document/editorPresets';
 import type { EditorPresetsState } from '../document/editorPresetsStore';
 import type { DocumentStatus, ProjectController } from '../document/projectController';
+import type { SourceAudioPreview } from '../scene/audio/createSourceAudioPreview';
 import type { Editor } from './createEditor';
 import type { CursorTelemetryViews } from './cursorTelemetry';
 import type { EditingController } from './editingController';
@@ -44,7 +45,11 @@ function useDerived<Value>(read: (editor: Editor) => Value): Value {
   const editor = useEditor();
   const subscribe = useCallback(
     (listener: () => void) => {
-      const stores = [...Object.values(editor.stores), editor.presets];
+      const stores = [
+        ...Object.values(editor.stores),
+        editor.presets,
+        editor.editing.audio.companions,
+      ];
       const stops = stores.map((store) => store.subscribe(listener));
       return () => {
         for (const stop of stops) stop();
@@ -65,6 +70,10 @@ export function useTimelineProjection<Value>(
 
 export function useCursorTelemetry<Value>(select: (cursor: CursorTelemetryViews) => Value): Value {
   return useDerived((editor) => select(editor.editing.cursor));
+}
+
+export function useSourceAudio<Value>(select: (audio: SourceAudioPreview) => Value): Value {
+  return useDerived((editor) => select(editor.editing.audio));
 }
 
 export function useDocumentStatus<Value>(select: (status: DocumentStatus) => Value): Value {

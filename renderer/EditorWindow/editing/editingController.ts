@@ -2,7 +2,10 @@ import type { Translate } from '../../locales/i18n';
 import type { Notify } from '../document/documentContext';
 import type { EditorStores } from '../document/editorStores';
 import type { ProjectController } from '../document/projectController';
-import { type Cell, cell } from '../document/valueStore';
+import {
+  createSourceAudioPreview,
+  type SourceAudioPreview,
+} from '../scene/audio/createSourceAudioPreview';
 import { createAddAudio } from './addAudioFromFile';
 import { type AnnotationCommands, createAnnotationCommands } from './annotationCommands';
 import { type AudioCommands, createAudioCommands } from './audioCommands';
@@ -16,11 +19,7 @@ import {
   loadCursorTelemetry,
 } from './cursorTelemetry';
 import { suggestZoomsForFreshRecording } from './freshRecordingZooms';
-import {
-  createPlaybackCommands,
-  type PlaybackCommands,
-  type SourceAudioPlayback,
-} from './playbackCommands';
+import { createPlaybackCommands, type PlaybackCommands } from './playbackCommands';
 import { dropLostSelections } from './selection';
 import { createTimelineProjection, type TimelineProjection } from './timelineProjection';
 import { createZoomCommands, type ZoomCommands } from './zoomCommands';
@@ -29,9 +28,8 @@ import { createZoomCommands, type ZoomCommands } from './zoomCommands';
 export interface EditingController {
   readonly cursor: CursorTelemetryViews;
   readonly projection: TimelineProjection;
+  readonly audio: SourceAudioPreview;
   readonly playback: PlaybackCommands;
-  /** Filled by whoever plays the recording's separate sound files. */
-  readonly sourceAudioRef: Cell<SourceAudioPlayback | null>;
   readonly zoomCommands: ZoomCommands;
   readonly clipCommands: ClipCommands;
   readonly audioCommands: AudioCommands;
@@ -60,8 +58,8 @@ export function createEditingController({
   const { timeline, ui } = stores;
   const cursor = createCursorTelemetryViews(stores);
   const projection = createTimelineProjection(stores);
-  const sourceAudioRef = cell<SourceAudioPlayback | null>(null);
-  const playback = createPlaybackCommands(stores, projection, sourceAudioRef);
+  const audio = createSourceAudioPreview({ stores, projection, notify });
+  const playback = createPlaybackCommands(stores, projection, audio);
   const audioCommands = createAudioCommands(stores);
   const autoCaption = createAutoCaptionController(
     { stores, notify, t },
@@ -70,8 +68,8 @@ export function createEditingController({
   return {
     cursor,
     projection,
+    audio,
     playback,
-    sourceAudioRef,
     zoomCommands: createZoomCommands(stores),
     clipCommands: createClipCommands(stores, { notify, t }),
     audioCommands,
@@ -99,6 +97,7 @@ export function createEditingController({
         loadCursorTelemetry(stores),
         suggestZoomsForFreshRecording(stores, cursor),
         dropLostSelections(stores),
+        audio.connect(),
         autoCaption.connect(),
       ];
       return () => {

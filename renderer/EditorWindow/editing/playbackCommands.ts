@@ -1,12 +1,6 @@
 import type { EditorStores } from '../document/editorStores';
-import type { Cell } from '../document/valueStore';
+import type { SourceAudioPreview } from '../scene/audio/createSourceAudioPreview';
 import type { TimelineProjection } from './timelineProjection';
-
-/** The recording's separate sound files and the added sound, which play beside the video. */
-export interface SourceAudioPlayback {
-  playSourceAudioPreview(): void;
-  pauseSourceAudioPreview(): void;
-}
 
 const SKIP_SECONDS = 5;
 /** So close to the playhead a marker counts as reached. */
@@ -15,7 +9,7 @@ const REACHED_MS = 50;
 export function createPlaybackCommands(
   { ui }: Pick<EditorStores, 'ui'>,
   projection: TimelineProjection,
-  sourceAudio: Cell<SourceAudioPlayback | null>,
+  audio: Pick<SourceAudioPreview, 'playSourceAudioPreview' | 'pauseSourceAudioPreview'>,
 ) {
   const getPreview = () => ui.getState().videoPlaybackRef.current;
   const getKeyframeTimes = () =>
@@ -24,16 +18,16 @@ export function createPlaybackCommands(
   const startPlayback = async () => {
     const preview = getPreview();
     if (!preview?.video) return;
-    sourceAudio.current?.playSourceAudioPreview();
+    audio.playSourceAudioPreview();
     try {
       await preview.play();
     } catch {
-      sourceAudio.current?.pauseSourceAudioPreview();
+      audio.pauseSourceAudioPreview();
     }
   };
 
   const pausePlayback = () => {
-    sourceAudio.current?.pauseSourceAudioPreview();
+    audio.pauseSourceAudioPreview();
     getPreview()?.pause();
   };
 

@@ -1,0 +1,78 @@
+import type { StoreApi } from 'zustand/vanilla';
+import { findBridge } from '../../../../bridge/page';
+import type { AudioFallbackPaths } from '../../../../bridge/records/recording';
+import { describeError, firstNonEmptyLine } from '../../document/describeError';
+import type { Notify } from '../../document/documentContext';
+import type { EditorStores } from '../../document/editorStores';
+import { getCurrentSourcePath } from '../../document/projectSnapshot';
+import { extractLocalSourcePath } from '../media/mediaReferences';
+
+export const SOURCE_AUDIO_FALLBACK_TOAST_ID = 'source-audio-fallback-error';
+export const SOUND_WARNING_MS = 10_000;
+
+/** The sound files that were recorded beside the open source, as the main process finds them. */
+export type CompanionAudio = Readonly<AudioFallbackPaths>;
+
+export const NO_COMPANION_AUDIO: CompanionAudio = { paths: [], startDelayMsByPath: {} };
+
+/**
+ * Looks the files up for every source that is opened, and again when they may have changed. Returns
+ * the way to stop.
+ */
+export function followCompanionAudio(
+  stores: Pick<EditorStores, 'project' | 'timeline'>,
+  companions: StoreApi<CompanionAudio>,
+  notify: Notify,
+): () => void {
+  const getSourcePath = () => {
+    const reference = getCurrentSourcePath(stores);
+    return extractLocalSourcePath(reference) ?? reference;
+  };
+  let sourcePath: string | null = null;
+  let latestLookup = 0;
+
+  const warn = (error?: string) =>
+    notify.warning(
+      error
+        ? `Could not load companion audio sources: ${firstNonEmptyLine(error)}`
+        : 'Could not load companion audio sources. Playback and export may miss microphone audio.',
+      { id: SOURCE_AUDIO_FALLBACK_TOAST_ID, duration: SOUND_WARNING_MS },
+    );
+
+  const lookUp = async () => {
+    const lookup = ++latestLookup;
+    const path = getSourcePath();
+    if (path !== sourcePath) companions.setState(NO_COMPANION_AUDIO);
+    sourcePath = path;
+    if (path === null) return;
+    try {
+      const reply = await findBridge().getVideoAudioFallbackPaths?.(path);
+      if (!reply || lookup !== latestLookup) return;
+      if (!reply.success) {
+        warn(reply.error);
+        return;
+      }
+      notify.dismiss?.(SOURCE_AUDIO_FALLBACK_TOAST_ID);
+      companions.setState({
+        paths: reply.paths ?? [],
+        startDelayMsByPath: reply.startDelayMsByPath ?? {},
+      });
+    } catch (error) {
+      if (lookup === latestLookup) warn(describeError(error));
+    }
+  };
+
+  const stopWatching = [
+    stores.project.subscribe(() => {
+      if (getSourcePath() !== sourcePath) void lookUp();
+    }),
+    stores.timeline.subscribe((now, before) => {
+      if (now.sourceAudioFallbackRefreshKey !== before.sourceAudioFallbackRefreshKey) void lookUp();
+    }),
+  ];
+  void lookUp();
+  return () => {
+    latestLookup++;
+    for (const stop of stopWatching) stop();
+  };
+}
