@@ -1,7 +1,7 @@
 // Installs what is missing before the program starts or is tested. It runs before any package is
 // installed, so it uses Node.js alone; with nothing missing it only looks at a few files.
 import { spawnSync } from 'node:child_process';
-import { accessSync, constants, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { accessSync, constants, lstatSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
@@ -57,6 +57,9 @@ function installPackages() {
   } catch {
     // Not installed yet.
   }
+  // Packages that are linked from another checkout would be emptied there.
+  const folder = lstatSync(join(projectRoot, 'node_modules'), { throwIfNoEntry: false });
+  if (folder?.isSymbolicLink()) return;
   run('npm', ['ci', '--no-audit', '--no-fund']);
   writeFileSync(stamp, lock);
 }
