@@ -1,4 +1,3 @@
-import sharp from 'sharp';
 import type { Rect, Size } from '../../index';
 import type { X11Connection } from '../x11/connection';
 
@@ -34,12 +33,13 @@ const oversampling = 3;
 /** Where a window that was covered has painted itself anew. */
 const repaintMs = 80;
 
-export function toPngUrl(pixels: Buffer, size: Size, target: Size): Promise<string> {
-  return sharp(pixels, { raw: { ...size, channels: 4 } })
+export async function toPngUrl(pixels: Buffer, size: Size, target: Size): Promise<string> {
+  const { default: sharp } = await import('sharp');
+  const png = await sharp(pixels, { raw: { ...size, channels: 4 } })
     .resize({ ...target, fit: 'inside', withoutEnlargement: true })
     .png({ compressionLevel: 3 })
-    .toBuffer()
-    .then((png) => `data:image/png;base64,${png.toString('base64')}`);
+    .toBuffer();
+  return `data:image/png;base64,${png.toString('base64')}`;
 }
 
 /** X11 gives blue, green, red and a byte without meaning. */

@@ -1,0 +1,58 @@
+import { chmod, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { MissingProgramError } from '../../index';
+import { createDialogs } from './dialogs';
+
+let folder: string;
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'dialogs-'));
+});
+afterAll(() => rm(folder, { recursive: true, force: true }));
+
+const dialogs = (PATH: string) => createDialogs({ env: { PATH }, getNativeId: () => null });
+
+/** Puts a dialog program first on the path that notes what it is asked and gives this answer. */
+async function withAnswer(output: string, code: number) {
+  const program = join(folder, 'zenity');
+  await writeFile(
+    program,
+    `#!/bin/sh\nprintf '%s\\n' "$@" > ${folder}/asked\nprintf '%s' '${output}'\nexit ${code}\n`,
+  );
+  await chmod(program, 0o755);
+  return dialogs(`${folder}:${process.env.PATH}`);
+}
+
+const question = {
+  kind: 'question' as const,
+  title: 'Projects',
+  message: 'Replace <intro> & go on?',
+  buttons: ['Replace', 'Keep both', 'Cancel'],
+  defaultId: 1,
+  cancelId: 2,
+};
+
+test.each([
+  { left: 'with Enter', output: '', code: 0, answer: 1 },
+  { left: 'with another button', output: 'Replace\n', code: 1, answer: 0 },
+  { left: 'with Escape', output: '', code: 1, answer: 2 },
+])('a message box that is left $left answers button $answer', async ({ output, code, answer }) => {
+  const { showMessageBox } = await withAnswer(output, code);
+  expect(await showMessageBox(question)).toBe(answer);
+  expect(await readFile(join(folder, 'asked'), 'utf8')).toContain('Replace &lt;intro&gt; &amp; go');
+});
+
+test('a file dialog answers the path as it is, and null when it was dismissed', async () => {
+  const options = { title: 'Open', filters: [{ name: 'Video', extensions: ['mp4'] }] };
+  expect(await (await withAnswer('/home/me/ two  words.mp4\n', 0)).openFile(options)).toBe(
+    '/home/me/ two  words.mp4',
+  );
+  expect(await readFile(join(folder, 'asked'), 'utf8')).toContain('Video | *.[mM][pP]4');
+  expect(await (await withAnswer('', 1)).saveFile(options)).toBeNull();
+});
+
+test('a missing dialog program is named', async () => {
+  await expect(dialogs('/nowhere').showMessageBox(question)).rejects.toThrow(MissingProgramError);
+});

@@ -1,0 +1,109 @@
+import { spawn } from 'node:child_process';
+import { statSync } from 'node:fs';
+import { text } from 'node:stream/consumers';
+import {
+  type Environment,
+  type FileDialogOptions,
+  type FileFilter,
+  type MessageBoxOptions,
+  MissingProgramError,
+  type ShellDialogs,
+  type ShellWindow,
+} from '../../index';
+
+export interface DialogParts {
+  env: Environment;
+  /** The X11 id of a window, so that a dialog stands above it. */
+  getNativeId(window: ShellWindow): number | null;
+}
+
+const kinds = { info: '--info', question: '--info', warning: '--warning', error: '--error' };
+
+const escapeMarkup = (plain: string) =>
+  plain.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
+
+function describe({ message, detail }: MessageBoxOptions): string {
+  if (!detail) return escapeMarkup(message);
+  return `<b>${escapeMarkup(message)}</b>\n\n${escapeMarkup(detail)}`;
+}
+
+/** File names are told apart by case, extensions shall not be. */
+function toPattern(extension: string): string {
+  if (extension === '*') return '*';
+  const letters = extension.replace(/[a-z]/gi, (l) => `[${l.toLowerCase()}${l.toUpperCase()}]`);
+  return `*.${letters}`;
+}
+
+function toFilter({ name, extensions }: FileFilter): string {
+  return `--file-filter=${name.replaceAll('|', ' ')} | ${extensions.map(toPattern).join(' ')}`;
+}
+
+/** Without the slash a folder is shown selected in its parent, not opened. */
+function withSlash(path: string): string {
+  const isFolder = statSync(path, { throwIfNoEntry: false })?.isDirectory();
+  return isFolder && !path.endsWith('/') ? `${path}/` : path;
+}
+
+/** The desktop's own dialogs, each a program that answers on its standard output. */
+export function createDialogs({ env, getNativeId }: DialogParts): ShellDialogs {
+  async function show(
+    { title, parent }: { title: string; parent?: ShellWindow | null },
+    args: string[],
+  ): Promise<{ isConfirmed: boolean; answer: string }> {
+    const parentId = parent && !parent.isDestroyed() ? getNativeId(parent) : null;
+    const attached = parentId ? [`--attach=${parentId}`, '--modal'] : [];
+    const dialog = spawn('zenity', [`--title=${title}`, ...attached, ...args], {
+      env: { ...process.env, ...env },
+      stdio: ['ignore', 'pipe', 'ignore'],
+    });
+    const endWithProgram = () => dialog.kill();
+    process.once('exit', endWithProgram);
+    try {
+      const [code, output] = await Promise.all([
+        new Promise<number | null>((resolve, reject) => {
+          dialog.once('close', resolve);
+          dialog.once('error', reject);
+        }),
+        text(dialog.stdout),
+      ]);
+      return { isConfirmed: code === 0, answer: output.replace(/\n$/, '') };
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error;
+      throw new MissingProgramError('zenity', 'Install the package "zenity".');
+    } finally {
+      process.off('exit', endWithProgram);
+    }
+  }
+
+  async function choosePath(
+    options: FileDialogOptions,
+    ...flags: string[]
+  ): Promise<string | null> {
+    const { defaultPath } = options;
+    const { isConfirmed, answer } = await show(options, [
+      '--file-selection',
+      ...flags,
+      ...(defaultPath ? [`--filename=${withSlash(defaultPath)}`] : []),
+      ...(options.filters ?? []).map(toFilter),
+    ]);
+    return isConfirmed && answer ? answer : null;
+  }
+
+  return {
+    async showMessageBox(options) {
+      const { buttons, defaultId = 0, cancelId = buttons.length - 1 } = options;
+      const others = buttons.filter((_, index) => index !== defaultId);
+      const { isConfirmed, answer } = await show(options, [
+        kinds[options.kind],
+        `--text=${describe(options)}`,
+        `--ok-label=${buttons[defaultId] ?? 'OK'}`,
+        ...others.map((button) => `--extra-button=${button}`),
+      ]);
+      if (isConfirmed) return defaultId;
+      return buttons.includes(answer) ? buttons.indexOf(answer) : cancelId;
+    },
+    openFile: (options) => choosePath(options),
+    chooseFolder: (options) => choosePath(options, '--directory'),
+    saveFile: (options) => choosePath(options, '--save', '--confirm-overwrite'),
+  };
+}
