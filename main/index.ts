@@ -1,1 +1,30 @@
-export {};
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { MissingProgramError, NoDisplayError } from '../shell';
+import { createShell } from '../shell/real/createShell';
+import { isUnattendedExport } from './app/editorWindowQuery';
+import { start } from './app/start';
+
+const applicationFolder = fileURLToPath(new URL('..', import.meta.url));
+const { productName, version } = JSON.parse(
+  readFileSync(join(applicationFolder, 'package.json'), 'utf8'),
+) as { productName: string; version: string };
+
+try {
+  const shell = await createShell({
+    name: productName,
+    version,
+    isPackaged: false,
+    applicationFolder,
+    env: process.env,
+    pageScriptPath: join(applicationFolder, 'build', 'bridge.js'),
+    // An export on a server has nobody to show its window to.
+    isHeadless: isUnattendedExport(process.env) && !process.env.DISPLAY,
+  });
+  await start(shell);
+} catch (error) {
+  const isForUser = error instanceof MissingProgramError || error instanceof NoDisplayError;
+  console.error(isForUser ? error.message : error);
+  process.exit(1);
+}

@@ -116,6 +116,17 @@ export class MissingProgramError extends Error {
   }
 }
 
+/** Windows need a desktop, and there is none. */
+export class NoDisplayError extends Error {
+  constructor(cause?: unknown) {
+    super(
+      'No display to open windows on. Start Quillary from a desktop, or try it on a virtual one: xvfb-run -a npm start',
+      { cause },
+    );
+    this.name = 'NoDisplayError';
+  }
+}
+
 // -------------------------------------------------------------------- windows
 
 export interface WindowOptions {

@@ -124,7 +124,8 @@ export function unpackValue(text: string, bytes: Uint8Array, hasMarks: boolean):
     const part = bytes.subarray(offset, offset + length);
     offset += length;
     if (part.length !== length) throw new RangeError('A message lacks some of its bytes');
-    if (kind === 'Uint8Array') return part;
+    // Never the kind of byte array that Node.js hands out: its `slice` shares the memory.
+    if (kind === 'Uint8Array') return new Uint8Array(part.buffer, part.byteOffset, length);
     const copy = part.slice().buffer;
     if (kind === 'ArrayBuffer') return copy;
     const View = byteKinds[kind];

@@ -1,0 +1,117 @@
+import { keepBrowserShortcutsAway } from './browserShortcuts';
+import { post, request } from './connection';
+import { type DragPhase, layerChannels } from './layerChannels';
+import { reportSolidParts } from './solidParts';
+
+function isHttp(url: string): boolean {
+  return /^https?:/.test(url);
+}
+
+/** Links to elsewhere and `window.open` would each bring up a browser window with an address bar. */
+function refuseNewWindows(): void {
+  const refuse = (url: string) =>
+    post(layerChannels.windowRefused, new URL(url, location.href).href);
+  window.open = (url) => {
+    refuse(String(url ?? 'about:blank'));
+    return null;
+  };
+  const onClick = (event: MouseEvent) => {
+    const link = event.composedPath().find((node) => node instanceof HTMLAnchorElement);
+    if (!link?.href || event.defaultPrevented) return;
+    const opensWindow =
+      event.button === 1 ||
+      event.ctrlKey ||
+      event.metaKey ||
+      event.shiftKey ||
+      (link.target !== '' && link.target !== '_self' && !link.hasAttribute('download'));
+    if (!opensWindow) return;
+    event.preventDefault();
+    refuse(link.href);
+  };
+  addEventListener('click', onClick);
+  addEventListener('auxclick', onClick);
+}
+
+/**
+ * The browser asks a page before it closes its window only if the page objects, and that question
+ * is how the layer learns of the user's wish. A page that goes elsewhere by itself isn't asked.
+ */
+function askBeforeClosing(): void {
+  let isLeavingByItself = false;
+  navigation.addEventListener('navigate', (event) => {
+    const { url, sameDocument } = event.destination;
+    if (sameDocument) return;
+    // The layer judges web addresses; anything else has no place in a window.
+    if (!isHttp(url) && event.cancelable) event.preventDefault();
+    else isLeavingByItself = true;
+  });
+  navigation.addEventListener('navigateerror', () => {
+    isLeavingByItself = false;
+  });
+  addEventListener('beforeunload', (event) => {
+    if (!isLeavingByItself) event.preventDefault();
+  });
+}
+
+/** Its own menu offers to go back, to print and to save; text fields need theirs. */
+function hideContextMenu(): void {
+  addEventListener('contextmenu', (event) => {
+    const [target] = event.composedPath();
+    const isText =
+      target instanceof HTMLInputElement ||
+      target instanceof HTMLTextAreaElement ||
+      (target instanceof HTMLElement && target.isContentEditable);
+    if (!isText) event.preventDefault();
+  });
+}
+
+/** The browser knows permissions by origin, and all windows share one; here each has its own. */
+function askForMedia(): void {
+  const devices = globalThis.MediaDevices?.prototype;
+  if (!devices) return;
+  for (const name of ['getUserMedia', 'getDisplayMedia'] as const) {
+    const open = devices[name];
+    devices[name] = async function (this: MediaDevices, constraints?: MediaStreamConstraints) {
+      if ((await request(layerChannels.mediaAccess, name, constraints?.video !== false)) !== true) {
+        throw new DOMException('Permission denied', 'NotAllowedError');
+      }
+      return open.call(this, constraints);
+    };
+  }
+}
+
+/** An element with `data-window-drag` moves its window, as a title bar would. */
+function moveByHandles(): void {
+  let pointer: number | null = null;
+  const drag = (phase: DragPhase, { screenX, screenY }: PointerEvent) =>
+    post(layerChannels.drag, phase, screenX, screenY);
+  addEventListener('pointerdown', (event) => {
+    const { target, button, pointerId } = event;
+    if (button !== 0 || !(target instanceof Element)) return;
+    const handle = target.closest('[data-window-drag]');
+    if (!handle) return;
+    pointer = pointerId;
+    // The window lags behind a fast pointer, which must not get lost outside of it.
+    handle.setPointerCapture(pointerId);
+    drag('start', event);
+  });
+  addEventListener('pointermove', (event) => {
+    if (event.pointerId === pointer) drag('move', event);
+  });
+  for (const ending of ['pointerup', 'pointercancel'] as const) {
+    addEventListener(ending, (event) => {
+      if (event.pointerId === pointer) pointer = null;
+    });
+  }
+}
+
+/** Makes a page behave as a program's window. Runs before the page's own code. */
+export function guardPage(): void {
+  refuseNewWindows();
+  askBeforeClosing();
+  hideContextMenu();
+  askForMedia();
+  keepBrowserShortcutsAway();
+  moveByHandles();
+  reportSolidParts((parts) => post(layerChannels.solidParts, parts));
+}

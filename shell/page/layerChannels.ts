@@ -1,0 +1,9 @@
+/** Channels between the page's end of the desktop layer and the layer itself. */
+export const layerChannels = {
+  windowRefused: 'shell:window-refused',
+  mediaAccess: 'shell:media-access',
+  solidParts: 'shell:solid-parts',
+  drag: 'shell:drag',
+} as const;
+
+export type DragPhase = 'start' | 'move';

@@ -1,0 +1,145 @@
+import { setTimeout as sleep } from 'node:timers/promises';
+import { Emitter } from '../../emitter';
+import type { FolderName, ShellApp, ShellAppEvents, Unsubscribe } from '../../index';
+import { takeInstanceLock } from './instanceLock';
+
+/** What the application does with the rest of the layer. */
+export interface AppHost {
+  /** Starts the browser and everything that needs it. */
+  start(userDataFolder: string, switches: ReadonlyMap<string, string>): Promise<void>;
+  /** Asks every window whether it may close. */
+  everyWindowAgrees(): boolean;
+  closeWindows(): void;
+  /** Ends the browser and every connection; by force when there is no time. */
+  stop(options: { force: boolean }): Promise<void>;
+  setPageServer(baseUrl: string): void;
+  getGpuInfo(): Promise<{ status: Record<string, string>; info: unknown }>;
+  blockPowerSave(reason: string): Unsubscribe;
+}
+
+export interface AppDetails {
+  name: string;
+  version: string;
+  isPackaged: boolean;
+  folders: Record<FolderName, string>;
+}
+
+/** How long one task may hold up the end of the program. */
+const cleanupLimitMs = 5000;
+
+export class App extends Emitter<ShellAppEvents> implements ShellApp {
+  readonly name: string;
+  readonly version: string;
+  readonly isPackaged: boolean;
+  readonly #folders: Record<FolderName, string>;
+  readonly #host: AppHost;
+  readonly #switches = new Map<string, string>();
+  readonly #cleanupTasks = new Set<{ task: () => Promise<void> | void }>();
+  #starting: Promise<void> | null = null;
+  #isReady = false;
+  #isEnding = false;
+
+  constructor({ name, version, isPackaged, folders }: AppDetails, host: AppHost) {
+    super();
+    this.name = name;
+    this.version = version;
+    this.isPackaged = isPackaged;
+    this.#folders = { ...folders };
+    this.#host = host;
+  }
+
+  isReady = () => this.#isReady;
+
+  whenReady(): Promise<void> {
+    this.#starting ??= this.#host.start(this.#folders.userData, this.#switches).then(() => {
+      this.#isReady = true;
+    });
+    return this.#starting;
+  }
+
+  /** True once every window has agreed to close. */
+  isEnding = () => this.#isEnding;
+
+  setPageServer(baseUrl: string): void {
+    this.#host.setPageServer(baseUrl);
+  }
+
+  onQuitCleanup(task: () => Promise<void> | void): Unsubscribe {
+    const entry = { task };
+    this.#cleanupTasks.add(entry);
+    return () => {
+      this.#cleanupTasks.delete(entry);
+    };
+  }
+
+  quit(): void {
+    if (this.#isEnding) return;
+    this.emit('before-quit');
+    if (!this.#host.everyWindowAgrees()) return;
+    this.#isEnding = true;
+    this.emit('will-quit');
+    this.#host.closeWindows();
+    void this.#end();
+  }
+
+  exit(code: number): void {
+    this.#isEnding = true;
+    void this.#host.stop({ force: true });
+    process.exit(code);
+  }
+
+  requestSingleInstanceLock(): Promise<boolean> {
+    return takeInstanceLock(this.#folders.userData, () => this.emit('second-instance'));
+  }
+
+  getFolder(name: FolderName): string {
+    return this.#folders[name];
+  }
+
+  setFolder(name: 'userData', path: string): void {
+    this.#assertNotStarted('setFolder');
+    this.#folders[name] = path;
+  }
+
+  appendSwitch(name: string, value = ''): void {
+    this.#assertNotStarted('appendSwitch');
+    this.#switches.set(name, value);
+  }
+
+  async getGpuFeatureStatus(): Promise<Record<string, string>> {
+    return (await this.#host.getGpuInfo()).status;
+  }
+
+  async getGpuInfo(): Promise<unknown> {
+    return (await this.#host.getGpuInfo()).info;
+  }
+
+  blockPowerSave(reason: string): Unsubscribe {
+    return this.#host.blockPowerSave(reason);
+  }
+
+  /** Only Windows groups windows by such an id. */
+  setUserModelId(): void {}
+
+  /** Only macOS has a dock. */
+  async setDockIcon(): Promise<void> {}
+
+  async #end(): Promise<void> {
+    await Promise.all(
+      [...this.#cleanupTasks].map(async ({ task }) => {
+        const limit = sleep(cleanupLimitMs, undefined, { ref: false });
+        try {
+          await Promise.race([task(), limit]);
+        } catch (error) {
+          console.error('Cleaning up before the end failed:', error);
+        }
+      }),
+    );
+    await this.#host.stop({ force: false });
+    process.exit(0);
+  }
+
+  #assertNotStarted(method: string): void {
+    if (this.#starting) throw new Error(`${method} only works before the application is ready`);
+  }
+}

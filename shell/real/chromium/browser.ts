@@ -1,0 +1,117 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { readlink } from 'node:fs/promises';
+import { connect } from 'node:net';
+import { join } from 'node:path';
+import type { Readable, Writable } from 'node:stream';
+import { setTimeout as sleep } from 'node:timers/promises';
+import type { Environment, Size } from '../../index';
+import { Protocol } from './protocol';
+import { type BrowserSettings, browserArguments, commonArguments } from './switches';
+
+const startAttempts = 20;
+const retryMs = 250;
+const closeLimitMs = 3000;
+
+/** The running browser, to which every window of the program belongs. */
+export class Browser {
+  readonly pid: number;
+  readonly ended: Promise<void>;
+
+  private constructor(
+    readonly protocol: Protocol,
+    private readonly child: ChildProcess,
+    private readonly program: string,
+    private readonly settings: BrowserSettings,
+  ) {
+    this.pid = child.pid!;
+    this.ended = new Promise((resolve) => child.once('exit', () => resolve()));
+  }
+
+  static async start(
+    program: string,
+    settings: BrowserSettings,
+    env: Environment,
+  ): Promise<Browser> {
+    for (let attempt = 1; ; attempt += 1) {
+      const browser = Browser.launch(program, settings, env);
+      try {
+        await browser.protocol.browser.send('Browser.getVersion');
+        return browser;
+      } catch (error) {
+        // The browser of a run that has just ended still holds the profile.
+        if (attempt === startAttempts) {
+          throw new Error(`${program} ends as soon as it is started`, { cause: error });
+        }
+        await sleep(retryMs);
+      }
+    }
+  }
+
+  private static launch(program: string, settings: BrowserSettings, env: Environment): Browser {
+    const child = spawn(program, browserArguments(settings), {
+      env,
+      // Ctrl+C in a terminal reaches the whole group; the program itself decides when this ends.
+      detached: true,
+      stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+    });
+    child.on('error', () => {});
+    const [, , , output, input] = child.stdio;
+    return new Browser(
+      new Protocol(output as Writable, input as Readable),
+      child,
+      program,
+      settings,
+    );
+  }
+
+  /**
+   * Opens a window without tabs or address bar. Starting the program a second time would do it
+   * too: that process hands its arguments to the running one and ends. Doing the same directly
+   * takes a tenth of the time.
+   */
+  async openWindow(url: string): Promise<void> {
+    const { profileFolder } = this.settings;
+    const args = [...commonArguments(this.settings), `--app=${url}`];
+    try {
+      await handOver(join(profileFolder, 'SingletonSocket'), [this.program, ...args]);
+    } catch {
+      spawn(this.program, [`--user-data-dir=${profileFolder}`, ...args], {
+        stdio: 'ignore',
+        detached: true,
+      }).unref();
+    }
+  }
+
+  /** The same in a run without a display. */
+  async openHeadless(url: string, { width, height }: Size): Promise<void> {
+    await this.protocol.browser.send('Target.createTarget', {
+      url,
+      width,
+      height,
+      newWindow: true,
+    });
+  }
+
+  /** Ends the browser; by force when it doesn't go by itself. */
+  async close(): Promise<void> {
+    this.protocol.browser.tell('Browser.close');
+    await Promise.race([this.ended, sleep(closeLimitMs, undefined, { ref: false })]);
+    this.kill();
+  }
+
+  kill(): void {
+    if (this.child.exitCode === null && this.child.signalCode === null) this.child.kill('SIGKILL');
+  }
+}
+
+async function handOver(socketLink: string, args: string[]): Promise<void> {
+  const socket = connect(await readlink(socketLink));
+  const answer = await new Promise<string>((resolve, reject) => {
+    socket.setTimeout(2000, () => reject(new Error('The browser doesn’t answer')));
+    socket.once('error', reject);
+    socket.once('close', () => reject(new Error('The browser has hung up')));
+    socket.once('data', (data) => resolve(data.toString()));
+    socket.write(['START', process.cwd(), ...args].join('\0'));
+  }).finally(() => socket.destroy());
+  if (!answer.startsWith('ACK')) throw new Error(`The browser answered ${answer}`);
+}

@@ -1,0 +1,41 @@
+import { mkdir, readFile, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+
+type Settings = { [name: string]: unknown };
+
+/** What a program's window has no use for: the browser's own frame, offers and bubbles. */
+const ownSettings: Settings = {
+  autofill: { credit_card_enabled: false, profile_enabled: false },
+  browser: { custom_chrome_frame: false, has_seen_welcome_page: true },
+  credentials_enable_leak_detection: false,
+  credentials_enable_service: false,
+  // Otherwise it offers to restore the windows of a run that was killed.
+  profile: { exit_type: 'Normal', password_manager_enabled: false },
+  translate: { enabled: false },
+};
+
+function isRecord(value: unknown): value is Settings {
+  return typeof value === 'object' && value !== null && !Array.isArray(value);
+}
+
+function merge(base: Settings, over: Settings): Settings {
+  const merged = { ...base };
+  for (const [name, value] of Object.entries(over)) {
+    const current = merged[name];
+    merged[name] = isRecord(value) && isRecord(current) ? merge(current, value) : value;
+  }
+  return merged;
+}
+
+/** Makes the browser's profile ready; what the browser itself keeps there stays. */
+export async function prepareProfile(folder: string): Promise<void> {
+  const file = join(folder, 'Default', 'Preferences');
+  await mkdir(join(folder, 'Default'), { recursive: true });
+  let current: unknown;
+  try {
+    current = JSON.parse(await readFile(file, 'utf8'));
+  } catch {
+    // A new profile, or a broken one that the browser would replace too.
+  }
+  await writeFile(file, JSON.stringify(merge(isRecord(current) ? current : {}, ownSettings)));
+}

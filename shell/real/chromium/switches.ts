@@ -1,0 +1,73 @@
+import { pageOrigin } from '../../index';
+
+export interface BrowserSettings {
+  profileFolder: string;
+  /** Where `pageOrigin` is served. */
+  pagePort: number;
+  scaleFactor: number;
+  isHeadless: boolean;
+  isRoot: boolean;
+  /** The folder for shared memory is too small for the pictures that windows exchange there. */
+  hasLittleSharedMemory: boolean;
+  /** What recording the screen needs. */
+  captureSwitches: readonly string[];
+  /** What the program asks for, by name; the value is empty for a plain switch. */
+  requested: ReadonlyMap<string, string>;
+}
+
+const disabledFeatures = [
+  'AutofillServerCommunication',
+  // It slows down windows that others cover, also while they record or export.
+  'CalculateNativeWinOcclusion',
+  'InterestFeedContentSuggestions',
+  'MediaRouter',
+  'OptimizationHints',
+  'Translate',
+];
+
+/** Under X11 this one ends the browser's graphics process. */
+const harmful = new Set(['use-gl=egl']);
+
+function toArgument([name, value]: [string, string]): string {
+  return value === '' ? `--${name}` : `--${name}=${value}`;
+}
+
+/** Switches that a second call needs too, else the browser warns about them in its new window. */
+export function commonArguments({ isRoot }: Pick<BrowserSettings, 'isRoot'>): string[] {
+  return isRoot ? ['--no-sandbox', '--test-type'] : [];
+}
+
+export function browserArguments(settings: BrowserSettings): string[] {
+  const requested = new Map(settings.requested);
+  const disabled = [...disabledFeatures, ...(requested.get('disable-features')?.split(',') ?? [])];
+  requested.delete('disable-features');
+  return [
+    '--remote-debugging-pipe',
+    '--no-startup-window',
+    `--user-data-dir=${settings.profileFolder}`,
+    `--host-resolver-rules=MAP ${new URL(pageOrigin).host}:80 127.0.0.1:${settings.pagePort}`,
+    `--disable-features=${disabled.join(',')}`,
+    '--ozone-platform=x11',
+    '--no-first-run',
+    '--no-default-browser-check',
+    '--no-service-autorun',
+    '--password-store=basic',
+    '--disable-background-networking',
+    '--disable-breakpad',
+    '--disable-component-update',
+    '--disable-default-apps',
+    '--disable-domain-reliability',
+    '--disable-extensions',
+    '--disable-sync',
+    '--disable-background-timer-throttling',
+    '--disable-backgrounding-occluded-windows',
+    '--disable-renderer-backgrounding',
+    '--autoplay-policy=no-user-gesture-required',
+    `--force-device-scale-factor=${settings.scaleFactor}`,
+    ...(settings.isHeadless ? ['--headless'] : []),
+    ...(settings.hasLittleSharedMemory ? ['--disable-dev-shm-usage'] : []),
+    ...commonArguments(settings),
+    ...settings.captureSwitches,
+    ...[...requested].map(toArgument).filter((argument) => !harmful.has(argument.slice(2))),
+  ];
+}

@@ -1,0 +1,162 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Environment, Shell } from '../index';
+import { App } from './app/app';
+import { findFolders } from './app/folders';
+import { startCaptureFilter } from './capture/captureFilter';
+import { createCapture } from './capture/createCapture';
+import { Browser } from './chromium/browser';
+import { findBrowser, hasLittleSharedMemory } from './chromium/findBrowser';
+import { prepareProfile } from './chromium/profile';
+import { imagineDesktop, openDesktop } from './desktop';
+import { createPermissions } from './permissions';
+import { Channels } from './server/channels';
+import { PageServer } from './server/pageServer';
+import { createDialogs } from './services/dialogs';
+import { followPages } from './windows/followPages';
+import { Windows } from './windows/windows';
+
+export interface ShellOptions {
+  name: string;
+  version: string;
+  isPackaged: boolean;
+  /** The program's root, where its built files lie. */
+  applicationFolder: string;
+  env: Environment;
+  /** A script that every page with a bridge runs before its own code. */
+  pageScriptPath: string;
+  /** Windows are pages that nobody sees; needs no display. */
+  isHeadless?: boolean;
+}
+
+/** The desktop layer over the system's Chromium and X11; rejects with a `NoDisplayError`. */
+export async function createShell(options: ShellOptions): Promise<Shell> {
+  const { env, name, version, isPackaged, applicationFolder, isHeadless = false } = options;
+  const desktop = isHeadless ? imagineDesktop() : await openDesktop(env);
+  const { x11, screens, pointer, surfaces } = desktop;
+  const pageServer = new PageServer();
+  const channels = new Channels(pageServer);
+  const permissions = createPermissions(channels);
+  let browser: Browser | null = null;
+
+  const bridge = readFileSync(options.pageScriptPath, 'utf8');
+  const windows = new Windows({
+    pageServer,
+    channels,
+    // Frames inside a page, and pages that aren't ours, get nothing.
+    pageScript: (address) => {
+      const connection = JSON.stringify({ address });
+      return `if (window === top && location.protocol !== 'about:') {
+        const shellConnection = ${connection};
+        ${bridge}
+      }`;
+    },
+    onAllClosed: () => {
+      if (!app.isEnding()) app.emit('window-all-closed');
+    },
+  });
+
+  const filter = x11 ? startCaptureFilter(env) : null;
+  const capture =
+    x11 && filter
+      ? createCapture(channels, {
+          env,
+          filter,
+          x11,
+          listMonitors: screens.monitors,
+          mayCapture: permissions.mayUseMedia,
+          getBrowserPid: () => browser?.pid ?? 0,
+        })
+      : null;
+
+  const app = new App(
+    {
+      name,
+      version,
+      isPackaged,
+      folders: findFolders(env, name, applicationFolder),
+    },
+    {
+      async start(userDataFolder, switches) {
+        const program = findBrowser(env);
+        const profileFolder = join(userDataFolder, 'session');
+        const [pagePort] = await Promise.all([pageServer.listen(), prepareProfile(profileFolder)]);
+        const started = await Browser.start(
+          program,
+          {
+            profileFolder,
+            pagePort,
+            scaleFactor: screens.scaleFactor,
+            isHeadless,
+            isRoot: process.getuid?.() === 0,
+            hasLittleSharedMemory: hasLittleSharedMemory(),
+            requested: switches,
+            captureSwitches: filter?.browserSwitches ?? [],
+          },
+          { ...env, ...filter?.browserEnv },
+        );
+        browser = started;
+        started.ended.then(() => {
+          if (app.isEnding()) return;
+          console.error('The browser behind the windows has ended unexpectedly');
+          windows.endAll();
+        });
+        await windows.run(started, surfaces);
+      },
+      everyWindowAgrees: () => windows.all().every((window) => window.agreesToClose()),
+      closeWindows() {
+        for (const window of windows.all()) window.destroy();
+      },
+      async stop({ force }) {
+        if (force) browser?.kill();
+        else await Promise.all([browser?.close(), capture?.close()]);
+        pageServer.close();
+        x11?.close();
+      },
+      setPageServer: (baseUrl) => pageServer.setTarget(baseUrl),
+      async getGpuInfo() {
+        const { gpu } = await browser!.protocol.browser.send<{
+          gpu: { featureStatus?: Record<string, string> };
+        }>('SystemInfo.getInfo');
+        return { status: gpu.featureStatus ?? {}, info: gpu };
+      },
+      blockPowerSave: () => () => {},
+    },
+  );
+
+  followPages(channels, windows);
+
+  return {
+    platform: 'linux',
+    env,
+    app,
+    windows,
+    channels,
+    permissions,
+    screens,
+    pointer,
+    capture: capture ?? { listSources: async () => [] },
+    dialogs: createDialogs({ env, getNativeId: ({ id }) => windows.get(id)?.nativeId ?? null }),
+    menu: { setApplicationMenu() {} },
+    tray: {
+      create: () => ({
+        setImage() {},
+        setTooltip() {},
+        setMenu() {},
+        onClick: () => () => {},
+        destroy() {},
+      }),
+    },
+    links: {
+      async openExternal() {},
+      async showInFolder() {},
+      async openFolder() {},
+    },
+    secrets: {
+      isAvailable: async () => false,
+      read: async () => null,
+      async write() {},
+      async remove() {},
+    },
+  };
+}

@@ -1,0 +1,237 @@
+import { Emitter } from '../../emitter';
+import type { NavigationRules, PageEvents, ShellPage } from '../../index';
+import type { ProtocolSession } from '../chromium/protocol';
+import { readFailure } from './loadFailure';
+
+interface Load {
+  url: string;
+  /** The browser has begun to show what was loaded. */
+  isCommitted: boolean;
+  resolve(): void;
+  reject(error: Error): void;
+}
+
+interface Frame {
+  id: string;
+  parentId?: string;
+  url: string;
+  urlFragment?: string;
+  unreachableUrl?: string;
+}
+
+interface InternalEvents extends PageEvents {
+  painted: [];
+  /** The page would go: the user closes its window. */
+  'asked-to-leave': [];
+}
+
+export interface PageParts {
+  /** Sends the new window from where it waits to its first address. */
+  goToFirst(url: string): void;
+  /** Serves a document of our own. */
+  addDocument(html: string): { url: string; remove(): void };
+  /** The page that comes may use the channels. */
+  allowOrigin(origin: string): void;
+}
+
+function withoutFragment(url: string): string {
+  return url.split('#')[0]!;
+}
+
+/** Emits more than the interface tells: `painted` and `asked-to-leave` are for its window. */
+export class Page extends Emitter<InternalEvents> implements ShellPage {
+  readonly kind = 'window';
+  readonly #parts: PageParts;
+  #session: ProtocolSession | null = null;
+  #mainFrame = '';
+  #url = '';
+  #load: Load | null = null;
+  #isLoading = false;
+  #hasLeftStart = false;
+  #isDestroyed = false;
+  #isReloading = false;
+  #rules: NavigationRules | null = null;
+  #document: { remove(): void } | null = null;
+
+  constructor(parts: PageParts) {
+    super();
+    this.#parts = parts;
+  }
+
+  isDestroyed = () => this.#isDestroyed;
+  isLoading = () => this.#isLoading;
+  getUrl = () => this.#url;
+
+  load(url: string): Promise<void> {
+    return new Promise((resolve, reject) => {
+      if (this.#isDestroyed) {
+        reject(new Error('The window is closed'));
+        return;
+      }
+      this.#load?.reject(new Error('Another load took its place'));
+      this.#load = { url, isCommitted: false, resolve, reject };
+      this.#isLoading = true;
+      this.#parts.allowOrigin(URL.canParse(url) ? new URL(url).origin : '');
+      this.#go(this.#load);
+    });
+  }
+
+  async loadInline(html: string): Promise<void> {
+    this.#document?.remove();
+    const document = this.#parts.addDocument(html);
+    this.#document = document;
+    await this.load(document.url);
+  }
+
+  reload(): void {
+    this.#isReloading = true;
+    this.#session?.tell('Page.reload');
+  }
+
+  setNavigationRules(rules: NavigationRules): void {
+    this.#rules = rules;
+  }
+
+  refuseWindow(url: string): void {
+    this.#rules?.onWindowRefused(url);
+  }
+
+  async printToPdf(): Promise<Uint8Array> {
+    if (!this.#session) throw new Error('The window has no page yet');
+    const { data } = await this.#session.send<{ data: string }>('Page.printToPDF', {
+      printBackground: true,
+    });
+    return new Uint8Array(Buffer.from(data, 'base64'));
+  }
+
+  /** The browser has made the page; it waits until everything here is told. */
+  async attach(session: ProtocolSession, mainFrame: string, script: string): Promise<void> {
+    this.#mainFrame = mainFrame;
+    this.#listen(session);
+    session.tell('Page.enable');
+    session.tell('Inspector.enable');
+    session.tell('Page.setLifecycleEventsEnabled', { enabled: true });
+    session.tell('Fetch.enable', { patterns: [{ resourceType: 'Document' }] });
+    if (script) session.tell('Page.addScriptToEvaluateOnNewDocument', { source: script });
+    await session.send('Runtime.runIfWaitingForDebugger');
+    this.#session = session;
+    if (this.#load) this.#go(this.#load);
+  }
+
+  destroy(): void {
+    if (this.#isDestroyed) return;
+    this.#isDestroyed = true;
+    this.#document?.remove();
+    this.#load?.reject(new Error('The window was closed while its page loaded'));
+    this.#load = null;
+  }
+
+  #listen(session: ProtocolSession): void {
+    session.on('Page.frameNavigated', ({ frame }: { frame: Frame }) => {
+      if (frame.id === this.#mainFrame) this.#commit(session, frame);
+    });
+    session.on(
+      'Page.navigatedWithinDocument',
+      ({ frameId, url }: { frameId: string; url: string }) => {
+        if (frameId === this.#mainFrame) this.#url = url;
+      },
+    );
+    session.on('Page.lifecycleEvent', ({ frameId, name }: { frameId: string; name: string }) => {
+      if (frameId !== this.#mainFrame) return;
+      if (name === 'firstContentfulPaint') this.emit('painted');
+      if (name === 'load') this.#finish();
+    });
+    session.on('Page.javascriptDialogOpening', ({ type }: { type: string }) => {
+      if (type !== 'beforeunload') return;
+      const isOwnWish = this.#isReloading || (this.#load !== null && !this.#load.isCommitted);
+      session.tell('Page.handleJavaScriptDialog', { accept: isOwnWish });
+      if (!isOwnWish) this.emit('asked-to-leave');
+    });
+    session.on('Inspector.targetCrashed', () => this.emit('crashed', { reason: 'crashed' }));
+    session.on('Fetch.requestPaused', (paused: PausedRequest) => {
+      if (this.#mayGo(paused)) {
+        session.tell('Fetch.continueRequest', { requestId: paused.requestId });
+      } else {
+        session.tell('Fetch.failRequest', { requestId: paused.requestId, errorReason: 'Aborted' });
+      }
+    });
+  }
+
+  #mayGo({ frameId, request, redirectedRequestId }: PausedRequest): boolean {
+    if (frameId !== this.#mainFrame || this.#isReloading) return true;
+    if (this.#load && !this.#load.isCommitted) {
+      const isAsked = withoutFragment(this.#load.url) === withoutFragment(request.url);
+      if (isAsked || this.#url === '') return true;
+    }
+    const isRedirect = redirectedRequestId !== undefined;
+    return this.#rules?.allowNavigation(request.url, { isRedirect }) ?? true;
+  }
+
+  #commit(session: ProtocolSession, frame: Frame): void {
+    this.#isReloading = false;
+    if (frame.unreachableUrl) {
+      void this.#explainFailure(session, frame.unreachableUrl);
+      return;
+    }
+    this.#isLoading = true;
+    if (this.#load) this.#load.isCommitted = true;
+    this.#url = frame.url + (frame.urlFragment ?? '');
+    // Without a sign of use the browser doesn't ask a page before it closes its window.
+    session.tell('Runtime.evaluate', { expression: '0', userGesture: true });
+    this.emit('navigated', this.#url);
+  }
+
+  #finish(): void {
+    if (!this.#isLoading || (this.#load && !this.#load.isCommitted)) return;
+    this.#isLoading = false;
+    const load = this.#load;
+    this.#load = null;
+    this.emit('finished-load');
+    load?.resolve();
+  }
+
+  #go(load: Load): void {
+    if (!this.#session) return;
+    if (this.#hasLeftStart) void this.#navigate(this.#session, load);
+    else {
+      this.#hasLeftStart = true;
+      this.#parts.goToFirst(load.url);
+    }
+  }
+
+  async #navigate(session: ProtocolSession, load: Load): Promise<void> {
+    try {
+      const { errorText } = await session.send<{ errorText?: string }>('Page.navigate', {
+        url: load.url,
+      });
+      if (errorText) this.#fail(load, errorText);
+    } catch (error) {
+      this.#fail(load, error instanceof Error ? error.message : String(error));
+    }
+  }
+
+  /** The browser shows its own page about the failure and doesn't say what it was: ask again. */
+  async #explainFailure(session: ProtocolSession, url: string): Promise<void> {
+    const load = this.#load;
+    if (load && !load.isCommitted && url === withoutFragment(load.url) && this.#url === '') {
+      this.#url = 'about:blank';
+      await this.#navigate(session, load);
+    }
+  }
+
+  #fail(load: Load, reason: string): void {
+    if (this.#load !== load) return;
+    this.#load = null;
+    this.#isLoading = false;
+    const { code, description } = readFailure(reason);
+    this.emit('failed-load', { code, description, url: load.url, isMainFrame: true });
+    load.reject(new Error(`${description} (${code}) loading '${load.url}'`));
+  }
+}
+
+interface PausedRequest {
+  requestId: string;
+  frameId: string;
+  request: { url: string };
+  redirectedRequestId?: string;
+}

@@ -1,0 +1,45 @@
+import type { Rect } from '../../index';
+
+/** A rounded part of a transparent window that is really there, in pixels of its page. */
+export interface SolidPart extends Rect {
+  radius: number;
+}
+
+/** What stands on the desktop for a window. Without a desktop there is nothing to move or show. */
+export interface Surface {
+  /** The desktop's own number of the window. */
+  readonly id: number | null;
+  show(options: { focus: boolean }): void;
+  hide(): void;
+  minimize(): void;
+  restore(): void;
+  focus(): void;
+  raise(): void;
+  setBounds(bounds: Rect): void;
+  setClickThrough(enabled: boolean): void;
+  /** Cuts a transparent window to its parts; what lies between them belongs to the desktop. */
+  setShape(parts: SolidPart[]): void;
+  /** The browser has closed the window. */
+  forget(): void;
+}
+
+/** What the desktop does to a window by itself, or because someone else asked. */
+export interface SurfaceEvents {
+  moved(bounds: Rect): void;
+  minimized(isMinimized: boolean): void;
+  titled(title: string): void;
+}
+
+export const noSurface: Surface = {
+  id: null,
+  show() {},
+  hide() {},
+  minimize() {},
+  restore() {},
+  focus() {},
+  raise() {},
+  setBounds() {},
+  setClickThrough() {},
+  setShape() {},
+  forget() {},
+};

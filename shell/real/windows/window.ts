@@ -1,0 +1,194 @@
+import { Emitter } from '../../emitter';
+import type {
+  CloseRequest,
+  Rect,
+  ShellWindow,
+  Unsubscribe,
+  WindowEvents,
+  WindowOptions,
+} from '../../index';
+import type { Page } from './page';
+import type { SolidPart, Surface, SurfaceEvents } from './surface';
+
+export interface WindowHost {
+  isFocused(window: ShellWindow): boolean;
+  /** Closes the browser's window without asking its page. */
+  closeTarget(window: ShellWindow): void;
+}
+
+/** Pages that paint nothing are shown all the same. */
+const paintLimitMs = 300;
+
+/**
+ * A window as the program sees it. The browser takes a moment to open it; until then what it is
+ * told is kept, and carried out in order.
+ */
+export class Window extends Emitter<WindowEvents> implements ShellWindow {
+  readonly #host: WindowHost;
+  readonly #closeListeners = new Set<(request: CloseRequest) => void>();
+  #surface: Surface | null = null;
+  #waiting: ((surface: Surface) => void)[] = [];
+  #bounds: Rect;
+  #title: string;
+  #isVisible = false;
+  #isMinimized = false;
+  #isDestroyed = false;
+  #isReadyToShow = false;
+
+  constructor(
+    readonly id: number,
+    readonly page: Page,
+    readonly options: WindowOptions,
+    host: WindowHost,
+  ) {
+    super();
+    this.#host = host;
+    this.#bounds = { ...options.bounds };
+    this.#title = options.title ?? '';
+    page.on('painted', () => this.#announceReady());
+    page.on('finished-load', () => setTimeout(() => this.#announceReady(), paintLimitMs));
+    page.on('asked-to-leave', () => this.close());
+  }
+
+  /** The desktop's own number of the window, once it has one. */
+  get nativeId(): number | null {
+    return this.#surface?.id ?? null;
+  }
+
+  isDestroyed = () => this.#isDestroyed;
+  isVisible = () => this.#isVisible && !this.#isDestroyed;
+  isMinimized = () => this.#isMinimized;
+  isFocused = () => this.#host.isFocused(this);
+  getTitle = () => this.#title;
+  getBounds = () => ({ ...this.#bounds });
+
+  show(): void {
+    this.#appear(true);
+  }
+
+  showInactive(): void {
+    this.#appear(false);
+  }
+
+  hide(): void {
+    if (!this.#isVisible) return;
+    this.#isVisible = false;
+    this.#tell((surface) => {
+      surface.hide();
+      this.emit('hide');
+    });
+  }
+
+  minimize(): void {
+    this.#tell((surface) => surface.minimize());
+  }
+
+  restore(): void {
+    this.#tell((surface) => surface.restore());
+  }
+
+  focus(): void {
+    this.#tell((surface) => surface.focus());
+  }
+
+  raise(): void {
+    this.#tell((surface) => surface.raise());
+  }
+
+  close(): void {
+    if (!this.#isDestroyed && this.agreesToClose()) this.destroy();
+  }
+
+  destroy(): void {
+    if (this.#isDestroyed) return;
+    this.#host.closeTarget(this);
+    this.end();
+  }
+
+  setBounds(bounds: Rect): void {
+    this.#bounds = { ...bounds };
+    this.#tell((surface) => surface.setBounds(bounds));
+  }
+
+  setClickThrough(enabled: boolean): void {
+    this.#tell((surface) => surface.setClickThrough(enabled));
+  }
+
+  setShape(parts: SolidPart[]): void {
+    this.#tell((surface) => surface.setShape(parts));
+  }
+
+  /** Only macOS and Windows can leave a window out of captures. */
+  setContentProtection(): void {}
+
+  onCloseRequest(listener: (request: CloseRequest) => void): Unsubscribe {
+    const own = (request: CloseRequest) => listener(request);
+    this.#closeListeners.add(own);
+    return () => {
+      this.#closeListeners.delete(own);
+    };
+  }
+
+  /** Asks whoever guards the window, without closing it. */
+  agreesToClose(): boolean {
+    let isRefused = false;
+    const request = {
+      preventDefault() {
+        isRefused = true;
+      },
+    };
+    for (const listener of [...this.#closeListeners]) listener(request);
+    return !isRefused;
+  }
+
+  /** The browser has opened the window. */
+  attach(surface: Surface): void {
+    this.#surface = surface;
+    const waiting = this.#waiting;
+    this.#waiting = [];
+    for (const action of waiting) action(surface);
+  }
+
+  /** What happens on the desktop. */
+  readonly surfaceEvents: SurfaceEvents = {
+    moved: (bounds) => {
+      this.#bounds = bounds;
+    },
+    minimized: (isMinimized) => {
+      this.#isMinimized = isMinimized;
+    },
+    titled: (title) => {
+      this.#title = title;
+    },
+  };
+
+  /** The window has gone, whoever closed it. */
+  end(): void {
+    if (this.#isDestroyed) return;
+    this.#isDestroyed = true;
+    this.#surface?.forget();
+    this.page.destroy();
+    this.emit('closed');
+  }
+
+  #appear(focus: boolean): void {
+    const wasVisible = this.#isVisible;
+    this.#isVisible = true;
+    this.#tell((surface) => {
+      surface.show({ focus });
+      if (!wasVisible) this.emit('show');
+    });
+  }
+
+  #tell(action: (surface: Surface) => void): void {
+    if (this.#isDestroyed) return;
+    if (this.#surface) action(this.#surface);
+    else this.#waiting.push(action);
+  }
+
+  #announceReady(): void {
+    if (this.#isReadyToShow || this.#isDestroyed) return;
+    this.#isReadyToShow = true;
+    this.emit('ready-to-show');
+  }
+}

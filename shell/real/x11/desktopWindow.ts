@@ -1,0 +1,270 @@
+import type { Rect, Size, WindowOptions } from '../../index';
+import type { SolidPart, Surface, SurfaceEvents } from '../windows/surface';
+import { eventMask, type X11Connection, type XEvent } from './connection';
+import { scaleRect } from './screens';
+import { decorationHints, focusHints, initialStates, roundedRows, sizeHints } from './windowHints';
+
+export interface ShapeExtension {
+  Rectangles(
+    operation: number,
+    kind: number,
+    window: number,
+    x: number,
+    y: number,
+    rectangles: number[][],
+    ordering: number,
+  ): void;
+  Mask(operation: number, kind: number, window: number, x: number, y: number, mask: number): void;
+}
+
+const shapeSet = 0;
+const shapeBounding = 0;
+const shapeInput = 2;
+const unsorted = 0;
+
+const iconic = 3;
+const fromPager = 2;
+
+interface Frame {
+  left: number;
+  right: number;
+  top: number;
+  bottom: number;
+}
+
+const noFrame: Frame = { left: 0, right: 0, top: 0, bottom: 0 };
+
+export interface DesktopWindowParts {
+  x11: X11Connection;
+  shape: ShapeExtension | null;
+  scaleFactor: number;
+  /**
+   * An invisible window that hidden ones live in. There they stay mapped, so that the browser goes
+   * on painting them at full speed, and the window manager doesn't know of them.
+   */
+  holder: number;
+}
+
+/**
+ * One of the browser's windows. The browser thinks that it shows it; where it really is, how it is
+ * framed and when it appears is decided here.
+ */
+export class DesktopWindow implements Surface {
+  readonly #x11: X11Connection;
+  readonly #parts: DesktopWindowParts;
+  readonly #options: WindowOptions;
+  readonly #events: SurfaceEvents;
+  readonly #stopListening: () => void;
+  /** With its frame, in pixels of the X screen. */
+  #place: Rect;
+  #frame = noFrame;
+  #isHeld = true;
+
+  constructor(
+    readonly id: number,
+    parts: DesktopWindowParts,
+    options: WindowOptions,
+    events: SurfaceEvents,
+  ) {
+    this.#x11 = parts.x11;
+    this.#parts = parts;
+    this.#options = options;
+    this.#events = events;
+    this.#place = scaleRect(options.bounds, parts.scaleFactor);
+    this.#stopListening = this.#x11.onWindowEvent(id, (event) => this.#receive(event));
+    this.#x11.selectEvents(id, eventMask.structureNotify | eventMask.propertyChange);
+    this.#x11.tell('ReparentWindow', id, parts.holder, 0, 0);
+    this.#describe();
+    this.#configure();
+    if (options.clickThrough) this.setClickThrough(true);
+  }
+
+  show({ focus }: { focus: boolean }): void {
+    if (this.#isHeld) {
+      this.#isHeld = false;
+      // The browser has written hints of its own since, and the window manager forgets what it was
+      // told about a window that was hidden.
+      this.#describe();
+      this.#setStates();
+      this.#x11.setNumbers(this.id, '_NET_WM_USER_TIME', 'CARDINAL', [focus ? 1 : 0]);
+      this.#configure();
+      const { x, y } = this.#place;
+      this.#x11.tell('ReparentWindow', this.id, this.#x11.root, x, y);
+      // Some window managers choose a place of their own for a new window.
+      this.#configure();
+    }
+    if (focus) this.focus();
+  }
+
+  hide(): void {
+    if (this.#isHeld) return;
+    this.#isHeld = true;
+    this.#x11.tell('ReparentWindow', this.id, this.#parts.holder, 0, 0);
+    // A minimised window is unmapped; the browser would stop painting it.
+    this.#x11.tell('MapWindow', this.id);
+  }
+
+  minimize(): void {
+    if (!this.#isHeld) this.#x11.sendToWindowManager(this.id, 'WM_CHANGE_STATE', [iconic]);
+  }
+
+  restore(): void {
+    if (!this.#isHeld) this.#x11.tell('MapWindow', this.id);
+  }
+
+  focus(): void {
+    if (this.#isHeld || this.#options.focusable === false) return;
+    this.#x11.sendToWindowManager(this.id, '_NET_ACTIVE_WINDOW', [fromPager, 0, 0]);
+  }
+
+  raise(): void {
+    this.#x11.tell('RaiseWindow', this.id);
+  }
+
+  setBounds(bounds: Rect): void {
+    this.#place = scaleRect(bounds, this.#parts.scaleFactor);
+    this.#configure();
+  }
+
+  setClickThrough(enabled: boolean): void {
+    const { shape } = this.#parts;
+    if (enabled) shape?.Rectangles(shapeSet, shapeInput, this.id, 0, 0, [], unsorted);
+    else shape?.Mask(shapeSet, shapeInput, this.id, 0, 0, 0);
+  }
+
+  setShape(parts: SolidPart[]): void {
+    const { shape, scaleFactor } = this.#parts;
+    const rows = parts.flatMap((part) =>
+      roundedRows({ ...scaleRect(part, scaleFactor), radius: part.radius * scaleFactor }),
+    );
+    const rectangles = rows.map(({ x, y, width, height }) => [x, y, width, height]);
+    shape?.Rectangles(shapeSet, shapeBounding, this.id, 0, 0, rectangles, unsorted);
+  }
+
+  forget(): void {
+    this.#stopListening();
+  }
+
+  #describe(): void {
+    const { frame = true, focusable = true } = this.#options;
+    const { id } = this;
+    this.#x11.setNumbers(id, '_MOTIF_WM_HINTS', '_MOTIF_WM_HINTS', decorationHints(frame));
+    this.#x11.setNumbers(id, 'WM_HINTS', 'WM_HINTS', focusHints(focusable));
+    this.#x11.setText(id, 'WM_CLASS', 'STRING', 'quillary\0Quillary\0');
+    this.#keepTitle();
+    if (!focusable) void this.#refuseFocus();
+    if (frame) this.#x11.sendToWindowManager(id, '_NET_REQUEST_FRAME_EXTENTS', []);
+  }
+
+  /** Without this the window manager hands over the keyboard although the hints say no. */
+  async #refuseFocus(): Promise<void> {
+    const takeFocus = this.#x11.atom('WM_TAKE_FOCUS');
+    const protocols = await this.#x11.getNumbers(this.id, 'WM_PROTOCOLS').catch(() => null);
+    if (!protocols?.includes(takeFocus)) return;
+    const others = protocols.filter((protocol) => protocol !== takeFocus);
+    this.#x11.setNumbers(this.id, 'WM_PROTOCOLS', 'ATOM', others);
+  }
+
+  #setStates(): void {
+    const states = initialStates(this.#options).map((name) => this.#x11.atom(name));
+    this.#x11.setNumbers(this.id, '_NET_WM_STATE', 'ATOM', states);
+  }
+
+  #configure(): void {
+    const { width, height } = this.#contentSize();
+    const { x, y } = this.#place;
+    this.#setSizeHints();
+    this.#x11.tell(
+      'ConfigureWindow',
+      this.id,
+      this.#isHeld ? { width, height } : { x, y, width, height },
+    );
+  }
+
+  #contentSize(): Size {
+    const { left, right, top, bottom } = this.#frame;
+    return {
+      width: Math.max(1, this.#place.width - left - right),
+      height: Math.max(1, this.#place.height - top - bottom),
+    };
+  }
+
+  #setSizeHints(): void {
+    const { minSize, maxSize, resizable = true } = this.#options;
+    const content = this.#contentSize();
+    const inner = (size: Size | undefined) => {
+      if (!size) return null;
+      const { width, height } = scaleRect({ x: 0, y: 0, ...size }, this.#parts.scaleFactor);
+      return {
+        width: width - (this.#place.width - content.width),
+        height: height - (this.#place.height - content.height),
+      };
+    };
+    const [smallest, largest] = resizable ? [inner(minSize), inner(maxSize)] : [content, content];
+    const hints = sizeHints({ ...this.#place, ...content }, smallest, largest);
+    this.#x11.setNumbers(this.id, 'WM_NORMAL_HINTS', 'WM_SIZE_HINTS', hints);
+  }
+
+  #keepTitle(): void {
+    const { title, fixedTitle } = this.#options;
+    if (title === undefined || !fixedTitle) return;
+    this.#x11.setText(this.id, '_NET_WM_NAME', 'UTF8_STRING', title);
+    this.#x11.setText(this.id, 'WM_NAME', 'STRING', title);
+  }
+
+  #receive(event: XEvent): void {
+    if (event.name === 'ConfigureNotify') void this.#follow();
+    if (event.name !== 'PropertyNotify') return;
+    if (event.atom === this.#x11.atom('WM_STATE')) void this.#readState();
+    if (event.atom === this.#x11.atom('_NET_FRAME_EXTENTS')) void this.#readFrame();
+    if (event.atom === this.#x11.atom('_NET_WM_NAME')) void this.#readTitle();
+  }
+
+  async #readTitle(): Promise<void> {
+    const shown = await this.#x11.getProperty(this.id, '_NET_WM_NAME').catch(() => null);
+    if (!shown) return;
+    const { title, fixedTitle } = this.#options;
+    if (!fixedTitle) this.#events.titled(shown.toString());
+    else if (shown.toString() !== title) this.#keepTitle();
+  }
+
+  async #readState(): Promise<void> {
+    const [state] = await this.#x11.getNumbers(this.id, 'WM_STATE').catch(() => []);
+    if (state !== undefined) this.#events.minimized(state === iconic);
+  }
+
+  async #readFrame(): Promise<void> {
+    const extents = await this.#x11.getNumbers(this.id, '_NET_FRAME_EXTENTS').catch(() => []);
+    const [left = 0, right = 0, top = 0, bottom = 0] = extents;
+    const frame = this.#options.frame === false ? noFrame : { left, right, top, bottom };
+    if (JSON.stringify(frame) === JSON.stringify(this.#frame)) return;
+    this.#frame = frame;
+    this.#configure();
+  }
+
+  /** The user, or the window manager, has moved or resized the window. */
+  async #follow(): Promise<void> {
+    if (this.#isHeld) return;
+    const [corner, size] = await Promise.all([
+      this.#x11.ask<{ destX: number; destY: number }>(
+        'TranslateCoordinates',
+        this.id,
+        this.#x11.root,
+        0,
+        0,
+      ),
+      this.#x11.ask<{ width: number; height: number }>('GetGeometry', this.id),
+    ]).catch(() => [null, null]);
+    if (!corner || !size || this.#isHeld) return;
+    const { left, right, top, bottom } = this.#frame;
+    const place = {
+      x: corner.destX - left,
+      y: corner.destY - top,
+      width: size.width + left + right,
+      height: size.height + top + bottom,
+    };
+    if (JSON.stringify(place) === JSON.stringify(this.#place)) return;
+    this.#place = place;
+    this.#events.moved(scaleRect(place, 1 / this.#parts.scaleFactor));
+  }
+}

@@ -1,0 +1,80 @@
+import type { WindowOptions } from '../../index';
+import type { Surface, SurfaceEvents } from '../windows/surface';
+import type { SurfaceFinder } from '../windows/windows';
+import { eventMask, type X11Connection } from './connection';
+import { DesktopWindow, type DesktopWindowParts, type ShapeExtension } from './desktopWindow';
+
+interface Search {
+  token: string;
+  options: WindowOptions;
+  events: SurfaceEvents;
+  resolve(surface: Surface): void;
+}
+
+/** Smaller ones are the browser's own, for the clipboard and the like. */
+const smallestWindow = 50;
+
+/**
+ * Catches the browser's windows between their creation and the moment they would appear, which is
+ * some 30 ms, so that nobody sees one before it is ready.
+ */
+export async function createSurfaceFinder(
+  x11: X11Connection,
+  scaleFactor: number,
+): Promise<SurfaceFinder> {
+  const holder = x11.newId();
+  x11.tell('CreateWindow', holder, x11.root, -10, -10, 1, 1, 0, 0, 0, 0, { overrideRedirect: 1 });
+  const shape = await x11.extension<ShapeExtension>('shape');
+  const parts: DesktopWindowParts = { x11, shape, scaleFactor, holder };
+  const searches = new Set<Search>();
+  const windows = new Map<number, DesktopWindow>();
+
+  async function readToken(id: number): Promise<Search | undefined> {
+    const windowClass = await x11.getProperty(id, 'WM_CLASS').catch(() => '');
+    return [...searches].find(({ token }) => windowClass.includes(token));
+  }
+
+  /** The browser writes the class a moment after it has made the window. */
+  async function inspect(id: number): Promise<void> {
+    const stopListening = x11.onWindowEvent(id, async (event) => {
+      if (event.name === 'DestroyNotify') stopListening();
+      if (event.name !== 'PropertyNotify' || event.atom !== x11.atom('WM_CLASS')) return;
+      take(id, await readToken(id));
+    });
+    x11.selectEvents(id, eventMask.structureNotify | eventMask.propertyChange);
+    take(id, await readToken(id));
+
+    function take(id: number, search: Search | undefined) {
+      if (!search || !searches.delete(search)) return;
+      stopListening();
+      const window = new DesktopWindow(id, parts, search.options, search.events);
+      windows.set(id, window);
+      search.resolve(window);
+    }
+  }
+
+  x11.onEvent((event) => {
+    if (event.name === 'DestroyNotify') windows.delete(event.wid);
+    if (event.name !== 'CreateNotify' || event.parent !== x11.root || searches.size === 0) return;
+    if (Number(event.width) >= smallestWindow) void inspect(event.wid);
+  });
+
+  return {
+    find: (token, options, events) =>
+      new Promise((resolve) => {
+        searches.add({ token, options, events, resolve });
+      }),
+    onFocusChanged(listener) {
+      x11.onEvent(async (event) => {
+        if (event.name !== 'PropertyNotify') return;
+        if (event.wid !== x11.root || event.atom !== x11.atom('_NET_ACTIVE_WINDOW')) return;
+        const [active = 0] = await x11.getNumbers(x11.root, '_NET_ACTIVE_WINDOW').catch(() => []);
+        listener(windows.get(active) ?? null);
+      });
+    },
+  };
+}
+
+/** What has to be heard about the whole screen: new windows, the active one, the work area. */
+export const rootEvents =
+  eventMask.structureNotify | eventMask.substructureNotify | eventMask.propertyChange;
