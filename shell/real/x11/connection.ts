@@ -71,7 +71,9 @@ export class X11Connection {
     this.root = screen!.root;
     this.rootSize = { width: screen!.pixel_width, height: screen!.pixel_height };
     this.#client.on('event', (event) => {
-      for (const listener of [...(this.#listeners.get(event.wid) ?? [])]) listener(event);
+      // Extensions name the window in a field of their own.
+      const window = event.wid ?? (event.window as number);
+      for (const listener of [...(this.#listeners.get(window) ?? [])]) listener(event);
     });
   }
 

@@ -14,6 +14,7 @@ export interface ShapeExtension {
     rectangles: number[][],
     ordering: number,
   ): void;
+  SelectInput(window: number, enable: number): void;
   Mask(operation: number, kind: number, window: number, x: number, y: number, mask: number): void;
 }
 
@@ -59,6 +60,8 @@ export class DesktopWindow implements Surface {
   #place: Rect;
   #frame = noFrame;
   #isHeld = true;
+  /** Null while the window is a plain rectangle. */
+  #shape: number[][] | null = null;
 
   constructor(
     readonly id: number,
@@ -137,12 +140,18 @@ export class DesktopWindow implements Surface {
     const rows = parts.flatMap((part) =>
       roundedRows({ ...scaleRect(part, scaleFactor), radius: part.radius * scaleFactor }),
     );
-    const rectangles = rows.map(({ x, y, width, height }) => [x, y, width, height]);
-    shape?.Rectangles(shapeSet, shapeBounding, this.id, 0, 0, rectangles, unsorted);
+    if (!this.#shape) shape?.SelectInput(this.id, 1);
+    this.#shape = rows.map(({ x, y, width, height }) => [x, y, width, height]);
+    this.#cut();
   }
 
   forget(): void {
     this.#stopListening();
+  }
+
+  #cut(): void {
+    if (!this.#shape) return;
+    this.#parts.shape?.Rectangles(shapeSet, shapeBounding, this.id, 0, 0, this.#shape, unsorted);
   }
 
   #describe(): void {
@@ -214,6 +223,9 @@ export class DesktopWindow implements Surface {
 
   #receive(event: XEvent): void {
     if (event.name === 'ConfigureNotify') void this.#follow();
+    // The browser makes its window whole again whenever it is moved or resized.
+    const isWhole = event.name === 'ShapeNotify' && event.kind === shapeBounding && !event.shaped;
+    if (isWhole) this.#cut();
     if (event.name !== 'PropertyNotify') return;
     if (event.atom === this.#x11.atom('WM_STATE')) void this.#readState();
     if (event.atom === this.#x11.atom('_NET_FRAME_EXTENTS')) void this.#readFrame();
