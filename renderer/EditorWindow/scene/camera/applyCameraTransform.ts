@@ -9,6 +9,7 @@ import {
   isEmptyScene,
   type ZoomTransformInput,
 } from './cameraTransform';
+import { defaultZoomFocus } from './zoomFocus';
 
 /** What is read and set of the scene graph, so that the rules here can be tried without one. */
 export interface CameraContainer {
@@ -83,7 +84,7 @@ export function resetCameraBlur(
   if (motionBlurState) Object.assign(motionBlurState, createCameraMotionBlurState());
 }
 
-export interface ApplyCameraInput extends ZoomTransformInput {
+export interface ApplyCameraInput extends Pick<ZoomTransformInput, 'stageSize' | 'baseMask'> {
   cameraContainer: CameraContainer;
   zoomBlurFilter?: ZoomBlurTarget | null;
   motionBlurFilter?: MotionBlurTarget | null;
@@ -92,9 +93,15 @@ export interface ApplyCameraInput extends ZoomTransformInput {
   motionBlurTuning?: Partial<ZoomMotionBlurTuning>;
   /** The smoothed camera; without it the zoom is applied as it is. */
   transformOverride?: CameraTransform;
+  zoomScale?: number;
+  zoomProgress?: number;
+  focusX?: number;
+  focusY?: number;
   motionBlurState?: CameraMotionBlurState | null;
   frameTimeMs?: number;
 }
+
+const noZoom = { zoomScale: 1, focusX: defaultZoomFocus.cx, focusY: defaultZoomFocus.cy };
 
 /** Moves the camera container and lets the filters blur what the camera's own motion blurs. */
 export function applyCameraTransform(input: ApplyCameraInput): CameraTransform {
@@ -104,7 +111,7 @@ export function applyCameraTransform(input: ApplyCameraInput): CameraTransform {
     resetCameraBlur(zoomBlurFilter, motionBlurFilter, motionBlurState);
     return { ...identityCamera };
   }
-  const camera = input.transformOverride ?? computeZoomTransform(input);
+  const camera = input.transformOverride ?? computeZoomTransform({ ...noZoom, ...input });
   moveCamera(cameraContainer, camera);
 
   const isBlurring = input.isPlaying && (input.motionBlurAmount ?? 0) > 0;

@@ -1,7 +1,7 @@
-import { CanvasSource, Texture } from 'pixi.js';
 import type { CursorType } from '../../../../bridge/records/recording';
 import { DEFAULT_CURSOR_STYLE } from '../../../projectPersistence/cursorDefaults';
 import type { Point } from '../frame/squircle';
+import { resolveImageDataUrl } from '../media/mediaUrls';
 import {
   type CursorPicture,
   createCursorCanvas,
@@ -15,7 +15,6 @@ import { cursorTypes, type DrawnCursorStyle } from './cursorStyles';
 
 /** A cursor's image, ready to be drawn. Shared by all renderers of the window. */
 export interface CursorAsset {
-  texture: Texture;
   image: HTMLCanvasElement;
   aspectRatio: number;
   /** The hotspot, as fractions of the image. */
@@ -112,12 +111,12 @@ function invertPack(pack: CursorPackAssets): CursorPackAssets {
 }
 
 export function invertCursorImage(asset: CursorAsset): CursorAsset {
-  const image = invertColors(asset.image);
-  return { ...asset, image, texture: createCursorTexture(image) };
+  return { ...asset, image: invertColors(asset.image) };
 }
 
 export async function loadCursorAsset(source: string, anchor: Point): Promise<CursorAsset> {
-  return toCursorAsset(drawCursorImage(await decodeCursorImage(source), anchor));
+  const image = await decodeCursorImage(await resolveImageDataUrl(source));
+  return toCursorAsset(drawCursorImage(image, anchor));
 }
 
 export async function createStyleCursorAsset(style: DrawnCursorStyle): Promise<CursorAsset> {
@@ -143,22 +142,11 @@ function drawDot(): CursorPicture {
 function toCursorAsset({ canvas, hotspot }: CursorPicture): CursorAsset {
   const fraction = (part: number, whole: number) => Math.min(1, Math.max(0, part / whole));
   return {
-    texture: createCursorTexture(canvas),
     image: canvas,
     aspectRatio: canvas.width / canvas.height,
     anchorX: fraction(hotspot.x, canvas.width),
     anchorY: fraction(hotspot.y, canvas.height),
   };
-}
-
-function createCursorTexture(canvas: HTMLCanvasElement): Texture {
-  // Cursors are drawn much smaller than their images; without mipmaps their edges would flicker.
-  const source = new CanvasSource({
-    resource: canvas,
-    scaleMode: 'linear',
-    autoGenerateMipmaps: true,
-  });
-  return new Texture({ source });
 }
 
 /** An unknown style shows the default one, a shape that a pack doesn't have its arrow. */

@@ -49,6 +49,9 @@ export const defaultCursorOverlayConfig: Readonly<CursorOverlayConfig> = {
   style: DEFAULT_CURSOR_STYLE,
 };
 
+/** The soft shadow that lifts the cursor off the picture. Pixels. */
+export const cursorShadow = { offsetY: 2, alpha: 0.35, blur: 3 };
+
 export type CursorSettings = Pick<
   AppearanceSettings,
   | 'cursorStyle'

@@ -74,6 +74,37 @@ export function webcamShadowFilter(size: number, shadow: number): string {
     .join(' ');
 }
 
+/** One shadow of a shape: the shape in black, blurred, moved down and mixed in. Pixels. */
+export interface ShadowLayer {
+  offset: number;
+  blur: number;
+  alpha: number;
+}
+
+function toShadowLayers(
+  specs: readonly ShadowLayerSpec[],
+  size: number,
+  strength: number,
+): ShadowLayer[] {
+  if (strength === 0) return [];
+  return specs.map(({ offsetScale, blurScale, alphaScale }) => ({
+    offset: offsetScale * size * strength,
+    blur: blurScale * size * strength,
+    alpha: Math.min(1, alphaScale * strength),
+  }));
+}
+
+/** The shadows under the framed video, for renderers that draw each by itself. */
+export function videoShadowLayers(viewportWidth: number, shadowIntensity: number): ShadowLayer[] {
+  const strength = Math.min(1, Math.max(0, shadowIntensity));
+  return toShadowLayers(videoShadowLayerSpecs, Math.max(1, viewportWidth) / BASE_WIDTH, strength);
+}
+
+/** `size` is the bubble's shorter side. */
+export function webcamShadowLayers(size: number, shadow: number): ShadowLayer[] {
+  return toShadowLayers(webcamShadowLayerSpecs, Math.max(0, size), webcamShadowStrength(shadow));
+}
+
 /** The margin that a rasterised shadow needs around its shape. */
 export function shadowPadding(blur: number, offset: number): number {
   return Math.ceil(Math.max(0, 2 * blur + Math.abs(offset)));

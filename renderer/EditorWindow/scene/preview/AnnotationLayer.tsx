@@ -1,0 +1,76 @@
+import { useEffect } from 'react';
+import { useStore } from 'zustand';
+import { useShallow } from 'zustand/shallow';
+import type {
+  AnnotationPosition,
+  AnnotationRegion,
+  AnnotationSize,
+} from '../../../projectPersistence/types';
+import { activeAnnotationsAt } from '../annotations/annotationPlacement';
+import type { SceneLayout } from '../frame/frameLayout';
+import { AnnotationOverlayBox } from './AnnotationOverlayBox';
+import { CameraFollower } from './CameraFollower';
+import type { PreviewViewStore } from './previewView';
+
+export interface AnnotationLayerProps {
+  /** Source time: the time projection's `effectiveAnnotationRegions`. */
+  annotations: readonly AnnotationRegion[];
+  selectedId: string | null;
+  layout: SceneLayout;
+  view: PreviewViewStore;
+  onSelect(id: string | null): void;
+  onPositionChange(id: string, position: AnnotationPosition): void;
+  onSizeChange(id: string, size: AnnotationSize): void;
+}
+
+/** The annotations over the picture, where they are selected, moved and resized. */
+export function AnnotationLayer({
+  annotations,
+  selectedId,
+  layout,
+  view,
+  onSelect,
+  onPositionChange,
+  onSizeChange,
+}: AnnotationLayerProps) {
+  const active = useStore(
+    view,
+    useShallow((state) => activeAnnotationsAt(annotations, state.currentTimeMs)),
+  );
+  const magnification = useStore(view, (state) => Math.ceil(state.camera.scale - 0.01));
+
+  const isSelectionGone =
+    annotations.some(({ id }) => id === selectedId) && !active.some(({ id }) => id === selectedId);
+  useEffect(() => {
+    if (isSelectionGone) onSelect(null);
+  }, [isSelectionGone, onSelect]);
+
+  /** Clicking again goes through the annotations that lie over each other. */
+  const click = (id: string) => {
+    const next =
+      active[(active.findIndex((annotation) => annotation.id === id) + 1) % active.length];
+    onSelect(id === selectedId ? next.id : id);
+  };
+
+  const { x, y, width, height } = layout.maskRect;
+  return (
+    <CameraFollower view={view}>
+      <div data-video className="absolute" style={{ left: x, top: y, width, height }}>
+        {active.map((annotation) => (
+          <AnnotationOverlayBox
+            key={annotation.id}
+            annotation={annotation}
+            isSelected={annotation.id === selectedId}
+            videoSize={{ width, height }}
+            magnification={magnification}
+            onClick={() => click(annotation.id)}
+            onChange={({ position, size }) => {
+              onPositionChange(annotation.id, position);
+              if (size !== annotation.size) onSizeChange(annotation.id, size);
+            }}
+          />
+        ))}
+      </div>
+    </CameraFollower>
+  );
+}

@@ -1,0 +1,165 @@
+import { type Application, Container, Graphics, Rectangle, Sprite, Texture } from 'pixi.js';
+import { MotionBlurFilter, ZoomBlurFilter } from 'pixi-filters';
+import {
+  applyCameraTransform,
+  createCameraMotionBlurState,
+  resetCameraBlur,
+} from '../camera/applyCameraTransform';
+import { CursorSprites } from '../cursor/CursorSprites';
+import type { SceneLayout } from '../frame/frameLayout';
+import { destroyDisplayObject, releaseSceneApplication } from '../frame/sceneApplication';
+import { cornerRadiusFromPercent, traceSquircleGraphicsPath } from '../frame/squircle';
+import { startSceneApplication } from '../frame/startSceneApplication';
+import type { PaintedFrame, PaintedLook, PreviewPainter } from './previewPainter';
+import { PreviewVideoSource } from './previewVideoSource';
+
+/** A graphics driver that restarts gives the canvas back within this time, or not at all. */
+const CONTEXT_RETURN_MS = 5000;
+
+/** Paints with the graphics card, motion blur included. */
+export class ScenePainter implements PreviewPainter {
+  private layout: SceneLayout | null = null;
+  private look: PaintedLook | null = null;
+  private sprite: Sprite | null = null;
+  /** Something has changed since the canvas was drawn. */
+  private isStale = false;
+  private readonly camera = new Container({ label: 'camera' });
+  private readonly effects = new Container({ label: 'effects' });
+  private readonly frameMask = new Graphics();
+  private readonly cursor = new CursorSprites();
+  private readonly motionBlurState = createCameraMotionBlurState();
+  private readonly motionBlurFilter = new MotionBlurFilter({
+    velocity: { x: 0, y: 0 },
+    kernelSize: 5,
+    offset: 0,
+  });
+  private readonly zoomBlurFilter = new ZoomBlurFilter({
+    strength: 0,
+    center: { x: 0, y: 0 },
+    maxKernelSize: 13,
+  });
+  private readonly videoSource = new PreviewVideoSource(() => {
+    this.isStale = true;
+  });
+  private contextTimer: ReturnType<typeof setTimeout> | undefined;
+
+  /** Rejects when this machine can't draw a scene graph. `onLost` is called when it no longer can. */
+  static async start(host: HTMLElement, onLost: () => void): Promise<ScenePainter> {
+    const { application } = await startSceneApplication({
+      backends: ['webgl', 'webgpu'],
+      options: {
+        width: host.clientWidth,
+        height: host.clientHeight,
+        backgroundAlpha: 0,
+        antialias: true,
+        resolution: window.devicePixelRatio || 1,
+        autoDensity: true,
+        autoStart: false,
+        sharedTicker: false,
+      },
+      failure: 'No supported PixiJS preview renderer was available.',
+      missingWebGpu: 'WebGPU runtime is unavailable in this browser.',
+    });
+    return new ScenePainter(application, host, onLost);
+  }
+
+  private constructor(
+    private readonly application: Application,
+    host: HTMLElement,
+    onLost: () => void,
+  ) {
+    application.canvas.style.display = 'block';
+    host.append(application.canvas);
+    resetCameraBlur(this.zoomBlurFilter, this.motionBlurFilter);
+    this.effects.mask = this.frameMask;
+    this.camera.addChild(this.effects, this.frameMask, this.cursor.container);
+    application.stage.addChild(this.camera);
+
+    application.canvas.addEventListener('webglcontextlost', () => {
+      this.contextTimer = setTimeout(onLost, CONTEXT_RETURN_MS);
+    });
+    application.canvas.addEventListener('webglcontextrestored', () => {
+      clearTimeout(this.contextTimer);
+      this.videoSource.pullFrame();
+    });
+  }
+
+  bindVideo(video: HTMLVideoElement): void {
+    this.videoSource.setVideo(video);
+    this.sprite = new Sprite(new Texture({ source: this.videoSource.getSource() }));
+    this.effects.addChild(this.sprite);
+  }
+
+  unbindVideo(): void {
+    const texture = this.sprite?.texture;
+    destroyDisplayObject(this.sprite);
+    texture?.destroy(false);
+    this.sprite = null;
+    this.videoSource.suspend();
+  }
+
+  arrange(layout: SceneLayout, look: PaintedLook): void {
+    this.layout = layout;
+    this.look = look;
+    const { stageSize, baseScale, baseOffset, maskRect } = layout;
+    const { renderer } = this.application;
+    renderer.resize(stageSize.width, stageSize.height, window.devicePixelRatio || 1);
+    this.motionBlurFilter.resolution = renderer.resolution;
+    this.zoomBlurFilter.resolution = renderer.resolution;
+    this.cursor.setFilterResolution(renderer.resolution);
+    this.effects.filterArea = new Rectangle(0, 0, stageSize.width, stageSize.height);
+    this.effects.filters =
+      look.zoomMotionBlur > 0 ? [this.motionBlurFilter, this.zoomBlurFilter] : [];
+
+    this.sprite?.scale.set(baseScale);
+    this.sprite?.position.set(baseOffset.x, baseOffset.y);
+    const radius = cornerRadiusFromPercent(maskRect.width, maskRect.height, look.borderRadius);
+    this.frameMask.clear();
+    traceSquircleGraphicsPath(this.frameMask, { ...maskRect, radius });
+    this.frameMask.fill(0xffffff);
+    this.isStale = true;
+  }
+
+  draw({ camera, cursor, cursorConfig, isPlaying, timeMs }: PaintedFrame): void {
+    if (!this.layout || !this.look) return;
+    applyCameraTransform({
+      cameraContainer: this.camera,
+      zoomBlurFilter: this.zoomBlurFilter,
+      motionBlurFilter: this.motionBlurFilter,
+      stageSize: this.layout.stageSize,
+      baseMask: this.layout.maskRect,
+      transformOverride: camera,
+      isPlaying,
+      motionBlurAmount: this.look.zoomMotionBlur,
+      motionBlurTuning: this.look.zoomMotionBlurTuning,
+      motionBlurState: this.motionBlurState,
+      frameTimeMs: timeMs,
+    });
+    this.cursor.draw(cursor, cursorConfig);
+    this.isStale = true;
+  }
+
+  present(isPlaying: boolean): void {
+    if (!isPlaying && this.motionBlurState.initialized) {
+      // The moment of a pause was in motion; its picture isn't.
+      resetCameraBlur(this.zoomBlurFilter, this.motionBlurFilter, this.motionBlurState);
+      this.cursor.clearMotionBlur();
+      this.isStale = true;
+    }
+    // The canvas is drawn when something has changed, not sixty times a second.
+    if (!this.isStale) return;
+    this.isStale = false;
+    this.application.render();
+  }
+
+  destroy(): void {
+    clearTimeout(this.contextTimer);
+    this.unbindVideo();
+    this.videoSource.setVideo(null);
+    this.cursor.destroy();
+    this.effects.filters = [];
+    this.motionBlurFilter.destroy();
+    this.zoomBlurFilter.destroy();
+    releaseSceneApplication(this.application, 'preview renderer');
+  }
+}
