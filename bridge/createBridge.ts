@@ -1,3 +1,4 @@
+import { createDesktopStreamOpener } from '../shell/page/openDesktopStream';
 import { type Channel, channels, cloudPrefix, memberOf } from './channels';
 import { FrameWriteTracker } from './frameWriteTracker';
 import type { Bridge, OwnMembers, Unsubscribe } from './page';
@@ -107,6 +108,7 @@ export function createBridge(connection: PageConnection): Bridge {
   const names = Object.keys(channels) as Channel[];
   const isCloud = (channel: string) => channel.startsWith(cloudPrefix);
   const own = {
+    openDesktopStream: createDesktopStreamOpener(connection),
     ...createSettingsMembers(connection),
     ...createCloseGuardMember(connection),
     ...createExportMembers(connection),

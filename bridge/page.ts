@@ -1,3 +1,4 @@
+import type { OpenDesktopStream } from '../shell/page/openDesktopStream';
 import type {
   Channel,
   CloudChannel,
@@ -32,6 +33,8 @@ type Members<Channels extends Channel> = { [C in Channels as MemberOf<C>]: Membe
 
 /** Members that do more than pass their arguments on. */
 export interface OwnMembers {
+  /** A stream of exactly one screen or window, by its source id. */
+  openDesktopStream: OpenDesktopStream;
   /** `null` also when the setting was never stored or can't be read. */
   getAppSetting(key: string): unknown;
   setAppSetting(key: string, value: unknown): boolean;

@@ -4,6 +4,9 @@ export const layerChannels = {
   mediaAccess: 'shell:media-access',
   solidParts: 'shell:solid-parts',
   drag: 'shell:drag',
+  streamPrepare: 'shell:stream-prepare',
+  streamOpened: 'shell:stream-opened',
+  streamSoundEnded: 'shell:stream-sound-ended',
 } as const;
 
 export type DragPhase = 'start' | 'move';

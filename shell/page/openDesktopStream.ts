@@ -1,4 +1,5 @@
 import { startFrameHolder } from './frameHolder';
+import { layerChannels } from './layerChannels';
 
 export interface DesktopStreamOptions {
   cursor: 'never' | 'always';
@@ -72,7 +73,11 @@ function holdFrameSize(raw: MediaStreamTrack): MediaStreamTrack {
   return held;
 }
 
+/** The browser's own calls; the ones a page finds ask for leave, which has been given here. */
+type MediaCalls = Pick<MediaDevices, 'getDisplayMedia' | 'getUserMedia'>;
+
 async function openPicture(
+  { getDisplayMedia }: MediaCalls,
   { surface, asksUser }: PreparedCapture,
   { cursor, maxWidth, maxHeight, frameRate }: DesktopStreamOptions,
 ): Promise<MediaStreamTrack> {
@@ -84,7 +89,8 @@ async function openPicture(
     height: { max: maxHeight },
   };
   const monitorTypeSurfaces = surface === 'monitor' ? 'include' : 'exclude';
-  const opening = navigator.mediaDevices.getDisplayMedia(
+  const opening = getDisplayMedia.call(
+    navigator.mediaDevices,
     asksUser ? ({ video, monitorTypeSurfaces } as DisplayMediaStreamOptions) : { video },
   );
   let limit: ReturnType<typeof setTimeout> | undefined;
@@ -110,11 +116,14 @@ async function openPicture(
   }
 }
 
-async function openSystemAudio(label: string): Promise<MediaStreamTrack> {
+async function openSystemAudio(
+  { getUserMedia }: MediaCalls,
+  label: string,
+): Promise<MediaStreamTrack> {
   const devices = await navigator.mediaDevices.enumerateDevices();
   const device = devices.find((entry) => entry.kind === 'audioinput' && entry.label === label);
   if (!device) throw new Error("The sound output can't be recorded");
-  const stream = await navigator.mediaDevices.getUserMedia({
+  const stream = await getUserMedia.call(navigator.mediaDevices, {
     audio: {
       deviceId: { exact: device.deviceId },
       echoCancellation: false,
@@ -129,19 +138,22 @@ async function openSystemAudio(label: string): Promise<MediaStreamTrack> {
 
 /** The page's way to a stream of exactly one screen or window. */
 export function createDesktopStreamOpener(connection: CaptureConnection): OpenDesktopStream {
+  // Pages without a secure address have none, and can't capture.
+  const { getDisplayMedia, getUserMedia } = globalThis.MediaDevices?.prototype ?? {};
+  const calls = { getDisplayMedia, getUserMedia } as MediaCalls;
   async function open(sourceId: string, options: DesktopStreamOptions): Promise<DesktopStream> {
     const { cursor, audio } = options;
     const request: DesktopStreamRequest = { sourceId, cursor, audio };
     const prepared = (await connection.request(
-      'desktop-stream:prepare',
+      layerChannels.streamPrepare,
       request,
     )) as PreparedCapture;
-    const endAudio = () => connection.post('desktop-stream:audio-ended');
+    const endAudio = () => connection.post(layerChannels.streamSoundEnded);
     const tracks: MediaStreamTrack[] = [];
     try {
-      tracks.push(holdFrameSize(await openPicture(prepared, options)));
+      tracks.push(holdFrameSize(await openPicture(calls, prepared, options)));
       if (prepared.audioDevice) {
-        const sound = await openSystemAudio(prepared.audioDevice);
+        const sound = await openSystemAudio(calls, prepared.audioDevice);
         whenEnded(sound, endAudio);
         tracks.push(sound);
       }
@@ -151,7 +163,7 @@ export function createDesktopStreamOpener(connection: CaptureConnection): OpenDe
       if (prepared.audioDevice) endAudio();
       throw error;
     } finally {
-      await connection.request('desktop-stream:opened');
+      await connection.request(layerChannels.streamOpened);
     }
   }
 

@@ -13,6 +13,10 @@ import { createPermissions } from './permissions';
 import { Channels } from './server/channels';
 import { PageServer } from './server/pageServer';
 import { createDialogs } from './services/dialogs';
+import { createLinks } from './services/links';
+import { createPowerSaveBlocker } from './services/powerSave';
+import { createSecrets } from './services/secrets';
+import { createTray } from './services/tray';
 import { followPages } from './windows/followPages';
 import { Windows } from './windows/windows';
 
@@ -27,6 +31,7 @@ export interface ShellOptions {
   pageScriptPath: string;
   /** Windows are pages that nobody sees; needs no display. */
   isHeadless?: boolean;
+  exitProcess?(code: number): void;
 }
 
 /** The desktop layer over the system's Chromium and X11; rejects with a `NoDisplayError`. */
@@ -120,7 +125,8 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
         }>('SystemInfo.getInfo');
         return { status: gpu.featureStatus ?? {}, info: gpu };
       },
-      blockPowerSave: () => () => {},
+      blockPowerSave: createPowerSaveBlocker(name, env),
+      exitProcess: options.exitProcess ?? ((code) => process.exit(code)),
     },
   );
 
@@ -138,25 +144,8 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
     capture: capture ?? { listSources: async () => [] },
     dialogs: createDialogs({ env, getNativeId: ({ id }) => windows.get(id)?.nativeId ?? null }),
     menu: { setApplicationMenu() {} },
-    tray: {
-      create: () => ({
-        setImage() {},
-        setTooltip() {},
-        setMenu() {},
-        onClick: () => () => {},
-        destroy() {},
-      }),
-    },
-    links: {
-      async openExternal() {},
-      async showInFolder() {},
-      async openFolder() {},
-    },
-    secrets: {
-      isAvailable: async () => false,
-      read: async () => null,
-      async write() {},
-      async remove() {},
-    },
+    tray: createTray(name, env),
+    links: createLinks(env),
+    secrets: createSecrets(name, env),
   };
 }

@@ -15,6 +15,7 @@ export interface AppHost {
   setPageServer(baseUrl: string): void;
   getGpuInfo(): Promise<{ status: Record<string, string>; info: unknown }>;
   blockPowerSave(reason: string): Unsubscribe;
+  exitProcess(code: number): void;
 }
 
 export interface AppDetails {
@@ -85,7 +86,7 @@ export class App extends Emitter<ShellAppEvents> implements ShellApp {
   exit(code: number): void {
     this.#isEnding = true;
     void this.#host.stop({ force: true });
-    process.exit(code);
+    this.#host.exitProcess(code);
   }
 
   requestSingleInstanceLock(): Promise<boolean> {
@@ -136,7 +137,7 @@ export class App extends Emitter<ShellAppEvents> implements ShellApp {
       }),
     );
     await this.#host.stop({ force: false });
-    process.exit(0);
+    this.#host.exitProcess(0);
   }
 
   #assertNotStarted(method: string): void {

@@ -1,10 +1,12 @@
 import type { Environment, ShellCapture, ShellChannels, ShellWindow } from '../../index';
+import { layerChannels } from '../../page/layerChannels';
 import type { DesktopStreamRequest, PreparedCapture } from '../../page/openDesktopStream';
 import type { X11Connection } from '../x11/connection';
+import type { Monitor } from '../x11/screens';
 import type { CaptureFilter } from './captureFilter';
 import type { CaptureView } from './captureView';
 import { hideSharingStrip } from './hideSharingStrip';
-import { listSources, type Monitor } from './listSources';
+import { listSources } from './listSources';
 import { openSystemAudio, type SystemAudio } from './systemAudio';
 
 export interface CaptureParts {
@@ -52,26 +54,29 @@ export function createCapture(channels: ShellChannels, parts: CaptureParts): Des
     return audio.deviceName;
   }
 
-  channels.handle('desktop-stream:prepare', async (window, request): Promise<PreparedCapture> => {
-    if (!mayCapture(window)) throw new Error('This window may not capture the screen');
-    const { sourceId, cursor, audio } = request as DesktopStreamRequest;
-    const target = findTarget(sourceId, listMonitors());
-    const audioDevice = audio ? await startSystemAudio(window) : null;
-    // The browser draws the pointer only into pictures of windows that it knows by their number.
-    const showsPointer = cursor === 'always' && target.kind === 'monitor';
-    await filter.setView({ target, showsPointer });
-    return {
-      surface: target.kind,
-      asksUser: !filter.isActive,
-      isPointerInPicture: !filter.isActive || showsPointer,
-      audioDevice,
-    };
-  });
-  channels.handle('desktop-stream:opened', async () => {
+  channels.handle(
+    layerChannels.streamPrepare,
+    async (window, request): Promise<PreparedCapture> => {
+      if (!mayCapture(window)) throw new Error('This window may not capture the screen');
+      const { sourceId, cursor, audio } = request as DesktopStreamRequest;
+      const target = findTarget(sourceId, listMonitors());
+      const audioDevice = audio ? await startSystemAudio(window) : null;
+      // The browser draws the pointer only into pictures of windows that it knows by their number.
+      const showsPointer = cursor === 'always' && target.kind === 'monitor';
+      await filter.setView({ target, showsPointer });
+      return {
+        surface: target.kind,
+        asksUser: !filter.isActive,
+        isPointerInPicture: !filter.isActive || showsPointer,
+        audioDevice,
+      };
+    },
+  );
+  channels.handle(layerChannels.streamOpened, async () => {
     if (filter.isActive) await filter.setView(null);
     else await hideSharingStrip(x11, getBrowserPid());
   });
-  channels.on('desktop-stream:audio-ended', (window) => {
+  channels.on(layerChannels.streamSoundEnded, (window) => {
     endSystemAudio(window);
   });
 

@@ -1,12 +1,7 @@
-import type { Display, Rect, ScreenSource, ShellCapture, Size } from '../../index';
+import type { ScreenSource, ShellCapture, Size } from '../../index';
 import type { X11Connection } from '../x11/connection';
+import type { Monitor } from '../x11/screens';
 import { ThumbnailTaker, toPngUrl } from './thumbnails';
-
-export interface Monitor {
-  display: Display;
-  /** Its place in physical pixels. */
-  place: Rect;
-}
 
 type Options = Parameters<ShellCapture['listSources']>[0];
 
