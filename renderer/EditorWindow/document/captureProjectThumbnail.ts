@@ -47,7 +47,7 @@ export async function captureProjectThumbnail(
     // The preview's own picture follows.
   }
 
-  const shown = preview?.containerRef?.current?.querySelector('canvas');
+  const shown = preview?.containerRef?.current?.querySelector<HTMLCanvasElement>(':scope > canvas');
   const canvas = document.createElement('canvas');
   canvas.width = WIDTH;
   canvas.height = HEIGHT;

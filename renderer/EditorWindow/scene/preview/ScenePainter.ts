@@ -56,6 +56,8 @@ export class ScenePainter implements PreviewPainter {
         autoDensity: true,
         autoStart: false,
         sharedTicker: false,
+        // The project's thumbnail may be taken from the canvas at any time.
+        preserveDrawingBuffer: true,
       },
       failure: 'No supported PixiJS preview renderer was available.',
       missingWebGpu: 'WebGPU runtime is unavailable in this browser.',
