@@ -1,4 +1,4 @@
-import type { ClipRegion, SpeedRegion } from '../projectPersistence/types';
+import type { ClipRegion, Span, SpeedRegion } from '../projectPersistence/types';
 import {
   deriveEffectiveSpeedRegions,
   getClipSourceEndMs,
@@ -225,7 +225,14 @@ export function createOutputMapping(
   clips: readonly ClipRegion[],
   speedRegions: readonly SpeedRegion[] = [],
 ): OutputMapping {
-  const stretches = collectPlayedStretches(clips, deriveEffectiveSpeedRegions(speedRegions, clips));
+  const shown =
+    clips.length === 0
+      ? [{ startMs: 0, endMs: Number.POSITIVE_INFINITY }]
+      : clips.map((clip) => ({
+          startMs: getClipSourceStartMs(clip),
+          endMs: getClipSourceEndMs(clip),
+        }));
+  const stretches = collectPlayedStretches(shown, deriveEffectiveSpeedRegions(speedRegions, clips));
   const sourceMsToOutputMs = (time: number) => {
     const ms = Math.round(time);
     let low = 0;
@@ -254,26 +261,17 @@ export function createOutputMapping(
   };
 }
 
-interface PlayedStretch {
-  startMs: number;
-  endMs: number;
+/** A part of the recording that plays at one speed: source time, and where the output has it. */
+export interface PlayedStretch extends Span {
   speed: number;
   outputStartMs: number;
 }
 
-function collectPlayedStretches(
-  clips: readonly ClipRegion[],
+/** What an export plays of the recording, in order, from the parts that are shown and the speeds. */
+export function collectPlayedStretches(
+  shown: readonly Span[],
   speedRegions: readonly SpeedRegion[],
 ): PlayedStretch[] {
-  const shown =
-    clips.length === 0
-      ? [{ startMs: 0, endMs: Number.POSITIVE_INFINITY }]
-      : sortByStartMs(
-          clips.map((clip) => ({
-            startMs: getClipSourceStartMs(clip),
-            endMs: getClipSourceEndMs(clip),
-          })),
-        );
   const speeds = sortByStartMs(speedRegions);
   const stretches: PlayedStretch[] = [];
   let cursor = 0;
@@ -285,7 +283,7 @@ function collectPlayedStretches(
     cursor = untilMs;
   };
   let nextSpeed = 0;
-  for (const span of shown) {
+  for (const span of sortByStartMs(shown)) {
     cursor = Math.max(cursor, span.startMs);
     while (nextSpeed < speeds.length && speeds[nextSpeed]!.startMs < span.endMs) {
       const { startMs, endMs, speed } = speeds[nextSpeed]!;

@@ -1,0 +1,67 @@
+import type { Span } from '../../../projectPersistence/types';
+
+/** What the page asks of the worker that takes media files apart, and what it answers. */
+export interface DemuxerCalls {
+  open(source: string | Blob): MediaInfo;
+  /** Starts to read a track; the answer names the reading. */
+  startReading(request: ReadingRequest): number;
+  /** Nothing at the end of the track. */
+  readOn(reading: number): MediaPacket[];
+  stopReading(reading: number): void;
+}
+
+export type DemuxerCall = {
+  [Name in keyof DemuxerCalls]: {
+    id: number;
+    name: Name;
+    argument: Parameters<DemuxerCalls[Name]>[0];
+  };
+}[keyof DemuxerCalls];
+
+export type DemuxerAnswer = { id: number } & (
+  | { status: 'done'; result: unknown }
+  | { status: 'failed'; message: string }
+);
+
+export interface ReadingRequest {
+  track: 'video' | 'audio';
+  /**
+   * Milliseconds of the file's own clock. Only what is needed to decode these stretches is read, in
+   * this order; the whole track when left out.
+   */
+  spans?: readonly Span[];
+}
+
+/** Can be given to the constructors of encoded chunks. */
+export interface MediaPacket {
+  type: 'key' | 'delta';
+  /** Microseconds, as the duration. */
+  timestamp: number;
+  duration: number;
+  data: Uint8Array<ArrayBuffer>;
+}
+
+interface TrackInfo<DecoderConfig> {
+  /** Null when no decoder is known for it. */
+  decoderConfig: DecoderConfig | null;
+  /** Seconds, as the duration. */
+  startTime: number;
+  duration: number;
+}
+
+export interface VideoTrackInfo extends TrackInfo<VideoDecoderConfig> {
+  /** As it is shown. */
+  width: number;
+  height: number;
+  averageFrameRate: number;
+}
+
+export type AudioTrackInfo = TrackInfo<AudioDecoderConfig>;
+
+export interface MediaInfo {
+  /** Seconds: when the first track starts and the last one ends. */
+  startTime: number;
+  duration: number;
+  video: VideoTrackInfo | null;
+  audio: AudioTrackInfo | null;
+}

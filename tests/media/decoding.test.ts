@@ -1,0 +1,183 @@
+import { execFileSync } from 'node:child_process';
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest';
+import { openPageModule, type PageModule } from '../pageModule';
+
+let folder: string;
+let browser: PageModule<typeof import('./decoding.page')>;
+
+/** 4 s at 30 frames a second with a key frame each second; the brightness numbers the frames. */
+const brightnessOf = (frame: number) => 16 + frame;
+
+function record(name: string, ...options: string[]): string {
+  const path = join(folder, name);
+  const picture = "color=s=64x64:r=30:d=4,geq=lum='16+N':cb=128:cr=128";
+  execFileSync('ffmpeg', [
+    ...['-v', 'error', '-f', 'lavfi', '-i', picture, '-f', 'lavfi', '-i', 'sine=440:d=4'],
+    ...['-c:v', 'libx264', '-crf', '4', '-g', '30', '-pix_fmt', 'yuv420p', ...options, path],
+  ]);
+  return browser.mediaUrl(path);
+}
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'quillary-decoding-'));
+  browser = await openPageModule('tests/media/decoding.page.ts');
+});
+afterAll(async () => {
+  await browser?.close();
+  await rm(folder, { recursive: true, force: true });
+});
+afterEach(async () => {
+  expect(await browser.call.readLedger()).toEqual({ open: 0, closedTwice: 0 });
+});
+
+const speed = (startMs: number, endMs: number, factor: number) => ({
+  id: 'speed-1',
+  startMs,
+  endMs,
+  speed: factor,
+});
+
+describe('a recording is decoded into the frames of the output', () => {
+  test('one for each moment, with the picture of that moment', async () => {
+    const { metadata, duration, frames } = await browser.call.decode(record('plain.mp4'), {
+      frameRate: 30,
+    });
+    expect(metadata).toMatchObject({
+      width: 64,
+      height: 64,
+      duration: 4,
+      mediaStartTime: 0,
+      frameRate: 30,
+      hasAudio: true,
+      audioCodec: 'mp4a.40.2',
+      audioSampleRate: 44_100,
+    });
+    expect(duration).toBe(4);
+    expect(frames).toHaveLength(120);
+    for (const [index, frame] of frames.entries()) {
+      expect(frame.outputUs).toBe(Math.round((index * 1e6) / 30));
+      expect(frame.sourceMs).toBeCloseTo((index * 1000) / 30, 3);
+      expect(Math.abs(frame.brightness - brightnessOf(index))).toBeLessThan(2);
+    }
+  });
+
+  test('without what was cut, at the speeds of the edit', async () => {
+    const { duration, frames } = await browser.call.decode(record('cut.mp4'), {
+      frameRate: 30,
+      trims: [
+        { startMs: 500, endMs: 1500 },
+        { startMs: 1200, endMs: 2500 },
+        { startMs: 3500, endMs: 4000 },
+      ],
+      speeds: [speed(3000, 4000, 2)],
+    });
+    // 0 to 0.5 s, 2.5 to 3 s, and 3 to 3.5 s in half the time.
+    expect(duration).toBe(1.25);
+    expect(frames).toHaveLength(38);
+    const shownAt = (index: number) => Math.round((frames[index]!.shownMs * 30) / 1000);
+    expect([0, 14, 15, 29, 30, 31, 37].map(shownAt)).toEqual([0, 14, 75, 89, 90, 92, 104]);
+    for (const { shownMs, brightness } of frames) {
+      const frame = Math.round((shownMs * 30) / 1000);
+      expect(Math.abs(brightness - brightnessOf(frame))).toBeLessThan(2);
+    }
+  });
+
+  test('as many as the sound is long, however many cuts there are', async () => {
+    // Each of the 20 kept stretches is 3.5 frames long.
+    const trims = Array.from({ length: 20 }, (_, i) => ({
+      startMs: 200 * i + 350 / 3,
+      endMs: 200 * (i + 1),
+    }));
+    const { duration, frames } = await browser.call.decode(record('cuts.mp4'), {
+      frameRate: 30,
+      trims,
+    });
+    expect(duration).toBeCloseTo(7 / 3);
+    expect(frames).toHaveLength(70);
+  });
+
+  test('at the times that the editor shows, when the file starts late', async () => {
+    const { frames } = await browser.call.decode(record('late.mkv', '-output_ts_offset', '2'), {
+      frameRate: 30,
+    });
+    expect(frames).toHaveLength(180);
+    expect(frames.slice(0, 61).every(({ shownMs }) => shownMs === 2000)).toBe(true);
+    expect(frames[90]!.shownMs).toBe(3000);
+  });
+});
+
+test('a recording without new frames keeps its last one, and shows nothing too early', async () => {
+  const changes = [0, 400, 1400];
+  const recording = await browser.call.recordStillScreen(changes, 2500);
+  const whole = await browser.call.decode(recording, { frameRate: 30 });
+  const starts = [...new Set(whole.frames.map(({ shownMs }) => shownMs))];
+  expect(starts).toHaveLength(3);
+  expect(whole.duration).toBeGreaterThan(2.3);
+  expect(whole.frames).toHaveLength(Math.ceil(whole.duration! * 30 - 0.001));
+  for (const { shownMs, sourceMs } of whole.frames) {
+    expect(shownMs).toBeLessThanOrEqual(Math.max(starts[0]!, sourceMs + 50));
+  }
+
+  // Nothing happens in 0.8 to 1.1 s: what was on the screen before the cut still is.
+  const [, second] = starts;
+  const still = await browser.call.decode(recording, {
+    frameRate: 30,
+    trims: [
+      { startMs: 0, endMs: 800 },
+      { startMs: 1100, endMs: 9000 },
+    ],
+  });
+  expect(still.frames.map(({ shownMs }) => shownMs)).toEqual(Array(9).fill(second));
+});
+
+test('a cancelled decoding ends without a failure', async () => {
+  const { frames } = await browser.call.decode(record('cancelled.mp4'), {
+    frameRate: 30,
+    cancelAfter: 5,
+  });
+  expect(frames).toHaveLength(5);
+});
+
+test('what cannot be decoded says why', async () => {
+  record('whole.mp4', '-movflags', '+faststart');
+  const whole = await readFile(join(folder, 'whole.mp4'));
+  const spoil = async (name: string, data: Buffer) => {
+    await writeFile(join(folder, name), data);
+    return browser.call.decode(browser.mediaUrl(join(folder, name)), { frameRate: 30 });
+  };
+  await expect(spoil('text.mp4', Buffer.from('no video'))).rejects.toThrow(/format/i);
+  const noise = Buffer.from(whole);
+  noise.fill(0x55, noise.length / 2);
+  await expect(spoil('noise.mp4', noise)).rejects.toThrow(
+    /\[VIDEO_DECODE_\w+\] VideoDecoder failure: .*codec=avc1/,
+  );
+  await expect(spoil('short.mp4', whole.subarray(0, whole.length / 2))).rejects.toThrow();
+});
+
+describe('a video beside the recording', () => {
+  test('gives the nearest frame for times that grow, and its last one from then on', async () => {
+    const { shown, endsAt } = await browser.call.pickForward(record('sixty.mp4', '-r', '60'), [
+      0,
+      1 / 30,
+      2 / 30,
+      0.1 - 0.0005,
+      3.99,
+      7,
+    ]);
+    expect(shown.map((ms) => Math.round(ms! * 0.06))).toEqual([0, 2, 4, 6, 239, 239]);
+    expect(endsAt).toBeCloseTo(4, 2);
+    await expect(browser.call.pickForward(record('back.mp4'), [0.6, 0.5])).rejects.toThrow(
+      'ForwardFrameSource only supports increasing timestamps',
+    );
+  });
+
+  test('takes one request at a time, and answers nothing after a cancel', async () => {
+    expect(await browser.call.disturbForwardSource(record('disturbed.mp4'))).toEqual({
+      second: 'Concurrent getFrameAtTime() calls are not supported',
+      answers: [null, null],
+    });
+  });
+});

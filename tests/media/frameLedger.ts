@@ -1,0 +1,40 @@
+/** Follows every decoded frame of the page from its making to its closing. */
+export interface FrameLedger {
+  /** Frames that nobody has closed. */
+  readonly open: number;
+  readonly closedTwice: number;
+}
+
+export function keepFrameLedger(): FrameLedger {
+  const open = new Set<VideoFrame>();
+  let closedTwice = 0;
+  const { close, clone } = VideoFrame.prototype;
+  VideoFrame.prototype.close = function () {
+    if (!open.delete(this)) closedTwice++;
+    close.call(this);
+  };
+  VideoFrame.prototype.clone = function () {
+    const copy = clone.call(this);
+    open.add(copy);
+    return copy;
+  };
+  globalThis.VideoDecoder = class extends VideoDecoder {
+    constructor({ output, error }: VideoDecoderInit) {
+      super({
+        output(frame) {
+          open.add(frame);
+          output(frame);
+        },
+        error,
+      });
+    }
+  };
+  return {
+    get open() {
+      return open.size;
+    },
+    get closedTwice() {
+      return closedTwice;
+    },
+  };
+}
