@@ -144,23 +144,23 @@ export function createDesktopStreamOpener(connection: CaptureConnection): OpenDe
   async function open(sourceId: string, options: DesktopStreamOptions): Promise<DesktopStream> {
     const { cursor, audio } = options;
     const request: DesktopStreamRequest = { sourceId, cursor, audio };
-    const prepared = (await connection.request(
-      layerChannels.streamPrepare,
-      request,
-    )) as PreparedCapture;
-    const endAudio = () => connection.post(layerChannels.streamSoundEnded);
+    const endSound = () => connection.post(layerChannels.streamSoundEnded);
     const tracks: MediaStreamTrack[] = [];
     try {
+      const prepared = (await connection.request(
+        layerChannels.streamPrepare,
+        request,
+      )) as PreparedCapture;
       tracks.push(holdFrameSize(await openPicture(calls, prepared, options)));
       if (prepared.audioDevice) {
         const sound = await openSystemAudio(calls, prepared.audioDevice);
-        whenEnded(sound, endAudio);
+        whenEnded(sound, endSound);
         tracks.push(sound);
       }
       return { stream: new MediaStream(tracks), isPointerInPicture: prepared.isPointerInPicture };
     } catch (error) {
       for (const track of tracks) track.stop();
-      if (prepared.audioDevice) endAudio();
+      endSound();
       throw error;
     } finally {
       await connection.request(layerChannels.streamOpened);

@@ -7,7 +7,7 @@ import type { CaptureFilter } from './captureFilter';
 import type { CaptureView } from './captureView';
 import { hideSharingStrip } from './hideSharingStrip';
 import { listSources } from './listSources';
-import { openSystemAudio, type SystemAudio } from './systemAudio';
+import { openSystemAudio } from './systemAudio';
 
 export interface CaptureParts {
   env: Environment;
@@ -38,20 +38,26 @@ function findTarget(sourceId: string, monitors: Monitor[]): CaptureView['target'
 /** Lists what can be captured, and serves the pages' `openDesktopStream`. */
 export function createCapture(channels: ShellChannels, parts: CaptureParts): DesktopCapture {
   const { env, filter, x11, listMonitors, mayCapture, getBrowserPid } = parts;
-  const systemAudio = new Map<ShellWindow, SystemAudio>();
+  /** How to end the sound that is recorded for a window. */
+  const sounds = new Map<ShellWindow, () => Promise<void>>();
 
-  async function endSystemAudio(window: ShellWindow): Promise<void> {
-    const audio = systemAudio.get(window);
-    systemAudio.delete(window);
-    await audio?.close();
+  async function endSound(window: ShellWindow): Promise<void> {
+    const end = sounds.get(window);
+    sounds.delete(window);
+    await end?.();
   }
 
-  async function startSystemAudio(window: ShellWindow): Promise<string> {
-    await endSystemAudio(window);
-    const audio = await openSystemAudio(env);
-    systemAudio.set(window, audio);
-    window.on('closed', () => endSystemAudio(window));
-    return audio.deviceName;
+  /** A page that closes or is loaded anew has no time to tell that it is done. */
+  async function startSound(window: ShellWindow): Promise<string> {
+    await endSound(window);
+    const { deviceName, close } = await openSystemAudio(env);
+    const end = () => void endSound(window);
+    const stopListening = [window.on('closed', end), window.page.on('navigated', end)];
+    sounds.set(window, async () => {
+      for (const stop of stopListening) stop();
+      await close();
+    });
+    return deviceName;
   }
 
   channels.handle(
@@ -60,10 +66,10 @@ export function createCapture(channels: ShellChannels, parts: CaptureParts): Des
       if (!mayCapture(window)) throw new Error('This window may not capture the screen');
       const { sourceId, cursor, audio } = request as DesktopStreamRequest;
       const target = findTarget(sourceId, listMonitors());
-      const audioDevice = audio ? await startSystemAudio(window) : null;
       // The browser draws the pointer only into pictures of windows that it knows by their number.
       const showsPointer = cursor === 'always' && target.kind === 'monitor';
       await filter.setView({ target, showsPointer });
+      const audioDevice = audio ? await startSound(window) : null;
       return {
         surface: target.kind,
         asksUser: !filter.isActive,
@@ -77,13 +83,13 @@ export function createCapture(channels: ShellChannels, parts: CaptureParts): Des
     else await hideSharingStrip(x11, getBrowserPid());
   });
   channels.on(layerChannels.streamSoundEnded, (window) => {
-    endSystemAudio(window);
+    void endSound(window);
   });
 
   return {
     listSources: (options) => listSources(x11, listMonitors(), options),
     async close() {
-      await Promise.all([...systemAudio.keys()].map(endSystemAudio));
+      await Promise.all([...sounds.keys()].map(endSound));
       await filter.close();
     },
   };

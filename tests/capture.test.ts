@@ -1,0 +1,133 @@
+import { execFileSync } from 'node:child_process';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { X11Connection } from '../shell/real/x11/connection';
+import { eventually, Program } from './program';
+
+let program: Program;
+let x11: X11Connection;
+
+beforeAll(async () => {
+  [program, x11] = await Promise.all([Program.start(), X11Connection.open(process.env.DISPLAY!)]);
+});
+
+afterAll(async () => {
+  x11.close();
+  await program.stop();
+});
+
+const red = 0xff0000;
+const green = 0x00ff00;
+
+/** A window that is nothing but its colour; the X server paints it by itself. */
+function openWindow(title: string, color: number, width: number, height: number): number {
+  const id = x11.newId();
+  const place = [100, 100, width, height, 0, 0, 0, 0];
+  x11.tell('CreateWindow', id, x11.root, ...place, { backgroundPixel: color });
+  x11.setText(id, 'WM_NAME', 'STRING', title);
+  x11.tell('MapWindow', id);
+  return id;
+}
+
+const inBar = <T>(code: string) => program.inPage<T>('hud-overlay', `(async () => {${code}})()`);
+
+/** Opens a stream in the launch bar, where it stays as `stream`. */
+const openStream = (sourceId: string, { cursor = 'never', audio = false } = {}) =>
+  inBar<boolean>(`
+    const options = { cursor: '${cursor}', maxWidth: 3840, maxHeight: 2160, frameRate: 30, audio: ${audio} };
+    const opened = await quillaryBridge.openDesktopStream('${sourceId}', options);
+    globalThis.stream = opened.stream;
+    return opened.isPointerInPicture;
+  `);
+
+/** The next picture of the stream: its size, and the share of its pixels that are red. */
+const look = () =>
+  inBar<{ width: number; height: number; red: number }>(`
+    const [track] = stream.getVideoTracks();
+    const reader = new MediaStreamTrackProcessor({ track }).readable.getReader();
+    const { value: frame } = await reader.read();
+    const { displayWidth: width, displayHeight: height } = frame;
+    const context = new OffscreenCanvas(width, height).getContext('2d');
+    context.drawImage(frame, 0, 0);
+    frame.close();
+    await reader.cancel();
+    const { data } = context.getImageData(0, 0, width, height);
+    let red = 0;
+    for (let at = 0; at < data.length; at += 4) red += data[at] > 240 && data[at + 1] < 15;
+    return { width, height, red: red / (width * height) };
+  `);
+
+const stopStream = () => inBar('for (const track of stream.getTracks()) track.stop()');
+
+test('a window is captured alone, without what covers it and without the pointer', async () => {
+  const id = openWindow('wanted', red, 640, 480);
+  await eventually('the window', () => execFileSync('wmctrl', ['-l']).includes('wanted'));
+  openWindow('above', green, 300, 300);
+  execFileSync('xdotool', ['mousemove', '--window', String(id), '20', '20']);
+  expect(await openStream(`window:${id}:0`)).toBe(false);
+  expect(await look()).toEqual({ width: 640, height: 480, red: 1 });
+
+  // A recorder that gets frames of another size may fail.
+  execFileSync('wmctrl', ['-r', 'wanted', '-e', '0,-1,-1,800,600']);
+  await eventually('the larger window', () =>
+    execFileSync('xwininfo', ['-id', String(id)]).includes('Width: 800'),
+  );
+  expect(await look()).toMatchObject({ width: 640, height: 480 });
+
+  await inBar('stream.getVideoTracks()[0].onended = () => { globalThis.hasEnded = true; }');
+  x11.tell('DestroyWindow', id);
+  await eventually('the end of the stream', () => inBar('return globalThis.hasEnded'));
+});
+
+test('a screen is captured without the pointer, unless it is wanted', async () => {
+  const [screen] = await inBar<{ id: string }[]>(
+    `return quillaryBridge.getSources({ types: ['screen'] })`,
+  );
+  const id = openWindow('below the pointer', red, 500, 500);
+  await eventually('the window', () =>
+    execFileSync('wmctrl', ['-l']).includes('below the pointer'),
+  );
+  execFileSync('xdotool', ['mousemove', '--window', String(id), '200', '200']);
+  expect(await openStream(screen!.id)).toBe(false);
+  const without = await look();
+  await stopStream();
+  expect(await openStream(screen!.id, { cursor: 'always' })).toBe(true);
+  const withPointer = await look();
+  await stopStream();
+  expect(without).toMatchObject({ width: 1920, height: 1080 });
+  expect(without.red).toBeCloseTo((500 * 500) / (1920 * 1080), 2);
+  expect(withPointer.red).toBeLessThan(without.red);
+});
+
+test('a source that has gone is told soon', async () => {
+  const start = Date.now();
+  await expect(openStream('window:12345:0')).rejects.toThrow('no longer there');
+  expect(Date.now() - start).toBeLessThan(4000);
+});
+
+test('the sound of the default output is recorded, also when that output changes', async () => {
+  const pactl = (...args: string[]) => execFileSync('pactl', args, { encoding: 'utf8' }).trim();
+  const list = (kind: string) =>
+    pactl('list', 'short', kind)
+      .split('\n')
+      .map((line) => line.split('\t'));
+  const isRecorded = (output: string) => {
+    const source = list('sources').find(([, name]) => name === `${output}.monitor`)?.[0];
+    return list('source-outputs').some(([, recorded]) => recorded === source);
+  };
+  const headphones = pactl('load-module', 'module-null-sink', 'sink_name=headphones');
+  try {
+    await openStream('screen:linux-portal', { audio: true });
+    expect(await inBar('return stream.getTracks().map(({ kind }) => kind).sort()')).toEqual([
+      'audio',
+      'video',
+    ]);
+    expect(isRecorded('speakers')).toBe(true);
+    pactl('set-default-sink', 'headphones');
+    await eventually('the sound of the headphones', () => isRecorded('headphones'));
+    await stopStream();
+    await eventually('the end of the sound', () => !isRecorded('headphones'));
+  } finally {
+    pactl('set-default-sink', 'speakers');
+    pactl('unload-module', headphones);
+  }
+});
