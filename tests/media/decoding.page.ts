@@ -16,6 +16,23 @@ async function readBrightness(frame: VideoFrame): Promise<number> {
   return pixels[brightness!.offset + (frame.codedHeight / 2) * brightness!.stride + 8]!;
 }
 
+/** The size of the first frame, and the brightness of its upper and lower part. */
+export async function describeFirstFrame(reference: string) {
+  const source = new ForwardFrameSource();
+  await source.initialize(reference);
+  const frame = (await source.getFrameAtTime(0))!;
+  const { displayWidth: width, displayHeight: height } = frame;
+  const context = new OffscreenCanvas(width, height).getContext('2d', {
+    willReadFrequently: true,
+  })!;
+  context.drawImage(frame, 0, 0);
+  frame.close();
+  source.destroy();
+  const brightnessAt = (part: number) =>
+    context.getImageData(width / 2, Math.floor(part * height), 1, 1).data[1]!;
+  return { width, height, top: brightnessAt(0.1), bottom: brightnessAt(0.9) };
+}
+
 export interface ExportedFrame {
   outputUs: number;
   sourceMs: number;

@@ -11,9 +11,14 @@ let browser: PageModule<typeof import('./decoding.page')>;
 /** 4 s at 30 frames a second with a key frame each second; the brightness numbers the frames. */
 const brightnessOf = (frame: number) => 16 + frame;
 
+const NUMBERED = "color=s=64x64:r=30:d=4,geq=lum='16+N':cb=128:cr=128";
+
 function record(name: string, ...options: string[]): string {
+  return recordPicture(NUMBERED, name, ...options);
+}
+
+function recordPicture(picture: string, name: string, ...options: string[]): string {
   const path = join(folder, name);
-  const picture = "color=s=64x64:r=30:d=4,geq=lum='16+N':cb=128:cr=128";
   execFileSync('ffmpeg', [
     ...['-v', 'error', '-f', 'lavfi', '-i', picture, '-f', 'lavfi', '-i', 'sine=440:d=4'],
     ...['-c:v', 'libx264', '-crf', '4', '-g', '30', '-pix_fmt', 'yuv420p', ...options, path],
@@ -131,6 +136,21 @@ test('a recording without new frames keeps its last one, and shows nothing too e
     ],
   });
   expect(still.frames.map(({ shownMs }) => shownMs)).toEqual(Array(9).fill(second));
+});
+
+test('a video that was filmed lying down is turned upright', async () => {
+  const picture = "color=s=64x32:r=30:d=1,geq=lum='if(lt(X,32),16,235)':cb=128:cr=128";
+  const lying = recordPicture(picture, 'lying.mp4');
+  execFileSync('ffmpeg', [
+    ...['-v', 'error', '-i', join(folder, 'lying.mp4'), '-c', 'copy'],
+    ...['-metadata:s:v', 'rotate=90', join(folder, 'turned.mp4')],
+  ]);
+  expect(await browser.call.describeFirstFrame(lying)).toMatchObject({ width: 64, height: 32 });
+  const turned = browser.mediaUrl(join(folder, 'turned.mp4'));
+  const { width, height, top, bottom } = await browser.call.describeFirstFrame(turned);
+  expect([width, height]).toEqual([32, 64]);
+  expect(top).toBeGreaterThan(235);
+  expect(bottom).toBeLessThan(20);
 });
 
 test('a cancelled decoding ends without a failure', async () => {

@@ -18,6 +18,12 @@ export function keepFrameLedger(): FrameLedger {
     open.add(copy);
     return copy;
   };
+  globalThis.VideoFrame = class extends VideoFrame {
+    constructor(image: CanvasImageSource, init?: VideoFrameInit) {
+      super(image, init);
+      open.add(this);
+    }
+  } as typeof VideoFrame;
   globalThis.VideoDecoder = class extends VideoDecoder {
     constructor({ output, error }: VideoDecoderInit) {
       super({

@@ -30,6 +30,22 @@ async function chooseDecoderConfig(video: VideoTrackInfo | null): Promise<VideoD
   throw new DOMException(`No decoder for ${decoderConfig.codec}`, 'NotSupportedError');
 }
 
+/**
+ * Phones film lying down and note how to turn the picture. Not every way of drawing a frame heeds
+ * that, so it is turned here.
+ */
+function turnUpright(frame: VideoFrame, { rotation, width, height }: VideoTrackInfo): VideoFrame {
+  const canvas = new OffscreenCanvas(width, height);
+  const context = canvas.getContext('2d')!;
+  context.translate(width / 2, height / 2);
+  context.rotate((rotation * Math.PI) / 180);
+  const [drawnWidth, drawnHeight] = rotation % 180 === 0 ? [width, height] : [height, width];
+  context.drawImage(frame, -drawnWidth / 2, -drawnHeight / 2, drawnWidth, drawnHeight);
+  const { timestamp } = frame;
+  frame.close();
+  return new VideoFrame(canvas, { timestamp });
+}
+
 /** Decodes a video from its start to its end and hands the frames out one by one, in their order. */
 export class FrameReader {
   private readonly decoder: VideoDecoder;
@@ -50,7 +66,7 @@ export class FrameReader {
     this.decoder = new VideoDecoder({
       output: (frame) => {
         if (this.state === 'closed') frame.close();
-        else this.frames.push(frame);
+        else this.frames.push(video?.rotation ? turnUpright(frame, video) : frame);
         this.wake();
       },
       error: (error) => this.fail(error),

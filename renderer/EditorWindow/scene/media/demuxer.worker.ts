@@ -44,6 +44,7 @@ async function describeVideo(): Promise<VideoTrackInfo | null> {
     duration: await readDuration(track),
     width: await track.getDisplayWidth(),
     height: await track.getDisplayHeight(),
+    rotation: await track.getRotation(),
     averageFrameRate: averagePacketRate,
   };
 }

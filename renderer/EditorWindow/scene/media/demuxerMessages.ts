@@ -53,6 +53,8 @@ export interface VideoTrackInfo extends TrackInfo<VideoDecoderConfig> {
   /** As it is shown. */
   width: number;
   height: number;
+  /** Degrees, clockwise, by which the decoded picture has to be turned. */
+  rotation: number;
   averageFrameRate: number;
 }
 
