@@ -1,6 +1,7 @@
 import { keepBrowserShortcutsAway } from './browserShortcuts';
-import { post, request } from './connection';
+import { post, request, subscribe } from './connection';
 import { type DragPhase, layerChannels } from './layerChannels';
+import { serveMenu } from './menu/serveMenu';
 import { reportSolidParts } from './solidParts';
 
 function isHttp(url: string): boolean {
@@ -113,5 +114,6 @@ export function guardPage(): void {
   askForMedia();
   keepBrowserShortcutsAway();
   moveByHandles();
+  void serveMenu({ post, request, subscribe });
   reportSolidParts((parts) => post(layerChannels.solidParts, parts));
 }

@@ -9,6 +9,7 @@ import { Browser } from './chromium/browser';
 import { findBrowser, hasLittleSharedMemory } from './chromium/findBrowser';
 import { prepareProfile } from './chromium/profile';
 import { imagineDesktop, openDesktop } from './desktop';
+import { createMenu } from './menu';
 import { createPermissions } from './permissions';
 import { Channels } from './server/channels';
 import { PageServer } from './server/pageServer';
@@ -143,7 +144,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
     pointer,
     capture: capture ?? { listSources: async () => [] },
     dialogs: createDialogs({ env, getNativeId: ({ id }) => windows.get(id)?.nativeId ?? null }),
-    menu: { setApplicationMenu() {} },
+    menu: createMenu(channels, windows, () => app.quit()),
     tray: createTray(name, env),
     links: createLinks(env),
     secrets: createSecrets(name, env),

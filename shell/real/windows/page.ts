@@ -34,6 +34,16 @@ export interface PageParts {
   allowOrigin(origin: string): void;
 }
 
+/** A letter pressed with Ctrl, and what the browser calls its effect on a text. */
+export interface EditingKeys {
+  key: string;
+  isShifted: boolean;
+  command: string;
+}
+
+const ctrlModifier = 2;
+const shiftModifier = 8;
+
 function withoutFragment(url: string): string {
   return url.split('#')[0]!;
 }
@@ -86,6 +96,23 @@ export class Page extends Emitter<InternalEvents> implements ShellPage {
   reload(): void {
     this.#isReloading = true;
     this.#session?.tell('Page.reload');
+  }
+
+  /** As if the user had pressed them: the page may take them, else they edit the text in focus. */
+  pressEditingKeys({ key, isShifted, command }: EditingKeys): void {
+    const code = key.toUpperCase();
+    const event = {
+      modifiers: ctrlModifier | (isShifted ? shiftModifier : 0),
+      key: isShifted ? code : key,
+      code: `Key${code}`,
+      windowsVirtualKeyCode: code.charCodeAt(0),
+    };
+    this.#session?.tell('Input.dispatchKeyEvent', {
+      type: 'rawKeyDown',
+      ...event,
+      commands: [command],
+    });
+    this.#session?.tell('Input.dispatchKeyEvent', { type: 'keyUp', ...event });
   }
 
   setNavigationRules(rules: NavigationRules): void {

@@ -1,0 +1,47 @@
+import { execFileSync } from 'node:child_process';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { desktopWindows, eventually, Program } from './program';
+
+let program: Program;
+const findHome = () => desktopWindows().find(({ hasFrame }) => hasFrame);
+const press = (...keys: string[]) => execFileSync('xdotool', ['key', '--delay', '40', ...keys]);
+const inHome = <T>(code: string) => program.inPage<T>('home', code);
+
+beforeAll(async () => {
+  program = await Program.start();
+  await program.inPage('hud-overlay', 'quillaryBridge.quillary.openHome()');
+  await eventually('the home page', () => findHome()?.isFocused);
+  await inHome(`
+    document.body.insertAdjacentHTML('beforeend', '<input id="field" value="some text">');
+    field.focus();
+  `);
+});
+
+afterAll(() => program.stop());
+
+test('Alt shows the menu, and its items act on the text that had the cursor', async () => {
+  // Edit, then its last item.
+  press('Alt_L', 'Right', 'Return', 'Up', 'Return');
+  await eventually('the selection', () =>
+    inHome('field.selectionEnd - field.selectionStart === 9'),
+  );
+  press('Alt_L', 'Escape', 'x');
+  await eventually('the typed letter', () => inHome(`field.value === 'x'`));
+});
+
+test('the page comes before the menu’s keys', async () => {
+  await inHome(`
+    addEventListener('keydown', (event) => {
+      if (event.key === 'w' && !globalThis.hasTaken) {
+        globalThis.hasTaken = true;
+        event.preventDefault();
+      }
+    });
+  `);
+  press('ctrl+w');
+  await eventually('the page', () => inHome('globalThis.hasTaken'));
+  await inHome('new Promise((resolve) => setTimeout(resolve, 200))');
+  expect(findHome()).toBeDefined();
+  press('ctrl+w');
+  await eventually('the end of the window', () => !findHome());
+});
