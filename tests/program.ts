@@ -1,0 +1,181 @@
+import { type ChildProcess, execFileSync, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtemp, rm } from 'node:fs/promises';
+import { createServer } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { fileURLToPath } from 'node:url';
+import { WebSocket } from 'ws';
+
+const mainFile = fileURLToPath(new URL('../build/main.js', import.meta.url));
+const patienceMs = 15_000;
+
+/** Asks again until there is an answer; the last failure is told when there is none. */
+export async function eventually<T>(
+  what: string,
+  ask: () => T | Promise<T>,
+): Promise<NonNullable<T>> {
+  const end = Date.now() + patienceMs;
+  let failure: unknown;
+  while (Date.now() < end) {
+    try {
+      const answer = await ask();
+      if (answer) return answer as NonNullable<T>;
+    } catch (error) {
+      failure = error;
+    }
+    await sleep(50);
+  }
+  throw new Error(`Waited in vain for ${what}`, { cause: failure });
+}
+
+/** A window as the desktop shows it. */
+export interface DesktopWindow {
+  id: string;
+  title: string;
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+  hasFrame: boolean;
+  isOnTop: boolean;
+  isFocused: boolean;
+}
+
+function run(program: string, ...args: string[]): string {
+  return execFileSync(program, args, { encoding: 'utf8' });
+}
+
+function describeWindow(id: string): DesktopWindow {
+  const geometry = run('xwininfo', '-id', id);
+  const numberAfter = (label: string) => Number(geometry.match(`${label}:\\s*(-?\\d+)`)?.[1]);
+  const properties = run('xprop', '-id', id);
+  const frame = properties.match(/^_NET_FRAME_EXTENTS\(CARDINAL\) = (.*)$/m)?.[1] ?? '';
+  return {
+    id,
+    title: properties.match(/^_NET_WM_NAME\(UTF8_STRING\) = "(.*)"$/m)?.[1] ?? '',
+    x: numberAfter('Absolute upper-left X'),
+    y: numberAfter('Absolute upper-left Y'),
+    width: numberAfter('Width'),
+    height: numberAfter('Height'),
+    hasFrame: /[1-9]/.test(frame),
+    isOnTop: properties.includes('_NET_WM_STATE_ABOVE'),
+    isFocused: Number(run('xprop', '-root', '_NET_ACTIVE_WINDOW').split('# ')[1]) === Number(id),
+  };
+}
+
+/** What the window manager shows, from the lowest to the highest. */
+export function desktopWindows(): DesktopWindow[] {
+  const list = run('xprop', '-root', '_NET_CLIENT_LIST_STACKING').split('# ')[1]?.trim() ?? '';
+  return list
+    .split(', ')
+    .filter((id) => id !== '')
+    .flatMap((id) => {
+      try {
+        return [describeWindow(id)];
+      } catch {
+        // It has closed since the list was made.
+        return [];
+      }
+    });
+}
+
+async function freePort(): Promise<number> {
+  const server = createServer().listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  const { port } = server.address() as { port: number };
+  server.close();
+  return port;
+}
+
+/** The real program with a home folder of its own. */
+export class Program {
+  output = '';
+  readonly #child: ChildProcess;
+  readonly #port: number;
+  readonly #env: NodeJS.ProcessEnv;
+  readonly home: string;
+
+  private constructor(home: string, port: number, env: Record<string, string>) {
+    this.home = home;
+    this.#port = port;
+    this.#env = {
+      ...process.env,
+      HOME: home,
+      XDG_CONFIG_HOME: join(home, '.config'),
+      QUILLARY_REMOTE_DEBUG_PORT: String(port),
+      ...env,
+    };
+    this.#child = this.#spawn();
+    for (const stream of [this.#child.stdout!, this.#child.stderr!]) {
+      stream.on('data', (data: Buffer) => {
+        this.output += data;
+      });
+    }
+  }
+
+  static async start(env: Record<string, string> = {}): Promise<Program> {
+    const home = await mkdtemp(join(tmpdir(), 'quillary-home-'));
+    return new Program(home, await freePort(), env);
+  }
+
+  #spawn(options: { timeout?: number } = {}): ChildProcess {
+    return spawn(process.execPath, [mainFile], { env: this.#env, ...options });
+  }
+
+  /** Starts it once more, as a user who forgot that it runs; answers how that one ended. */
+  async startAgain(): Promise<number | null> {
+    const second = this.#spawn({ timeout: patienceMs });
+    const [code] = (await once(second, 'exit')) as [number | null];
+    return code;
+  }
+
+  get exitCode(): number | null {
+    return this.#child.exitCode;
+  }
+
+  /** The ids of this program's processes, the browser's included. */
+  processes(): string[] {
+    return run('ps', '-eo', 'pid,args')
+      .split('\n')
+      .filter((line) => line.includes(this.home))
+      .concat(this.exitCode === null ? [String(this.#child.pid)] : []);
+  }
+
+  /** Runs code in the page of a kind of window and answers what it gives. */
+  async inPage<T = unknown>(windowType: string, expression: string): Promise<T> {
+    const url = await eventually(`the page of ${windowType}`, async () => {
+      const list = await fetch(`http://127.0.0.1:${this.#port}/json/list`);
+      const pages = (await list.json()) as { url: string; webSocketDebuggerUrl: string }[];
+      return pages.find((page) => page.url.includes(`windowType=${windowType}`))
+        ?.webSocketDebuggerUrl;
+    });
+    const socket = new WebSocket(url);
+    try {
+      await once(socket, 'open');
+      const params = { expression, awaitPromise: true, returnByValue: true, userGesture: true };
+      socket.send(JSON.stringify({ id: 1, method: 'Runtime.evaluate', params }));
+      const [data] = (await once(socket, 'message')) as [Buffer];
+      const { result } = JSON.parse(data.toString());
+      if (result.exceptionDetails) throw new Error(result.exceptionDetails.exception.description);
+      return result.result.value as T;
+    } finally {
+      socket.close();
+    }
+  }
+
+  async ended(): Promise<number | null> {
+    if (this.exitCode === null) await once(this.#child, 'exit');
+    return this.exitCode;
+  }
+
+  async stop(): Promise<void> {
+    if (this.exitCode === null && this.#child.signalCode === null) {
+      this.#child.kill('SIGTERM');
+      await Promise.race([once(this.#child, 'exit'), sleep(5000)]);
+      this.#child.kill('SIGKILL');
+    }
+    await rm(this.home, { recursive: true, force: true, maxRetries: 5 });
+  }
+}

@@ -1,0 +1,120 @@
+import { execFileSync } from 'node:child_process';
+import { chmod, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { desktopWindows, eventually, Program } from './program';
+
+let program: Program;
+let dialogFolder: string;
+
+/** Stands in for the dialog program: it notes what it is asked and gives the answer of a file. */
+const dialogProgram = `#!/bin/sh
+cd "$(dirname "$0")"
+printf '%s\\n' "$@" >> asked
+cat answer
+[ ! -s answer ]
+`;
+
+beforeAll(async () => {
+  dialogFolder = await mkdtemp(join(tmpdir(), 'quillary-dialogs-'));
+  await writeFile(join(dialogFolder, 'zenity'), dialogProgram);
+  await chmod(join(dialogFolder, 'zenity'), 0o755);
+  program = await Program.start({ PATH: `${dialogFolder}:${process.env.PATH}` });
+});
+
+afterAll(async () => {
+  await program.stop();
+  await rm(dialogFolder, { recursive: true, force: true });
+});
+
+const findWindow = (title: string) => () => desktopWindows().find((shown) => shown.title === title);
+
+test('the launch bar floats at the bottom centre, above everything and without a frame', async () => {
+  const bar = await eventually('the launch bar', findWindow('Quillary'));
+  expect(bar).toMatchObject({
+    x: 530,
+    y: 920,
+    width: 860,
+    height: 160,
+    hasFrame: false,
+    isOnTop: true,
+    isFocused: false,
+  });
+  const version = await program.inPage('hud-overlay', 'quillaryBridge.getAppVersion()');
+  expect(version).toMatch(/^\d+\.\d+\.\d+$/);
+});
+
+test('the source picker opens in the middle and lists the screen', async () => {
+  await program.inPage('hud-overlay', 'quillaryBridge.openSourceSelector()');
+  const picker = await eventually('the source picker', () =>
+    desktopWindows().find(({ width }) => width === 620),
+  );
+  expect(picker).toMatchObject({ x: 650, y: 330, height: 420, hasFrame: false });
+  const text = await eventually('the list', async () => {
+    const shown = await program.inPage<string>('source-selector', 'document.body.innerText');
+    return shown.includes('Screen 1 (Primary)') && shown;
+  });
+  expect(text).not.toContain('Quillary');
+  await program.inPage(
+    'source-selector',
+    `[...document.querySelectorAll('button')].find((b) => b.innerText.includes('Screen 1')).click()`,
+  );
+  await eventually('the border round the chosen screen', () =>
+    desktopWindows().find(({ width }) => width === 1932),
+  );
+  await eventually('the end of picker and border', () => desktopWindows().length === 1);
+  const source = await program.inPage('hud-overlay', 'quillaryBridge.getSelectedSource()');
+  expect(source).toMatchObject({ name: 'Screen 1 (Primary)' });
+});
+
+test('the home page opens once, with a frame', async () => {
+  await program.inPage('hud-overlay', 'quillaryBridge.quillary.openHome()');
+  const home = await eventually('the home page', () =>
+    desktopWindows().find(({ title, hasFrame }) => title === 'Quillary' && hasFrame),
+  );
+  expect(home.isFocused).toBe(true);
+  await program.inPage('hud-overlay', 'quillaryBridge.quillary.openHome()');
+  expect(desktopWindows()).toHaveLength(2);
+  execFileSync('wmctrl', ['-i', '-c', home.id]);
+  await eventually('the end of the home page', () => desktopWindows().length === 1);
+});
+
+test('the editor takes the launch bar’s place, and a second start brings it forward', async () => {
+  await program.inPage('hud-overlay', 'quillaryBridge.switchToEditor()');
+  const editor = await eventually('the editor', findWindow('Quillary Editor'));
+  expect(editor.hasFrame).toBe(true);
+  await eventually('the end of the launch bar', () => desktopWindows().length === 1);
+
+  execFileSync('xdotool', ['windowminimize', editor.id]);
+  await eventually('the small editor', () => !findWindow('Quillary Editor')()?.isFocused);
+  expect(await program.startAgain()).toBe(0);
+  await eventually('the editor in front', () => findWindow('Quillary Editor')()?.isFocused);
+});
+
+test('unsaved changes are asked about before the editor closes', async () => {
+  await program.inPage('editor', 'quillaryBridge.setHasUnsavedChanges(true)');
+  const answerNext = (answer: string) => writeFile(join(dialogFolder, 'answer'), answer);
+  const asked = () => readFile(join(dialogFolder, 'asked'), 'utf8').catch(() => '');
+  const closeEditor = () => execFileSync('wmctrl', ['-c', 'Quillary Editor']);
+
+  await answerNext('Cancel');
+  closeEditor();
+  await eventually('the question', async () =>
+    (await asked()).includes('You have unsaved changes'),
+  );
+  expect(findWindow('Quillary Editor')()).toBeDefined();
+
+  await answerNext('Discard & Close');
+  closeEditor();
+  await eventually('the end of the editor', () => !findWindow('Quillary Editor')());
+});
+
+test('the recorder comes back, and closing it ends every process', async () => {
+  expect(await program.startAgain()).toBe(0);
+  await eventually('the launch bar', findWindow('Quillary'));
+  expect(program.processes().length).toBeGreaterThan(1);
+  await program.inPage('hud-overlay', 'void quillaryBridge.hudOverlayClose()').catch(() => {});
+  expect(await program.ended()).toBe(0);
+  await eventually('the end of every process', () => program.processes().length === 0);
+});
