@@ -41,7 +41,9 @@ function useRecording({ cells, view, videoRef }: Preview, props: PreviewPlayerPr
     return watchPreviewVideo({ video, cells, view, getStartTime, onDurationChange, onError });
   }, [cells, view, videoRef]);
 
-  useEffect(() => onReadyChange(isVideoReady), [isVideoReady]);
+  useEffect(() => {
+    onReadyChange(isVideoReady);
+  }, [isVideoReady]);
 }
 
 function usePlayback({ cells, view, videoRef }: Preview, props: PreviewPlayerProps): void {

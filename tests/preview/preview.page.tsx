@@ -1,0 +1,149 @@
+import { createRef } from 'react';
+import { flushSync } from 'react-dom';
+import { createRoot } from 'react-dom/client';
+import type { PreviewControls } from '../../renderer/EditorWindow/document/windowParts';
+import { drawAnnotations } from '../../renderer/EditorWindow/scene/annotations/drawAnnotations';
+import { PreviewPlayer } from '../../renderer/EditorWindow/scene/preview/PreviewPlayer';
+import { normalizeEditorState } from '../../renderer/projectPersistence/normalizeEditorState';
+import type { TrimRegion } from '../../renderer/projectPersistence/types';
+import '../../renderer/styles.css';
+
+export interface PreviewOptions {
+  source: string;
+  /** An editor state, as a project file has it. */
+  edit?: Record<string, unknown>;
+  trims?: TrimRegion[];
+  /** Where the recorded cursor stands all the time. */
+  cursor?: { cx: number; cy: number };
+}
+
+const root = createRoot(document.getElementById('root')!);
+const player = createRef<PreviewControls>();
+let playerCount = 0;
+let reportedTime = 0;
+const messages: string[] = [];
+
+/** Lets the preview take the renderer of this machine for a graphics card. */
+export function pretendGraphicsCard(): void {
+  const getContext = HTMLCanvasElement.prototype.getContext as (
+    this: HTMLCanvasElement,
+    type: string,
+    options?: object,
+  ) => RenderingContext | null;
+  HTMLCanvasElement.prototype.getContext = function (
+    this: HTMLCanvasElement,
+    type: string,
+    options?: object,
+  ) {
+    return getContext.call(this, type, { ...options, failIfMajorPerformanceCaveat: false });
+  } as typeof HTMLCanvasElement.prototype.getContext;
+  const { getParameter } = WebGL2RenderingContext.prototype;
+  WebGL2RenderingContext.prototype.getParameter = function (name) {
+    const value = getParameter.call(this, name);
+    return typeof value === 'string' ? value.replace(/swiftshader|llvmpipe/gi, 'card') : value;
+  };
+}
+
+function show({ source, edit, trims = [], cursor }: PreviewOptions, onReady: () => void): void {
+  const state = normalizeEditorState({ shadowIntensity: 0, wallpaper: '#0000ff', ...edit });
+  const note = (message: string) => void messages.push(message);
+  flushSync(() =>
+    root.render(
+      <PreviewPlayer
+        key={playerCount}
+        ref={player}
+        look={state}
+        videoPath={source}
+        webcamVideoPath={null}
+        aspectRatio="16:9"
+        volume={0}
+        trimRegions={trims}
+        speedRegions={[]}
+        zoomRegions={state.zoomRegions}
+        annotationRegions={state.annotationRegions}
+        autoCaptions={state.autoCaptions}
+        autoCaptionSettings={state.autoCaptionSettings}
+        cursorTelemetry={cursor ? [{ timeMs: 0, ...cursor }] : []}
+        showCursor
+        selectedZoomId={null}
+        selectedAnnotationId={null}
+        getStartTime={() => 0}
+        onDurationChange={() => {}}
+        onPreviewReadyChange={(isReady) => isReady && onReady()}
+        onTimeUpdate={(seconds) => {
+          reportedTime = seconds;
+        }}
+        onPlayStateChange={() => {}}
+        onError={note}
+        onWarning={note}
+        onSelectZoom={() => {}}
+        onZoomFocusChange={() => {}}
+        onSelectAnnotation={() => {}}
+        onAnnotationPositionChange={() => {}}
+        onAnnotationSizeChange={() => {}}
+      />,
+    ),
+  );
+}
+
+const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+
+export async function openPreview(options: PreviewOptions): Promise<void> {
+  playerCount++;
+  messages.length = 0;
+  await new Promise<void>((resolve) => show(options, resolve));
+  await pause(500);
+}
+
+/** Changes the edit under the same player. */
+export async function changePreview(options: PreviewOptions): Promise<void> {
+  show(options, () => {});
+  await pause(300);
+}
+
+export async function seek(seconds: number): Promise<void> {
+  player.current!.video!.currentTime = seconds;
+  await pause(500);
+}
+
+/** Plays until the position is reached or playback stops by itself. */
+export async function playTo(seconds: number) {
+  const video = player.current!.video!;
+  await player.current!.play();
+  for (let waited = 0; waited < 10_000; waited += 20) {
+    if (video.paused || video.currentTime >= seconds) break;
+    await pause(20);
+  }
+  const isStopped = video.paused;
+  player.current!.pause();
+  await pause(100);
+  return { position: video.currentTime, reportedTime, isStopped };
+}
+
+export function readMessages(): string[] {
+  return messages;
+}
+
+export function isPaintedByGraphicsCard(): boolean {
+  return player.current!.containerRef!.current!.querySelector(':scope > canvas') !== null;
+}
+
+/** How far black and white stripes still differ under a blur at the canvas's edge: 0 to 255. */
+export async function readBlurredContrast(): Promise<number> {
+  const context = new OffscreenCanvas(200, 100).getContext('2d', { willReadFrequently: true })!;
+  for (let x = 0; x < 200; x += 4) {
+    context.fillStyle = x % 8 ? '#ffffff' : '#000000';
+    context.fillRect(x, 0, 4, 100);
+  }
+  const { annotationRegions } = normalizeEditorState({
+    annotationRegions: [
+      { id: 'a', type: 'blur', position: { x: 0, y: 0 }, size: { width: 50, height: 100 } },
+    ],
+  });
+  await drawAnnotations(context, annotationRegions, 200, 100, 500, 1);
+  const { data } = context.getImageData(0, 50, 40, 1);
+  const differences = Array.from({ length: 36 }, (_, x) =>
+    Math.abs(data[4 * x]! - data[4 * (x + 4)]!),
+  );
+  return Math.max(...differences);
+}

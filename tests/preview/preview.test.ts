@@ -1,0 +1,95 @@
+import { execFileSync } from 'node:child_process';
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import sharp from 'sharp';
+import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import { openPageModule, type PageModule } from '../pageModule';
+
+let folder: string;
+let source: string;
+let preview: PageModule<typeof import('./preview.page')>;
+
+/** 6 s at 30 frames a second: the left half red, the right half green. */
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'quillary-preview-'));
+  preview = await openPageModule('tests/preview/preview.page.tsx');
+  await preview.page.route('**/cursors/**', (route) =>
+    route.fulfill({ path: join('public', new URL(route.request().url()).pathname) }),
+  );
+  const path = join(folder, 'recording.mp4');
+  const picture = 'color=red:s=640x360:r=30:d=6,drawbox=x=320:w=320:h=360:t=fill:c=lime';
+  execFileSync('ffmpeg', [
+    ...['-v', 'error', '-f', 'lavfi', '-i', picture],
+    ...['-c:v', 'libx264', '-g', '30', '-pix_fmt', 'yuv420p', path],
+  ]);
+  source = preview.mediaUrl(path);
+});
+afterAll(async () => {
+  await preview?.close();
+  await rm(folder, { recursive: true, force: true });
+});
+
+/** The colours on the screen at these fractions of it. */
+async function readColors(...places: [x: number, y: number][]): Promise<string[]> {
+  const image = sharp(await preview.page.screenshot()).removeAlpha();
+  const { data, info } = await image.raw().toBuffer({ resolveWithObject: true });
+  return places.map(([x, y]) => {
+    const start = 3 * (Math.floor(y * info.height) * info.width + Math.floor(x * info.width));
+    const [red, green, blue] = Array.from(data.subarray(start, start + 3), (value) => value > 150);
+    if (red && green && blue) return 'white';
+    return red ? 'red' : green ? 'green' : blue ? 'blue' : 'dark';
+  });
+}
+
+test('playback goes on behind a cut that ends between two frames, and ends where the edit ends', async () => {
+  const trims = [
+    { id: 'trim-1', startMs: 500, endMs: 3015 },
+    { id: 'trim-2', startMs: 4000, endMs: 9000 },
+  ];
+  await preview.call.openPreview({ source, trims });
+  const behind = await preview.call.playTo(3.5);
+  expect(behind.isStopped).toBe(false);
+  expect(behind.position).toBeGreaterThanOrEqual(3.5);
+  expect(await preview.call.playTo(100)).toEqual({
+    position: 6,
+    reportedTime: 6,
+    isStopped: true,
+  });
+});
+
+test('a blurred area hides what is under it up to the edge of the picture', async () => {
+  expect(await preview.call.readBlurredContrast()).toBeLessThan(4);
+});
+
+describe.each(['page', 'graphics card'])('painted by the %s', (painter) => {
+  beforeAll(async () => {
+    await preview.page.reload();
+    if (painter === 'graphics card') await preview.call.pretendGraphicsCard();
+  });
+
+  test('the picture lies in its frame, the cursor on its place, and a zoom survives a change', async () => {
+    const edit = {
+      padding: 50,
+      borderRadius: 20,
+      cursorStyle: 'dot',
+      cursorSize: 8,
+      zoomRegions: [
+        { id: 'zoom-1', startMs: 2000, endMs: 5000, mode: 'manual', focus: { cx: 0.9, cy: 0.5 } },
+      ],
+    };
+    const cursor = { cx: 0.25, cy: 0.5 };
+    await preview.call.openPreview({ source, edit, cursor });
+    expect(await preview.call.isPaintedByGraphicsCard()).toBe(painter === 'graphics card');
+    // Beside the frame, in its rounded corner, both halves, the cursor.
+    expect(
+      await readColors([0.05, 0.5], [0.105, 0.105], [0.2, 0.3], [0.8, 0.3], [0.3, 0.5]),
+    ).toEqual(['blue', 'blue', 'red', 'green', 'white']);
+
+    await preview.call.seek(3.5);
+    expect(await readColors([0.3, 0.3], [0.8, 0.3])).toEqual(['green', 'green']);
+    await preview.call.changePreview({ source, cursor, edit: { ...edit, padding: 10 } });
+    expect(await readColors([0.3, 0.3], [0.8, 0.3])).toEqual(['green', 'green']);
+    expect(await preview.call.readMessages()).toEqual([]);
+  });
+});
