@@ -157,6 +157,11 @@ export interface WindowOptions {
   windowButtonsAt?: Point;
 }
 
+/** A rounded part of a transparent window that is really there. */
+export interface SolidPart extends Rect {
+  radius: number;
+}
+
 export interface WindowEvents {
   'ready-to-show': [];
   show: [];
@@ -193,6 +198,11 @@ export interface ShellWindow {
   getBounds(): Rect;
   setBounds(bounds: Rect): void;
   setClickThrough(enabled: boolean, options?: { forwardMoves?: boolean }): void;
+  /**
+   * Linux, where windows can't be blended with what lies below: leaves only these parts of a
+   * transparent window, in pixels of its page. A page with the bridge tells its own.
+   */
+  setShape(parts: SolidPart[]): void;
   /** macOS and Windows: leaves the window out of screen captures. */
   setContentProtection(enabled: boolean): void;
   on<E extends keyof WindowEvents>(

@@ -61,7 +61,7 @@ test('the source picker opens in the middle and lists the screen', async () => {
     `[...document.querySelectorAll('button')].find((b) => b.innerText.includes('Screen 1')).click()`,
   );
   await eventually('the border round the chosen screen', () =>
-    desktopWindows().find(({ width }) => width === 1932),
+    desktopWindows().find(({ width }) => width === 1920),
   );
   await eventually('the end of picker and border', () => desktopWindows().length === 1);
   const source = await program.inPage('hud-overlay', 'quillaryBridge.getSelectedSource()');

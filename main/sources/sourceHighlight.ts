@@ -2,7 +2,7 @@ import type { CaptureSource } from '../../bridge/records/recording';
 import type { Rect, Shell } from '../../shell';
 import type { MainContext } from '../app/context';
 import { resolveSourceDisplay } from '../recording/captureTarget';
-import { highlightPage } from './highlightPage';
+import { highlightPage, highlightRing } from './highlightPage';
 
 const shownMs = 1700;
 const margin = 6;
@@ -46,10 +46,13 @@ export async function showSourceHighlight(
     );
     return false;
   }
-  const isFlush = !isWindow && shell.platform === 'darwin';
   const area = windowBounds ? toDip(shell, windowBounds) : displayArea(shell, source);
+  // Nothing can be seen outside a screen.
+  const isFlush = !isWindow;
+  const isBlended = shell.platform !== 'linux';
+  const bounds = surround(area, isFlush ? 0 : margin);
   const highlight = shell.windows.create({
-    bounds: surround(area, isFlush ? 0 : margin),
+    bounds,
     frame: false,
     transparent: true,
     shadow: false,
@@ -61,13 +64,14 @@ export async function showSourceHighlight(
     clickThrough: true,
     bridge: false,
   });
+  if (!isBlended) highlight.setShape(highlightRing(bounds, isFlush ? 0 : 10));
   const timer = setTimeout(() => highlight.destroy(), shownMs);
   highlight.on('closed', () => {
     clearTimeout(timer);
     windows.refreshHudMousePassthrough();
   });
   try {
-    await highlight.page.loadInline(highlightPage({ isFlush }));
+    await highlight.page.loadInline(highlightPage({ isFlush, isBlended }));
   } catch (error) {
     highlight.destroy();
     throw error;

@@ -123,7 +123,7 @@ test('the highlight surrounds the display for a moment, and takes no clicks', as
   const chosen = { id: 'screen:3:0', name: 'Screen 1', display_id: '3' };
   expect(await caller.request('show-source-highlight', chosen)).toEqual({ success: true });
   const highlight = shell.windows.created.at(-1)!;
-  expect(highlight.getBounds()).toEqual({ x: -1926, y: -6, width: 1932, height: 1092 });
+  expect(highlight.getBounds()).toEqual({ x: -1920, y: 0, width: 1920, height: 1080 });
   expect([highlight.isVisible(), highlight.isClickThrough]).toEqual([true, true]);
   await vi.advanceTimersByTimeAsync(1700);
   expect(highlight.isDestroyed()).toBe(true);

@@ -6,6 +6,7 @@ import type {
   Rect,
   ShellPage,
   ShellWindow,
+  SolidPart,
   Unsubscribe,
   WindowEvents,
   WindowOptions,
@@ -226,6 +227,10 @@ export class FakeWindow extends Emitter<WindowEvents> implements ShellWindow {
   setClickThrough(enabled: boolean, options?: { forwardMoves?: boolean }) {
     this.#record('setClickThrough', enabled, ...(options ? [options] : []));
     this.isClickThrough = enabled;
+  }
+
+  setShape(parts: SolidPart[]) {
+    this.#record('setShape', parts);
   }
 
   setContentProtection(enabled: boolean) {

@@ -1,7 +1,6 @@
-import type { Point } from '../../index';
+import type { Point, SolidPart } from '../../index';
 import { type DragPhase, layerChannels } from '../../page/layerChannels';
 import type { Channels } from '../server/channels';
-import type { SolidPart } from './surface';
 import type { Windows } from './windows';
 
 /** Does for a page's window what the page's end of the layer asks for. */

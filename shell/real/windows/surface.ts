@@ -1,9 +1,4 @@
-import type { Rect } from '../../index';
-
-/** A rounded part of a transparent window that is really there, in pixels of its page. */
-export interface SolidPart extends Rect {
-  radius: number;
-}
+import type { Rect, SolidPart } from '../../index';
 
 /** What stands on the desktop for a window. Without a desktop there is nothing to move or show. */
 export interface Surface {

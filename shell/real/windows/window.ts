@@ -3,12 +3,13 @@ import type {
   CloseRequest,
   Rect,
   ShellWindow,
+  SolidPart,
   Unsubscribe,
   WindowEvents,
   WindowOptions,
 } from '../../index';
 import type { Page } from './page';
-import type { SolidPart, Surface, SurfaceEvents } from './surface';
+import type { Surface, SurfaceEvents } from './surface';
 
 export interface WindowHost {
   isFocused(window: ShellWindow): boolean;

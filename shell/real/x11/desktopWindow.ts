@@ -1,5 +1,5 @@
-import type { Rect, Size, WindowOptions } from '../../index';
-import type { SolidPart, Surface, SurfaceEvents } from '../windows/surface';
+import type { Rect, Size, SolidPart, WindowOptions } from '../../index';
+import type { Surface, SurfaceEvents } from '../windows/surface';
 import { eventMask, type X11Connection, type XEvent } from './connection';
 import { scaleRect } from './screens';
 import { decorationHints, focusHints, initialStates, roundedRows, sizeHints } from './windowHints';
