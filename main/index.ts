@@ -11,6 +11,15 @@ const { productName, version } = JSON.parse(
   readFileSync(join(applicationFolder, 'package.json'), 'utf8'),
 ) as { productName: string; version: string };
 
+// Whoever read our output may have gone; that is no reason to end.
+for (const stream of [process.stdout, process.stderr]) {
+  stream.on('error', (error: NodeJS.ErrnoException) => {
+    if (error.code !== 'EPIPE' && error.code !== 'EIO') throw error;
+  });
+}
+// Nor is a failure that nobody waited for: a recording may be running.
+process.on('unhandledRejection', (error) => console.error('A failure was not handled:', error));
+
 try {
   const shell = await createShell({
     name: productName,
@@ -22,6 +31,10 @@ try {
     // An export on a server has nobody to show its window to.
     isHeadless: isUnattendedExport(process.env) && !process.env.DISPLAY,
   });
+  // The first one asks about unsaved work, a second one doesn't wait for the answer.
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
+    process.once(signal, () => shell.app.quit());
+  }
   await start(shell);
 } catch (error) {
   const isForUser = error instanceof MissingProgramError || error instanceof NoDisplayError;

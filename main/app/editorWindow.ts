@@ -7,6 +7,8 @@ import { centredIn } from './hudGeometry';
 import { pageAddress } from './pageAddress';
 
 const loadTimeoutMs = 5000;
+/** Until then the window waits for its page's first picture, so that nobody sees it empty. */
+const forcedShowDelayMs = 1000;
 
 function editorBounds(platform: string, workArea: Rect): Rect {
   if (platform !== 'darwin') return { ...workArea };
@@ -62,9 +64,11 @@ export function createEditorWindow({
   editor.page.on('finished-load', () => {
     console.log(`[PERF:MAIN] Editor Window: did-finish-load in ${elapsed()}`);
     ipc.send(editor, 'main-process-message', new Date().toLocaleString());
-    if (editor.isVisible()) return;
-    console.log('[editor-window] forcing show after did-finish-load');
-    editor.show();
+    setTimeout(() => {
+      if (editor.isDestroyed() || editor.isVisible()) return;
+      console.log('[editor-window] forcing show after did-finish-load');
+      editor.show();
+    }, forcedShowDelayMs);
   });
   editor.page.on('failed-load', ({ code, description, url }) => {
     console.error('[editor-window] did-fail-load', code, description, url);
