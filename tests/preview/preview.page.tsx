@@ -128,6 +128,8 @@ export function isPaintedByGraphicsCard(): boolean {
   return player.current!.containerRef!.current!.querySelector(':scope > canvas') !== null;
 }
 
+export { buildCursorAtlas } from '../../renderer/EditorWindow/scene/cursor/cursorAtlas';
+
 /** How far black and white stripes still differ under a blur at the canvas's edge: 0 to 255. */
 export async function readBlurredContrast(): Promise<number> {
   const context = new OffscreenCanvas(200, 100).getContext('2d', { willReadFrequently: true })!;

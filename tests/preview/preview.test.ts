@@ -58,6 +58,29 @@ test('playback goes on behind a cut that ends between two frames, and ends where
   });
 });
 
+test('the cursor atlas holds every shape beside the others, with the place where it points', async () => {
+  const atlas = (await preview.call.buildCursorAtlas('tahoe'))!;
+  const png = sharp(Buffer.from(atlas.dataUrl.split(',')[1]!, 'base64'));
+  expect(await png.metadata()).toMatchObject({ width: atlas.width, height: 260 });
+  let right = 0;
+  for (const { x, y, width, height, anchorX, anchorY, cursorType } of atlas.entries) {
+    expect([cursorType, x, y, height]).toEqual([cursorType, right + 2, 2, 256]);
+    right = x + width;
+    const place = { left: Math.round(x + anchorX * width) - 8, top: Math.round(anchorY * height) };
+    const { channels } = await png
+      .clone()
+      .extract({ ...place, width: 17, height: 17 })
+      .stats();
+    // Something is drawn where it points.
+    expect([cursorType, channels[3]!.max > 200]).toEqual([cursorType, true]);
+  }
+  const dot = (await preview.call.buildCursorAtlas('dot'))!;
+  expect(dot.entries).toHaveLength(9);
+  expect(dot.entries[8]).toMatchObject({ width: 256, anchorX: 0.5, anchorY: 0.5 });
+  const unknown = await preview.call.buildCursorAtlas('never heard of');
+  expect(unknown!.dataUrl).toBe(atlas.dataUrl);
+});
+
 test('a blurred area hides what is under it up to the edge of the picture', async () => {
   expect(await preview.call.readBlurredContrast()).toBeLessThan(4);
 });
