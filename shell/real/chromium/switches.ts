@@ -19,6 +19,9 @@ const disabledFeatures = [
   'AutofillServerCommunication',
   // It slows down windows that others cover, also while they record or export.
   'CalculateNativeWinOcclusion',
+  // Each link to elsewhere would be asked about twice.
+  'HttpsUpgrades',
+  'HttpsFirstBalancedModeAutoEnable',
   'InterestFeedContentSuggestions',
   'MediaRouter',
   'OptimizationHints',

@@ -7,6 +7,8 @@ interface Load {
   url: string;
   /** The browser has begun to show what was loaded. */
   isCommitted: boolean;
+  /** Why it failed; the browser then shows a page of its own, which has to come first. */
+  failure: string | null;
   resolve(): void;
   reject(error: Error): void;
 }
@@ -40,6 +42,9 @@ export interface EditingKeys {
   isShifted: boolean;
   command: string;
 }
+
+/** The only failure after which the page stays as it was. */
+const aborted = 'net::ERR_ABORTED';
 
 const ctrlModifier = 2;
 const shiftModifier = 8;
@@ -79,7 +84,7 @@ export class Page extends Emitter<InternalEvents> implements ShellPage {
         return;
       }
       this.#load?.reject(new Error('Another load took its place'));
-      this.#load = { url, isCommitted: false, resolve, reject };
+      this.#load = { url, isCommitted: false, failure: null, resolve, reject };
       this.#isLoading = true;
       this.#parts.allowOrigin(URL.canParse(url) ? new URL(url).origin : '');
       this.#go(this.#load);
@@ -197,7 +202,7 @@ export class Page extends Emitter<InternalEvents> implements ShellPage {
   #commit(session: ProtocolSession, frame: Frame): void {
     this.#isReloading = false;
     if (frame.unreachableUrl) {
-      void this.#explainFailure(session, frame.unreachableUrl);
+      this.#showFailure(session);
       return;
     }
     this.#isLoading = true;
@@ -231,19 +236,20 @@ export class Page extends Emitter<InternalEvents> implements ShellPage {
       const { errorText } = await session.send<{ errorText?: string }>('Page.navigate', {
         url: load.url,
       });
-      if (errorText) this.#fail(load, errorText);
+      if (errorText === aborted) this.#fail(load, errorText);
+      else if (errorText) load.failure = errorText;
     } catch (error) {
       this.#fail(load, error instanceof Error ? error.message : String(error));
     }
   }
 
-  /** The browser shows its own page about the failure and doesn't say what it was: ask again. */
-  async #explainFailure(session: ProtocolSession, url: string): Promise<void> {
+  /** The browser shows its own page about a failure. */
+  #showFailure(session: ProtocolSession): void {
     const load = this.#load;
-    if (load && !load.isCommitted && url === withoutFragment(load.url) && this.#url === '') {
-      this.#url = 'about:blank';
-      await this.#navigate(session, load);
-    }
+    if (!load) return;
+    if (load.failure) this.#fail(load, load.failure);
+    // Of the first address it is only known that it failed: asking again tells why.
+    else void this.#navigate(session, load);
   }
 
   #fail(load: Load, reason: string): void {

@@ -23,8 +23,12 @@ const shapeBounding = 0;
 const shapeInput = 2;
 const unsorted = 0;
 
+const withdrawn = 0;
 const iconic = 3;
 const fromPager = 2;
+
+/** How long a window manager may take to let go of a window. */
+const leaveLimitMs = 300;
 
 interface Frame {
   left: number;
@@ -59,7 +63,11 @@ export class DesktopWindow implements Surface {
   /** With its frame, in pixels of the X screen. */
   #place: Rect;
   #frame = noFrame;
-  #isHeld = true;
+  /** 'leaving' until the window manager has let go of it. */
+  #state: 'held' | 'shown' | 'leaving' = 'held';
+  #isWanted = false;
+  #takesFocus = false;
+  #leaveTimer: NodeJS.Timeout | undefined;
   /** Null while the window is a plain rectangle. */
   #shape: number[][] | null = null;
 
@@ -76,47 +84,35 @@ export class DesktopWindow implements Surface {
     this.#place = scaleRect(options.bounds, parts.scaleFactor);
     this.#stopListening = this.#x11.onWindowEvent(id, (event) => this.#receive(event));
     this.#x11.selectEvents(id, eventMask.structureNotify | eventMask.propertyChange);
-    this.#x11.tell('ReparentWindow', id, parts.holder, 0, 0);
+    this.#hold();
     this.#describe();
     this.#configure();
     if (options.clickThrough) this.setClickThrough(true);
   }
 
   show({ focus }: { focus: boolean }): void {
-    if (this.#isHeld) {
-      this.#isHeld = false;
-      // The browser has written hints of its own since, and the window manager forgets what it was
-      // told about a window that was hidden.
-      this.#describe();
-      this.#setStates();
-      this.#x11.setNumbers(this.id, '_NET_WM_USER_TIME', 'CARDINAL', [focus ? 1 : 0]);
-      this.#configure();
-      const { x, y } = this.#place;
-      this.#x11.tell('ReparentWindow', this.id, this.#x11.root, x, y);
-      // Some window managers choose a place of their own for a new window.
-      this.#configure();
-    }
+    this.#isWanted = true;
+    this.#takesFocus = focus;
+    if (this.#state === 'held') this.#appear();
     if (focus) this.focus();
   }
 
   hide(): void {
-    if (this.#isHeld) return;
-    this.#isHeld = true;
-    this.#x11.tell('ReparentWindow', this.id, this.#parts.holder, 0, 0);
-    // A minimised window is unmapped; the browser would stop painting it.
-    this.#x11.tell('MapWindow', this.id);
+    this.#isWanted = false;
+    if (this.#state === 'shown') this.#withdraw();
   }
 
   minimize(): void {
-    if (!this.#isHeld) this.#x11.sendToWindowManager(this.id, 'WM_CHANGE_STATE', [iconic]);
+    if (this.#state === 'shown')
+      this.#x11.sendToWindowManager(this.id, 'WM_CHANGE_STATE', [iconic]);
   }
 
   restore(): void {
-    if (!this.#isHeld) this.#x11.tell('MapWindow', this.id);
+    if (this.#state === 'shown') this.#x11.tell('MapWindow', this.id);
   }
 
   focus(): void {
-    if (this.#isHeld || this.#options.focusable === false) return;
+    if (this.#state !== 'shown' || this.#options.focusable === false) return;
     this.#x11.sendToWindowManager(this.id, '_NET_ACTIVE_WINDOW', [fromPager, 0, 0]);
   }
 
@@ -146,7 +142,50 @@ export class DesktopWindow implements Surface {
   }
 
   forget(): void {
+    clearTimeout(this.#leaveTimer);
     this.#stopListening();
+  }
+
+  #appear(): void {
+    this.#state = 'shown';
+    // The browser has written hints of its own since, and the window manager forgets what it was
+    // told about a window that was hidden.
+    this.#describe();
+    this.#setStates();
+    const userTime = this.#takesFocus ? 1 : 0;
+    this.#x11.setNumbers(this.id, '_NET_WM_USER_TIME', 'CARDINAL', [userTime]);
+    this.#configure();
+    const { x, y } = this.#place;
+    this.#x11.tell('ReparentWindow', this.id, this.#x11.root, x, y);
+    this.#x11.tell('MapWindow', this.id);
+    // Some window managers choose a place of their own for a new window.
+    this.#configure();
+  }
+
+  /** Tells the window manager that the window isn't its business any more. */
+  #withdraw(): void {
+    const { root } = this.#x11;
+    this.#state = 'leaving';
+    this.#x11.tell('UnmapWindow', this.id);
+    // A minimised window is unmapped already, so that alone would say nothing.
+    const unmapped = { name: 'UnmapNotify', event: root, wid: this.id, fromConfigure: 0 };
+    const mask = eventMask.substructureNotify | eventMask.substructureRedirect;
+    this.#x11.tell('SendEvent', root, 0, mask, unmapped);
+    clearTimeout(this.#leaveTimer);
+    this.#leaveTimer = setTimeout(() => this.#leave(), leaveLimitMs);
+  }
+
+  #leave(): void {
+    if (this.#state !== 'leaving') return;
+    clearTimeout(this.#leaveTimer);
+    if (this.#isWanted) this.#appear();
+    else this.#hold();
+  }
+
+  #hold(): void {
+    this.#state = 'held';
+    this.#x11.tell('ReparentWindow', this.id, this.#parts.holder, 0, 0);
+    this.#x11.tell('MapWindow', this.id);
   }
 
   #cut(): void {
@@ -186,7 +225,7 @@ export class DesktopWindow implements Surface {
     this.#x11.tell(
       'ConfigureWindow',
       this.id,
-      this.#isHeld ? { width, height } : { x, y, width, height },
+      this.#state === 'held' ? { width, height } : { x, y, width, height },
     );
   }
 
@@ -226,6 +265,9 @@ export class DesktopWindow implements Surface {
     // The browser makes its window whole again whenever it is moved or resized.
     const isWhole = event.name === 'ShapeNotify' && event.kind === shapeBounding && !event.shaped;
     if (isWhole) this.#cut();
+    // The window manager was faster, or thinks that it has to put the window back.
+    const isStray = event.name === 'ReparentNotify' && event.parent !== this.#parts.holder;
+    if (isStray && this.#state === 'held') this.#withdraw();
     if (event.name !== 'PropertyNotify') return;
     if (event.atom === this.#x11.atom('WM_STATE')) void this.#readState();
     if (event.atom === this.#x11.atom('_NET_FRAME_EXTENTS')) void this.#readFrame();
@@ -241,8 +283,9 @@ export class DesktopWindow implements Surface {
   }
 
   async #readState(): Promise<void> {
-    const [state] = await this.#x11.getNumbers(this.id, 'WM_STATE').catch(() => []);
-    if (state !== undefined) this.#events.minimized(state === iconic);
+    const [state = withdrawn] = await this.#x11.getNumbers(this.id, 'WM_STATE').catch(() => []);
+    if (state === withdrawn) this.#leave();
+    else this.#events.minimized(state === iconic);
   }
 
   async #readFrame(): Promise<void> {
@@ -256,7 +299,7 @@ export class DesktopWindow implements Surface {
 
   /** The user, or the window manager, has moved or resized the window. */
   async #follow(): Promise<void> {
-    if (this.#isHeld) return;
+    if (this.#state !== 'shown') return;
     const [corner, size] = await Promise.all([
       this.#x11.ask<{ destX: number; destY: number }>(
         'TranslateCoordinates',
@@ -267,7 +310,7 @@ export class DesktopWindow implements Surface {
       ),
       this.#x11.ask<{ width: number; height: number }>('GetGeometry', this.id),
     ]).catch(() => [null, null]);
-    if (!corner || !size || this.#isHeld) return;
+    if (!corner || !size || this.#state !== 'shown') return;
     const { left, right, top, bottom } = this.#frame;
     const place = {
       x: corner.destX - left,
