@@ -5,6 +5,8 @@ import type {
   MediaInfo,
   MediaPacket,
   ReadingRequest,
+  SoundBlock,
+  SoundRequest,
 } from './demuxerMessages';
 import { resolveLocalMediaPath } from './mediaReferences';
 import { resolveStreamableMediaUrl } from './mediaUrls';
@@ -47,17 +49,27 @@ export class MediaDemuxer {
   }
 
   /** In decoding order. Leaving the loop ends the reading. */
-  async *readPackets(request: ReadingRequest): AsyncGenerator<MediaPacket, void, undefined> {
+  readPackets(request: ReadingRequest) {
+    return this.read<MediaPacket>(request);
+  }
+
+  readSound(startTime: number) {
+    return this.read<SoundBlock>({ track: 'sound', startTime });
+  }
+
+  private async *read<Item extends MediaPacket | SoundBlock>(
+    request: ReadingRequest | SoundRequest,
+  ): AsyncGenerator<Item, void, undefined> {
     const reading = await this.call('startReading', request);
-    // The next packets are fetched while the caller works on these.
+    // The next ones are fetched while the caller works on these.
     let coming = this.call('readOn', reading);
     try {
       for (;;) {
-        const packets = await coming;
-        if (packets.length === 0) return;
+        const items = await coming;
+        if (items.length === 0) return;
         coming = this.call('readOn', reading);
         coming.catch(() => {});
-        yield* packets;
+        yield* items as Item[];
       }
     } finally {
       this.call('stopReading', reading).catch(() => {});

@@ -1,5 +1,7 @@
 import {
   ALL_FORMATS,
+  type AudioSample,
+  AudioSampleSink,
   BlobSource,
   type EncodedPacket,
   EncodedPacketSink,
@@ -17,16 +19,17 @@ import type {
   MediaInfo,
   MediaPacket,
   ReadingRequest,
+  SoundBlock,
+  SoundRequest,
   VideoTrackInfo,
 } from './demuxerMessages';
 
-/** Enough to keep a decoder busy while the next packets come. */
-const BATCH_PACKETS = 32;
+/** Enough to keep a decoder busy while the next ones come. */
+const BATCH_ITEMS = 32;
 const BATCH_BYTES = 1 << 20;
-const MOST_RETRIES = 3;
 
 let input: Input | null = null;
-const readings = new Map<number, AsyncIterator<EncodedPacket>>();
+const readings = new Map<number, AsyncIterator<MediaPacket | SoundBlock>>();
 let nextReading = 1;
 
 /** A file that was recorded as a stream doesn't say how long it is. */
@@ -60,16 +63,30 @@ async function describeAudio(): Promise<AudioTrackInfo | null> {
   );
 }
 
+/** Fails for a file of an unknown format. */
+async function canRead(media: Input): Promise<boolean> {
+  try {
+    await media.getFormat();
+    return true;
+  } catch (error) {
+    // So the browser calls every request without an answer.
+    if (error instanceof TypeError && error.message.includes('fetch')) return false;
+    throw error;
+  }
+}
+
 async function open(source: string | Blob): Promise<MediaInfo> {
   input = new Input({
     formats: ALL_FORMATS,
     source:
       typeof source === 'string'
-        ? new UrlSource(source, {
-            getRetryDelay: (attempts) => (attempts < MOST_RETRIES ? 0.2 * 2 ** attempts : null),
-          })
+        ? // What this machine's own server refuses it refuses again.
+          new UrlSource(source, { getRetryDelay: () => null })
         : new BlobSource(source),
   });
+  if (!(await canRead(input))) {
+    throw new Error('The file can’t be opened. It may have been moved or deleted.');
+  }
   return {
     startTime: await input.getFirstTimestamp(),
     duration: await readDuration(input),
@@ -121,32 +138,77 @@ async function* readSpans(track: InputTrack, spans: readonly Span[]) {
 
 const WHOLE_TRACK: Span = { startMs: Number.NEGATIVE_INFINITY, endMs: Number.POSITIVE_INFINITY };
 
-async function startReading({ track: kind, spans }: ReadingRequest): Promise<number> {
+async function* readPackets({ track: kind, spans = [WHOLE_TRACK] }: ReadingRequest) {
   const track = await (kind === 'video'
     ? input!.getPrimaryVideoTrack()
     : input!.getPrimaryAudioTrack());
   if (!track) throw new Error(`The file has no ${kind}`);
-  readings.set(nextReading, readSpans(track, spans ?? [WHOLE_TRACK]));
+  for await (const packet of readSpans(track, spans)) {
+    yield {
+      type: packet.type,
+      timestamp: packet.microsecondTimestamp,
+      duration: packet.microsecondDuration,
+      // A copy, because the packet is a view into the part of the file that is kept in memory.
+      data: packet.data.slice(),
+    };
+  }
+}
+
+/** Where the channels of surround sound go: in the middle, below, and behind on the left and right. */
+const QUIETER = Math.SQRT1_2;
+const LEFT_PARTS = [1, 0, QUIETER, 0, QUIETER, 0];
+const RIGHT_PARTS = [0, 1, QUIETER, 0, 0, QUIETER];
+
+function toSoundBlock(sample: AudioSample): SoundBlock {
+  const channels = Array.from({ length: sample.numberOfChannels }, (_, planeIndex) => {
+    const samples = new Float32Array(sample.numberOfFrames);
+    sample.copyTo(samples, { planeIndex, format: 'f32-planar' });
+    return samples;
+  });
+  const mix = (parts: readonly number[]) =>
+    channels[0]!.map((_, i) =>
+      channels.reduce((sum, samples, channel) => sum + samples[i]! * (parts[channel] ?? 0), 0),
+    );
+  const isSurround = channels.length > 2;
+  return {
+    timestamp: sample.timestamp,
+    sampleRate: sample.sampleRate,
+    left: isSurround ? mix(LEFT_PARTS) : channels[0]!,
+    right: isSurround ? mix(RIGHT_PARTS) : channels.at(-1)!,
+  };
+}
+
+async function* readSound({ startTime }: SoundRequest) {
+  const track = await input!.getPrimaryAudioTrack();
+  if (!track) throw new Error('The file has no sound');
+  if (!(await track.canDecode())) throw new Error('The format of the sound is unknown');
+  for await (const sample of new AudioSampleSink(track).samples(startTime)) {
+    try {
+      yield toSoundBlock(sample);
+    } finally {
+      sample.close();
+    }
+  }
+}
+
+async function startReading(request: ReadingRequest | SoundRequest): Promise<number> {
+  readings.set(nextReading, request.track === 'sound' ? readSound(request) : readPackets(request));
   return nextReading++;
 }
 
-async function readOn(reading: number): Promise<MediaPacket[]> {
-  const packets: MediaPacket[] = [];
+const buffersOf = (item: MediaPacket | SoundBlock): ArrayBuffer[] =>
+  'data' in item ? [item.data.buffer] : [...new Set([item.left.buffer, item.right.buffer])];
+
+async function readOn(reading: number): Promise<(MediaPacket | SoundBlock)[]> {
+  const items: (MediaPacket | SoundBlock)[] = [];
   let bytes = 0;
-  while (packets.length < BATCH_PACKETS && bytes < BATCH_BYTES) {
+  while (items.length < BATCH_ITEMS && bytes < BATCH_BYTES) {
     const next = await readings.get(reading)?.next();
     if (!next || next.done) break;
-    const { type, microsecondTimestamp, microsecondDuration, data } = next.value;
-    // A copy, because the packet is a view into the part of the file that is kept in memory.
-    packets.push({
-      type,
-      timestamp: microsecondTimestamp,
-      duration: microsecondDuration,
-      data: data.slice(),
-    });
-    bytes += data.byteLength;
+    items.push(next.value);
+    for (const { byteLength } of buffersOf(next.value)) bytes += byteLength;
   }
-  return packets;
+  return items;
 }
 
 const calls: {
@@ -178,7 +240,7 @@ async function answer({ id, name, argument }: DemuxerCall): Promise<DemuxerAnswe
 
 self.onmessage = async ({ data }: MessageEvent<DemuxerCall>) => {
   const message = await answer(data);
-  const packets = data.name === 'readOn' && message.status === 'done' ? message.result : [];
-  const buffers = (packets as MediaPacket[]).map((packet) => packet.data.buffer);
-  self.postMessage(message, { transfer: buffers });
+  const items = data.name === 'readOn' && message.status === 'done' ? message.result : [];
+  const transfer = (items as (MediaPacket | SoundBlock)[]).flatMap(buffersOf);
+  self.postMessage(message, { transfer });
 };

@@ -4,9 +4,9 @@ import type { Span } from '../../../projectPersistence/types';
 export interface DemuxerCalls {
   open(source: string | Blob): MediaInfo;
   /** Starts to read a track; the answer names the reading. */
-  startReading(request: ReadingRequest): number;
+  startReading(request: ReadingRequest | SoundRequest): number;
   /** Nothing at the end of the track. */
-  readOn(reading: number): MediaPacket[];
+  readOn(reading: number): (MediaPacket | SoundBlock)[];
   stopReading(reading: number): void;
 }
 
@@ -39,6 +39,22 @@ export interface MediaPacket {
   timestamp: number;
   duration: number;
   data: Uint8Array<ArrayBuffer>;
+}
+
+export interface SoundRequest {
+  track: 'sound';
+  /** Seconds; the first block may begin earlier. */
+  startTime: number;
+}
+
+/** Decoded sound, brought to two channels. */
+export interface SoundBlock {
+  /** Seconds. */
+  timestamp: number;
+  sampleRate: number;
+  left: Float32Array<ArrayBuffer>;
+  /** The same array for a sound of one channel. */
+  right: Float32Array<ArrayBuffer>;
 }
 
 interface TrackInfo<DecoderConfig> {

@@ -1,0 +1,82 @@
+import { openMedia } from '../EditorWindow/scene/media/MediaDemuxer';
+import { isPassthroughAudioCodec } from './aacEncoding';
+import { type AudioEdit, type AudioSource, getSourceDurationMs } from './audioEdit';
+import type { ExportMuxer } from './ExportMuxer';
+import { encodeSound } from './encodeSound';
+import { countSamples, mixSound } from './mixSound';
+import { buildNativeAudioPlan, type EditedAudio } from './nativeAudioPlan';
+import { planSound } from './planSound';
+import { EXPORT_AUDIO_SAMPLE_RATE, type Stereo } from './SoundFile';
+import { WavFile } from './wavFile';
+
+/** Makes the sound of one export. */
+export class AudioProcessor {
+  private isCancelled = false;
+
+  /** `onProgress` gets fractions from 0 to 1. */
+  constructor(private readonly onProgress: (fraction: number) => void = () => {}) {}
+
+  /** The mix as a WAV file, for the main process to put into the video. */
+  async renderEditedAudioTrack(edit: AudioEdit, source: AudioSource): Promise<EditedAudio> {
+    const sampleCount = countSamples(planSound(edit, source).durationMs);
+    const file = new WavFile(sampleCount, EXPORT_AUDIO_SAMPLE_RATE);
+    for await (const block of this.mix(edit, source)) file.append(block);
+    return { editedAudioData: file.bytes, editedAudioMimeType: 'audio/wav' };
+  }
+
+  /**
+   * Puts the sound into the video's file: unchanged where that is right, else encoded, which only
+   * works where `isAacEncodingSupported`.
+   */
+  async process(edit: AudioEdit, source: AudioSource, muxer: ExportMuxer): Promise<void> {
+    const plan = buildNativeAudioPlan(edit, source);
+    if (plan.audioMode === 'none') return;
+    if (plan.audioMode === 'copy-source' && isPassthroughAudioCodec(plan.audioSourceCodec)) {
+      await this.passSoundThrough(edit, source, muxer);
+    } else {
+      await encodeSound(this.mix(edit, source), muxer);
+    }
+  }
+
+  /** Whoever waits for the sound gets the error "Export cancelled". */
+  cancel(): void {
+    this.isCancelled = true;
+  }
+
+  private async *mix(edit: AudioEdit, source: AudioSource): AsyncGenerator<Stereo> {
+    const plan = planSound(edit, source);
+    const total = countSamples(plan.durationMs);
+    let mixed = 0;
+    this.onProgress(0);
+    for await (const block of mixSound(plan, getSourceDurationMs(source) / 1000)) {
+      this.checkCancelled();
+      yield block;
+      mixed += block[0].length;
+      this.onProgress(mixed / total);
+    }
+  }
+
+  private async passSoundThrough(
+    { videoUrl }: AudioEdit,
+    source: AudioSource,
+    muxer: ExportMuxer,
+  ): Promise<void> {
+    const demuxer = await openMedia(videoUrl);
+    try {
+      const decoderConfig = demuxer.info.audio?.decoderConfig ?? undefined;
+      const durationUs = 1000 * getSourceDurationMs(source);
+      for await (const packet of demuxer.readPackets({ track: 'audio' })) {
+        this.checkCancelled();
+        await muxer.addAudioChunk(new EncodedAudioChunk(packet), { decoderConfig });
+        this.onProgress(Math.min(1, Math.max(0, packet.timestamp / durationUs)));
+      }
+      this.onProgress(1);
+    } finally {
+      demuxer.destroy();
+    }
+  }
+
+  private checkCancelled(): void {
+    if (this.isCancelled) throw new Error('Export cancelled');
+  }
+}

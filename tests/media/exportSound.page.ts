@@ -1,0 +1,142 @@
+import {
+  BufferTarget,
+  EncodedAudioPacketSource,
+  EncodedPacket,
+  Output,
+  WebMOutputFormat,
+} from 'mediabunny';
+import { StreamingDecoder } from '../../renderer/EditorWindow/scene/media/StreamingDecoder';
+import { AudioProcessor } from '../../renderer/videoColorSpace/AudioProcessor';
+import type { AudioEdit } from '../../renderer/videoColorSpace/audioEdit';
+import { ExportMuxer } from '../../renderer/videoColorSpace/ExportMuxer';
+import { encodeSound } from '../../renderer/videoColorSpace/encodeSound';
+import { mixSound } from '../../renderer/videoColorSpace/mixSound';
+import { planSound } from '../../renderer/videoColorSpace/planSound';
+
+async function readMetadata(videoUrl: string) {
+  const decoder = new StreamingDecoder();
+  try {
+    return await decoder.loadMetadata(videoUrl);
+  } finally {
+    decoder.destroy();
+  }
+}
+
+/** The mix as a WAV file, and the progress that was told. */
+export async function render(edit: AudioEdit, cancelAt = 2) {
+  const progress: number[] = [];
+  const processor = new AudioProcessor((fraction) => {
+    progress.push(fraction);
+    if (fraction >= cancelAt) processor.cancel();
+  });
+  const source = await readMetadata(edit.videoUrl);
+  const { editedAudioData } = await processor.renderEditedAudioTrack(edit, source);
+  return { wav: editedAudioData, progress };
+}
+
+/** Puts a picture and the recording's own sound into a video, and answers what was written. */
+export async function writeVideo(videoUrl: string, mode: 'stream' | 'buffer') {
+  const edit = { videoUrl };
+  const muxer = new ExportMuxer({ frameRate: 30 }, true, mode);
+  const file = provideMemoryStreams();
+  const frames = 240;
+  try {
+    await muxer.initialize();
+    await encodePicture(muxer, frames);
+    await new AudioProcessor().process(edit, await readMetadata(videoUrl), muxer);
+    const result = await muxer.finalize();
+    await muxer.destroy();
+    return result.mode === 'stream'
+      ? { mode: result.mode, bytesWritten: result.bytesWritten, video: file.read() }
+      : { mode: result.mode, video: new Uint8Array(await result.blob.arrayBuffer()) };
+  } finally {
+    await muxer.destroy();
+  }
+}
+
+async function encodePicture(muxer: ExportMuxer, frameCount: number): Promise<void> {
+  const adding: Promise<void>[] = [];
+  const encoder = new VideoEncoder({
+    output: (chunk, metadata) => adding.push(muxer.addVideoChunk(chunk, metadata)),
+    error: console.error,
+  });
+  encoder.configure({ codec: 'avc1.42001f', width: 128, height: 128, framerate: 30 });
+  const canvas = new OffscreenCanvas(128, 128);
+  canvas.getContext('2d')!.fillRect(0, 0, 64, 64);
+  for (let i = 0; i < frameCount; i++) {
+    const frame = new VideoFrame(canvas, { timestamp: Math.round((i * 1e6) / 30) });
+    encoder.encode(frame);
+    frame.close();
+  }
+  await encoder.flush();
+  await Promise.all(adding);
+}
+
+/** The main process's streams, as far as the muxer knows them. */
+function provideMemoryStreams({ failsAt = Number.POSITIVE_INFINITY } = {}) {
+  const calls: string[] = [];
+  let bytes = new Uint8Array(0);
+  globalThis.quillaryBridge = {
+    async openExportStream() {
+      calls.push('open');
+      return { success: true, streamId: 'stream-1', tempPath: '/tmp/export.mp4' };
+    },
+    async writeExportStreamChunk(_, position, data) {
+      if (position + data.length > failsAt) return { success: false, error: 'The disk is full' };
+      const end = position + data.length;
+      if (end > bytes.length) {
+        const longer = new Uint8Array(end);
+        longer.set(bytes);
+        bytes = longer;
+      }
+      bytes.set(data, position);
+      return { success: true };
+    },
+    async closeExportStream(_, options) {
+      calls.push(options?.abort ? 'abort' : 'close');
+      return options?.abort
+        ? { success: true, tempPath: null, bytesWritten: 0 }
+        : { success: true, tempPath: '/tmp/export.mp4', bytesWritten: bytes.length };
+    },
+  };
+  return { calls, read: () => bytes };
+}
+
+/** What an export says and leaves when the disk is full, and what a cancelled one leaves. */
+export async function giveUpVideos() {
+  const full = provideMemoryStreams({ failsAt: 1000 });
+  const muxer = new ExportMuxer({ frameRate: 30 });
+  await muxer.initialize();
+  const failure = await encodePicture(muxer, 30)
+    .then(() => muxer.finalize())
+    .catch((error: Error) => error.message);
+  await muxer.destroy();
+
+  const cancelled = provideMemoryStreams();
+  const other = new ExportMuxer({ frameRate: 30 });
+  await other.initialize();
+  await encodePicture(other, 30);
+  await other.destroy();
+  return { failure, full: full.calls, cancelled: cancelled.calls, left: cancelled.read().length };
+}
+
+/** The mix through a real encoder. Browsers here have none for AAC, so it makes Opus in WebM. */
+export async function encodeMix(edit: AudioEdit) {
+  const source = await readMetadata(edit.videoUrl);
+  const plan = planSound(edit, source);
+  const target = new BufferTarget();
+  const output = new Output({ format: new WebMOutputFormat(), target });
+  const track = new EncodedAudioPacketSource('opus');
+  output.addAudioTrack(track);
+  await output.start();
+  await encodeSound(
+    mixSound(plan, source.duration),
+    {
+      addAudioChunk: (chunk, metadata) =>
+        track.add(EncodedPacket.fromEncodedChunk(chunk), metadata),
+    },
+    { codec: 'opus', sampleRate: 48_000, numberOfChannels: 2, bitrate: 128_000 },
+  );
+  await output.finalize();
+  return new Uint8Array(target.buffer!);
+}

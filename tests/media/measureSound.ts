@@ -1,0 +1,44 @@
+import { execFileSync } from 'node:child_process';
+
+const RATE = 48_000;
+
+/** A stretch of a sound: its tone in Hz, counted by its waves, and how loud it is (0 to 1). */
+export interface MeasuredSound {
+  tone: number;
+  level: number;
+}
+
+/** What a file really sounds like, as FFmpeg decodes it. */
+export interface SoundMeter {
+  /** Seconds. */
+  readonly duration: number;
+  /** Where something is heard first and last, in seconds. */
+  readonly start: number;
+  readonly end: number;
+  between(startSec: number, endSec: number): MeasuredSound;
+}
+
+export function measureSound(path: string): SoundMeter {
+  const options = ['-v', 'error', '-i', path, '-map', '0:a:0', '-ac', '1', '-ar', `${RATE}`];
+  // Silence stands for what a track leaves out before it begins.
+  const pcm = execFileSync(
+    'ffmpeg',
+    [...options, '-af', 'aresample=async=1:first_pts=0', '-f', 's16le', '-'],
+    { maxBuffer: 1 << 30 },
+  );
+  const integers = new Int16Array(new Uint8Array(pcm).buffer);
+  const samples = Float32Array.from(integers, (integer) => integer / 32_768);
+  const isLoud = (sample: number) => Math.abs(sample) > 0.01;
+  return {
+    duration: samples.length / RATE,
+    start: samples.findIndex(isLoud) / RATE,
+    end: (samples.findLastIndex(isLoud) + 1) / RATE,
+    between(startSec, endSec) {
+      const part = samples.subarray(Math.round(startSec * RATE), Math.round(endSec * RATE));
+      let waves = 0;
+      for (let i = 1; i < part.length; i++) if (part[i - 1]! < 0 && part[i]! >= 0) waves++;
+      const power = part.reduce((sum, sample) => sum + sample * sample, 0) / part.length;
+      return { tone: waves / (endSec - startSec), level: Math.sqrt(2 * power) };
+    },
+  };
+}
