@@ -67,8 +67,11 @@ export interface AudioMuxOptions {
   /** Hz. */
   audioSourceSampleRate?: number;
   outputDurationSec?: number;
-  editedAudioData?: Uint8Array;
-  editedAudioMimeType?: string | null;
+  /**
+   * The sound that the editor has rendered: a WAV file that it wrote through an export stream, because
+   * the bytes of a long video would fill the memory of both. The mux deletes it.
+   */
+  editedAudioPath?: string;
 }
 
 export interface AudioMuxMetrics {

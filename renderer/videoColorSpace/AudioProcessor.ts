@@ -2,12 +2,13 @@ import { openMedia } from '../EditorWindow/scene/media/MediaDemuxer';
 import { isPassthroughAudioCodec } from './aacEncoding';
 import { type AudioEdit, type AudioSource, getSourceDurationMs } from './audioEdit';
 import type { ExportMuxer } from './ExportMuxer';
+import { ExportStream } from './ExportStream';
 import { encodeSound } from './encodeSound';
 import { countSamples, mixSound } from './mixSound';
 import { buildNativeAudioPlan, type EditedAudio } from './nativeAudioPlan';
 import { planSound } from './planSound';
 import { EXPORT_AUDIO_SAMPLE_RATE, type Stereo } from './SoundFile';
-import { WavFile } from './wavFile';
+import { createWavHeader, toPcm } from './wavFile';
 
 /** Makes the sound of one export. */
 export class AudioProcessor {
@@ -16,12 +17,25 @@ export class AudioProcessor {
   /** `onProgress` gets fractions from 0 to 1. */
   constructor(private readonly onProgress: (fraction: number) => void = () => {}) {}
 
-  /** The mix as a WAV file, for the main process to put into the video. */
+  /**
+   * Writes the mix into a WAV file of the main process, which puts it into the video and deletes it.
+   * An export that ends before that has to discard it.
+   */
   async renderEditedAudioTrack(edit: AudioEdit, source: AudioSource): Promise<EditedAudio> {
     const sampleCount = countSamples(planSound(edit, source).durationMs);
-    const file = new WavFile(sampleCount, EXPORT_AUDIO_SAMPLE_RATE);
-    for await (const block of this.mix(edit, source)) file.append(block);
-    return { editedAudioData: file.bytes, editedAudioMimeType: 'audio/wav' };
+    const file = await ExportStream.open('wav');
+    try {
+      let position = 0;
+      const append = async (data: Uint8Array) => {
+        await file.write(position, data);
+        position += data.length;
+      };
+      await append(createWavHeader(sampleCount, EXPORT_AUDIO_SAMPLE_RATE));
+      for await (const block of this.mix(edit, source)) await append(toPcm(block));
+      return { editedAudioPath: (await file.close()).tempPath };
+    } finally {
+      await file.abort();
+    }
   }
 
   /**

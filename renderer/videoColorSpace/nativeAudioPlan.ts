@@ -91,11 +91,7 @@ export function buildNativeAudioPlan(edit: AudioEdit, source: AudioSource): Nati
       };
 }
 
-/** A WAV file. */
-export interface EditedAudio {
-  editedAudioData: Uint8Array;
-  editedAudioMimeType: string;
-}
+export type EditedAudio = Required<Pick<AudioMuxOptions, 'editedAudioPath'>>;
 
 /** The plan as the main process gets it; a mix comes with the sound that the editor has rendered. */
 export function toAudioMuxOptions(

@@ -4,7 +4,9 @@ const CHANNELS = 2;
 const SAMPLE_BYTES = 2;
 const HEADER_BYTES = 44;
 
-function writeHeader(header: DataView, sampleCount: number, sampleRate: number): void {
+/** The start of a WAV file of two channels with 16 bits a sample. */
+export function createWavHeader(sampleCount: number, sampleRate: number): Uint8Array {
+  const header = new DataView(new ArrayBuffer(HEADER_BYTES));
   const blockBytes = CHANNELS * SAMPLE_BYTES;
   const dataBytes = sampleCount * blockBytes;
   const writeText = (offset: number, text: string) => {
@@ -23,6 +25,7 @@ function writeHeader(header: DataView, sampleCount: number, sampleRate: number):
   header.setUint16(34, 8 * SAMPLE_BYTES, true);
   writeText(36, 'data');
   header.setUint32(40, dataBytes, true);
+  return new Uint8Array(header.buffer);
 }
 
 const toInteger = (sample: number) => {
@@ -30,23 +33,12 @@ const toInteger = (sample: number) => {
   return clamped * (clamped < 0 ? 32_768 : 32_767);
 };
 
-/** A WAV file of a known length that is filled block by block: 16 bits, two channels. */
-export class WavFile {
-  readonly bytes: Uint8Array<ArrayBuffer>;
-  /** Little-endian like the file, as on every machine that runs a browser. */
-  private readonly samples: Int16Array;
-  private written = 0;
-
-  constructor(sampleCount: number, sampleRate: number) {
-    this.bytes = new Uint8Array(HEADER_BYTES + sampleCount * CHANNELS * SAMPLE_BYTES);
-    this.samples = new Int16Array(this.bytes.buffer, HEADER_BYTES);
-    writeHeader(new DataView(this.bytes.buffer), sampleCount, sampleRate);
+/** Little-endian like the file, as on every machine that runs a browser. */
+export function toPcm([left, right]: Stereo): Uint8Array {
+  const samples = new Int16Array(CHANNELS * left.length);
+  for (let i = 0; i < left.length; i++) {
+    samples[2 * i] = toInteger(left[i]!);
+    samples[2 * i + 1] = toInteger(right[i]!);
   }
-
-  append([left, right]: Stereo): void {
-    for (let i = 0; i < left.length; i++) {
-      this.samples[this.written++] = toInteger(left[i]!);
-      this.samples[this.written++] = toInteger(right[i]!);
-    }
-  }
+  return new Uint8Array(samples.buffer);
 }

@@ -30,8 +30,12 @@ export async function render(edit: AudioEdit, cancelAt = 2) {
     if (fraction >= cancelAt) processor.cancel();
   });
   const source = await readMetadata(edit.videoUrl);
-  const { editedAudioData } = await processor.renderEditedAudioTrack(edit, source);
-  return { wav: editedAudioData, progress };
+  const file = provideMemoryStreams();
+  const failure = await processor
+    .renderEditedAudioTrack(edit, source)
+    .then(() => null)
+    .catch((error: Error) => error.message);
+  return { wav: file.read(), progress, failure, calls: file.calls };
 }
 
 /** Puts a picture and the recording's own sound into a video, and answers what was written. */

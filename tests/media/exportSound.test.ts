@@ -46,9 +46,10 @@ async function save(name: string, data: Uint8Array): Promise<string> {
 }
 
 async function render(edit: Partial<AudioEdit>) {
-  const { wav, progress } = await browser.call.render({ videoUrl: recording, ...edit });
-  expect(progress.at(-1)).toBe(1);
-  return measureSound(await save('mix.wav', wav));
+  const mix = await browser.call.render({ videoUrl: recording, ...edit });
+  expect(mix).toMatchObject({ failure: null, calls: ['open', 'close'] });
+  expect(mix.progress.at(-1)).toBe(1);
+  return measureSound(await save('mix.wav', mix.wav));
 }
 
 type Stretch = [startSec: number, endSec: number, tone: number, level: number];
@@ -160,13 +161,15 @@ test('a sound that cannot be read ends the export with its name', async () => {
   const missing = browser.mediaUrl(join(folder, 'gone.mic.wav'));
   const broken = browser.mediaUrl(await save('broken.mic.wav', Buffer.from('no sound')));
   for (const path of [missing, broken]) {
-    await expect(render({ sourceAudioFallbackPaths: [path] })).rejects.toThrow(
-      /(gone|broken)\.mic\.wav” can’t be read: ./,
-    );
+    const edit = { videoUrl: recording, sourceAudioFallbackPaths: [path] };
+    const { failure, calls } = await browser.call.render(edit);
+    expect(failure).toMatch(/(gone|broken)\.mic\.wav” can’t be read: ./);
+    expect(calls).toEqual(['open', 'abort']);
   }
-  await expect(browser.call.render({ videoUrl: recording }, 0.3)).rejects.toThrow(
-    'Export cancelled',
-  );
+  expect(await browser.call.render({ videoUrl: recording }, 0.3)).toMatchObject({
+    failure: 'Export cancelled',
+    calls: ['open', 'abort'],
+  });
 });
 
 test.each(['stream', 'buffer'] as const)('a video is written with its sound (%s)', async (mode) => {
