@@ -41,6 +41,8 @@ export interface DesktopWindow {
   hasFrame: boolean;
   isOnTop: boolean;
   isFocused: boolean;
+  /** What is left of a window that is cut to a shape. */
+  seen: { x: number; y: number; width: number; height: number };
 }
 
 function run(program: string, ...args: string[]): string {
@@ -48,17 +50,23 @@ function run(program: string, ...args: string[]): string {
 }
 
 function describeWindow(id: string): DesktopWindow {
-  const geometry = run('xwininfo', '-id', id);
+  const geometry = run('xwininfo', '-shape', '-stats', '-id', id);
   const numberAfter = (label: string) => Number(geometry.match(`${label}:\\s*(-?\\d+)`)?.[1]);
   const properties = run('xprop', '-id', id);
   const frame = properties.match(/^_NET_FRAME_EXTENTS\(CARDINAL\) = (.*)$/m)?.[1] ?? '';
-  return {
-    id,
-    title: properties.match(/^_NET_WM_NAME\(UTF8_STRING\) = "(.*)"$/m)?.[1] ?? '',
+  const place = {
     x: numberAfter('Absolute upper-left X'),
     y: numberAfter('Absolute upper-left Y'),
     width: numberAfter('Width'),
     height: numberAfter('Height'),
+  };
+  const shape = geometry.match(/Window shape extents: +(\d+)x(\d+)([+-]\d+)([+-]\d+)/);
+  const [width = 0, height = 0, left = 0, top = 0] = shape?.slice(1).map(Number) ?? [];
+  return {
+    id,
+    title: properties.match(/^_NET_WM_NAME\(UTF8_STRING\) = "(.*)"$/m)?.[1] ?? '',
+    ...place,
+    seen: shape ? { x: place.x + left, y: place.y + top, width, height } : place,
     hasFrame: /[1-9]/.test(frame),
     isOnTop: properties.includes('_NET_WM_STATE_ABOVE'),
     isFocused: Number(run('xprop', '-root', '_NET_ACTIVE_WINDOW').split('# ')[1]) === Number(id),

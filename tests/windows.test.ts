@@ -32,15 +32,12 @@ const findWindow = (title: string) => () => desktopWindows().find((shown) => sho
 
 test('the launch bar floats at the bottom centre, above everything and without a frame', async () => {
   const bar = await eventually('the launch bar', findWindow('Quillary'));
-  expect(bar).toMatchObject({
-    x: 530,
-    y: 920,
-    width: 860,
-    height: 160,
-    hasFrame: false,
-    isOnTop: true,
-    isFocused: false,
-  });
+  expect(bar).toMatchObject({ hasFrame: false, isOnTop: true, isFocused: false });
+  const { x, y, width, height } = bar.seen;
+  expect(x + width / 2).toBeCloseTo(960, -1);
+  expect(width).toBeLessThan(900);
+  expect(height).toBeLessThan(100);
+  expect(y + height).toBeGreaterThan(1000);
   const version = await program.inPage('hud-overlay', 'quillaryBridge.getAppVersion()');
   expect(version).toMatch(/^\d+\.\d+\.\d+$/);
 });

@@ -1,8 +1,6 @@
 import type { Platform, Rect, Size } from '../../shell';
 
-const barWidth = 860;
-const barHeight = 160;
-const expandedBarHeight = 540;
+const barSize = { width: 860, height: 540 };
 const toastSize = { width: 420, height: 172 };
 const toastMargin = 16;
 
@@ -20,15 +18,15 @@ export function centredIn(area: Rect, { width, height }: Size, round = Math.roun
   };
 }
 
-/** The whole work area where clicks pass through the launch bar's window, else only the bar. */
-export function computeHudBounds(
-  workArea: Rect,
-  passthroughSupported: boolean,
-  expanded: boolean,
-): Rect {
+/**
+ * The whole work area where clicks pass through the launch bar's window. Elsewhere the window is cut
+ * to what its page shows; it always has room for an open menu, because a window that grows shows its
+ * old picture in the wrong place for a moment.
+ */
+export function computeHudBounds(workArea: Rect, passthroughSupported: boolean): Rect {
   if (passthroughSupported) return { ...workArea };
-  const width = Math.min(workArea.width, barWidth);
-  const height = Math.min(workArea.height, expanded ? expandedBarHeight : barHeight);
+  const width = Math.min(workArea.width, barSize.width);
+  const height = Math.min(workArea.height, barSize.height);
   return {
     x: Math.round(workArea.x + (workArea.width - width) / 2),
     y: Math.round(workArea.y + workArea.height - height),
@@ -37,20 +35,13 @@ export function computeHudBounds(
   };
 }
 
-function clamp(value: number, min: number, max: number): number {
-  return Math.max(min, Math.min(value, max));
-}
-
-/** Grows or shrinks the bar upwards from where the user has put it. */
-export function resizeHudInPlace(current: Rect, workArea: Rect, expanded: boolean): Rect {
-  const { width, height } = computeHudBounds(workArea, false, expanded);
+/** The nearest place where all of it can be seen. */
+export function moveInside({ x, y, width, height }: Rect, area: Rect): Rect {
+  const clamp = (value: number, start: number, room: number) =>
+    Math.max(start, Math.min(value, start + room));
   return {
-    x: clamp(current.x, workArea.x, workArea.x + workArea.width - width),
-    y: clamp(
-      current.y + current.height - height,
-      workArea.y,
-      workArea.y + workArea.height - height,
-    ),
+    x: clamp(x, area.x, area.width - width),
+    y: clamp(y, area.y, area.height - height),
     width,
     height,
   };

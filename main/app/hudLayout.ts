@@ -1,21 +1,19 @@
 import type { Rect, ShellWindow } from '../../shell';
 import type { WindowContext } from './context';
-import { computeHudBounds, isMousePassthroughSupported, resizeHudInPlace } from './hudGeometry';
+import { computeHudBounds, isMousePassthroughSupported, moveInside } from './hudGeometry';
 import type { UpdateToastWindow } from './updateToastWindow';
 
 const passthroughRefreshMs = 50;
 
-/** Size, place and mouse handling of the launch bar's window. */
+/** Place and mouse handling of the launch bar's window. */
 export interface HudLayout {
   hudWindowBounds(): Rect;
   relayoutHud(): void;
-  setHudFallbackExpanded(expanded: boolean): void;
   setHudMousePassthrough(passThrough: boolean): void;
   isHudMousePassthrough(): boolean;
   refreshHudMousePassthrough(): void;
   setHudRecordingLayout(recording: boolean): void;
   setHudSourceSelectionActive(active: boolean): void;
-  setHudWebcamPreviewVisible(visible: boolean): void;
   /** Forgets what the page of the last launch bar asked for; a running recording stays known. */
   resetHudLayout(): void;
   isRecording(): boolean;
@@ -28,59 +26,40 @@ export function createHudLayout(
 ): HudLayout {
   const supportsPassthrough = isMousePassthroughSupported(platform);
   let isRecording = false;
-  let isExpanded = false;
-  let isWebcamPreviewVisible = false;
   let isSourceSelectionActive = false;
   let passesMouseThrough = true;
   let pendingRefresh: NodeJS.Timeout | undefined;
+  /** Where the launch bar was put last; anywhere else is where the user wants it. */
+  let home: Rect | null = null;
 
-  function workArea(): Rect {
-    const hud = getHudWindow();
-    return (hud ? screens.matching(hud.getBounds()) : screens.primary()).workArea;
+  function hudWindowBounds(): Rect {
+    const current = getHudWindow()?.getBounds();
+    const { workArea } = current ? screens.matching(current) : screens.primary();
+    const isMoved = current && home && (current.x !== home.x || current.y !== home.y);
+    if (isMoved && !supportsPassthrough) return moveInside(current, workArea);
+    home = computeHudBounds(workArea, supportsPassthrough);
+    return home;
   }
 
-  const hudWindowBounds = () =>
-    computeHudBounds(
-      workArea(),
-      supportsPassthrough,
-      isExpanded || (isRecording && isWebcamPreviewVisible),
-    );
-
-  function place(bounds: Rect) {
+  function relayoutHud() {
     const hud = getHudWindow();
     if (!hud) return;
-    hud.setBounds(bounds);
+    hud.setBounds(hudWindowBounds());
     toast.placeUpdateToast();
     if (hud.isVisible()) hud.raise();
-  }
-
-  const relayoutHud = () => place(hudWindowBounds());
-
-  function setHudFallbackExpanded(expanded: boolean) {
-    isExpanded = expanded && !isRecording;
-    const hud = getHudWindow();
-    if (isRecording || supportsPassthrough || !hud) return;
-    place(resizeHudInPlace(hud.getBounds(), workArea(), expanded));
   }
 
   function setHudMousePassthrough(passThrough: boolean) {
     passesMouseThrough = (isSourceSelectionActive && !isRecording) || passThrough;
     clearTimeout(pendingRefresh);
-    const hud = getHudWindow();
-    if (!hud) return;
-    if (isRecording) {
-      isExpanded = false;
-      relayoutHud();
-    }
-    if (!supportsPassthrough) setHudFallbackExpanded(!passThrough);
-    else if (passesMouseThrough) hud.setClickThrough(true, { forwardMoves: true });
-    else hud.setClickThrough(false);
+    if (!supportsPassthrough) return;
+    if (passesMouseThrough) getHudWindow()?.setClickThrough(true, { forwardMoves: true });
+    else getHudWindow()?.setClickThrough(false);
   }
 
   return {
     hudWindowBounds,
     relayoutHud,
-    setHudFallbackExpanded,
     setHudMousePassthrough,
     isHudMousePassthrough: () => passesMouseThrough,
     refreshHudMousePassthrough() {
@@ -94,25 +73,14 @@ export function createHudLayout(
     },
     setHudRecordingLayout(recording) {
       isRecording = recording;
-      isExpanded = false;
       relayoutHud();
       setHudMousePassthrough(true);
     },
     setHudSourceSelectionActive(active) {
       isSourceSelectionActive = active;
-      if (active) {
-        isExpanded = false;
-        relayoutHud();
-      } else setHudMousePassthrough(passesMouseThrough);
-    },
-    setHudWebcamPreviewVisible(visible) {
-      if (visible === isWebcamPreviewVisible) return;
-      isWebcamPreviewVisible = visible;
-      if (isRecording) relayoutHud();
+      if (!active) setHudMousePassthrough(passesMouseThrough);
     },
     resetHudLayout() {
-      isExpanded = false;
-      isWebcamPreviewVisible = false;
       isSourceSelectionActive = false;
       passesMouseThrough = !isRecording;
     },

@@ -11,7 +11,7 @@ const display = {
   workArea,
   scaleFactor: 1,
 };
-const home = { x: 530, y: 880, width: 860, height: 160 };
+const home = { x: 530, y: 500, width: 860, height: 540 };
 
 function openBar(options: Parameters<typeof createTestContext>[0] = {}) {
   const context = createTestContext({ displays: [display], ...options });
@@ -66,26 +66,27 @@ describe('the launch bar appears', () => {
 });
 
 describe('on Linux, where clicks cannot pass through', () => {
-  test('the bar grows upwards while the page takes the mouse, and never while it records', () => {
-    const { windows, bar, barPage } = openBar();
+  test('the bar keeps its size and the place that the user gave it', () => {
+    const { shell, windows, bar, barPage } = openBar();
     barPage.tell('hud-overlay-set-ignore-mouse', false);
-    expect(bar.getBounds()).toEqual({ ...home, y: 500, height: 540 });
-    barPage.tell('hud-overlay-set-ignore-mouse', true);
     expect(bar.getBounds()).toEqual(home);
 
+    const moved = { ...home, x: 1000, y: 100 };
+    bar.setBounds(moved);
     windows.setHudRecordingLayout(true);
-    barPage.tell('hud-overlay-set-ignore-mouse', false);
-    expect(bar.getBounds()).toEqual(home);
-    barPage.tell('hud-overlay-set-webcam-preview-visible', true);
-    expect(bar.getBounds().height).toBe(540);
+    expect(bar.getBounds()).toEqual(moved);
+
+    const smaller = { x: 0, y: 0, width: 1280, height: 600 };
+    shell.screens.change([{ ...display, bounds: smaller, workArea: smaller }]);
+    expect(bar.getBounds()).toEqual({ ...home, x: 420, y: 60 });
     expect(bar.called('setClickThrough')).toEqual([]);
   });
 
-  test('a bar that was moved keeps its place, inside the work area', () => {
-    const { bar, barPage } = openBar();
-    bar.setBounds({ ...home, x: 1500, y: 60 });
-    barPage.tell('hud-overlay-set-ignore-mouse', false);
-    expect(bar.getBounds()).toEqual({ x: 1060, y: 40, width: 860, height: 540 });
+  test('a bar that was never moved follows the display', () => {
+    const { shell, bar } = openBar();
+    const smaller = { x: 0, y: 0, width: 1280, height: 600 };
+    shell.screens.change([{ ...display, bounds: smaller, workArea: smaller }]);
+    expect(bar.getBounds()).toEqual({ x: 210, y: 60, width: 860, height: 540 });
   });
 
   test('the page cannot drag it', () => {

@@ -15,9 +15,6 @@ export function registerHudIpc({ ipc, shell, windows }: MainContext): void {
   ipc.on('hud-overlay-set-source-selection-active', (_, active) =>
     windows.setHudSourceSelectionActive(Boolean(active)),
   );
-  ipc.on('hud-overlay-set-webcam-preview-visible', (_, visible) =>
-    windows.setHudWebcamPreviewVisible(Boolean(visible)),
-  );
   if (supportsPassthrough) {
     const handleHudDrag = createHudDrag(windows.getHudWindow);
     ipc.on('hud-overlay-drag', (_, phase, x, y) => handleHudDrag(phase, x, y));
