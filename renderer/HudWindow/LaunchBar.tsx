@@ -2,7 +2,6 @@ import { DotsSixVerticalIcon } from '@phosphor-icons/react';
 import { AnimatePresence, motion } from 'motion/react';
 import { type ReactNode, useEffect, useMemo, useRef } from 'react';
 import { findBridge } from '../../bridge/page';
-import { useSonner } from '../ui/toasts';
 import { FinalizingNotice } from './bar/FinalizingNotice';
 import { IdleControls } from './bar/IdleControls';
 import { RecordingControls } from './bar/RecordingControls';
@@ -67,12 +66,9 @@ export function LaunchBar() {
     hudBarRef,
     recordingWebcamPreviewContainerRef: webcamPreview.recordingWebcamPreviewContainerRef,
   });
-  // The low strip that the window is where clicks can't pass has no room for messages.
-  const { toasts } = useSonner();
-  const showsToast = settings.hudOverlayMousePassthroughSupported === false && toasts.length > 0;
   const { handleHudMouseEnter, handleHudMouseLeave, beginInteractiveHudAction } =
     useHudMousePassthrough({
-      openId: openId ?? (showsToast ? 'toast' : null),
+      openId,
       isHudDraggingRef: drag.isHudDraggingRef,
       webcamPreviewDragStartRef: webcamPreview.webcamPreviewDragStartRef,
     });

@@ -4,7 +4,7 @@ import { Toaster as Host, useSonner } from 'sonner';
 import { Spinner } from './Spinner';
 
 /** `toast('…')`, `toast.success('…', { description })`, `toast.error('…')`. */
-export { toast, useSonner } from 'sonner';
+export { toast } from 'sonner';
 
 /** The host that a window's toasts appear in; one a window. */
 export function Toaster({

@@ -2,6 +2,7 @@ import { keepBrowserShortcutsAway } from './browserShortcuts';
 import { post, request, subscribe } from './connection';
 import { type DragPhase, layerChannels } from './layerChannels';
 import { serveMenu } from './menu/serveMenu';
+import { blurOnPressElsewhere } from './pressesElsewhere';
 import { reportSolidParts } from './solidParts';
 
 function isHttp(url: string): boolean {
@@ -114,6 +115,7 @@ export function guardPage(): void {
   askForMedia();
   keepBrowserShortcutsAway();
   moveByHandles();
+  blurOnPressElsewhere();
   void serveMenu({ post, request, subscribe });
   reportSolidParts((parts) => post(layerChannels.solidParts, parts));
 }

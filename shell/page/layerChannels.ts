@@ -4,6 +4,7 @@ export const layerChannels = {
   mediaAccess: 'shell:media-access',
   solidParts: 'shell:solid-parts',
   drag: 'shell:drag',
+  mousePressed: 'shell:mouse-pressed',
   menu: 'shell:menu',
   menuChanged: 'shell:menu-changed',
   menuChosen: 'shell:menu-chosen',

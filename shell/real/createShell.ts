@@ -18,6 +18,7 @@ import { createLinks } from './services/links';
 import { createPowerSaveBlocker } from './services/powerSave';
 import { createSecrets } from './services/secrets';
 import { createTray } from './services/tray';
+import { announcePresses } from './windows/announcePresses';
 import { followPages } from './windows/followPages';
 import { Windows } from './windows/windows';
 
@@ -132,6 +133,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
   );
 
   followPages(channels, windows);
+  if (x11) announcePresses(x11, channels, windows);
 
   return {
     platform: 'linux',

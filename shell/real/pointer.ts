@@ -95,7 +95,9 @@ export async function createPointer(x11: X11Connection, scale: number): Promise<
   }
 
   if (input?.xi2) {
-    input.XISelectEvents(x11.root, { deviceId: input.AllMasterDevices, mask: ['RawMotion'] });
+    // One selection holds for the whole connection; the presses are for `announcePresses`.
+    const mask = ['RawMotion', 'RawButtonPress'];
+    input.XISelectEvents(x11.root, { deviceId: input.AllMasterDevices, mask });
   }
   fixes?.SelectCursorInput(x11.root, displayCursor);
   x11.onEvent((event) => {

@@ -1,5 +1,6 @@
 import { type MouseEvent, type RefObject, useCallback, useEffect, useRef } from 'react';
 import { findBridge } from '../../../bridge/page';
+import type { LaunchPopoverId } from '../popovers/launchPopoverCoordinator';
 
 /** What belongs to the launch bar; everywhere else the page lets the mouse through. */
 const hudParts =
@@ -10,8 +11,7 @@ const takeMouse = () => findBridge().hudOverlaySetIgnoreMouse?.(false);
 const letMouseThrough = () => findBridge().hudOverlaySetIgnoreMouse?.(true);
 
 interface Occupations {
-  /** A popover that is open, or anything else that needs the window to take clicks. */
-  openId: string | null;
+  openId: LaunchPopoverId | null;
   isHudDraggingRef: RefObject<boolean>;
   /** Something other than null while the webcam preview is pressed or dragged. */
   webcamPreviewDragStartRef: RefObject<object | null>;
@@ -19,7 +19,7 @@ interface Occupations {
 
 /**
  * The window lets clicks through to what lies below, unless the pointer is over the launch bar or
- * the user is busy with it. Where a window can't do that, the same messages decide its height.
+ * the user is busy with it.
  */
 export function useHudMousePassthrough(occupations: Occupations) {
   const { openId, isHudDraggingRef, webcamPreviewDragStartRef } = occupations;

@@ -1,0 +1,68 @@
+import { execFileSync } from 'node:child_process';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { desktopWindows, eventually, Program } from './program';
+
+let program: Program;
+
+beforeAll(async () => {
+  program = await Program.start();
+});
+
+afterAll(() => program.stop());
+
+const mouse = (...actions: (string | number)[]) => execFileSync('xdotool', actions.map(String));
+
+const launchBar = () =>
+  eventually('the launch bar', () => desktopWindows().find(({ title }) => title === 'Quillary'));
+
+/** Where something of the launch bar's page is on the screen. */
+async function findOnScreen(selector: string): Promise<[x: number, y: number]> {
+  const { x, y } = await launchBar();
+  const place = await program.inPage<{ x: number; y: number }>(
+    'hud-overlay',
+    `(({ x, y, width, height }) => ({ x: x + width / 2, y: y + height / 2 }))(
+      document.querySelector('${selector}').getBoundingClientRect())`,
+  );
+  return [Math.round(x + place.x), Math.round(y + place.y)];
+}
+
+const isMenuOpen = () =>
+  program.inPage<boolean>('hud-overlay', `document.body.innerText.includes('No delay')`);
+
+test('a menu of the launch bar opens above it and closes on a press anywhere else', async () => {
+  const closed = (await launchBar()).seen;
+  mouse('mousemove', ...(await findOnScreen('[title="Countdown delay"]')), 'click', 1);
+  await eventually('the menu', isMenuOpen);
+  const opened = await eventually('a taller shape', async () => {
+    const { seen } = await launchBar();
+    return seen.height > closed.height + 100 ? seen : null;
+  });
+  expect(opened.y + opened.height).toBe(closed.y + closed.height);
+
+  mouse('mousemove', 300, 300, 'click', 1);
+  await eventually('the end of the menu', async () => !(await isMenuOpen()));
+  await eventually('the old shape', async () => (await launchBar()).seen.height === closed.height);
+});
+
+test('its grip moves the launch bar', async () => {
+  const before = await launchBar();
+  const [x, y] = await findOnScreen('[data-window-drag]');
+  mouse(
+    'mousemove',
+    x,
+    y,
+    'mousedown',
+    1,
+    'mousemove',
+    x - 60,
+    y - 90,
+    'mousemove',
+    x - 100,
+    y - 200,
+  );
+  await eventually('the move', async () => {
+    const now = await launchBar();
+    return now.x === before.x - 100 && now.y === before.y - 200;
+  });
+  mouse('mouseup', 1);
+});
