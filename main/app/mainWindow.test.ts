@@ -285,7 +285,6 @@ test('the tray follows the recording, and stops it in the launch bar', async () 
   const tray = createTrayKeeper(context);
   const handleRecordingStateChange = createRecordingStateHandler(context, tray);
   tray.createTray();
-  tray.updateTrayMenu(null);
   const icon = shell.tray.icons[0]!;
   const bar = await openBar();
   await openEditor();

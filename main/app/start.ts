@@ -86,6 +86,15 @@ async function openFirstWindow({ shell, windows }: MainContext) {
   } else windows.ensureHudWindow();
 }
 
+/** For what may wait until the user sees something. */
+function whenFirstWindowShows({ windows }: Shell, action: () => void) {
+  const [first] = windows.all();
+  const stop = first?.on('show', () => {
+    stop?.();
+    action();
+  });
+}
+
 async function holdsInstanceLock({ app, env }: Shell): Promise<boolean> {
   if (isDevelopmentMode(env) || (await app.requestSingleInstanceLock())) return true;
   if (isUnattendedExport(env)) {
@@ -117,9 +126,8 @@ export async function start(shell: Shell): Promise<MainContext | null> {
   if (platform === 'darwin') {
     await app.setDockIcon(join(context.directories.publicAssets, appIconFile(platform, 512)));
   }
-  tray.createTray();
-  tray.updateTrayMenu(null);
   buildApplicationMenu(context);
   await openFirstWindow(context);
+  whenFirstWindowShows(shell, tray.createTray);
   return context;
 }

@@ -37,17 +37,20 @@ export function createTrayKeeper({ shell, ipc, windows, directories }: MainConte
     { type: 'item', label: 'Stop Recording', run: stopRecording },
   ];
 
+  function updateTrayMenu(recordedSource: string | null) {
+    const isRecording = recordedSource !== null;
+    icon?.setImage(isRecording ? recordingImage : idleImage);
+    icon?.setTooltip(isRecording ? `Recording: ${recordedSource}` : 'Quillary');
+    icon?.setMenu(isRecording ? recordingMenu : idleMenu);
+  }
+
   return {
+    updateTrayMenu,
     createTray() {
       if (icon || !usesTray(shell.platform)) return;
       icon = shell.tray.create(idleImage);
       icon.onClick(windows.showMainWindow);
-    },
-    updateTrayMenu(recordedSource) {
-      const isRecording = recordedSource !== null;
-      icon?.setImage(isRecording ? recordingImage : idleImage);
-      icon?.setTooltip(isRecording ? `Recording: ${recordedSource}` : 'Quillary');
-      icon?.setMenu(isRecording ? recordingMenu : idleMenu);
+      updateTrayMenu(null);
     },
   };
 }
