@@ -14,3 +14,6 @@ export const layerChannels = {
 } as const;
 
 export type DragPhase = 'start' | 'move';
+
+/** The system's sound comes as one more microphone, which exists only while it is recorded. */
+export const soundDeviceLabel = 'System audio being recorded';

@@ -1,5 +1,5 @@
 import { startFrameHolder } from './frameHolder';
-import { layerChannels } from './layerChannels';
+import { layerChannels, soundDeviceLabel } from './layerChannels';
 
 export interface DesktopStreamOptions {
   cursor: 'never' | 'always';
@@ -29,8 +29,6 @@ export interface PreparedCapture {
   /** The browser or the system may ask what to capture; a person needs time to answer. */
   asksUser: boolean;
   isPointerInPicture: boolean;
-  /** The name under which the system's sound is listed among the microphones. */
-  audioDevice: string | null;
 }
 
 export interface CaptureConnection {
@@ -74,7 +72,7 @@ function holdFrameSize(raw: MediaStreamTrack): MediaStreamTrack {
 }
 
 /** The browser's own calls; the ones a page finds ask for leave, which has been given here. */
-type MediaCalls = Pick<MediaDevices, 'getDisplayMedia' | 'getUserMedia'>;
+type MediaCalls = Pick<MediaDevices, 'getDisplayMedia' | 'getUserMedia' | 'enumerateDevices'>;
 
 async function openPicture(
   { getDisplayMedia }: MediaCalls,
@@ -116,12 +114,12 @@ async function openPicture(
   }
 }
 
-async function openSystemAudio(
-  { getUserMedia }: MediaCalls,
-  label: string,
-): Promise<MediaStreamTrack> {
-  const devices = await navigator.mediaDevices.enumerateDevices();
-  const device = devices.find((entry) => entry.kind === 'audioinput' && entry.label === label);
+async function openSystemAudio({
+  getUserMedia,
+  enumerateDevices,
+}: MediaCalls): Promise<MediaStreamTrack> {
+  const devices = await enumerateDevices.call(navigator.mediaDevices);
+  const device = devices.find(({ label }) => label === soundDeviceLabel);
   if (!device) throw new Error("The sound output can't be recorded");
   const stream = await getUserMedia.call(navigator.mediaDevices, {
     audio: {
@@ -139,8 +137,20 @@ async function openSystemAudio(
 /** The page's way to a stream of exactly one screen or window. */
 export function createDesktopStreamOpener(connection: CaptureConnection): OpenDesktopStream {
   // Pages without a secure address have none, and can't capture.
-  const { getDisplayMedia, getUserMedia } = globalThis.MediaDevices?.prototype ?? {};
-  const calls = { getDisplayMedia, getUserMedia } as MediaCalls;
+  const devices = globalThis.MediaDevices?.prototype;
+  const calls = {
+    getDisplayMedia: devices?.getDisplayMedia,
+    getUserMedia: devices?.getUserMedia,
+    enumerateDevices: devices?.enumerateDevices,
+  };
+  if (devices) {
+    // It is nothing to choose from.
+    devices.enumerateDevices = async function (this: MediaDevices) {
+      const all = await calls.enumerateDevices.call(this);
+      return all.filter(({ label }) => label !== soundDeviceLabel);
+    };
+  }
+
   async function open(sourceId: string, options: DesktopStreamOptions): Promise<DesktopStream> {
     const { cursor, audio } = options;
     const request: DesktopStreamRequest = { sourceId, cursor, audio };
@@ -152,8 +162,8 @@ export function createDesktopStreamOpener(connection: CaptureConnection): OpenDe
         request,
       )) as PreparedCapture;
       tracks.push(holdFrameSize(await openPicture(calls, prepared, options)));
-      if (prepared.audioDevice) {
-        const sound = await openSystemAudio(calls, prepared.audioDevice);
+      if (audio) {
+        const sound = await openSystemAudio(calls);
         whenEnded(sound, endSound);
         tracks.push(sound);
       }

@@ -48,16 +48,15 @@ export function createCapture(channels: ShellChannels, parts: CaptureParts): Des
   }
 
   /** A page that closes or is loaded anew has no time to tell that it is done. */
-  async function startSound(window: ShellWindow): Promise<string> {
+  async function startSound(window: ShellWindow): Promise<void> {
     await endSound(window);
-    const { deviceName, close } = await openSystemAudio(env);
+    const { close } = await openSystemAudio(env);
     const end = () => void endSound(window);
     const stopListening = [window.on('closed', end), window.page.on('navigated', end)];
     sounds.set(window, async () => {
       for (const stop of stopListening) stop();
       await close();
     });
-    return deviceName;
   }
 
   channels.handle(
@@ -69,12 +68,11 @@ export function createCapture(channels: ShellChannels, parts: CaptureParts): Des
       // The browser draws the pointer only into pictures of windows that it knows by their number.
       const showsPointer = cursor === 'always' && target.kind === 'monitor';
       await filter.setView({ target, showsPointer });
-      const audioDevice = audio ? await startSound(window) : null;
+      if (audio) await startSound(window);
       return {
         surface: target.kind,
         asksUser: !filter.isActive,
         isPointerInPicture: !filter.isActive || showsPointer,
-        audioDevice,
       };
     },
   );

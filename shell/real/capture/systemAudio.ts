@@ -2,6 +2,7 @@ import { type ChildProcess, execFile, spawn } from 'node:child_process';
 import { createInterface } from 'node:readline';
 import { promisify } from 'node:util';
 import type { Environment } from '../../index';
+import { soundDeviceLabel } from '../../page/layerChannels';
 
 const run = promisify(execFile);
 
@@ -9,8 +10,6 @@ const run = promisify(execFile);
 const sourcePrefix = 'screen_recording_';
 
 export interface SystemAudio {
-  /** Under this name the browser lists it among the microphones. */
-  deviceName: string;
   close(): Promise<void>;
 }
 
@@ -48,13 +47,12 @@ export async function openSystemAudio(env: Environment): Promise<SystemAudio> {
 
   let output = await findOutput();
   await removeAbandoned();
-  const deviceName = `System audio ${process.pid}`;
   const module = await pactl(
     'load-module',
     'module-remap-source',
     `source_name=${sourcePrefix}${process.pid}`,
     `master=${output}.monitor`,
-    `source_properties='device.description="${deviceName}"'`,
+    `source_properties='device.description="${soundDeviceLabel}"'`,
   );
 
   /** The recording goes on with the output that the user changes to. */
@@ -78,7 +76,6 @@ export async function openSystemAudio(env: Environment): Promise<SystemAudio> {
   });
 
   return {
-    deviceName,
     async close() {
       changes.kill();
       await pactl('unload-module', module).catch(() => {});
