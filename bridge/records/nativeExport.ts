@@ -60,6 +60,10 @@ export interface AudioMuxOptions {
   audioSourcePath?: string | null;
   /** Lets "copy-source" take the sound over unchanged when MP4 can hold it. */
   audioSourceCodec?: string;
+  /**
+   * On the recording's clock, as the edited segments. Its sound may begin a little after its picture:
+   * that silence has to be filled in before anything is cut.
+   */
   trimSegments?: AudioTrimSegment[];
   /** Whether FFmpeg edits the source's sound or the editor has rendered it. */
   editedTrackStrategy?: 'filtergraph-fast-path' | 'offline-render-fallback';

@@ -64,7 +64,7 @@ export async function decode(
         if (frames.length === edit.cancelAfter) decoder.cancel();
       },
     );
-    const duration = decoder.getDemuxer() && decoder.getEffectiveDuration(edit.trims, edit.speeds);
+    const duration = decoder.getEffectiveDuration(edit.trims, edit.speeds);
     return { metadata, duration, frames };
   } finally {
     decoder.destroy();

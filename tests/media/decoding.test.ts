@@ -121,7 +121,7 @@ test('a recording without new frames keeps its last one, and shows nothing too e
   const starts = [...new Set(whole.frames.map(({ shownMs }) => shownMs))];
   expect(starts).toHaveLength(3);
   expect(whole.duration).toBeGreaterThan(2.3);
-  expect(whole.frames).toHaveLength(Math.ceil(whole.duration! * 30 - 0.001));
+  expect(whole.frames).toHaveLength(Math.ceil(whole.duration * 30 - 0.001));
   for (const { shownMs, sourceMs } of whole.frames) {
     expect(shownMs).toBeLessThanOrEqual(Math.max(starts[0]!, sourceMs + 50));
   }

@@ -83,11 +83,6 @@ export class StreamingDecoder {
     }
   }
 
-  /** Lets the sound of the same file be read without opening it again. */
-  getDemuxer(): MediaDemuxer | null {
-    return this.demuxer;
-  }
-
   cancel(): void {
     this.isCancelled = true;
     this.reader?.close();

@@ -1,6 +1,6 @@
 import { fileUrlToPath } from '../../../projectPersistence/fileUrls';
 
-export const LOOPBACK_HOSTNAMES: readonly string[] = ['127.0.0.1', 'localhost', '::1', '[::1]'];
+const LOOPBACK_HOSTNAMES: readonly string[] = ['127.0.0.1', 'localhost', '::1', '[::1]'];
 
 /** The address of a picture or video that ships with the program. */
 export function isShippedAssetPath(text: string): boolean {

@@ -1,0 +1,83 @@
+import { execFileSync } from 'node:child_process';
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { openPageModule, type PageModule } from '../pageModule';
+import { measureSound } from './measureSound';
+
+let folder: string;
+let browser: PageModule<typeof import('./previewSound.page')>;
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'quillary-preview-sound-'));
+  browser = await openPageModule('tests/media/previewSound.page.ts');
+});
+afterAll(async () => {
+  await browser?.close();
+  await rm(folder, { recursive: true, force: true });
+});
+
+function makeSound(name: string, wave: string): string {
+  const path = join(folder, name);
+  execFileSync('ffmpeg', [
+    '-v',
+    'error',
+    '-f',
+    'lavfi',
+    '-i',
+    `aevalsrc=${wave}:s=48000:d=8`,
+    path,
+  ]);
+  return browser.mediaUrl(path);
+}
+
+test('the preview sounds as the edit says: cuts, a muted clip, added music', async () => {
+  // The tone tells the second of the recording: 300 Hz in the first, 400 Hz in the next …
+  const microphone = makeSound('a.mic.wav', '0.4*sin(2*PI*(300+100*floor(t))*t)');
+  const music = makeSound('music.wav', '0.4*sin(2*PI*3000*t)');
+  const clip = (id: string, startMs: number, endMs: number, sourceStartMs: number) => ({
+    id,
+    startMs,
+    endMs,
+    sourceStartMs,
+    speed: 1,
+  });
+  const recorded = await browser.call.playEdit(
+    microphone,
+    {
+      clipRegions: [
+        clip('clip-1', 0, 1000, 0),
+        { ...clip('clip-2', 1000, 2000, 3000), muted: true },
+        clip('clip-3', 2000, 4000, 4000),
+      ],
+      trimRegions: [{ id: 'trim-1', startMs: 1000, endMs: 3000 }],
+      audioRegions: [
+        {
+          id: 'audio-1',
+          startMs: 1000,
+          endMs: 2000,
+          audioPath: music,
+          volume: 1,
+          normalize: false,
+          trackIndex: 0,
+        },
+      ],
+    },
+    [
+      [0, 0, 1],
+      [1, 3, 1],
+    ],
+    4,
+  );
+  const path = join(folder, 'heard.webm');
+  await writeFile(path, recorded);
+  const sound = measureSound(path);
+  for (const [second, tone] of [300, 3000, 700, 800].entries()) {
+    // Starting and moving a sound takes a moment.
+    const heard = sound.between(second + 0.3, second + 0.9);
+    const where = `${heard.tone} Hz at ${heard.level} in second ${second}`;
+    expect(Math.abs(heard.tone - tone), where).toBeLessThan(0.03 * tone);
+    expect(Math.abs(heard.level - 0.4), where).toBeLessThan(0.08);
+  }
+});
