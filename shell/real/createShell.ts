@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import type { Environment, Shell } from '../index';
+import { type Environment, pageOrigin, type Shell } from '../index';
 import { App } from './app/app';
 import { findFolders } from './app/folders';
 import { startCaptureFilter } from './capture/captureFilter';
@@ -34,6 +34,12 @@ export interface ShellOptions {
   /** Windows are pages that nobody sees; needs no display. */
   isHeadless?: boolean;
   exitProcess?(code: number): void;
+}
+
+/** Where the browser would ask the user itself; the layer's own rules hold all the same. */
+function allowMedia({ protocol }: Browser): void {
+  const permissions = ['audioCapture', 'videoCapture', 'displayCapture', 'localFonts'];
+  protocol.browser.tell('Browser.grantPermissions', { origin: pageOrigin, permissions });
 }
 
 /** The desktop layer over the system's Chromium and X11; rejects with a `NoDisplayError`. */
@@ -103,6 +109,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
           { ...env, ...filter?.browserEnv },
         );
         browser = started;
+        if (!filter?.isActive) allowMedia(started);
         started.ended.then(() => {
           if (app.isEnding()) return;
           console.error('The browser behind the windows has ended unexpectedly');
