@@ -1,5 +1,5 @@
 import { CheckCircleIcon, InfoIcon, WarningCircleIcon, WarningIcon } from '@phosphor-icons/react';
-import { useEffect } from 'react';
+import { type CSSProperties, useEffect } from 'react';
 import { Toaster as Host, useSonner } from 'sonner';
 import { Spinner } from './Spinner';
 
@@ -27,6 +27,7 @@ export function Toaster({
       position={position}
       offset={offset}
       gap={8}
+      style={{ '--width': '340px' } as CSSProperties}
       icons={{
         success: <CheckCircleIcon size={18} weight="fill" className="text-success" />,
         error: <WarningCircleIcon size={18} weight="fill" className="text-danger" />,
@@ -38,7 +39,7 @@ export function Toaster({
         unstyled: true,
         classNames: {
           toast:
-            'pointer-events-auto flex w-[340px] items-start gap-2.5 rounded-popover bg-raised p-3.5 font-sans text-base text-ink shadow-popover',
+            'pointer-events-auto flex w-full items-start gap-2.5 rounded-popover bg-raised p-3.5 font-sans text-base text-ink shadow-popover',
           icon: 'mt-px shrink-0',
           content: 'min-w-0 grow',
           title: 'font-medium text-pretty',
