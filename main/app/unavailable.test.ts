@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest';
+import { type Channel, channels } from '../../bridge/channels';
+import { registerIpcHandlers } from './registerIpcHandlers';
+import { createTestContext } from './testContext';
+
+test('every question a page can ask is answered, but for two that nobody asks', () => {
+  const context = createTestContext();
+  registerIpcHandlers(context, () => undefined);
+  const answered = new Set(context.shell.channels.registered());
+  const questions = (Object.keys(channels) as Channel[]).filter((channel) =>
+    ['request', 'sync'].includes(channels[channel].kind),
+  );
+  expect(questions.filter((channel) => !answered.has(channel)).sort()).toEqual([
+    'get-linux-window-system',
+    'set-cursor-scale',
+  ]);
+});
+
+test('a feature that is not there says so instead of failing without a word', async () => {
+  const context = createTestContext();
+  registerIpcHandlers(context, () => undefined);
+  const page = context.page();
+  expect(await page.request('quillary:sign-in')).toMatchObject({
+    ok: false,
+    error: { message: expect.stringContaining('not available') },
+  });
+  await expect(page.request('quillary:create-proxy-path')).rejects.toThrow('not available');
+});
