@@ -1,14 +1,27 @@
 import { openMedia } from '../EditorWindow/scene/media/MediaDemuxer';
-import { isPassthroughAudioCodec } from './aacEncoding';
+import { isAacEncodingSupported, isPassthroughAudioCodec } from './aacEncoding';
 import { type AudioEdit, type AudioSource, getSourceDurationMs } from './audioEdit';
 import type { ExportMuxer } from './ExportMuxer';
 import { ExportStream } from './ExportStream';
 import { encodeSound } from './encodeSound';
 import { countSamples, mixSound } from './mixSound';
-import { buildNativeAudioPlan, type EditedAudio } from './nativeAudioPlan';
+import { buildNativeAudioPlan, type EditedAudio, type NativeAudioPlan } from './nativeAudioPlan';
 import { planSound } from './planSound';
 import { EXPORT_AUDIO_SAMPLE_RATE, type Stereo } from './SoundFile';
 import { createWavHeader, toPcm } from './wavFile';
+
+function passesThrough(plan: NativeAudioPlan): boolean {
+  return plan.audioMode === 'copy-source' && isPassthroughAudioCodec(plan.audioSourceCodec);
+}
+
+/** Whether the editor can put the sound into the video itself. If not, FFmpeg does it afterwards. */
+export async function canProcessSound(plan: NativeAudioPlan): Promise<boolean> {
+  if (plan.audioMode === 'none') return false;
+  if (passesThrough(plan)) return true;
+  const isFasterInFfmpeg =
+    plan.audioMode === 'edited-track' && plan.strategy === 'filtergraph-fast-path';
+  return !isFasterInFfmpeg && (await isAacEncodingSupported());
+}
 
 /** Makes the sound of one export. */
 export class AudioProcessor {
@@ -38,18 +51,12 @@ export class AudioProcessor {
     }
   }
 
-  /**
-   * Puts the sound into the video's file: unchanged where that is right, else encoded, which only
-   * works where `isAacEncodingSupported`.
-   */
+  /** Puts the sound into the video's file, unchanged where that is right; see `canProcessSound`. */
   async process(edit: AudioEdit, source: AudioSource, muxer: ExportMuxer): Promise<void> {
     const plan = buildNativeAudioPlan(edit, source);
     if (plan.audioMode === 'none') return;
-    if (plan.audioMode === 'copy-source' && isPassthroughAudioCodec(plan.audioSourceCodec)) {
-      await this.passSoundThrough(edit, source, muxer);
-    } else {
-      await encodeSound(this.mix(edit, source), muxer);
-    }
+    if (passesThrough(plan)) await this.passSoundThrough(edit, source, muxer);
+    else await encodeSound(this.mix(edit, source), muxer);
   }
 
   /** Whoever waits for the sound gets the error "Export cancelled". */

@@ -6,11 +6,12 @@ import {
   WebMOutputFormat,
 } from 'mediabunny';
 import { StreamingDecoder } from '../../renderer/EditorWindow/scene/media/StreamingDecoder';
-import { AudioProcessor } from '../../renderer/videoColorSpace/AudioProcessor';
+import { AudioProcessor, canProcessSound } from '../../renderer/videoColorSpace/AudioProcessor';
 import type { AudioEdit } from '../../renderer/videoColorSpace/audioEdit';
 import { ExportMuxer } from '../../renderer/videoColorSpace/ExportMuxer';
 import { encodeSound } from '../../renderer/videoColorSpace/encodeSound';
 import { mixSound } from '../../renderer/videoColorSpace/mixSound';
+import { buildNativeAudioPlan } from '../../renderer/videoColorSpace/nativeAudioPlan';
 import { planSound } from '../../renderer/videoColorSpace/planSound';
 
 async function readMetadata(videoUrl: string) {
@@ -36,6 +37,10 @@ export async function render(edit: AudioEdit, cancelAt = 2) {
     .then(() => null)
     .catch((error: Error) => error.message);
   return { wav: file.read(), progress, failure, calls: file.calls };
+}
+
+export async function isMuxedByEditor(edit: AudioEdit): Promise<boolean> {
+  return canProcessSound(buildNativeAudioPlan(edit, await readMetadata(edit.videoUrl)));
 }
 
 /** Puts a picture and the recording's own sound into a video, and answers what was written. */
@@ -68,7 +73,10 @@ async function encodePicture(muxer: ExportMuxer, frameCount: number): Promise<vo
   const canvas = new OffscreenCanvas(128, 128);
   canvas.getContext('2d')!.fillRect(0, 0, 64, 64);
   for (let i = 0; i < frameCount; i++) {
-    const frame = new VideoFrame(canvas, { timestamp: Math.round((i * 1e6) / 30) });
+    const frame = new VideoFrame(canvas, {
+      timestamp: Math.round((i * 1e6) / 30),
+      duration: Math.round(1e6 / 30),
+    });
     encoder.encode(frame);
     frame.close();
   }

@@ -190,6 +190,12 @@ test.each(['stream', 'buffer'] as const)('a video is written with its sound (%s)
   ]);
 });
 
+test('only sound that needs no encoder is put into the video by this browser', async () => {
+  expect(await browser.call.isMuxedByEditor({ videoUrl: recording })).toBe(true);
+  const cut = { videoUrl: recording, trimRegions: [trim(0, 1000)] };
+  expect(await browser.call.isMuxedByEditor(cut)).toBe(false);
+});
+
 test('an export that fails or is cancelled leaves no file', async () => {
   expect(await browser.call.giveUpVideos()).toEqual({
     failure: 'The disk is full',
