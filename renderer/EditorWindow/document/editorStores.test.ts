@@ -73,30 +73,16 @@ test('the names of merged sections show the section they are part of', () => {
   expect(ui.getState().activeEffectSection).toBe('scene');
 });
 
-test('caption files hold what the exported video shows, at its times', () => {
-  const cue = (startMs: number, endMs: number, text = 'a') => ({ id: 'c', startMs, endMs, text });
-  // 2 to 5 s are cut out, and the rest runs at double speed from 7 s on.
-  const clips = [
-    { id: 'clip-1', startMs: 0, endMs: 2000, speed: 1 },
-    { id: 'clip-2', startMs: 5000, endMs: 9000, speed: 1 },
-  ];
-  const speeds = [{ id: 'speed-1', startMs: 7000, endMs: 9000, speed: 2 as const }];
-  const cues = [
-    cue(500, 1000, ' b '),
-    cue(1500, 3000),
-    cue(2500, 4500),
-    cue(4000, 7000),
-    cue(8000, 8500),
-    cue(1, 1),
-    cue(1, 9, ' '),
-    cue(Number.NaN, 4),
-  ];
-  expect(getCaptionSidecarCues(cues, clips, speeds)).toEqual([
-    { startMs: 500, endMs: 1000, text: ' b ' },
-    { startMs: 1500, endMs: 2000, text: 'a' },
-    { startMs: 2000, endMs: 4000, text: 'a' },
-    { startMs: 4500, endMs: 4750, text: 'a' },
-  ]);
+test('caption files take only cues with text and a length', () => {
+  const cue = (startMs: number, endMs: number, text: string) => ({ id: 'c', startMs, endMs, text });
+  expect(
+    getCaptionSidecarCues([
+      cue(0, 9, ' a '),
+      cue(1, 1, 'b'),
+      cue(2, 3, ' '),
+      cue(Number.NaN, 4, 'c'),
+    ]),
+  ).toEqual([{ startMs: 0, endMs: 9, text: ' a ' }]);
 });
 
 test('forgetting an export that waits to be saved deletes its file', () => {

@@ -4,13 +4,7 @@ import type {
   CaptionSidecarCue,
   CaptionSidecarPayload,
 } from '../../../bridge/records/nativeExport';
-import { createOutputMapping } from '../../mediaTiming/timeMapping';
-import type {
-  CaptionCue,
-  ClipRegion,
-  ExportSettings,
-  SpeedRegion,
-} from '../../projectPersistence/types';
+import type { CaptionCue, ExportSettings } from '../../projectPersistence/types';
 import { EXPORT_FIELDS, pickFields } from './lookFields';
 import { type Cell, cell, createValueStore, type ValueState } from './valueStore';
 
@@ -30,24 +24,14 @@ export function createExportSettingsStore(
   });
 }
 
-/**
- * The cues that a caption file beside the video can hold, when the video has them: without what the
- * edit leaves out, and at its speeds.
- */
-export function getCaptionSidecarCues(
-  cues: readonly CaptionCue[],
-  clips: readonly ClipRegion[],
-  speedRegions: readonly SpeedRegion[],
-): CaptionSidecarCue[] {
-  const { sourceMsToOutputMs } = createOutputMapping(clips, speedRegions);
+/** The cues that a caption file beside the video can hold. */
+export function getCaptionSidecarCues(cues: readonly CaptionCue[]): CaptionSidecarCue[] {
   return cues
-    .filter(({ startMs, endMs }) => Number.isFinite(startMs) && Number.isFinite(endMs))
-    .map(({ startMs, endMs, text }) => ({
-      startMs: sourceMsToOutputMs(startMs),
-      endMs: sourceMsToOutputMs(endMs),
-      text,
-    }))
-    .filter(({ startMs, endMs, text }) => endMs > startMs && text.trim() !== '');
+    .filter(
+      ({ startMs, endMs, text }) =>
+        Number.isFinite(startMs) && Number.isFinite(endMs) && endMs > startMs && text.trim() !== '',
+    )
+    .map(({ startMs, endMs, text }) => ({ startMs, endMs, text }));
 }
 
 export interface ExportProgress {
