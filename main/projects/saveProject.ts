@@ -1,7 +1,6 @@
-import { access } from 'node:fs/promises';
-import { basename, extname, join, resolve } from 'node:path';
+import { extname, join, resolve } from 'node:path';
 import type { ProjectData, ProjectSaveResult } from '../../bridge/records/projects';
-import type { ShellDialogs } from '../../shell';
+import { addMissingExtension } from '../app/addMissingExtension';
 import type { MainContext } from '../app/context';
 import { isPathInside } from '../app/localPaths';
 import { ensureProjectId, isProjectEnvelope } from './projectEnvelope';
@@ -23,43 +22,26 @@ export async function writeProject(
   await writeProjectFileAtomically(path, JSON.stringify(project, null, 2));
 }
 
-const exists = (path: string) =>
-  access(path).then(
-    () => true,
-    () => false,
-  );
-
-/** Not every desktop completes a typed name by itself, nor asks about the name it becomes. */
-async function completeFileName(dialogs: ShellDialogs, chosen: string): Promise<string | null> {
-  if (isProjectFilePath(chosen) || extname(chosen).toLowerCase() === '.json') return chosen;
-  const path = chosen + projectExtension;
-  if (!(await exists(path))) return path;
-  const answer = await dialogs.showMessageBox({
-    kind: 'warning',
-    title: 'Save Quillary Project',
-    message: `“${basename(path)}” already exists. Do you want to replace it?`,
-    buttons: ['Replace', 'Cancel'],
-    defaultId: 1,
-    cancelId: 1,
-  });
-  return answer === 0 ? path : null;
-}
-
 async function askForPath(
   { dialogs }: MainContext['shell'],
   folder: string,
   suggestedName: unknown,
 ): Promise<string | null> {
   const name = sanitizeProjectName(suggestedName) ?? `project-${Date.now()}`;
+  const title = 'Save Quillary Project';
   const chosen = await dialogs.saveFile({
-    title: 'Save Quillary Project',
+    title,
     defaultPath: join(folder, name + projectExtension),
     filters: [
       { name: 'Quillary Project', extensions: ['quillary'] },
       { name: 'JSON', extensions: ['json'] },
     ],
   });
-  return chosen ? completeFileName(dialogs, resolve(chosen)) : null;
+  if (!chosen) return null;
+  const path = resolve(chosen);
+  return isProjectFilePath(path) || extname(path).toLowerCase() === '.json'
+    ? path
+    : addMissingExtension(dialogs, path, { title, extension: projectExtension });
 }
 
 export interface ProjectSave {
