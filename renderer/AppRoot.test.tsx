@@ -6,7 +6,7 @@ import { AppRoot } from './AppRoot';
 import { I18nProvider } from './locales/i18n';
 
 vi.mock('./HudWindow/HudWindow', () => ({ default: () => 'launch bar' }));
-vi.mock('./EditorWindow/EditorWindow', () => ({ default: () => 'editor' }));
+vi.mock('./EditorWindow/EditorWindowRoot', () => ({ default: () => 'editor' }));
 vi.mock('./HomeWindow/HomeWindow', () => ({ default: () => 'home' }));
 
 let root: Root;

@@ -30,7 +30,7 @@ const windowKinds = new Map<string, WindowKind>(
       load: () => import('./UpdateToastWindow/UpdateToastWindow'),
       transparent: true,
     },
-    editor: { load: () => import('./EditorWindow/EditorWindow') },
+    editor: { load: () => import('./EditorWindow/EditorWindowRoot') },
     home: { load: () => import('./HomeWindow/HomeWindow') },
   }),
 );

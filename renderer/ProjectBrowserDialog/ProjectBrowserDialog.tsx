@@ -1,18 +1,31 @@
 import { FilmStripIcon } from '@phosphor-icons/react';
-import { useEffect, useRef, useState } from 'react';
+import { type CSSProperties, type Ref, type RefObject, useEffect, useRef, useState } from 'react';
 import type { ProjectLibraryEntry } from '../../bridge/records/projects';
 import { resolvePlayableMediaUrl } from '../projectPersistence/resolvePlayableMediaUrl';
+import { Button } from '../ui/Button';
+import { classNames } from '../ui/classNames';
+import { floatingCard } from '../ui/floating';
 import { ScrollArea } from '../ui/ScrollArea';
+import type { PanelDirection } from './placeProjectBrowser';
+import { usePanelPlace } from './usePanelPlace';
 
 const maxEntries = 24;
 
-export interface ProjectBrowserDialogProps {
-  open: boolean;
-  onOpenChange(open: boolean): void;
+interface PanelProps {
   entries: readonly ProjectLibraryEntry[];
   onOpenProject(path: string): void;
-  /** Stands in the flow of its owner. */
-  renderMode: 'inline';
+  /** Offers to open a file that isn't in the list. */
+  onImportFile?(): void;
+}
+
+export interface ProjectBrowserDialogProps extends PanelProps {
+  open: boolean;
+  onOpenChange(open: boolean): void;
+  /** Inline, it stands in the flow of its owner. */
+  renderMode?: 'floating' | 'inline';
+  /** What a floating panel stands at. Pressing it doesn't close the panel. */
+  anchorRef?: { readonly current: HTMLElement | null };
+  preferredDirection?: PanelDirection;
 }
 
 function Thumbnail({ path }: { path: string | null }) {
@@ -57,41 +70,35 @@ function ProjectCard({ entry, onOpen }: { entry: ProjectLibraryEntry; onOpen(): 
   );
 }
 
-/** The saved projects, to open one of them. */
-export default function ProjectBrowserDialog(props: ProjectBrowserDialogProps) {
-  const { open, onOpenChange, entries, onOpenProject } = props;
-  const panelRef = useRef<HTMLDivElement>(null);
-
-  useEffect(() => {
-    if (!open) return;
-    const closeOutside = ({ target }: PointerEvent) => {
-      if (!(target instanceof Node && panelRef.current?.contains(target))) onOpenChange(false);
-    };
-    const closeOnEscape = ({ key }: KeyboardEvent) => {
-      if (key === 'Escape') onOpenChange(false);
-    };
-    window.addEventListener('pointerdown', closeOutside);
-    window.addEventListener('keydown', closeOnEscape);
-    return () => {
-      window.removeEventListener('pointerdown', closeOutside);
-      window.removeEventListener('keydown', closeOnEscape);
-    };
-  }, [open, onOpenChange]);
-
-  if (!open) return null;
+function Panel({
+  ref,
+  entries,
+  onOpenProject,
+  onImportFile,
+  className,
+  style,
+}: PanelProps & { ref: Ref<HTMLDivElement>; className: string; style?: CSSProperties }) {
   return (
     <div
-      ref={panelRef}
+      ref={ref}
       role="dialog"
       aria-label="Projects"
-      className="flex max-h-100 w-75 flex-col text-ink"
+      className={classNames('flex flex-col text-ink', className)}
+      style={style}
     >
-      <h2 className="px-3.5 pt-3 pb-1 text-base font-semibold">Projects</h2>
+      <header className="flex h-11 shrink-0 items-center justify-between pr-2 pl-3.5">
+        <h2 className="text-base font-semibold">Projects</h2>
+        {onImportFile && (
+          <Button variant="ghost" size="sm" onClick={onImportFile}>
+            Import
+          </Button>
+        )}
+      </header>
       {entries.length === 0 ? (
-        <p className="px-3.5 pt-6 pb-9 text-center text-base text-faint">No saved projects yet</p>
+        <p className="px-3.5 pt-5 pb-9 text-center text-base text-faint">No saved projects yet</p>
       ) : (
-        <ScrollArea viewportClassName="max-h-90">
-          <div className="grid grid-cols-2 gap-0.5 p-2 pt-1">
+        <ScrollArea>
+          <div className="grid grid-cols-2 gap-0.5 p-2 pt-0">
             {entries.slice(0, maxEntries).map((entry) => (
               <ProjectCard
                 key={entry.path}
@@ -103,5 +110,68 @@ export default function ProjectBrowserDialog(props: ProjectBrowserDialogProps) {
         </ScrollArea>
       )}
     </div>
+  );
+}
+
+function FloatingPanel({
+  ref,
+  anchorRef,
+  preferredDirection,
+  ...panel
+}: PanelProps &
+  Pick<ProjectBrowserDialogProps, 'anchorRef' | 'preferredDirection'> & {
+    ref: RefObject<HTMLDivElement | null>;
+  }) {
+  const place = usePanelPlace(ref, anchorRef, preferredDirection);
+  return (
+    <Panel
+      ref={ref}
+      {...panel}
+      className={classNames(floatingCard, 'fixed z-30! w-70 max-w-[calc(100vw-24px)] animate-pop-in')}
+      style={place}
+    />
+  );
+}
+
+/** The saved projects, to open one of them. */
+export default function ProjectBrowserDialog({
+  open,
+  onOpenChange,
+  renderMode = 'floating',
+  anchorRef,
+  preferredDirection,
+  ...panel
+}: ProjectBrowserDialogProps) {
+  const panelRef = useRef<HTMLDivElement>(null);
+
+  useEffect(() => {
+    if (!open) return;
+    const closeOutside = ({ target }: PointerEvent) => {
+      const own = [panelRef.current, anchorRef?.current];
+      if (!own.some((element) => target instanceof Node && element?.contains(target))) {
+        onOpenChange(false);
+      }
+    };
+    const closeOnEscape = ({ key }: KeyboardEvent) => {
+      if (key === 'Escape') onOpenChange(false);
+    };
+    window.addEventListener('pointerdown', closeOutside);
+    window.addEventListener('keydown', closeOnEscape);
+    return () => {
+      window.removeEventListener('pointerdown', closeOutside);
+      window.removeEventListener('keydown', closeOnEscape);
+    };
+  }, [open, onOpenChange, anchorRef]);
+
+  if (!open) return null;
+  return renderMode === 'inline' ? (
+    <Panel ref={panelRef} {...panel} className="max-h-100 w-75" />
+  ) : (
+    <FloatingPanel
+      ref={panelRef}
+      {...panel}
+      anchorRef={anchorRef}
+      preferredDirection={preferredDirection}
+    />
   );
 }

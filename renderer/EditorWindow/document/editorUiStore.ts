@@ -58,8 +58,8 @@ export interface EditorUiValues {
 export interface EditorUiActions {
   videoPlaybackRef: Cell<PreviewControls | null>;
   timelineRef: Cell<TimelineControls | null>;
-  projectBrowserTriggerRef: Cell<HTMLElement | null>;
-  projectBrowserFallbackTriggerRef: Cell<HTMLElement | null>;
+  projectBrowserTriggerRef: Cell<HTMLButtonElement | null>;
+  projectBrowserFallbackTriggerRef: Cell<HTMLButtonElement | null>;
   projectNameInputRef: Cell<HTMLInputElement | null>;
   projectSaveDialogInputRef: Cell<HTMLInputElement | null>;
   /** The number that the next new region puts behind its kind. */
@@ -143,8 +143,8 @@ export function createEditorUiStore(
   const actions: EditorUiActions = {
     videoPlaybackRef: cell<PreviewControls | null>(null),
     timelineRef: cell<TimelineControls | null>(null),
-    projectBrowserTriggerRef: cell<HTMLElement | null>(null),
-    projectBrowserFallbackTriggerRef: cell<HTMLElement | null>(null),
+    projectBrowserTriggerRef: cell<HTMLButtonElement | null>(null),
+    projectBrowserFallbackTriggerRef: cell<HTMLButtonElement | null>(null),
     projectNameInputRef: cell<HTMLInputElement | null>(null),
     projectSaveDialogInputRef: cell<HTMLInputElement | null>(null),
     nextZoomIdRef: cell(1),

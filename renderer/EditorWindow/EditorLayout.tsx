@@ -1,0 +1,80 @@
+import { FolderOpenIcon } from '@phosphor-icons/react';
+import type { ReactNode } from 'react';
+import { Button } from '../ui/Button';
+import { ProjectDialogs } from './dialogs/ProjectDialogs';
+import { useEditorStores, useProjectState } from './document/EditorStoresProvider';
+import { useProjectController } from './editing/EditorProvider';
+import { EditorHeader } from './header/EditorHeader';
+import { PreviewPanel } from './scene/preview/PreviewPanel';
+import { TimelinePane } from './TimelinePane';
+
+function Message({ children }: { children: ReactNode }) {
+  return (
+    <main className="flex h-full flex-col items-center justify-center gap-5 p-10 text-center">
+      {children}
+    </main>
+  );
+}
+
+function LoadingScreen() {
+  return (
+    <Message>
+      {/* Most recordings are there before anyone could read it. */}
+      <p className="animate-fade-in text-base text-muted [animation-delay:300ms] [animation-fill-mode:both]">
+        Loading video...
+      </p>
+    </Message>
+  );
+}
+
+function ErrorScreen({ error }: { error: string }) {
+  const { projectBrowserFallbackTriggerRef } = useEditorStores().ui.getState();
+  const { handleOpenProjectBrowser } = useProjectController().openActions;
+  return (
+    <Message>
+      <p className="max-w-xl text-lg text-pretty whitespace-pre-line text-muted select-text">
+        {error}
+      </p>
+      <Button
+        ref={projectBrowserFallbackTriggerRef}
+        size="lg"
+        icon={<FolderOpenIcon size={18} />}
+        onClick={handleOpenProjectBrowser}
+      >
+        Open Projects
+      </Button>
+    </Message>
+  );
+}
+
+function WorkingEditor() {
+  return (
+    <div className="flex h-full flex-col overflow-hidden">
+      <EditorHeader />
+      <main className="flex min-h-0 grow flex-col">
+        <div className="flex min-h-0 grow">
+          <PreviewPanel />
+        </div>
+        <TimelinePane />
+      </main>
+    </div>
+  );
+}
+
+export function EditorLayout() {
+  const isLoading = useProjectState((state) => state.loading);
+  const error = useProjectState((state) => state.error);
+  return (
+    <>
+      {isLoading ? (
+        <LoadingScreen />
+      ) : error !== null ? (
+        <ErrorScreen error={error} />
+      ) : (
+        <WorkingEditor />
+      )}
+      {/* At the same place in all three, so that an open dialog stays when the screen changes. */}
+      <ProjectDialogs />
+    </>
+  );
+}

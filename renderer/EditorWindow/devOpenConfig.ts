@@ -1,0 +1,11 @@
+/** A recording that is opened at the start, for development. */
+export interface DevOpenConfig {
+  inputPath: string | null;
+  webcamInputPath: string | null;
+}
+
+/** `search` is the query of the page's address. */
+export function parseDevOpenConfig(search: string): DevOpenConfig {
+  const query = new URLSearchParams(search);
+  return { inputPath: query.get('devOpenInput'), webcamInputPath: query.get('devOpenWebcam') };
+}

@@ -1,0 +1,37 @@
+import ProjectBrowserDialog from '../../ProjectBrowserDialog/ProjectBrowserDialog';
+import { useEditorStores, useProjectState } from '../document/EditorStoresProvider';
+import { useProjectController } from '../editing/EditorProvider';
+import { NativeCaptureUnavailableDialog } from './NativeCaptureUnavailableDialog';
+import { SaveProjectDialog } from './SaveProjectDialog';
+import { UnsavedChangesDialog } from './UnsavedChangesDialog';
+
+function ProjectBrowser() {
+  const { project, ui } = useEditorStores();
+  const { openActions } = useProjectController();
+  const open = useProjectState((state) => state.projectBrowserOpen);
+  const entries = useProjectState((state) => state.projectLibraryEntries);
+  const hasError = useProjectState((state) => state.error !== null);
+  const { projectBrowserTriggerRef, projectBrowserFallbackTriggerRef } = ui.getState();
+  return (
+    <ProjectBrowserDialog
+      open={open}
+      onOpenChange={project.getState().setProjectBrowserOpen}
+      entries={entries}
+      anchorRef={hasError ? projectBrowserFallbackTriggerRef : projectBrowserTriggerRef}
+      onOpenProject={openActions.handleOpenProjectFromLibrary}
+      onImportFile={openActions.handleImportMediaOrProject}
+    />
+  );
+}
+
+/** Everything that asks about the document as a file. */
+export function ProjectDialogs() {
+  return (
+    <>
+      <SaveProjectDialog />
+      <UnsavedChangesDialog />
+      <ProjectBrowser />
+      <NativeCaptureUnavailableDialog />
+    </>
+  );
+}

@@ -1,0 +1,57 @@
+import { useId } from 'react';
+import { useI18n } from '../../locales/i18n';
+import { Button } from '../../ui/Button';
+import { Dialog } from '../../ui/Dialog';
+import { TextField } from '../../ui/TextField';
+import { useEditorStores, useProjectState } from '../document/EditorStoresProvider';
+import { useProjectController } from '../editing/EditorProvider';
+
+/** Names a project that has no file yet. */
+export function SaveProjectDialog() {
+  const { t } = useI18n();
+  const { project, ui } = useEditorStores();
+  const { lifecycle, saveActions } = useProjectController();
+  const open = useProjectState((state) => state.projectSaveDialogOpen);
+  const name = useProjectState((state) => state.projectSaveDialogDraft);
+  const isSaving = useProjectState((state) => state.isSavingProjectDialog);
+  const formId = useId();
+
+  const dismiss = () => {
+    if (!project.getState().isSavingProjectDialog) lifecycle.resolveProjectSaveDialog(false);
+  };
+  return (
+    <Dialog
+      open={open}
+      onOpenChange={(isOpen) => !isOpen && dismiss()}
+      title={t('editor.project.saveTitle', 'Save Project')}
+      description={t(
+        'editor.project.saveDescription',
+        'Name this project. It will be saved in your Quillary Projects folder.',
+      )}
+      footer={
+        <>
+          <Button variant="ghost" disabled={isSaving} onClick={dismiss}>
+            {t('common.actions.cancel', 'Cancel')}
+          </Button>
+          <Button type="submit" form={formId} variant="primary" busy={isSaving}>
+            {isSaving ? t('editor.project.saving', 'Saving...') : t('common.actions.save', 'Save')}
+          </Button>
+        </>
+      }
+    >
+      <form id={formId} onSubmit={saveActions.handleProjectSaveDialogSubmit}>
+        <div className="flex items-end gap-2">
+          <TextField
+            ref={ui.getState().projectSaveDialogInputRef}
+            label={t('editor.project.saveNameLabel', 'Project name')}
+            value={name}
+            onChange={project.getState().setProjectSaveDialogDraft}
+            disabled={isSaving}
+            className="grow"
+          />
+          <span className="pb-1.5 text-base text-faint">.quillary</span>
+        </div>
+      </form>
+    </Dialog>
+  );
+}

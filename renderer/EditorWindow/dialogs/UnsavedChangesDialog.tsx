@@ -1,0 +1,38 @@
+import { useI18n } from '../../locales/i18n';
+import { Button } from '../../ui/Button';
+import { Dialog } from '../../ui/Dialog';
+import { useProjectState } from '../document/EditorStoresProvider';
+import { useProjectController } from '../editing/EditorProvider';
+
+/** Stands before whatever would replace a document with unsaved changes. */
+export function UnsavedChangesDialog() {
+  const { t } = useI18n();
+  const { resolveUnsavedChangesDialog: answer } = useProjectController().lifecycle;
+  const open = useProjectState((state) => state.unsavedChangesDialogOpen);
+  const action = useProjectState((state) => state.unsavedChangesDialogActionLabel);
+  return (
+    <Dialog
+      open={open}
+      onOpenChange={(isOpen) => !isOpen && answer('cancel')}
+      title={t('editor.project.unsavedChangesTitle', 'Unsaved changes')}
+      description={t(
+        'editor.project.unsavedChangesDescription',
+        'Save your current project before you {{action}}?',
+        { action },
+      )}
+      footer={
+        <>
+          <Button variant="ghost" onClick={() => answer('cancel')}>
+            {t('common.actions.cancel', 'Cancel')}
+          </Button>
+          <Button onClick={() => answer('discard')}>
+            {t('editor.project.discardChanges', 'Discard changes')}
+          </Button>
+          <Button variant="primary" onClick={() => answer('save')}>
+            {t('editor.project.saveProject', 'Save project')}
+          </Button>
+        </>
+      }
+    />
+  );
+}

@@ -1,0 +1,81 @@
+import type { KeyboardEvent } from 'react';
+import { useI18n } from '../../locales/i18n';
+import { Tooltip } from '../../ui/Tooltip';
+import { useEditorStores, useProjectState } from '../document/EditorStoresProvider';
+import { useDocumentStatus, useProjectController } from '../editing/EditorProvider';
+
+const frame = 'flex h-7 max-w-full items-center rounded-control px-2.5 text-base font-medium';
+
+function UnsavedDot() {
+  const isUnsaved = useDocumentStatus((status) => status.hasUnsavedChanges);
+  return (
+    isUnsaved && <span data-unsaved className="mr-2 size-1.5 shrink-0 rounded-full bg-accent" />
+  );
+}
+
+function Extension() {
+  return <span className="font-normal text-faint">.quillary</span>;
+}
+
+function NameEditor() {
+  const { t } = useI18n();
+  const { project, ui } = useEditorStores();
+  const { handleProjectNameSubmit, closeProjectNameEditor } = useProjectController().saveActions;
+  const draft = useProjectState((state) => state.projectNameDraft);
+  const isSaving = useProjectState((state) => state.isSavingProjectName);
+
+  const leave = () => {
+    if (!project.getState().isSavingProjectName) closeProjectNameEditor();
+  };
+  const leaveOnEscape = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape') return;
+    event.preventDefault();
+    closeProjectNameEditor();
+  };
+  return (
+    <form
+      onSubmit={handleProjectNameSubmit}
+      className={`${frame} bg-control shadow-[inset_0_0_0_1.5px_var(--focus)]`}
+    >
+      <UnsavedDot />
+      <input
+        ref={ui.getState().projectNameInputRef}
+        aria-label={t('editor.project.renameInput', 'Project name')}
+        value={draft}
+        disabled={isSaving}
+        spellCheck={false}
+        autoComplete="off"
+        onChange={(event) => project.getState().setProjectNameDraft(event.target.value)}
+        onKeyDown={leaveOnEscape}
+        onBlur={leave}
+        className="max-w-[min(360px,40vw)] min-w-0 bg-transparent outline-none disabled:cursor-wait disabled:opacity-60"
+        style={{ width: `${Math.max(10, draft.length)}ch` }}
+      />
+      <Extension />
+    </form>
+  );
+}
+
+/** The project's name, which can be changed in place. */
+export function ProjectName() {
+  const { t } = useI18n();
+  const { project } = useEditorStores();
+  const name = useDocumentStatus((status) => status.projectDisplayName);
+  const isEditing = useProjectState((state) => state.isEditingProjectName);
+  if (isEditing) return <NameEditor />;
+  const label = t('editor.project.renameTitle', 'Rename project');
+  return (
+    <Tooltip label={label} side="bottom">
+      <button
+        type="button"
+        aria-label={label}
+        onClick={() => project.getState().setIsEditingProjectName(true)}
+        className={`${frame} transition-colors hover:bg-control-hover`}
+      >
+        <UnsavedDot />
+        <span className="truncate">{name}</span>
+        <Extension />
+      </button>
+    </Tooltip>
+  );
+}

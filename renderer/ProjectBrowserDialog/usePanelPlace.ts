@@ -1,0 +1,34 @@
+import { type RefObject, useLayoutEffect, useState } from 'react';
+import { type PanelDirection, type PanelPlace, placeProjectBrowser } from './placeProjectBrowser';
+
+/** Keeps a panel at its anchor while window, page and panel change. */
+export function usePanelPlace(
+  panelRef: RefObject<HTMLElement | null>,
+  anchorRef: { readonly current: HTMLElement | null } | undefined,
+  direction?: PanelDirection,
+): PanelPlace {
+  const [place, setPlace] = useState<PanelPlace>({ top: 72, left: 16, maxHeight: 360 });
+  useLayoutEffect(() => {
+    const panel = panelRef.current!;
+    const update = () =>
+      setPlace(
+        placeProjectBrowser({
+          view: { width: window.innerWidth, height: window.innerHeight },
+          anchor: anchorRef?.current?.getBoundingClientRect() ?? null,
+          panelHeight: panel.offsetHeight,
+          direction,
+        }),
+      );
+    update();
+    const observer = new ResizeObserver(update);
+    observer.observe(panel);
+    window.addEventListener('resize', update);
+    window.addEventListener('scroll', update, true);
+    return () => {
+      observer.disconnect();
+      window.removeEventListener('resize', update);
+      window.removeEventListener('scroll', update, true);
+    };
+  }, [panelRef, anchorRef, direction]);
+  return place;
+}
