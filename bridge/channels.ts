@@ -312,6 +312,9 @@ export const channels = {
     ExportSaveResult
   >(),
 
+  /** The process ends, with a code that tells whether the video was saved. */
+  'end-unattended-export': oneWay<[isSaved: boolean]>(),
+
   // Project files and current media
   'set-current-video-path': request<
     [path: string, options?: CurrentVideoOptions],

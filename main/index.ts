@@ -33,7 +33,7 @@ try {
   });
   // The first one asks about unsaved work, a second one doesn't wait for the answer.
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
-    process.once(signal, () => shell.app.quit());
+    process.once(signal, () => shell.app.quit(isUnattendedExport(process.env) ? 1 : 0));
   }
   await start(shell);
 } catch (error) {

@@ -81,9 +81,10 @@ export interface ShellApp {
   onQuitCleanup(task: () => Promise<void> | void): Unsubscribe;
   /**
    * Asks every window for leave, and closes them only when all agree. One refusal abandons the
-   * quit and leaves every window open; whoever refused calls it again once that is settled.
+   * quit and leaves every window open; whoever refused calls it again once that is settled. The
+   * process ends with the code, 0 when none is given.
    */
-  quit(): void;
+  quit(code?: number): void;
   /** Ends at once, without asking any window. */
   exit(code: number): void;
   /** One lock per user-data folder; false when another instance holds it and was signalled. */

@@ -64,11 +64,25 @@ test('an unattended export has only an editor, and ends with it on every platfor
     smokeExport: '1',
     smokeInput: '/a b.mp4',
   });
+
+  // Closed before its end: no video was saved.
   editor!.close();
   await vi.advanceTimersByTimeAsync(100);
   await shell.app.cleanup;
-  expect(shell.app.exitCode).toBe(0);
+  expect(shell.app.exitCode).toBe(1);
 });
+
+test.each([true, false])(
+  'the process of an unattended export tells whether it was saved: %s',
+  async (isSaved) => {
+    const { shell, windows } = await launch({ env: { QUILLARY_SMOKE_EXPORT: '1' } });
+    const editor = windows.all()[0] as FakeWindow;
+    shell.channels.tell(editor, 'set-has-unsaved-changes', true);
+    shell.channels.tell(editor, 'end-unattended-export', isSaved);
+    await shell.app.cleanup;
+    expect(shell.app.exitCode).toBe(isSaved ? 0 : 1);
+  },
+);
 
 test('the editor query tells nothing of an export that was not asked for', async () => {
   const env = {

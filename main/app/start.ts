@@ -20,8 +20,10 @@ function followAppEvents({ shell: { app, platform, env, windows: open }, windows
   app.on('second-instance', windows.showMainWindow);
   app.on('activate', windows.showMainWindow);
   app.on('window-all-closed', () => {
-    const staysWithoutWindows = platform === 'darwin' && !isUnattendedExport(env);
-    if (!staysWithoutWindows && open.all().length === 0) app.quit();
+    if (open.all().length > 0) return;
+    // An export that has come to its end quits by itself; a window closed before that is a failure.
+    if (isUnattendedExport(env)) app.quit(1);
+    else if (platform !== 'darwin') app.quit();
   });
 }
 

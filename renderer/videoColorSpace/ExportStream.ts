@@ -20,7 +20,7 @@ export class ExportStream {
     return Boolean(openExportStream && writeExportStreamChunk && closeExportStream);
   }
 
-  static async open(extension: 'mp4' | 'wav'): Promise<ExportStream> {
+  static async open(extension: string): Promise<ExportStream> {
     const reply = await findBridge().openExportStream?.({ extension });
     return new ExportStream(orThrow(reply, 'Failed to open export stream').streamId);
   }

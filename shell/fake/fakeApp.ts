@@ -55,7 +55,7 @@ export class FakeApp extends Emitter<ShellAppEvents> implements ShellApp {
     return () => this.#cleanupTasks.delete(task);
   }
 
-  quit() {
+  quit(code = 0) {
     if (this.exitCode !== null || this.isQuitting) return;
     this.emit('before-quit');
     if (!this.#windows().every((window) => window.agreesToClose())) return;
@@ -63,7 +63,7 @@ export class FakeApp extends Emitter<ShellAppEvents> implements ShellApp {
     this.emit('will-quit');
     for (const window of this.#windows()) window.destroy();
     this.cleanup = Promise.allSettled([...this.#cleanupTasks].map(async (task) => task())).then(
-      () => this.exit(0),
+      () => this.exit(code),
     );
   }
 

@@ -8,6 +8,7 @@ interface ToastOptions {
   description?: string;
   /** Milliseconds. */
   duration?: number;
+  action?: { label: string; onClick(): void };
 }
 
 /** How the editor tells the user something; `toast` of the interface kit in the program. */

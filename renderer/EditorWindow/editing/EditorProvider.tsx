@@ -10,6 +10,7 @@ import { EditorStoresProvider } from '../document/EditorStoresProvider';
 import type { EditorPreset } from '../document/editorPresets';
 import type { EditorPresetsState } from '../document/editorPresetsStore';
 import type { DocumentStatus, ProjectController } from '../document/projectController';
+import type { ExportController } from '../export/exportController';
 import type { SourceAudioPreview } from '../scene/audio/createSourceAudioPreview';
 import type { Editor } from './createEditor';
 import type { CursorTelemetryViews } from './cursorTelemetry';
@@ -38,6 +39,10 @@ export function useProjectController(): ProjectController {
 
 export function useEditingController(): EditingController {
   return useEditor().editing;
+}
+
+export function useExportController(): ExportController {
+  return useEditor().exporting;
 }
 
 /** Redraws the component when a value that is made of several stores has changed. */

@@ -11,6 +11,8 @@ import {
 import { createEditorStores, type EditorStores } from '../document/editorStores';
 import { connectEditorUi } from '../document/editorUiStore';
 import { createProjectController, type ProjectController } from '../document/projectController';
+import { createExportController, type ExportController } from '../export/exportController';
+import { parseSmokeExportConfig, type SmokeExportConfig } from '../export/smokeExportConfig';
 import { createEditingController, type EditingController } from './editingController';
 
 /** An editor without its panels. */
@@ -18,6 +20,7 @@ export interface Editor {
   readonly stores: EditorStores;
   readonly project: ProjectController;
   readonly editing: EditingController;
+  readonly exporting: ExportController;
   readonly presets: StoreApi<EditorPresetsState>;
   /** The style preset that the current look matches. */
   findCurrentPreset(): EditorPreset | null;
@@ -29,12 +32,15 @@ export function createEditor({
   notify,
   t,
   captureThumbnail,
+  smokeConfig = parseSmokeExportConfig(''),
   preferences = loadEditorPreferences(),
 }: {
   notify: Notify;
   t: Translate;
   /** A small picture of the edit as a PNG data URL, null when there is nothing to draw. */
   captureThumbnail(stores: EditorStores): Promise<string | null>;
+  /** An export that runs by itself; none when left out. */
+  smokeConfig?: SmokeExportConfig;
   preferences?: EditorPreferences;
 }): Editor {
   const stores = createEditorStores(preferences);
@@ -46,14 +52,21 @@ export function createEditor({
   });
   const presets = createEditorPresetsStore({ stores, notify, t });
   const editing = createEditingController({ stores, projectController: project, notify, t });
+  const exporting = createExportController({ stores, editing, notify, smoke: smokeConfig });
   return {
     stores,
     project,
     editing,
+    exporting,
     presets,
     findCurrentPreset: createCurrentPresetReader(stores, presets),
     connect() {
-      const stops = [connectEditorUi(stores.ui), project.connect(), editing.connect()];
+      const stops = [
+        connectEditorUi(stores.ui),
+        project.connect(),
+        editing.connect(),
+        exporting.connect(),
+      ];
       void project.refreshProjectLibrary();
       return () => {
         for (const stop of stops) stop();

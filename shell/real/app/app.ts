@@ -73,14 +73,14 @@ export class App extends Emitter<ShellAppEvents> implements ShellApp {
     };
   }
 
-  quit(): void {
+  quit(code = 0): void {
     if (this.#isEnding) return;
     this.emit('before-quit');
     if (!this.#host.everyWindowAgrees()) return;
     this.#isEnding = true;
     this.emit('will-quit');
     this.#host.closeWindows();
-    void this.#end();
+    void this.#end(code);
   }
 
   exit(code: number): void {
@@ -125,7 +125,7 @@ export class App extends Emitter<ShellAppEvents> implements ShellApp {
   /** Only macOS has a dock. */
   async setDockIcon(): Promise<void> {}
 
-  async #end(): Promise<void> {
+  async #end(code: number): Promise<void> {
     await Promise.all(
       [...this.#cleanupTasks].map(async ({ task }) => {
         const limit = sleep(cleanupLimitMs, undefined, { ref: false });
@@ -137,7 +137,7 @@ export class App extends Emitter<ShellAppEvents> implements ShellApp {
       }),
     );
     await this.#host.stop({ force: false });
-    this.#host.exitProcess(0);
+    this.#host.exitProcess(code);
   }
 
   #assertNotStarted(method: string): void {

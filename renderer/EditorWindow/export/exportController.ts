@@ -1,0 +1,100 @@
+import type { StoreApi } from 'zustand/vanilla';
+import { findBridge } from '../../../bridge/page';
+import type { Notify } from '../document/documentContext';
+import type { EditorStores } from '../document/editorStores';
+import type { EditingController } from '../editing/editingController';
+import { createEncoderSupport } from './encoderSupport';
+import { createExportDialogActions, type ExportDialogActions } from './exportDialogActions';
+import { createExportDimensions, type ExportDimensions } from './exportDimensions';
+import { createExportRunner } from './exportRunner';
+import type { ExporterLoaders } from './prepareExport';
+import type { SmokeExportConfig } from './smokeExportConfig';
+import { driveSmokeExport } from './smokeExportDriver';
+import type { ExportRequest } from './types';
+
+/** Turns the edit into a file. Its members stay the same as long as the window lives. */
+export interface ExportController {
+  readonly dialogActions: ExportDialogActions;
+  /** How large the exports become. */
+  readonly dimensions: StoreApi<ExportDimensions>;
+  /** Settles when the run has ended, however it ended. */
+  handleExport(request: ExportRequest): Promise<void>;
+  /** Starts to follow the edit, and runs an unattended export; returns the way to end all exports. */
+  connect(): () => void;
+}
+
+async function isEncoderSupported(config: VideoEncoderConfig): Promise<boolean> {
+  return (await VideoEncoder.isConfigSupported(config)).supported === true;
+}
+
+const lazyLoaders: ExporterLoaders = {
+  async gif() {
+    throw new Error('This version can’t export GIFs yet.');
+  },
+  async video() {
+    throw new Error('This version can’t export videos yet.');
+  },
+};
+
+function endSmokeRun(isSuccess: boolean): void {
+  const { endUnattendedExport } = findBridge();
+  if (endUnattendedExport) endUnattendedExport(isSuccess);
+  else window.close();
+}
+
+export function createExportController({
+  stores,
+  editing,
+  notify,
+  smoke,
+  usesNvidiaCuda = () => false,
+  loaders = lazyLoaders,
+}: {
+  stores: EditorStores;
+  editing: Pick<EditingController, 'cursor' | 'projection' | 'audio'>;
+  notify: Notify;
+  smoke: SmokeExportConfig;
+  /** Whether the user has switched on NVIDIA's encoder and the machine has it. */
+  usesNvidiaCuda?(): boolean;
+  loaders?: ExporterLoaders;
+}): ExportController {
+  const session = stores.exportSession.getState();
+  const dimensions = createExportDimensions(stores, createEncoderSupport(isEncoderSupported));
+  const runner = createExportRunner({
+    stores,
+    editing,
+    dimensions,
+    notify,
+    smoke,
+    loaders,
+    usesNvidiaCuda,
+    endSmokeRun,
+  });
+  const { handleExport } = runner;
+
+  /** Nobody can ask for the running export's file any more. */
+  const abandonExport = () => {
+    session.exportRunIdRef.current += 1;
+    session.exporterRef.current?.cancel();
+    session.exporterRef.current = null;
+    session.clearPendingExportSave();
+  };
+
+  return {
+    dialogActions: createExportDialogActions(stores, runner, notify),
+    dimensions: dimensions.dimensions,
+    handleExport,
+    connect() {
+      const stops = [
+        dimensions.connect(),
+        driveSmokeExport({ smoke, stores, handleExport, endSmokeRun }),
+      ];
+      window.addEventListener('pagehide', abandonExport);
+      return () => {
+        window.removeEventListener('pagehide', abandonExport);
+        for (const stop of stops) stop();
+        abandonExport();
+      };
+    },
+  };
+}
