@@ -33,7 +33,12 @@ function listenToKeys({ stores, project, editing }: Editor): () => void {
 export function VideoEditor() {
   const t = useLastingTranslate();
   const [editor] = useState(() =>
-    createEditor({ notify: toast, t, captureThumbnail: captureProjectThumbnail }),
+    createEditor({
+      notify: toast,
+      t,
+      captureThumbnail: captureProjectThumbnail,
+      smokeConfig: parseSmokeExportConfig(window.location.search),
+    }),
   );
 
   useEffect(() => {
