@@ -2,7 +2,12 @@ import { FolderOpenIcon } from '@phosphor-icons/react';
 import type { ReactNode } from 'react';
 import { Button } from '../ui/Button';
 import { ProjectDialogs } from './dialogs/ProjectDialogs';
-import { useEditorStores, useProjectState } from './document/EditorStoresProvider';
+import {
+  useEditorStores,
+  useExportSessionState,
+  useExportSettingsState,
+  useProjectState,
+} from './document/EditorStoresProvider';
 import { useProjectController } from './editing/EditorProvider';
 import { EditorHeader } from './header/EditorHeader';
 import { PreviewPanel } from './scene/preview/PreviewPanel';
@@ -48,12 +53,14 @@ function ErrorScreen({ error }: { error: string }) {
 }
 
 function WorkingEditor() {
+  const isExporting = useExportSessionState((state) => state.isExporting);
+  const isVideo = useExportSettingsState((state) => state.exportFormat === 'mp4');
   return (
     <div className="flex h-full flex-col overflow-hidden">
       <EditorHeader />
       <main className="flex min-h-0 grow flex-col">
         <div className="flex min-h-0 grow">
-          <PreviewPanel />
+          <PreviewPanel suspendRendering={isExporting && isVideo} />
         </div>
         <TimelinePane />
       </main>

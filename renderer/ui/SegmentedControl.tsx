@@ -18,6 +18,22 @@ export interface SegmentedControlProps<Value extends string> {
   className?: string;
 }
 
+const GAP = 2;
+
+/** Lies behind the chosen option and slides to the next one. */
+function Highlight({ index, count }: { index: number; count: number }) {
+  return (
+    <span
+      aria-hidden
+      className="absolute inset-y-0.5 left-0.5 rounded-[6px] bg-raised shadow-button transition-transform duration-200 dark:bg-control-active"
+      style={{
+        width: `calc((100% - ${(count + 1) * GAP}px) / ${count})`,
+        transform: `translateX(calc(${index} * (100% + ${GAP}px)))`,
+      }}
+    />
+  );
+}
+
 /** One of a few, all in view. */
 export function SegmentedControl<Value extends string>({
   label,
@@ -27,6 +43,7 @@ export function SegmentedControl<Value extends string>({
   disabled,
   className,
 }: SegmentedControlProps<Value>) {
+  const chosen = options.findIndex((option) => option.value === value);
   return (
     <ToggleGroup.Root
       type="single"
@@ -36,17 +53,18 @@ export function SegmentedControl<Value extends string>({
       // Pressing the chosen one again would choose none.
       onValueChange={(next) => next && onChange(next as Value)}
       className={classNames(
-        'flex w-full gap-0.5 rounded-control bg-control p-0.5 data-disabled:opacity-45',
+        'relative flex w-full gap-0.5 rounded-control bg-control p-0.5 data-disabled:opacity-45',
         className,
       )}
     >
+      {chosen >= 0 && <Highlight index={chosen} count={options.length} />}
       {options.map((option) => (
         <ToggleGroup.Item
           key={option.value}
           value={option.value}
           disabled={option.disabled}
           aria-label={option.name}
-          className="flex min-h-7 min-w-0 flex-1 flex-col items-center justify-center gap-0.5 rounded-[6px] px-2 py-1 text-sm font-medium text-muted transition-colors hover:text-ink disabled:opacity-45 data-[state=on]:bg-raised data-[state=on]:text-ink data-[state=on]:shadow-button dark:data-[state=on]:bg-control-active"
+          className="relative flex min-h-7 min-w-0 flex-1 flex-col items-center justify-center gap-0.5 rounded-[6px] px-2 py-1 text-sm font-medium text-muted transition-colors hover:text-ink disabled:opacity-45 data-[state=on]:text-ink"
         >
           {option.label}
         </ToggleGroup.Item>

@@ -4,6 +4,7 @@ import { classNames } from '../../ui/classNames';
 import { IconButton } from '../../ui/IconButton';
 import { useEditorStores, useEditorUiState } from '../document/EditorStoresProvider';
 import { useEditorHistory, useProjectController } from '../editing/EditorProvider';
+import { ExportDropdown } from './ExportDropdown';
 import { PresetsPopover } from './PresetsPopover';
 import { ProjectName } from './ProjectName';
 
@@ -56,6 +57,7 @@ export function EditorHeader() {
       </div>
       <div className="relative flex items-center gap-2 justify-self-end">
         <PresetsPopover />
+        <ExportDropdown />
       </div>
     </header>
   );

@@ -1,0 +1,187 @@
+import { CheckCircleIcon, ExportIcon, WarningCircleIcon } from '@phosphor-icons/react';
+import type { ReactNode } from 'react';
+import { useI18n } from '../../locales/i18n';
+import { Button } from '../../ui/Button';
+import { Popover } from '../../ui/Popover';
+import { ProgressBar } from '../../ui/ProgressBar';
+import { Spinner } from '../../ui/Spinner';
+import { useEditorStores, useExportSessionState } from '../document/EditorStoresProvider';
+import type { ExportProgress } from '../document/exportStores';
+import { useExportController } from '../editing/EditorProvider';
+import type { ExportStatus } from '../export/exportStatus';
+import { useExportStatus } from '../export/useExport';
+import { useExportTips } from '../export/useExportTips';
+import { ExportSettingsPanel } from './ExportSettingsPanel';
+
+/** How much of the bar is filled; null while nobody knows. */
+export function getBarPercent(
+  status: Pick<
+    ExportStatus,
+    | 'isExportPreparing'
+    | 'isExportSaving'
+    | 'isExportFinalSaveIndeterminate'
+    | 'isRenderingAudio'
+    | 'exportFinalizingProgress'
+  >,
+  progress: ExportProgress | null,
+): number | null {
+  if (status.isExportPreparing || status.isExportSaving || status.isExportFinalSaveIndeterminate) {
+    return null;
+  }
+  const percent = status.isRenderingAudio
+    ? 100 * (progress?.audioProgress ?? 0)
+    : (status.exportFinalizingProgress ?? progress?.percentage ?? 8);
+  return Math.min(percent, 100);
+}
+
+function View({ title, icon, children }: { title: string; icon?: ReactNode; children: ReactNode }) {
+  return (
+    <div className="flex flex-col gap-3">
+      <h2 className="flex items-center gap-2 text-lg font-semibold">
+        {icon}
+        {title}
+      </h2>
+      {children}
+    </div>
+  );
+}
+
+/** Which parts of the machine did the work. */
+function RouteLine() {
+  const { runtimeLabel } = useExportStatus();
+  return runtimeLabel && <p className="text-xs text-faint">Path: {runtimeLabel}</p>;
+}
+
+function ProgressView() {
+  const { t } = useI18n();
+  const { dialogActions } = useExportController();
+  const progress = useExportSessionState((state) => state.exportProgress);
+  const status = useExportStatus();
+  const tip = useExportTips(status.isVuvavedarExportInProgress);
+  const title = t('editor.exportStatus.exporting', 'Exporting');
+  const detail = status.isRenderingAudio
+    ? t('editor.export.processingAudioEdits', 'Processing audio with speed/overlay edits')
+    : status.exportRenderSpeedLabel;
+  return (
+    <div className="flex flex-col gap-3">
+      <div className="flex items-start justify-between gap-4">
+        <div>
+          <h2 className="text-lg font-semibold">{title}</h2>
+          <p className="text-base text-muted">
+            {t('editor.exportStatus.renderingFile', 'Rendering your file.')}
+          </p>
+        </div>
+        <Button onClick={dialogActions.handleCancelExport}>
+          {t('common.actions.cancel', 'Cancel')}
+        </Button>
+      </div>
+      <ProgressBar label={title} value={getBarPercent(status, progress)} />
+      <div className="flex flex-col gap-1 text-sm tabular-nums">
+        <p className="flex justify-between gap-4">
+          <span className="font-medium">{status.exportPercentLabel}</span>
+          <span className="text-right text-muted">{detail}</span>
+        </p>
+        <RouteLine />
+        {status.nativeSkipLabel && <p className="text-warning">{status.nativeSkipLabel}</p>}
+      </div>
+      {tip && (
+        <p key={tip} className="animate-fade-in border-t border-line pt-3 text-sm text-muted">
+          {tip}
+        </p>
+      )}
+    </div>
+  );
+}
+
+function IssueView({ error }: { error: string }) {
+  const { t } = useI18n();
+  const { dialogActions } = useExportController();
+  const canSaveAgain = useExportSessionState((state) => state.hasPendingExportSave);
+  return (
+    <View
+      title={t('editor.exportStatus.issue', 'Export issue')}
+      icon={<WarningCircleIcon size={20} weight="fill" className="text-danger" />}
+    >
+      <p className="max-h-60 overflow-y-auto text-base break-words whitespace-pre-line text-muted select-text">
+        {error}
+      </p>
+      <RouteLine />
+      <div className="mt-1 flex gap-2 *:flex-1">
+        <Button onClick={dialogActions.handleExportDropdownClose}>
+          {t('common.actions.close', 'Close')}
+        </Button>
+        {canSaveAgain && (
+          <Button variant="primary" onClick={dialogActions.handleRetrySaveExport}>
+            {t('editor.actions.saveAgain', 'Save Again')}
+          </Button>
+        )}
+      </div>
+    </View>
+  );
+}
+
+function CompletionView({ path }: { path: string }) {
+  const { t } = useI18n();
+  const { dialogActions } = useExportController();
+  const fileName = path.split(/[\\/]/).at(-1);
+  return (
+    <View
+      title={t('editor.exportStatus.complete', 'Export complete')}
+      icon={<CheckCircleIcon size={20} weight="fill" className="text-success" />}
+    >
+      <div>
+        <p className="text-base text-muted">
+          {t('editor.exportStatus.savedSuccessfully', 'Your file was saved successfully.')}
+        </p>
+        <p className="mt-0.5 truncate text-base font-medium" title={path}>
+          {fileName}
+        </p>
+      </div>
+      <RouteLine />
+      <div className="mt-1 flex gap-2 *:flex-1">
+        <Button onClick={dialogActions.revealExportedFile}>
+          {t('editor.actions.showInFolder', 'Show In Folder')}
+        </Button>
+        <Button variant="primary" onClick={dialogActions.handleExportDropdownClose}>
+          Done
+        </Button>
+      </div>
+    </View>
+  );
+}
+
+/** The button that leads to a finished file, and what it opens. */
+export function ExportDropdown() {
+  const { t } = useI18n();
+  const { setShowExportDropdown } = useEditorStores().exportSession.getState();
+  const { dialogActions } = useExportController();
+  const open = useExportSessionState((state) => state.showExportDropdown);
+  const isExporting = useExportSessionState((state) => state.isExporting);
+  const error = useExportSessionState((state) => state.exportError);
+  const path = useExportSessionState((state) => state.exportedFilePath);
+  return (
+    <Popover
+      open={open}
+      onOpenChange={(isOpen) =>
+        isOpen ? dialogActions.handleOpenExportDropdown() : setShowExportDropdown(false)
+      }
+      align="end"
+      className="w-90 p-4"
+      trigger={
+        <Button variant="primary" icon={isExporting ? <Spinner /> : <ExportIcon size={16} />}>
+          {t('common.actions.export', 'Export')}
+        </Button>
+      }
+    >
+      {isExporting ? (
+        <ProgressView />
+      ) : error !== null ? (
+        <IssueView error={error} />
+      ) : path !== undefined ? (
+        <CompletionView path={path} />
+      ) : (
+        <ExportSettingsPanel />
+      )}
+    </Popover>
+  );
+}

@@ -1,0 +1,216 @@
+import { ExportIcon, FilmStripIcon, ImagesIcon } from '@phosphor-icons/react';
+import type { ReactNode } from 'react';
+import { useI18n } from '../../locales/i18n';
+import {
+  EXPORT_ENCODING_MODES,
+  GIF_FRAME_RATE_OPTIONS,
+  MP4_FRAME_RATES,
+} from '../../projectPersistence/exportOptions';
+import type {
+  ExportEncodingMode,
+  ExportFormat,
+  ExportQuality,
+  GifFrameRate,
+  GifSizePresetId,
+  Mp4FrameRate,
+} from '../../projectPersistence/types';
+import { Button } from '../../ui/Button';
+import { SegmentedControl } from '../../ui/SegmentedControl';
+import { SwitchField } from '../../ui/Switch';
+import {
+  useEditorStores,
+  useExportSettingsState,
+  useTimelineState,
+} from '../document/EditorStoresProvider';
+import { useExportController } from '../editing/EditorProvider';
+import { hasCaptionsForSidecar } from '../export/captionSidecar';
+import { useExportDimensions } from '../export/useExport';
+
+function Labelled({ label, children }: { label: string; children: ReactNode }) {
+  return (
+    <div className="grid grid-cols-[72px_1fr] items-center">
+      <span className="text-sm text-muted">{label}</span>
+      {children}
+    </div>
+  );
+}
+
+function toOptions<Value extends number>(values: readonly Value[]) {
+  return values.map((value) => ({ value: String(value), label: String(value) }));
+}
+
+function FormatChoice() {
+  const { t } = useI18n();
+  const { exportSettings } = useEditorStores();
+  const format = useExportSettingsState((state) => state.exportFormat);
+  const label = (icon: ReactNode, text: string) => (
+    <span className="flex items-center gap-1.5 py-0.5">
+      {icon}
+      {text}
+    </span>
+  );
+  return (
+    <SegmentedControl<ExportFormat>
+      label={t('settings.export.title', 'Export')}
+      value={format}
+      onChange={exportSettings.getState().setExportFormat}
+      options={[
+        {
+          value: 'mp4',
+          label: label(<FilmStripIcon size={16} />, t('settings.export.mp4', 'MP4')),
+        },
+        { value: 'gif', label: label(<ImagesIcon size={16} />, t('settings.export.gif', 'GIF')) },
+      ]}
+    />
+  );
+}
+
+function VideoChoices() {
+  const { t } = useI18n();
+  const settings = useEditorStores().exportSettings.getState();
+  const quality = useExportSettingsState((state) => state.exportQuality);
+  const encodingMode = useExportSettingsState((state) => state.exportEncodingMode);
+  const frameRate = useExportSettingsState((state) => state.mp4FrameRate);
+  const { mp4OutputDimensions } = useExportDimensions();
+
+  // The names count up from the smallest, whatever the stored values are called.
+  const qualities: [ExportQuality, string][] = [
+    ['medium', t('settings.export.quality.low', 'Low')],
+    ['good', t('settings.export.quality.medium', 'Medium')],
+    ['high', t('settings.export.quality.high', 'High')],
+    ['source', t('settings.export.quality.original', 'Original')],
+  ];
+  const encodingNames: Record<ExportEncodingMode, string> = {
+    fast: t('settings.export.encoding.fast', 'Fast'),
+    balanced: t('settings.export.encoding.balanced', 'Balanced'),
+    quality: t('settings.export.encoding.quality', 'Quality'),
+  };
+  const encodingTitle = t('settings.export.encodingTitle', 'Encoding');
+  const fpsTitle = t('settings.export.fpsTitle', 'FPS');
+  return (
+    <>
+      <SegmentedControl<ExportQuality>
+        label={t('settings.export.qualityTitle', 'Quality')}
+        value={quality}
+        onChange={settings.setExportQuality}
+        options={qualities.map(([value, name]) => ({
+          value,
+          label: (
+            <>
+              {name}
+              <span className="text-[10px] leading-3 font-normal whitespace-nowrap text-muted tabular-nums">
+                {mp4OutputDimensions[value].width} x {mp4OutputDimensions[value].height}
+              </span>
+            </>
+          ),
+        }))}
+      />
+      <Labelled label={encodingTitle}>
+        <SegmentedControl<ExportEncodingMode>
+          label={encodingTitle}
+          value={encodingMode}
+          onChange={settings.setExportEncodingMode}
+          options={EXPORT_ENCODING_MODES.map((value) => ({ value, label: encodingNames[value] }))}
+        />
+      </Labelled>
+      <Labelled label={fpsTitle}>
+        <SegmentedControl
+          label={fpsTitle}
+          value={String(frameRate)}
+          onChange={(value) => settings.setMp4FrameRate(Number(value) as Mp4FrameRate)}
+          options={toOptions(MP4_FRAME_RATES)}
+        />
+      </Labelled>
+      <CaptionFilesSwitch />
+    </>
+  );
+}
+
+function CaptionFilesSwitch() {
+  const { t } = useI18n();
+  const { setIncludeCaptionSidecar } = useEditorStores().exportSettings.getState();
+  const isIncluded = useExportSettingsState((state) => state.includeCaptionSidecar);
+  const hasCaptions = useTimelineState(hasCaptionsForSidecar);
+  if (!hasCaptions) return null;
+  return (
+    <SwitchField
+      label={t('settings.export.captionSidecar.title', 'Export captions file')}
+      description={t(
+        'settings.export.captionSidecar.hint',
+        'Save .srt and .vtt files next to your exported video.',
+      )}
+      checked={isIncluded}
+      onChange={setIncludeCaptionSidecar}
+    />
+  );
+}
+
+function GifChoices() {
+  const { t } = useI18n();
+  const settings = useEditorStores().exportSettings.getState();
+  const frameRate = useExportSettingsState((state) => state.gifFrameRate);
+  const sizePreset = useExportSettingsState((state) => state.gifSizePreset);
+  const isLooping = useExportSettingsState((state) => state.gifLoop);
+  const { width, height } = useExportDimensions().gifOutputDimensions;
+  const fpsTitle = t('settings.export.fpsTitle', 'FPS');
+  const sizeTitle = t('settings.export.sizeTitle', 'Size');
+  return (
+    <>
+      <Labelled label={fpsTitle}>
+        <SegmentedControl
+          label={fpsTitle}
+          value={String(frameRate)}
+          onChange={(value) => settings.setGifFrameRate(Number(value) as GifFrameRate)}
+          options={toOptions(GIF_FRAME_RATE_OPTIONS.map((option) => option.value))}
+        />
+      </Labelled>
+      <Labelled label={sizeTitle}>
+        <SegmentedControl<GifSizePresetId>
+          label={sizeTitle}
+          value={sizePreset}
+          onChange={settings.setGifSizePreset}
+          options={[
+            { value: 'medium', label: t('settings.export.sizePresetMediumShort', 'Med') },
+            { value: 'large', label: t('settings.export.sizePresetLargeShort', 'Lar') },
+            { value: 'original', label: t('settings.export.sizePresetOriginalShort', 'Orig') },
+          ]}
+        />
+      </Labelled>
+      <SwitchField
+        label={t('settings.export.loop', 'Loop')}
+        description={
+          <span className="tabular-nums">
+            {width} × {height}px
+          </span>
+        }
+        checked={isLooping}
+        onChange={settings.setGifLoop}
+      />
+    </>
+  );
+}
+
+/** What the export becomes, and the button that starts it. */
+export function ExportSettingsPanel() {
+  const { t } = useI18n();
+  const { dialogActions } = useExportController();
+  const format = useExportSettingsState((state) => state.exportFormat);
+  return (
+    <div className="flex flex-col gap-2.5">
+      <h2 className="text-lg font-semibold">{t('settings.export.title', 'Export')}</h2>
+      <FormatChoice />
+      {format === 'mp4' ? <VideoChoices /> : <GifChoices />}
+      <Button
+        variant="primary"
+        size="lg"
+        icon={<ExportIcon size={18} />}
+        className="mt-1.5 w-full"
+        onClick={dialogActions.handleStartExportFromDropdown}
+      >
+        {t('settings.export.exportVideo', 'Export {{format}}', {
+          format: format === 'gif' ? 'GIF' : 'Video',
+        })}
+      </Button>
+    </div>
+  );
+}
