@@ -14,9 +14,12 @@ export interface ProjectNameActions {
   closeProjectNameEditor(): void;
 }
 
-function select(field: Cell<HTMLInputElement | null>): void {
-  field.current?.focus();
-  field.current?.select();
+/** In the next picture: only then is the field there, or enabled again. */
+function selectSoon(field: Cell<HTMLInputElement | null>): void {
+  requestAnimationFrame(() => {
+    field.current?.focus();
+    field.current?.select();
+  });
 }
 
 export function createProjectNameActions(
@@ -42,7 +45,7 @@ export function createProjectNameActions(
       const wasSaved = await saver.saveNamedProject(name, 'copy');
       project.setState({ isSavingProjectDialog: false });
       if (wasSaved) dialogs.resolveProjectSaveDialog(true);
-      else select(field);
+      else selectSoon(field);
     },
     async handleProjectNameSubmit(form) {
       form?.preventDefault();
@@ -55,24 +58,20 @@ export function createProjectNameActions(
       const wasSaved = await saver.saveNamedProject(name, 'rename');
       project.setState({ isSavingProjectName: false });
       if (wasSaved) project.setState({ isEditingProjectName: false });
-      else select(ui.getState().projectNameInputRef);
+      else selectSoon(ui.getState().projectNameInputRef);
     },
   };
 }
 
 /** Puts the focus into a name field as soon as it shows; returns the way to stop. */
 export function focusNameFields({ stores: { project, ui } }: Pick<DocumentContext, 'stores'>) {
-  const focusSoon = (field: Cell<HTMLInputElement | null>, isStillOpen: () => boolean) =>
-    requestAnimationFrame(() => {
-      if (isStillOpen()) select(field);
-    });
   return project.subscribe((now, before) => {
     const { projectNameInputRef, projectSaveDialogInputRef } = ui.getState();
     if (now.isEditingProjectName && !before.isEditingProjectName) {
-      focusSoon(projectNameInputRef, () => project.getState().isEditingProjectName);
+      selectSoon(projectNameInputRef);
     }
     if (now.projectSaveDialogOpen && !before.projectSaveDialogOpen) {
-      focusSoon(projectSaveDialogInputRef, () => project.getState().projectSaveDialogOpen);
+      selectSoon(projectSaveDialogInputRef);
     }
   });
 }
