@@ -116,6 +116,17 @@ test('saves of one project that overlap end with the one that came last', async 
   expect((await readdir(dirname(path))).sort()).toEqual(['film.quillary', 'film.quillary.bak']);
 });
 
+test('a save tidies up after a program that was killed long ago, and no other', async () => {
+  const { page, inProjects, project, write } = await start();
+  const name = (end: string) => `.quillary-project-7-00000000-0000-0000-0000-00000000000${end}.tmp`;
+  const abandoned = await write(inProjects(name('1')), 'half');
+  await utimes(abandoned, 1, 1);
+  const running = await write(inProjects(name('2')), 'half');
+  await page.request('save-project-file', project(), null, inProjects('film.quillary'));
+  await vi.waitFor(async () => expect(await exists(abandoned)).toBe(false));
+  expect(await exists(running)).toBe(true);
+});
+
 test('renaming moves the project with its picture and forgets the old name', async () => {
   const { page, activeMedia, inProjects, project, recent } = await start();
   const [old, renamed] = [inProjects('old.quillary'), inProjects('new.quillary')];
