@@ -24,8 +24,8 @@ import { chooseVideoOptions, type VideoChoices } from './videoChoices';
 
 /** Loaded when they are first needed. */
 export interface ExporterLoaders {
-  gif(): Promise<new (config: GifExportConfig) => Exporter>;
-  video(pipeline: PipelineModel): Promise<new (config: VideoExportConfig) => Exporter>;
+  gif(): Promise<(config: GifExportConfig) => Exporter>;
+  video(pipeline: PipelineModel): Promise<(config: VideoExportConfig) => Exporter>;
 }
 
 export interface ExportSource {
@@ -73,8 +73,8 @@ async function prepareGif(
   edit: ExportRenderConfig,
 ): Promise<PreparedExport> {
   const { maxDecodeQueue, maxPendingFrames } = source.smoke;
-  const GifExporter = await source.loaders.gif();
-  const exporter = new GifExporter({
+  const createExporter = await source.loaders.gif();
+  const exporter = createExporter({
     ...edit,
     ...gifConfig,
     videoUrl,
@@ -99,8 +99,8 @@ async function prepareVideo(
 
   const supported = await dimensions.ensureSupportedMp4SourceDimensions(frameRate);
   const size = computeQualityDimensions(supported.width, supported.height, quality);
-  const VideoExporter = await source.loaders.video(pipelineModel);
-  const exporter = new VideoExporter({
+  const createExporter = await source.loaders.video(pipelineModel);
+  const exporter = createExporter({
     ...edit,
     ...size,
     videoUrl,

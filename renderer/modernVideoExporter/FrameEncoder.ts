@@ -1,0 +1,105 @@
+/** The browser's encoder, or one that a test puts in its place. */
+export type VideoEncoderClass = Pick<typeof VideoEncoder, 'isConfigSupported'> &
+  (new (
+    init: VideoEncoderInit,
+  ) => VideoEncoder);
+
+/** When a drawn frame is shown. */
+export interface FrameTiming {
+  /** In the output. */
+  index: number;
+  timestampUs: number;
+  durationUs: number;
+}
+
+export interface EncoderWaits {
+  waitMs: number;
+  waitCount: number;
+  peakQueue: number;
+}
+
+/** Encodes drawn frames one after another, and holds back whoever draws faster than that. */
+export class FrameEncoder {
+  readonly waits: EncoderWaits = { waitMs: 0, waitCount: 0, peakQueue: 0 };
+  private readonly encoder: VideoEncoder;
+  private failure: Error | null = null;
+  private wake = () => {};
+
+  constructor(
+    Encoder: VideoEncoderClass,
+    config: VideoEncoderConfig,
+    private readonly options: {
+      maxQueue: number;
+      keyFrameInterval: number;
+      output: EncodedVideoChunkOutputCallback;
+    },
+  ) {
+    this.encoder = new Encoder({
+      output: options.output,
+      error: (error) => this.fail(error),
+    });
+    this.encoder.ondequeue = () => this.wake();
+    try {
+      this.encoder.configure(config);
+    } catch (error) {
+      this.close();
+      throw error;
+    }
+  }
+
+  /** Whatever is encoded from now on fails with the first error. */
+  fail(error: Error): void {
+    this.failure ??= error;
+    this.wake();
+  }
+
+  async encode(
+    canvas: HTMLCanvasElement | OffscreenCanvas,
+    { index, timestampUs, durationUs }: FrameTiming,
+  ): Promise<void> {
+    // Before any wait: the canvas is drawn on again soon.
+    const frame = new VideoFrame(canvas, {
+      timestamp: Math.round(timestampUs),
+      duration: Math.round(durationUs),
+      alpha: 'discard',
+    });
+    try {
+      await this.waitForRoom();
+      this.encoder.encode(frame, { keyFrame: index % this.options.keyFrameInterval === 0 });
+      this.waits.peakQueue = Math.max(this.waits.peakQueue, this.encoder.encodeQueueSize);
+    } finally {
+      frame.close();
+    }
+  }
+
+  async flush(): Promise<void> {
+    this.check();
+    // A flush that an error of the encoder ends only says that it was ended.
+    await this.encoder.flush().catch((error) => this.fail(error));
+    this.check();
+  }
+
+  /** Can be called at any time; frames that wait fail. */
+  close(): void {
+    if (this.encoder.state !== 'closed') this.encoder.close();
+    this.fail(new Error('The video encoder is closed'));
+  }
+
+  check(): void {
+    if (this.failure) throw this.failure;
+  }
+
+  private async waitForRoom(): Promise<void> {
+    this.check();
+    if (this.encoder.encodeQueueSize < this.options.maxQueue) return;
+    const startedAt = performance.now();
+    while (this.encoder.encodeQueueSize >= this.options.maxQueue) {
+      await new Promise<void>((resolve) => {
+        this.wake = resolve;
+      });
+      this.check();
+    }
+    this.waits.waitMs += performance.now() - startedAt;
+    this.waits.waitCount += 1;
+  }
+}

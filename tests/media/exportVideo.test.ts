@@ -1,0 +1,98 @@
+import { execFileSync } from 'node:child_process';
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { openPageModule, type PageModule } from '../pageModule';
+
+let folder: string;
+let browser: PageModule<typeof import('./exportVideo.page')>;
+let recording: string;
+
+/** How bright frame n of the recording is, from 0 to 255. */
+const brightnessOf = (frame: number) => 20 + 2 * frame;
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'quillary-video-'));
+  browser = await openPageModule('tests/media/exportVideo.page.ts');
+  const path = join(folder, 'recording.mp4');
+  execFileSync('ffmpeg', [
+    ...['-v', 'error', '-f', 'lavfi', '-i', 'color=black:s=160x90:r=30:d=3'],
+    ...['-f', 'lavfi', '-i', 'sine=d=3', '-vf', "format=gray,geq='20+2*N',format=yuv420p"],
+    ...['-c:v', 'libx264', '-qp', '10', '-color_range', 'tv', path],
+  ]);
+  recording = browser.mediaUrl(path);
+});
+afterAll(async () => {
+  await browser?.close();
+  await rm(folder, { recursive: true, force: true });
+});
+
+async function readBrightness(video: Uint8Array, name: string): Promise<number[]> {
+  const path = join(folder, name);
+  await writeFile(path, video);
+  const pixels = execFileSync('ffmpeg', [
+    ...['-v', 'error', '-i', path, '-fps_mode', 'passthrough'],
+    ...['-vf', 'scale=1:1,format=gray', '-f', 'rawvideo', '-'],
+  ]);
+  return [...pixels];
+}
+
+function expectFrames(shown: number[], frames: number[]) {
+  expect(shown.length).toBe(frames.length);
+  const wrong = shown.filter((value, i) => Math.abs(value - brightnessOf(frames[i]!)) > 2);
+  expect(wrong, shown.join()).toEqual([]);
+}
+
+const range = (from: number, to: number) => Array.from({ length: to - from }, (_, i) => from + i);
+
+const cuts = { trimRegions: [{ id: 'trim-1', startMs: 1000, endMs: 2000 }] };
+const frames = [...range(0, 30), ...range(60, 90)];
+
+test.each([
+  ['the browser', false, 'export.mp4', 'webcodecs'],
+  ['FFmpeg in the main process', true, 'export.h264', 'ffmpeg'],
+])('a cut recording is written by %s, frame by frame', async (_, hasHardwareEncoder, name, by) => {
+  const { video, files, muxOptions, metrics, progress, ...done } = await browser.call.exportVideo({
+    videoUrl: recording,
+    hasHardwareEncoder,
+    config: cuts,
+  });
+  expect(done.error).toBeNull();
+  expectFrames(await readBrightness(video!, name), frames);
+  expect(files.length).toBe(1);
+  expect(muxOptions).toMatchObject({ audioMode: 'trim-source', outputDurationSec: 2 });
+  expect(metrics).toMatchObject({ frameCount: 60, encodeBackend: by });
+  const steps = progress.map(({ phase, percentage }) => [phase, percentage] as const);
+  expect(steps.toSorted((a, b) => a[1] - b[1])).toEqual(steps);
+  expect(steps.at(-1)).toEqual(['finalizing', 99]);
+});
+
+test.each(['at the start', 'while drawing', 'at the end'] as const)(
+  'an export that is cancelled %s ends at once and leaves no file',
+  async (cancels) => {
+    for (const hasHardwareEncoder of [false, true]) {
+      const { error, files, calls, painted } = await browser.call.exportVideo({
+        videoUrl: recording,
+        hasHardwareEncoder,
+        config: cuts,
+        cancels,
+      });
+      expect(error).toBe('Export cancelled');
+      expect(painted).toBe({ 'at the start': 0, 'while drawing': 20, 'at the end': 60 }[cancels]);
+      if (hasHardwareEncoder) expect(calls.at(-1)).toBe('cancel');
+      expect(files).toEqual([]);
+    }
+  },
+);
+
+test('an encoder that breaks ends the export with a report', async () => {
+  const { error, painted, files } = await browser.call.exportVideo({
+    videoUrl: recording,
+    encoderFailsAt: 20,
+  });
+  expect(error).toMatch(/^Vuvavedar \(Beta\) export failed\.\nReason: The encoder broke\n/);
+  expect(error).toMatch(/Progress at failure: \d\d\/90 /);
+  expect(painted).toBeLessThan(25);
+  expect(files).toEqual([]);
+});
