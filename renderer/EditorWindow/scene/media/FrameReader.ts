@@ -11,12 +11,28 @@ export interface DecodingLimits {
   maxPendingFrames: number;
 }
 
+/** From this height on, a media element takes a video that doesn't name its colours for BT.709. */
+const HD_HEIGHT = 720;
+const HD_COLORS: VideoColorSpaceInit = {
+  primaries: 'bt709',
+  transfer: 'bt709',
+  matrix: 'bt709',
+  fullRange: false,
+};
+
+/** The colours that the preview's media element shows; what the video says of itself still counts. */
+function completeColors(config: VideoDecoderConfig, height: number): VideoDecoderConfig {
+  if (config.colorSpace?.matrix || height < HD_HEIGHT) return config;
+  const { fullRange } = config.colorSpace ?? {};
+  return { ...config, colorSpace: { ...HD_COLORS, ...(fullRange && { fullRange }) } };
+}
+
 async function chooseDecoderConfig(video: VideoTrackInfo | null): Promise<VideoDecoderConfig> {
-  const decoderConfig = video?.decoderConfig;
-  if (!decoderConfig) {
+  if (!video?.decoderConfig) {
     const reason = video ? 'The video format is unknown' : 'The file has no video';
     throw new DOMException(reason, 'NotSupportedError');
   }
+  const decoderConfig = completeColors(video.decoderConfig, video.height);
   const inSoftware: VideoDecoderConfig = {
     ...decoderConfig,
     hardwareAcceleration: 'prefer-software',
