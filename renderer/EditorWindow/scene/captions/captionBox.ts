@@ -93,11 +93,13 @@ export function drawCaptionBox(
 
   context.font = captionFont(box.fontSize, box.fontFamily);
   context.textAlign = 'left';
-  context.textBaseline = 'middle';
   context.fillStyle = textColor;
+  // Where a page puts the letters of a line, so that the preview and exports agree.
+  const { fontBoundingBoxAscent, fontBoundingBoxDescent } = context.measureText('');
+  const baseline = (Math.round(fontBoundingBoxAscent) - Math.round(fontBoundingBoxDescent)) / 2;
   for (const [row, line] of box.layout.visibleLines.entries()) {
     let x = (box.width - line.width) / 2;
-    const y = box.padding.y + (row + 0.5) * box.lineHeight;
+    const y = box.padding.y + (row + 0.5) * box.lineHeight + baseline;
     for (const word of line.words) {
       const text = captionWordText(word);
       context.fillText(text, x, y);
