@@ -88,7 +88,8 @@ export async function renderAnnotationCanvas(
 /** Beyond this many radii a blur takes up nothing more. */
 const BLUR_REACH = 3;
 
-function blurUnder(
+/** Blurs what is already on the canvas under the rectangle. */
+export function blurUnder(
   context: DrawingContext,
   annotation: AnnotationRegion,
   rect: Rect,

@@ -1,8 +1,6 @@
+import { CursorPicture } from '../cursor/CursorPicture';
 import { drawClickRings, type RingGraphics } from '../cursor/clickEffect';
-import { type CursorAsset, getCursorAsset } from '../cursor/cursorAssets';
 import type { CursorFrame } from '../cursor/cursorMotion';
-import { cursorShadow } from '../cursor/cursorOverlayConfig';
-import { enableHighQualitySmoothing } from '../frame/canvas';
 import type { SceneLayout } from '../frame/frameLayout';
 import { cornerRadiusFromPercent, squircleSvgPath } from '../frame/squircle';
 import type { PaintedFrame, PaintedLook, PreviewPainter } from './previewPainter';
@@ -86,76 +84,41 @@ function roundCorners(width: number, height: number, percent: number) {
   return { clipPath: `path("${outline}")`, borderRadius: '' };
 }
 
-/** Room for the shadow around the cursor's image. */
-const SHADOW_MARGIN = 12;
-
 /** The cursor and its click effects as elements over the video. */
 class PageCursor {
   readonly element = document.createElement('div');
   private readonly rings = new SvgRings();
-  private readonly canvas = document.createElement('canvas');
-  private drawnAsset: CursorAsset | null = null;
-  /** Of the canvas on the page, before the cursor shrinks with a click. */
-  private drawnHeight = 0;
-  private drawnZoom = 0;
+  private readonly picture = new CursorPicture();
 
   constructor() {
-    Object.assign(this.canvas.style, {
+    Object.assign(this.picture.canvas.style, {
       position: 'absolute',
       left: '0',
       top: '0',
       willChange: 'transform',
     });
-    this.element.append(this.rings.svg, this.canvas);
+    this.element.append(this.rings.svg, this.picture.canvas);
   }
 
   draw(frame: CursorFrame | null, config: PaintedFrame['cursorConfig'], zoom: number): void {
-    const { canvas, rings } = this;
+    const { picture, rings } = this;
     rings.svg.style.display = frame?.click ? '' : 'none';
     if (frame?.click) {
       const { x, y, rings: circles } = frame.click;
       drawClickRings(rings, x, y, circles, config.clickEffectColor);
     }
-    canvas.style.display = frame?.cursor ? '' : 'none';
+    picture.canvas.style.display = frame?.cursor ? '' : 'none';
     if (!frame?.cursor) return;
-    const { x, y, height, rotation, type } = frame.cursor;
-    const asset = getCursorAsset(config.style, type);
-    const hasShadow = config.style !== 'figma';
-    this.drawImage(asset, height, Math.ceil(zoom - 0.01), hasShadow);
-    const hotspotX = SHADOW_MARGIN + asset.anchorX * this.drawnHeight * asset.aspectRatio;
-    const hotspotY = SHADOW_MARGIN + asset.anchorY * this.drawnHeight;
-    Object.assign(canvas.style, {
+    const { x, y, rotation } = frame.cursor;
+    const fineness = Math.ceil(zoom - 0.01) * (window.devicePixelRatio || 1);
+    const place = picture.show(frame.cursor, config, fineness);
+    Object.assign(picture.canvas.style, {
+      width: `${place.width}px`,
+      height: `${place.height}px`,
       opacity: `${config.dotAlpha}`,
-      transformOrigin: `${hotspotX}px ${hotspotY}px`,
-      transform: `translate(${x - hotspotX}px, ${y - hotspotY}px) rotate(${rotation}rad) scale(${height / this.drawnHeight})`,
+      transformOrigin: `${-place.x}px ${-place.y}px`,
+      transform: `translate(${x + place.x}px, ${y + place.y}px) rotate(${rotation}rad) scale(${place.scale})`,
     });
-  }
-
-  /** Draws the image at about the size in which it is seen: browsers shrink large ones badly. */
-  private drawImage(asset: CursorAsset, height: number, zoom: number, hasShadow: boolean): void {
-    const isNearEnough = Math.abs(height / this.drawnHeight - 1) < 0.3;
-    if (asset === this.drawnAsset && isNearEnough && zoom === this.drawnZoom) return;
-    this.drawnAsset = asset;
-    this.drawnHeight = height;
-    this.drawnZoom = zoom;
-    const { canvas } = this;
-    const imageWidth = height * asset.aspectRatio;
-    const [width, fullHeight] = [imageWidth + 2 * SHADOW_MARGIN, height + 2 * SHADOW_MARGIN];
-    const fineness = zoom * (window.devicePixelRatio || 1);
-    canvas.width = Math.round(width * fineness);
-    canvas.height = Math.round(fullHeight * fineness);
-    Object.assign(canvas.style, { width: `${width}px`, height: `${fullHeight}px` });
-    const context = enableHighQualitySmoothing(canvas.getContext('2d'));
-    if (!context) return;
-    if (hasShadow) {
-      const { offsetY, blur, alpha } = cursorShadow;
-      // A canvas halves the blur that it is given, and doesn't scale it.
-      context.shadowBlur = 2 * blur * fineness;
-      context.shadowOffsetY = offsetY * fineness;
-      context.shadowColor = `rgb(0 0 0 / ${alpha})`;
-    }
-    context.scale(fineness, fineness);
-    context.drawImage(asset.image, SHADOW_MARGIN, SHADOW_MARGIN, imageWidth, height);
   }
 }
 
