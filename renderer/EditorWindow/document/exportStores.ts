@@ -41,7 +41,8 @@ export interface ExportProgress {
   /** Seconds. */
   estimatedTimeRemaining: number;
   renderFps?: number;
-  renderBackend?: 'webgpu' | 'webgl';
+  /** "canvas" where there is no graphics card. */
+  renderBackend?: 'webgpu' | 'webgl' | 'canvas';
   encodeBackend?: 'webcodecs' | 'ffmpeg';
   encoderName?: string;
   nativeStaticLayoutSkipReason?: string;

@@ -28,7 +28,7 @@ export interface ExportStatus {
   exportPercentLabel: string;
 }
 
-const RENDERER_NAMES = { webgpu: 'WebGPU', webgl: 'WebGL' };
+const RENDERER_NAMES = { webgpu: 'WebGPU', webgl: 'WebGL', canvas: 'Canvas' };
 const ENCODER_NAMES = { ffmpeg: 'Vazeza', webcodecs: 'WebCodecs' };
 
 function describeRuntime(progress: ExportProgress | null): string | null {
