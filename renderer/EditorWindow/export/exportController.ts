@@ -31,8 +31,12 @@ const lazyLoaders: ExporterLoaders = {
   async gif() {
     throw new Error('This version can’t export GIFs yet.');
   },
-  async video() {
-    throw new Error('This version can’t export videos yet.');
+  async video(pipeline) {
+    if (pipeline === 'legacy') throw new Error('This version has no legacy export pipeline.');
+    const { createModernVideoExporter } = await import(
+      '../../modernVideoExporter/createModernVideoExporter'
+    );
+    return createModernVideoExporter;
   },
 };
 
