@@ -11,6 +11,7 @@ import {
 import { useProjectController } from './editing/EditorProvider';
 import { EditorHeader } from './header/EditorHeader';
 import { PreviewPanel } from './scene/preview/PreviewPanel';
+import { SettingsRail } from './settings/SettingsRail';
 import { TimelinePane } from './TimelinePane';
 
 function Message({ children }: { children: ReactNode }) {
@@ -60,6 +61,7 @@ function WorkingEditor() {
       <EditorHeader />
       <main className="flex min-h-0 grow flex-col">
         <div className="flex min-h-0 grow">
+          <SettingsRail />
           <PreviewPanel suspendRendering={isExporting && isVideo} />
         </div>
         <TimelinePane />

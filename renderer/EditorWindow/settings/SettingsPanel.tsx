@@ -1,0 +1,66 @@
+import { TrashIcon } from '@phosphor-icons/react';
+import { type ComponentType, useState } from 'react';
+import { useI18n } from '../../locales/i18n';
+import { Button } from '../../ui/Button';
+import { ScrollArea } from '../../ui/ScrollArea';
+import { useEditorUiState, useTimelineState } from '../document/EditorStoresProvider';
+import { loadEditorPreferences } from '../document/editorPreferences';
+import type { EditorSection } from '../document/editorUiStore';
+import { useEditingController } from '../editing/EditorProvider';
+import { SceneSection } from './scene/SceneSection';
+import { StoredPreferencesContext } from './storedPreferences';
+
+/** Whatever isn't here shows the scene. */
+const sections: Partial<Record<EditorSection, ComponentType>> = {};
+
+/** Deletes what the section is about. */
+function DeleteButton({ section }: { section: EditorSection }) {
+  const { t } = useI18n();
+  const { clipCommands, zoomCommands, audioCommands } = useEditingController();
+  const clipId = useTimelineState((state) => state.selectedClipId);
+  const zoomId = useTimelineState((state) => state.selectedZoomId);
+  const audioId = useTimelineState((state) => state.selectedAudioId);
+  const deletions: Partial<Record<EditorSection, [string | null, string, (id: string) => void]>> = {
+    clip: [clipId, t('settings.clip.delete', 'Delete Clip'), clipCommands.handleClipDelete],
+    zoom: [zoomId, t('settings.zoom.deleteZoom', 'Delete Zoom'), zoomCommands.handleZoomDelete],
+    audio: [
+      audioId,
+      t('settings.audio.deleteRegion', 'Delete Audio'),
+      audioCommands.handleAudioDelete,
+    ],
+  };
+  const [id, label, remove] = deletions[section] ?? [null];
+  if (!id) return null;
+  return (
+    <footer className="border-t border-line p-3">
+      <Button
+        variant="danger"
+        icon={<TrashIcon size={16} />}
+        className="w-full"
+        onClick={() => remove?.(id)}
+      >
+        {label}
+      </Button>
+    </footer>
+  );
+}
+
+/** The settings of what the editor is busy with. */
+export function SettingsPanel() {
+  const [storedPreferences] = useState(loadEditorPreferences);
+  const active = useEditorUiState((state) => state.activeEffectSection);
+  const section = sections[active] ? active : 'scene';
+  const Section = sections[section] ?? SceneSection;
+  return (
+    <StoredPreferencesContext value={storedPreferences}>
+      <div className="flex h-full flex-col">
+        <ScrollArea className="grow">
+          <div key={section} className="animate-section-in">
+            <Section />
+          </div>
+        </ScrollArea>
+        <DeleteButton section={section} />
+      </div>
+    </StoredPreferencesContext>
+  );
+}

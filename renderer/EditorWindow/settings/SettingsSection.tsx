@@ -1,0 +1,100 @@
+import type { ReactNode } from 'react';
+import { useI18n } from '../../locales/i18n';
+
+export interface SettingsSectionProps {
+  title: ReactNode;
+  /** The value in a word, beside the title. */
+  badge?: ReactNode;
+  /** At the end of the heading. */
+  actions?: ReactNode;
+  onReset?(): void;
+  children?: ReactNode;
+}
+
+function TextButton({ onClick, children }: { onClick(): void; children: ReactNode }) {
+  return (
+    <button
+      type="button"
+      onClick={onClick}
+      className="rounded-tag px-1 text-sm text-accent-text transition-colors hover:text-ink"
+    >
+      {children}
+    </button>
+  );
+}
+
+function Reset({ onReset }: Pick<SettingsSectionProps, 'onReset'>) {
+  const { t } = useI18n();
+  return onReset && <TextButton onClick={onReset}>{t('common.actions.reset', 'Reset')}</TextButton>;
+}
+
+/** Settings that belong together, under a heading. */
+export function SettingsSection({
+  title,
+  badge,
+  actions,
+  onReset,
+  children,
+}: SettingsSectionProps) {
+  return (
+    <section className="flex flex-col gap-2 border-b border-line px-4 py-3.5 last:border-b-0">
+      <header className="flex min-h-6 items-center gap-2">
+        <h2 className="text-base font-semibold">{title}</h2>
+        {badge && (
+          <span className="rounded-tag bg-accent-soft px-1.5 text-xs font-medium text-accent-text tabular-nums">
+            {badge}
+          </span>
+        )}
+        <Reset onReset={onReset} />
+        <span className="grow" />
+        {actions}
+      </header>
+      {children}
+    </section>
+  );
+}
+
+/** A part of a section with a quiet heading of its own. */
+export function SettingsBlock({
+  title,
+  actions,
+  onReset,
+  children,
+}: Omit<SettingsSectionProps, 'badge'>) {
+  return (
+    <div className="mt-1.5 flex flex-col gap-2">
+      <header className="flex min-h-5 items-center gap-2">
+        <h3 className="text-sm font-medium text-muted">{title}</h3>
+        <Reset onReset={onReset} />
+        <span className="grow" />
+        {actions}
+      </header>
+      {children}
+    </div>
+  );
+}
+
+/** Shows or hides what few people need. */
+export function AdvancedToggle({
+  label,
+  title,
+  isShown,
+  onToggle,
+}: {
+  label: string;
+  title: string;
+  isShown: boolean;
+  onToggle(): void;
+}) {
+  return (
+    <button
+      type="button"
+      title={title}
+      aria-pressed={isShown}
+      onClick={onToggle}
+      className="rounded-tag px-1 text-sm text-faint transition-colors hover:text-ink aria-pressed:text-accent-text"
+    >
+      {label}
+    </button>
+  );
+}

@@ -1,0 +1,276 @@
+import { PlusIcon, UploadSimpleIcon } from '@phosphor-icons/react';
+import { type ChangeEvent, type ReactNode, useRef, useState } from 'react';
+import { findBridge } from '../../../../bridge/page';
+import { useI18n } from '../../../locales/i18n';
+import { isVideoWallpaper } from '../../../projectPersistence/wallpapers';
+import { Button } from '../../../ui/Button';
+import { ColorPicker } from '../../../ui/ColorPicker';
+import { Popover } from '../../../ui/Popover';
+import { SegmentedControl } from '../../../ui/SegmentedControl';
+import { toast } from '../../../ui/toasts';
+import { useAppearanceState, useEditorStores } from '../../document/EditorStoresProvider';
+import { AppearanceSlider } from '../appearanceFields';
+import { readFileAsDataUrl } from '../readFileAsDataUrl';
+import { SettingsSection } from '../SettingsSection';
+import { useStoredPreferences } from '../storedPreferences';
+import { useWallpapers, type Wallpapers } from './useWallpapers';
+import { Tile, WallpaperTile } from './WallpaperTile';
+import { wallpaperGradients } from './wallpaperGradients';
+import { isHexColor, isSameWallpaper, type WallpaperKind, wallpaperKind } from './wallpaperKind';
+
+const SWATCHES = [
+  '#FF0000',
+  '#FFD700',
+  '#00FF00',
+  '#FFFFFF',
+  '#0000FF',
+  '#FF6B00',
+  '#9B59B6',
+  '#E91E63',
+  '#00BCD4',
+  '#FF5722',
+  '#8BC34A',
+  '#FFC107',
+  '#2563EB',
+  '#000000',
+  '#607D8B',
+];
+const FIRST_PICKED_COLOR = '#ADADAD';
+
+function useWallpaper() {
+  const { setWallpaper } = useEditorStores().appearance.getState();
+  return [useAppearanceState((state) => state.wallpaper), setWallpaper] as const;
+}
+
+function Tiles({ children }: { children: ReactNode }) {
+  return <div className="grid grid-cols-8 gap-1.5">{children}</div>;
+}
+
+function getFileName(path: string): string {
+  return path.split(/[\\/]/).at(-1) ?? path;
+}
+
+/** The user's own wallpapers, then those that ship with the program. */
+function WallpaperChoice({
+  wallpapers,
+  kind,
+}: {
+  wallpapers: Wallpapers;
+  kind: 'image' | 'video';
+}) {
+  const { t } = useI18n();
+  const [chosen, choose] = useWallpaper();
+  const isShown = (wallpaper: string) => kind === 'image' || isVideoWallpaper(wallpaper);
+  const preview = t('settings.background.wallpaperPreview', 'Wallpaper preview');
+  return (
+    <Tiles>
+      {wallpapers.custom.filter(isShown).map((wallpaper) => (
+        <WallpaperTile
+          key={wallpaper}
+          wallpaper={wallpaper}
+          label={isVideoWallpaper(wallpaper) ? getFileName(wallpaper) : preview}
+          isChosen={wallpaper === chosen}
+          onChoose={() => choose(wallpaper)}
+          removeLabel={t('common.actions.remove', 'Remove')}
+          onRemove={() => wallpapers.removeCustom(wallpaper)}
+        />
+      ))}
+      {wallpapers.catalogue
+        .filter(({ publicPath }) => isVideoWallpaper(publicPath) === (kind === 'video'))
+        .map(({ id, label, publicPath }) => (
+          <WallpaperTile
+            key={id}
+            wallpaper={publicPath}
+            label={label}
+            isChosen={isSameWallpaper(publicPath, chosen)}
+            onChoose={() => choose(publicPath)}
+          />
+        ))}
+    </Tiles>
+  );
+}
+
+function ImageTab({ wallpapers }: { wallpapers: Wallpapers }) {
+  const { t } = useI18n();
+  const [, choose] = useWallpaper();
+  const inputRef = useRef<HTMLInputElement>(null);
+
+  const handleBackgroundImageUpload = async ({ target }: ChangeEvent<HTMLInputElement>) => {
+    const file = target.files?.[0];
+    // The same file can be chosen again.
+    target.value = '';
+    if (!file) return;
+    if (file.type !== 'image/jpeg' && file.type !== 'image/jpg') {
+      toast.error(t('settings.background.uploadError', 'Please upload a JPG or JPEG image file.'), {
+        description: t(
+          'settings.background.uploadErrorDescription',
+          'Only JPG and JPEG images are supported.',
+        ),
+      });
+      return;
+    }
+    try {
+      const image = await readFileAsDataUrl(file);
+      wallpapers.addCustom(image, 'last');
+      choose(image);
+      toast.success(t('settings.background.uploadSuccess', 'Custom image uploaded successfully!'));
+    } catch {
+      toast.error(t('common.errors.failedToUploadImage', 'Failed to upload image'), {
+        description: t('common.errors.fileReadError', 'There was an error reading the file.'),
+      });
+    }
+  };
+  return (
+    <>
+      <WallpaperChoice wallpapers={wallpapers} kind="image" />
+      <input
+        ref={inputRef}
+        type="file"
+        accept=".jpg,.jpeg,image/jpeg"
+        hidden
+        onChange={handleBackgroundImageUpload}
+      />
+      <Button icon={<UploadSimpleIcon size={16} />} onClick={() => inputRef.current?.click()}>
+        {t('settings.background.uploadCustom', 'Upload Custom')}
+      </Button>
+    </>
+  );
+}
+
+function VideoTab({ wallpapers }: { wallpapers: Wallpapers }) {
+  const { t } = useI18n();
+  const [, choose] = useWallpaper();
+  const handleBackgroundVideoImport = async () => {
+    try {
+      const picked = await findBridge().openVideoFilePicker?.();
+      if (!picked?.success || !picked.path) return;
+      if (!isVideoWallpaper(picked.path)) {
+        toast.error('Unsupported format', {
+          description: 'Please select a video file (mp4, webm, mov, etc.)',
+        });
+        return;
+      }
+      wallpapers.addCustom(picked.path, 'first');
+      choose(picked.path);
+      toast.success('Video background added');
+    } catch {
+      toast.error('Failed to import video background');
+    }
+  };
+  return (
+    <>
+      <WallpaperChoice wallpapers={wallpapers} kind="video" />
+      <Button icon={<UploadSimpleIcon size={16} />} onClick={handleBackgroundVideoImport}>
+        {t('settings.background.uploadCustomVideo', 'Upload Video')}
+      </Button>
+    </>
+  );
+}
+
+function ColorTab() {
+  const [chosen, choose] = useWallpaper();
+  const isSwatch = SWATCHES.includes(chosen.toUpperCase());
+  const isPicked = isHexColor(chosen) && !isSwatch;
+  return (
+    <Tiles>
+      {SWATCHES.map((color) => (
+        <Tile
+          key={color}
+          label={`Color ${color}`}
+          fill={color}
+          isChosen={color === chosen.toUpperCase()}
+          onChoose={() => choose(color)}
+        />
+      ))}
+      <Popover
+        trigger={
+          <button
+            type="button"
+            title="Custom color picker"
+            aria-label="Custom color picker"
+            aria-pressed={isPicked}
+            className="grid aspect-square place-items-center rounded-[7px] bg-control text-muted outline-offset-2 hover:bg-control-hover hover:text-ink aria-pressed:outline-2 aria-pressed:outline-accent"
+            style={{ background: isPicked ? chosen : undefined }}
+          >
+            {!isPicked && <PlusIcon size={14} />}
+          </button>
+        }
+      >
+        <ColorPicker
+          label="Custom color picker"
+          value={isHexColor(chosen) ? chosen : FIRST_PICKED_COLOR}
+          onChange={choose}
+        />
+      </Popover>
+    </Tiles>
+  );
+}
+
+function GradientTab() {
+  const [chosen, choose] = useWallpaper();
+  return (
+    <Tiles>
+      {wallpaperGradients.map((gradient, index) => (
+        <Tile
+          key={gradient}
+          label={`Gradient ${index + 1}`}
+          fill={gradient}
+          isChosen={gradient === chosen}
+          onChoose={() => choose(gradient)}
+        />
+      ))}
+    </Tiles>
+  );
+}
+
+/** What lies behind the framed recording. */
+export function BackgroundSection() {
+  const { t } = useI18n();
+  const { appearance } = useEditorStores();
+  const stored = useStoredPreferences();
+  const wallpapers = useWallpapers();
+  const [wallpaper] = useWallpaper();
+  const kind = wallpaperKind(wallpaper);
+  const [view, setView] = useState({ tab: kind, of: wallpaper });
+  // The tab follows the wallpaper; between its changes it is the user's.
+  const tab = view.of === wallpaper ? view.tab : kind;
+
+  const reset = () => {
+    const isAvailable =
+      wallpapers.catalogue.some(({ publicPath }) => publicPath === stored.wallpaper) ||
+      wallpapers.custom.includes(stored.wallpaper) ||
+      ['color', 'gradient'].includes(wallpaperKind(stored.wallpaper));
+    appearance.setState({
+      backgroundBlur: stored.backgroundBlur,
+      wallpaper: isAvailable ? stored.wallpaper : (wallpapers.catalogue[0]?.publicPath ?? ''),
+    });
+  };
+  return (
+    <SettingsSection title={t('settings.background.title', 'Background')} onReset={reset}>
+      <SegmentedControl<WallpaperKind>
+        label={t('settings.background.title', 'Background')}
+        value={tab}
+        onChange={(next) => setView({ tab: next, of: wallpaper })}
+        options={[
+          { value: 'image', label: t('settings.background.image', 'Image') },
+          { value: 'video', label: t('settings.background.video', 'Video') },
+          { value: 'color', label: t('settings.background.color', 'Color') },
+          { value: 'gradient', label: t('settings.background.gradient', 'Gradient') },
+        ]}
+      />
+      <div key={tab} className="flex animate-fade-in flex-col gap-2.5 py-1">
+        {tab === 'image' && <ImageTab wallpapers={wallpapers} />}
+        {tab === 'video' && <VideoTab wallpapers={wallpapers} />}
+        {tab === 'color' && <ColorTab />}
+        {tab === 'gradient' && <GradientTab />}
+      </div>
+      <AppearanceSlider
+        field="backgroundBlur"
+        label={t('settings.effects.backgroundBlur', 'Blur')}
+        max={8}
+        step={0.25}
+        formatValue={(value) => `${value.toFixed(1)}px`}
+      />
+    </SettingsSection>
+  );
+}

@@ -1,0 +1,145 @@
+import { useState } from 'react';
+import { useI18n } from '../../../locales/i18n';
+import {
+  DEFAULT_PADDING,
+  MAX_PADDING,
+  MAX_VERTICAL_PADDING,
+} from '../../../projectPersistence/frameDefaults';
+import type { FramePadding } from '../../../projectPersistence/types';
+import { SliderField } from '../../../ui/SliderField';
+import { SwitchField } from '../../../ui/Switch';
+import {
+  useAppearanceState,
+  useEditorStores,
+  useEditorUiState,
+} from '../../document/EditorStoresProvider';
+import { AppearanceSlider } from '../appearanceFields';
+import { formatPercent, formatShare } from '../formatValues';
+import { AdvancedToggle, SettingsBlock, SettingsSection } from '../SettingsSection';
+import { useStoredPreferences } from '../storedPreferences';
+
+const NO_PADDING = { top: 0, bottom: 0, left: 0, right: 0 };
+
+/** What "Remove background" took away. */
+interface Frame {
+  aspectRatio: string;
+  padding: FramePadding;
+}
+
+/** Keeps the sides when they part, and gives them one value when they join. */
+export function toggleLinked(padding: FramePadding): FramePadding {
+  const { top, bottom, left, right, linked } = padding;
+  if (linked) return { ...padding, linked: false };
+  const mean = Math.round((top + bottom + left + right) / 4);
+  return { top: mean, bottom: mean, left: mean, right: mean, linked: true };
+}
+
+function PaddingBlock() {
+  const { t } = useI18n();
+  const { setPadding } = useEditorStores().appearance.getState();
+  const padding = useAppearanceState((state) => state.padding);
+  const title = t('settings.effects.padding', 'Padding');
+  const sides = [
+    ['top', t('settings.effects.paddingTop', 'Top'), MAX_VERTICAL_PADDING],
+    ['bottom', t('settings.effects.paddingBottom', 'Bottom'), MAX_VERTICAL_PADDING],
+    ['left', t('settings.effects.paddingLeft', 'Left'), MAX_PADDING],
+    ['right', t('settings.effects.paddingRight', 'Right'), MAX_PADDING],
+  ] as const;
+  return (
+    <SettingsBlock
+      title={title}
+      actions={
+        <AdvancedToggle
+          label={t('settings.effects.paddingAdvanced', 'Advanced')}
+          title={
+            padding.linked
+              ? t('settings.effects.paddingAdvancedShow', 'Show advanced padding controls')
+              : t('settings.effects.paddingAdvancedHide', 'Hide advanced padding controls')
+          }
+          isShown={!padding.linked}
+          onToggle={() => setPadding(toggleLinked)}
+        />
+      }
+    >
+      {padding.linked ? (
+        <SliderField
+          label={title}
+          value={padding.top}
+          max={MAX_PADDING}
+          formatValue={formatPercent}
+          onChange={(value) =>
+            setPadding({ top: value, bottom: value, left: value, right: value, linked: true })
+          }
+        />
+      ) : (
+        <div className="grid grid-cols-2 gap-2">
+          {sides.map(([side, label, max]) => (
+            <SliderField
+              key={side}
+              label={label}
+              value={padding[side]}
+              max={max}
+              formatValue={formatPercent}
+              onChange={(value) => setPadding((current) => ({ ...current, [side]: value }))}
+            />
+          ))}
+        </div>
+      )}
+    </SettingsBlock>
+  );
+}
+
+/** The frame round the recording. */
+export function FrameSection() {
+  const { t } = useI18n();
+  const { appearance, ui } = useEditorStores();
+  const stored = useStoredPreferences();
+  const [removed, setRemoved] = useState<Frame | null>(null);
+  const { top, bottom, left, right } = useAppearanceState((state) => state.padding);
+  const isNative = useEditorUiState((state) => state.aspectRatio === 'native');
+
+  const show = ({ aspectRatio, padding }: Frame) => {
+    ui.getState().setAspectRatio(aspectRatio);
+    appearance.getState().setPadding(padding);
+  };
+  const removeBackground = (isRemoved: boolean) => {
+    const { padding } = appearance.getState();
+    if (isRemoved) {
+      setRemoved({ aspectRatio: ui.getState().aspectRatio, padding });
+      show({ aspectRatio: 'native', padding: { ...padding, ...NO_PADDING } });
+    } else {
+      show(removed ?? { aspectRatio: stored.aspectRatio, padding: DEFAULT_PADDING });
+      setRemoved(null);
+    }
+  };
+  const reset = () => {
+    const { shadowIntensity, borderRadius } = stored;
+    appearance.setState({ shadowIntensity, borderRadius });
+    show(stored);
+    setRemoved(null);
+  };
+  return (
+    <SettingsSection title={t('settings.sections.frame', 'Frame')} onReset={reset}>
+      <AppearanceSlider
+        field="shadowIntensity"
+        label={t('settings.effects.shadow', 'Shadow')}
+        max={1}
+        step={0.01}
+        formatValue={formatShare}
+      />
+      <AppearanceSlider
+        field="borderRadius"
+        label={t('settings.effects.radius', 'Radius')}
+        max={50}
+        step={0.1}
+        formatValue={(value) => `${value}%`}
+      />
+      <PaddingBlock />
+      <SwitchField
+        label={t('settings.effects.removeBackground', 'Remove background')}
+        checked={isNative && top + bottom + left + right === 0}
+        onChange={removeBackground}
+      />
+    </SettingsSection>
+  );
+}

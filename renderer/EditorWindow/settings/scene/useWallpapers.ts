@@ -1,0 +1,69 @@
+import { useEffect, useEffectEvent, useState } from 'react';
+import {
+  BUNDLED_WALLPAPERS,
+  isVideoWallpaper,
+  listAvailableWallpapers,
+  type WallpaperEntry,
+} from '../../../projectPersistence/wallpapers';
+import { useAppearanceState, useEditorStores } from '../../document/EditorStoresProvider';
+import { loadEditorPreferences, saveEditorPreferences } from '../../document/editorPreferences';
+
+export interface Wallpapers {
+  /** Those that ship with the program. */
+  catalogue: readonly WallpaperEntry[];
+  /** The user's own: images as data URLs, videos as paths. */
+  custom: readonly string[];
+  addCustom(wallpaper: string, place: 'first' | 'last'): void;
+  removeCustom(wallpaper: string): void;
+}
+
+/** What a project may hold that no list offers yet. */
+function isOwnWallpaper(wallpaper: string, catalogue: readonly WallpaperEntry[]): boolean {
+  if (wallpaper.startsWith('data:image')) return true;
+  return (
+    isVideoWallpaper(wallpaper) && !catalogue.some(({ publicPath }) => publicPath === wallpaper)
+  );
+}
+
+export function useWallpapers(): Wallpapers {
+  const { setWallpaper } = useEditorStores().appearance.getState();
+  const wallpaper = useAppearanceState((state) => state.wallpaper);
+  const [catalogue, setCatalogue] = useState(BUNDLED_WALLPAPERS);
+  const [custom, setCustom] = useState<readonly string[]>(
+    () => loadEditorPreferences().customWallpapers,
+  );
+
+  useEffect(() => {
+    let isCurrent = true;
+    void listAvailableWallpapers().then((available) => isCurrent && setCatalogue(available));
+    return () => {
+      isCurrent = false;
+    };
+  }, []);
+
+  const change = (wallpapers: string[]) => {
+    setCustom(wallpapers);
+    saveEditorPreferences({ customWallpapers: wallpapers });
+  };
+  const addCustom: Wallpapers['addCustom'] = (added, place) => {
+    const others = custom.filter((other) => other !== added);
+    change(place === 'first' ? [added, ...others] : [...others, added]);
+  };
+
+  const adopt = useEffectEvent((current: string) => {
+    if (isOwnWallpaper(current, catalogue) && !custom.includes(current)) {
+      addCustom(current, 'first');
+    }
+  });
+  useEffect(() => adopt(wallpaper), [wallpaper]);
+
+  return {
+    catalogue,
+    custom,
+    addCustom,
+    removeCustom(removed) {
+      change(custom.filter((other) => other !== removed));
+      if (removed === wallpaper) setWallpaper(catalogue[0]?.publicPath ?? '');
+    },
+  };
+}
