@@ -72,6 +72,7 @@ import type {
   NativeCaptureDiagnostics,
   NativeRecordingOptions,
   NativeRecordingStartResult,
+  RecordedPart,
   RecordingInterruption,
   RecordingSession,
   RecordingStateChange,
@@ -215,7 +216,10 @@ export const channels = {
   'resume-cursor-capture': request<[epochMs: number], { success: true }>(),
   'start-ffmpeg-recording': request<[source: CaptureSource], IpcResult>(),
   'stop-ffmpeg-recording': request<[], StoredRecordingResult>(),
-  'store-recorded-video': request<[data: Uint8Array, fileName: string], StoredRecordingResult>(),
+  'store-recorded-video': request<
+    [data: Uint8Array, fileName: string, part?: RecordedPart],
+    StoredRecordingResult
+  >(),
   'store-microphone-sidecar': request<
     [data: Uint8Array, videoPath: string, metadata?: MicrophoneSidecarMetadata],
     IpcResult<{ path: string }>

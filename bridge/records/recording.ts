@@ -54,6 +54,17 @@ export type NativeRecordingStartResult =
 
 export type StoredRecordingResult = IpcResult<{ path: string }>;
 
+/**
+ * Tells that a recording comes in parts while it is made, each after the one before. Without this
+ * the data is all of it.
+ */
+export type RecordedPart =
+  | { state: 'recording' }
+  /** The last one; pauses don't count. */
+  | { state: 'finished'; durationMs: number }
+  /** Nothing of it is kept. */
+  | { state: 'cancelled' };
+
 export interface NativeCaptureDiagnostics {
   /** ISO 8601. */
   timestamp: string;

@@ -4,6 +4,7 @@ import { registerFilePickerIpc } from '../captions/registerFilePickerIpc';
 import { registerNativeExportIpc } from '../nativeExport/registerNativeExportIpc';
 import { registerProjectFileIpc } from '../projects/registerProjectFileIpc';
 import { createFfmpegPrograms } from '../recording/nativePrograms';
+import { registerRecordingIpc } from '../recording/registerRecordingIpc';
 import { readWindowBounds } from '../recording/windowBounds';
 import { createWindowBoundsTracking } from '../recording/windowBoundsTracking';
 import { registerPreferenceIpc } from '../settings/registerPreferenceIpc';
@@ -17,9 +18,10 @@ import { registerUnavailableIpc } from './unavailable';
 /** Every channel that pages can reach, a group for each kind of work. */
 export function registerIpcHandlers(
   context: MainContext,
-  _onRecordingState: RecordingStateListener,
+  onRecordingState: RecordingStateListener,
 ): void {
   const { shell, activeMedia } = context;
+  const programs = createFfmpegPrograms(shell);
   const windowBoundsTracking = createWindowBoundsTracking(
     () => activeMedia.selectedSource,
     (source) => readWindowBounds(shell.platform, source),
@@ -27,9 +29,10 @@ export function registerIpcHandlers(
   registerHudIpc(context);
   registerWindowIpc(context);
   registerSourceIpc(context, windowBoundsTracking);
+  registerRecordingIpc(context, { programs, windowBoundsTracking, onRecordingState });
   registerPermissionIpc(context);
   registerAssetIpc(context);
-  registerNativeExportIpc(context, createFfmpegPrograms(shell));
+  registerNativeExportIpc(context, programs);
   registerFilePickerIpc(context, registerProjectFileIpc(context));
   registerPreferenceIpc(context, context.windows);
   registerUnavailableIpc(context);

@@ -24,30 +24,6 @@ const updates = (version: string): Answers => ({
 
 const announcements: Answers = { 'announcements:get': null };
 
-const noRecording = { success: false, message: 'This way of recording is not available.' } as const;
-const recording: Answers = {
-  'start-native-screen-recording': noRecording,
-  'stop-native-screen-recording': noRecording,
-  'recover-native-screen-recording': noRecording,
-  'get-last-native-capture-diagnostics': { success: true, diagnostics: null },
-  'pause-native-screen-recording': noRecording,
-  'resume-native-screen-recording': noRecording,
-  'pause-cursor-capture': { success: true },
-  'resume-cursor-capture': { success: true },
-  'start-ffmpeg-recording': noRecording,
-  'stop-ffmpeg-recording': noRecording,
-  'store-recorded-video': noRecording,
-  'store-microphone-sidecar': noRecording,
-  'get-recorded-video-path': noRecording,
-  'set-recording-state': undefined,
-  'get-cursor-telemetry': { success: true, samples: [] },
-  'set-cursor-telemetry': { success: false, samples: [] },
-  'get-system-cursor-assets': { success: false, cursors: {} },
-  'get-video-audio-fallback-paths': { success: true, paths: [], startDelayMsByPath: {} },
-  'is-native-windows-capture-available': { available: false },
-  'mux-native-windows-recording': noRecording,
-};
-
 const noCaptions = 'Captions can’t be generated in this version yet.';
 const captions: Answers = {
   'get-whisper-small-model-status': { success: true, exists: false, path: null },
@@ -122,7 +98,6 @@ export function registerUnavailableIpc({ ipc, shell }: MainContext) {
   const answers: Answers = {
     ...updates(shell.app.version),
     ...announcements,
-    ...recording,
     ...captions,
     ...nativeExport,
     ...cloud,

@@ -35,7 +35,7 @@ export interface ExportStreams {
   cleanupExportStreams(): Promise<void>;
 }
 
-async function writeAll(file: FileHandle, data: Uint8Array, position: number): Promise<void> {
+export async function writeAll(file: FileHandle, data: Uint8Array, position: number): Promise<void> {
   let written = 0;
   while (written < data.length) {
     const { bytesWritten } = await file.write(

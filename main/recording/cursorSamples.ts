@@ -1,0 +1,91 @@
+import { readFile, rm, writeFile } from 'node:fs/promises';
+import type {
+  CursorInteractionType,
+  CursorTelemetrySample,
+  CursorType,
+} from '../../bridge/records/recording';
+import { cursorTelemetryFilePath, parseJsonText } from '../app/localPaths';
+import { isJsonObject } from '../settings/jsonFileStore';
+
+/** An hour of them. */
+export const maxCursorSamples = 60 * 60 * 30;
+
+const interactionTypes: readonly unknown[] = [
+  'move',
+  'click',
+  'double-click',
+  'right-click',
+  'middle-click',
+  'mouseup',
+] satisfies CursorInteractionType[];
+
+const cursorTypes: readonly unknown[] = [
+  'arrow',
+  'text',
+  'pointer',
+  'crosshair',
+  'open-hand',
+  'closed-hand',
+  'resize-ew',
+  'resize-ns',
+  'not-allowed',
+] satisfies CursorType[];
+
+const isNumber = (value: unknown): value is number => Number.isFinite(value);
+
+export const clampFraction = (value: number) => Math.min(1, Math.max(0, value));
+
+function normalizeSample(entry: Record<string, unknown>): CursorTelemetrySample {
+  const { timeMs, cx, cy, interactionType, cursorType } = entry;
+  return {
+    timeMs: isNumber(timeMs) ? Math.max(0, timeMs) : 0,
+    cx: isNumber(cx) ? clampFraction(cx) : 0.5,
+    cy: isNumber(cy) ? clampFraction(cy) : 0.5,
+    ...(interactionTypes.includes(interactionType) && {
+      interactionType: interactionType as CursorInteractionType,
+    }),
+    ...(cursorTypes.includes(cursorType) && { cursorType: cursorType as CursorType }),
+  };
+}
+
+/** The usable samples of a telemetry file or of a bare list, in the order of their times. */
+export function normalizeCursorTelemetry(value: unknown): CursorTelemetrySample[] {
+  const list = isJsonObject(value) ? value.samples : value;
+  if (!Array.isArray(list)) return [];
+  return list
+    .slice(0, maxCursorSamples)
+    .filter(isJsonObject)
+    .map(normalizeSample)
+    .sort((a, b) => a.timeMs - b.timeMs);
+}
+
+/** None when the video has no telemetry; throws when it can't be read. */
+export async function readCursorTelemetry(videoPath: string): Promise<CursorTelemetrySample[]> {
+  let text: string;
+  try {
+    text = await readFile(cursorTelemetryFilePath(videoPath), 'utf8');
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return [];
+    throw error;
+  }
+  return normalizeCursorTelemetry(parseJsonText(text));
+}
+
+export async function writeCursorSamples(
+  videoPath: string,
+  samples: readonly CursorTelemetrySample[],
+): Promise<void> {
+  const content = JSON.stringify({ version: 2, samples }, null, 2);
+  await writeFile(cursorTelemetryFilePath(videoPath), content, 'utf8');
+}
+
+/** Answers what is stored now; without a usable sample the file goes. */
+export async function writeCursorTelemetry(
+  videoPath: string,
+  value: unknown,
+): Promise<CursorTelemetrySample[]> {
+  const samples = normalizeCursorTelemetry(value);
+  if (samples.length > 0) await writeCursorSamples(videoPath, samples);
+  else await rm(cursorTelemetryFilePath(videoPath), { force: true });
+  return samples;
+}

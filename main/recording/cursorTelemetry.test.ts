@@ -1,0 +1,159 @@
+import { mkdtempSync } from 'node:fs';
+import { readFile, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { CaptureSource, CursorTelemetrySample } from '../../bridge/records/recording';
+import type { Rect } from '../../shell';
+import { createFakeShell } from '../../shell/fake';
+import { maxCursorSamples, normalizeCursorTelemetry } from './cursorSamples';
+import { createCursorTelemetry } from './cursorTelemetry';
+
+const left = {
+  id: 1,
+  bounds: { x: 0, y: 0, width: 1000, height: 500 },
+  workArea: { x: 0, y: 0, width: 1000, height: 500 },
+  scaleFactor: 1,
+};
+const right = { ...left, id: 2, bounds: { x: 1000, y: 0, width: 2000, height: 1000 } };
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: 5_000_000 });
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+/** A recording that has begun; `end` answers what is stored beside its video. */
+function record(source: CaptureSource | null) {
+  const shell = createFakeShell({ platform: 'linux', displays: [left, right] });
+  let windowBounds: Rect | null = null;
+  const telemetry = createCursorTelemetry(shell, () => source, {
+    startWindowBoundsTracking: vi.fn(),
+    stopWindowBoundsTracking: vi.fn(),
+    trackedWindowBounds: () => windowBounds,
+  });
+  telemetry.startTelemetry();
+  return {
+    telemetry,
+    pointer: shell.pointer,
+    wait: (ms: number) => vi.advanceTimersByTime(ms),
+    placeWindow: (bounds: Rect) => {
+      windowBounds = bounds;
+    },
+    async end(): Promise<CursorTelemetrySample[]> {
+      telemetry.stopTelemetry();
+      const folder = mkdtempSync(join(tmpdir(), 'quillary-cursor-'));
+      try {
+        await telemetry.flushCursorTelemetry(join(folder, 'film.webm'));
+        return JSON.parse(await readFile(join(folder, 'film.webm.cursor.json'), 'utf8')).samples;
+      } finally {
+        await rm(folder, { recursive: true });
+      }
+    },
+  };
+}
+
+const screen: CaptureSource = { id: 'screen:2:0', name: 'Right', display_id: '2' };
+
+test('the clock of the samples stands still during pauses, as the video does', async () => {
+  const { telemetry, wait, end } = record(screen);
+  wait(1000);
+  // The recorder was paused 100 ms before the main process heard of it.
+  telemetry.pauseCursorClock(Date.now() - 100);
+  telemetry.pauseCursorClock(Date.now());
+  wait(5000);
+  telemetry.resumeCursorClock(Date.now());
+  telemetry.resumeCursorClock(Date.now());
+  wait(330);
+  const times = (await end()).map(({ timeMs }) => timeMs);
+  expect(times).toContain(900);
+  expect(times.filter((time) => time > 870 && time < 900)).toEqual([891]);
+  expect(times.at(-1)).toBe(1203);
+  expect(times).toEqual([...times].sort((a, b) => a - b));
+});
+
+test('quick left clicks at one place become double clicks, whatever lies between', async () => {
+  const { pointer, wait, end } = record(screen);
+  const click = (button: number, after: number) => {
+    wait(after);
+    pointer.button('down', button);
+  };
+  pointer.moveTo({ x: 1200, y: 100 });
+  click(1, 10);
+  click(3, 100);
+  click(2, 100);
+  click(1, 100);
+  click(1, 350);
+  click(1, 351);
+  pointer.moveTo({ x: 1300, y: 100 });
+  click(1, 100);
+  pointer.button('up');
+  const presses = (await end()).filter(({ interactionType }) => interactionType !== 'move');
+  expect(presses.map(({ interactionType }) => interactionType)).toEqual([
+    'click',
+    'middle-click',
+    'right-click',
+    'double-click',
+    'double-click',
+    'click',
+    'click',
+    'mouseup',
+  ]);
+  expect(presses[0]).toMatchObject({ cx: 0.1, cy: 0.1, cursorType: 'arrow' });
+});
+
+test('the pointer is measured against what is recorded', async () => {
+  const place = async (source: CaptureSource, x: number, y: number, ...windows: Rect[]) => {
+    const recording = record(source);
+    for (const bounds of windows) {
+      recording.placeWindow(bounds);
+      recording.wait(40);
+    }
+    recording.pointer.moveTo({ x, y });
+    recording.wait(40);
+    const { cx, cy } = (await recording.end()).at(-1)!;
+    return [cx, cy];
+  };
+  expect(await place(screen, 2000, 250)).toEqual([0.5, 0.25]);
+  expect(await place({ id: 'screen:linux-portal', name: 'Entire screen' }, 2000, 250)).toEqual([
+    1, 0.5,
+  ]);
+  const notes: CaptureSource = { id: 'window:7:0', name: 'Notes' };
+  const bounds = { x: 400, y: 100, width: 400, height: 200 };
+  expect(await place(notes, 500, 150, bounds)).toEqual([0.25, 0.25]);
+  expect(await place(notes, 10, 150, bounds)).toEqual([0, 0.25]);
+  // Its picture stays 400 by 200: the window is now half as large in it, and in the middle.
+  expect(await place(notes, 400, 100, bounds, { ...bounds, height: 400 })).toEqual([0.25, 0]);
+});
+
+test('a window is not mixed up with its display while it is being looked for', async () => {
+  const { placeWindow, pointer, wait, end } = record({ id: 'window:7:0', name: 'Notes' });
+  pointer.moveTo({ x: 500, y: 150 });
+  wait(100);
+  placeWindow({ x: 400, y: 100, width: 400, height: 200 });
+  wait(100);
+  expect(new Set((await end()).map(({ cx }) => cx))).toEqual(new Set([0.25]));
+});
+
+test('what a telemetry file holds is made usable', () => {
+  const samples = [
+    { timeMs: 40, cx: 1.7, interactionType: 'hover', cursorType: 'text', color: 'red' },
+    'noise',
+    null,
+    { timeMs: -5, cx: 0.2, cy: -1, interactionType: 'click' },
+  ];
+  const usable = [
+    { timeMs: 0, cx: 0.2, cy: 0, interactionType: 'click' },
+    { timeMs: 40, cx: 1, cy: 0.5, cursorType: 'text' },
+  ];
+  expect(normalizeCursorTelemetry(samples)).toEqual(usable);
+  expect(normalizeCursorTelemetry({ version: 1, samples })).toEqual(usable);
+  expect(normalizeCursorTelemetry('broken')).toEqual([]);
+
+  const tooMany = Array.from({ length: maxCursorSamples + 1 }, (_, index) => ({
+    timeMs: maxCursorSamples - index,
+  }));
+  const kept = normalizeCursorTelemetry(tooMany);
+  expect([kept.length, kept[0]?.timeMs]).toEqual([maxCursorSamples, 1]);
+});

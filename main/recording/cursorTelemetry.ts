@@ -1,0 +1,199 @@
+import type {
+  CaptureSource,
+  CursorInteractionType,
+  CursorTelemetrySample,
+} from '../../bridge/records/recording';
+import type { MouseButtonEvent, Point, Shell, Size, Unsubscribe } from '../../shell';
+import { maxCursorSamples, writeCursorSamples } from './cursorSamples';
+import type { PendingCursorTelemetry } from './finalizeRecording';
+import { findCapturedArea, measurePointer } from './measurePointer';
+import type { WindowBoundsTracking } from './windowBoundsTracking';
+
+const samplePeriodMs = 33;
+const doubleClickMs = 350;
+const doubleClickDistance = 0.04;
+/** Longer ago, the mouse has stood still or the hook has died. */
+const hookPositionLastsMs = 1000;
+/** After that nothing will tell where the recorded window is; the display has to do. */
+const windowLookupMs = 1500;
+
+/** What the pointer does in the picture while a recording runs, on the recording's own clock. */
+export interface CursorTelemetry extends PendingCursorTelemetry {
+  startTelemetry(): void;
+  stopTelemetry(): void;
+  /** Both take the time at which the recorder itself was told. */
+  pauseCursorClock(epochMs: number): void;
+  resumeCursorClock(epochMs: number): void;
+}
+
+interface Run {
+  startedAt: number;
+  pausedMs: number;
+  pausedAt: number | null;
+  samples: CursorTelemetrySample[];
+  lastLeftClick: CursorTelemetrySample | null;
+  hookPosition: { point: Point; at: number } | null;
+  /** The picture keeps the size that the window had at first. */
+  windowSize: Size | null;
+  stop(): void;
+}
+
+/** Calls at a steady rate; periods that were missed are left out, not made up for. */
+function repeat(action: () => void): Unsubscribe {
+  let dueAt = Date.now() + samplePeriodMs;
+  let timer = setTimeout(tick, samplePeriodMs);
+  function tick() {
+    action();
+    const now = Date.now();
+    dueAt = (now - dueAt > samplePeriodMs ? now : dueAt) + samplePeriodMs;
+    timer = setTimeout(tick, Math.max(1, dueAt - now));
+  }
+  return () => clearTimeout(timer);
+}
+
+function clockOf({ startedAt, pausedMs, pausedAt }: Run, epochMs = Date.now()): number {
+  const now = Math.max(startedAt, epochMs);
+  const runningPause = pausedAt === null ? 0 : Math.max(0, now - pausedAt);
+  return Math.max(0, now - startedAt - pausedMs - runningPause);
+}
+
+const pressTypes: Record<number, CursorInteractionType> = { 2: 'right-click', 3: 'middle-click' };
+
+export function createCursorTelemetry(
+  shell: Pick<Shell, 'platform' | 'screens' | 'pointer'>,
+  getSelectedSource: () => CaptureSource | null,
+  windowBounds: WindowBoundsTracking,
+): CursorTelemetry {
+  const { platform, screens, pointer } = shell;
+  let run: Run | null = null;
+  /** What waits for its video; the samples outlive the recording. */
+  let pending: CursorTelemetrySample[] = [];
+  let hasReportedHook = false;
+
+  function currentPointer({ hookPosition }: Run): Point {
+    if (!hookPosition || Date.now() - hookPosition.at > hookPositionLastsMs) {
+      return pointer.getPosition();
+    }
+    const scale = screens.primary().scaleFactor || 1;
+    return { x: hookPosition.point.x / scale, y: hookPosition.point.y / scale };
+  }
+
+  /** Answers nothing while it isn't known where the recorded window is. */
+  function addSample(current: Run, interactionType: CursorInteractionType) {
+    if (current.pausedAt !== null) return null;
+    const source = getSelectedSource();
+    const bounds = windowBounds.trackedWindowBounds();
+    const timeMs = clockOf(current);
+    const isLookingForWindow = current.windowSize !== null || timeMs < windowLookupMs;
+    if (source?.id.startsWith('window:') && !bounds && isLookingForWindow) return null;
+
+    const point = currentPointer(current);
+    const area = findCapturedArea(shell, source, bounds, point);
+    if (bounds) current.windowSize ??= area;
+    const sample: CursorTelemetrySample = {
+      timeMs,
+      ...measurePointer(point, area, current.windowSize ?? area),
+      interactionType,
+      cursorType: 'arrow',
+    };
+    current.samples.push(sample);
+    if (current.samples.length > maxCursorSamples) current.samples.shift();
+    return sample;
+  }
+
+  function addPress(current: Run, button: number) {
+    const type = pressTypes[button];
+    const sample = addSample(current, type ?? 'click');
+    if (type || !sample) return;
+    const last = current.lastLeftClick;
+    const isDouble =
+      last !== null &&
+      sample.timeMs - last.timeMs <= doubleClickMs &&
+      Math.hypot(sample.cx - last.cx, sample.cy - last.cy) <= doubleClickDistance;
+    if (isDouble) sample.interactionType = 'double-click';
+    current.lastLeftClick = sample;
+  }
+
+  function followMouse(current: Run): Unsubscribe {
+    // There the hook would hold up all input of the system.
+    if (platform === 'darwin') return () => {};
+    const noticePosition = (point: Point) => {
+      // Elsewhere it isn't told in pixels of the screen.
+      if (platform === 'linux') current.hookPosition = { point, at: Date.now() };
+    };
+    return pointer.watchMouse({
+      onButton({ type, button, position }: MouseButtonEvent) {
+        noticePosition(position);
+        if (type === 'down') addPress(current, button);
+        else addSample(current, 'mouseup');
+      },
+      onMove: noticePosition,
+      onError(error) {
+        if (!hasReportedHook) console.error('Clicks are missing in the cursor telemetry:', error);
+        hasReportedHook = true;
+      },
+    });
+  }
+
+  function mergeLiveCursorSamples() {
+    const lastTime = pending.at(-1)?.timeMs ?? -1;
+    pending = pending.concat(run?.samples.filter(({ timeMs }) => timeMs > lastTime) ?? []);
+  }
+
+  function stopTelemetry() {
+    if (!run) return;
+    run.stop();
+    windowBounds.stopWindowBoundsTracking();
+    mergeLiveCursorSamples();
+    run = null;
+  }
+
+  return {
+    startTelemetry() {
+      stopTelemetry();
+      pending = [];
+      windowBounds.startWindowBoundsTracking();
+      const current: Run = {
+        startedAt: Date.now(),
+        pausedMs: 0,
+        pausedAt: null,
+        samples: [],
+        lastLeftClick: null,
+        hookPosition: null,
+        windowSize: null,
+        stop() {
+          stopSampling();
+          stopFollowing();
+        },
+      };
+      run = current;
+      addSample(current, 'move');
+      const stopSampling = repeat(() => addSample(current, 'move'));
+      const stopFollowing = followMouse(current);
+    },
+    stopTelemetry,
+
+    pauseCursorClock(epochMs) {
+      if (!run || run.pausedAt !== null) return;
+      // The recorder was told a moment ago, and has none of what came since.
+      const end = clockOf(run, epochMs);
+      run.samples = run.samples.filter(({ timeMs }) => timeMs <= end);
+      run.pausedAt = epochMs;
+    },
+    resumeCursorClock(epochMs) {
+      if (!run || run.pausedAt === null) return;
+      run.pausedMs += Math.max(0, epochMs - run.pausedAt);
+      run.pausedAt = null;
+      addSample(run, 'move');
+    },
+
+    mergeLiveCursorSamples,
+    async flushCursorTelemetry(videoPath) {
+      const samples = pending;
+      if (samples.length === 0) return;
+      await writeCursorSamples(videoPath, samples);
+      // The next recording may have begun meanwhile.
+      if (pending === samples) pending = [];
+    },
+  };
+}

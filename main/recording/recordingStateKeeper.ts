@@ -1,0 +1,42 @@
+import type { ShellWindow, Unsubscribe } from '../../shell';
+import type { MainContext } from '../app/context';
+import type { RecordingStateListener } from '../app/recordingState';
+import type { CursorTelemetry } from './cursorTelemetry';
+
+/** Answers what a window calls when it has begun or ended a recording. */
+export function createRecordingStateKeeper(
+  { ipc, shell, activeMedia }: MainContext,
+  telemetry: Pick<CursorTelemetry, 'startTelemetry' | 'stopTelemetry'>,
+  onRecordingState: RecordingStateListener,
+): (window: ShellWindow, isRecording: boolean) => void {
+  let endings: Unsubscribe[] = [];
+
+  function begin(window: ShellWindow) {
+    const end = () => setRecordingState(window, false);
+    endings = [
+      // The screen saver would be in the picture.
+      shell.app.blockPowerSave('Recording the screen'),
+      // A page that is gone can't tell that it has stopped recording.
+      window.on('closed', end),
+      window.page.on('crashed', end),
+      window.page.on('navigated', end),
+    ];
+  }
+
+  function setRecordingState(window: ShellWindow, isRecording: boolean) {
+    for (const end of endings) end();
+    endings = [];
+    if (isRecording) begin(window);
+    try {
+      if (isRecording) telemetry.startTelemetry();
+      else telemetry.stopTelemetry();
+    } catch (error) {
+      console.error('The cursor telemetry could not follow the recording:', error);
+    }
+    const sourceName = activeMedia.selectedSource?.name ?? 'Screen';
+    ipc.broadcast('recording-state-changed', { recording: isRecording, sourceName });
+    onRecordingState(isRecording, sourceName);
+  }
+
+  return setRecordingState;
+}

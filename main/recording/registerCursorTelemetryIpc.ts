@@ -1,0 +1,54 @@
+import type { CursorTelemetryReply, CursorTelemetrySample } from '../../bridge/records/recording';
+import type { MainContext } from '../app/context';
+import { normalizeLocalPath } from '../app/localPaths';
+import { readCursorTelemetry, writeCursorTelemetry } from './cursorSamples';
+import type { CursorTelemetry } from './cursorTelemetry';
+
+/** A page's clock is the main process's, but what it sends may be anything. */
+function clampEpochMs(value: unknown, now = Date.now()): number {
+  return typeof value === 'number' && Number.isFinite(value)
+    ? Math.min(now, Math.max(0, Math.round(value)))
+    : now;
+}
+
+async function answer(
+  load: () => Promise<CursorTelemetrySample[]>,
+  failure: string,
+): Promise<CursorTelemetryReply> {
+  try {
+    return { success: true, samples: await load() };
+  } catch (error) {
+    console.error(`${failure}:`, error);
+    return { success: false, message: failure, error: String(error), samples: [] };
+  }
+}
+
+export function registerCursorTelemetryIpc(
+  { ipc, activeMedia }: MainContext,
+  telemetry: Pick<CursorTelemetry, 'pauseCursorClock' | 'resumeCursorClock'>,
+): void {
+  const findVideo = (path?: string | null) =>
+    normalizeLocalPath(path) ?? normalizeLocalPath(activeMedia.currentVideoPath);
+
+  ipc.handle('pause-cursor-capture', (_, epochMs) => {
+    telemetry.pauseCursorClock(clampEpochMs(epochMs));
+    return { success: true };
+  });
+  ipc.handle('resume-cursor-capture', (_, epochMs) => {
+    telemetry.resumeCursorClock(clampEpochMs(epochMs));
+    return { success: true };
+  });
+  ipc.handle('get-cursor-telemetry', async (_, path) => {
+    const video = findVideo(path);
+    if (video === null) return { success: true, samples: [] };
+    return answer(() => readCursorTelemetry(video), 'Failed to load cursor telemetry');
+  });
+  ipc.handle('set-cursor-telemetry', async (_, path, samples) => {
+    const video = findVideo(path);
+    if (video === null) {
+      const message = 'No video path available for cursor telemetry';
+      return { success: false, message, error: 'Missing video path', samples: [] };
+    }
+    return answer(() => writeCursorTelemetry(video, samples), 'Failed to save cursor telemetry');
+  });
+}

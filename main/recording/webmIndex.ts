@@ -1,0 +1,278 @@
+/**
+ * A recorder writes WebM as a stream: without a length, and without a list of places to jump to.
+ * This reads along, leaves room at the start of the file, and at the end fills both in.
+ */
+export interface WebmIndex {
+  /** Takes the recorder's next bytes; answers what comes next in the file. */
+  add(bytes: Uint8Array): Uint8Array;
+  /** Without a duration it ends with its last picture or sound. */
+  finish(durationMs?: number): WebmEnding;
+}
+
+export interface WebmEnding {
+  /** What lies behind it was cut off in the middle. */
+  fileLength: number;
+  /** Only the last one lengthens the file. */
+  writes: { position: number; data: Uint8Array }[];
+}
+
+const ids = {
+  segment: 0x18538067,
+  seekHead: 0x114d9b74,
+  seek: 0x4dbb,
+  seekId: 0x53ab,
+  seekPosition: 0x53ac,
+  info: 0x1549a966,
+  duration: 0x4489,
+  tracks: 0x1654ae6b,
+  trackEntry: 0xae,
+  trackNumber: 0xd7,
+  trackType: 0x83,
+  cluster: 0x1f43b675,
+  timestamp: 0xe7,
+  simpleBlock: 0xa3,
+  cues: 0x1c53bb6b,
+  cuePoint: 0xbb,
+  cueTime: 0xb3,
+  cueTrackPositions: 0xb7,
+  cueTrack: 0xf7,
+  cueClusterPosition: 0xf1,
+  void: 0xec,
+};
+const videoType = 1;
+const keyframeFlag = 0x80;
+
+const roomLength = 512;
+/** How many bytes tell an element's size where a recorder doesn't know it yet. */
+const longSize = 8;
+
+interface Header {
+  id: number;
+  /** Endless when the recorder left it open. */
+  size: number;
+  length: number;
+}
+
+/** The first byte's leading zeros tell how many bytes follow it. */
+const numberLength = (firstByte: number) => Math.clz32(firstByte) - 23;
+
+function readNumber(bytes: Uint8Array): number {
+  return bytes.reduce((value, byte) => value * 256 + byte, 0);
+}
+
+function readHeader(bytes: Uint8Array, at: number): Header | null {
+  const idLength = numberLength(bytes[at] ?? 0);
+  const sizeAt = at + idLength;
+  const sizeLength = numberLength(bytes[sizeAt] ?? 0);
+  const end = sizeAt + sizeLength;
+  if (end > bytes.length) return null;
+  const sizeBytes = Uint8Array.from(bytes.subarray(sizeAt, end));
+  const marker = 2 ** (8 - sizeLength);
+  sizeBytes[0]! -= marker;
+  const isOpen = sizeBytes[0] === marker - 1 && sizeBytes.subarray(1).every((byte) => byte === 255);
+  return {
+    id: readNumber(bytes.subarray(at, sizeAt)),
+    size: isOpen ? Number.POSITIVE_INFINITY : readNumber(sizeBytes),
+    length: end - at,
+  };
+}
+
+function* readElements(bytes: Uint8Array): Generator<{ id: number; content: Uint8Array }> {
+  for (let at = 0; at < bytes.length; ) {
+    const header = readHeader(bytes, at);
+    if (!header) return;
+    const start = at + header.length;
+    at = start + header.size;
+    yield { id: header.id, content: bytes.subarray(start, at) };
+  }
+}
+
+function findVideoTrack(tracks: Uint8Array): number | null {
+  for (const { content } of readElements(tracks)) {
+    const fields = new Map([...readElements(content)].map((field) => [field.id, field.content]));
+    const numberOf = (id: number) => readNumber(fields.get(id) ?? new Uint8Array());
+    if (numberOf(ids.trackType) === videoType) return numberOf(ids.trackNumber);
+  }
+  return null;
+}
+
+function toBytes(value: number, length: number): Buffer {
+  const bytes = Buffer.alloc(8);
+  bytes.writeBigUInt64BE(BigInt(value));
+  return bytes.subarray(8 - length);
+}
+
+function writeSize(size: number, length: number): Buffer {
+  const bytes = toBytes(size, length);
+  bytes[0]! |= 2 ** (8 - length);
+  return bytes;
+}
+
+function element(id: number, ...content: Uint8Array[]): Buffer {
+  const body = Buffer.concat(content);
+  const idLength = Math.ceil((32 - Math.clz32(id)) / 8);
+  return Buffer.concat([toBytes(id, idLength), writeSize(body.length, longSize), body]);
+}
+
+/** Nothing, of exactly this many bytes. */
+function gap(length: number): Buffer {
+  const headerLength = 1 + longSize;
+  return element(ids.void, Buffer.alloc(length - headerLength));
+}
+
+function durationOf(ms: number): Buffer {
+  const value = Buffer.alloc(8);
+  value.writeDoubleBE(ms);
+  return element(ids.duration, value);
+}
+
+interface Place {
+  position: number;
+  length: number;
+  content: Uint8Array;
+}
+
+/** `hasRoom` when the bytes come from a file that has been through here before. */
+export function createWebmIndex({ hasRoom = false } = {}): WebmIndex {
+  /** The start of an element whose rest is still to come, and where it is in the file. */
+  let unread: Uint8Array = new Uint8Array();
+  let position = 0;
+  let toSkip = 0;
+  let completeLength = 0;
+
+  let segmentStart = 0;
+  const places: { info?: Place; tracks?: Place } = {};
+  let videoTrack: number | null = null;
+  let cluster = { position: 0, timeMs: 0, hasCue: false };
+  const openClusters: number[] = [];
+  let lastTimeMs = 0;
+  const cues: { timeMs: number; clusterPosition: number }[] = [];
+
+  /** How much of an element has to be there before it can be read. */
+  function neededLength({ id, size }: Header): number {
+    if (id === ids.info || id === ids.tracks || id === ids.timestamp) return size;
+    return id === ids.simpleBlock ? 4 : 0;
+  }
+
+  function readBlock(start: Uint8Array) {
+    const [track = 0, high = 0, low = 0, flags = 0] = start;
+    const timeMs = cluster.timeMs + (((high << 24) >> 16) | low);
+    lastTimeMs = Math.max(lastTimeMs, timeMs);
+    const isVideo = track - 0x80 === videoTrack;
+    if (!isVideo || !(flags & keyframeFlag) || cluster.hasCue) return;
+    cluster.hasCue = true;
+    cues.push({ timeMs, clusterPosition: cluster.position - segmentStart });
+  }
+
+  function read({ id, length, size }: Header, at: number, content: Uint8Array) {
+    const place = { position: at, length: length + content.length, content: Buffer.from(content) };
+    if (id === ids.segment) segmentStart = at + length;
+    else if (id === ids.info) places.info = place;
+    else if (id === ids.tracks) {
+      places.tracks = place;
+      videoTrack = findVideoTrack(content);
+    } else if (id === ids.cluster) {
+      cluster = { position: at, timeMs: 0, hasCue: false };
+      if (size === Number.POSITIVE_INFINITY) openClusters.push(at);
+    } else if (id === ids.timestamp) cluster.timeMs = readNumber(content);
+    else if (id === ids.simpleBlock) readBlock(content);
+  }
+
+  function writeStart(infoContent: Uint8Array, durationMs: number): Buffer {
+    const seek = (id: number, at: number) =>
+      element(
+        ids.seek,
+        element(ids.seekId, toBytes(id, 4)),
+        element(ids.seekPosition, toBytes(at - segmentStart, 8)),
+      );
+    const targets = [
+      ...(places.tracks ? [seek(ids.tracks, places.tracks.position)] : []),
+      ...(cues.length > 0 ? [seek(ids.cues, completeLength)] : []),
+    ];
+    const start = Buffer.concat([
+      element(ids.seekHead, ...targets),
+      element(ids.info, infoContent, durationOf(durationMs)),
+    ]);
+    return Buffer.concat([start, gap(roomLength - start.length)]);
+  }
+
+  function writeCues(): Buffer {
+    const points = cues.map(({ timeMs, clusterPosition }) =>
+      element(
+        ids.cuePoint,
+        element(ids.cueTime, toBytes(timeMs, 8)),
+        element(
+          ids.cueTrackPositions,
+          element(ids.cueTrack, toBytes(videoTrack ?? 1, 1)),
+          element(ids.cueClusterPosition, toBytes(clusterPosition, 8)),
+        ),
+      ),
+    );
+    return points.length > 0 ? element(ids.cues, ...points) : Buffer.alloc(0);
+  }
+
+  /** Each cluster reaches up to the next one. */
+  function closeClusters() {
+    return openClusters.map((start, index) => {
+      const end = openClusters[index + 1] ?? completeLength;
+      const position = start + 4;
+      return { position, data: writeSize(end - position - longSize, longSize) };
+    });
+  }
+
+  return {
+    add(bytes) {
+      const data = unread.length > 0 ? Buffer.concat([unread, bytes]) : bytes;
+      let output = bytes;
+      let at = 0;
+      for (;;) {
+        const skipped = Math.min(toSkip, data.length - at);
+        at += skipped;
+        toSkip -= skipped;
+        if (toSkip > 0) break;
+        completeLength = position + at;
+        if (data[at] === 0) {
+          // No element begins like this: the computer went down before the file was on its disk.
+          toSkip = Number.POSITIVE_INFINITY;
+          continue;
+        }
+        const header = readHeader(data, at);
+        if (!header) break;
+        const start = at + header.length;
+        const needed = neededLength(header);
+        if (start + needed > data.length) break;
+
+        read(header, position + at, data.subarray(start, start + needed));
+        at = start;
+        if (header.id === ids.segment && !hasRoom) {
+          const before = start - unread.length;
+          const room = gap(roomLength);
+          output = Buffer.concat([bytes.subarray(0, before), room, bytes.subarray(before)]);
+          position += roomLength;
+        }
+        const isContainer = header.id === ids.segment || header.id === ids.cluster;
+        if (!isContainer) toSkip = header.size;
+      }
+      unread = Buffer.from(data.subarray(at));
+      position += at;
+      return output;
+    },
+
+    finish(durationMs = lastTimeMs) {
+      const { info } = places;
+      if (!info) return { fileLength: completeLength, writes: [] };
+      const cueList = writeCues();
+      const segmentSize = writeSize(completeLength + cueList.length - segmentStart, longSize);
+      const start = writeStart(info.content, durationMs);
+      return {
+        fileLength: completeLength,
+        writes: [
+          { position: segmentStart - longSize, data: Buffer.concat([segmentSize, start]) },
+          { position: info.position, data: gap(info.length) },
+          ...closeClusters(),
+          { position: completeLength, data: cueList },
+        ],
+      };
+    },
+  };
+}
