@@ -7,11 +7,26 @@ import { useEditorUiState, useTimelineState } from '../document/EditorStoresProv
 import { loadEditorPreferences } from '../document/editorPreferences';
 import type { EditorSection } from '../document/editorUiStore';
 import { useEditingController } from '../editing/EditorProvider';
+import { AudioSection } from './AudioSection';
+import { ClipSection } from './ClipSection';
+import { CursorSection } from './CursorSection';
+import { CaptionEditSection } from './captions/CaptionEditSection';
+import { CaptionsSection } from './captions/CaptionsSection';
+import { GeneralSettingsSection } from './GeneralSettingsSection';
 import { SceneSection } from './scene/SceneSection';
 import { StoredPreferencesContext } from './storedPreferences';
+import { ZoomSection } from './ZoomSection';
 
 /** Whatever isn't here shows the scene. */
-const sections: Partial<Record<EditorSection, ComponentType>> = {};
+const sections: Partial<Record<EditorSection, ComponentType>> = {
+  cursor: CursorSection,
+  captions: CaptionsSection,
+  settings: GeneralSettingsSection,
+  zoom: ZoomSection,
+  clip: ClipSection,
+  audio: AudioSection,
+  caption: CaptionEditSection,
+};
 
 /** Deletes what the section is about. */
 function DeleteButton({ section }: { section: EditorSection }) {

@@ -1,0 +1,113 @@
+import { useI18n } from '../../locales/i18n';
+import { classNames } from '../../ui/classNames';
+import { SliderField } from '../../ui/SliderField';
+import { SwitchField } from '../../ui/Switch';
+import { useTimelineState } from '../document/EditorStoresProvider';
+import type { SourceAudioTrackMeta } from '../document/timelineStore';
+import { useEditingController, useSourceAudio } from '../editing/EditorProvider';
+import { formatShare } from './formatValues';
+import { SettingsBlock, SettingsSection } from './SettingsSection';
+
+const SPEEDS = [0.25, 0.5, 0.75, 1, 1.25, 1.5, 2, 2.5, 3, 4, 5, 8, 10, 15, 20, 30];
+
+function SpeedChoice({ speed }: { speed: number | undefined }) {
+  const { t } = useI18n();
+  const { handleClipSpeedChange } = useEditingController().clipCommands;
+  return (
+    <SettingsBlock title={t('settings.speed.label', 'Speed')}>
+      <div className="grid grid-cols-4 gap-1.5">
+        {SPEEDS.map((each) => (
+          <button
+            key={each}
+            type="button"
+            aria-pressed={each === speed}
+            onClick={() => handleClipSpeedChange(each)}
+            className={classNames(
+              'h-8 rounded-control text-sm font-medium tabular-nums transition-colors',
+              each === speed
+                ? 'bg-accent text-accent-ink shadow-button'
+                : 'bg-control text-muted hover:bg-control-hover hover:text-ink',
+            )}
+          >
+            {each}×
+          </button>
+        ))}
+      </div>
+    </SettingsBlock>
+  );
+}
+
+/** How loud one of the recording's own sounds is in the selected clip. */
+function SourceAudioTrackControls({ track }: { track: SourceAudioTrackMeta }) {
+  const { t } = useI18n();
+  const { audio } = useEditingController();
+  const level = useSourceAudio((state) => state.selectedClipSourceAudioTrackSettings[track.id]);
+  const setVolume = (volume: number) =>
+    audio.onSelectedClipSourceAudioTrackVolumeChange(track.id, volume);
+  const setNormalize = (normalize: boolean) =>
+    audio.onSelectedClipSourceAudioTrackNormalizeChange(track.id, normalize);
+  const reset = () => {
+    setVolume(1);
+    setNormalize(false);
+  };
+  return (
+    <SettingsBlock title={track.label} onReset={reset}>
+      <SliderField
+        label={t('settings.audio.volume', 'Volume')}
+        value={level?.volume ?? 1}
+        max={1}
+        step={0.01}
+        formatValue={formatShare}
+        onChange={setVolume}
+      />
+      <SwitchField
+        label={t('settings.audio.normalize', 'Normalize')}
+        checked={level?.normalize ?? false}
+        onChange={setNormalize}
+      />
+    </SettingsBlock>
+  );
+}
+
+/** The selected clip. */
+export function ClipSection() {
+  const { t } = useI18n();
+  const { clipCommands } = useEditingController();
+  const clip = useTimelineState(({ clipRegions, selectedClipId }) =>
+    clipRegions.find(({ id }) => id === selectedClipId),
+  );
+  const hasSourceAudio = useTimelineState((state) => state.hasClipSourceAudio);
+  const tracks = useTimelineState((state) => state.sourceAudioTrackMeta);
+  const speed = clip?.speed ?? 1;
+  const isMuted = clip?.muted ?? false;
+  return (
+    <SettingsSection
+      title={t('settings.clip.title', 'Clip')}
+      badge={speed === 1 ? undefined : `${speed}×`}
+    >
+      <SpeedChoice speed={clip && speed} />
+      <SettingsBlock title={t('settings.audio.title', 'Audio')}>
+        <SwitchField
+          label={t('settings.clip.mute', 'Mute')}
+          description={
+            isMuted
+              ? t('settings.clip.mutedState', 'Audio is muted')
+              : t('settings.clip.unmutedState', 'Audio is playing')
+          }
+          checked={isMuted}
+          onChange={clipCommands.handleClipMutedChange}
+        />
+        {hasSourceAudio && (
+          <SwitchField
+            label={t('settings.clip.separateClipFromAudio', 'Separate clip from audio')}
+            checked={clip?.showSourceAudio ?? true}
+            onChange={clipCommands.handleClipShowSourceAudioChange}
+          />
+        )}
+      </SettingsBlock>
+      {clip &&
+        hasSourceAudio &&
+        tracks.map((track) => <SourceAudioTrackControls key={track.id} track={track} />)}
+    </SettingsSection>
+  );
+}

@@ -1,0 +1,277 @@
+import { DownloadSimpleIcon, SparkleIcon, TrashIcon } from '@phosphor-icons/react';
+import { useI18n } from '../../../locales/i18n';
+import { DEFAULT_AUTO_CAPTION_SETTINGS } from '../../../projectPersistence/captionDefaults';
+import type { AutoCaptionSettings, CaptionAnimationStyle } from '../../../projectPersistence/types';
+import { Button } from '../../../ui/Button';
+import { ColorField } from '../../../ui/ColorPicker';
+import { ProgressBar } from '../../../ui/ProgressBar';
+import { Select } from '../../../ui/Select';
+import { SliderField, type SliderFieldProps } from '../../../ui/SliderField';
+import { Switch, SwitchField } from '../../../ui/Switch';
+import {
+  useEditorStores,
+  useEditorUiState,
+  useTimelineState,
+} from '../../document/EditorStoresProvider';
+import { useEditingController } from '../../editing/EditorProvider';
+import { formatPercent, formatPx, formatShare } from '../formatValues';
+import { LabelledRow } from '../LabelledRow';
+import { SettingsSection } from '../SettingsSection';
+
+const captionLanguageOptions = [
+  { value: 'auto', label: 'Auto Detect' },
+  { value: 'en', label: 'English' },
+  { value: 'es', label: 'Spanish' },
+  { value: 'fr', label: 'French' },
+  { value: 'de', label: 'German' },
+  { value: 'it', label: 'Italian' },
+  { value: 'pt', label: 'Portuguese' },
+  { value: 'zh', label: 'Chinese (Simplified)' },
+  { value: 'ja', label: 'Japanese' },
+  { value: 'ko', label: 'Korean' },
+];
+
+function useCaptionSettings() {
+  const { setAutoCaptionSettings } = useEditorStores().timeline.getState();
+  const settings = useTimelineState((state) => state.autoCaptionSettings);
+  const change = (changes: Partial<AutoCaptionSettings>) =>
+    setAutoCaptionSettings((current) => ({ ...current, ...changes }));
+  return [settings, change] as const;
+}
+
+function ModelButton() {
+  const { t } = useI18n();
+  const { autoCaption } = useEditingController();
+  const status = useEditorUiState((state) => state.whisperModelDownloadStatus);
+  const progress = useEditorUiState((state) => state.whisperModelDownloadProgress);
+  const hasModel = useEditorUiState((state) => state.whisperModelPath !== null);
+  if (status === 'downloading') {
+    return (
+      <Button disabled>
+        {t('settings.captions.downloading', 'Downloading...')} {formatPercent(progress)}
+      </Button>
+    );
+  }
+  return hasModel ? (
+    <Button icon={<TrashIcon size={16} />} onClick={autoCaption.handleDeleteWhisperSmallModel}>
+      {t('settings.captions.deleteModel', 'Delete Model')}
+    </Button>
+  ) : (
+    <Button
+      icon={<DownloadSimpleIcon size={16} />}
+      onClick={autoCaption.handleDownloadWhisperSmallModel}
+    >
+      {t('settings.captions.downloadModel', 'Download Model')}
+    </Button>
+  );
+}
+
+function GenerateButton() {
+  const { t } = useI18n();
+  const { autoCaption } = useEditingController();
+  const isGenerating = useEditorUiState((state) => state.isGeneratingCaptions);
+  const hasModel = useEditorUiState((state) => state.whisperModelPath !== null);
+  const hasCaptions = useTimelineState((state) => state.autoCaptions.length > 0);
+  return (
+    <Button
+      variant="primary"
+      icon={<SparkleIcon size={16} weight="fill" />}
+      busy={isGenerating}
+      disabled={!hasModel}
+      onClick={autoCaption.handleGenerateAutoCaptions}
+    >
+      {isGenerating
+        ? t('settings.captions.generating', 'Generating...')
+        : hasCaptions
+          ? t('settings.captions.regenerateFull', 'Regenerate Captions')
+          : t('settings.captions.generateFull', 'Generate Captions')}
+    </Button>
+  );
+}
+
+/** How far the model or the captions are. */
+function CaptionProgress() {
+  const { t } = useI18n();
+  const isGenerating = useEditorUiState((state) => state.isGeneratingCaptions);
+  const isDownloading = useEditorUiState(
+    (state) => state.whisperModelDownloadStatus === 'downloading',
+  );
+  const progress = useEditorUiState((state) => state.whisperModelDownloadProgress);
+  const text = t(
+    'settings.captions.generatingStatus',
+    'Generating captions. This can take a moment.',
+  );
+  return (
+    <>
+      {isGenerating && (
+        <>
+          <p className="text-sm text-muted">{text}</p>
+          <ProgressBar label={text} value={null} />
+        </>
+      )}
+      {isDownloading && (
+        <ProgressBar
+          label={t('settings.captions.downloading', 'Downloading...')}
+          value={progress}
+        />
+      )}
+    </>
+  );
+}
+
+function Generation() {
+  const { t } = useI18n();
+  const { autoCaption, captionCommands } = useEditingController();
+  const [{ language }, change] = useCaptionSettings();
+  const hasCaptions = useTimelineState((state) => state.autoCaptions.length > 0);
+  const languageLabel = t('settings.captions.language', 'Language');
+  return (
+    <>
+      <LabelledRow label={languageLabel}>
+        <Select
+          label={languageLabel}
+          value={language || 'auto'}
+          options={captionLanguageOptions}
+          onChange={(value) => change({ language: value })}
+          className="w-full"
+        />
+      </LabelledRow>
+      <div className="grid grid-cols-2 gap-2">
+        <Button onClick={autoCaption.handlePickWhisperModel}>
+          {t('settings.captions.selectModel', 'Select Model')}
+        </Button>
+        <ModelButton />
+      </div>
+      <GenerateButton />
+      <CaptionProgress />
+      <Button
+        variant="ghost"
+        disabled={!hasCaptions}
+        onClick={captionCommands.handleClearAutoCaptions}
+      >
+        {t('settings.captions.clearFull', 'Clear Captions')}
+      </Button>
+    </>
+  );
+}
+
+type NumberField = {
+  [Key in keyof AutoCaptionSettings]: AutoCaptionSettings[Key] extends number ? Key : never;
+}[keyof AutoCaptionSettings];
+
+function CaptionSlider({
+  field,
+  ...slider
+}: Omit<SliderFieldProps, 'value' | 'onChange'> & { field: NumberField }) {
+  const [settings, change] = useCaptionSettings();
+  return (
+    <SliderField
+      {...slider}
+      value={settings[field]}
+      resetValue={DEFAULT_AUTO_CAPTION_SETTINGS[field]}
+      onChange={(value) => change({ [field]: value })}
+    />
+  );
+}
+
+function Style() {
+  const { t } = useI18n();
+  const [{ animationStyle, timelineQuickAdd, textColor }, change] = useCaptionSettings();
+  const animation = t('settings.captions.animation', 'Animation');
+  const colorLabel = t('settings.captions.textColor', 'Text color');
+  return (
+    <SettingsSection title={t('settings.captions.fontSettings', 'Font Settings')}>
+      <LabelledRow label={animation}>
+        <Select<CaptionAnimationStyle>
+          label={animation}
+          value={animationStyle}
+          onChange={(value) => change({ animationStyle: value })}
+          options={[
+            { value: 'none', label: t('settings.captions.animationOff', 'Off') },
+            { value: 'fade', label: t('settings.captions.animationFade', 'Fade') },
+            { value: 'rise', label: t('settings.captions.animationRise', 'Rise') },
+            { value: 'pop', label: t('settings.captions.animationPop', 'Pop') },
+          ]}
+          className="w-full"
+        />
+      </LabelledRow>
+      <LabelledRow label={colorLabel}>
+        <ColorField
+          label={colorLabel}
+          value={textColor}
+          onChange={(value) => change({ textColor: value })}
+          className="w-full"
+        />
+      </LabelledRow>
+      <CaptionSlider
+        field="fontSize"
+        label={t('settings.captions.fontSize', 'Font size')}
+        min={16}
+        max={72}
+        formatValue={formatPx}
+      />
+      <CaptionSlider
+        field="maxRows"
+        label={t('settings.captions.rowCount', 'Rows')}
+        min={1}
+        max={4}
+      />
+      <CaptionSlider
+        field="bottomOffset"
+        label={t('settings.captions.bottomOffset', 'Bottom offset')}
+        max={30}
+        formatValue={formatPercent}
+      />
+      <CaptionSlider
+        field="maxWidth"
+        label={t('settings.captions.maxWidth', 'Max width')}
+        min={40}
+        max={95}
+        formatValue={formatPercent}
+      />
+      <CaptionSlider
+        field="boxRadius"
+        label={t('settings.captions.boxRadius', 'Box radius')}
+        max={40}
+        step={0.5}
+        formatValue={(value) => `${value}px`}
+      />
+      <CaptionSlider
+        field="backgroundOpacity"
+        label={t('settings.captions.backgroundOpacity', 'Background opacity')}
+        max={1}
+        step={0.01}
+        formatValue={formatShare}
+      />
+      <SwitchField
+        label={t('settings.captions.timelineQuickAdd', 'Hover to add on timeline')}
+        checked={timelineQuickAdd}
+        onChange={(value) => change({ timelineQuickAdd: value })}
+      />
+    </SettingsSection>
+  );
+}
+
+/** Making captions, and their look. */
+export function CaptionsSection() {
+  const { t } = useI18n();
+  const [{ enabled }, change] = useCaptionSettings();
+  return (
+    <>
+      <SettingsSection
+        title={t('settings.sections.captions', 'Captions')}
+        onReset={() => change(DEFAULT_AUTO_CAPTION_SETTINGS)}
+        actions={
+          <Switch
+            label={t('settings.captions.enabled', 'Show')}
+            checked={enabled}
+            onChange={(value) => change({ enabled: value })}
+          />
+        }
+      >
+        <Generation />
+      </SettingsSection>
+      <Style />
+    </>
+  );
+}
