@@ -3,6 +3,7 @@ import type { ExportProgress } from '../EditorWindow/document/exportStores';
 import type {
   ExportMetrics,
   ExportRendererConfig,
+  RenderBackend,
   VideoExportConfig,
   VideoFrameCompositor,
 } from '../EditorWindow/export/types';
@@ -23,7 +24,7 @@ export class ExportAttempt {
   source?: VideoSourceMetadata;
   totalFrames = 0;
   opened?: OpenedRoute;
-  private compositor?: VideoFrameCompositor;
+  private renderBackend?: RenderBackend;
   private readonly progress: ExportProgressMeter;
   /** What ends the parts that are open, in the order in which they were opened. */
   private readonly closers: (() => void)[] = [];
@@ -69,7 +70,7 @@ export class ExportAttempt {
 
   describeRoute(): Pick<ExportProgress, 'renderBackend' | 'encodeBackend' | 'encoderName'> {
     return {
-      renderBackend: this.compositor?.getRendererBackend(),
+      renderBackend: this.renderBackend,
       encodeBackend: this.opened?.route.encodeBackend,
       encoderName: this.opened?.route.encoderName,
     };
@@ -128,7 +129,7 @@ export class ExportAttempt {
     this.closeLater(() => compositor.destroy());
     await this.meter.time('rendererInitMs', () => compositor.initialize());
     this.signal.throwIfAborted();
-    this.compositor = compositor;
+    this.renderBackend = compositor.getRendererBackend();
     return compositor;
   }
 

@@ -69,7 +69,11 @@ export class ExportProgressMeter {
       state: this.finalization,
     });
     if (merged.progressed) this.watchdog?.refreshProgress();
+    const nowMs = this.now();
+    const isNewStep = merged.lastRenderProgress > this.finalization.lastRenderProgress;
     this.finalization = merged;
+    if (!isNewStep && nowMs - this.reportedAtMs < REPORT_INTERVAL_MS) return;
+    this.reportedAtMs = nowMs;
     this.onProgress({
       ...this.describeRoute(),
       currentFrame: this.totalFrames,

@@ -74,10 +74,12 @@ export function createSmokeProgressSampler(
     record(progress: ExportProgress): void {
       const phase = progress.phase ?? 'extracting';
       const nowMs = now();
+      const latest = samples.at(-1);
+      const isLastFrame =
+        progress.currentFrame >= progress.totalFrames &&
+        latest?.currentFrame !== progress.currentFrame;
       const isWorthIt =
-        phase !== samples.at(-1)?.phase ||
-        nowMs - latestMs >= SAMPLE_INTERVAL_MS ||
-        progress.currentFrame >= progress.totalFrames;
+        phase !== latest?.phase || nowMs - latestMs >= SAMPLE_INTERVAL_MS || isLastFrame;
       if (!isWorthIt) return;
       latestMs = nowMs;
       samples.push({
