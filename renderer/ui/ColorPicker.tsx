@@ -47,6 +47,8 @@ export function ColorPicker({ value, onChange, alpha, label, swatches }: ColorPi
 }
 
 export interface ColorFieldProps extends ColorPickerProps {
+  /** The colour on the button, where it isn't the one that the picker starts with. */
+  shown?: string;
   /** In place of the colour's code. */
   caption?: ReactNode;
   /** Below the picker, such as a button that clears the colour. */
@@ -56,7 +58,14 @@ export interface ColorFieldProps extends ColorPickerProps {
 }
 
 /** A button that shows the colour and opens the picker. */
-export function ColorField({ caption, footer, disabled, className, ...picker }: ColorFieldProps) {
+export function ColorField({
+  shown,
+  caption,
+  footer,
+  disabled,
+  className,
+  ...picker
+}: ColorFieldProps) {
   const [open, setOpen] = useState(false);
   return (
     <Popover
@@ -74,7 +83,7 @@ export function ColorField({ caption, footer, disabled, className, ...picker }: 
           )}
         >
           <span className="checkerboard size-5 shrink-0 overflow-hidden rounded-[5px] shadow-[inset_0_0_0_1px_var(--line-strong)]">
-            <span className="block size-full" style={{ background: picker.value }} />
+            <span className="block size-full" style={{ background: shown ?? picker.value }} />
           </span>
           <span className="truncate">
             {caption ?? <span className="font-mono text-sm uppercase">{picker.value}</span>}

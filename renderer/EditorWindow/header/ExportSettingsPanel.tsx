@@ -90,7 +90,7 @@ function VideoChoices() {
   return (
     <>
       <SegmentedControl<ExportQuality>
-        label={t('settings.export.qualityTitle', 'Quality')}
+        label={t('settings.export.encoding.quality', 'Quality')}
         value={quality}
         onChange={settings.setExportQuality}
         options={qualities.map(([value, name]) => ({
@@ -152,21 +152,17 @@ function GifChoices() {
   const sizePreset = useExportSettingsState((state) => state.gifSizePreset);
   const isLooping = useExportSettingsState((state) => state.gifLoop);
   const { width, height } = useExportDimensions().gifOutputDimensions;
-  const fpsTitle = t('settings.export.fpsTitle', 'FPS');
-  const sizeTitle = t('settings.export.sizeTitle', 'Size');
   return (
     <>
-      <Labelled label={fpsTitle}>
+      <div className="grid grid-cols-[4fr_3fr] gap-2">
         <SegmentedControl
-          label={fpsTitle}
+          label={t('settings.export.fpsTitle', 'FPS')}
           value={String(frameRate)}
           onChange={(value) => settings.setGifFrameRate(Number(value) as GifFrameRate)}
           options={toOptions(GIF_FRAME_RATE_OPTIONS.map((option) => option.value))}
         />
-      </Labelled>
-      <Labelled label={sizeTitle}>
         <SegmentedControl<GifSizePresetId>
-          label={sizeTitle}
+          label={t('editor.annotations.size', 'Size')}
           value={sizePreset}
           onChange={settings.setGifSizePreset}
           options={[
@@ -175,7 +171,7 @@ function GifChoices() {
             { value: 'original', label: t('settings.export.sizePresetOriginalShort', 'Orig') },
           ]}
         />
-      </Labelled>
+      </div>
       <SwitchField
         label={t('settings.export.loop', 'Loop')}
         description={

@@ -14,14 +14,14 @@ interface CursorPreview {
 const arrowOf = (pack: keyof typeof cursorPackImages) => cursorPackImages[pack].arrow!.url;
 
 const cursorStyleOptions: readonly { value: string; label: string; preview?: CursorPreview }[] = [
-  { value: 'macos', label: 'macOS', preview: { src: arrowOf('macos'), size: 52 } },
-  { value: 'tahoe', label: 'Tahoe', preview: { src: arrowOf('tahoe'), size: 30 } },
+  { value: 'macos', label: 'macOS', preview: { src: arrowOf('macos'), size: 60 } },
+  { value: 'tahoe', label: 'Tahoe', preview: { src: arrowOf('tahoe'), size: 27 } },
   {
     value: 'tahoe-inverted',
     label: 'Tahoe Inverted',
-    preview: { src: arrowOf('tahoe'), size: 30, style: { filter: 'invert(1)' } },
+    preview: { src: arrowOf('tahoe'), size: 27, style: { filter: 'invert(1)' } },
   },
-  { value: 'windows11', label: 'Windows 11', preview: { src: arrowOf('windows11'), size: 52 } },
+  { value: 'windows11', label: 'Windows 11', preview: { src: arrowOf('windows11'), size: 58 } },
   { value: 'dot', label: 'Dot' },
   { value: 'figma', label: 'Minimal', preview: { src: labelArrowImage.url, size: 34 } },
 ];

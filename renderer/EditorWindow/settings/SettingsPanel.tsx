@@ -8,6 +8,7 @@ import { loadEditorPreferences } from '../document/editorPreferences';
 import type { EditorSection } from '../document/editorUiStore';
 import { useEditingController } from '../editing/EditorProvider';
 import { AudioSection } from './AudioSection';
+import { AnnotationPanel } from './annotation/AnnotationPanel';
 import { ClipSection } from './ClipSection';
 import { CursorSection } from './CursorSection';
 import { CaptionEditSection } from './captions/CaptionEditSection';
@@ -15,11 +16,13 @@ import { CaptionsSection } from './captions/CaptionsSection';
 import { GeneralSettingsSection } from './GeneralSettingsSection';
 import { SceneSection } from './scene/SceneSection';
 import { StoredPreferencesContext } from './storedPreferences';
+import { WebcamSection } from './webcam/WebcamSection';
 import { ZoomSection } from './ZoomSection';
 
 /** Whatever isn't here shows the scene. */
 const sections: Partial<Record<EditorSection, ComponentType>> = {
   cursor: CursorSection,
+  webcam: WebcamSection,
   captions: CaptionsSection,
   settings: GeneralSettingsSection,
   zoom: ZoomSection,
@@ -60,12 +63,16 @@ function DeleteButton({ section }: { section: EditorSection }) {
   );
 }
 
-/** The settings of what the editor is busy with. */
+/** The settings of what the editor is busy with; a selected annotation takes the whole panel. */
 export function SettingsPanel() {
+  const annotation = useTimelineState(({ annotationRegions, selectedAnnotationId }) =>
+    annotationRegions.find(({ id }) => id === selectedAnnotationId),
+  );
   const [storedPreferences] = useState(loadEditorPreferences);
   const active = useEditorUiState((state) => state.activeEffectSection);
   const section = sections[active] ? active : 'scene';
   const Section = sections[section] ?? SceneSection;
+  if (annotation) return <AnnotationPanel key={annotation.id} annotation={annotation} />;
   return (
     <StoredPreferencesContext value={storedPreferences}>
       <div className="flex h-full flex-col">

@@ -1,16 +1,20 @@
-import { PlusIcon } from '@phosphor-icons/react';
+import { PlusIcon, ProhibitIcon } from '@phosphor-icons/react';
 import { ColorPicker } from '../../ui/ColorPicker';
+import { classNames } from '../../ui/classNames';
 import { Popover } from '../../ui/Popover';
 
 export interface SwatchRowProps {
   label: string;
   /** Upper-case "#RRGGBB". */
   colors: readonly string[];
+  /** "" for none. */
   value: string;
   onChange(color: string): void;
   /** Stands before the colour's code in the name of a swatch. */
   colorName: string;
   pickerName: string;
+  /** Offers to have no colour. */
+  none?: { name: string; onChoose(): void };
 }
 
 const swatch =
@@ -24,13 +28,26 @@ export function SwatchRow({
   onChange,
   colorName,
   pickerName,
+  none,
 }: SwatchRowProps) {
   const chosen = value.toUpperCase();
-  const isPicked = !colors.includes(chosen);
+  const isPicked = chosen !== '' && !colors.includes(chosen);
   return (
     <div className="flex flex-col gap-2 py-1">
       <span className="text-sm text-muted">{label}</span>
-      <div className="flex justify-between">
+      <div className={classNames('flex', none ? 'gap-3' : 'justify-between')}>
+        {none && (
+          <button
+            type="button"
+            title={none.name}
+            aria-label={none.name}
+            aria-pressed={chosen === ''}
+            onClick={none.onChoose}
+            className={`${swatch} grid place-items-center bg-control text-muted`}
+          >
+            <ProhibitIcon size={16} />
+          </button>
+        )}
         {colors.map((color) => (
           <button
             key={color}
@@ -57,7 +74,7 @@ export function SwatchRow({
             </button>
           }
         >
-          <ColorPicker label={pickerName} value={value} onChange={onChange} />
+          <ColorPicker label={pickerName} value={value || '#2563EB'} onChange={onChange} />
         </Popover>
       </div>
     </div>

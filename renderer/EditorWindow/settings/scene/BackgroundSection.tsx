@@ -71,7 +71,7 @@ function WallpaperChoice({
           label={isVideoWallpaper(wallpaper) ? getFileName(wallpaper) : preview}
           isChosen={wallpaper === chosen}
           onChoose={() => choose(wallpaper)}
-          removeLabel={t('common.actions.remove', 'Remove')}
+          removeLabel={t('common.actions.delete', 'Delete')}
           onRemove={() => wallpapers.removeCustom(wallpaper)}
         />
       ))}

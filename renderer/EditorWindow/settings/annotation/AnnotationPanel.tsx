@@ -1,0 +1,88 @@
+import { ArrowUpRightIcon, DropIcon, ImageIcon, TextTIcon, TrashIcon } from '@phosphor-icons/react';
+import type { ComponentType, ReactNode } from 'react';
+import { useI18n } from '../../../locales/i18n';
+import type { AnnotationRegion, AnnotationType } from '../../../projectPersistence/types';
+import { Button } from '../../../ui/Button';
+import { ScrollArea } from '../../../ui/ScrollArea';
+import { SegmentedControl } from '../../../ui/SegmentedControl';
+import { useEditingController } from '../../editing/EditorProvider';
+import { SettingsSection } from '../SettingsSection';
+import { ArrowControls } from './ArrowControls';
+import { BlurControls } from './BlurControls';
+import { ImageControls } from './ImageControls';
+import { TextControls } from './TextControls';
+
+export interface AnnotationControlsProps {
+  annotation: AnnotationRegion;
+}
+
+const controls: Record<AnnotationType, ComponentType<AnnotationControlsProps>> = {
+  text: TextControls,
+  image: ImageControls,
+  figure: ArrowControls,
+  blur: BlurControls,
+};
+
+/** The selected annotation. It is moved and resized in the preview. */
+export function AnnotationPanel({ annotation }: AnnotationControlsProps) {
+  const { t } = useI18n();
+  const { annotationCommands } = useEditingController();
+  const say = (key: string, text: string) => t(`editor.annotations.${key}`, text);
+  const type = (icon: ReactNode, text: string) => (
+    <>
+      {icon}
+      {text}
+    </>
+  );
+  const Controls = controls[annotation.type];
+  return (
+    <div className="flex h-full flex-col">
+      <ScrollArea className="grow">
+        <SettingsSection
+          title={say('settings', 'Annotation Settings')}
+          badge={say('active', 'Active')}
+        >
+          <SegmentedControl<AnnotationType>
+            label={say('settings', 'Annotation Settings')}
+            value={annotation.type}
+            onChange={(next) => annotationCommands.handleAnnotationTypeChange(annotation.id, next)}
+            options={[
+              { value: 'text', label: type(<TextTIcon size={18} />, say('text', 'Text')) },
+              { value: 'image', label: type(<ImageIcon size={18} />, say('image', 'Image')) },
+              {
+                value: 'figure',
+                label: type(<ArrowUpRightIcon size={18} />, say('arrow', 'Arrow')),
+              },
+              { value: 'blur', label: type(<DropIcon size={18} />, say('blur', 'Blur')) },
+            ]}
+          />
+          <div key={annotation.type} className="flex animate-section-in flex-col gap-3 pt-2">
+            <Controls annotation={annotation} />
+          </div>
+        </SettingsSection>
+        <SettingsSection title={say('shortcutsAndTips', 'Shortcuts & Tips')}>
+          <ul className="flex flex-col gap-1.5 text-sm text-pretty text-muted">
+            <li>
+              {say(
+                'tipSelectAnnotation',
+                'Move playhead to overlapping annotation section and select an item.',
+              )}
+            </li>
+            <li>{say('tipCycleForward', 'Use Tab to cycle through overlapping items.')}</li>
+            <li>{say('tipCycleBackward', 'Use Shift+Tab to cycle backwards.')}</li>
+          </ul>
+        </SettingsSection>
+      </ScrollArea>
+      <footer className="border-t border-line p-3">
+        <Button
+          variant="danger"
+          icon={<TrashIcon size={16} />}
+          className="w-full"
+          onClick={() => annotationCommands.handleAnnotationDelete(annotation.id)}
+        >
+          {say('deleteAnnotation', 'Delete Annotation')}
+        </Button>
+      </footer>
+    </div>
+  );
+}

@@ -1,0 +1,70 @@
+import { useI18n } from '../../../locales/i18n';
+import { DEFAULT_FIGURE_DATA } from '../../../projectPersistence/annotationDefaults';
+import type { ArrowDirection, FigureData } from '../../../projectPersistence/types';
+import { ColorField } from '../../../ui/ColorPicker';
+import { SliderField } from '../../../ui/SliderField';
+import { useEditingController } from '../../editing/EditorProvider';
+import { ArrowIcon } from '../../scene/annotations/ArrowIcon';
+import { ChoiceTiles } from '../ChoiceTiles';
+import { LabelledRow } from '../LabelledRow';
+import { SettingsBlock } from '../SettingsSection';
+import type { AnnotationControlsProps } from './AnnotationPanel';
+import { colorSwatches } from './colorSwatches';
+
+const directions: readonly ArrowDirection[] = [
+  'up',
+  'down',
+  'left',
+  'right',
+  'up-right',
+  'up-left',
+  'down-right',
+  'down-left',
+];
+
+export function ArrowControls({ annotation }: AnnotationControlsProps) {
+  const { t } = useI18n();
+  const { handleAnnotationFigureDataChange } = useEditingController().annotationCommands;
+  const figure = { ...DEFAULT_FIGURE_DATA, ...annotation.figureData };
+  const change = (changes: Partial<FigureData>) =>
+    handleAnnotationFigureDataChange(annotation.id, { ...figure, ...changes });
+  const title = t('editor.annotations.arrowDirection', 'Arrow Direction');
+  const colorLabel = t('editor.annotations.arrowColor', 'Arrow Color');
+  return (
+    <>
+      <SettingsBlock title={title}>
+        <ChoiceTiles<ArrowDirection>
+          label={title}
+          value={figure.arrowDirection}
+          onChange={(arrowDirection) => change({ arrowDirection })}
+          options={directions.map((direction) => ({
+            value: direction,
+            name: t('editor.annotations.arrowDirectionOption', 'Arrow direction: {{direction}}', {
+              direction: direction.replace('-', ' '),
+            }),
+            picture: <ArrowIcon direction={direction} className="size-9" />,
+          }))}
+        />
+      </SettingsBlock>
+      <SliderField
+        label={t('editor.annotations.strokeWidth', 'Stroke Width: {{width}}px', {
+          width: figure.strokeWidth,
+        })}
+        value={figure.strokeWidth}
+        min={1}
+        max={6}
+        formatValue={() => ''}
+        onChange={(strokeWidth) => change({ strokeWidth })}
+      />
+      <LabelledRow label={colorLabel}>
+        <ColorField
+          label={colorLabel}
+          value={figure.color}
+          onChange={(color) => change({ color })}
+          swatches={colorSwatches}
+          className="w-full"
+        />
+      </LabelledRow>
+    </>
+  );
+}

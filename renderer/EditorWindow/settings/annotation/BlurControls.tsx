@@ -1,0 +1,36 @@
+import { useI18n } from '../../../locales/i18n';
+import { DEFAULT_BLUR_INTENSITY } from '../../../projectPersistence/annotationDefaults';
+import { SliderField } from '../../../ui/SliderField';
+import { useEditingController } from '../../editing/EditorProvider';
+import { SwatchRow } from '../SwatchRow';
+import type { AnnotationControlsProps } from './AnnotationPanel';
+
+export function BlurControls({ annotation }: AnnotationControlsProps) {
+  const { t } = useI18n();
+  const { annotationCommands } = useEditingController();
+  const { id, blurIntensity, blurColor } = annotation;
+  const changeColor = (color: string) =>
+    annotationCommands.handleAnnotationBlurColorChange(id, color);
+  const strength = blurIntensity ?? DEFAULT_BLUR_INTENSITY;
+  const isClear = !blurColor || blurColor === 'transparent';
+  return (
+    <>
+      <SliderField
+        label={t('editor.annotations.blurStrength', 'Blur Strength: {{strength}}', { strength })}
+        formatValue={() => ''}
+        value={strength}
+        min={1}
+        onChange={(value) => annotationCommands.handleAnnotationBlurIntensityChange(id, value)}
+      />
+      <SwatchRow
+        label={t('editor.annotations.solidColor', 'Solid Color (Censorship)')}
+        colors={['#000000', '#FFFFFF']}
+        value={isClear ? '' : blurColor}
+        onChange={changeColor}
+        colorName="Color"
+        pickerName="Custom Color"
+        none={{ name: t('editor.annotations.none', 'None'), onChoose: () => changeColor('') }}
+      />
+    </>
+  );
+}

@@ -1,0 +1,181 @@
+import {
+  TextAlignCenterIcon,
+  TextAlignLeftIcon,
+  TextAlignRightIcon,
+  TextBIcon,
+  TextItalicIcon,
+  TextUnderlineIcon,
+} from '@phosphor-icons/react';
+import { useI18n } from '../../../locales/i18n';
+import type { AnnotationStyle } from '../../../projectPersistence/types';
+import { Button } from '../../../ui/Button';
+import { ColorField } from '../../../ui/ColorPicker';
+import { IconButton } from '../../../ui/IconButton';
+import { SegmentedControl } from '../../../ui/SegmentedControl';
+import { Select } from '../../../ui/Select';
+import { TextArea } from '../../../ui/TextField';
+import { useEditingController } from '../../editing/EditorProvider';
+import { LabelledRow } from '../LabelledRow';
+import type { AnnotationControlsProps } from './AnnotationPanel';
+import { colorSwatches } from './colorSwatches';
+
+const fontStyleOptions = [
+  { value: 'system-ui, -apple-system, sans-serif', id: 'classic', label: 'Classic' },
+  { value: 'Georgia, serif', id: 'editor', label: 'Editor' },
+  { value: 'Impact, Arial Black, sans-serif', id: 'strong', label: 'Strong' },
+  { value: 'Courier New, monospace', id: 'typewriter', label: 'Typewriter' },
+  { value: 'Brush Script MT, cursive', id: 'deco', label: 'Deco' },
+  { value: 'Arial, sans-serif', id: 'simple', label: 'Simple' },
+  { value: 'Verdana, sans-serif', id: 'modern', label: 'Modern' },
+  { value: 'Trebuchet MS, sans-serif', id: 'clean', label: 'Clean' },
+];
+const fontSizeOptions = [12, 14, 16, 18, 20, 24, 28, 32, 36, 40, 48, 56, 64, 72, 80, 96, 128];
+
+interface StyleProps {
+  style: AnnotationStyle;
+  change(style: Partial<AnnotationStyle>): void;
+}
+
+function Font({ style, change }: StyleProps) {
+  const { t } = useI18n();
+  const fontLabel = t('editor.annotations.fontStyle', 'Font Style');
+  const sizeLabel = t('editor.annotations.size', 'Size');
+  // A new annotation has a font that isn't in the list.
+  const chosen = fontStyleOptions.find(({ value }) => value === style.fontFamily)?.value;
+  return (
+    <div className="grid grid-cols-[1fr_96px] gap-2">
+      <Select
+        label={fontLabel}
+        placeholder={t('editor.annotations.selectStyle', 'Select style')}
+        value={chosen}
+        onChange={(fontFamily) => change({ fontFamily })}
+        options={fontStyleOptions.map(({ value, id, label }) => ({
+          value,
+          label: <span style={{ fontFamily: value }}>{t(`editor.fontStyles.${id}`, label)}</span>,
+        }))}
+      />
+      <Select
+        label={sizeLabel}
+        value={String(style.fontSize)}
+        onChange={(size) => change({ fontSize: Number(size) })}
+        options={fontSizeOptions.map((size) => ({ value: String(size), label: `${size}px` }))}
+      />
+    </div>
+  );
+}
+
+function Emphasis({ style, change }: StyleProps) {
+  const { t } = useI18n();
+  const isBold = style.fontWeight === 'bold';
+  const isItalic = style.fontStyle === 'italic';
+  const isUnderlined = style.textDecoration === 'underline';
+  return (
+    <div className="grid grid-cols-2 items-center gap-2">
+      <div className="flex gap-1">
+        <IconButton
+          label={t('editor.annotations.toggleBold', 'Toggle bold')}
+          icon={<TextBIcon size={18} />}
+          active={isBold}
+          onClick={() => change({ fontWeight: isBold ? 'normal' : 'bold' })}
+        />
+        <IconButton
+          label={t('editor.annotations.toggleItalic', 'Toggle italic')}
+          icon={<TextItalicIcon size={18} />}
+          active={isItalic}
+          onClick={() => change({ fontStyle: isItalic ? 'normal' : 'italic' })}
+        />
+        <IconButton
+          label={t('editor.annotations.toggleUnderline', 'Toggle underline')}
+          icon={<TextUnderlineIcon size={18} />}
+          active={isUnderlined}
+          onClick={() => change({ textDecoration: isUnderlined ? 'none' : 'underline' })}
+        />
+      </div>
+      <SegmentedControl<AnnotationStyle['textAlign']>
+        label={t('editor.annotations.textContent', 'Text Content')}
+        value={style.textAlign}
+        onChange={(textAlign) => change({ textAlign })}
+        options={[
+          {
+            value: 'left',
+            label: <TextAlignLeftIcon size={18} />,
+            name: t('editor.annotations.alignLeft', 'Align left'),
+          },
+          {
+            value: 'center',
+            label: <TextAlignCenterIcon size={18} />,
+            name: t('editor.annotations.alignCenter', 'Align center'),
+          },
+          {
+            value: 'right',
+            label: <TextAlignRightIcon size={18} />,
+            name: t('editor.annotations.alignRight', 'Align right'),
+          },
+        ]}
+      />
+    </div>
+  );
+}
+
+function Colors({ style, change }: StyleProps) {
+  const { t } = useI18n();
+  const textLabel = t('editor.annotations.textColor', 'Text Color');
+  const backgroundLabel = t('editor.annotations.background', 'Background');
+  const isClear = style.backgroundColor === 'transparent';
+  return (
+    <>
+      <LabelledRow label={textLabel}>
+        <ColorField
+          label={textLabel}
+          value={style.color}
+          onChange={(color) => change({ color })}
+          swatches={colorSwatches}
+          className="w-full"
+        />
+      </LabelledRow>
+      <LabelledRow label={backgroundLabel}>
+        <ColorField
+          label={backgroundLabel}
+          value={isClear ? '#000000' : style.backgroundColor}
+          shown={style.backgroundColor}
+          caption={isClear ? t('editor.annotations.none', 'None') : undefined}
+          onChange={(backgroundColor) => change({ backgroundColor })}
+          swatches={colorSwatches}
+          footer={
+            <Button
+              size="sm"
+              className="w-full"
+              onClick={() => change({ backgroundColor: 'transparent' })}
+            >
+              {t('editor.annotations.clearBackground', 'Clear Background')}
+            </Button>
+          }
+          className="w-full"
+        />
+      </LabelledRow>
+    </>
+  );
+}
+
+export function TextControls({ annotation }: AnnotationControlsProps) {
+  const { t } = useI18n();
+  const { annotationCommands } = useEditingController();
+  const styleProps: StyleProps = {
+    style: annotation.style,
+    change: (style) => annotationCommands.handleAnnotationStyleChange(annotation.id, style),
+  };
+  return (
+    <>
+      <TextArea
+        label={t('editor.annotations.textContent', 'Text Content')}
+        placeholder={t('editor.annotations.textPlaceholder', 'Enter your text...')}
+        value={annotation.textContent || annotation.content}
+        onChange={(text) => annotationCommands.handleAnnotationContentChange(annotation.id, text)}
+        rows={5}
+      />
+      <Font {...styleProps} />
+      <Emphasis {...styleProps} />
+      <Colors {...styleProps} />
+    </>
+  );
+}

@@ -1,0 +1,210 @@
+import { type KeyboardEvent, type PointerEvent, useEffect, useRef, useState } from 'react';
+import { clamp } from '../../../projectPersistence/clamp';
+import type { CropRegion } from '../../../projectPersistence/types';
+import { classNames } from '../../../ui/classNames';
+import { useEditorStores } from '../../document/EditorStoresProvider';
+import { useEditingController } from '../../editing/EditorProvider';
+import type { Size } from '../../scene/frame/frameLayout';
+import { dragWebcamCrop, mirrorWebcamCrop, type WebcamCropPart } from './dragWebcamCrop';
+import { followPreviewTime } from './followPreviewTime';
+
+const webcamCropHandles: readonly { part: WebcamCropPart; name: string; place: string }[] = [
+  {
+    part: 'nw',
+    name: 'Resize webcam crop from top left',
+    place: 'top-0 left-0 cursor-nwse-resize',
+  },
+  {
+    part: 'ne',
+    name: 'Resize webcam crop from top right',
+    place: 'top-0 left-full cursor-nesw-resize',
+  },
+  {
+    part: 'se',
+    name: 'Resize webcam crop from bottom right',
+    place: 'top-full left-full cursor-nwse-resize',
+  },
+  {
+    part: 'sw',
+    name: 'Resize webcam crop from bottom left',
+    place: 'top-full left-0 cursor-nesw-resize',
+  },
+];
+
+const arrows: Record<string, readonly [number, number]> = {
+  ArrowLeft: [-1, 0],
+  ArrowRight: [1, 0],
+  ArrowUp: [0, -1],
+  ArrowDown: [0, 1],
+};
+const STEP = 0.01;
+const LARGE_STEP = 0.05;
+
+/** Thirds, to place a face by. */
+const grid =
+  'bg-[linear-gradient(to_right,transparent_33%,#fff6_33%_33.6%,transparent_33.6%_66.3%,#fff6_66.3%_67%,transparent_67%),linear-gradient(transparent_33%,#fff6_33%_33.6%,transparent_33.6%_66.3%,#fff6_66.3%_67%,transparent_67%)]';
+
+export interface WebcamCropEditorProps {
+  /** Of the footage as it was filmed. */
+  cropRegion: CropRegion;
+  mirrored: boolean;
+  /** A URL that the page can play; null without footage. */
+  source: string | null;
+  timeOffsetMs: number;
+  /** The size is that of the footage, null until it is known. */
+  onCropChange(crop: CropRegion, size: Size | null): void;
+}
+
+interface Drag {
+  part: WebcamCropPart;
+  crop: CropRegion;
+  x: number;
+  y: number;
+}
+
+function WebcamPicture({
+  source,
+  timeOffsetMs,
+  onPicture,
+}: Pick<WebcamCropEditorProps, 'timeOffsetMs'> & {
+  source: string;
+  onPicture(size: Size): void;
+}) {
+  const stores = useEditorStores();
+  const { projection } = useEditingController();
+  const videoRef = useRef<HTMLVideoElement>(null);
+  const [isShown, setIsShown] = useState(false);
+  useEffect(
+    () =>
+      followPreviewTime(stores, projection, {
+        video: videoRef.current!,
+        timeOffsetMs,
+        onPicture(size) {
+          onPicture(size);
+          setIsShown(true);
+        },
+      }),
+    [stores, projection, timeOffsetMs, onPicture],
+  );
+  return (
+    <video
+      ref={videoRef}
+      src={source}
+      muted
+      playsInline
+      preload="auto"
+      aria-hidden
+      className={classNames('size-full object-fill', !isShown && 'opacity-0')}
+    />
+  );
+}
+
+/** The webcam's picture with the part of it that the bubble shows. */
+export function WebcamCropEditor({
+  cropRegion,
+  mirrored,
+  source,
+  timeOffsetMs,
+  onCropChange,
+}: WebcamCropEditorProps) {
+  const boxRef = useRef<HTMLDivElement>(null);
+  const dragRef = useRef<Drag | null>(null);
+  const [size, setSize] = useState<Size | null>(null);
+  const shown = mirrored ? mirrorWebcamCrop(cropRegion) : cropRegion;
+  const report = (crop: CropRegion) => onCropChange(mirrored ? mirrorWebcamCrop(crop) : crop, size);
+
+  const readPosition = ({ clientX, clientY }: PointerEvent) => {
+    const { left, top, width, height } = boxRef.current!.getBoundingClientRect();
+    if (!width || !height) return null;
+    return {
+      x: clamp((clientX - left) / width, 0, 1),
+      y: clamp((clientY - top) / height, 0, 1),
+    };
+  };
+  const start = (part: WebcamCropPart) => (event: PointerEvent<HTMLElement>) => {
+    const position = readPosition(event);
+    if (event.button !== 0 || !position) return;
+    event.stopPropagation();
+    event.currentTarget.setPointerCapture(event.pointerId);
+    dragRef.current = { part, crop: shown, ...position };
+  };
+  const move = (event: PointerEvent) => {
+    const drag = dragRef.current;
+    const position = drag && readPosition(event);
+    if (!position) return;
+    report(dragWebcamCrop(drag.crop, drag.part, position.x - drag.x, position.y - drag.y));
+  };
+  const end = () => {
+    dragRef.current = null;
+  };
+  const moveByKey = (part: WebcamCropPart) => (event: KeyboardEvent) => {
+    const arrow = arrows[event.key];
+    if (!arrow) return;
+    event.preventDefault();
+    event.stopPropagation();
+    const step = event.shiftKey ? LARGE_STEP : STEP;
+    report(dragWebcamCrop(shown, part, arrow[0] * step, arrow[1] * step));
+  };
+  /** Its width stands for the whole crop. */
+  const partProps = (part: WebcamCropPart, name: string) => ({
+    role: 'slider',
+    tabIndex: 0,
+    'aria-label': name,
+    'aria-valuemin': 8,
+    'aria-valuemax': 100,
+    'aria-valuenow': Math.round(100 * shown.width),
+    'aria-valuetext': `${Math.round(100 * shown.width)}%`,
+    onPointerDown: start(part),
+    onPointerMove: move,
+    onPointerUp: end,
+    onPointerCancel: end,
+    onKeyDown: moveByKey(part),
+  });
+  const place = {
+    left: `${100 * shown.x}%`,
+    top: `${100 * shown.y}%`,
+    width: `${100 * shown.width}%`,
+    height: `${100 * shown.height}%`,
+  };
+  const ratio = size ? size.width / size.height : 1;
+  return (
+    <div
+      ref={boxRef}
+      className="relative mx-auto touch-none rounded-control bg-control"
+      style={{ aspectRatio: ratio, width: `min(100%, ${200 * ratio}px)` }}
+    >
+      <div className="absolute inset-0 overflow-hidden rounded-control">
+        <div className="size-full" style={{ transform: mirrored ? 'scaleX(-1)' : undefined }}>
+          {source && (
+            <WebcamPicture
+              key={source}
+              source={source}
+              timeOffsetMs={timeOffsetMs}
+              onPicture={setSize}
+            />
+          )}
+        </div>
+        <div className="absolute shadow-[0_0_0_9999px_oklch(0_0_0/0.58)]" style={place} />
+      </div>
+      <div className="absolute" style={place}>
+        <div
+          {...partProps('move', 'Move webcam crop')}
+          className={classNames(
+            'absolute inset-0 cursor-move border-[1.5px] border-white outline-offset-2 active:cursor-grabbing',
+            grid,
+          )}
+        />
+        {webcamCropHandles.map(({ part, name, place: corner }) => (
+          <div
+            key={part}
+            {...partProps(part, name)}
+            className={classNames(
+              'absolute size-3 -translate-1/2 rounded-[3px] bg-white shadow-[0_0_0_1px_oklch(0_0_0/0.4)] transition-transform hover:scale-125 active:scale-125',
+              corner,
+            )}
+          />
+        ))}
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,246 @@
+import { TrashIcon, UploadSimpleIcon } from '@phosphor-icons/react';
+import { useI18n } from '../../../locales/i18n';
+import { DEFAULT_CROP_REGION } from '../../../projectPersistence/frameDefaults';
+import type {
+  WebcamOverlaySettings,
+  WebcamPositionPreset,
+} from '../../../projectPersistence/types';
+import {
+  getPositionPresetAnchor,
+  MAX_WEBCAM_PERCENT,
+  MIN_WEBCAM_PERCENT,
+  normalizeWebcamCorner,
+} from '../../../projectPersistence/webcamOverlay';
+import { Button } from '../../../ui/Button';
+import { classNames } from '../../../ui/classNames';
+import { SliderField, type SliderFieldProps } from '../../../ui/SliderField';
+import { SwitchField } from '../../../ui/Switch';
+import { useAppearanceState, useEditorStores } from '../../document/EditorStoresProvider';
+import { useProjectController } from '../../editing/EditorProvider';
+import { formatPercent, formatPx, formatShare } from '../formatValues';
+import { SettingsBlock, SettingsSection } from '../SettingsSection';
+import { useStoredPreferences } from '../storedPreferences';
+import { changeWebcamCrop } from './changeWebcamCrop';
+import { WebcamCropEditor } from './WebcamCropEditor';
+
+const webcamPositionPresets: readonly WebcamPositionPreset[] = [
+  'top-left',
+  'top-center',
+  'top-right',
+  'center-left',
+  'center',
+  'center-right',
+  'bottom-left',
+  'bottom-center',
+  'bottom-right',
+];
+
+function useWebcam() {
+  const { setWebcam } = useEditorStores().appearance.getState();
+  const webcam = useAppearanceState((state) => state.webcam);
+  const change = (changes: Partial<WebcamOverlaySettings>) =>
+    setWebcam((current) => ({ ...current, ...changes }));
+  return [webcam, change] as const;
+}
+
+type NumberField = {
+  [Key in keyof WebcamOverlaySettings]: WebcamOverlaySettings[Key] extends number ? Key : never;
+}[keyof WebcamOverlaySettings];
+
+function WebcamSlider({
+  field,
+  ...slider
+}: Omit<SliderFieldProps, 'value' | 'onChange'> & { field: NumberField }) {
+  const stored = useStoredPreferences();
+  const [webcam, change] = useWebcam();
+  return (
+    <SliderField
+      {...slider}
+      value={webcam[field]}
+      resetValue={stored.webcam[field]}
+      onChange={(value) => change({ [field]: value, ...(field === 'width' && { size: value }) })}
+    />
+  );
+}
+
+function Crop() {
+  const { t } = useI18n();
+  const { setWebcam } = useEditorStores().appearance.getState();
+  const [webcam, change] = useWebcam();
+  const source = useAppearanceState((state) => state.resolvedWebcamVideoUrl);
+  return (
+    <SettingsBlock
+      title={t('settings.effects.webcamCrop', 'Crop')}
+      onReset={() => change({ cropRegion: { ...DEFAULT_CROP_REGION } })}
+    >
+      <WebcamCropEditor
+        cropRegion={webcam.cropRegion}
+        mirrored={webcam.mirror}
+        source={webcam.sourcePath ? source : null}
+        timeOffsetMs={webcam.timeOffsetMs}
+        onCropChange={(crop, size) => setWebcam((current) => changeWebcamCrop(current, crop, size))}
+      />
+    </SettingsBlock>
+  );
+}
+
+/** A small frame with the places that the bubble can take. */
+function PlaceChoice({
+  value,
+  onChange,
+}: {
+  value: WebcamPositionPreset;
+  onChange(preset: WebcamPositionPreset): void;
+}) {
+  return (
+    <div className="mx-auto grid aspect-video w-44 grid-cols-3 grid-rows-3 gap-1 rounded-control bg-control p-1">
+      {webcamPositionPresets.map((preset) => (
+        <button
+          key={preset}
+          type="button"
+          aria-label={preset.replace('-', ' ')}
+          aria-pressed={preset === value}
+          onClick={() => onChange(preset)}
+          className="group grid place-items-center rounded-tag transition-colors hover:bg-control-hover"
+        >
+          <span
+            className={classNames(
+              'rounded-full transition-[width,height,background-color] duration-200',
+              preset === value ? 'size-4 bg-accent' : 'size-1.5 bg-faint',
+            )}
+          />
+        </button>
+      ))}
+    </div>
+  );
+}
+
+function Position() {
+  const { t } = useI18n();
+  const [webcam, change] = useWebcam();
+  const isCustom = webcam.positionPreset === 'custom';
+
+  const choose = (positionPreset: WebcamPositionPreset) => {
+    if (positionPreset === 'custom') {
+      change({ positionPreset });
+      return;
+    }
+    const { x, y } = getPositionPresetAnchor(positionPreset);
+    const corner = normalizeWebcamCorner(positionPreset, webcam.corner);
+    change({ positionPreset, positionX: x, positionY: y, corner });
+  };
+  const axis = (field: 'positionX' | 'positionY', label: string) => (
+    <SliderField
+      label={label}
+      value={100 * webcam[field]}
+      formatValue={formatPercent}
+      onChange={(value) => change({ positionPreset: 'custom', [field]: value / 100 })}
+    />
+  );
+  return (
+    <SettingsBlock title={t('settings.effects.webcamPosition', 'Position')}>
+      <PlaceChoice value={webcam.positionPreset} onChange={choose} />
+      <SwitchField
+        label={t('settings.effects.webcamCustomPosition', 'Custom position')}
+        checked={isCustom}
+        onChange={(value) => choose(value ? 'custom' : 'bottom-right')}
+      />
+      {isCustom && axis('positionX', t('settings.effects.webcamHorizontal', 'Horizontal'))}
+      {isCustom && axis('positionY', t('settings.effects.webcamVertical', 'Vertical'))}
+      <WebcamSlider
+        field="margin"
+        label={t('settings.effects.webcamMargin', 'Margin')}
+        max={96}
+        formatValue={formatPx}
+      />
+    </SettingsBlock>
+  );
+}
+
+function Footage() {
+  const { t } = useI18n();
+  const { handleUploadWebcam, handleClearWebcam } = useProjectController().lifecycle;
+  const sourcePath = useAppearanceState((state) => state.webcam.sourcePath);
+  return (
+    <SettingsSection title={t('settings.effects.webcamFootage', 'Webcam Footage')}>
+      <p className="truncate text-sm text-muted" title={sourcePath ?? undefined}>
+        {sourcePath?.split(/[\\/]/).at(-1) ??
+          t('settings.effects.webcamFootageDescription', 'No webcam footage linked to this video')}
+      </p>
+      <div className="flex gap-2 *:flex-1">
+        <Button icon={<UploadSimpleIcon size={16} />} onClick={handleUploadWebcam}>
+          {sourcePath
+            ? t('settings.effects.replaceWebcamFootage', 'Replace footage')
+            : t('settings.effects.uploadWebcamFootage', 'Upload footage')}
+        </Button>
+        {sourcePath && (
+          <Button variant="danger" icon={<TrashIcon size={16} />} onClick={handleClearWebcam}>
+            {t('settings.effects.removeWebcamFootage', 'Remove footage')}
+          </Button>
+        )}
+      </div>
+    </SettingsSection>
+  );
+}
+
+/** The bubble with the webcam. */
+export function WebcamSection() {
+  const { t } = useI18n();
+  const stored = useStoredPreferences();
+  const [webcam, change] = useWebcam();
+  // The footage belongs to the recording, not to its look.
+  const { enabled, sourcePath, timeOffsetMs } = webcam;
+  return (
+    <>
+      <SettingsSection
+        title={t('settings.sections.webcam', 'Webcam')}
+        onReset={() => change({ ...stored.webcam, enabled, sourcePath, timeOffsetMs })}
+      >
+        <SwitchField
+          label={t('settings.effects.show', 'Show')}
+          checked={enabled}
+          onChange={(isShown) => change({ enabled: isShown })}
+        />
+        <SwitchField
+          label={t('settings.effects.webcamReactToZoom', 'Webcam Reacts To Zoom')}
+          checked={webcam.reactToZoom}
+          onChange={(reactToZoom) => change({ reactToZoom })}
+        />
+        <SwitchField
+          label={t('settings.effects.webcamMirror', 'Mirror webcam')}
+          checked={webcam.mirror}
+          onChange={(mirror) => change({ mirror })}
+        />
+        <WebcamSlider
+          field="width"
+          label={t('settings.effects.webcamWidth', 'Webcam Width')}
+          min={MIN_WEBCAM_PERCENT}
+          max={MAX_WEBCAM_PERCENT}
+          formatValue={formatPercent}
+        />
+        <WebcamSlider
+          field="height"
+          label={t('settings.effects.webcamHeight', 'Webcam Height')}
+          min={MIN_WEBCAM_PERCENT}
+          max={MAX_WEBCAM_PERCENT}
+          formatValue={formatPercent}
+        />
+        <WebcamSlider
+          field="roundness"
+          label={t('settings.effects.webcamRoundness', 'Webcam Roundness')}
+          formatValue={formatPercent}
+        />
+        <WebcamSlider
+          field="shadow"
+          label={t('settings.effects.webcamShadow', 'Webcam Shadow')}
+          max={1}
+          step={0.01}
+          formatValue={formatShare}
+        />
+        <Crop />
+        <Position />
+      </SettingsSection>
+      <Footage />
+    </>
+  );
+}
