@@ -1,6 +1,7 @@
 import { FolderOpenIcon } from '@phosphor-icons/react';
 import type { ReactNode } from 'react';
 import { Button } from '../ui/Button';
+import { CropDialog } from './dialogs/CropDialog';
 import { ProjectDialogs } from './dialogs/ProjectDialogs';
 import {
   useEditorStores,
@@ -66,6 +67,7 @@ function WorkingEditor() {
         </div>
         <TimelinePane />
       </main>
+      <CropDialog />
     </div>
   );
 }

@@ -1,0 +1,144 @@
+import { type PointerEvent, useEffect, useRef } from 'react';
+import { useI18n } from '../../locales/i18n';
+import type { CropRegion } from '../../projectPersistence/types';
+import { Button } from '../../ui/Button';
+import { classNames } from '../../ui/classNames';
+import { Dialog } from '../../ui/Dialog';
+import {
+  useAppearanceState,
+  useEditorStores,
+  useEditorUiState,
+} from '../document/EditorStoresProvider';
+import { type CropEdge, dragCropEdge } from './dragCropEdge';
+
+const edges: readonly { edge: CropEdge; place: string; grip: string }[] = [
+  { edge: 'top', place: 'inset-x-0 -top-2 h-4 cursor-ns-resize', grip: 'h-1 w-10' },
+  { edge: 'bottom', place: 'inset-x-0 -bottom-2 h-4 cursor-ns-resize', grip: 'h-1 w-10' },
+  { edge: 'left', place: 'inset-y-0 -left-2 w-4 cursor-ew-resize', grip: 'h-10 w-1' },
+  { edge: 'right', place: 'inset-y-0 -right-2 w-4 cursor-ew-resize', grip: 'h-10 w-1' },
+];
+
+/** Paints what the video shows, for as long as it is in view. */
+function VideoMirror({ video }: { video: HTMLVideoElement | null }) {
+  const canvasRef = useRef<HTMLCanvasElement>(null);
+  useEffect(() => {
+    const context = canvasRef.current?.getContext('2d', { alpha: false });
+    if (!video || !context) return;
+    let request = 0;
+    const paint = () => {
+      const { canvas } = context;
+      if (video.readyState >= video.HAVE_CURRENT_DATA) {
+        context.drawImage(video, 0, 0, canvas.width, canvas.height);
+      }
+      request = requestAnimationFrame(paint);
+    };
+    paint();
+    return () => cancelAnimationFrame(request);
+  }, [video]);
+  return (
+    <canvas
+      ref={canvasRef}
+      width={video?.videoWidth || 1920}
+      height={video?.videoHeight || 1080}
+      className="size-full"
+    />
+  );
+}
+
+interface Drag {
+  edge: CropEdge;
+  crop: CropRegion;
+  x: number;
+  y: number;
+}
+
+function CropEditorSurface({ video }: { video: HTMLVideoElement | null }) {
+  const { setCropRegion } = useEditorStores().appearance.getState();
+  const crop = useAppearanceState((state) => state.cropRegion);
+  const boxRef = useRef<HTMLDivElement>(null);
+  const dragRef = useRef<Drag | null>(null);
+
+  const readPosition = ({ clientX, clientY }: PointerEvent) => {
+    const { left, top, width, height } = boxRef.current!.getBoundingClientRect();
+    return width && height ? { x: (clientX - left) / width, y: (clientY - top) / height } : null;
+  };
+  const start = (edge: CropEdge) => (event: PointerEvent<HTMLElement>) => {
+    const position = readPosition(event);
+    if (event.button !== 0 || !position) return;
+    event.currentTarget.setPointerCapture(event.pointerId);
+    dragRef.current = { edge, crop, ...position };
+  };
+  const move = (event: PointerEvent) => {
+    const drag = dragRef.current;
+    const position = drag && readPosition(event);
+    if (!position) return;
+    setCropRegion(dragCropEdge(drag.crop, drag.edge, position.x - drag.x, position.y - drag.y));
+  };
+  const end = () => {
+    dragRef.current = null;
+  };
+
+  const ratio = video?.videoHeight ? video.videoWidth / video.videoHeight : 16 / 9;
+  const place = {
+    left: `${100 * crop.x}%`,
+    top: `${100 * crop.y}%`,
+    width: `${100 * crop.width}%`,
+    height: `${100 * crop.height}%`,
+  };
+  return (
+    <div
+      ref={boxRef}
+      className="relative mx-auto my-2 touch-none select-none"
+      style={{ aspectRatio: ratio, width: `min(100%, ${62 * ratio}vh)` }}
+    >
+      <div className="absolute inset-0 overflow-hidden rounded-control bg-black">
+        <VideoMirror video={video} />
+        <div className="absolute shadow-[0_0_0_9999px_oklch(0_0_0/0.6)]" style={place} />
+      </div>
+      <div className="absolute border-2 border-accent" style={place}>
+        {edges.map(({ edge, place: side, grip }) => (
+          <div
+            key={edge}
+            data-crop-edge={edge}
+            onPointerDown={start(edge)}
+            onPointerMove={move}
+            onPointerUp={end}
+            onPointerCancel={end}
+            className={classNames('absolute grid place-items-center', side)}
+          >
+            <span
+              className={classNames(
+                'rounded-full bg-white shadow-[0_0_3px_oklch(0_0_0/0.5)]',
+                grip,
+              )}
+            />
+          </div>
+        ))}
+      </div>
+    </div>
+  );
+}
+
+/** Crops the recording by its edges; the preview follows. */
+export function CropDialog() {
+  const { t } = useI18n();
+  const { videoPlaybackRef, handleCancelCropEditor, handleCloseCropEditor } =
+    useEditorStores().ui.getState();
+  const open = useEditorUiState((state) => state.showCropModal);
+  return (
+    <Dialog
+      open={open}
+      onOpenChange={(isOpen) => !isOpen && handleCancelCropEditor()}
+      size="xl"
+      title={t('settings.crop.title', 'Crop Video')}
+      description={t('settings.crop.instruction', 'Drag on each side to adjust the crop area')}
+      footer={
+        <Button variant="primary" size="lg" className="min-w-28" onClick={handleCloseCropEditor}>
+          {t('common.actions.done', 'Done')}
+        </Button>
+      }
+    >
+      <CropEditorSurface video={videoPlaybackRef.current?.video ?? null} />
+    </Dialog>
+  );
+}

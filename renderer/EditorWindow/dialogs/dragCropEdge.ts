@@ -1,0 +1,26 @@
+import { clamp } from '../../projectPersistence/clamp';
+import type { CropRegion } from '../../projectPersistence/types';
+
+export type CropEdge = 'top' | 'bottom' | 'left' | 'right';
+
+const SMALLEST_SIDE = 0.1;
+
+/** The crop after one of its edges was moved by fractions of the frame. */
+export function dragCropEdge(crop: CropRegion, edge: CropEdge, dx: number, dy: number): CropRegion {
+  const right = crop.x + crop.width;
+  const bottom = crop.y + crop.height;
+  switch (edge) {
+    case 'top': {
+      const y = clamp(crop.y + dy, 0, bottom - SMALLEST_SIDE);
+      return { ...crop, y, height: bottom - y };
+    }
+    case 'left': {
+      const x = clamp(crop.x + dx, 0, right - SMALLEST_SIDE);
+      return { ...crop, x, width: right - x };
+    }
+    case 'bottom':
+      return { ...crop, height: clamp(crop.height + dy, SMALLEST_SIDE, 1 - crop.y) };
+    case 'right':
+      return { ...crop, width: clamp(crop.width + dx, SMALLEST_SIDE, 1 - crop.x) };
+  }
+}
