@@ -56,6 +56,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
   const windows = new Windows({
     pageServer,
     channels,
+    surfaces,
     // Frames inside a page, and pages that aren't ours, get nothing.
     pageScript: (address) => {
       const connection = JSON.stringify({ address });
@@ -107,6 +108,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
             captureSwitches: filter?.browserSwitches ?? [],
           },
           { ...env, ...filter?.browserEnv },
+          windows.run,
         );
         browser = started;
         if (!filter?.isActive) allowMedia(started);
@@ -115,7 +117,6 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
           console.error('The browser behind the windows has ended unexpectedly');
           windows.endAll();
         });
-        await windows.run(started, surfaces);
       },
       everyWindowAgrees: () => windows.all().every((window) => window.agreesToClose()),
       closeWindows() {

@@ -1,6 +1,6 @@
 import { type Display, type Environment, NoDisplayError, type ShellPointer } from '../index';
 import { createPointer } from './pointer';
-import type { SurfaceFinder } from './windows/windows';
+import type { SurfaceFinder } from './windows/surface';
 import { X11Connection } from './x11/connection';
 import { createScreens, readScreens, type X11Screens } from './x11/screens';
 import { createSurfaceFinder, rootEvents } from './x11/surfaceFinder';

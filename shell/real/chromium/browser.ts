@@ -27,15 +27,17 @@ export class Browser {
     this.ended = new Promise((resolve) => child.once('exit', () => resolve()));
   }
 
+  /** `greet` is the first that the browser hears, and shows that it lives. */
   static async start(
     program: string,
     settings: BrowserSettings,
     env: Environment,
+    greet: (browser: Browser) => Promise<void>,
   ): Promise<Browser> {
     for (let attempt = 1; ; attempt += 1) {
       const browser = Browser.launch(program, settings, env);
       try {
-        await browser.protocol.browser.send('Browser.getVersion');
+        await greet(browser);
         return browser;
       } catch (error) {
         // The browser of a run that has just ended still holds the profile.

@@ -14,6 +14,13 @@ import { pageOrigin } from '../../index';
 /** Addresses that the layer keeps for itself; everything else is the pages' own. */
 export const ownPath = '/~shell/';
 
+export interface WaitingAddress {
+  url: string;
+  token: string;
+  goTo(url: string): void;
+  remove(): void;
+}
+
 export function newToken(): string {
   return randomBytes(24).toString('base64url');
 }
@@ -73,7 +80,7 @@ export class PageServer {
    * An address that a new window can be opened at before it is known what it will show, and before
    * its page's script is installed: the browser waits there until it is told where to go.
    */
-  createWaitingAddress(): { url: string; token: string; goTo(url: string): void; remove(): void } {
+  createWaitingAddress(): WaitingAddress {
     // It becomes part of the window's class, which every program on the desktop can read.
     const token = randomBytes(6).toString('hex');
     let goTo: (url: string) => void = () => {};
@@ -83,6 +90,7 @@ export class PageServer {
     const remove = this.addRoute(token, {
       async request(_, response) {
         response.writeHead(302, { Location: await destination, 'Cache-Control': 'no-store' }).end();
+        remove();
       },
     });
     return { url: `${pageOrigin}${ownPath}${token}`, token, goTo, remove };

@@ -1,4 +1,4 @@
-import type { Rect, SolidPart } from '../../index';
+import type { Rect, SolidPart, WindowOptions } from '../../index';
 
 /** What stands on the desktop for a window. Without a desktop there is nothing to move or show. */
 export interface Surface {
@@ -23,6 +23,18 @@ export interface SurfaceEvents {
   moved(bounds: Rect): void;
   minimized(isMinimized: boolean): void;
   titled(title: string): void;
+}
+
+/** One of the browser's windows, hidden before it appeared; it waits for its purpose. */
+export interface CaughtSurface {
+  become(options: WindowOptions, events: SurfaceEvents): Surface;
+}
+
+/** Finds the desktop's side of the browser's windows. */
+export interface SurfaceFinder {
+  /** The window that the browser opens at an address with this token. */
+  catch(token: string): Promise<CaughtSurface>;
+  onFocusChanged(listener: (surface: Surface | null) => void): void;
 }
 
 export const noSurface: Surface = {

@@ -1,35 +1,33 @@
 import type { ShellPage, ShellWindows, Unsubscribe, WindowOptions } from '../../index';
 import type { Browser } from '../chromium/browser';
+import type { Protocol, ProtocolSession } from '../chromium/protocol';
 import type { Channels } from '../server/channels';
-import type { PageServer } from '../server/pageServer';
+import type { PageServer, WaitingAddress } from '../server/pageServer';
 import { Page } from './page';
-import { noSurface, type Surface, type SurfaceEvents } from './surface';
+import { type CaughtSurface, noSurface, type Surface, type SurfaceFinder } from './surface';
 import { Window } from './window';
-
-/** Finds the desktop's side of the browser's windows; absent in a run without a desktop. */
-export interface SurfaceFinder {
-  /** The window that the browser opens for this token, hidden before it appears. */
-  find(token: string, options: WindowOptions, events: SurfaceEvents): Promise<Surface>;
-  onFocusChanged(listener: (surface: Surface | null) => void): void;
-}
 
 export interface WindowsParts {
   pageServer: PageServer;
   channels: Channels;
+  /** Null in a run without a desktop. */
+  surfaces: SurfaceFinder | null;
   /** What every page with a bridge runs first, for a given address of its channels. */
   pageScript(address: string): string;
   onAllClosed(): void;
 }
 
-interface TargetInfo {
+interface OpenedPage {
   targetId: string;
-  type: string;
-  url: string;
+  session: ProtocolSession;
 }
 
+/** A window on its way: the browser tells of its page, the desktop of its frame. */
 interface Opening {
-  window: Window;
-  script: string;
+  address: WaitingAddress;
+  page: Promise<OpenedPage>;
+  surface: Promise<CaughtSurface> | null;
+  hasPage(page: OpenedPage): void;
 }
 
 /** A window of the browser that belongs to one of ours. */
@@ -48,19 +46,22 @@ export class Windows implements ShellWindows {
   readonly #surfaces = new Map<Surface, Window>();
   #lastId = 0;
   #focused: Window | null = null;
-  #running: { browser: Browser; surfaces: SurfaceFinder | null } | null = null;
+  #browser: Browser | null = null;
   #waiting: (() => void)[] = [];
 
   constructor(parts: WindowsParts) {
     this.#parts = parts;
+    parts.surfaces?.onFocusChanged((surface) => {
+      this.#changeFocus(surface ? (this.#surfaces.get(surface) ?? null) : null);
+    });
   }
 
   create(options: WindowOptions): Window {
     const { pageServer, channels, pageScript } = this.#parts;
-    const waiting = pageServer.createWaitingAddress();
+    const opening = this.#prepareOpening();
     const line: { allowOrigin(origin: string): void }[] = [];
     const page = new Page({
-      goToFirst: waiting.goTo,
+      goToFirst: opening.address.goTo,
       addDocument: (html) => pageServer.addDocument(html),
       allowOrigin: (origin) => line[0]?.allowOrigin(origin),
     });
@@ -78,14 +79,13 @@ export class Windows implements ShellWindows {
       window.on('closed', () => opened.close());
     }
     window.on('closed', () => {
-      waiting.remove();
-      this.#openings.delete(waiting.token);
+      opening.address.remove();
       this.#forget(window);
     });
-    this.#openings.set(waiting.token, { window, script });
     for (const { listener } of [...this.#pageListeners]) listener(page);
-    const open = () => void this.#open(window, waiting.token, waiting.url);
-    if (this.#running) open();
+    void this.#fill(opening, window, script);
+    const open = () => void this.#open(opening, options);
+    if (this.#browser) open();
     else this.#waiting.push(open);
     return window;
   }
@@ -103,76 +103,94 @@ export class Windows implements ShellWindows {
   }
 
   /** From now on the browser opens windows; those asked for earlier come first. */
-  async run(browser: Browser, surfaces: SurfaceFinder | null): Promise<void> {
+  run = async (browser: Browser): Promise<void> => {
     const { protocol } = browser;
-    protocol.browser.on('Target.attachedToTarget', (event: AttachedEvent) => this.#attach(event));
+    protocol.browser.on('Target.attachedToTarget', (event: AttachedEvent) =>
+      this.#attach(protocol, event),
+    );
     protocol.browser.on('Target.detachedFromTarget', ({ sessionId }: { sessionId: string }) => {
       for (const target of this.#targets.values()) {
         if (target.sessionId === sessionId) target.window.end();
       }
     });
-    surfaces?.onFocusChanged((surface) => {
-      this.#changeFocus(surface ? (this.#surfaces.get(surface) ?? null) : null);
-    });
-    this.#running = { browser, surfaces };
     await protocol.browser.send('Target.setAutoAttach', {
       autoAttach: true,
       waitForDebuggerOnStart: true,
       flatten: true,
       filter: [{ type: 'page' }],
     });
+    this.#browser = browser;
     for (const open of this.#waiting) open();
     this.#waiting = [];
-  }
+  };
 
   /** The browser has ended, and every window with it. */
   endAll(): void {
     for (const window of this.all()) window.end();
   }
 
-  async #open(window: Window, token: string, url: string): Promise<void> {
-    const { browser, surfaces } = this.#running!;
-    if (window.isDestroyed()) return;
-    if (surfaces) {
-      const finding = surfaces.find(token, window.options, window.surfaceEvents);
-      await browser.openWindow(url);
-      const surface = await finding;
-      if (window.isDestroyed()) return;
-      this.#surfaces.set(surface, window);
-      window.attach(surface);
-      window.on('closed', () => this.#surfaces.delete(surface));
-    } else {
-      await browser.openHeadless(url, window.options.bounds);
-      window.attach(noSurface);
-    }
+  #prepareOpening(): Opening {
+    const { pageServer, surfaces } = this.#parts;
+    const address = pageServer.createWaitingAddress();
+    let hasPage: Opening['hasPage'] = () => {};
+    const page = new Promise<OpenedPage>((resolve) => {
+      hasPage = resolve;
+    });
+    const surface = surfaces?.catch(address.token) ?? null;
+    const opening = { address, page, surface, hasPage };
+    this.#openings.set(address.token, opening);
+    return opening;
   }
 
-  #attach({ sessionId, targetInfo }: AttachedEvent): void {
-    const { protocol } = this.#running!.browser;
-    const session = protocol.session(sessionId);
-    const token = targetInfo.url.split('/').at(-1)!;
-    const opening = this.#openings.get(token);
-    this.#openings.delete(token);
-    if (!opening || opening.window.isDestroyed()) {
-      // Something in a page got past its guard, or the window was given up meanwhile.
-      session.tell('Runtime.runIfWaitingForDebugger');
-      protocol.browser.tell('Target.closeTarget', { targetId: targetInfo.targetId });
+  async #open({ address, surface }: Opening, { bounds }: WindowOptions): Promise<void> {
+    if (surface) await this.#browser?.openWindow(address.url);
+    else await this.#browser?.openHeadless(address.url, bounds);
+  }
+
+  /** Makes the browser's window the one that the program has created. */
+  async #fill(opening: Opening, window: Window, script: string): Promise<void> {
+    const { surface, page } = opening;
+    const desktopSide = surface?.then((caught) => {
+      if (window.isDestroyed()) return;
+      const own = caught.become(window.options, window.surfaceEvents);
+      this.#surfaces.set(own, window);
+      window.on('closed', () => this.#surfaces.delete(own));
+      window.attach(own);
+    });
+    if (!desktopSide) window.attach(noSurface);
+    const { targetId, session } = await page;
+    if (window.isDestroyed()) {
+      this.#browser?.protocol.browser.tell('Target.closeTarget', { targetId });
       return;
     }
-    const { window, script } = opening;
-    this.#targets.set(targetInfo.targetId, { window, sessionId });
+    this.#targets.set(targetId, { window, sessionId: session.id! });
     const { backgroundColor } = window.options;
     if (backgroundColor) {
       const color = parseColor(backgroundColor);
       session.tell('Emulation.setDefaultBackgroundColorOverride', { color });
     }
-    window.page.attach(session, targetInfo.targetId, script).catch(() => {});
+    await window.page.attach(session, targetId, script).catch(() => {});
+  }
+
+  #attach(protocol: Protocol, { sessionId, targetInfo }: AttachedEvent): void {
+    const { targetId, url } = targetInfo;
+    const session = protocol.session(sessionId);
+    const token = url.split('/').at(-1)!;
+    const opening = this.#openings.get(token);
+    this.#openings.delete(token);
+    if (opening) {
+      opening.hasPage({ targetId, session });
+      return;
+    }
+    // Something in a page got past its guard.
+    session.tell('Runtime.runIfWaitingForDebugger');
+    protocol.browser.tell('Target.closeTarget', { targetId });
   }
 
   #closeTarget(window: Window): void {
     for (const [targetId, target] of this.#targets) {
       if (target.window !== window) continue;
-      this.#running?.browser.protocol.browser.tell('Target.closeTarget', { targetId });
+      this.#browser?.protocol.browser.tell('Target.closeTarget', { targetId });
     }
   }
 
@@ -196,7 +214,7 @@ export class Windows implements ShellWindows {
 
 interface AttachedEvent {
   sessionId: string;
-  targetInfo: TargetInfo;
+  targetInfo: { targetId: string; url: string };
 }
 
 /** "#rrggbb", or "#aarrggbb" with the opacity first. */

@@ -50,8 +50,13 @@ export interface DesktopWindowParts {
   holder: number;
 }
 
+export function holdWindow({ x11, holder }: DesktopWindowParts, id: number): void {
+  x11.tell('ReparentWindow', id, holder, 0, 0);
+  x11.tell('MapWindow', id);
+}
+
 /**
- * One of the browser's windows. The browser thinks that it shows it; where it really is, how it is
+ * One of the browser's windows, held since its creation. The browser thinks that it shows it; where it really is, how it is
  * framed and when it appears is decided here.
  */
 export class DesktopWindow implements Surface {
@@ -84,10 +89,10 @@ export class DesktopWindow implements Surface {
     this.#place = scaleRect(options.bounds, parts.scaleFactor);
     this.#stopListening = this.#x11.onWindowEvent(id, (event) => this.#receive(event));
     this.#x11.selectEvents(id, eventMask.structureNotify | eventMask.propertyChange);
-    this.#hold();
     this.#describe();
     this.#configure();
     if (options.clickThrough) this.setClickThrough(true);
+    void this.#checkHold();
   }
 
   show({ focus }: { focus: boolean }): void {
@@ -182,10 +187,15 @@ export class DesktopWindow implements Surface {
     else this.#hold();
   }
 
+  /** The window manager may have been faster and have shown it already. */
+  async #checkHold(): Promise<void> {
+    const [state] = await this.#x11.getNumbers(this.id, 'WM_STATE').catch(() => []);
+    if (state !== undefined && this.#state === 'held') this.#withdraw();
+  }
+
   #hold(): void {
     this.#state = 'held';
-    this.#x11.tell('ReparentWindow', this.id, this.#parts.holder, 0, 0);
-    this.#x11.tell('MapWindow', this.id);
+    holdWindow(this.#parts, this.id);
   }
 
   #cut(): void {

@@ -1,14 +1,15 @@
-import type { WindowOptions } from '../../index';
-import type { Surface, SurfaceEvents } from '../windows/surface';
-import type { SurfaceFinder } from '../windows/windows';
+import type { CaughtSurface, SurfaceFinder } from '../windows/surface';
 import { eventMask, type X11Connection } from './connection';
-import { DesktopWindow, type DesktopWindowParts, type ShapeExtension } from './desktopWindow';
+import {
+  DesktopWindow,
+  type DesktopWindowParts,
+  holdWindow,
+  type ShapeExtension,
+} from './desktopWindow';
 
 interface Search {
   token: string;
-  options: WindowOptions;
-  events: SurfaceEvents;
-  resolve(surface: Surface): void;
+  resolve(caught: CaughtSurface): void;
 }
 
 /** Smaller ones are the browser's own, for the clipboard and the like. */
@@ -47,9 +48,14 @@ export async function createSurfaceFinder(
     function take(id: number, search: Search | undefined) {
       if (!search || !searches.delete(search)) return;
       stopListening();
-      const window = new DesktopWindow(id, parts, search.options, search.events);
-      windows.set(id, window);
-      search.resolve(window);
+      holdWindow(parts, id);
+      search.resolve({
+        become(options, events) {
+          const window = new DesktopWindow(id, parts, options, events);
+          windows.set(id, window);
+          return window;
+        },
+      });
     }
   }
 
@@ -60,9 +66,9 @@ export async function createSurfaceFinder(
   });
 
   return {
-    find: (token, options, events) =>
+    catch: (token) =>
       new Promise((resolve) => {
-        searches.add({ token, options, events, resolve });
+        searches.add({ token, resolve });
       }),
     onFocusChanged(listener) {
       x11.onEvent(async (event) => {
