@@ -1,14 +1,13 @@
-import { type Application, Container, Graphics, Rectangle, Sprite, Texture } from 'pixi.js';
-import { MotionBlurFilter, ZoomBlurFilter } from 'pixi-filters';
+import { type Application, Sprite, Texture } from 'pixi.js';
 import {
   applyCameraTransform,
   createCameraMotionBlurState,
   resetCameraBlur,
 } from '../camera/applyCameraTransform';
-import { CursorSprites } from '../cursor/CursorSprites';
+import { CameraScene } from '../frame/CameraScene';
 import type { SceneLayout } from '../frame/frameLayout';
 import { destroyDisplayObject, releaseSceneApplication } from '../frame/sceneApplication';
-import { cornerRadiusFromPercent, traceSquircleGraphicsPath } from '../frame/squircle';
+import { cornerRadiusFromPercent } from '../frame/squircle';
 import { startSceneApplication } from '../frame/startSceneApplication';
 import type { PaintedFrame, PaintedLook, PreviewPainter } from './previewPainter';
 import { PreviewVideoSource } from './previewVideoSource';
@@ -23,21 +22,8 @@ export class ScenePainter implements PreviewPainter {
   private sprite: Sprite | null = null;
   /** Something has changed since the canvas was drawn. */
   private isStale = false;
-  private readonly camera = new Container({ label: 'camera' });
-  private readonly effects = new Container({ label: 'effects' });
-  private readonly frameMask = new Graphics();
-  private readonly cursor = new CursorSprites();
+  private readonly scene = new CameraScene();
   private readonly motionBlurState = createCameraMotionBlurState();
-  private readonly motionBlurFilter = new MotionBlurFilter({
-    velocity: { x: 0, y: 0 },
-    kernelSize: 5,
-    offset: 0,
-  });
-  private readonly zoomBlurFilter = new ZoomBlurFilter({
-    strength: 0,
-    center: { x: 0, y: 0 },
-    maxKernelSize: 13,
-  });
   private readonly videoSource = new PreviewVideoSource(() => {
     this.isStale = true;
   });
@@ -72,10 +58,7 @@ export class ScenePainter implements PreviewPainter {
   ) {
     application.canvas.style.display = 'block';
     host.append(application.canvas);
-    resetCameraBlur(this.zoomBlurFilter, this.motionBlurFilter);
-    this.effects.mask = this.frameMask;
-    this.camera.addChild(this.effects, this.frameMask, this.cursor.container);
-    application.stage.addChild(this.camera);
+    application.stage.addChild(this.scene.container);
 
     application.canvas.addEventListener('webglcontextlost', () => {
       this.contextTimer = setTimeout(onLost, CONTEXT_RETURN_MS);
@@ -89,7 +72,7 @@ export class ScenePainter implements PreviewPainter {
   bindVideo(video: HTMLVideoElement): void {
     this.videoSource.setVideo(video);
     this.sprite = new Sprite(new Texture({ source: this.videoSource.getSource() }));
-    this.effects.addChild(this.sprite);
+    this.scene.effects.addChild(this.sprite);
   }
 
   unbindVideo(): void {
@@ -106,28 +89,25 @@ export class ScenePainter implements PreviewPainter {
     const { stageSize, baseScale, baseOffset, maskRect } = layout;
     const { renderer } = this.application;
     renderer.resize(stageSize.width, stageSize.height, window.devicePixelRatio || 1);
-    this.motionBlurFilter.resolution = renderer.resolution;
-    this.zoomBlurFilter.resolution = renderer.resolution;
-    this.cursor.setFilterResolution(renderer.resolution);
-    this.effects.filterArea = new Rectangle(0, 0, stageSize.width, stageSize.height);
-    this.effects.filters =
-      look.zoomMotionBlur > 0 ? [this.motionBlurFilter, this.zoomBlurFilter] : [];
-
+    const radius = cornerRadiusFromPercent(maskRect.width, maskRect.height, look.borderRadius);
+    this.scene.arrange({
+      stageSize,
+      shape: { ...maskRect, radius },
+      resolution: renderer.resolution,
+      hasMotionBlur: look.zoomMotionBlur > 0,
+    });
     this.sprite?.scale.set(baseScale);
     this.sprite?.position.set(baseOffset.x, baseOffset.y);
-    const radius = cornerRadiusFromPercent(maskRect.width, maskRect.height, look.borderRadius);
-    this.frameMask.clear();
-    traceSquircleGraphicsPath(this.frameMask, { ...maskRect, radius });
-    this.frameMask.fill(0xffffff);
     this.isStale = true;
   }
 
   draw({ camera, cursor, cursorConfig, isPlaying, timeMs }: PaintedFrame): void {
+    const { scene } = this;
     if (!this.layout || !this.look) return;
     applyCameraTransform({
-      cameraContainer: this.camera,
-      zoomBlurFilter: this.zoomBlurFilter,
-      motionBlurFilter: this.motionBlurFilter,
+      cameraContainer: scene.container,
+      zoomBlurFilter: scene.zoomBlurFilter,
+      motionBlurFilter: scene.motionBlurFilter,
       stageSize: this.layout.stageSize,
       baseMask: this.layout.maskRect,
       transformOverride: camera,
@@ -137,15 +117,16 @@ export class ScenePainter implements PreviewPainter {
       motionBlurState: this.motionBlurState,
       frameTimeMs: timeMs,
     });
-    this.cursor.draw(cursor, cursorConfig);
+    scene.cursor.draw(cursor, cursorConfig);
     this.isStale = true;
   }
 
   present(isPlaying: boolean): void {
     if (!isPlaying && this.motionBlurState.initialized) {
       // The moment of a pause was in motion; its picture isn't.
-      resetCameraBlur(this.zoomBlurFilter, this.motionBlurFilter, this.motionBlurState);
-      this.cursor.clearMotionBlur();
+      const { zoomBlurFilter, motionBlurFilter, cursor } = this.scene;
+      resetCameraBlur(zoomBlurFilter, motionBlurFilter, this.motionBlurState);
+      cursor.clearMotionBlur();
       this.isStale = true;
     }
     // The canvas is drawn when something has changed, not sixty times a second.
@@ -158,10 +139,7 @@ export class ScenePainter implements PreviewPainter {
     clearTimeout(this.contextTimer);
     this.unbindVideo();
     this.videoSource.setVideo(null);
-    this.cursor.destroy();
-    this.effects.filters = [];
-    this.motionBlurFilter.destroy();
-    this.zoomBlurFilter.destroy();
+    this.scene.destroy();
     releaseSceneApplication(this.application, 'preview renderer');
   }
 }
