@@ -1,6 +1,6 @@
 import { transformRect } from '../EditorWindow/scene/annotations/annotationPlacement';
 import { blurUnder } from '../EditorWindow/scene/annotations/drawAnnotations';
-import type { CameraTransform } from '../EditorWindow/scene/camera/cameraTransform';
+import { type CameraTransform, identityCamera } from '../EditorWindow/scene/camera/cameraTransform';
 import type { CursorOverlayConfig } from '../EditorWindow/scene/cursor/cursorOverlayConfig';
 import type { Size } from '../EditorWindow/scene/frame/frameLayout';
 import { traceSquircleCanvasPath } from '../EditorWindow/scene/frame/squircle';
@@ -74,12 +74,10 @@ export class CanvasPainter implements FramePainter {
   private paintVideo({ camera, cameraBlur, video }: FrameContent, picture: HTMLCanvasElement) {
     const samples = sampleCameraBlur(camera, cameraBlur, this.size);
     let painted = 0;
-    for (const { camera: place, weight } of samples) {
+    for (const { camera: samplePlace, weight } of samples) {
       const target = painted === 0 ? this.context : this.getSample();
       target.drawImage(this.ground.canvas, 0, 0);
-      moveCamera(target, place);
-      drawVideo(target, video, picture);
-      target.resetTransform();
+      drawVideo(target, video, picture, camera, samplePlace);
       painted += weight;
       if (target === this.context) continue;
       this.context.globalAlpha = weight / painted;
@@ -124,17 +122,22 @@ function drawVideo(
   context: CanvasRenderingContext2D,
   { picture, shape, isMirrored }: PlacedVideo,
   image: HTMLCanvasElement,
+  camera = identityCamera,
+  /** The picture may be on its way behind its frame. */
+  pictureCamera = camera,
 ): void {
   context.save();
+  moveCamera(context, camera);
   traceSquircleCanvasPath(context, shape);
   context.clip();
+  moveCamera(context, pictureCamera);
   if (isMirrored) {
     context.translate(2 * shape.x + shape.width, 0);
     context.scale(-1, 1);
   }
   // Plain smoothing is three times as fast and shows the same at about the picture's own size.
-  const shrinking = image.width / (picture.width * context.getTransform().a);
-  context.imageSmoothingQuality = Math.abs(shrinking) > 1.5 ? 'medium' : 'low';
+  const shrinking = image.width / (picture.width * pictureCamera.scale);
+  context.imageSmoothingQuality = shrinking > 1.5 ? 'medium' : 'low';
   context.drawImage(image, picture.x, picture.y, picture.width, picture.height);
   context.restore();
 }

@@ -19,3 +19,13 @@ function probe(): boolean {
   context.getExtension('WEBGL_lose_context')?.loseContext();
   return !SOFTWARE_RENDERERS.test(renderer);
 }
+
+/** Whether WebGPU runs on a graphics card. On the processor it refuses frames and gives up soon. */
+export async function hasWebGpuCard(): Promise<boolean> {
+  try {
+    const adapter = await navigator.gpu?.requestAdapter();
+    return Boolean(adapter && !adapter.info.isFallbackAdapter);
+  } catch {
+    return false;
+  }
+}
