@@ -34,6 +34,16 @@ function newestChange(path) {
   }, changed);
 }
 
+/** Packages with native parts, and those that are only loaded when they are needed. */
+const loadedFromTheirFolder = [
+  'bufferutil',
+  'dbus-native',
+  'sharp',
+  'uiohook-napi',
+  'undici',
+  'utf-8-validate',
+];
+
 async function buildMainProcess() {
   const { build } = await import('esbuild');
   const common = { absWorkingDir: projectRoot, bundle: true, sourcemap: 'linked', outdir: 'build' };
@@ -48,7 +58,11 @@ async function buildMainProcess() {
       platform: 'node',
       target: 'node20',
       format: 'esm',
-      packages: 'external',
+      // One file is read sooner than the hundred that these packages consist of.
+      external: loadedFromTheirFolder,
+      banner: {
+        js: "import { createRequire as requireFrom } from 'node:module'; const require = requireFrom(import.meta.url);",
+      },
     }),
     // Installed in every page before the page's own code runs.
     build({

@@ -79,7 +79,7 @@ export class X11Connection {
 
   static async open(display: string): Promise<X11Connection> {
     const opened = await new Promise<XDisplay>((resolve, reject) => {
-      const client = x11.createClient({ display }, (error, result) => {
+      const client = x11.createClient({ display, bufferRequests: true }, (error, result) => {
         if (error) reject(error);
         else resolve(result);
       });

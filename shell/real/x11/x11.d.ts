@@ -32,7 +32,10 @@ declare module 'x11' {
   }
 
   const x11: {
-    createClient(options: { display?: string }, callback: Callback<XDisplay>): XClient;
+    createClient(
+      options: { display?: string; bufferRequests?: boolean },
+      callback: Callback<XDisplay>,
+    ): XClient;
   };
   export default x11;
   export type { XClient, XDisplay, XEvent };
