@@ -52,10 +52,12 @@ function prepareDocument(windowType: string): void {
  * 300 ms what comes after its fallback.
  */
 function useWindowPage(kind: WindowKind | undefined): ComponentType | null {
+  // While this page is still being built up.
+  const [loading] = useState(() => kind?.load());
   const [Page, setPage] = useState<ComponentType | null>(null);
   useEffect(() => {
-    void kind?.load().then((module) => setPage(() => module.default));
-  }, [kind]);
+    void loading?.then((module) => setPage(() => module.default));
+  }, [loading]);
   return Page;
 }
 

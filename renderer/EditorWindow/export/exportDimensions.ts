@@ -143,7 +143,8 @@ export function createExportDimensions(
         }),
         exportSettings.subscribe(follow),
       ];
-      follow();
+      // Until the recording shows, its size isn't known, and asking an encoder would hold it up.
+      if (ui.getState().isPreviewReady) follow();
       return () => {
         for (const stop of stops) stop();
         clearTimeout(timer);

@@ -68,13 +68,13 @@ export function SettingsPanel() {
   const annotation = useTimelineState(({ annotationRegions, selectedAnnotationId }) =>
     annotationRegions.find(({ id }) => id === selectedAnnotationId),
   );
-  const [storedPreferences] = useState(loadEditorPreferences);
+  const [preferences, setPreferences] = useState(loadEditorPreferences);
   const active = useEditorUiState((state) => state.activeEffectSection);
   const section = sections[active] ? active : 'scene';
   const Section = sections[section] ?? SceneSection;
   if (annotation) return <AnnotationPanel key={annotation.id} annotation={annotation} />;
   return (
-    <StoredPreferencesContext value={storedPreferences}>
+    <StoredPreferencesContext value={{ preferences, setPreferences }}>
       <div className="flex h-full flex-col">
         <ScrollArea className="grow">
           <div key={section} className="animate-section-in">

@@ -1,11 +1,32 @@
 import { createContext, useContext } from 'react';
-import type { EditorPreferences } from '../document/editorPreferences';
+import { type EditorPreferences, saveEditorPreferences } from '../document/editorPreferences';
+
+interface StoredPreferences {
+  preferences: EditorPreferences;
+  setPreferences(preferences: EditorPreferences): void;
+}
+
+export const StoredPreferencesContext = createContext<StoredPreferences | null>(null);
+
+function useContextValue(): StoredPreferences {
+  const value = useContext(StoredPreferencesContext);
+  if (!value) throw new Error('Settings are used outside <SettingsPanel>');
+  return value;
+}
 
 /** The look that the editor had when the panel was opened: what "Reset" returns to. */
-export const StoredPreferencesContext = createContext<EditorPreferences | null>(null);
-
 export function useStoredPreferences(): EditorPreferences {
-  const preferences = useContext(StoredPreferencesContext);
-  if (!preferences) throw new Error('Settings are used outside <SettingsPanel>');
-  return preferences;
+  return useContextValue().preferences;
+}
+
+/** The user's own wallpapers, which every project can use. */
+export function useCustomWallpapers(): [readonly string[], (wallpapers: string[]) => void] {
+  const { preferences, setPreferences } = useContextValue();
+  return [
+    preferences.customWallpapers,
+    (customWallpapers) => {
+      setPreferences({ ...preferences, customWallpapers });
+      saveEditorPreferences({ customWallpapers });
+    },
+  ];
 }

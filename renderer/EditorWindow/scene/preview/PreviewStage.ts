@@ -65,18 +65,21 @@ export class PreviewStage {
   }
 
   async start(): Promise<void> {
-    const [painter] = await Promise.all([this.createPainter(), this.loadCursor()]);
+    const painter = await this.createPainter();
     if (this.isDestroyed) painter.destroy();
     else this.setPainter(painter);
   }
 
+  /** Takes so long that the recording's first picture must not wait for it. */
   private async loadCursor(): Promise<void> {
     try {
       await preloadCursorAssets();
-      this.hasCursor = true;
     } catch {
       this.options.onWarning('The cursor images could not be loaded.');
+      return;
     }
+    this.hasCursor = true;
+    this.refresh();
   }
 
   private async createPainter(): Promise<PreviewPainter> {
@@ -114,6 +117,7 @@ export class PreviewStage {
     this.refresh();
     this.resizeObserver.observe(this.options.elements.host);
     this.tick();
+    if (!this.hasCursor) void this.loadCursor();
     return () => {
       cancelAnimationFrame(this.animation);
       this.resizeObserver.disconnect();

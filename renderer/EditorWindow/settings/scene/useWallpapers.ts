@@ -6,7 +6,7 @@ import {
   type WallpaperEntry,
 } from '../../../projectPersistence/wallpapers';
 import { useAppearanceState, useEditorStores } from '../../document/EditorStoresProvider';
-import { loadEditorPreferences, saveEditorPreferences } from '../../document/editorPreferences';
+import { useCustomWallpapers } from '../storedPreferences';
 
 export interface Wallpapers {
   /** Those that ship with the program. */
@@ -29,9 +29,7 @@ export function useWallpapers(): Wallpapers {
   const { setWallpaper } = useEditorStores().appearance.getState();
   const wallpaper = useAppearanceState((state) => state.wallpaper);
   const [catalogue, setCatalogue] = useState(BUNDLED_WALLPAPERS);
-  const [custom, setCustom] = useState<readonly string[]>(
-    () => loadEditorPreferences().customWallpapers,
-  );
+  const [custom, setCustom] = useCustomWallpapers();
 
   useEffect(() => {
     let isCurrent = true;
@@ -41,13 +39,9 @@ export function useWallpapers(): Wallpapers {
     };
   }, []);
 
-  const change = (wallpapers: string[]) => {
-    setCustom(wallpapers);
-    saveEditorPreferences({ customWallpapers: wallpapers });
-  };
   const addCustom: Wallpapers['addCustom'] = (added, place) => {
     const others = custom.filter((other) => other !== added);
-    change(place === 'first' ? [added, ...others] : [...others, added]);
+    setCustom(place === 'first' ? [added, ...others] : [...others, added]);
   };
 
   const adopt = useEffectEvent((current: string) => {
@@ -62,7 +56,7 @@ export function useWallpapers(): Wallpapers {
     custom,
     addCustom,
     removeCustom(removed) {
-      change(custom.filter((other) => other !== removed));
+      setCustom(custom.filter((other) => other !== removed));
       if (removed === wallpaper) setWallpaper(catalogue[0]?.publicPath ?? '');
     },
   };
