@@ -9,6 +9,7 @@ import { HudInteractionProvider } from './interaction/hudInteraction';
 import { useHudBarDrag } from './interaction/useHudBarDrag';
 import { useHudMousePassthrough } from './interaction/useHudMousePassthrough';
 import { useWebcamPreview } from './interaction/useWebcamPreview';
+import { MessageBox } from './messages';
 import { useLaunchPopoverCoordinator } from './popovers/launchPopoverCoordinator';
 import type { RecordingController } from './recording/types';
 import { useRecordingController } from './recording/useRecordingController';
@@ -147,6 +148,7 @@ export function LaunchBar() {
           </motion.div>
         </div>
         {isPreviewShown && <WebcamPreview preview={webcamPreview} />}
+        <MessageBox />
       </div>
     </HudInteractionProvider>
   );

@@ -1,60 +1,62 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useMemo, useState } from 'react';
+import { useStore } from 'zustand';
 import { findBridge } from '../../../bridge/page';
-import type { RecordingPreferences } from '../../../bridge/records/settings';
+import { toast } from '../../ui/toasts';
+import { showMessage } from '../messages';
+import { openScreenRecorder } from './openScreenRecorder';
+import { openWebcamRecorder } from './openWebcamRecorder';
+import { type PermissionOptions, preparePermissions } from './preparePermissions';
+import { createRecordingController } from './recordingController';
 import type { RecordingController } from './types';
 
-const ignoreFailure = () => {};
+const failureLastsMs = 10_000;
 
-/** The stored recording choices. Capturing isn't part of it yet: nothing starts. */
+const tools = {
+  openScreenRecorder,
+  openWebcamRecorder,
+  showMessage,
+  showNotice: (text: string) => void toast.info(text),
+  showFailure: (text: string, description?: string) =>
+    void toast.error(text, { description, duration: failureLastsMs }),
+};
+
 export function useRecordingController(): RecordingController {
-  const [preferences, setPreferences] = useState<RecordingPreferences>({
-    microphoneEnabled: false,
-    systemAudioEnabled: false,
-    webcamEnabled: false,
-  });
-  const [countdownDelay, setCountdownDelay] = useState(3);
+  const [controller] = useState(() => createRecordingController(tools));
+  const { phase, choices, ...state } = useStore(controller.store);
 
-  useEffect(() => {
-    const bridge = findBridge();
-    bridge.getRecordingPreferences?.().then((reply) => {
-      if (reply.success) setPreferences(reply);
-    }, ignoreFailure);
-    bridge.getCountdownDelay?.().then((reply) => {
-      if (reply.success) setCountdownDelay(reply.delay);
-    }, ignoreFailure);
-  }, []);
+  // Outside the program there is nobody to follow.
+  useEffect(() => (findBridge().getPlatform ? controller.connect() : undefined), [controller]);
 
-  const change = (patch: Partial<RecordingPreferences>) => {
-    setPreferences((current) => ({ ...current, ...patch }));
-    findBridge().setRecordingPreferences?.(patch).catch(ignoreFailure);
-  };
+  const operations = useMemo(() => {
+    const { changeChoices } = controller;
+    return {
+      toggleRecording: controller.toggleRecording,
+      pauseRecording: controller.pauseRecording,
+      resumeRecording: controller.resumeRecording,
+      cancelRecording: controller.cancelRecording,
+      preparePermissions: (options: PermissionOptions = {}) =>
+        preparePermissions(options, showMessage),
+      setMicrophoneEnabled: (microphoneEnabled: boolean) => changeChoices({ microphoneEnabled }),
+      setSystemAudioEnabled: (systemAudioEnabled: boolean) => changeChoices({ systemAudioEnabled }),
+      setWebcamEnabled: (webcamEnabled: boolean) => changeChoices({ webcamEnabled }),
+      setMicrophoneDeviceId: (microphoneDeviceId: string | undefined) =>
+        changeChoices({ microphoneDeviceId }),
+      setWebcamDeviceId: (webcamDeviceId: string | undefined) => changeChoices({ webcamDeviceId }),
+      setCountdownDelay: controller.setCountdownDelay,
+    };
+  }, [controller]);
 
   return {
-    recording: false,
-    paused: false,
-    finalizing: false,
-    countdownActive: false,
-    webcamPreviewSuspended: false,
-    isMacOS: false,
-    microphoneEnabled: preferences.microphoneEnabled,
-    systemAudioEnabled: preferences.systemAudioEnabled,
-    webcamEnabled: preferences.webcamEnabled,
-    microphoneDeviceId: preferences.microphoneDeviceId || undefined,
-    webcamDeviceId: preferences.webcamDeviceId || undefined,
-    countdownDelay,
-    toggleRecording() {},
-    pauseRecording() {},
-    resumeRecording() {},
-    cancelRecording() {},
-    preparePermissions: async () => true,
-    setMicrophoneEnabled: (microphoneEnabled) => change({ microphoneEnabled }),
-    setSystemAudioEnabled: (systemAudioEnabled) => change({ systemAudioEnabled }),
-    setWebcamEnabled: (webcamEnabled) => change({ webcamEnabled }),
-    setMicrophoneDeviceId: (microphoneDeviceId) => change({ microphoneDeviceId }),
-    setWebcamDeviceId: (webcamDeviceId) => change({ webcamDeviceId }),
-    setCountdownDelay(seconds) {
-      setCountdownDelay(seconds);
-      findBridge().setCountdownDelay?.(seconds).catch(ignoreFailure);
-    },
+    ...state,
+    ...operations,
+    recording: phase.name === 'recording',
+    paused: phase.name === 'recording' && phase.isPaused,
+    finalizing: phase.name === 'finalizing',
+    countdownActive: phase.name === 'starting' && phase.isCountingDown,
+    microphoneEnabled: choices.microphoneEnabled,
+    systemAudioEnabled: choices.systemAudioEnabled,
+    webcamEnabled: choices.webcamEnabled,
+    microphoneDeviceId: choices.microphoneDeviceId || undefined,
+    webcamDeviceId: choices.webcamDeviceId || undefined,
   };
 }

@@ -1,0 +1,106 @@
+import { getBridge } from '../../../bridge/page';
+import type { RecordedPart, StoredRecordingResult } from '../../../bridge/records/recording';
+import { errorToText } from './errorToText';
+import { pickRecorderMimeType, recordingExtensionForMime } from './recorderFormats';
+
+/** A long recording has to be kept in pieces, and little is lost when the program dies. */
+const partMs = 250;
+
+export interface StreamRecorderOptions {
+  mimeCandidates: readonly string[];
+  videoBitsPerSecond: number;
+  audioBitsPerSecond?: number;
+  /** Ends everything that the stream needs. Called once, as soon as nothing more is recorded. */
+  release(): void;
+  /** It can't go on; what there is can still be stored. The reason is missing when it just ended. */
+  onEnded(reason?: string): void;
+}
+
+/** Records a stream into a file of the recordings folder, while it runs. */
+export interface StreamRecorder {
+  /** `name` is the file's without its extension. */
+  start(name: string): void;
+  pause(): void;
+  resume(): void;
+  /** Null when there was nothing to record. */
+  stop(durationMs: number): Promise<StoredRecordingResult | null>;
+  /** Keeps nothing. */
+  cancel(): void;
+}
+
+export function createStreamRecorder(
+  stream: MediaStream,
+  { mimeCandidates, release, onEnded, ...bitrates }: StreamRecorderOptions,
+): StreamRecorder {
+  const recorder = new MediaRecorder(stream, {
+    mimeType: pickRecorderMimeType(mimeCandidates),
+    ...bitrates,
+  });
+  let name = '';
+  let state: 'recording' | 'cancelled' | 'failed' = 'recording';
+  let hasData = false;
+  /** Each part is sent once the one before has arrived. */
+  let sending: Promise<void> = Promise.resolve();
+
+  const store = (data: Uint8Array, part: RecordedPart) =>
+    getBridge().storeRecordedVideo(data, name + recordingExtensionForMime(recorder.mimeType), part);
+
+  async function send(data: Blob) {
+    if (state !== 'recording') return;
+    hasData = true;
+    const reply = await store(new Uint8Array(await data.arrayBuffer()), { state: 'recording' });
+    if (!reply.success) throw new Error(reply.error ?? reply.message);
+  }
+
+  recorder.addEventListener('dataavailable', ({ data }) => {
+    if (data.size === 0) return;
+    sending = sending
+      .then(() => send(data))
+      .catch((error: unknown) => {
+        if (state !== 'recording') return;
+        state = 'failed';
+        onEnded(errorToText(error));
+      });
+  });
+  recorder.addEventListener('error', () => onEnded());
+  // The recorder goes on with the sound alone.
+  stream.getVideoTracks()[0]?.addEventListener('ended', () => onEnded());
+  const stopped = new Promise<void>((resolve) => {
+    recorder.addEventListener('stop', () => resolve());
+  });
+
+  async function end() {
+    if (name !== '') {
+      if (recorder.state !== 'inactive') recorder.stop();
+      await stopped;
+    }
+    release();
+  }
+
+  return {
+    start(fileName) {
+      recorder.start(partMs);
+      name = fileName;
+    },
+    pause() {
+      if (recorder.state === 'recording') recorder.pause();
+    },
+    resume() {
+      if (recorder.state === 'paused') recorder.resume();
+    },
+    async stop(durationMs) {
+      await end();
+      await sending;
+      return hasData ? store(new Uint8Array(), { state: 'finished', durationMs }) : null;
+    },
+    cancel() {
+      state = 'cancelled';
+      const discard = async () => {
+        await end();
+        await sending;
+        if (hasData) await store(new Uint8Array(), { state: 'cancelled' });
+      };
+      discard().catch((error) => console.error('A cancelled recording was left behind:', error));
+    },
+  };
+}

@@ -1,0 +1,42 @@
+import { getBridge } from '../../../bridge/page';
+
+export interface PermissionOptions {
+  /** The launch bar has just opened: nobody has asked to record yet. */
+  startup?: boolean;
+}
+
+/**
+ * Asks macOS for what a recording needs there, and tells the user what to do when it is missing.
+ * True when recording may go on.
+ */
+export async function preparePermissions(
+  { startup = false }: PermissionOptions,
+  showMessage: (text: string) => Promise<void>,
+): Promise<boolean> {
+  const bridge = getBridge();
+  if ((await bridge.getPlatform()) !== 'darwin') return true;
+
+  const screen = await bridge.getScreenRecordingPermissionStatus();
+  if (!screen.success || screen.status !== 'granted') {
+    await bridge.openScreenRecordingPreferences();
+    await showMessage(
+      startup
+        ? 'Quillary needs Screen Recording permission before you start. System Settings has been opened. After enabling it, quit and reopen Quillary.'
+        : 'Screen Recording permission is still missing. System Settings has been opened again. Enable it, then quit and reopen Quillary before recording.',
+    );
+    return false;
+  }
+
+  const accessibility = await bridge.getAccessibilityPermissionStatus();
+  if (!accessibility.success) return false;
+  if (accessibility.trusted) return true;
+  const asked = await bridge.requestAccessibilityPermission();
+  if (asked.success && asked.trusted) return true;
+  await bridge.openAccessibilityPreferences();
+  await showMessage(
+    startup
+      ? 'Quillary also needs Accessibility permission for cursor tracking. System Settings has been opened. After enabling it, quit and reopen Quillary.'
+      : 'Accessibility permission is still missing. System Settings has been opened again. Enable it, then quit and reopen Quillary before recording.',
+  );
+  return false;
+}

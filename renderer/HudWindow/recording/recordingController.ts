@@ -1,0 +1,300 @@
+import { createStore, type StoreApi } from 'zustand/vanilla';
+import { getBridge } from '../../../bridge/page';
+import type { CaptureSource } from '../../../bridge/records/recording';
+import type {
+  BrowserMicrophoneProfile,
+  RecordingPreferences,
+} from '../../../bridge/records/settings';
+import { chooseCaptureRoute } from './chooseCaptureRoute';
+import { chooseRecordingSource } from './chooseRecordingSource';
+import type { StreamRecorder } from './createStreamRecorder';
+import { errorToText } from './errorToText';
+import { handOverRecording } from './handOverRecording';
+import { microphoneConstraints } from './microphoneConstraints';
+import type { openScreenRecorder, ScreenRecorder } from './openScreenRecorder';
+import type { openWebcamRecorder } from './openWebcamRecorder';
+import { preparePermissions } from './preparePermissions';
+import { RecordingClock } from './RecordingClock';
+
+interface RunningRecording {
+  screen: ScreenRecorder;
+  webcam: StreamRecorder | null;
+  /** Webcam start minus screen start. */
+  webcamTimeOffsetMs: number;
+}
+
+export type RecordingPhase =
+  | { name: 'idle' }
+  | { name: 'starting'; isCountingDown: boolean }
+  | { name: 'recording'; recording: RunningRecording; isPaused: boolean }
+  | { name: 'finalizing' };
+
+export interface RecordingState {
+  phase: RecordingPhase;
+  webcamPreviewSuspended: boolean;
+  isMacOS: boolean;
+  choices: RecordingPreferences;
+  /** Seconds. */
+  countdownDelay: number;
+}
+
+/** What the controller needs of the machine and the user. */
+export interface RecordingTools {
+  openScreenRecorder: typeof openScreenRecorder;
+  openWebcamRecorder: typeof openWebcamRecorder;
+  /** Settles once the user has read it. */
+  showMessage(text: string): Promise<void>;
+  showNotice(text: string): void;
+  showFailure(text: string, detail?: string): void;
+}
+
+const ignore = () => {};
+
+/** From the record button to the editor that opens on the recording. */
+export function createRecordingController(tools: RecordingTools) {
+  const store: StoreApi<RecordingState> = createStore(() => ({
+    phase: { name: 'idle' },
+    webcamPreviewSuspended: false,
+    isMacOS: false,
+    choices: { microphoneEnabled: false, systemAudioEnabled: false, webcamEnabled: false },
+    countdownDelay: 3,
+  }));
+  const { getState, setState } = store;
+  const setPhase = (phase: RecordingPhase) => setState({ phase });
+  const clock = new RecordingClock();
+  let microphoneProfile: BrowserMicrophoneProfile = 'processed';
+  /** Whoever ends a recording raises it; a start that finds it raised gives back what it has. */
+  let recordingAttemptId = 0;
+  let hasShownFallback = false;
+
+  function notifyFallback(text: string) {
+    if (!hasShownFallback) tools.showNotice(text);
+    hasShownFallback = true;
+  }
+
+  async function countDown(seconds: number): Promise<boolean> {
+    setPhase({ name: 'starting', isCountingDown: true });
+    const { success, cancelled } = await getBridge().startCountdown(seconds);
+    setPhase({ name: 'starting', isCountingDown: false });
+    return success && !cancelled;
+  }
+
+  function openScreen(source: CaptureSource): Promise<ScreenRecorder> {
+    const { choices } = getState();
+    const sound = {
+      ...choices,
+      microphoneConstraints: microphoneConstraints(choices.microphoneDeviceId, microphoneProfile),
+      async onMicrophoneRefused() {
+        // Only here: the next launch bar asks for it again.
+        setState({ choices: { ...getState().choices, microphoneEnabled: false } });
+        await tools.showMessage(
+          'Microphone access was denied. Recording will continue without microphone audio.',
+        );
+      },
+      onSystemAudioRefused: () =>
+        tools.showMessage(
+          'System audio is not available for this source. Recording will continue without system audio.',
+        ),
+    };
+    return tools.openScreenRecorder(source, sound, stopRecording);
+  }
+
+  /** Its place is kept here; until there are such programs, the main process refuses. */
+  async function startHelperRecording(source: CaptureSource): Promise<never> {
+    const { systemAudioEnabled, microphoneEnabled, microphoneDeviceId } = getState().choices;
+    const reply = await getBridge().startNativeScreenRecording(source, {
+      capturesSystemAudio: systemAudioEnabled,
+      capturesMicrophone: microphoneEnabled,
+      ...(microphoneDeviceId && { microphoneDeviceId }),
+    });
+    const reason = reply.success ? undefined : reply.error || reply.message;
+    throw new Error(reason ?? 'Failed to start native screen recording');
+  }
+
+  function begin(screen: ScreenRecorder, webcam: StreamRecorder | null) {
+    const name = `recording-${Date.now()}`;
+    webcam?.start(`${name}-webcam`);
+    const webcamStartedAt = Date.now();
+    screen.start(name);
+    const now = Date.now();
+    clock.reset(now);
+    const webcamTimeOffsetMs = webcam ? webcamStartedAt - now : 0;
+    setState({
+      phase: {
+        name: 'recording',
+        recording: { screen, webcam, webcamTimeOffsetMs },
+        isPaused: false,
+      },
+      webcamPreviewSuspended: false,
+    });
+    getBridge().setRecordingState(true).catch(ignore);
+  }
+
+  async function startRecording(): Promise<void> {
+    recordingAttemptId += 1;
+    const attempt = recordingAttemptId;
+    const isStale = () => attempt !== recordingAttemptId;
+    const acquired: StreamRecorder[] = [];
+    const giveBack = () => {
+      for (const recorder of acquired.splice(0)) recorder.cancel();
+    };
+    setPhase({ name: 'starting', isCountingDown: false });
+    try {
+      const platform = await getBridge().getPlatform();
+      const source = await chooseRecordingSource(platform);
+      if (!source) {
+        await tools.showMessage('Please select a source to record');
+        return;
+      }
+      if (!(await preparePermissions({}, tools.showMessage))) return;
+      const { choices, countdownDelay } = getState();
+      const webcam = choices.webcamEnabled
+        ? await tools.openWebcamRecorder(choices.webcamDeviceId)
+        : null;
+      if (webcam) acquired.push(webcam);
+      const route = await chooseCaptureRoute(platform, source, notifyFallback);
+      if (isStale()) return;
+
+      if (route === 'helper') await startHelperRecording(source);
+      if (countdownDelay > 0 && (!(await countDown(countdownDelay)) || isStale())) return;
+      const screen = await openScreen(source);
+      acquired.push(screen);
+      begin(screen, webcam);
+      acquired.length = 0;
+    } catch (error) {
+      // The camera must not look on while the user reads.
+      giveBack();
+      await tools.showMessage(`Failed to start recording: ${errorToText(error)}`);
+    } finally {
+      giveBack();
+      if (getState().phase.name === 'starting') setPhase({ name: 'idle' });
+    }
+  }
+
+  function showRecordingFailure(text: string, detail?: string) {
+    setState({ phase: { name: 'idle' }, webcamPreviewSuspended: false });
+    tools.showFailure(text, detail);
+  }
+
+  async function finalize(recording: RunningRecording, elapsedMs: number, reason?: string) {
+    const { screen, webcam, webcamTimeOffsetMs } = recording;
+    const bridge = getBridge();
+    const storingWebcam = webcam?.stop(Math.max(0, elapsedMs - webcamTimeOffsetMs)).catch(ignore);
+    const stored = await screen.stop(elapsedMs);
+    if (stored && !stored.success) {
+      showRecordingFailure(stored.message ?? 'Failed to store the recording.', stored.error);
+      return;
+    }
+    if (!stored?.path) {
+      showRecordingFailure('Failed to save the recording.');
+      return;
+    }
+    if (reason) await tools.showMessage(`The recording had to end early: ${reason}`);
+    const hideOverlayCursorByDefault = screen.isPointerInPicture;
+    await handOverRecording(stored.path, hideOverlayCursorByDefault);
+
+    const webcamPath = (await storingWebcam)?.path;
+    if (webcamPath) {
+      await bridge
+        .setCurrentRecordingSession({
+          videoPath: stored.path,
+          webcamPath,
+          timeOffsetMs: webcamTimeOffsetMs,
+          hideOverlayCursorByDefault,
+        })
+        .catch(ignore);
+    }
+    bridge.hudOverlayClose();
+    setPhase({ name: 'idle' });
+  }
+
+  /** Also when the capture ends by itself; `reason` is what the user has to know of that. */
+  async function stopRecording(reason?: string): Promise<void> {
+    recordingAttemptId += 1;
+    const { phase } = getState();
+    if (phase.name === 'starting' && phase.isCountingDown) await getBridge().cancelCountdown();
+    if (phase.name !== 'recording') return;
+    const now = Date.now();
+    clock.closePause(now);
+    setState({ phase: { name: 'finalizing' }, webcamPreviewSuspended: true });
+    getBridge().setRecordingState(false).catch(ignore);
+    try {
+      await finalize(phase.recording, clock.elapsed(now), reason);
+    } catch (error) {
+      showRecordingFailure(`Failed to finalize the recording. ${errorToText(error)}`);
+    }
+  }
+
+  function changeChoices(patch: Partial<RecordingPreferences>) {
+    setState({ choices: { ...getState().choices, ...patch } });
+    getBridge().setRecordingPreferences(patch).catch(ignore);
+  }
+
+  return {
+    store,
+    toggleRecording() {
+      const { name } = getState().phase;
+      if (name === 'idle') void startRecording();
+      else if (name === 'recording') void stopRecording();
+    },
+    pauseRecording() {
+      const { phase } = getState();
+      if (phase.name !== 'recording' || phase.isPaused) return;
+      phase.recording.screen.pause();
+      phase.recording.webcam?.pause();
+      const now = Date.now();
+      clock.markPause(now);
+      setPhase({ ...phase, isPaused: true });
+      getBridge().pauseCursorCapture(now).catch(ignore);
+    },
+    resumeRecording() {
+      const { phase } = getState();
+      if (phase.name !== 'recording' || !phase.isPaused) return;
+      phase.recording.screen.resume();
+      phase.recording.webcam?.resume();
+      const now = Date.now();
+      clock.closePause(now);
+      setPhase({ ...phase, isPaused: false });
+      getBridge().resumeCursorCapture(now).catch(ignore);
+    },
+    cancelRecording() {
+      recordingAttemptId += 1;
+      const { phase } = getState();
+      if (phase.name !== 'recording') return;
+      phase.recording.screen.cancel();
+      phase.recording.webcam?.cancel();
+      setPhase({ name: 'idle' });
+      getBridge().setRecordingState(false).catch(ignore);
+    },
+    changeChoices,
+    setCountdownDelay(countdownDelay: number) {
+      setState({ countdownDelay });
+      getBridge().setCountdownDelay(countdownDelay).catch(ignore);
+    },
+
+    /** Reads what is stored and follows the main process, until the returned function is called. */
+    connect() {
+      const bridge = getBridge();
+      bridge.getPlatform().then((platform) => setState({ isMacOS: platform === 'darwin' }), ignore);
+      bridge.getRecordingAudioLabConfig().then((config) => {
+        microphoneProfile = config.browserMicrophoneProfile;
+      }, ignore);
+      bridge.getCountdownDelay().then((reply) => {
+        if (reply.success) setState({ countdownDelay: reply.delay });
+      }, ignore);
+      bridge.getRecordingPreferences().then(({ success, ...choices }) => {
+        if (success) setState({ choices });
+      }, ignore);
+      const endings = [
+        bridge.onStopRecordingFromTray(() => void stopRecording()),
+        bridge.onHudOverlayShown(() => {
+          if (getState().phase.name === 'idle') setState({ webcamPreviewSuspended: false });
+        }),
+      ];
+      return () => {
+        for (const end of endings) end();
+        void stopRecording();
+      };
+    },
+  };
+}
