@@ -55,6 +55,7 @@ export function browserArguments(settings: BrowserSettings): string[] {
     '--no-default-browser-check',
     '--no-service-autorun',
     '--password-store=basic',
+    '--disable-background-media-suspend',
     '--disable-background-networking',
     '--disable-breakpad',
     '--disable-component-update',

@@ -26,6 +26,7 @@ const unsorted = 0;
 const withdrawn = 0;
 const iconic = 3;
 const fromPager = 2;
+const everyDesktop = 0xffffffff;
 
 /** How long a window manager may take to let go of a window. */
 const leaveLimitMs = 300;
@@ -226,6 +227,9 @@ export class DesktopWindow implements Surface {
   #setStates(): void {
     const states = initialStates(this.#options).map((name) => this.#x11.atom(name));
     this.#x11.setNumbers(this.id, '_NET_WM_STATE', 'ATOM', states);
+    if (this.#options.allWorkspaces) {
+      this.#x11.setNumbers(this.id, '_NET_WM_DESKTOP', 'CARDINAL', [everyDesktop]);
+    }
   }
 
   #configure(): void {

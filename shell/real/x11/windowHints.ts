@@ -38,14 +38,13 @@ export function focusHints(isFocusable: boolean): number[] {
 }
 
 export function initialStates(
-  options: Pick<WindowOptions, 'alwaysOnTop' | 'skipTaskbar' | 'allWorkspaces'>,
+  options: Pick<WindowOptions, 'alwaysOnTop' | 'skipTaskbar'>,
 ): AtomName[] {
   const states: AtomName[] = [];
   if (options.alwaysOnTop) states.push('_NET_WM_STATE_ABOVE');
   if (options.skipTaskbar) {
     states.push('_NET_WM_STATE_SKIP_TASKBAR', '_NET_WM_STATE_SKIP_PAGER');
   }
-  if (options.allWorkspaces) states.push('_NET_WM_STATE_STICKY');
   return states;
 }
 
