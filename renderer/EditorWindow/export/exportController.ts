@@ -29,7 +29,8 @@ async function isEncoderSupported(config: VideoEncoderConfig): Promise<boolean> 
 
 const lazyLoaders: ExporterLoaders = {
   async gif() {
-    throw new Error('This version can’t export GIFs yet.');
+    const { GifExporter } = await import('./gif/GifExporter');
+    return (config) => new GifExporter(config);
   },
   async video(pipeline) {
     if (pipeline === 'legacy') throw new Error('This version has no legacy export pipeline.');
