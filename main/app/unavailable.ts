@@ -36,14 +36,6 @@ const noNativeExport = { success: false, error: 'Native export is not available'
 const nativeExport: Answers = {
   'native-static-layout-export': noNativeExport,
   'native-static-layout-export-cancel': { success: true },
-  'native-video-export-start': noNativeExport,
-  'native-video-export-finish': noNativeExport,
-  'native-video-export-cancel': { success: true },
-  'mux-exported-video-audio': noNativeExport,
-  'mux-exported-video-audio-from-path': noNativeExport,
-  'save-exported-video': noNativeExport,
-  'write-exported-video-to-path': noNativeExport,
-  'finalize-exported-video': noNativeExport,
 };
 
 const noCloud: CloudError = {

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
-import { type FileHandle, mkdtemp, open, rm } from 'node:fs/promises';
+import { type FileHandle, open, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { exportFolderPrefix, type ManagedExportTemps } from './managedExportTemps';
+import { createExportFolder, type ManagedExportTemps } from './managedExportTemps';
 
 interface ExportStream {
   sessionDir: string;
@@ -35,7 +35,11 @@ export interface ExportStreams {
   cleanupExportStreams(): Promise<void>;
 }
 
-export async function writeAll(file: FileHandle, data: Uint8Array, position: number): Promise<void> {
+export async function writeAll(
+  file: FileHandle,
+  data: Uint8Array,
+  position: number,
+): Promise<void> {
   let written = 0;
   while (written < data.length) {
     const { bytesWritten } = await file.write(
@@ -82,10 +86,11 @@ export function createExportStreams(
         throw new Error(`Invalid export stream extension: ${extension}`);
       }
       const streamId = `quillary-export-stream-${randomUUID()}`;
-      const sessionDir = await mkdtemp(join(tempDirectory, exportFolderPrefix));
+      const sessionDir = await createExportFolder(tempDirectory);
       const tempPath = join(sessionDir, `${streamId}.${extension}`);
       try {
-        const fileHandle = await open(tempPath, 'wx+', 0o600);
+        // Its folder keeps others out; the file ends up where the user may want to share it.
+        const fileHandle = await open(tempPath, 'wx+');
         streams.set(streamId, {
           sessionDir,
           tempPath,

@@ -6,6 +6,11 @@ export interface StaticLayoutRun {
   currentProcess: ChildProcess | null;
 }
 
+export function cancelRun(run: StaticLayoutRun) {
+  run.terminating = true;
+  run.currentProcess?.kill('SIGKILL');
+}
+
 export interface FfmpegRunResult {
   success: boolean;
   elapsedMs: number;
@@ -21,10 +26,13 @@ export function runFfmpegProcess(
   args: readonly string[],
   timeLimitMs: number,
   run?: StaticLayoutRun,
+  onOutput?: (text: string) => void,
 ): Promise<FfmpegRunResult> {
   return new Promise((resolve) => {
     const startedAt = performance.now();
-    const child = spawn(ffmpegPath, args, { stdio: ['ignore', 'ignore', 'pipe'] });
+    const child = spawn(ffmpegPath, args, {
+      stdio: ['ignore', onOutput ? 'pipe' : 'ignore', 'pipe'],
+    });
     const kill = () => child.kill('SIGKILL');
     const timer = setTimeout(kill, timeLimitMs);
     let stderr = '';
@@ -37,7 +45,8 @@ export function runFfmpegProcess(
       resolve({ success: result.code === 0, elapsedMs, stderr, ...result });
     }
 
-    child.stderr.setEncoding('utf8').on('data', (text: string) => {
+    if (onOutput) child.stdout?.setEncoding('utf8').on('data', onOutput);
+    child.stderr!.setEncoding('utf8').on('data', (text: string) => {
       stderr += text;
     });
     child.once('error', (error) => {

@@ -1,8 +1,14 @@
 import { rmdirSync } from 'node:fs';
-import { rm } from 'node:fs/promises';
-import { basename, dirname, resolve, sep } from 'node:path';
+import { mkdtemp, rm } from 'node:fs/promises';
+import { basename, dirname, join, resolve, sep } from 'node:path';
+import type { Unsubscribe } from '../../shell';
 
-export const exportFolderPrefix = 'quillary-export-';
+const exportFolderPrefix = 'quillary-export-';
+
+/** A new folder that only this user can look into: others shall not see what is exported. */
+export function createExportFolder(tempDirectory: string): Promise<string> {
+  return mkdtemp(join(tempDirectory, exportFolderPrefix));
+}
 
 /**
  * The temporary files that exports have made. A page names files freely; only these may be moved
@@ -14,12 +20,16 @@ export interface ManagedExportTemps {
   unregisterManagedExportTemp(path: string): void;
   isManagedExportTemp(path: string): boolean;
   discardManagedExportTemp(path: string): Promise<void>;
+  /** For whoever works on a file: it will not be wanted any more. */
+  onDiscard(path: string, listener: () => void): Unsubscribe;
   discardAll(): Promise<void>;
 }
 
-/** An export stream has a folder of its own, which is of no use without its file. */
+const isExportFolder = (path: string) => basename(path).startsWith(exportFolderPrefix);
+
+/** Every export has a folder of its own, which is of no use without its file. */
 function removeEmptyExportFolder(folder: string) {
-  if (!basename(folder).startsWith(exportFolderPrefix)) return;
+  if (!isExportFolder(folder)) return;
   try {
     rmdirSync(folder);
   } catch {
@@ -39,12 +49,14 @@ export async function deleteFileQuietly(path: string | null | undefined): Promis
 
 export function createManagedExportTemps(): ManagedExportTemps {
   const paths = new Set<string>();
+  const discardListeners = new Map<string, () => void>();
 
   function unregisterManagedExportTemp(path: string) {
     if (paths.delete(resolve(path))) removeEmptyExportFolder(dirname(resolve(path)));
   }
 
   async function discardManagedExportTemp(path: string) {
+    discardListeners.get(resolve(path))?.();
     await deleteFileQuietly(path);
     unregisterManagedExportTemp(path);
   }
@@ -54,8 +66,18 @@ export function createManagedExportTemps(): ManagedExportTemps {
     unregisterManagedExportTemp,
     isManagedExportTemp: (path) => paths.has(resolve(path)),
     discardManagedExportTemp,
+    onDiscard(path, listener) {
+      const key = resolve(path);
+      discardListeners.set(key, listener);
+      return () => {
+        if (discardListeners.get(key) === listener) discardListeners.delete(key);
+      };
+    },
     async discardAll() {
+      const folders = [...paths].map(dirname).filter(isExportFolder);
       await Promise.all([...paths].map(discardManagedExportTemp));
+      // A program may have been writing beside them.
+      await Promise.all(folders.map((folder) => rm(folder, { recursive: true, force: true })));
     },
   };
 }

@@ -1,44 +1,22 @@
-import type { IpcResult } from '../../bridge/records/ipcResult';
-import type { ShellWindow, Unsubscribe } from '../../shell';
 import type { MainContext } from '../app/context';
+import { answer } from './answer';
 import { createExportStreams } from './exportStreams';
 import { isInsideTempDirectory, type ManagedExportTemps } from './managedExportTemps';
-
-async function answer<Fields extends object>(
-  work: () => Promise<Fields>,
-): Promise<IpcResult<Fields>> {
-  try {
-    return { success: true, ...(await work()) };
-  } catch (error) {
-    return { success: false, error: String(error) } as IpcResult<Fields>;
-  }
-}
+import { createPageBelongings } from './pageBelongings';
 
 export function registerExportStreamIpc(
   { ipc, shell, directories }: MainContext,
   temps: ManagedExportTemps,
 ) {
   const streams = createExportStreams(directories.temp, temps);
-  const owners = new Map<string, Unsubscribe[]>();
-
-  function release(streamId: string) {
-    for (const unsubscribe of owners.get(streamId) ?? []) unsubscribe();
-    owners.delete(streamId);
-  }
-
-  /** A page that is gone finishes nothing, so what it has written is of no use. */
-  function abortWithPage(page: ShellWindow, streamId: string) {
-    const abort = () => {
-      release(streamId);
-      streams.closeExportStreamFile(streamId, { abort: true }).catch(() => undefined);
-    };
-    owners.set(streamId, [page.on('closed', abort), page.page.on('crashed', abort)]);
-  }
+  const belongings = createPageBelongings();
+  /** What a page has written is of no use when it can't finish it. */
+  const abort = (streamId: string) => streams.closeExportStreamFile(streamId, { abort: true });
 
   ipc.handle('export-stream-open', (sender, request) =>
     answer(async () => {
       const stream = await streams.openExportStreamFile(request);
-      abortWithPage(sender, stream.streamId);
+      belongings.add(sender, stream.streamId, abort);
       return stream;
     }),
   );
@@ -51,7 +29,7 @@ export function registerExportStreamIpc(
   ipc.handle('export-stream-close', (_, streamId, options) =>
     answer(async () => {
       const closed = await streams.closeExportStreamFile(streamId, options);
-      release(streamId);
+      belongings.remove(streamId);
       return closed;
     }),
   );

@@ -2,11 +2,15 @@ import type { MainContext } from '../app/context';
 import type { FfmpegPrograms } from './ffmpegPrograms';
 import { createManagedExportTemps } from './managedExportTemps';
 import { registerExportProbeIpc } from './registerExportProbeIpc';
+import { registerExportSaveIpc } from './registerExportSaveIpc';
 import { registerExportStreamIpc } from './registerExportStreamIpc';
+import { registerNativeVideoIpc } from './registerNativeVideoIpc';
 
 /** The main process's part in exporting. */
 export function registerNativeExportIpc(context: MainContext, programs: FfmpegPrograms) {
   const temps = createManagedExportTemps();
-  registerExportStreamIpc(context, temps);
+  registerNativeVideoIpc(context, programs, temps);
   registerExportProbeIpc(context, programs);
+  registerExportStreamIpc(context, temps);
+  registerExportSaveIpc(context, temps);
 }

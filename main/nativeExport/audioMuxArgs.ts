@@ -1,0 +1,83 @@
+import type { AudioMuxOptions, EditedTrackSegment } from '../../bridge/records/nativeExport';
+
+type SoundPiece = Omit<EditedTrackSegment, 'speed'> & { speed?: number };
+
+const toSeconds = (ms: number) => (ms / 1000).toFixed(3);
+
+/** Codecs that an MP4 file can hold, as FFmpeg and browsers name them. */
+export function isCopyCompatibleAudioCodec(codec = ''): boolean {
+  return /aac|mp4a|mpeg-4 audio|mp3|alac/i.test(codec);
+}
+
+/**
+ * Recorded sound starts a little after its picture, and misses what was lost on the way. That has to
+ * be filled with silence, or everything behind it would come too early.
+ */
+const fillGaps = 'aresample=async=1:first_pts=0';
+
+/**
+ * Changes of speed are some milliseconds off, each time; with every piece brought to its exact
+ * length the sound stays with the picture, however many there are.
+ */
+function cutPiece({ startMs, endMs, speed = 1 }: SoundPiece): string {
+  return [
+    `atrim=start=${toSeconds(startMs)}:end=${toSeconds(endMs)}`,
+    'asetpts=PTS-STARTPTS',
+    ...(Math.abs(speed - 1) > 0.0005 ? [`atempo=${speed.toFixed(6)}`] : []),
+    'apad',
+    `atrim=duration=${((endMs - startMs) / speed / 1000).toFixed(6)}`,
+  ].join();
+}
+
+/** Plays parts of the second input one after another. */
+export function soundPiecesGraph(pieces: readonly SoundPiece[]): string {
+  const labels = (name: string) => pieces.map((_, index) => `[${name}_${index}]`).join('');
+  return [
+    // The source is prepared once, not for each piece: there may be hundreds.
+    `[1:a]${fillGaps},asplit=${pieces.length}${labels('source')}`,
+    ...pieces.map((piece, index) => `[source_${index}]${cutPiece(piece)}[piece_${index}]`),
+    `${labels('piece')}concat=n=${pieces.length}:v=0:a=1[aout]`,
+  ].join(';');
+}
+
+function chooseSound(options: AudioMuxOptions): string[] {
+  const { audioMode, audioSourceCodec, editedTrackStrategy } = options;
+  const encode = ['-c:a', 'aac', '-b:a', '192k'];
+  const pieces =
+    audioMode === 'trim-source'
+      ? options.trimSegments
+      : editedTrackStrategy === 'filtergraph-fast-path' && options.editedTrackSegments;
+  if (pieces && pieces.length > 0) {
+    return [
+      '-filter_complex',
+      soundPiecesGraph(pieces),
+      '-map',
+      '0:v:0',
+      '-map',
+      '[aout]',
+      ...encode,
+    ];
+  }
+  const isCopied = audioMode === 'copy-source' && isCopyCompatibleAudioCodec(audioSourceCodec);
+  const whole = ['-map', '0:v:0', '-map', '1:a:0'];
+  return isCopied ? [...whole, '-c:a', 'copy'] : [...whole, '-af', fillGaps, ...encode];
+}
+
+function limitLength({ audioMode, outputDurationSec }: AudioMuxOptions): string[] {
+  if (outputDurationSec) return ['-t', outputDurationSec.toFixed(3)];
+  return audioMode === 'copy-source' ? [] : ['-shortest'];
+}
+
+/** Copies the picture of the first file and takes the sound from the second. */
+export function buildAudioMuxArgs(
+  videoPath: string,
+  audioPath: string,
+  outputPath: string,
+  options: AudioMuxOptions,
+): string[] {
+  return [
+    ...['-y', '-hide_banner', '-loglevel', 'error', '-i', videoPath, '-i', audioPath],
+    ...chooseSound(options),
+    ...['-c:v', 'copy', ...limitLength(options), '-movflags', '+faststart', outputPath],
+  ];
+}

@@ -1,0 +1,73 @@
+import { dirname, join, parse } from 'node:path';
+import type { CaptionSidecarCue, CaptionSidecarPayload } from '../../bridge/records/nativeExport';
+import { writeInPlace } from './replaceFile';
+
+/** Both formats end a cue at an empty line, so its text can't hold one. */
+function normalizeText(text: string): string {
+  return text
+    .split(/\r\n?|\n/)
+    .filter((line) => line.trim() !== '')
+    .join('\n')
+    .trim();
+}
+
+function readCue(value: unknown): CaptionSidecarCue[] {
+  const { startMs, endMs, text } = (value ?? {}) as Partial<CaptionSidecarCue>;
+  if (!Number.isFinite(startMs) || !Number.isFinite(endMs) || typeof text !== 'string') return [];
+  const normalized = normalizeText(text);
+  return endMs! > startMs! && normalized !== ''
+    ? [{ startMs: startMs!, endMs: endMs!, text: normalized }]
+    : [];
+}
+
+/** What a page asks for, when there is anything to write. */
+export function normalizeCaptionSidecar(value: unknown): CaptionSidecarPayload | null {
+  const { format, cues } = (value ?? {}) as Partial<CaptionSidecarPayload>;
+  if (!format || !['srt', 'vtt', 'both'].includes(format) || !Array.isArray(cues)) return null;
+  const usable = cues.flatMap(readCue);
+  return usable.length > 0 ? { format, cues: usable } : null;
+}
+
+function formatTimestamp(ms: number, separator: ',' | '.'): string {
+  const time = Math.max(0, Math.round(ms));
+  const pad = (value: number, digits = 2) => String(Math.floor(value)).padStart(digits, '0');
+  const clock = [time / 3_600_000, (time / 60_000) % 60, (time / 1000) % 60];
+  return `${clock.map((part) => pad(part)).join(':')}${separator}${pad(time % 1000, 3)}`;
+}
+
+function formatSpan({ startMs, endMs }: CaptionSidecarCue, separator: ',' | '.'): string {
+  return `${formatTimestamp(startMs, separator)} --> ${formatTimestamp(endMs, separator)}`;
+}
+
+export function buildSrtText(cues: readonly CaptionSidecarCue[]): string {
+  return cues
+    .map((cue, index) => `${index + 1}\n${formatSpan(cue, ',')}\n${cue.text}`)
+    .join('\n\n');
+}
+
+const escapeVtt = (text: string) =>
+  text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
+
+export function buildVttText(cues: readonly CaptionSidecarCue[]): string {
+  return ['WEBVTT', ...cues.map((cue) => `${formatSpan(cue, '.')}\n${escapeVtt(cue.text)}`)].join(
+    '\n\n',
+  );
+}
+
+/** Writes the caption files beside a video; answers whether that went well. */
+export async function writeCaptionSidecars(
+  videoPath: string,
+  captions: CaptionSidecarPayload | null,
+): Promise<boolean> {
+  if (!captions) return true;
+  const { format, cues } = captions;
+  const base = join(dirname(videoPath), parse(videoPath).name);
+  try {
+    if (format !== 'vtt') await writeInPlace(`${base}.srt`, buildSrtText(cues));
+    if (format !== 'srt') await writeInPlace(`${base}.vtt`, buildVttText(cues));
+    return true;
+  } catch (error) {
+    console.error('[export] Failed to write caption sidecars:', { videoPath, error });
+    return false;
+  }
+}

@@ -1,0 +1,48 @@
+import type {
+  EncodingMode,
+  NativeVideoExportStartOptions,
+} from '../../bridge/records/nativeExport';
+
+const quietly = ['-y', '-hide_banner', '-loglevel', 'error'];
+
+/** Puts video that a page has encoded into a file, as it is. */
+export function buildH264StreamCopyArgs(frameRate: number, outputPath: string): string[] {
+  return [
+    ...[...quietly, '-f', 'h264', '-r', String(frameRate), '-i', 'pipe:0', '-an', '-c:v', 'copy'],
+    ...['-movflags', '+faststart', outputPath],
+  ];
+}
+
+function ffmpegBitrateArgs(bitrate: number): string[] {
+  const average = Math.max(1_500_000, Math.round(bitrate));
+  const highest = Math.round(average * 1.2);
+  return ['-b:v', `${average}`, '-maxrate', `${highest}`, '-bufsize', `${2 * highest}`];
+}
+
+const libx264PresetArgs: Record<EncodingMode, string[]> = {
+  fast: ['-preset', 'ultrafast', '-tune', 'zerolatency'],
+  balanced: ['-preset', 'medium'],
+  quality: ['-preset', 'slow'],
+};
+
+export type RawVideoOptions = Omit<Required<NativeVideoExportStartOptions>, 'inputMode'>;
+
+/** The frames come bottom row first, in the full range of a screen; the video is BT.709. */
+export function buildRawVideoEncodeArgs(
+  encoder: string,
+  { width, height, frameRate, bitrate, encodingMode }: RawVideoOptions,
+  outputPath: string,
+): string[] {
+  const toVideoColors = 'in_range=full:out_range=tv:out_color_matrix=bt709:sws_dither=bayer';
+  return [
+    ...[...quietly, '-f', 'rawvideo', '-pix_fmt', 'rgba', '-s:v', `${width}x${height}`],
+    ...['-framerate', String(frameRate), '-i', 'pipe:0', '-vf', `vflip,scale=${toVideoColors}`],
+    ...['-an', '-c:v', encoder, '-g', String(Math.max(1, Math.round(frameRate * 5)))],
+    ...ffmpegBitrateArgs(bitrate),
+    ...(encoder === 'libx264'
+      ? (libx264PresetArgs[encodingMode] ?? libx264PresetArgs.balanced)
+      : []),
+    ...['-pix_fmt', 'yuv420p', '-colorspace', 'bt709', '-color_primaries', 'bt709'],
+    ...['-color_trc', 'bt709', '-color_range', 'tv', '-movflags', '+faststart', outputPath],
+  ];
+}

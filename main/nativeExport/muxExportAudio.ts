@@ -1,0 +1,122 @@
+import { basename, dirname, extname, join } from 'node:path';
+import type {
+  AudioMuxMetrics,
+  AudioMuxOptions,
+  AudioTrimSegment,
+  EditedTrackSegment,
+} from '../../bridge/records/nativeExport';
+import type { MainContext } from '../app/context';
+import { buildAudioMuxArgs } from './audioMuxArgs';
+import { type FfmpegRunResult, runFfmpegProcess, type StaticLayoutRun } from './ffmpegProcess';
+import type { FfmpegPrograms } from './ffmpegPrograms';
+import { deleteFileQuietly, type ManagedExportTemps } from './managedExportTemps';
+import { createMuxProgressParser, type MuxProgress } from './muxProgress';
+
+export interface MuxedAudio {
+  /** The video itself when it needs no sound. */
+  outputPath: string;
+  metrics: AudioMuxMetrics;
+}
+
+export interface MuxControls {
+  run?: StaticLayoutRun;
+  onProgress?: (progress: MuxProgress) => void;
+}
+
+/** Gives an exported video its sound. The silent video goes once there is one with sound. */
+export type MuxExportAudio = (
+  videoPath: string,
+  options?: AudioMuxOptions,
+  controls?: MuxControls,
+) => Promise<MuxedAudio>;
+
+const timeLimitMs = 15 * 60 * 1000;
+const reportEveryStep = ['-stats_period', '0.5', '-progress', 'pipe:1', '-nostats'];
+
+const isSpan = ({ startMs, endMs }: AudioTrimSegment) =>
+  Number.isFinite(startMs) && Number.isFinite(endMs) && startMs >= 0 && endMs > startMs;
+const isEditedPiece = (piece: EditedTrackSegment) =>
+  isSpan(piece) && piece.endMs - piece.startMs > 0.5 && piece.speed >= 0.5 && piece.speed <= 2;
+
+const hasEditedFile = ({ audioMode, editedTrackStrategy }: AudioMuxOptions) =>
+  audioMode === 'edited-track' && editedTrackStrategy !== 'filtergraph-fast-path';
+
+/** They come from a page and end up in a command line. */
+function checkTimes(options: AudioMuxOptions) {
+  const { audioMode, outputDurationSec = 0, trimSegments = [], editedTrackSegments = [] } = options;
+  if (!Number.isFinite(outputDurationSec) || outputDurationSec < 0) {
+    throw new Error('The duration of the export is not a usable number');
+  }
+  if (audioMode === 'trim-source' && !trimSegments.every(isSpan)) {
+    throw new Error('Trimmed-audio segments are incomplete for native export');
+  }
+  if (audioMode !== 'edited-track' || hasEditedFile(options)) return;
+  const hasRate =
+    Number.isFinite(options.audioSourceSampleRate) && options.audioSourceSampleRate! >= 1;
+  if (!hasRate || editedTrackSegments.length === 0 || !editedTrackSegments.every(isEditedPiece)) {
+    throw new Error('Edited-track filtergraph inputs are incomplete for native export');
+  }
+}
+
+function describeMuxFailure({ code, signal, stderr }: FfmpegRunResult): string {
+  const ending = signal ? ` (signal ${signal})` : '';
+  const details = stderr.trim() && `\nSTDERR:\n${stderr.trim()}`;
+  return `FFmpeg audio mux exited with code ${code ?? 'unknown'}${ending}${details}`;
+}
+
+export function createMuxExportAudio(
+  { approvedMedia }: Pick<MainContext, 'approvedMedia'>,
+  { resolveFfmpegPath }: Pick<FfmpegPrograms, 'resolveFfmpegPath'>,
+  temps: Pick<ManagedExportTemps, 'isManagedExportTemp'>,
+): MuxExportAudio {
+  async function findSound(options: AudioMuxOptions): Promise<string> {
+    const { audioSourcePath, editedAudioPath } = options;
+    if (hasEditedFile(options)) {
+      if (typeof editedAudioPath === 'string' && temps.isManagedExportTemp(editedAudioPath)) {
+        return editedAudioPath;
+      }
+      throw new Error('Edited audio data is missing for native export');
+    }
+    const path =
+      typeof audioSourcePath === 'string' &&
+      (await approvedMedia.resolveApprovedMediaFile(audioSourcePath));
+    if (path) return path;
+    throw new Error(
+      `The sound of the video can’t be read: ${audioSourcePath ?? 'its file'} is missing or is no media file of this project.`,
+    );
+  }
+
+  return async function muxExportAudio(videoPath, options = {}, { run, onProgress } = {}) {
+    const { audioMode = 'none', outputDurationSec } = options;
+    if (audioMode === 'none') return { outputPath: videoPath, metrics: {} };
+    checkTimes(options);
+    const soundPath = await findSound(options);
+    const name = basename(videoPath, extname(videoPath));
+    const outputPath = join(dirname(videoPath), `${name}-final.mp4`);
+
+    const listener = outputDurationSec && onProgress;
+    const result = await runFfmpegProcess(
+      await resolveFfmpegPath(),
+      [
+        ...(listener ? reportEveryStep : []),
+        ...buildAudioMuxArgs(videoPath, soundPath, outputPath, options),
+      ],
+      timeLimitMs,
+      run,
+      listener ? createMuxProgressParser(outputDurationSec, listener) : undefined,
+    );
+    if (!result.success || run?.terminating) {
+      await deleteFileQuietly(outputPath);
+      throw new Error(run?.terminating ? 'Export cancelled' : describeMuxFailure(result));
+    }
+    console.log('[native-video-export] Audio mux completed', {
+      elapsedMs: Math.round(result.elapsedMs),
+      audioMode,
+    });
+    if (listener) {
+      listener({ ratio: 1, processedSec: outputDurationSec, totalSec: outputDurationSec });
+    }
+    await deleteFileQuietly(videoPath);
+    return { outputPath, metrics: { ffmpegExecMs: result.elapsedMs } };
+  };
+}

@@ -1,0 +1,188 @@
+import { randomUUID } from 'node:crypto';
+import { rm } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import type {
+  AudioMuxMetrics,
+  AudioMuxOptions,
+  NativeVideoExportStartOptions,
+} from '../../bridge/records/nativeExport';
+import type { MainContext } from '../app/context';
+import { buildH264StreamCopyArgs, buildRawVideoEncodeArgs } from './encoderArgs';
+import { cancelRun, type StaticLayoutRun } from './ffmpegProcess';
+import type { FfmpegPrograms } from './ffmpegPrograms';
+import { createExportFolder, type ManagedExportTemps } from './managedExportTemps';
+import type { MuxExportAudio } from './muxExportAudio';
+import { createNativeEncoderSelection } from './selectNativeEncoder';
+import { type Encoder, startEncoder } from './startEncoder';
+
+interface NativeExportSession {
+  encoder: Encoder;
+  encoderName: string;
+  outputPath: string;
+  /** Null for an encoded stream, which comes in pieces of any size. */
+  frameBytes: number | null;
+  /** Also reaches the program that adds the sound. */
+  run: StaticLayoutRun;
+  /** Each request is written after the one before, whether that failed or not. */
+  writeSequence: Promise<unknown>;
+  finishing: Promise<unknown> | null;
+  cancelling: Promise<void> | null;
+}
+
+export interface FinishedSession {
+  tempPath: string;
+  encoderName: string;
+  metrics: AudioMuxMetrics;
+}
+
+/** Videos that pages send to FFmpeg while they render them. */
+export interface NativeExportSessions {
+  startNativeVideoExportSession(
+    options: NativeVideoExportStartOptions,
+  ): Promise<{ sessionId: string; encoderName: string }>;
+  /** Settles once FFmpeg has taken all of it. */
+  writeFrames(sessionId: string, frames: readonly Uint8Array[]): Promise<void>;
+  /** Leaves a managed temporary file with the sound in it, or nothing at all. */
+  finishNativeVideoExportSession(
+    sessionId: string,
+    audio?: AudioMuxOptions,
+  ): Promise<FinishedSession>;
+  /** Settles when FFmpeg and every file of the session are gone. */
+  cancelNativeVideoExportSession(sessionId: string): Promise<void>;
+  killAllNativeExports(): Promise<void>;
+}
+
+const cancelled = () => new Error('Native video export session was cancelled');
+
+const isPositive = (value: unknown): value is number => Number.isFinite(value) && Number(value) > 0;
+
+/** They come from a page and end up in a command line. */
+function checkStartOptions(options: NativeVideoExportStartOptions) {
+  const { width, height, frameRate, bitrate = 0, encodingMode = 'balanced' } = options;
+  if (![width, height].every((side) => isPositive(side) && side % 2 === 0)) {
+    throw new Error('Native export requires even output dimensions');
+  }
+  if (!isPositive(frameRate) || !Number.isFinite(bitrate)) {
+    throw new Error('Native export requires a usable frame rate and bit rate');
+  }
+  const isEncoded = options.inputMode === 'h264-stream';
+  return { width, height, frameRate, bitrate, encodingMode, isEncoded };
+}
+
+export function createNativeExportSessions(
+  { shell, directories }: Pick<MainContext, 'shell' | 'directories'>,
+  { resolveFfmpegPath }: Pick<FfmpegPrograms, 'resolveFfmpegPath'>,
+  temps: ManagedExportTemps,
+  muxExportAudio: MuxExportAudio,
+): NativeExportSessions {
+  const sessions = new Map<string, NativeExportSession>();
+  const selectNativeEncoder = createNativeEncoderSelection(shell.platform, directories.temp);
+
+  function findSession(sessionId: string): NativeExportSession {
+    const session = sessions.get(sessionId);
+    if (!session) throw new Error('Invalid native export session');
+    return session;
+  }
+
+  const removeFiles = ({ outputPath }: Pick<NativeExportSession, 'outputPath'>) =>
+    rm(dirname(outputPath), { recursive: true, force: true }).catch(() => undefined);
+
+  async function finish(session: NativeExportSession, audio?: AudioMuxOptions) {
+    const { encoder, encoderName, outputPath, run } = session;
+    await session.writeSequence;
+    await encoder.finish();
+    if (run.terminating) throw cancelled();
+    const muxed = await muxExportAudio(outputPath, audio, { run });
+    if (run.terminating) throw cancelled();
+    temps.registerManagedExportTemp(muxed.outputPath);
+    return { tempPath: muxed.outputPath, encoderName, metrics: muxed.metrics };
+  }
+
+  async function cancel(sessionId: string, session: NativeExportSession) {
+    cancelRun(session.run);
+    await session.encoder.kill();
+    await session.writeSequence;
+    await session.finishing?.catch(() => undefined);
+    await removeFiles(session);
+    sessions.delete(sessionId);
+  }
+
+  async function cancelNativeVideoExportSession(sessionId: string) {
+    const session = sessions.get(sessionId);
+    if (session) session.cancelling ??= cancel(sessionId, session);
+    await session?.cancelling;
+  }
+
+  return {
+    async startNativeVideoExportSession(options) {
+      const { isEncoded, ...video } = checkStartOptions(options);
+      const ffmpegPath = await resolveFfmpegPath();
+      const encoderName = isEncoded
+        ? 'h264-stream-copy'
+        : await selectNativeEncoder(ffmpegPath, video.encodingMode);
+      const sessionId = `quillary-export-${randomUUID()}`;
+      const outputPath = join(await createExportFolder(directories.temp), `${sessionId}.mp4`);
+      const args = isEncoded
+        ? buildH264StreamCopyArgs(video.frameRate, outputPath)
+        : buildRawVideoEncodeArgs(encoderName, video, outputPath);
+      const encoder = await startEncoder(ffmpegPath, args).catch(async (error) => {
+        await removeFiles({ outputPath });
+        throw error;
+      });
+      sessions.set(sessionId, {
+        encoder,
+        encoderName,
+        outputPath,
+        frameBytes: isEncoded ? null : video.width * video.height * 4,
+        run: { terminating: false, currentProcess: null },
+        writeSequence: Promise.resolve(),
+        finishing: null,
+        cancelling: null,
+      });
+      console.log(`[native-export] Started session ${sessionId} with ${encoderName}`);
+      return { sessionId, encoderName };
+    },
+
+    async writeFrames(sessionId, frames) {
+      const session = findSession(sessionId);
+      const { encoder, frameBytes, run } = session;
+      if (run.terminating) throw cancelled();
+      const wrong = frames.find(({ length }) => frameBytes !== null && length !== frameBytes);
+      if (wrong) {
+        throw new Error(
+          frames.length > 1
+            ? 'Native video export batch contained invalid frame sizes'
+            : `Native video export expected ${frameBytes} bytes per frame but received ${wrong.length}`,
+        );
+      }
+      const write = session.writeSequence.then(async () => {
+        for (const frame of frames) await encoder.write(frame);
+      });
+      session.writeSequence = write.catch(() => undefined);
+      await write.catch((error) => {
+        throw run.terminating ? cancelled() : error;
+      });
+    },
+
+    async finishNativeVideoExportSession(sessionId, audio) {
+      const session = findSession(sessionId);
+      if (session.finishing || session.run.terminating) throw cancelled();
+      const finishing = finish(session, audio);
+      session.finishing = finishing;
+      try {
+        return await finishing;
+      } catch (error) {
+        await session.encoder.kill();
+        await removeFiles(session);
+        throw session.run.terminating ? cancelled() : error;
+      } finally {
+        sessions.delete(sessionId);
+      }
+    },
+
+    cancelNativeVideoExportSession,
+    async killAllNativeExports() {
+      await Promise.all([...sessions.keys()].map(cancelNativeVideoExportSession));
+    },
+  };
+}

@@ -1,0 +1,344 @@
+import { execFileSync } from 'node:child_process';
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import type {
+  AudioMuxOptions,
+  NativeVideoExportStartOptions,
+} from '../../bridge/records/nativeExport';
+import { createTestContext } from '../app/testContext';
+import { probeVideoStreamStats } from './probeVideo';
+import { registerNativeExportIpc } from './registerNativeExportIpc';
+import { listen, makeH264Stream, makeRecording, toneOfSecond } from './testing';
+
+const folder = mkdtempSync(join(tmpdir(), 'quillary-film-'));
+const recording = join(folder, 'recording.webm');
+const stream = makeH264Stream(4);
+const silentFilm = join(folder, 'silent.mp4');
+
+beforeAll(() => {
+  makeRecording(recording, 5);
+  const copy = ['-f', 'h264', '-r', '30', '-i', 'pipe:0', '-c', 'copy', silentFilm];
+  execFileSync('ffmpeg', ['-v', 'fatal', ...copy], { input: stream });
+});
+afterAll(() => rmSync(folder, { recursive: true }));
+beforeEach(() => {
+  for (const method of ['log', 'warn', 'error'] as const)
+    vi.spyOn(console, method).mockReturnValue();
+});
+
+const film = { width: 320, height: 240, frameRate: 30, inputMode: 'h264-stream' } as const;
+const wholeSound: AudioMuxOptions = {
+  audioMode: 'copy-source',
+  audioSourcePath: recording,
+  outputDurationSec: 4,
+};
+
+async function start(resolveFfmpegPath: () => string | Promise<string> = () => 'ffmpeg') {
+  const context = createTestContext();
+  const programs = { resolveFfmpegPath, resolveFfprobePath: () => 'ffprobe' };
+  registerNativeExportIpc(context, programs);
+  await context.approvedMedia.approveMediaPathWithRealpath(recording);
+  const page = context.page();
+  let requestId = 0;
+
+  const open = async (options: NativeVideoExportStartOptions = film) => {
+    const { sessionId = '' } = await page.request('native-video-export-start', options);
+    return sessionId;
+  };
+  const write = (sessionId: string, ...frameDataList: Uint8Array[]) => {
+    requestId++;
+    const request = { sessionId, requestId, frameDataList };
+    page.tell('native-video-export-write-frames-async', request);
+  };
+  const results = () => page.received('native-video-export-write-frame-result').flat();
+  const finish = (sessionId: string, audio?: AudioMuxOptions) =>
+    page.request('native-video-export-finish', sessionId, audio);
+  const openStream = async (data: Uint8Array, extension: string) => {
+    const { streamId = '', tempPath = '' } = await page.request('export-stream-open', {
+      extension,
+    });
+    await page.request('export-stream-write', streamId, 0, data);
+    await page.request('export-stream-close', streamId);
+    return tempPath;
+  };
+  const leftovers = () => readdirSync(context.directories.temp, { recursive: true });
+  return { ...context, page, open, write, results, finish, openStream, leftovers };
+}
+
+/** FFmpeg, whose process can be found by the number in a file. */
+function createFindableFfmpeg() {
+  const [path, pidFile] = [join(folder, 'ffmpeg'), join(folder, 'pid')];
+  writeFileSync(path, `#!/bin/sh\necho $$ > '${pidFile}'\nexec ffmpeg "$@"\n`, { mode: 0o755 });
+  const pid = () => Number(readFileSync(pidFile, 'utf8'));
+  return {
+    path,
+    kill: () => process.kill(pid(), 'SIGKILL'),
+    isRunning: () => existsSync(`/proc/${pid()}`),
+  };
+}
+
+/** `[from ms, second of the recording]`; null for silence. */
+function expectSound(path: string, ...expected: [fromMs: number, second: number | null][]) {
+  const { tones } = listen(path);
+  expect(tones.map(({ hz }) => hz)).toEqual(
+    expected.map(([, second]) => (second === null ? 0 : toneOfSecond(second))),
+  );
+  for (const [i, { fromMs }] of tones.entries()) {
+    expect(Math.abs(fromMs - expected[i]![0])).toBeLessThan(25);
+  }
+}
+
+test('video that a page sends in pieces becomes a film with the sound of its recording', async () => {
+  const { open, write, results, finish, leftovers } = await start();
+  const sessionId = await open();
+  const pieces = Array.from({ length: 40 }, (_, i) =>
+    stream.subarray((i * stream.length) / 40, ((i + 1) * stream.length) / 40),
+  );
+  for (let i = 0; i < pieces.length; i += 4) write(sessionId, ...pieces.slice(i, i + 4));
+  const reply = await finish(sessionId, wholeSound);
+  expect(reply).toMatchObject({ success: true, encoderName: 'h264-stream-copy' });
+  expect(results()).toEqual(
+    Array.from({ length: 10 }, (_, i) => ({ sessionId, requestId: i + 1, success: true })),
+  );
+  const film = reply.tempPath!;
+  expect(await probeVideoStreamStats('ffprobe', film)).toEqual({
+    durationSec: 4,
+    frameCount: 120,
+    frameRate: 30,
+  });
+  expectSound(film, [0, null], [50, 0], [1000, 1], [2000, 2], [3000, 3]);
+  expect(leftovers()).toHaveLength(2);
+});
+
+const speeds = (speed: number, ...starts: number[]) =>
+  starts.map((startMs) => ({ startMs, endMs: startMs + 200, speed }));
+
+test.each<[string, AudioMuxOptions, ...[number, number | null][]]>([
+  [
+    'cut where the film is',
+    {
+      audioMode: 'trim-source',
+      trimSegments: [
+        { startMs: 1000, endMs: 2000 },
+        { startMs: 3500, endMs: 5000 },
+      ],
+    },
+    [0, 1],
+    [1000, 3],
+    [1500, 4],
+  ],
+  [
+    'as slow and as fast as the film, also after many changes',
+    {
+      audioMode: 'edited-track',
+      editedTrackStrategy: 'filtergraph-fast-path',
+      audioSourceSampleRate: 48_000,
+      editedTrackSegments: [
+        ...speeds(0.5, 1000, 1200, 1400, 1600, 1800),
+        { startMs: 2000, endMs: 3000, speed: 2 },
+        { startMs: 3000, endMs: 4500, speed: 1 },
+      ],
+    },
+    [0, 1],
+    [2000, 2],
+    [2500, 3],
+    [3500, 4],
+  ],
+])('the sound of a recording is %s', async (_, audio, ...sound) => {
+  const { page, openStream } = await start();
+  const film = await openStream(readFileSync(silentFilm), 'mp4');
+  const options = { audioSourcePath: recording, outputDurationSec: 4, ...audio };
+  const { tempPath } = await page.request('mux-exported-video-audio-from-path', film, options);
+  expectSound(tempPath!, ...sound);
+});
+
+test('an FFmpeg that is killed fails what is written and the film, with the reason', async () => {
+  const ffmpeg = createFindableFfmpeg();
+  const { open, write, results, finish, leftovers } = await start(() => ffmpeg.path);
+  const sessionId = await open();
+  write(sessionId, stream.subarray(0, 1000));
+  await vi.waitFor(() => expect(results()).toHaveLength(1));
+  ffmpeg.kill();
+  await vi.waitFor(() => expect(ffmpeg.isRunning()).toBe(false));
+  for (let i = 0; i < 3; i++) write(sessionId, stream);
+  const reason = 'FFmpeg exited with code unknown (signal SIGKILL)';
+  expect(await finish(sessionId)).toEqual({ success: false, error: `Error: ${reason}` });
+  expect(results().map(({ error }) => error)).toEqual([undefined, reason, reason, reason]);
+  expect(leftovers()).toEqual([]);
+});
+
+test('a cancel ends FFmpeg and every write that waits', async () => {
+  const ffmpeg = createFindableFfmpeg();
+  const { page, open, write, results, finish, leftovers } = await start(() => ffmpeg.path);
+  const sessionId = await open();
+  for (let i = 0; i < 50; i++) write(sessionId, stream, stream);
+  const cancelled = 'Native video export session was cancelled';
+  const finishing = finish(sessionId);
+  const cancel = () => page.request('native-video-export-cancel', sessionId);
+  expect(await Promise.all([cancel(), cancel()])).toEqual([{ success: true }, { success: true }]);
+  expect(ffmpeg.isRunning()).toBe(false);
+  expect(leftovers()).toEqual([]);
+  expect(results()).toHaveLength(50);
+  expect(results().at(-1)).toMatchObject({ success: false, error: cancelled });
+  expect(await finishing).toEqual({ success: false, error: `Error: ${cancelled}` });
+  expect(await cancel()).toEqual({ success: true });
+  write(sessionId, stream);
+  await vi.waitFor(() =>
+    expect(results().at(-1)).toMatchObject({ error: 'Invalid native export session' }),
+  );
+});
+
+test.each(['cancels', 'closes its window'])(
+  'a page that %s while the film gets its sound has no film',
+  async (way) => {
+    let onMux = () => {};
+    let calls = 0;
+    const { page, open, write, openStream, finish, leftovers } = await start(() => {
+      if (++calls === 2) onMux();
+      return 'ffmpeg';
+    });
+    const sessionId = await open();
+    onMux = () => {
+      if (way === 'cancels') void page.request('native-video-export-cancel', sessionId);
+      else page.window.close();
+    };
+    write(sessionId, stream);
+    const editedAudioPath = await openStream(Uint8Array.of(1), 'wav');
+    expect(await finish(sessionId, { ...wholeSound, editedAudioPath })).toEqual({
+      success: false,
+      error: 'Error: Native video export session was cancelled',
+    });
+    await vi.waitFor(() => expect(leftovers()).toEqual([]));
+  },
+);
+
+test('discarding a film that is getting its sound ends that', async () => {
+  let onMux = () => {};
+  const { page, openStream, leftovers } = await start(() => {
+    onMux();
+    return 'ffmpeg';
+  });
+  const film = await openStream(readFileSync(silentFilm), 'mp4');
+  onMux = () => void page.request('discard-exported-temp', film);
+  const reply = await page.request('mux-exported-video-audio-from-path', film, wholeSound);
+  expect(reply).toEqual({ success: false, error: 'Error: Export cancelled' });
+  expect(leftovers()).toEqual([]);
+});
+
+test('rendered sound is taken from the file that the page wrote, which goes', async () => {
+  const { page, openStream, leftovers } = await start();
+  const sound = join(folder, 'sound.wav');
+  execFileSync('ffmpeg', ['-v', 'error', '-y', '-i', recording, '-ss', '1', sound]);
+  const editedAudioPath = await openStream(readFileSync(sound), 'wav');
+  const mix = {
+    audioMode: 'edited-track',
+    editedTrackStrategy: 'offline-render-fallback',
+  } as const;
+  const film = readFileSync(silentFilm);
+  const mux = (audio: AudioMuxOptions) => page.request('mux-exported-video-audio', film, audio);
+  const { tempPath } = await mux({ ...mix, editedAudioPath, outputDurationSec: 4 });
+  expectSound(tempPath!, [0, 1], [1000, 2], [2000, 3], [3000, 4]);
+  expect(leftovers()).toHaveLength(2);
+
+  expect(await mux({ ...mix, editedAudioPath: sound })).toEqual({
+    success: false,
+    error: 'Error: Edited audio data is missing for native export',
+  });
+  expect(existsSync(sound)).toBe(true);
+  expect(leftovers()).toHaveLength(2);
+});
+
+const fast = { audioMode: 'edited-track', editedTrackStrategy: 'filtergraph-fast-path' } as const;
+const piece = { startMs: 0, endMs: 1000, speed: 1 };
+
+test.each<[string, AudioMuxOptions, string]>([
+  ['a file that nobody opened', { audioSourcePath: silentFilm }, 'can’t be read'],
+  ['a file that is gone', { audioSourcePath: '/gone.webm' }, '/gone.webm is missing'],
+  ['no file', { audioSourcePath: null }, 'can’t be read'],
+  ['endless sound', { outputDurationSec: Number.POSITIVE_INFINITY }, 'not a usable number'],
+  [
+    'cuts without an end',
+    { audioMode: 'trim-source', trimSegments: [{ startMs: 0, endMs: Number.NaN }] },
+    'incomplete',
+  ],
+  [
+    'a speed beyond FFmpeg',
+    { ...fast, audioSourceSampleRate: 48_000, editedTrackSegments: [{ ...piece, speed: 2.5 }] },
+    'incomplete',
+  ],
+  ['an unknown rate', { ...fast, editedTrackSegments: [piece] }, 'incomplete'],
+])('%s is refused as sound, and no film is left without', async (_, audio, reason) => {
+  const { page, openStream, leftovers } = await start();
+  const film = await openStream(readFileSync(silentFilm), 'mp4');
+  const options = { ...wholeSound, ...audio };
+  const reply = await page.request('mux-exported-video-audio-from-path', film, options);
+  expect(reply).toMatchObject({ success: false, error: expect.stringContaining(reason) });
+  expect(leftovers()).toEqual([]);
+});
+
+test('raw frames are encoded upright and in their colours, with the encoder that works', async () => {
+  const resolveFfmpegPath = vi.fn(() => 'ffmpeg');
+  const { page, open, finish } = await start(resolveFfmpegPath);
+  const size = { width: 64, height: 48, frameRate: 10 };
+  const frame = new Uint8Array(64 * 48 * 4);
+  // Rows come from the bottom up: below green, above red.
+  for (let i = 0; i < frame.length; i += 4)
+    frame.set(i < frame.length / 2 ? [0, 200, 0, 255] : [200, 0, 0, 255], i);
+  const sessionId = await open(size);
+  for (const [requestId, frameData] of [frame, frame.subarray(1), frame].entries()) {
+    page.tell('native-video-export-write-frame-async', { sessionId, requestId, frameData });
+  }
+  const { tempPath, encoderName } = await finish(sessionId);
+  expect(encoderName).toMatch(/^(libx264|h264_\w+)$/);
+  expect(page.received('native-video-export-write-frame-result').flat()).toMatchObject([
+    {
+      requestId: 1,
+      error: 'Native video export expected 12288 bytes per frame but received 12287',
+    },
+    { requestId: 0, success: true },
+    { requestId: 2, success: true },
+  ]);
+  const decode = [
+    '-i',
+    tempPath!,
+    '-vf',
+    'scale=out_range=full',
+    '-pix_fmt',
+    'rgb24',
+    '-f',
+    'rawvideo',
+    '-',
+  ];
+  const pixels = execFileSync('ffmpeg', ['-v', 'error', ...decode]);
+  expect(pixels).toHaveLength(2 * 64 * 48 * 3);
+  const colorAt = (x: number, y: number) => [
+    ...pixels.subarray((y * 64 + x) * 3, (y * 64 + x) * 3 + 3),
+  ];
+  const near = (...color: number[]) => color.map((value) => expect.closeTo(value, -1));
+  expect([colorAt(32, 8), colorAt(32, 40)]).toEqual([near(200, 0, 0), near(0, 200, 0)]);
+});
+
+test.each([
+  [{ width: 321 }, 'even output dimensions'],
+  [{ height: Number.NaN }, 'even output dimensions'],
+  [{ frameRate: Number.POSITIVE_INFINITY }, 'frame rate'],
+])('a film of %j is refused before anything is started', async (options, reason) => {
+  const resolveFfmpegPath = vi.fn(() => 'ffmpeg');
+  const { page } = await start(resolveFfmpegPath);
+  expect(await page.request('native-video-export-start', { ...film, ...options })).toEqual({
+    success: false,
+    error: expect.stringContaining(reason),
+  });
+  expect(resolveFfmpegPath).not.toHaveBeenCalled();
+});
+
+test('an FFmpeg that can’t be started fails the start, so that the page goes another way', async () => {
+  const { page, leftovers } = await start(() => join(folder, 'no-ffmpeg'));
+  expect(await page.request('native-video-export-start', film)).toMatchObject({
+    success: false,
+    error: expect.stringContaining('ENOENT'),
+  });
+  expect(leftovers()).toEqual([]);
+});

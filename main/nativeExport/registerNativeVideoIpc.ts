@@ -1,0 +1,132 @@
+import { stat, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { AudioMuxMetrics, AudioMuxOptions } from '../../bridge/records/nativeExport';
+import type { ShellWindow } from '../../shell';
+import type { MainContext } from '../app/context';
+import { answer } from './answer';
+import { cancelRun, type StaticLayoutRun } from './ffmpegProcess';
+import type { FfmpegPrograms } from './ffmpegPrograms';
+import { inMemorySaveLimitError } from './inMemorySaveLimit';
+import { createExportFolder, type ManagedExportTemps } from './managedExportTemps';
+import { createMuxExportAudio } from './muxExportAudio';
+import { createNativeExportSessions } from './nativeExportSessions';
+import { createPageBelongings, onPageGone } from './pageBelongings';
+
+/** Videos that pages hand to FFmpeg, to be put into a file and to get their sound. */
+export function registerNativeVideoIpc(
+  context: MainContext,
+  programs: FfmpegPrograms,
+  temps: ManagedExportTemps,
+) {
+  const { ipc, shell, directories } = context;
+  const muxExportAudio = createMuxExportAudio(context, programs, temps);
+  const sessions = createNativeExportSessions(context, programs, temps, muxExportAudio);
+  const belongings = createPageBelongings();
+
+  /** Whatever becomes of the export: nobody asks for the sound again that was rendered for it. */
+  async function discardEditedAudio(audio?: AudioMuxOptions) {
+    const path = audio?.editedAudioPath;
+    if (path && temps.isManagedExportTemp(path)) await temps.discardManagedExportTemp(path);
+  }
+
+  ipc.handle('native-video-export-start', (sender, options) =>
+    answer(async () => {
+      const session = await sessions.startNativeVideoExportSession(options);
+      belongings.add(sender, session.sessionId, sessions.cancelNativeVideoExportSession);
+      return session;
+    }),
+  );
+
+  async function writeFrames(
+    sender: ShellWindow,
+    request: { sessionId: string; requestId: number },
+    frames: readonly Uint8Array[],
+  ) {
+    const { sessionId, requestId } = request;
+    const isUnderstood =
+      typeof sessionId === 'string' &&
+      typeof requestId === 'number' &&
+      frames.length > 0 &&
+      frames.every((frame) => frame instanceof Uint8Array);
+    if (!isUnderstood) return;
+    const result = await sessions.writeFrames(sessionId, frames).then(
+      () => ({ success: true }),
+      (error: Error) => ({ success: false, error: error.message }),
+    );
+    if (sender.isDestroyed()) return;
+    ipc.send(sender, 'native-video-export-write-frame-result', { sessionId, requestId, ...result });
+  }
+  ipc.on('native-video-export-write-frames-async', (sender, request) => {
+    void writeFrames(
+      sender,
+      request,
+      Array.isArray(request.frameDataList) ? request.frameDataList : [],
+    );
+  });
+  ipc.on('native-video-export-write-frame-async', (sender, request) => {
+    void writeFrames(sender, request, [request.frameData]);
+  });
+
+  ipc.handle('native-video-export-finish', (_, sessionId, audio) =>
+    answer(() => sessions.finishNativeVideoExportSession(sessionId, audio)).finally(() => {
+      belongings.remove(sessionId);
+      return discardEditedAudio(audio);
+    }),
+  );
+  ipc.handle('native-video-export-cancel', async (_, sessionId) => {
+    await sessions.cancelNativeVideoExportSession(sessionId);
+    belongings.remove(sessionId);
+    return { success: true };
+  });
+
+  /** Ends early when the page is gone or has discarded the video. */
+  async function muxVideo(sender: ShellWindow, videoPath: string, audio?: AudioMuxOptions) {
+    const run: StaticLayoutRun = { terminating: false, currentProcess: null };
+    const cancel = () => cancelRun(run);
+    const subscriptions = [onPageGone(sender, cancel), temps.onDiscard(videoPath, cancel)];
+    try {
+      const { outputPath, metrics } = await muxExportAudio(videoPath, audio, { run });
+      temps.registerManagedExportTemp(outputPath);
+      if (outputPath !== videoPath) temps.unregisterManagedExportTemp(videoPath);
+      return { tempPath: outputPath, metrics };
+    } catch (error) {
+      await temps.discardManagedExportTemp(videoPath);
+      throw error;
+    } finally {
+      for (const unsubscribe of subscriptions) unsubscribe();
+      await discardEditedAudio(audio);
+    }
+  }
+
+  ipc.handle('mux-exported-video-audio-from-path', async (sender, path, audio) => {
+    if (typeof path !== 'string' || !temps.isManagedExportTemp(path)) {
+      return { success: false, error: 'Video path is not an app-managed export temp' };
+    }
+    return answer(() => muxVideo(sender, path, audio));
+  });
+  ipc.handle('mux-exported-video-audio', async (sender, data, audio) => {
+    const limitError = inMemorySaveLimitError(data.length);
+    if (limitError) return { success: false, error: limitError };
+    return answer(async () => {
+      const startedAt = performance.now();
+      const videoPath = join(
+        await createExportFolder(directories.temp),
+        'quillary-export-video.mp4',
+      );
+      temps.registerManagedExportTemp(videoPath);
+      await writeFile(videoPath, data).catch(async (error) => {
+        await temps.discardManagedExportTemp(videoPath);
+        throw error;
+      });
+      const written: AudioMuxMetrics = {
+        tempVideoWriteMs: performance.now() - startedAt,
+        tempVideoBytes: data.length,
+      };
+      const { tempPath, metrics } = await muxVideo(sender, videoPath, audio);
+      const { size: muxedVideoBytes } = await stat(tempPath);
+      return { tempPath, metrics: { ...written, ...metrics, muxedVideoBytes } };
+    });
+  });
+
+  shell.app.onQuitCleanup(sessions.killAllNativeExports);
+}

@@ -1,0 +1,76 @@
+import { randomUUID } from 'node:crypto';
+import { copyFile, mkdir, rename, rm, stat, writeFile } from 'node:fs/promises';
+import { dirname, join, parse } from 'node:path';
+
+const hasCode = (error: unknown, ...codes: string[]) =>
+  codes.includes((error as NodeJS.ErrnoException).code ?? '');
+
+/** A hidden neighbour, so that the last step to the destination is a rename on one volume. */
+function partialExportPath(destination: string): string {
+  const { dir, name, ext } = parse(destination);
+  return join(dir, `.quillary-partial-${name}-${randomUUID().slice(0, 8)}${ext}`);
+}
+
+async function refuseFolder(destination: string) {
+  const status = await stat(destination).catch(() => null);
+  if (status?.isDirectory()) throw new Error(`There is a folder of this name: ${destination}`);
+}
+
+/** Some systems don't rename onto a file that is locked or read-only; then the old one steps aside. */
+async function replaceByHand(partial: string, destination: string) {
+  const backup = partialExportPath(destination);
+  const hadFile = await rename(destination, backup).then(
+    () => true,
+    (error) => {
+      if (hasCode(error, 'ENOENT')) return false;
+      throw error;
+    },
+  );
+  try {
+    await rename(partial, destination);
+  } catch (error) {
+    if (hadFile) await rename(backup, destination).catch(() => undefined);
+    throw error;
+  }
+  if (!hadFile) return;
+  await rm(backup, { force: true }).catch((error) => {
+    console.warn(`[export] Failed to remove backup file after replace (${backup}):`, error);
+  });
+}
+
+/** The destination holds its old file until the new one is complete. */
+async function fillInPlace(destination: string, fill: (partial: string) => Promise<void>) {
+  const partial = partialExportPath(destination);
+  try {
+    await fill(partial);
+    await rename(partial, destination).catch((error) => {
+      if (!hasCode(error, 'EEXIST', 'EPERM')) throw error;
+      return replaceByHand(partial, destination);
+    });
+  } catch (error) {
+    await rm(partial, { force: true }).catch(() => undefined);
+    throw error;
+  }
+}
+
+export async function writeInPlace(destination: string, data: string | Uint8Array): Promise<void> {
+  await refuseFolder(destination);
+  await mkdir(dirname(destination), { recursive: true });
+  await fillInPlace(destination, (partial) => writeFile(partial, data));
+}
+
+/** Moves a finished export, also to another volume. */
+export async function moveExportToDestination(source: string, destination: string): Promise<void> {
+  await refuseFolder(destination);
+  await mkdir(dirname(destination), { recursive: true });
+  try {
+    await rename(source, destination);
+    return;
+  } catch (error) {
+    if (!hasCode(error, 'EXDEV', 'EPERM', 'ENOTEMPTY', 'EEXIST')) throw error;
+  }
+  await fillInPlace(destination, (partial) => copyFile(source, partial));
+  await rm(source, { force: true }).catch((error) => {
+    console.warn(`[export] Failed to remove temp file after cross-volume copy (${source}):`, error);
+  });
+}

@@ -1,0 +1,85 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { describeFfmpegFailure } from './ffmpegProcess';
+
+/** FFmpeg at work on video that it is handed piece by piece. */
+export interface Encoder {
+  /** Settles once FFmpeg has taken the bytes. After a failure nothing more is taken. */
+  write(data: Uint8Array): Promise<void>;
+  /** Ends the video; settles when its file is complete. */
+  finish(): Promise<void>;
+  /** Settles once FFmpeg is gone. */
+  kill(): Promise<void>;
+}
+
+const stalledAfterMs = 15_000;
+/** The first complaints tell the reason; a broken stream can give one for each frame. */
+const keptComplaints = 16_384;
+
+/** Fails when FFmpeg can't be started. */
+export async function startEncoder(
+  ffmpegPath: string,
+  args: readonly string[],
+  { timeLimitMs = stalledAfterMs } = {},
+): Promise<Encoder> {
+  const child = spawn(ffmpegPath, args, { stdio: ['pipe', 'ignore', 'pipe'] });
+  let stderr = '';
+  child.stderr.setEncoding('utf8').on('data', (text: string) => {
+    if (stderr.length < keptComplaints) stderr += text;
+  });
+  // Whoever writes learns of it; with nobody listening it would end the whole program.
+  child.stdin.on('error', () => {});
+  child.on('error', () => {});
+  const ended = new Promise<void>((resolve, reject) => {
+    child.once('close', (code, signal) => {
+      if (code === 0) resolve();
+      else reject(new Error(describeFfmpegFailure({ stderr, code, signal })));
+    });
+  });
+  ended.catch(() => {});
+  await once(child, 'spawn');
+
+  let failure: Error | null = null;
+
+  const hand = (data: Uint8Array) =>
+    new Promise<void>((resolve, reject) => {
+      const timer = setTimeout(() => {
+        reject(new Error('Timed out while waiting for native export writer backpressure to clear'));
+      }, timeLimitMs);
+      child.stdin.write(data, (error) => {
+        clearTimeout(timer);
+        // What was on its way when FFmpeg ended counts as written for Node.js.
+        if (error || child.stdin.destroyed) resolve(explainBrokenInput());
+        else resolve();
+      });
+    });
+
+  /** A broken pipe says nothing; why FFmpeg has ended does. */
+  async function explainBrokenInput(): Promise<never> {
+    await ended;
+    throw new Error('Native video export encoder is not accepting frames');
+  }
+
+  return {
+    async write(data) {
+      if (failure) throw failure;
+      try {
+        await hand(data);
+      } catch (error) {
+        failure = error as Error;
+        throw error;
+      }
+    },
+    async finish() {
+      // The file would lack what couldn't be written.
+      if (failure) throw failure;
+      child.stdin.end();
+      await ended;
+    },
+    async kill() {
+      child.stdin.destroy();
+      child.kill('SIGKILL');
+      await ended.catch(() => {});
+    },
+  };
+}
