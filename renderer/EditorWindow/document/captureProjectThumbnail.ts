@@ -5,11 +5,11 @@ const HEIGHT = 180;
 /** Around a picture of another shape. */
 const BACKGROUND = '#111113';
 
-/** Draws the edit with its whole look at the playhead; null when it can't. */
-export type DrawEdit = (
-  stores: EditorStores,
-  size: { width: number; height: number },
-) => Promise<HTMLCanvasElement | null>;
+/** Draws the edit with its whole look at the playhead, as large as it fits; null when it can't. */
+export type DrawEdit = (room: {
+  width: number;
+  height: number;
+}) => Promise<HTMLCanvasElement | null>;
 
 const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve));
 
@@ -34,20 +34,19 @@ export async function captureProjectThumbnail(
 ): Promise<string | null> {
   const preview = stores.ui.getState().videoPlaybackRef.current;
   const video = preview?.video;
+  let drawn: HTMLCanvasElement | null | undefined;
   try {
     if (preview && video?.paused) {
       await preview.refreshFrame();
       await nextFrame();
     }
-    const drawn = video?.videoWidth
-      ? await drawEdit?.(stores, { width: WIDTH, height: HEIGHT })
-      : null;
-    if (drawn) return drawn.toDataURL('image/png');
+    drawn = video?.videoWidth ? await drawEdit?.({ width: WIDTH, height: HEIGHT }) : null;
   } catch {
-    // The preview's own picture follows.
+    // The preview's own picture has to do.
   }
 
-  const shown = preview?.containerRef?.current?.querySelector<HTMLCanvasElement>(':scope > canvas');
+  const shown =
+    drawn ?? preview?.containerRef?.current?.querySelector<HTMLCanvasElement>(':scope > canvas');
   const canvas = document.createElement('canvas');
   canvas.width = WIDTH;
   canvas.height = HEIGHT;

@@ -1,5 +1,6 @@
 import type { StoreApi } from 'zustand/vanilla';
 import type { Translate } from '../../locales/i18n';
+import type { DrawEdit } from '../document/captureProjectThumbnail';
 import type { Notify } from '../document/documentContext';
 import { type EditorPreferences, loadEditorPreferences } from '../document/editorPreferences';
 import type { EditorPreset } from '../document/editorPresets';
@@ -11,6 +12,7 @@ import {
 import { createEditorStores, type EditorStores } from '../document/editorStores';
 import { connectEditorUi } from '../document/editorUiStore';
 import { createProjectController, type ProjectController } from '../document/projectController';
+import { drawEdit } from '../export/drawEdit';
 import { createExportController, type ExportController } from '../export/exportController';
 import { parseSmokeExportConfig, type SmokeExportConfig } from '../export/smokeExportConfig';
 import { createEditingController, type EditingController } from './editingController';
@@ -38,7 +40,7 @@ export function createEditor({
   notify: Notify;
   t: Translate;
   /** A small picture of the edit as a PNG data URL, null when there is nothing to draw. */
-  captureThumbnail(stores: EditorStores): Promise<string | null>;
+  captureThumbnail(stores: EditorStores, drawEdit: DrawEdit): Promise<string | null>;
   /** An export that runs by itself; none when left out. */
   smokeConfig?: SmokeExportConfig;
   preferences?: EditorPreferences;
@@ -48,7 +50,8 @@ export function createEditor({
     stores,
     notify,
     t,
-    captureThumbnail: () => captureThumbnail(stores),
+    captureThumbnail: () =>
+      captureThumbnail(stores, (room) => drawEdit({ stores, editing, smoke: smokeConfig }, room)),
   });
   const presets = createEditorPresetsStore({ stores, notify, t });
   const editing = createEditingController({ stores, projectController: project, notify, t });

@@ -46,9 +46,9 @@ export interface PreparedExport {
   choices?: VideoChoices;
 }
 
-function snapshotEdit(
-  { stores, editing, smoke }: ExportSource,
-  onProgress: (progress: ExportProgress) => void,
+export function snapshotEdit(
+  { stores, editing, smoke }: Pick<ExportSource, 'stores' | 'editing' | 'smoke'>,
+  onProgress?: (progress: ExportProgress) => void,
 ): ExportRenderConfig {
   const ui = stores.ui.getState();
   const appearance = stores.appearance.getState();
