@@ -1,15 +1,9 @@
 import type { IpcResult } from '../../bridge/records/ipcResult';
 
-/** FFmpeg and Node.js say it in different words. */
-const diskIsFull = /ENOSPC|EDQUOT|no space left on device|disk quota exceeded/i;
-const isReadOnly = /EACCES|EPERM|EROFS/;
-
-/** What the user can do about a failure; empty when only the technical text tells more. */
-export function adviseOnFailure(error: unknown): string {
-  const text = String(error);
-  if (diskIsFull.test(text)) return 'The disk is full. Free some space and try again.';
-  if (isReadOnly.test(text)) return 'That folder can’t be written to. Choose another one.';
-  return '';
+/** Node.js and FFmpeg say it in different words; null for every other failure. */
+export function adviseOnFullDisk(error: unknown): string | null {
+  const isFull = /ENOSPC|EDQUOT|no space left on device|disk quota exceeded/i.test(String(error));
+  return isFull ? 'The disk is full. Free some space and try again.' : null;
 }
 
 /** Pages get a reply whatever happens. */
@@ -19,9 +13,8 @@ export async function answer<Fields extends object>(
   try {
     return { success: true, ...(await work()) };
   } catch (error) {
-    const text = diskIsFull.test(String(error))
-      ? `Error: ${adviseOnFailure(error)}`
-      : String(error);
+    const advice = adviseOnFullDisk(error);
+    const text = advice ? `Error: ${advice}` : String(error);
     return { success: false, error: text } as IpcResult<Fields>;
   }
 }

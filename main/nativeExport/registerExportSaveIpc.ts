@@ -4,7 +4,7 @@ import type { ExportSaveResult } from '../../bridge/records/nativeExport';
 import type { ShellWindow } from '../../shell';
 import { addMissingExtension } from '../app/addMissingExtension';
 import type { MainContext } from '../app/context';
-import { adviseOnFailure } from './answer';
+import { adviseOnFullDisk } from './answer';
 import { normalizeCaptionSidecar, writeCaptionSidecars } from './captionFiles';
 import { inMemorySaveLimitError } from './inMemorySaveLimit';
 import { isInsideTempDirectory, type ManagedExportTemps } from './managedExportTemps';
@@ -12,6 +12,14 @@ import { moveExportToDestination, writeInPlace } from './replaceFile';
 
 const video = { title: 'Save Exported Video', name: 'MP4 Video', extension: 'mp4' };
 const gif = { title: 'Save Exported GIF', name: 'GIF Image', extension: 'gif' };
+
+function describeFailure(failure: string, error: unknown): string {
+  const isRefused = /EACCES|EPERM|EROFS/.test(String(error));
+  const advice =
+    adviseOnFullDisk(error) ??
+    (isRefused ? 'Its folder can’t be written to. Choose another one.' : null);
+  return advice ? `${failure}. ${advice}` : failure;
+}
 
 /** The last step of every export: the finished file goes where the user wants it. */
 export function registerExportSaveIpc(
@@ -48,8 +56,12 @@ export function registerExportSaveIpc(
       return { success: true, path, canceled: false, message };
     } catch (error) {
       console.error(`${failure}:`, error);
-      const message = `${failure}. ${adviseOnFailure(error)}`.replace(/\. $/, '');
-      return { success: false, canceled: false, message, error: String(error) };
+      return {
+        success: false,
+        canceled: false,
+        message: describeFailure(failure, error),
+        error: String(error),
+      };
     }
   }
 

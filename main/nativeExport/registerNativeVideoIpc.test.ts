@@ -169,6 +169,18 @@ test('an FFmpeg that is killed fails what is written and the film, with the reas
   expect(leftovers()).toEqual([]);
 });
 
+test('a full disk is called that', async () => {
+  const program = join(folder, 'full-disk');
+  const complaint = 'av_interleaved_write_frame(): No space left on device';
+  writeFileSync(program, `#!/bin/sh\necho '${complaint}' >&2\nexit 228\n`, { mode: 0o755 });
+  const { open, write, results, finish } = await start(() => program);
+  const sessionId = await open();
+  for (let i = 0; i < 100; i++) write(sessionId, stream);
+  const advice = 'The disk is full. Free some space and try again.';
+  expect(await finish(sessionId)).toEqual({ success: false, error: `Error: ${advice}` });
+  expect(results().at(-1)).toMatchObject({ success: false, error: advice });
+});
+
 test('a cancel ends FFmpeg and every write that waits', async () => {
   const ffmpeg = createFindableFfmpeg();
   const { page, open, write, results, finish, leftovers } = await start(() => ffmpeg.path);

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import type { AudioMuxMetrics, AudioMuxOptions } from '../../bridge/records/nativeExport';
 import type { ShellWindow } from '../../shell';
 import type { MainContext } from '../app/context';
-import { answer } from './answer';
+import { adviseOnFullDisk, answer } from './answer';
 import { cancelRun, type StaticLayoutRun } from './ffmpegProcess';
 import type { FfmpegPrograms } from './ffmpegPrograms';
 import { inMemorySaveLimitError } from './inMemorySaveLimit';
@@ -51,7 +51,7 @@ export function registerNativeVideoIpc(
     if (!isUnderstood) return;
     const result = await sessions.writeFrames(sessionId, frames).then(
       () => ({ success: true }),
-      (error: Error) => ({ success: false, error: error.message }),
+      (error: Error) => ({ success: false, error: adviseOnFullDisk(error) ?? error.message }),
     );
     if (sender.isDestroyed()) return;
     ipc.send(sender, 'native-video-export-write-frame-result', { sessionId, requestId, ...result });

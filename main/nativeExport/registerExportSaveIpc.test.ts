@@ -1,0 +1,163 @@
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
+import { basename, join } from 'node:path';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import type { CaptionSidecarPayload } from '../../bridge/records/nativeExport';
+import { createTestContext } from '../app/testContext';
+import { registerNativeExportIpc } from './registerNativeExportIpc';
+
+beforeEach(() => {
+  vi.spyOn(console, 'error').mockReturnValue();
+});
+
+const bytes = (text: string) => new TextEncoder().encode(text);
+
+async function start() {
+  const context = createTestContext();
+  const programs = { resolveFfmpegPath: () => 'ffmpeg', resolveFfprobePath: () => 'ffprobe' };
+  registerNativeExportIpc(context, programs);
+  const page = context.page();
+  const { streamId = '', tempPath = '' } = await page.request('export-stream-open');
+  await page.request('export-stream-write', streamId, 0, bytes('new'));
+  await page.request('export-stream-close', streamId);
+  const folder = context.shell.app.getFolder('downloads');
+  const finalize = (outputPath: string | null, captionSidecar?: CaptionSidecarPayload) =>
+    page.request('finalize-exported-video', {
+      tempPath,
+      fileName: 'export-1.mp4',
+      outputPath,
+      captionSidecar,
+    });
+  return { ...context, page, tempPath, folder, finalize };
+}
+
+test('a finished export goes where the user chooses, once', async () => {
+  const { shell, page, folder, tempPath, finalize, approvedMedia, directories } = await start();
+  shell.dialogs.willAnswer(null, join(folder, 'film.mp4'));
+  const canceled = { success: false, canceled: true, message: 'Export canceled' };
+  expect(await finalize(null)).toEqual(canceled);
+  const path = join(folder, 'film.mp4');
+  expect(await finalize(null)).toEqual({
+    success: true,
+    canceled: false,
+    path,
+    message: 'Video exported successfully',
+  });
+  expect(readFileSync(path, 'utf8')).toBe('new');
+  expect(shell.dialogs.shown[0]).toEqual({
+    dialog: 'save-file',
+    title: 'Save Exported Video',
+    defaultPath: join(folder, 'export-1.mp4'),
+    filters: [{ name: 'MP4 Video', extensions: ['mp4'] }],
+    parent: page.window,
+  });
+  expect(await approvedMedia.resolveApprovedMediaFile(path)).toBe(path);
+  expect(readdirSync(directories.temp)).toEqual([]);
+  expect(await finalize(path)).toEqual({
+    success: false,
+    error: 'Temp path is not an app-managed export temp',
+  });
+  expect(existsSync(tempPath)).toBe(false);
+});
+
+test('the old file stays until the new one is complete, also on another volume', async () => {
+  const { finalize, folder, page } = await start();
+  const volume = mkdtempSync('/dev/shm/quillary-test-');
+  onTestFinished(() => rmSync(volume, { recursive: true }));
+  expect(statSync(volume).dev).not.toBe(statSync(folder).dev);
+  const path = join(volume, 'film.mp4');
+  writeFileSync(path, 'old', { mode: 0o444 });
+  expect(await finalize(path)).toMatchObject({ success: true, path });
+  expect(readFileSync(path, 'utf8')).toBe('new');
+  expect(await page.request('write-exported-video-to-path', bytes('newer'), path)).toMatchObject({
+    success: true,
+  });
+  expect(readFileSync(path, 'utf8')).toBe('newer');
+  expect(readdirSync(volume)).toEqual(['film.mp4']);
+});
+
+test.each([
+  ['a folder has that name', 'taken.mp4'],
+  ['a file stands where its folder should be', 'file/film.mp4'],
+])('an export that can’t be saved because %s can be saved elsewhere', async (_, place) => {
+  const { finalize, folder } = await start();
+  mkdirSync(join(folder, 'taken.mp4'));
+  writeFileSync(join(folder, 'file'), '');
+  expect(await finalize(join(folder, place))).toMatchObject({
+    success: false,
+    canceled: false,
+    message: 'Failed to save exported video',
+    error: expect.any(String),
+  });
+  expect(readdirSync(folder)).toEqual(['file', 'taken.mp4']);
+  expect(await finalize(join(folder, 'new', 'film.mp4'))).toMatchObject({ success: true });
+});
+
+test('a typed name gets its extension, and nothing is replaced without asking', async () => {
+  const { shell, page, folder } = await start();
+  const path = join(folder, 'film.gif');
+  const save = () => page.request('save-exported-video', bytes('gif'), 'export-1.GIF');
+  shell.dialogs.willAnswer(join(folder, 'film'), join(folder, 'film'), 'Cancel');
+  expect(await save()).toMatchObject({ success: true, path });
+  expect(await save()).toMatchObject({ success: false, canceled: true });
+  expect(shell.dialogs.shown).toMatchObject([
+    { title: 'Save Exported GIF', filters: [{ extensions: ['gif'] }] },
+    { title: 'Save Exported GIF' },
+    { dialog: 'message', message: expect.stringContaining('film.gif') },
+  ]);
+});
+
+test('caption files stand beside the video and hold what its captions say', async () => {
+  const { finalize, folder } = await start();
+  const cues = [
+    { startMs: -5, endMs: 999.6, text: 'Hello' },
+    { startMs: 5, endMs: 5, text: 'no length' },
+    { startMs: 1500, endMs: 3_723_004, text: ' A <b> & B\r\n \r\nC --> D ' },
+    { startMs: 5, endMs: 6, text: ' \n ' },
+    { startMs: 360_000_000, endMs: 360_000_001, text: 'late' },
+  ];
+  await finalize(join(folder, 'my.film.mp4'), { format: 'both', cues });
+  const read = (extension: string) => readFileSync(join(folder, `my.film.${extension}`), 'utf8');
+  expect(read('srt')).toBe(`1
+00:00:00,000 --> 00:00:01,000
+Hello
+
+2
+00:00:01,500 --> 01:02:03,004
+A <b> & B
+C --> D
+
+3
+100:00:00,000 --> 100:00:00,001
+late`);
+  expect(read('vtt')).toBe(`WEBVTT
+
+00:00:00.000 --> 00:00:01.000
+Hello
+
+00:00:01.500 --> 01:02:03.004
+A &lt;b&gt; &amp; B
+C --&gt; D
+
+100:00:00.000 --> 100:00:00.001
+late`);
+});
+
+test('captions that can’t be written cost no video', async () => {
+  const { finalize, folder } = await start();
+  mkdirSync(join(folder, 'film.vtt'));
+  const cues = [{ startMs: 0, endMs: 1, text: 'a' }];
+  expect(await finalize(join(folder, 'film.mp4'), { format: 'vtt', cues })).toMatchObject({
+    success: true,
+    message: 'Video exported successfully Captions could not be saved alongside the video.',
+  });
+  expect(readdirSync(folder).map((name) => basename(name))).toEqual(['film.mp4', 'film.vtt']);
+});
