@@ -1,5 +1,5 @@
 import { rmdirSync } from 'node:fs';
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdtemp, readdir, rm, stat } from 'node:fs/promises';
 import { basename, dirname, join, resolve, sep } from 'node:path';
 import type { Unsubscribe } from '../../shell';
 
@@ -34,6 +34,18 @@ function removeEmptyExportFolder(folder: string) {
     rmdirSync(folder);
   } catch {
     // Another file of the export still lies in it, or it is gone already.
+  }
+}
+
+const abandonedAfterMs = 24 * 60 * 60 * 1000;
+
+/** Exports can be large, and a program that was killed has deleted none of its own. */
+export async function removeAbandonedExports(tempDirectory: string): Promise<void> {
+  const names = await readdir(tempDirectory).catch(() => []);
+  for (const folder of names.filter(isExportFolder).map((name) => join(tempDirectory, name))) {
+    const status = await stat(folder).catch(() => null);
+    if (!status || Date.now() - status.mtimeMs < abandonedAfterMs) continue;
+    await rm(folder, { recursive: true, force: true }).catch(() => undefined);
   }
 }
 

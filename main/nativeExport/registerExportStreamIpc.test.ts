@@ -1,9 +1,13 @@
 import { existsSync } from 'node:fs';
-import { readdir, readFile, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, utimes, writeFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { createTestContext } from '../app/testContext';
-import { createManagedExportTemps, isInsideTempDirectory } from './managedExportTemps';
+import {
+  createManagedExportTemps,
+  isInsideTempDirectory,
+  removeAbandonedExports,
+} from './managedExportTemps';
 import { registerExportStreamIpc } from './registerExportStreamIpc';
 
 const bytes = (...values: number[]) => Uint8Array.from(values);
@@ -102,6 +106,19 @@ test('what a closed window was writing is deleted, what it had finished stays un
   shell.app.quit();
   await shell.app.cleanup;
   expect(await leftovers()).toEqual([]);
+});
+
+test('what a killed program has left goes after a day, and nothing else', async () => {
+  const { directories, leftovers } = start();
+  const yesterday = new Date(Date.now() - 25 * 60 * 60 * 1000);
+  for (const name of ['quillary-export-old', 'quillary-export-new', 'photos']) {
+    const folder = join(directories.temp, name);
+    await mkdir(folder);
+    await writeFile(join(folder, 'film.mp4'), '');
+    if (name !== 'quillary-export-new') await utimes(folder, yesterday, yesterday);
+  }
+  await removeAbandonedExports(directories.temp);
+  expect(await leftovers()).toEqual(['photos', 'quillary-export-new']);
 });
 
 test('the temporary folder itself and its neighbours are outside it', () => {

@@ -1,6 +1,6 @@
 import type { MainContext } from '../app/context';
 import type { FfmpegPrograms } from './ffmpegPrograms';
-import { createManagedExportTemps } from './managedExportTemps';
+import { createManagedExportTemps, removeAbandonedExports } from './managedExportTemps';
 import { registerExportProbeIpc } from './registerExportProbeIpc';
 import { registerExportSaveIpc } from './registerExportSaveIpc';
 import { registerExportStreamIpc } from './registerExportStreamIpc';
@@ -13,4 +13,5 @@ export function registerNativeExportIpc(context: MainContext, programs: FfmpegPr
   registerExportProbeIpc(context, programs);
   registerExportStreamIpc(context, temps);
   registerExportSaveIpc(context, temps);
+  void removeAbandonedExports(context.directories.temp);
 }
