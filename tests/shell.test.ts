@@ -245,6 +245,11 @@ test('a page goes nowhere and opens nothing without leave', async () => {
     `${pageOrigin}/other`,
   ]);
   expect(await inPage(window, 'return location.pathname')).toBe('/home');
+  const dropFile = `const dataTransfer = new DataTransfer();
+    dataTransfer.items.add(new File([], 'film.mp4'));
+    const drop = new DragEvent('drop', { bubbles: true, cancelable: true, dataTransfer });
+    return document.body.dispatchEvent(drop)`;
+  expect(await inPage(window, dropFile)).toBe(false);
 });
 
 test('a load that fails says so, and the window can load something else', async () => {

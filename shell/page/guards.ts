@@ -67,6 +67,18 @@ function hideContextMenu(): void {
   });
 }
 
+/** A file that is dropped where nobody takes it would replace the page, and unsaved work with it. */
+function refuseStrayFiles(): void {
+  for (const type of ['dragover', 'drop'] as const) {
+    addEventListener(type, (event) => {
+      const { dataTransfer, defaultPrevented } = event;
+      if (defaultPrevented || !dataTransfer?.types.includes('Files')) return;
+      event.preventDefault();
+      dataTransfer.dropEffect = 'none';
+    });
+  }
+}
+
 /** The browser knows permissions by origin, and all windows share one; here each has its own. */
 function askForMedia(): void {
   const devices = globalThis.MediaDevices?.prototype;
@@ -112,6 +124,7 @@ export function guardPage(): void {
   refuseNewWindows();
   askBeforeClosing();
   hideContextMenu();
+  refuseStrayFiles();
   askForMedia();
   keepBrowserShortcutsAway();
   moveByHandles();

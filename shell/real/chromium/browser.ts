@@ -16,6 +16,8 @@ const closeLimitMs = 3000;
 export class Browser {
   readonly pid: number;
   readonly ended: Promise<void>;
+  /** The end of what it wrote on its standard error. */
+  lastWords = '';
 
   private constructor(
     readonly protocol: Protocol,
@@ -25,6 +27,9 @@ export class Browser {
   ) {
     this.pid = child.pid!;
     this.ended = new Promise((resolve) => child.once('exit', () => resolve()));
+    child.stderr?.on('data', (data: Buffer) => {
+      this.lastWords = (this.lastWords + data).slice(-1000);
+    });
   }
 
   /** `greet` is the first that the browser hears, and shows that it lives. */
@@ -42,7 +47,8 @@ export class Browser {
       } catch (error) {
         // The browser of a run that has just ended still holds the profile.
         if (attempt === startAttempts) {
-          throw new Error(`${program} ends as soon as it is started`, { cause: error });
+          const said = browser.lastWords.trim();
+          throw new Error(`${program} ends as soon as it is started. ${said}`, { cause: error });
         }
         await sleep(retryMs);
       }
@@ -54,7 +60,7 @@ export class Browser {
       env,
       // Ctrl+C in a terminal reaches the whole group; the program itself decides when this ends.
       detached: true,
-      stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+      stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
     });
     child.on('error', () => {});
     const [, , , output, input] = child.stdio;

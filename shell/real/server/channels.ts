@@ -18,6 +18,9 @@ type Handler = (sender: ShellWindow, ...args: unknown[]) => unknown;
 
 const maxMessageLength = 2 ** 31 + 2 ** 20;
 
+/** A page that never comes, because it couldn't be loaded, must not fill the memory. */
+const mostWaiting = 1000;
+
 /** The main process's end of one window's channels. */
 interface Line {
   send(message: MainMessage): void;
@@ -122,6 +125,7 @@ export class Channels implements ShellChannels {
 
     this.#lines.set(window.id, {
       send(message) {
+        if (waiting.length > mostWaiting) return;
         for (const frame of encodeFrames(message)) {
           if (socket) socket.send(frame);
           else waiting.push(frame);
