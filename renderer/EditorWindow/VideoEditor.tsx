@@ -4,10 +4,12 @@ import { toast } from '../ui/toasts';
 import { parseDevOpenConfig } from './devOpenConfig';
 import { captureProjectThumbnail } from './document/captureProjectThumbnail';
 import { EditorLayout } from './EditorLayout';
-import { createEditor, type Editor } from './editing/createEditor';
+import { createEditor } from './editing/createEditor';
 import { EditorProvider } from './editing/EditorProvider';
 import { listenToEditorKeys } from './editing/editorKeys';
 import { parseSmokeExportConfig } from './export/smokeExportConfig';
+import { useShortcuts } from './shortcuts/ShortcutsProvider';
+import { matchesShortcut } from './shortcuts/shortcutKeys';
 
 /** For what outlives a change of the language: it always speaks the latest one. */
 function useLastingTranslate(): Translate {
@@ -17,16 +19,6 @@ function useLastingTranslate(): Translate {
     latest.current = t;
   }, [t]);
   return useCallback<Translate>((...message) => latest.current(...message), []);
-}
-
-function listenToKeys({ stores, project, editing }: Editor): () => void {
-  return listenToEditorKeys({
-    isMac: stores.ui.getState().appPlatform === 'darwin',
-    isPlayPause: ({ key, ctrlKey, metaKey, altKey, shiftKey }) =>
-      key === ' ' && !ctrlKey && !metaKey && !altKey && !shiftKey,
-    history: project.history,
-    togglePlayPause: editing.playback.togglePlayPause,
-  });
 }
 
 /** Makes the parts of the editor and connects them. */
@@ -41,16 +33,25 @@ export function VideoEditor() {
     }),
   );
 
+  const { shortcuts, isMac } = useShortcuts();
   useEffect(() => {
-    const stops = [editor.connect(), listenToKeys(editor)];
+    const { project, editing } = editor;
+    return listenToEditorKeys({
+      isMac,
+      isPlayPause: (event) => matchesShortcut(event, shortcuts.playPause, isMac),
+      history: project.history,
+      togglePlayPause: editing.playback.togglePlayPause,
+    });
+  }, [editor, shortcuts, isMac]);
+
+  useEffect(() => {
+    const stop = editor.connect();
     const { search } = window.location;
     void editor.project.openStartupDocument({
       smoke: parseSmokeExportConfig(search),
       dev: parseDevOpenConfig(search),
     });
-    return () => {
-      for (const stop of stops) stop();
-    };
+    return stop;
   }, [editor]);
 
   return (

@@ -35,6 +35,7 @@ export function Dialog({
       <Primitive.Portal>
         <Primitive.Overlay className="fixed inset-0 z-40 grid place-items-center overflow-y-auto bg-black/55 p-6 data-[state=closed]:animate-fade-out data-[state=open]:animate-fade-in">
           <Primitive.Content
+            data-modal=""
             // Without a description there is nothing to point to.
             {...(!description && { 'aria-describedby': undefined })}
             className={classNames(

@@ -359,6 +359,9 @@ describe('keys', () => {
     });
     const field = document.body.appendChild(document.createElement('textarea'));
     press(field, init);
+    const dialog = document.body.appendChild(document.createElement('div'));
+    dialog.dataset.modal = '';
+    press(dialog.appendChild(document.createElement('button')), init);
     expect(done).toEqual([]);
     const slider = document.body.appendChild(document.createElement('input'));
     slider.type = 'range';

@@ -20,6 +20,11 @@ function isTyping({ target }: KeyboardEvent): boolean {
   );
 }
 
+/** A dialog covers the editor: what is pressed there is meant for its buttons and fields. */
+function isInDialog({ target }: KeyboardEvent): boolean {
+  return target instanceof Element && target.closest('[data-modal]') !== null;
+}
+
 type HistoryStep = 'undo' | 'redo';
 
 /** Null when the keys mean neither. */
@@ -31,8 +36,8 @@ function readHistoryStep(event: KeyboardEvent, isMac: boolean): HistoryStep | nu
 }
 
 /**
- * The keys that work wherever the focus is, but for text fields, which keep their own. Listens
- * before any control does; returns the way to stop.
+ * The keys that work wherever the focus is, but for text fields and dialogs, which keep their own.
+ * Listens before any control does; returns the way to stop.
  */
 export function listenToEditorKeys({
   isMac,
@@ -47,7 +52,7 @@ export function listenToEditorKeys({
   togglePlayPause(): void;
 }): () => void {
   const handleKey = (event: KeyboardEvent) => {
-    if (isTyping(event)) return;
+    if (isTyping(event) || isInDialog(event)) return;
     const step = readHistoryStep(event, isMac);
     if (!step && !isPlayPause(event)) return;
     event.preventDefault();

@@ -14,6 +14,7 @@ import { SegmentedControl } from '../../ui/SegmentedControl';
 import { Select } from '../../ui/Select';
 import { type ThemePreference, useThemePreference } from '../../ui/themePreference';
 import { useAppearanceState, useEditorStores } from '../document/EditorStoresProvider';
+import { KeyboardShortcutsDialog } from '../shortcuts/KeyboardShortcutsDialog';
 import { AppearanceSwitch } from './appearanceFields';
 import { SettingsSection } from './SettingsSection';
 
@@ -122,6 +123,14 @@ export function GeneralSettingsSection() {
       <SettingsSection title={t('settings.effects.motionPresetsTitle', 'Motion Presets')}>
         <MotionPresets />
       </SettingsSection>
+      <SettingsSection
+        title={t('editor.keyboardShortcuts.title', 'Keyboard Shortcuts')}
+        actions={
+          <KeyboardShortcutsDialog
+            triggerLabel={t('editor.keyboardShortcuts.customize', 'Customize')}
+          />
+        }
+      />
     </>
   );
 }

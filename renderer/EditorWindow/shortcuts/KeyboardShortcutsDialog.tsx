@@ -1,0 +1,97 @@
+import { KeyboardIcon, SlidersHorizontalIcon } from '@phosphor-icons/react';
+import { useState } from 'react';
+import { useI18n } from '../../locales/i18n';
+import { Button } from '../../ui/Button';
+import { Dialog } from '../../ui/Dialog';
+import { IconButton } from '../../ui/IconButton';
+import { Keys } from '../../ui/Keys';
+import { useShortcuts } from './ShortcutsProvider';
+import { formatShortcut, formatShortcutTokens } from './shortcutKeys';
+import { configurableShortcutActions, shortcutLabels } from './shortcutTables';
+
+export interface KeyboardShortcutsDialogProps {
+  triggerLabel?: string;
+  triggerClassName?: string;
+}
+
+function Row({ label, keys }: { label: string; keys: string }) {
+  return (
+    <li className="flex h-9 items-center justify-between gap-4 text-base">
+      {label}
+      <Keys>{keys}</Keys>
+    </li>
+  );
+}
+
+/** A button that shows which keys do what. */
+export function KeyboardShortcutsDialog({
+  triggerLabel,
+  triggerClassName,
+}: KeyboardShortcutsDialogProps) {
+  const { t: translate } = useI18n();
+  const t = (key: string, text: string) => translate(`editor.keyboardShortcuts.${key}`, text);
+  const { shortcuts, isMac, openConfig } = useShortcuts();
+  const [isOpen, setIsOpen] = useState(false);
+
+  const trigger = {
+    title: t('trigger', 'Shortcuts'),
+    icon: <KeyboardIcon size={16} />,
+    className: triggerClassName,
+    onClick: () => setIsOpen(true),
+  };
+  const gestures = [
+    [t('panTimeline', 'Pan Timeline'), formatShortcutTokens(['shift', 'Scroll'], isMac)],
+    [t('zoomTimeline', 'Zoom Timeline'), formatShortcutTokens(['mod', 'Scroll'], isMac)],
+    [t('cycleAnnotations', 'Cycle Annotations'), t('tab', 'Tab')],
+  ] as const;
+  return (
+    <>
+      {triggerLabel ? (
+        <Button size="sm" aria-label={trigger.title} {...trigger}>
+          {triggerLabel}
+        </Button>
+      ) : (
+        <IconButton label={trigger.title} {...trigger} />
+      )}
+      <Dialog
+        open={isOpen}
+        onOpenChange={setIsOpen}
+        size="md"
+        closeLabel={translate('common.actions.close', 'Close')}
+        title={
+          <span className="flex items-center gap-2">
+            <KeyboardIcon size={20} className="text-muted" />
+            {t('title', 'Keyboard Shortcuts')}
+          </span>
+        }
+        description={t('description', 'Quick reference for the timeline and editor controls.')}
+        footer={
+          <Button icon={<SlidersHorizontalIcon size={15} />} onClick={openConfig}>
+            {t('customize', 'Customize')}
+          </Button>
+        }
+      >
+        <ul className="divide-y divide-line">
+          {configurableShortcutActions.map((action) => (
+            <Row
+              key={action}
+              label={shortcutLabels[action]}
+              keys={formatShortcut(shortcuts[action], isMac)}
+            />
+          ))}
+        </ul>
+        <ul className="mt-4 grid grid-cols-3 gap-2">
+          {gestures.map(([label, keys]) => (
+            <li
+              key={label}
+              className="flex flex-col items-start gap-2 rounded-[10px] bg-control p-3 text-sm text-muted"
+            >
+              {label}
+              <Keys>{keys}</Keys>
+            </li>
+          ))}
+        </ul>
+      </Dialog>
+    </>
+  );
+}

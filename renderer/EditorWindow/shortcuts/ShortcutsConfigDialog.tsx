@@ -1,0 +1,138 @@
+import { ArrowCounterClockwiseIcon, KeyboardIcon } from '@phosphor-icons/react';
+import { type ReactNode, useState } from 'react';
+import { useScopedTranslation } from '../../locales/i18n';
+import { Button } from '../../ui/Button';
+import { Dialog } from '../../ui/Dialog';
+import { toast } from '../../ui/toasts';
+import { ShortcutRow } from './ShortcutRow';
+import { useShortcuts } from './ShortcutsProvider';
+import { configurableShortcutActions, defaultShortcuts, fixedShortcuts } from './shortcutTables';
+import { useShortcutAssignment } from './useShortcutAssignment';
+
+function Section({ title, children }: { title: string; children: ReactNode }) {
+  return (
+    <section>
+      <h3 className="mb-1 text-sm font-medium text-faint">{title}</h3>
+      <ul className="divide-y divide-line">{children}</ul>
+    </section>
+  );
+}
+
+function FixedShortcuts() {
+  return fixedShortcuts.map(({ label, display }) => (
+    <li key={label} className="flex h-8 items-center justify-between gap-4 text-base text-muted">
+      {label}
+      <span className="font-mono text-sm">{display}</span>
+    </li>
+  ));
+}
+
+/** Lives as long as the dialog is open, so that each opening starts from the keys in use. */
+function ShortcutsConfig() {
+  const t = useScopedTranslation('dialogs');
+  const { shortcuts, setShortcuts, persistShortcuts, closeConfig } = useShortcuts();
+  const [working, setWorking] = useState(shortcuts);
+  const [isSaving, setIsSaving] = useState(false);
+  const { assignment, toggleCapture, cancel, swap } = useShortcutAssignment(
+    working,
+    setWorking,
+    (label) =>
+      toast.error(
+        t(
+          'shortcutsConfig.reserved',
+          'This shortcut is reserved for "{{label}}" and cannot be reassigned.',
+          { label },
+        ),
+      ),
+  );
+
+  const reset = () => {
+    cancel();
+    setWorking(defaultShortcuts);
+    toast.info(
+      t('shortcutsConfig.resetNotice', 'Reset to default shortcuts — click Save to apply'),
+    );
+  };
+
+  const save = async () => {
+    setIsSaving(true);
+    setShortcuts(working);
+    try {
+      await persistShortcuts(working);
+      toast.success(t('shortcutsConfig.saved', 'Keyboard shortcuts saved'));
+      closeConfig();
+    } catch (error) {
+      console.error('Failed to save keyboard shortcuts:', error);
+      toast.error(t('shortcutsConfig.saveFailed', 'Keyboard shortcuts could not be saved'));
+      setIsSaving(false);
+    }
+  };
+
+  return (
+    <div className="flex flex-col gap-5">
+      <Section title={t('shortcutsConfig.configurable', 'Configurable')}>
+        {configurableShortcutActions.map((action) => {
+          const own = assignment.state !== 'none' && assignment.action === action && assignment;
+          return (
+            <ShortcutRow
+              key={action}
+              action={action}
+              binding={working[action]}
+              isCapturing={own && own.state === 'capturing'}
+              conflictWith={own && own.state === 'conflict' ? own.conflictWith : null}
+              onToggleCapture={() => toggleCapture(action)}
+              onSwap={swap}
+              onKeep={cancel}
+            />
+          );
+        })}
+      </Section>
+      <Section title={t('shortcutsConfig.fixed', 'Fixed')}>
+        <FixedShortcuts />
+      </Section>
+      <p className="text-sm text-pretty text-faint">
+        {t(
+          'shortcutsConfig.instructions',
+          'Click a shortcut then press the new key combination. Press Esc to cancel.',
+        )}
+      </p>
+      <div className="flex gap-2">
+        <Button
+          variant="ghost"
+          icon={<ArrowCounterClockwiseIcon size={15} />}
+          onClick={reset}
+          className="mr-auto -ml-3"
+        >
+          {t('shortcutsConfig.resetToDefaults', 'Reset to defaults')}
+        </Button>
+        <Button variant="ghost" onClick={closeConfig}>
+          {t('shortcutsConfig.cancel', 'Cancel')}
+        </Button>
+        <Button variant="primary" busy={isSaving} onClick={save}>
+          {t('shortcutsConfig.save', 'Save')}
+        </Button>
+      </div>
+    </div>
+  );
+}
+
+/** Changes the keys of the editor's actions. */
+export function ShortcutsConfigDialog() {
+  const { isConfigOpen, closeConfig } = useShortcuts();
+  const t = useScopedTranslation('dialogs');
+  return (
+    <Dialog
+      open={isConfigOpen}
+      onOpenChange={(isOpen) => !isOpen && closeConfig()}
+      size="md"
+      title={
+        <span className="flex items-center gap-2">
+          <KeyboardIcon size={20} className="text-muted" />
+          {t('shortcutsConfig.title', 'Keyboard Shortcuts')}
+        </span>
+      }
+    >
+      <ShortcutsConfig />
+    </Dialog>
+  );
+}

@@ -1,0 +1,74 @@
+import { expect, test } from 'vitest';
+import {
+  findShortcutConflict,
+  formatShortcut,
+  formatShortcutTokens,
+  type KeyPress,
+  matchesShortcut,
+  mergeStoredShortcuts,
+  readBinding,
+} from './shortcutKeys';
+import { defaultShortcuts, type ShortcutBinding } from './shortcutTables';
+
+function press(keys: string): KeyPress {
+  const parts = keys.split('+');
+  return {
+    key: parts.at(-1)!,
+    ctrlKey: parts.includes('Ctrl'),
+    metaKey: parts.includes('Meta'),
+    shiftKey: parts.includes('Shift'),
+    altKey: parts.includes('Alt'),
+  };
+}
+
+const { deleteSelected } = defaultShortcuts;
+
+test.each<[string, ShortcutBinding, { isMac: boolean }, boolean]>([
+  ['Ctrl+d', deleteSelected, { isMac: false }, true],
+  ['Ctrl+d', deleteSelected, { isMac: true }, false],
+  ['Meta+d', deleteSelected, { isMac: true }, true],
+  ['Meta+d', { key: 'd' }, { isMac: false }, true],
+  ['z', { key: 'Z' }, { isMac: false }, true],
+  ['Shift+Z', { key: 'z' }, { isMac: false }, false],
+  ['Alt+z', { key: 'z' }, { isMac: false }, false],
+])('%s fires %j with %j: %s', (keys, binding, { isMac }, fires) => {
+  expect(matchesShortcut(press(keys), binding, isMac)).toBe(fires);
+});
+
+test('the command key gives the same binding on every platform', () => {
+  expect(
+    ['Meta+K', 'Ctrl+k', 'Shift+Alt+K', 'Ctrl+Shift'].map((keys) => readBinding(press(keys))),
+  ).toEqual([
+    { key: 'k', ctrl: true },
+    { key: 'k', ctrl: true },
+    { key: 'k', shift: true, alt: true },
+    null,
+  ]);
+});
+
+test('keys are shown as they stand on the keyboard', () => {
+  const all = { key: 'ArrowUp', ctrl: true, shift: true, alt: true };
+  expect([formatShortcut(all, true), formatShortcut(all, false)]).toEqual([
+    '⌘ + ⇧ + ⌥ + ↑',
+    'Ctrl + Shift + Alt + ↑',
+  ]);
+  expect(formatShortcut({ key: ' ' }, false)).toBe('Space');
+  expect(formatShortcut({ key: 'PageUp' }, false)).toBe('PAGEUP');
+  expect(formatShortcutTokens(['Mod', 'Scroll'], true)).toBe('⌘ + Scroll');
+});
+
+test('keys that are taken name who has them', () => {
+  const find = (binding: ShortcutBinding) =>
+    findShortcutConflict(binding, 'addKeyframe', defaultShortcuts);
+  expect(find({ key: 'Backspace' })).toEqual({ type: 'fixed', label: 'Delete Selected (alt)' });
+  expect(find({ key: 'tab', shift: true })).toMatchObject({ label: 'Cycle Annotations Backward' });
+  expect(find({ key: ' ' })).toEqual({ type: 'configurable', action: 'playPause' });
+  expect(find({ key: 'f' })).toBeNull();
+});
+
+test.each([null, 'x', [], { addZoom: 'x', splitClip: { key: 7 }, other: { key: 'o' } }])(
+  'saved keys of %j leave the defaults',
+  (stored) => {
+    expect(mergeStoredShortcuts(stored)).toEqual(defaultShortcuts);
+  },
+);

@@ -1,0 +1,106 @@
+import {
+  configurableShortcutActions,
+  defaultShortcuts,
+  fixedShortcuts,
+  type ShortcutAction,
+  type ShortcutBinding,
+  type ShortcutMap,
+} from './shortcutTables';
+
+export type KeyPress = Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'metaKey' | 'shiftKey' | 'altKey'>;
+
+export function shortcutBindingsEqual(a: ShortcutBinding, b: ShortcutBinding): boolean {
+  return (
+    a.key.toLowerCase() === b.key.toLowerCase() &&
+    Boolean(a.ctrl) === Boolean(b.ctrl) &&
+    Boolean(a.shift) === Boolean(b.shift) &&
+    Boolean(a.alt) === Boolean(b.alt)
+  );
+}
+
+/** Whether a press fires a binding. */
+export function matchesShortcut(
+  { key, ctrlKey, metaKey, shiftKey: shift, altKey: alt }: KeyPress,
+  binding: ShortcutBinding,
+  isMac: boolean,
+): boolean {
+  return shortcutBindingsEqual({ key, ctrl: isMac ? metaKey : ctrlKey, shift, alt }, binding);
+}
+
+const modifierKeys = ['Control', 'Shift', 'Alt', 'Meta'];
+
+/** The binding that a press stands for; null while only modifiers are held. */
+export function readBinding(event: KeyPress): ShortcutBinding | null {
+  if (modifierKeys.includes(event.key)) return null;
+  return {
+    key: event.key.toLowerCase(),
+    ...((event.ctrlKey || event.metaKey) && { ctrl: true }),
+    ...(event.shiftKey && { shift: true }),
+    ...(event.altKey && { alt: true }),
+  };
+}
+
+const shortcutKeyNames: Readonly<Record<string, string>> = {
+  ' ': 'Space',
+  delete: 'Del',
+  backspace: '⌫',
+  escape: 'Esc',
+  arrowup: '↑',
+  arrowdown: '↓',
+  arrowleft: '←',
+  arrowright: '→',
+};
+
+const modifierNames = (isMac: boolean) =>
+  isMac ? { ctrl: '⌘', shift: '⇧', alt: '⌥' } : { ctrl: 'Ctrl', shift: 'Shift', alt: 'Alt' };
+
+export function formatShortcut(binding: ShortcutBinding, isMac: boolean): string {
+  const names = modifierNames(isMac);
+  return [
+    binding.ctrl && names.ctrl,
+    binding.shift && names.shift,
+    binding.alt && names.alt,
+    shortcutKeyNames[binding.key.toLowerCase()] ?? binding.key.toUpperCase(),
+  ]
+    .filter(Boolean)
+    .join(' + ');
+}
+
+/** The same for what isn't done with keys alone: "mod" and "shift" are replaced, the rest stays. */
+export function formatShortcutTokens(tokens: readonly string[], isMac: boolean): string {
+  const { ctrl, shift } = modifierNames(isMac);
+  const names: Readonly<Record<string, string>> = { mod: ctrl, shift };
+  return tokens.map((token) => names[token.toLowerCase()] ?? token).join(' + ');
+}
+
+export type ShortcutConflict =
+  { type: 'fixed'; label: string } | { type: 'configurable'; action: ShortcutAction };
+
+/** Who else has the keys that an action is about to get. */
+export function findShortcutConflict(
+  binding: ShortcutBinding,
+  forAction: ShortcutAction,
+  shortcuts: ShortcutMap,
+): ShortcutConflict | null {
+  const isTaken = (other: ShortcutBinding) => shortcutBindingsEqual(binding, other);
+  const fixed = fixedShortcuts.find(({ bindings }) => bindings.some(isTaken));
+  if (fixed) return { type: 'fixed', label: fixed.label };
+  const action = configurableShortcutActions.find(
+    (other) => other !== forAction && isTaken(shortcuts[other]),
+  );
+  return action ? { type: 'configurable', action } : null;
+}
+
+function isBinding(value: unknown): value is ShortcutBinding {
+  return typeof (value as Partial<ShortcutBinding> | null)?.key === 'string';
+}
+
+/** The defaults with what the user has saved, as far as it can be understood. */
+export function mergeStoredShortcuts(stored: unknown): ShortcutMap {
+  const saved = (stored ?? {}) as Partial<Record<ShortcutAction, unknown>>;
+  const entries = configurableShortcutActions.map((action) => {
+    const binding = saved[action];
+    return [action, isBinding(binding) ? binding : defaultShortcuts[action]];
+  });
+  return Object.fromEntries(entries) as ShortcutMap;
+}
