@@ -6,6 +6,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
+import { type Browser, chromium, type Page } from 'playwright-core';
 import { WebSocket } from 'ws';
 
 const mainFile = fileURLToPath(new URL('../build/main.js', import.meta.url));
@@ -101,6 +102,7 @@ async function freePort(): Promise<number> {
 export class Program {
   output = '';
   readonly #child: ChildProcess;
+  #browser: Browser | undefined;
   readonly #port: number;
   readonly #env: NodeJS.ProcessEnv;
   readonly home: string;
@@ -173,12 +175,23 @@ export class Program {
     }
   }
 
+  /** The page of a kind of window, for real keys and clicks. */
+  async openPage(windowType: string): Promise<Page> {
+    await this.inPage(windowType, '0');
+    this.#browser ??= await chromium.connectOverCDP(`http://127.0.0.1:${this.#port}`);
+    const pages = this.#browser.contexts().flatMap((context) => context.pages());
+    const page = pages.find((each) => each.url().includes(`windowType=${windowType}`))!;
+    page.setDefaultTimeout(patienceMs);
+    return page;
+  }
+
   async ended(): Promise<number | null> {
     if (this.exitCode === null) await once(this.#child, 'exit');
     return this.exitCode;
   }
 
   async stop(): Promise<void> {
+    await this.#browser?.close();
     if (this.exitCode === null && this.#child.signalCode === null) {
       this.#child.kill('SIGTERM');
       await Promise.race([once(this.#child, 'exit'), sleep(5000)]);

@@ -1,31 +1,19 @@
 import { execFileSync } from 'node:child_process';
-import { chmod, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type Dialogs, standInForDialogs } from './dialogs';
 import { desktopWindows, eventually, Program } from './program';
 
 let program: Program;
-let dialogFolder: string;
-
-/** Stands in for the dialog program: it notes what it is asked and gives the answer of a file. */
-const dialogProgram = `#!/bin/sh
-cd "$(dirname "$0")"
-printf '%s\\n' "$@" >> asked
-cat answer
-[ ! -s answer ]
-`;
+let dialogs: Dialogs;
 
 beforeAll(async () => {
-  dialogFolder = await mkdtemp(join(tmpdir(), 'quillary-dialogs-'));
-  await writeFile(join(dialogFolder, 'zenity'), dialogProgram);
-  await chmod(join(dialogFolder, 'zenity'), 0o755);
-  program = await Program.start({ PATH: `${dialogFolder}:${process.env.PATH}` });
+  dialogs = await standInForDialogs();
+  program = await Program.start(dialogs.env);
 });
 
 afterAll(async () => {
   await program.stop();
-  await rm(dialogFolder, { recursive: true, force: true });
+  await dialogs.remove();
 });
 
 const findWindow = (title: string) => () => desktopWindows().find((shown) => shown.title === title);
@@ -91,18 +79,16 @@ test('the editor takes the launch bar’s place, and a second start brings it fo
 
 test('unsaved changes are asked about before the editor closes', async () => {
   await program.inPage('editor', 'quillaryBridge.setHasUnsavedChanges(true)');
-  const answerNext = (answer: string) => writeFile(join(dialogFolder, 'answer'), answer);
-  const asked = () => readFile(join(dialogFolder, 'asked'), 'utf8').catch(() => '');
   const closeEditor = () => execFileSync('wmctrl', ['-c', 'Quillary Editor']);
 
-  await answerNext('Cancel');
+  await dialogs.answerNext('Cancel');
   closeEditor();
   await eventually('the question', async () =>
-    (await asked()).includes('You have unsaved changes'),
+    (await dialogs.asked()).includes('You have unsaved changes'),
   );
   expect(findWindow('Quillary Editor')()).toBeDefined();
 
-  await answerNext('Discard & Close');
+  await dialogs.answerNext('Discard & Close');
   closeEditor();
   await eventually('the end of the editor', () => !findWindow('Quillary Editor')());
 });

@@ -82,6 +82,8 @@ function usePlayback({ cells, view, videoRef }: Preview, props: PreviewPlayerPro
     for (const [event, handler] of Object.entries(handlers)) {
       video.addEventListener(event, handler);
     }
+    // Someone may have been quicker than the first picture.
+    if (!video.paused) controller.handlePlay();
     return () => {
       controller.dispose();
       for (const [event, handler] of Object.entries(handlers)) {

@@ -1,0 +1,101 @@
+import { execFileSync } from 'node:child_process';
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, test } from 'vitest';
+import { type Dialogs, standInForDialogs } from './dialogs';
+import { eventually, Program } from './program';
+
+let folder: string;
+let dialogs: Dialogs;
+let program: Program;
+let editor: Page;
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'quillary-editor-'));
+  const recording = join(folder, 'take.mp4');
+  const inputs = ['testsrc2=s=640x360:r=30:d=12', 'sine=duration=12'];
+  const options = inputs.flatMap((input) => ['-f', 'lavfi', '-i', input]);
+  execFileSync('ffmpeg', ['-v', 'error', ...options, '-pix_fmt', 'yuv420p', recording]);
+  dialogs = await standInForDialogs();
+  program = await Program.start({
+    ...dialogs.env,
+    QUILLARY_DEV_OPEN_RECORDING_INPUT: recording,
+  });
+  editor = await program.openPage('editor');
+});
+
+afterAll(async () => {
+  await program?.stop();
+  await dialogs?.remove();
+  await rm(folder, { recursive: true, force: true });
+});
+
+const button = (name: string | RegExp) => editor.getByRole('button', { name, exact: true });
+const playhead = async () => {
+  const text = await editor.locator('[data-editor-playback]').innerText();
+  return Number(text.match(/\d+:(\d+)/)?.[1]);
+};
+const isUnsaved = async () => (await editor.locator('[data-unsaved]').count()) > 0;
+const projectName = (name: string) => button('Rename project').filter({ hasText: name });
+const chooseShape = async (from: string, to: string) => {
+  await button(from).click();
+  await editor.getByRole('menuitem', { name: to, exact: true }).click();
+};
+
+test('a recording opens, plays and is skipped through', async () => {
+  await button('Play').waitFor();
+  await editor.getByText('0:12').waitFor();
+  await editor.keyboard.press('Space');
+  await eventually('the playhead to move', async () => (await playhead()) >= 1);
+  await editor.keyboard.press('Space');
+  await button('Play').waitFor();
+
+  const before = await playhead();
+  await button('Skip Forward').click();
+  await eventually('the skip', async () => (await playhead()) >= Math.min(12, before + 5));
+});
+
+test('the window with an unsaved change stays when its question is dismissed', async () => {
+  await chooseShape('16:9', '1:1');
+  await eventually('the mark of unsaved changes', isUnsaved);
+  await dialogs.answerNext('Cancel');
+  execFileSync('wmctrl', ['-c', 'Quillary Editor']);
+  await eventually('the question', async () =>
+    (await dialogs.asked()).includes('You have unsaved changes'),
+  );
+  await button('1:1').waitFor();
+});
+
+test('the edit is saved under a name, renamed and opened again', async () => {
+  await editor.keyboard.press('Control+s');
+  const field = editor.getByLabel('Project name');
+  await field.fill('First');
+  await field.press('Enter');
+  await projectName('First').waitFor();
+  await eventually('the end of the mark', async () => !(await isUnsaved()));
+
+  await button('Rename project').click();
+  await field.fill('x'.repeat(300));
+  await field.press('Enter');
+  await editor.getByText('Failed to save project file').waitFor();
+  // The name that was refused is selected, to be typed anew.
+  await editor.keyboard.type('Second');
+  await editor.keyboard.press('Enter');
+  await projectName('Second').waitFor();
+
+  await button('Open projects').click();
+  await button(/Second/)
+    .last()
+    .click();
+  await editor.getByText('Project loaded from').waitFor();
+  await button('1:1').waitFor();
+});
+
+test('the export menu tells how large each video becomes', async () => {
+  await button('Export').click();
+  await editor.getByText('360 x 360').waitFor();
+  await editor.getByRole('radio', { name: 'GIF' }).click();
+  await button('Export GIF').waitFor();
+});
