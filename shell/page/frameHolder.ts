@@ -4,9 +4,9 @@ export interface FrameHolderStart {
 }
 
 /**
- * Gives every frame the size of the first one: a window that is resized while it is recorded would
- * otherwise end some recorders. Runs in a worker, where a busy page can't hold frames up; its text
- * is all that gets there, so it uses nothing from outside.
+ * Gives every frame the size of the first one, because a window that is resized while it is recorded
+ * would otherwise end some recorders, and the colours of a screen. Runs in a worker, where a busy
+ * page can't hold frames up; its text is all that gets there, so it uses nothing from outside.
  */
 function runFrameHolder(): void {
   /** What a window without a picture delivers. */
@@ -28,8 +28,31 @@ function runFrameHolder(): void {
     return new VideoFrame(target, { timestamp: frame.timestamp, alpha: 'discard' });
   }
 
+  /**
+   * The browser says of a captured picture that its colours are those of old television sets.
+   * Players would believe that and show them paler. A frame can't be told otherwise, only a copy.
+   */
+  async function correctColors(frame: VideoFrame): Promise<VideoFrame> {
+    const { format, timestamp, colorSpace, visibleRect } = frame;
+    if (colorSpace.primaries !== 'smpte170m' || !format || !visibleRect) return frame;
+    const data = new ArrayBuffer(frame.allocationSize());
+    const layout = await frame.copyTo(data);
+    frame.close();
+    const { matrix, fullRange } = colorSpace;
+    const copy: VideoFrameBufferInit & { transfer: ArrayBuffer[] } = {
+      format,
+      timestamp,
+      layout,
+      codedWidth: visibleRect.width,
+      codedHeight: visibleRect.height,
+      colorSpace: { primaries: 'bt709', transfer: 'bt709', matrix, fullRange },
+      transfer: [data],
+    };
+    return new VideoFrame(data, copy);
+  }
+
   const holder = new TransformStream<VideoFrame, VideoFrame>({
-    transform(frame, controller) {
+    async transform(frame, controller) {
       const { displayWidth: width, displayHeight: height } = frame;
       if (width < smallestSize || height < smallestSize) {
         frame.close();
@@ -37,7 +60,7 @@ function runFrameHolder(): void {
       }
       canvas ??= new OffscreenCanvas(width, height);
       if (width === canvas.width && height === canvas.height) {
-        controller.enqueue(frame);
+        controller.enqueue(await correctColors(frame));
         return;
       }
       controller.enqueue(fitInto(frame, canvas));
