@@ -137,6 +137,7 @@ export interface WindowOptions {
   title?: string;
   /** Title changes of the page are ignored. */
   fixedTitle?: boolean;
+  /** Linux shows the icon that the page names. */
   iconPath?: string;
   frame?: boolean;
   transparent?: boolean;
