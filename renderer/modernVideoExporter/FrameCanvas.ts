@@ -1,6 +1,10 @@
 import type { Size } from '../EditorWindow/scene/frame/frameLayout';
 
-/** A canvas for pictures that are computed by the processor: reading from it doesn't wait for a card. */
+/**
+ * A canvas for pictures that are computed by the processor: reading from it doesn't wait for a card.
+ * Whatever is drawn on it has to be such a canvas too: a single other one moves it to the card for
+ * good, and every frame of an export then waits for the window to be painted.
+ */
 export function createPictureCanvas(
   { width, height }: Size,
   { alpha = true } = {},

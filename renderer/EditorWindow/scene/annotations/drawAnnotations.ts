@@ -78,7 +78,7 @@ export async function renderAnnotationCanvas(
   const canvas = document.createElement('canvas');
   canvas.width = Math.max(1, Math.ceil(width));
   canvas.height = Math.max(1, Math.ceil(height));
-  const context = enableHighQualitySmoothing(canvas.getContext('2d'));
+  const context = enableHighQualitySmoothing(canvas.getContext('2d', { willReadFrequently: true }));
   if (!context) return null;
   const whole = { x: 0, y: 0, width: canvas.width, height: canvas.height };
   await drawAnnotationContent(context, annotation, whole, drawingScale, assets);
@@ -133,7 +133,7 @@ function copyAround(frame: DrawingContext['canvas'], rect: Rect, margin: number)
 
   copy.width = width;
   copy.height = height;
-  const context = copy.getContext('2d');
+  const context = copy.getContext('2d', { willReadFrequently: true });
   const visible = [frame, left, top, visibleWidth, visibleHeight] as const;
   if (visibleWidth < width || visibleHeight < height) {
     context?.drawImage(...visible, 0, 0, width, height);

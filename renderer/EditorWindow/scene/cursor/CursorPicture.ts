@@ -54,7 +54,9 @@ export class CursorPicture {
     const width = height * asset.aspectRatio;
     canvas.width = Math.round((width + 2 * SHADOW_MARGIN) * fineness);
     canvas.height = Math.round((height + 2 * SHADOW_MARGIN) * fineness);
-    const context = enableHighQualitySmoothing(canvas.getContext('2d'));
+    const context = enableHighQualitySmoothing(
+      canvas.getContext('2d', { willReadFrequently: true }),
+    );
     if (!context) return;
     if (hasShadow) {
       const { offsetY, blur, alpha } = cursorShadow;

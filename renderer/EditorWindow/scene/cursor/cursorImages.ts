@@ -43,7 +43,7 @@ export function drawCursorImage(image: HTMLImageElement, anchor: Point): CursorP
 
 /** Cuts away the transparent margins; the hotspot stays where it points. */
 export function trimTransparentBorder({ canvas, hotspot }: CursorPicture): CursorPicture {
-  const context = canvas.getContext('2d');
+  const context = canvas.getContext('2d', { willReadFrequently: true });
   const box = context && findVisibleBox(context, canvas.width, canvas.height);
   if (!box) return { canvas, hotspot };
   const trimmed = createCursorCanvas(box.width, box.height);

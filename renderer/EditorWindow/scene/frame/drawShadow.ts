@@ -26,7 +26,7 @@ export function drawSquircleShadow(
   const scale = Math.min(1, SMALLEST_DRAWN_BLUR / finest);
   canvas.width = Math.max(1, Math.ceil(place.width * scale));
   canvas.height = Math.max(1, Math.ceil(place.height * scale));
-  const context = enableHighQualitySmoothing(canvas.getContext('2d'));
+  const context = enableHighQualitySmoothing(canvas.getContext('2d', { willReadFrequently: true }));
   if (!context) return place;
 
   for (const { blur, offset, alpha } of layers) {
