@@ -81,8 +81,6 @@ export interface AudioMuxOptions {
 export interface AudioMuxMetrics {
   tempVideoWriteMs?: number;
   tempVideoBytes?: number;
-  tempEditedAudioWriteMs?: number;
-  tempEditedAudioBytes?: number;
   ffmpegExecMs?: number;
   muxedVideoBytes?: number;
 }

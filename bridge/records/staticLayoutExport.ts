@@ -140,11 +140,7 @@ export interface StaticLayoutChunk {
   windowsGpuSummary?: Record<string, unknown>;
 }
 
-export interface StaticLayoutMetrics
-  extends Pick<
-    AudioMuxMetrics,
-    'tempEditedAudioWriteMs' | 'tempEditedAudioBytes' | 'ffmpegExecMs'
-  > {
+export interface StaticLayoutMetrics extends Pick<AudioMuxMetrics, 'ffmpegExecMs'> {
   chunkCount: number;
   chunkDurationSec: number;
   chunkExecMs: number;

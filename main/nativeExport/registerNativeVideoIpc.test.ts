@@ -202,6 +202,17 @@ test('a cancel ends FFmpeg and every write that waits', async () => {
   );
 });
 
+test('a quit ends FFmpeg and leaves nothing of what it was writing', async () => {
+  const ffmpeg = createFindableFfmpeg();
+  const { shell, open, write, leftovers } = await start(() => ffmpeg.path);
+  write(await open(), stream);
+  await vi.waitFor(() => expect(ffmpeg.isRunning()).toBe(true));
+  shell.app.quit();
+  await shell.app.cleanup;
+  expect(ffmpeg.isRunning()).toBe(false);
+  expect(leftovers()).toEqual([]);
+});
+
 test.each(['cancels', 'closes its window'])(
   'a page that %s while the film gets its sound has no film',
   async (way) => {
