@@ -135,6 +135,7 @@ export class PreviewStage {
   /** While an export runs it needs the machine for itself; the picture stays. */
   setSuspended(isSuspended: boolean): void {
     this.isSuspended = isSuspended;
+    if (this.video) this.tick();
   }
 
   private refresh(): void {
@@ -171,9 +172,11 @@ export class PreviewStage {
   }
 
   private readonly tick = (): void => {
+    cancelAnimationFrame(this.animation);
+    if (this.isSuspended) return;
     this.animation = requestAnimationFrame(this.tick);
     const now = performance.now();
-    if (this.isSuspended || now - this.lastTickMs < FRAME_MS - EARLY_MS) return;
+    if (now - this.lastTickMs < FRAME_MS - EARLY_MS) return;
     this.lastTickMs = now;
     this.computeFrame();
     this.painter?.present(this.options.cells.isPlayingRef.current);
