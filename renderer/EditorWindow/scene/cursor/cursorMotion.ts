@@ -151,7 +151,9 @@ export class CursorMotion {
     // A frame that is only drawn again keeps its cursor, which may still be on its way.
     const isSameFrame =
       this.lastPoint && this.lastTimeMs !== null && Math.abs(timeMs - this.lastTimeMs) < 0.0001;
-    if (!isSameFrame) this.smoothed.snapTo(cx, cy, timeMs);
+    if (isSameFrame) return;
+    this.smoothed.snapTo(cx, cy, timeMs);
+    resetSpringState(this.swaySpring, 0);
   }
 
   private bounceScale(bounce: number): number {
