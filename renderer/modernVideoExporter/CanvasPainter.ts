@@ -71,8 +71,9 @@ export class CanvasPainter implements FramePainter {
   }
 
   /** While the camera moves, several pictures of its way are laid over each other. */
-  private paintVideo({ camera, cameraBlur, video }: FrameContent, picture: HTMLCanvasElement) {
-    const samples = sampleCameraBlur(camera, cameraBlur, this.size);
+  private paintVideo(content: FrameContent, picture: HTMLCanvasElement): void {
+    const { camera, cameraBlur, video } = content;
+    const samples = content.shutter ?? sampleCameraBlur(camera, cameraBlur, this.size);
     let painted = 0;
     for (const { camera: samplePlace, weight } of samples) {
       const target = painted === 0 ? this.context : this.getSample();
@@ -80,6 +81,7 @@ export class CanvasPainter implements FramePainter {
       drawVideo(target, video, picture, camera, samplePlace);
       painted += weight;
       if (target === this.context) continue;
+      // A picture that is shrunk and made transparent at once comes out a little darker.
       this.context.globalAlpha = weight / painted;
       this.context.drawImage(target.canvas, 0, 0);
       this.context.globalAlpha = 1;

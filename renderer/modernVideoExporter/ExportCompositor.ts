@@ -1,6 +1,12 @@
 import type { ExportRendererConfig, FrameCompositor } from '../EditorWindow/export/types';
-import { ExportScene } from './ExportScene';
+import {
+  getTemporalMotionBlurConfig,
+  type TemporalMotionBlurConfig,
+} from '../projectPersistence/temporalMotionBlur';
+import { ExportScene, type FrameTimes } from './ExportScene';
 import type { FramePainter } from './frameContent';
+
+type RenderedFrame = Parameters<FrameCompositor['renderFrame']>;
 
 /** Draws the frames of one export or thumbnail, in their order. */
 export class ExportCompositor<Painter extends FramePainter = FramePainter>
@@ -21,22 +27,23 @@ export class ExportCompositor<Painter extends FramePainter = FramePainter>
     if (this.isDestroyed) this.destroy();
   }
 
-  async renderFrame(
-    frame: VideoFrame,
-    contentTimeUs: number,
-    cursorTimeUs = contentTimeUs,
-    /** A frame without a duration stands for itself: nothing moves towards it. */
-    frameDurationUs = 0,
-    backgroundTimeUs = contentTimeUs,
-  ): Promise<void> {
-    const { scene, painter } = this.getParts();
-    const content = await scene.compose(frame, {
-      timeMs: contentTimeUs / 1000,
-      cursorTimeMs: cursorTimeUs / 1000,
-      backgroundMs: Math.max(0, backgroundTimeUs / 1000),
-      frameDurationMs: frameDurationUs / 1000,
+  async renderFrame(...frame: RenderedFrame): Promise<void> {
+    await this.draw(frame);
+  }
+
+  /**
+   * Draws a frame as a film camera takes it: all that was seen while the shutter was open, added up.
+   * False, with nothing drawn, when the edit doesn't ask for it.
+   */
+  async renderTemporalMotionBlurFrame(...frame: RenderedFrame): Promise<boolean> {
+    const { zoomTemporalMotionBlur, zoomMotionBlurSampleCount, zoomMotionBlurShutterFraction } =
+      this.config;
+    const shutter = getTemporalMotionBlurConfig(zoomTemporalMotionBlur, {
+      sampleCount: zoomMotionBlurSampleCount,
+      shutterFraction: zoomMotionBlurShutterFraction,
     });
-    await painter.paint(content, scene.cursorConfig);
+    if (shutter) await this.draw(frame, shutter);
+    return shutter !== null;
   }
 
   getCanvas(): HTMLCanvasElement {
@@ -49,6 +56,27 @@ export class ExportCompositor<Painter extends FramePainter = FramePainter>
     this.painter?.destroy();
     this.scene = null;
     this.painter = null;
+  }
+
+  private async draw(
+    [
+      frame,
+      contentTimeUs,
+      cursorTimeUs = contentTimeUs,
+      // A frame without a duration stands for itself: nothing moves towards it.
+      frameDurationUs = 0,
+      backgroundTimeUs = contentTimeUs,
+    ]: RenderedFrame,
+    shutter?: TemporalMotionBlurConfig,
+  ): Promise<void> {
+    const { scene, painter } = this.getParts();
+    const times: FrameTimes = {
+      timeMs: contentTimeUs / 1000,
+      cursorTimeMs: cursorTimeUs / 1000,
+      backgroundMs: Math.max(0, backgroundTimeUs / 1000),
+      frameDurationMs: frameDurationUs / 1000,
+    };
+    await painter.paint(await scene.compose(frame, times, shutter), scene.cursorConfig);
   }
 
   protected getParts() {

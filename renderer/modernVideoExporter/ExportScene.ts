@@ -8,6 +8,7 @@ import {
   toSceneLayout,
 } from '../EditorWindow/scene/frame/frameLayout';
 import { cornerRadiusFromPercent } from '../EditorWindow/scene/frame/squircle';
+import type { TemporalMotionBlurConfig } from '../projectPersistence/temporalMotionBlur';
 import { BackgroundLayer } from './BackgroundLayer';
 import { drawShadow } from './drawShadow';
 import type { FrameContent, PlacedVideo } from './frameContent';
@@ -60,7 +61,11 @@ export class ExportScene {
     return this.motion.cursorConfig;
   }
 
-  async compose(frame: VideoFrame, times: FrameTimes): Promise<FrameContent> {
+  async compose(
+    frame: VideoFrame,
+    times: FrameTimes,
+    shutter?: TemporalMotionBlurConfig,
+  ): Promise<FrameContent> {
     const { background, webcam, overlays, hasCursor } = this.parts;
     const { timeMs } = times;
     const { camera, cameraBlur, cursor } = this.motion.advance(times);
@@ -73,6 +78,7 @@ export class ExportScene {
       background: backgroundPicture,
       camera,
       cameraBlur,
+      shutter: shutter && this.motion.sampleShutter(times.frameDurationMs, shutter),
       shadow: this.shadow,
       video: { ...this.video, frame },
       cursor: hasCursor ? cursor : null,

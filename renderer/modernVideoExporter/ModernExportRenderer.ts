@@ -72,8 +72,9 @@ class ModernPainter implements FramePainter {
   }
 
   async paint(content: FrameContent, cursorConfig: CursorOverlayConfig): Promise<void> {
-    const isBlurringArea = content.annotations.some((annotation) => 'blurredBy' in annotation);
-    if (this.card && !isBlurringArea) {
+    const needsProcessor =
+      content.shutter || content.annotations.some((annotation) => 'blurredBy' in annotation);
+    if (this.card && !needsProcessor) {
       await this.card.paint(content, cursorConfig);
       this.latest = this.card;
       if (!this.card.isLost) return;

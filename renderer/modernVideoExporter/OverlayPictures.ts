@@ -11,9 +11,25 @@ import {
 import { drawAnnotationContent } from '../EditorWindow/scene/annotations/drawAnnotations';
 import { computeCaptionBox, drawCaptionBox } from '../EditorWindow/scene/captions/captionBox';
 import type { Rect } from '../EditorWindow/scene/frame/squircle';
+import { getCaptionFontFamily } from '../projectPersistence/captionDefaults';
 import type { AnnotationRegion } from '../projectPersistence/types';
 import { createPictureCanvas } from './FrameCanvas';
 import type { FrameContent, PlacedPicture } from './frameContent';
+
+/** A font that comes over a dead connection isn't worth more. */
+const FONT_TIMEOUT_MS = 3000;
+
+/** A canvas doesn't wait for fonts: the first frames would be in another one. */
+async function loadFonts({ annotationRegions, autoCaptionSettings }: ExportRendererConfig) {
+  const fonts = annotationRegions
+    .filter(({ type }) => type === 'text')
+    .map(({ style }) => `${style.fontStyle} ${style.fontWeight} 16px ${style.fontFamily}`);
+  fonts.push(`16px ${autoCaptionSettings.fontFamily || getCaptionFontFamily()}`);
+  await Promise.race([
+    Promise.allSettled([...new Set(fonts)].map((font) => document.fonts.load(font))),
+    new Promise((resolve) => setTimeout(resolve, FONT_TIMEOUT_MS)),
+  ]);
+}
 
 /** Browsers refuse much larger canvases. */
 const LARGEST_CANVAS_PX = 4096;
@@ -37,11 +53,11 @@ export class OverlayPictures {
   ) {}
 
   static async prepare(config: ExportRendererConfig, videoRect: Rect): Promise<OverlayPictures> {
-    return new OverlayPictures(
-      config,
-      videoRect,
-      await preloadAnnotationImages(config.annotationRegions),
-    );
+    const [assets] = await Promise.all([
+      preloadAnnotationImages(config.annotationRegions),
+      loadFonts(config),
+    ]);
+    return new OverlayPictures(config, videoRect, assets);
   }
 
   /** Source time. The pictures are fine enough for the scale that the camera has. */

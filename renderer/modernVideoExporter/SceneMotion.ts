@@ -4,12 +4,16 @@ import {
   resetCameraBlur,
 } from '../EditorWindow/scene/camera/applyCameraTransform';
 import { advanceCamera, createCameraRig } from '../EditorWindow/scene/camera/cameraRig';
-import type { CameraTransform } from '../EditorWindow/scene/camera/cameraTransform';
+import { type CameraTransform, identityCamera } from '../EditorWindow/scene/camera/cameraTransform';
 import { type CursorFrame, CursorMotion } from '../EditorWindow/scene/cursor/cursorMotion';
 import { cursorOverlayConfigFrom } from '../EditorWindow/scene/cursor/cursorOverlayConfig';
 import type { SceneLayout } from '../EditorWindow/scene/frame/frameLayout';
+import {
+  getTemporalMotionBlurSamples,
+  type TemporalMotionBlurConfig,
+} from '../projectPersistence/temporalMotionBlur';
 import type { SpeedRegion } from '../projectPersistence/types';
-import type { CameraBlur } from './frameContent';
+import type { CameraBlur, CameraSample } from './frameContent';
 
 /** Source time, except for the frame's duration, which is output time. */
 export interface MotionMoment {
@@ -48,6 +52,8 @@ export class SceneMotion {
     zoom: { center: { x: 0, y: 0 }, strength: 0, innerRadius: 0, radius: 0 },
   };
   private lastTimeMs: number | null = null;
+  private cameraBefore = identityCamera;
+  private camera = identityCamera;
 
   constructor(
     private readonly config: ExportRendererConfig,
@@ -72,9 +78,23 @@ export class SceneMotion {
       moved = this.step(timeMs - remainingMs, cursorTimeMs - remainingMs, stepMs, isJump);
     }
     this.lastTimeMs = timeMs;
+    this.cameraBefore = isJump ? moved.camera : this.camera;
+    this.camera = moved.camera;
     if (isJump) resetCameraBlur(null, null, this.rig.motionBlur);
     this.blurCamera(moved.camera, timeMs);
     return { ...moved, cameraBlur: this.blur };
+  }
+
+  /** Where the camera was while the shutter of the latest frame was open. */
+  sampleShutter(frameDurationMs: number, shutter: TemporalMotionBlurConfig): CameraSample[] {
+    const { camera, cameraBefore } = this;
+    const frameDurationUs = 1000 * frameDurationMs;
+    return getTemporalMotionBlurSamples(frameDurationUs, shutter).map(({ offsetUs, weight }) => {
+      const part = offsetUs / Math.max(1, frameDurationUs);
+      const goOn = (key: keyof CameraTransform) =>
+        camera[key] + part * (camera[key] - cameraBefore[key]);
+      return { camera: { scale: goOn('scale'), x: goOn('x'), y: goOn('y') }, weight };
+    });
   }
 
   /** The preview is moved over a cut, and what was far away before it doesn't fly in behind it. */

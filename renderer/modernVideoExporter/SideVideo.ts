@@ -75,6 +75,7 @@ async function openElement(reference: string): Promise<FrameSource> {
 export class SideVideo {
   private frame: VideoFrame | null = null;
   private lastSeconds = 0;
+  private isClosed = false;
 
   private constructor(
     private readonly reference: string,
@@ -105,19 +106,24 @@ export class SideVideo {
     return this.frame;
   }
 
+  close(): void {
+    this.isClosed = true;
+    this.replaceSource(null);
+    this.frame?.close();
+    this.frame = null;
+  }
+
   private async moveTo(seconds: number): Promise<void> {
     const length = this.source?.durationSeconds;
     const time = this.isLooping && length ? seconds % length : seconds;
+    // A decoder only goes forward.
     if (this.hasDecoder && time < this.lastSeconds) {
-      // A decoder only goes forward.
-      const restarted = await openDecoder(this.reference);
-      this.source?.destroy();
-      this.source = restarted;
+      this.replaceSource(await openDecoder(this.reference));
     }
     this.lastSeconds = time;
-    const frame = (await this.source?.getFrameAtTime(time)) ?? null;
+    const frame = await this.source?.getFrameAtTime(time);
     if (!frame) return;
-    if (frame.timestamp === this.frame?.timestamp) {
+    if (this.isClosed || frame.timestamp === this.frame?.timestamp) {
       frame.close();
       return;
     }
@@ -126,23 +132,22 @@ export class SideVideo {
   }
 
   private async fallBack(seconds: number): Promise<void> {
-    const { source, hasDecoder } = this;
-    this.source = null;
+    const { hasDecoder } = this;
     this.hasDecoder = false;
-    source?.destroy();
-    if (!hasDecoder) return;
+    this.replaceSource(null);
+    if (!hasDecoder || this.isClosed) return;
     try {
-      this.source = await openElement(this.reference);
+      this.replaceSource(await openElement(this.reference));
       await this.moveTo(seconds);
     } catch {
-      this.source = null;
+      this.replaceSource(null);
     }
   }
 
-  close(): void {
+  /** What is opened after the end is closed at once. */
+  private replaceSource(source: FrameSource | null): void {
     this.source?.destroy();
-    this.source = null;
-    this.frame?.close();
-    this.frame = null;
+    this.source = this.isClosed ? null : source;
+    if (this.isClosed) source?.destroy();
   }
 }

@@ -1,16 +1,10 @@
 import type { CameraTransform } from '../EditorWindow/scene/camera/cameraTransform';
 import type { Size } from '../EditorWindow/scene/frame/frameLayout';
-import type { CameraBlur } from './frameContent';
-
-export interface CameraSample {
-  camera: CameraTransform;
-  /** The samples of a frame weigh 1 together. */
-  weight: number;
-}
+import type { CameraBlur, CameraSample } from './frameContent';
 
 /** Nearer to each other than this, more samples aren't seen. */
 const SAMPLE_DISTANCE_PX = 4;
-const MOST_SAMPLES = 13;
+const MOST_SAMPLES = 9;
 
 /**
  * The cameras whose pictures, laid over each other, show the blur that the filters of a graphics card

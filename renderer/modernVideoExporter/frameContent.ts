@@ -32,6 +32,13 @@ export interface CameraBlur {
   zoom: ZoomBlurTarget;
 }
 
+/** Where the camera was for a part of the frame's time. */
+export interface CameraSample {
+  camera: CameraTransform;
+  /** The samples of a frame weigh 1 together. */
+  weight: number;
+}
+
 /** An area in which the annotation blurs everything below it. */
 export interface BlurredArea extends Rect {
   blurredBy: AnnotationRegion;
@@ -47,6 +54,8 @@ export interface FrameContent {
   background: PlacedPicture;
   camera: CameraTransform;
   cameraBlur: CameraBlur;
+  /** Seen instead of the blur when the frame is taken with an open shutter. */
+  shutter?: readonly CameraSample[];
   shadow: PlacedPicture | null;
   video: PlacedVideo;
   cursor: CursorFrame | null;
