@@ -5,7 +5,7 @@ type SoundPiece = Omit<EditedTrackSegment, 'speed'> & { speed?: number };
 const toSeconds = (ms: number) => (ms / 1000).toFixed(3);
 
 /** Codecs that an MP4 file can hold, as FFmpeg and browsers name them. */
-export function isCopyCompatibleAudioCodec(codec = ''): boolean {
+function isCopyCompatibleAudioCodec(codec = ''): boolean {
   return /aac|mp4a|mpeg-4 audio|mp3|alac/i.test(codec);
 }
 
@@ -30,7 +30,7 @@ function cutPiece({ startMs, endMs, speed = 1 }: SoundPiece): string {
 }
 
 /** Plays parts of the second input one after another. */
-export function soundPiecesGraph(pieces: readonly SoundPiece[]): string {
+function soundPiecesGraph(pieces: readonly SoundPiece[]): string {
   const labels = (name: string) => pieces.map((_, index) => `[${name}_${index}]`).join('');
   return [
     // The source is prepared once, not for each piece: there may be hundreds.
@@ -40,27 +40,26 @@ export function soundPiecesGraph(pieces: readonly SoundPiece[]): string {
   ].join(';');
 }
 
+/** None when the sound is taken whole. */
+function findPieces(options: AudioMuxOptions): readonly SoundPiece[] {
+  const { audioMode, trimSegments = [], editedTrackStrategy, editedTrackSegments = [] } = options;
+  if (audioMode === 'trim-source') return trimSegments;
+  const isEditedHere =
+    audioMode === 'edited-track' && editedTrackStrategy === 'filtergraph-fast-path';
+  return isEditedHere ? editedTrackSegments : [];
+}
+
 function chooseSound(options: AudioMuxOptions): string[] {
-  const { audioMode, audioSourceCodec, editedTrackStrategy } = options;
+  const picture = ['-map', '0:v:0'];
   const encode = ['-c:a', 'aac', '-b:a', '192k'];
-  const pieces =
-    audioMode === 'trim-source'
-      ? options.trimSegments
-      : editedTrackStrategy === 'filtergraph-fast-path' && options.editedTrackSegments;
-  if (pieces && pieces.length > 0) {
-    return [
-      '-filter_complex',
-      soundPiecesGraph(pieces),
-      '-map',
-      '0:v:0',
-      '-map',
-      '[aout]',
-      ...encode,
-    ];
+  const pieces = findPieces(options);
+  if (pieces.length > 0) {
+    return ['-filter_complex', soundPiecesGraph(pieces), ...picture, '-map', '[aout]', ...encode];
   }
+  const { audioMode, audioSourceCodec } = options;
   const isCopied = audioMode === 'copy-source' && isCopyCompatibleAudioCodec(audioSourceCodec);
-  const whole = ['-map', '0:v:0', '-map', '1:a:0'];
-  return isCopied ? [...whole, '-c:a', 'copy'] : [...whole, '-af', fillGaps, ...encode];
+  const sound = isCopied ? ['-c:a', 'copy'] : ['-af', fillGaps, ...encode];
+  return [...picture, '-map', '1:a:0', ...sound];
 }
 
 function limitLength({ audioMode, outputDurationSec }: AudioMuxOptions): string[] {

@@ -93,7 +93,7 @@ export function registerExportSaveIpc(
   });
 
   ipc.handle('save-exported-video', async (sender, data, fileName, captions) => {
-    const tooLarge = inMemorySaveLimitError(data.length);
+    const tooLarge = inMemorySaveLimitError(data);
     if (tooLarge) return { success: false, message: tooLarge, error: tooLarge };
     return save(
       'Failed to save exported video',
@@ -104,7 +104,7 @@ export function registerExportSaveIpc(
   });
 
   ipc.handle('write-exported-video-to-path', async (_, data, path, captions) => {
-    const tooLarge = inMemorySaveLimitError(data.length);
+    const tooLarge = inMemorySaveLimitError(data);
     if (tooLarge) return { success: false, message: tooLarge, error: tooLarge, canceled: false };
     return save(
       'Failed to write exported video',

@@ -105,7 +105,7 @@ export function registerNativeVideoIpc(
     return answer(() => muxVideo(sender, path, audio));
   });
   ipc.handle('mux-exported-video-audio', async (sender, data, audio) => {
-    const limitError = inMemorySaveLimitError(data.length);
+    const limitError = inMemorySaveLimitError(data);
     if (limitError) return { success: false, error: limitError };
     return answer(async () => {
       const startedAt = performance.now();

@@ -49,7 +49,7 @@ export async function startEncoder(
       child.stdin.write(data, (error) => {
         clearTimeout(timer);
         // What was on its way when FFmpeg ended counts as written for Node.js.
-        if (error || child.stdin.destroyed) resolve(explainBrokenInput());
+        if (error || child.stdin.destroyed) explainBrokenInput().catch(reject);
         else resolve();
       });
     });
