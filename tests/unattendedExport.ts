@@ -58,12 +58,13 @@ export interface UnattendedExport {
 export async function runUnattendedExport(
   home: string,
   options: { OUTPUT: string } & Record<string, string>,
-  onStart: (pid: number) => void = () => {},
+  more: Record<string, string> = {},
 ): Promise<UnattendedExport> {
   const { DISPLAY: _, ...env } = process.env;
   const child = spawn(process.execPath, [mainFile], {
     env: {
       ...env,
+      ...more,
       HOME: home,
       XDG_CONFIG_HOME: join(home, 'config'),
       QUILLARY_SMOKE_EXPORT: '1',
@@ -83,7 +84,6 @@ export async function runUnattendedExport(
   const timer = setInterval(() => {
     peakMemoryBytes = Math.max(peakMemoryBytes, measureMemory(child.pid!));
   }, MEMORY_INTERVAL_MS);
-  onStart(child.pid!);
   try {
     const [exitCode] = (await once(child, 'exit')) as [number | null];
     const report = await readFile(`${options.OUTPUT}.report.json`, 'utf8').catch(() => {
