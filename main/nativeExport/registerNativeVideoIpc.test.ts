@@ -15,12 +15,15 @@ import { listen, makeH264Stream, makeRecording, toneOfSecond } from './testing';
 const folder = mkdtempSync(join(tmpdir(), 'quillary-film-'));
 const recording = join(folder, 'recording.webm');
 const stream = makeH264Stream(4);
+const soundFile = join(folder, 'recording.m4a');
 const silentFilm = join(folder, 'silent.mp4');
 
 beforeAll(() => {
   makeRecording(recording, 5);
   const copy = ['-f', 'h264', '-r', '30', '-i', 'pipe:0', '-c', 'copy', silentFilm];
   execFileSync('ffmpeg', ['-v', 'fatal', ...copy], { input: stream });
+  const fromStart = ['-vn', '-af', 'aresample=async=1:first_pts=0', soundFile];
+  execFileSync('ffmpeg', ['-v', 'error', '-i', recording, ...fromStart]);
 });
 afterAll(() => rmSync(folder, { recursive: true }));
 beforeEach(() => {
@@ -39,7 +42,9 @@ async function start(resolveFfmpegPath: () => string | Promise<string> = () => '
   const context = createTestContext();
   const programs = { resolveFfmpegPath, resolveFfprobePath: () => 'ffprobe' };
   registerNativeExportIpc(context, programs);
-  await context.approvedMedia.approveMediaPathWithRealpath(recording);
+  for (const path of [recording, soundFile]) {
+    await context.approvedMedia.approveMediaPathWithRealpath(path);
+  }
   const page = context.page();
   let requestId = 0;
 
@@ -116,6 +121,15 @@ const speeds = (speed: number, ...starts: number[]) =>
   starts.map((startMs) => ({ startMs, endMs: startMs + 200, speed }));
 
 test.each<[string, AudioMuxOptions, ...[number, number | null][]]>([
+  [
+    'taken over as it is where the film can hold it',
+    { audioMode: 'copy-source', audioSourcePath: soundFile, audioSourceCodec: 'mp4a.40.2' },
+    [0, null],
+    [50, 0],
+    [1000, 1],
+    [2000, 2],
+    [3000, 3],
+  ],
   [
     'cut where the film is',
     {
