@@ -7,6 +7,7 @@ import { createEncoderSupport } from './encoderSupport';
 import { createExportDialogActions, type ExportDialogActions } from './exportDialogActions';
 import { createExportDimensions, type ExportDimensions } from './exportDimensions';
 import { createExportRunner } from './exportRunner';
+import { createNvidiaCudaExport, type NvidiaCudaExport } from './nvidiaCudaExport';
 import type { ExporterLoaders } from './prepareExport';
 import type { SmokeExportConfig } from './smokeExportConfig';
 import { driveSmokeExport } from './smokeExportDriver';
@@ -17,6 +18,7 @@ export interface ExportController {
   readonly dialogActions: ExportDialogActions;
   /** How large the exports become. */
   readonly dimensions: StoreApi<ExportDimensions>;
+  readonly nvidiaCuda: StoreApi<NvidiaCudaExport>;
   /** Settles when the run has ended, however it ended. */
   handleExport(request: ExportRequest): Promise<void>;
   /** Starts to follow the edit, and runs an unattended export; returns the way to end all exports. */
@@ -52,19 +54,17 @@ export function createExportController({
   editing,
   notify,
   smoke,
-  usesNvidiaCuda = () => false,
   loaders = lazyLoaders,
 }: {
   stores: EditorStores;
   editing: Pick<EditingController, 'cursor' | 'projection' | 'audio'>;
   notify: Notify;
   smoke: SmokeExportConfig;
-  /** Whether the user has switched on NVIDIA's encoder and the machine has it. */
-  usesNvidiaCuda?(): boolean;
   loaders?: ExporterLoaders;
 }): ExportController {
   const session = stores.exportSession.getState();
   const dimensions = createExportDimensions(stores, createEncoderSupport(isEncoderSupported));
+  const nvidiaCuda = createNvidiaCudaExport();
   const runner = createExportRunner({
     stores,
     editing,
@@ -72,7 +72,7 @@ export function createExportController({
     notify,
     smoke,
     loaders,
-    usesNvidiaCuda,
+    usesNvidiaCuda: () => nvidiaCuda.state.getState().experimentalNvidiaCudaExport,
     endSmokeRun,
   });
   const { handleExport } = runner;
@@ -88,10 +88,12 @@ export function createExportController({
   return {
     dialogActions: createExportDialogActions(stores, runner, notify),
     dimensions: dimensions.dimensions,
+    nvidiaCuda: nvidiaCuda.state,
     handleExport,
     connect() {
       const stops = [
         dimensions.connect(),
+        nvidiaCuda.connect(),
         driveSmokeExport({ smoke, stores, handleExport, endSmokeRun }),
       ];
       window.addEventListener('pagehide', abandonExport);

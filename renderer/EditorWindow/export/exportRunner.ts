@@ -1,5 +1,4 @@
 import { findBridge } from '../../../bridge/page';
-import { firstNonEmptyLine } from '../document/describeError';
 import type { Notify } from '../document/documentContext';
 import type { PendingExportSave } from '../document/exportStores';
 import { type ExportSource, type PreparedExport, prepareExport } from './prepareExport';
@@ -51,13 +50,10 @@ function discard({ tempFilePath }: { tempFilePath?: string }): void {
     .catch(() => {});
 }
 
-/** The first line is the title, for what follows there is room below it. */
+/** A message has room for the first two lines; the export menu shows the rest. */
 function showErrorToast(notify: Notify, text: string): void {
-  const title = firstNonEmptyLine(text);
-  notify.error(title, {
-    description: title === text ? undefined : text,
-    duration: ERROR_TOAST_MS,
-  });
+  const [title = text, description] = text.split('\n').filter((line) => line.trim());
+  notify.error(title, { description, duration: ERROR_TOAST_MS });
 }
 
 export async function revealExport(

@@ -4,9 +4,14 @@ import { useExportSessionState, useExportSettingsState } from '../document/Edito
 import { useExportController } from '../editing/EditorProvider';
 import type { ExportDimensions } from './exportDimensions';
 import { type ExportStatus, getExportStatus } from './exportStatus';
+import type { NvidiaCudaExport } from './nvidiaCudaExport';
 
 export function useExportDimensions(): ExportDimensions {
   return useStore(useExportController().dimensions);
+}
+
+export function useNvidiaCudaExport(): NvidiaCudaExport {
+  return useStore(useExportController().nvidiaCuda);
 }
 
 /** Redraws its component with every step of an export. */

@@ -24,7 +24,7 @@ import {
 } from '../document/EditorStoresProvider';
 import { useExportController } from '../editing/EditorProvider';
 import { hasCaptionsForSidecar } from '../export/captionSidecar';
-import { useExportDimensions } from '../export/useExport';
+import { useExportDimensions, useNvidiaCudaExport } from '../export/useExport';
 
 function Labelled({ label, children }: { label: string; children: ReactNode }) {
   return (
@@ -121,8 +121,30 @@ function VideoChoices() {
           options={toOptions(MP4_FRAME_RATES)}
         />
       </Labelled>
+      <NvidiaCudaSwitch />
       <CaptionFilesSwitch />
     </>
+  );
+}
+
+function NvidiaCudaSwitch() {
+  const { t } = useI18n();
+  const nvidiaCuda = useNvidiaCudaExport();
+  if (!nvidiaCuda.nvidiaCudaExportAvailable) return null;
+  return (
+    <SwitchField
+      label={
+        <>
+          {t('settings.export.nvidiaCuda.title', 'NVIDIA CUDA')}
+          <span className="ml-2 rounded-tag bg-warning-soft px-1.5 text-xs text-warning">
+            {t('settings.export.nvidiaCuda.badge', 'Experimental')}
+          </span>
+        </>
+      }
+      description={t('settings.export.nvidiaCuda.hint', 'Try GPU export on this Windows device.')}
+      checked={nvidiaCuda.experimentalNvidiaCudaExport}
+      onChange={nvidiaCuda.setExperimentalNvidiaCudaExport}
+    />
   );
 }
 
