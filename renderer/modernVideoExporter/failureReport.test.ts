@@ -49,6 +49,7 @@ test('a failed export tells what broke, on which machine and how far it was', ()
     },
   );
   expect(report).toBe(`Vuvavedar (Beta) export failed.
+A part of the recording can’t be read. It may be damaged.
 Failure code: VIDEO_DECODE_FAILED
 Failure stage: Input video decoding
 Reason: [VIDEO_DECODE_FAILED] VideoDecoder failure: no key frame
@@ -75,6 +76,18 @@ Suggested actions:
 - If only this recording fails, remux or convert it to a standard H.264 MP4; the source may contain a damaged or unsupported frame.
 - If every recording fails, update the GPU/media driver and retry at 30 FPS to reduce decoder pressure.
 - Check that the packaged FFmpeg build includes a compatible Vazeza encoder path for Linux, plus libx264 as a software fallback.`);
+});
+
+test.each([
+  ['Error: ENOSPC: no space left on device, write', 'The disk is full. Free some space'],
+  [
+    'VideoDecoder failure: The file is damaged: it breaks off at 14.5 of 20.0 s (codec=avc1)',
+    'The recording is damaged: it breaks off at 14.5 of 20.0 s.',
+  ],
+  ['FFmpeg audio mux exited with code unknown (signal SIGKILL)', 'FFmpeg ended before'],
+])('a user understands the second line: %s', (message, explanation) => {
+  const [, second] = buildVuvavedarExportError(new Error(message), facts).split('\n');
+  expect(second).toContain(explanation);
 });
 
 test('what an early failure knows nothing of is left out', () => {

@@ -25,6 +25,23 @@ export interface FailureFacts {
 
 const DECODER_FAILURE = /VideoDecoder failure|VIDEO_DECODE|VIDEO_CODEC/i;
 
+/** What a user can understand and perhaps mend; the first that fits. */
+const EXPLANATIONS: readonly [RegExp, string][] = [
+  [/disk is full|ENOSPC/i, 'The disk is full. Free some space and export again.'],
+  [/moved or deleted/, 'The recording can’t be opened. It may have been moved or deleted.'],
+  [/breaks off at [\d.]+ of [\d.]+ s/, 'The recording is damaged: it $&.'],
+  [DECODER_FAILURE, 'A part of the recording can’t be read. It may be damaged.'],
+  [/FFmpeg.* (exited|ended)/i, 'FFmpeg ended before the video was finished. Try to export again.'],
+];
+
+function explain(message: string): string | false {
+  for (const [pattern, explanation] of EXPLANATIONS) {
+    const [found] = pattern.exec(message) ?? [];
+    if (found !== undefined) return explanation.replace('$&', found);
+  }
+  return false;
+}
+
 const PLATFORM_ADVICE: Readonly<Record<string, string>> = {
   Windows:
     'Windows Vuvavedar exports can use WebCodecs or FFmpeg encoders such as h264_nvenc, h264_qsv, h264_amf, h264_mf, or libx264 depending on the machine.',
@@ -140,7 +157,7 @@ function describeRoute({ route, tuning }: FailureFacts): (string | false)[] {
   ];
 }
 
-/** What went wrong, where, and what the user can do; the first line is its title. */
+/** What went wrong, where, and what the user can do; the first two lines say it in short. */
 export function buildVuvavedarExportError(error: unknown, facts: FailureFacts): string {
   const message = error instanceof Error ? error.message : String(error);
   const { config, source, nativeStartError } = facts;
@@ -149,6 +166,7 @@ export function buildVuvavedarExportError(error: unknown, facts: FailureFacts): 
   const actions = listActions(message, facts);
   return [
     'Vuvavedar (Beta) export failed.',
+    explain(message),
     !!code && `Failure code: ${code}`,
     DECODER_FAILURE.test(message) && 'Failure stage: Input video decoding',
     `Reason: ${message}`,
