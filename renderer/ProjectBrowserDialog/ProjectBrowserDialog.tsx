@@ -127,7 +127,10 @@ function FloatingPanel({
     <Panel
       ref={ref}
       {...panel}
-      className={classNames(floatingCard, 'fixed z-30! w-70 max-w-[calc(100vw-24px)] animate-pop-in')}
+      className={classNames(
+        floatingCard,
+        'fixed z-30! w-70 max-w-[calc(100vw-24px)] animate-pop-in',
+      )}
       style={place}
     />
   );
