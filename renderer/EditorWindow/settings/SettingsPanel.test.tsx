@@ -1,0 +1,96 @@
+// @vitest-environment jsdom
+import { act } from 'react';
+import { createRoot, type Root } from 'react-dom/client';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { I18nProvider } from '../../locales/i18n';
+import { TooltipProvider } from '../../ui/Tooltip';
+import { DEFAULT_EDITOR_PREFERENCES } from '../document/editorPreferences';
+import { createEditor, type Editor } from '../editing/createEditor';
+import { EditorProvider } from '../editing/EditorProvider';
+import { SettingsRail } from './SettingsRail';
+
+let editor: Editor;
+let root: Root;
+
+beforeEach(async () => {
+  Object.assign(globalThis, {
+    IS_REACT_ACT_ENVIRONMENT: true,
+    ResizeObserver: class {
+      observe() {}
+      unobserve() {}
+      disconnect() {}
+    },
+  });
+  const ignore = () => {};
+  editor = createEditor({
+    notify: { success: ignore, error: ignore, info: ignore, warning: ignore },
+    t: (_key, text) => text ?? '',
+    captureThumbnail: async () => null,
+    preferences: DEFAULT_EDITOR_PREFERENCES,
+  });
+  root = createRoot(document.body.appendChild(document.createElement('div')));
+  await act(async () =>
+    root.render(
+      <I18nProvider>
+        <TooltipProvider>
+          <EditorProvider editor={editor}>
+            <SettingsRail />
+          </EditorProvider>
+        </TooltipProvider>
+      </I18nProvider>,
+    ),
+  );
+});
+afterEach(async () => {
+  await act(async () => root.unmount());
+  document.body.replaceChildren();
+});
+
+const headings = () => [...document.querySelectorAll('h2')].map((heading) => heading.textContent);
+const click = (label: string) =>
+  act(async () => {
+    const named = [...document.querySelectorAll('label, button')].find(
+      (element) => element.getAttribute('aria-label') === label || element.textContent === label,
+    );
+    (named as HTMLElement).click();
+  });
+
+test('the panel follows what is selected, and the rail leads away from it', async () => {
+  expect(headings()).toEqual(['Background', 'Frame', 'Crop']);
+  const { zoomCommands, annotationCommands, handleSelectAnnotation } = editor.editing;
+  await act(async () => {
+    zoomCommands.handleZoomAdded({ start: 0, end: 1000 });
+    zoomCommands.handleSelectZoom('zoom-1');
+  });
+  expect(headings()).toEqual(['Zoom', 'Animation']);
+  await click('Manual');
+  expect(editor.stores.timeline.getState().zoomRegions[0]?.mode).toBe('manual');
+
+  await act(async () => annotationCommands.handleAnnotationAdded({ start: 0, end: 1000 }));
+  expect(headings()[0]).toBe('Annotation Settings');
+  await act(async () => handleSelectAnnotation(null));
+  expect(headings()).toEqual(['Animation']);
+
+  await click('Cursor');
+  expect(headings()).toEqual(['Cursor']);
+  expect(editor.stores.timeline.getState().zoomRegions).toHaveLength(1);
+});
+
+test('a removed background comes back as it was', async () => {
+  const { appearance, ui } = editor.stores;
+  const padding = { top: 10, bottom: 20, left: 30, right: 40, linked: false };
+  await act(async () => {
+    appearance.getState().setPadding(padding);
+    ui.getState().setAspectRatio('4:5');
+  });
+  await click('Remove background');
+  expect(ui.getState().aspectRatio).toBe('native');
+  expect(appearance.getState().padding).toMatchObject({ top: 0, bottom: 0, left: 0, right: 0 });
+  await click('Remove background');
+  expect(ui.getState().aspectRatio).toBe('4:5');
+  expect(appearance.getState().padding).toEqual(padding);
+
+  // Sides that are joined again get the same padding.
+  await click('Advanced');
+  expect(appearance.getState().padding).toMatchObject({ top: 25, left: 25, linked: true });
+});
