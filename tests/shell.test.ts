@@ -286,8 +286,15 @@ test('the browser keeps its shortcuts to itself, and the page still gets the key
 test('a page whose process dies is reported, and comes back with a reload', async () => {
   const window = await openWindow('/');
   const crashed = new Promise((resolve) => window.page.on('crashed', resolve));
-  window.page.load('chrome://crash').catch(() => {});
+  await expect(window.page.load('chrome://crash')).rejects.toThrow();
   expect(await crashed).toEqual({ reason: 'crashed' });
-  await window.page.load(`${pageOrigin}/again`);
-  expect(await inPage(window, 'return document.title')).toBe('Page /again');
+  // The second time it is alive, and would object to being left.
+  for (let times = 0; times < 2; times += 1) {
+    const loaded = new Promise<void>((resolve) => window.page.on('finished-load', resolve));
+    window.page.reload();
+    await loaded;
+    expect(await inPage(window, 'return window.mark')).toBeUndefined();
+    await inPage(window, 'window.mark = true');
+  }
+  expect(await inPage(window, 'return document.title')).toBe('Page /');
 });

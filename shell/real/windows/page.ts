@@ -65,6 +65,7 @@ export class Page extends Emitter<InternalEvents> implements ShellPage {
   #hasLeftStart = false;
   #isDestroyed = false;
   #isReloading = false;
+  #hasCrashed = false;
   #rules: NavigationRules | null = null;
   #document: { remove(): void } | null = null;
 
@@ -99,6 +100,11 @@ export class Page extends Emitter<InternalEvents> implements ShellPage {
   }
 
   reload(): void {
+    // A process that is gone can't be told to reload.
+    if (this.#hasCrashed) {
+      this.load(this.#url).catch(() => {});
+      return;
+    }
     this.#isReloading = true;
     this.#session?.tell('Page.reload');
   }
@@ -179,7 +185,13 @@ export class Page extends Emitter<InternalEvents> implements ShellPage {
       session.tell('Page.handleJavaScriptDialog', { accept: isOwnWish });
       if (!isOwnWish) this.emit('asked-to-leave');
     });
-    session.on('Inspector.targetCrashed', () => this.emit('crashed', { reason: 'crashed' }));
+    session.on('Inspector.targetCrashed', () => {
+      this.#load?.reject(new Error('The page crashed while it loaded'));
+      this.#load = null;
+      this.#isLoading = false;
+      this.#hasCrashed = true;
+      this.emit('crashed', { reason: 'crashed' });
+    });
     session.on('Fetch.requestPaused', (paused: PausedRequest) => {
       if (this.#mayGo(paused)) {
         session.tell('Fetch.continueRequest', { requestId: paused.requestId });
@@ -201,6 +213,7 @@ export class Page extends Emitter<InternalEvents> implements ShellPage {
 
   #commit(session: ProtocolSession, frame: Frame): void {
     this.#isReloading = false;
+    this.#hasCrashed = false;
     if (frame.unreachableUrl) {
       this.#showFailure(session);
       return;
