@@ -18,6 +18,8 @@ function ProjectBrowser() {
       onOpenChange={project.getState().setProjectBrowserOpen}
       entries={entries}
       anchorRef={hasError ? projectBrowserFallbackTriggerRef : projectBrowserTriggerRef}
+      // Above the button stands what went wrong.
+      preferredDirection="down"
       onOpenProject={openActions.handleOpenProjectFromLibrary}
       onImportFile={openActions.handleImportMediaOrProject}
     />
