@@ -1,15 +1,21 @@
 import { expect, test, vi } from 'vitest';
+import { DEFAULT_AUTO_CAPTION_SETTINGS } from '../../projectPersistence/captionDefaults';
 import { GIF_SIZE_PRESETS } from '../../projectPersistence/exportOptions';
 import type { ExportSettings } from '../../projectPersistence/types';
 import { DEFAULT_EDITOR_PREFERENCES } from '../document/editorPreferences';
+import { createEditorStores } from '../document/editorStores';
+import type { PreviewControls } from '../document/windowParts';
+import { buildCaptionSidecar } from './captionSidecar';
 import { buildH264EncoderCandidates, createEncoderSupport } from './encoderSupport';
 import { computeExportBitrate } from './exportBitrate';
+import { createExportDimensions } from './exportDimensions';
 import {
   calculateOutputDimensions,
   computeAspectTargetSize,
   computeQualityDimensions,
 } from './exportSize';
 import { parseSmokeExportConfig } from './smokeExportConfig';
+import type { Size } from './types';
 import { chooseVideoOptions } from './videoChoices';
 
 const asText = ({ width, height }: { width: number; height: number }) => `${width}x${height}`;
@@ -82,6 +88,41 @@ test('a video that is too large for the encoder becomes as large as it takes', a
   );
 });
 
+test('the menu shows sizes that the encoder takes, and asks it once while a crop is dragged', async () => {
+  vi.useFakeTimers();
+  try {
+    const stores = createEditorStores(DEFAULT_EDITOR_PREFERENCES);
+    stores.ui.setState({ aspectRatio: 'native' });
+    const findSupportedDimensions = vi.fn(async ({ width, height }: Size) => ({
+      width: width / 2,
+      height: height / 2,
+      capped: true,
+      encoderPath: null,
+    }));
+    const { dimensions, connect } = createExportDimensions(stores, { findSupportedDimensions });
+    const shown = () => asText(dimensions.getState().mp4OutputDimensions.source);
+    const disconnect = connect();
+    const video = { videoWidth: 3840, videoHeight: 2160 } as HTMLVideoElement;
+    stores.ui.getState().videoPlaybackRef.current = { video } as PreviewControls;
+    stores.ui.setState({ isPreviewReady: true });
+    expect(shown()).toBe('3840x2160');
+    await vi.advanceTimersByTimeAsync(0);
+    expect(shown()).toBe('1920x1080');
+
+    for (const width of [0.9, 0.7, 0.5]) {
+      stores.appearance.setState({ cropRegion: { x: 0, y: 0, width, height: 1 } });
+      await vi.advanceTimersByTimeAsync(100);
+    }
+    expect(shown()).toBe('1920x2160');
+    await vi.advanceTimersByTimeAsync(100);
+    expect(shown()).toBe('960x1080');
+    expect(findSupportedDimensions).toHaveBeenCalledTimes(2);
+    disconnect();
+  } finally {
+    vi.useRealTimers();
+  }
+});
+
 test('hardware encoders are tried first, and the one that is known to work before its like', () => {
   const candidates = buildH264EncoderCandidates({
     codec: 'avc1.640033',
@@ -144,4 +185,32 @@ test('an unattended export has the last word, then the request, then the setting
     backendPreference: 'webcodecs',
     usesNativeExport: false,
   });
+});
+
+test('caption files hold what the exported video shows, at its times', () => {
+  const cue = (startMs: number, endMs: number, text = 'a') => ({ id: 'c', startMs, endMs, text });
+  const timeline = {
+    autoCaptionSettings: { ...DEFAULT_AUTO_CAPTION_SETTINGS, enabled: true },
+    // 2 to 5 s are cut out, and the rest runs at double speed from 7 s on.
+    clipRegions: [
+      { id: 'clip-1', startMs: 0, endMs: 2000, speed: 1 },
+      { id: 'clip-2', startMs: 5000, endMs: 9000, speed: 1 },
+    ],
+    speedRegions: [{ id: 'speed-1', startMs: 7000, endMs: 9000, speed: 2 }],
+    autoCaptions: [
+      cue(500, 1000, 'b'),
+      cue(1500, 3000),
+      cue(2500, 4500),
+      cue(4000, 7000),
+      cue(8000, 8500),
+      cue(1, 9, ' '),
+    ],
+  };
+  expect(buildCaptionSidecar(timeline)?.cues).toEqual([
+    { startMs: 500, endMs: 1000, text: 'b' },
+    { startMs: 1500, endMs: 2000, text: 'a' },
+    { startMs: 2000, endMs: 4000, text: 'a' },
+    { startMs: 4500, endMs: 4750, text: 'a' },
+  ]);
+  expect(buildCaptionSidecar({ ...timeline, autoCaptions: [cue(2500, 4500)] })).toBeUndefined();
 });
