@@ -115,8 +115,8 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
         started.ended.then(() => {
           if (app.isEnding()) return;
           console.error('The browser behind the windows has ended unexpectedly');
-          app.exitCode = 1;
           windows.endAll();
+          app.quit(1);
         });
       },
       everyWindowAgrees: () => windows.all().every((window) => window.agreesToClose()),

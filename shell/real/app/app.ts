@@ -39,8 +39,6 @@ export class App extends Emitter<ShellAppEvents> implements ShellApp {
   #starting: Promise<void> | null = null;
   #isReady = false;
   #isEnding = false;
-  /** What a quit tells whoever started the program. */
-  exitCode = 0;
 
   constructor({ name, version, isPackaged, folders }: AppDetails, host: AppHost) {
     super();
