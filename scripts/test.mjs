@@ -9,6 +9,8 @@ function check(program, ...args) {
   const { status } = spawnSync(join(projectRoot, 'node_modules/.bin', program), args, {
     cwd: projectRoot,
     stdio: 'inherit',
+    // Building the pages has set it to "production", where React leaves its test tools out.
+    env: { ...process.env, NODE_ENV: 'test' },
   });
   if (status !== 0) process.exit(status ?? 1);
 }
