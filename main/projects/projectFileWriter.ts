@@ -4,13 +4,21 @@ import { removeAbandonedTemporaries, replaceFileWithBackup } from './replaceFile
 
 /** Saves to one path wait for each other, so that the last one asked for is the one that stays. */
 export interface ProjectFileWriter {
+  /** Steps before a write end in the order in which they began, so that saves keep theirs. */
+  inTurn<T>(step: () => Promise<T>): Promise<T>;
   writeProjectFileAtomically(path: string, text: string): Promise<void>;
 }
 
 export function createProjectFileWriter(platform: Platform): ProjectFileWriter {
   const running = new Map<string, Promise<void>>();
   const tidyFolders = new Set<string>();
+  let lastStep: Promise<unknown> = Promise.resolve();
   return {
+    inTurn(step) {
+      const own = lastStep.then(step);
+      lastStep = own.catch(() => {});
+      return own;
+    },
     async writeProjectFileAtomically(path, text) {
       const resolved = resolve(path);
       const key = platform === 'win32' ? resolved.toLowerCase() : resolved;

@@ -59,7 +59,7 @@ export async function saveProject(
   { project, suggestedName, existingPath, thumbnail }: ProjectSave,
 ): Promise<ProjectSaveResult> {
   const { activeMedia, recordingsFolder, shell } = context;
-  const folder = await resolveProjectsDirectory(recordingsFolder);
+  const folder = await stores.inTurn(() => resolveProjectsDirectory(recordingsFolder));
   const { projectId, projectData } = ensureProjectId(project);
 
   const isTrusted = (path: string) => {

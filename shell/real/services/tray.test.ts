@@ -73,14 +73,18 @@ test('a panel that starts later still gets the icon, its menu and the clicks', a
   await vi.waitFor(() => expect(registered).toHaveLength(1));
 
   const item = 'org.kde.StatusNotifierItem';
-  const properties = await call<Record<string, unknown>>(
-    '/StatusNotifierItem',
-    'org.freedesktop.DBus.Properties',
-    'GetAll',
-    's',
-    item,
-  );
-  expect(properties).toMatchObject({ Title: 'Recording: Screen 1', Menu: '/MenuBar' });
+  // What it was told before it was published follows in order.
+  const properties = await vi.waitFor(async () => {
+    const answer = await call<Record<string, unknown>>(
+      '/StatusNotifierItem',
+      'org.freedesktop.DBus.Properties',
+      'GetAll',
+      's',
+      item,
+    );
+    expect(answer).toMatchObject({ Title: 'Recording: Screen 1', Menu: '/MenuBar' });
+    return answer;
+  });
   const [[width, , pixels]] = properties.IconPixmap as [[number, number, Buffer]];
   expect([width, ...pixels.subarray(0, 4)]).toEqual([22, 255, 1, 2, 3]);
 
