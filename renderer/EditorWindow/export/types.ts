@@ -159,8 +159,6 @@ export interface ExportMetrics {
   encodeWaitEvents?: number;
   peakEncodeQueueSize?: number;
   peakNativeWriteInFlight?: number;
-  nativeCaptureMs?: number;
-  nativeWriteMs?: number;
   finalizationMs?: number;
   frameCount?: number;
   renderBackend?: RenderBackend;
@@ -174,9 +172,6 @@ export interface ExportMetrics {
   finalizationStageMs?: Record<string, number | object>;
   averageFrameCallbackMs?: number;
   averageRenderFrameMs?: number;
-  averageEncodeWaitMs?: number;
-  averageNativeCaptureMs?: number;
-  averageNativeWriteMs?: number;
 }
 
 /** A finished export is a file of the main process or, without one, its bytes. */
