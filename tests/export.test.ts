@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { mkdir, mkdtemp, readdir, rm, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -83,4 +83,18 @@ test('an edit with cuts, speeds and an added sound becomes a video without a use
   expect(sound.between(0.05, 0.45).tone).toBeCloseTo(300, -1);
   expect(sound.between(0.55, 0.95).tone).toBeGreaterThan(1900);
   expect(sound.between(1.55, 1.95).tone).toBeCloseTo(800, -1);
+});
+
+test('a recording that breaks off ends the export with the reason, and the old video stays', async () => {
+  const whole = join(folder, 'index-first.mp4');
+  ffmpeg('-i', join(folder, 'recording.mp4'), '-c', 'copy', '-movflags', '+faststart', whole);
+  const data = await readFile(whole);
+  await writeFile(join(folder, 'damaged.mp4'), data.subarray(0, 0.6 * data.length));
+  await writeFile(join(folder, 'failed.mp4'), 'the old video');
+
+  const { exitCode, report, output, left } = await exportEdit('failed', {}, 'damaged.mp4');
+  expect(report).toMatchObject({ success: false, phase: 'export' });
+  expect(report.success || report.error).toMatch(/^The recording is damaged: it breaks off at/m);
+  expect([exitCode, left]).toEqual([1, []]);
+  expect(await readFile(output, 'utf8')).toBe('the old video');
 });
