@@ -27,6 +27,7 @@ beforeAll(async () => {
 });
 
 afterAll(async () => {
+  await dialogs?.answerNext('Discard & Close');
   await program?.stop();
   await dialogs?.remove();
   await rm(folder, { recursive: true, force: true });

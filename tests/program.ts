@@ -182,6 +182,8 @@ export class Program {
     const pages = this.#browser.contexts().flatMap((context) => context.pages());
     const page = pages.find((each) => each.url().includes(`windowType=${windowType}`))!;
     page.setDefaultTimeout(patienceMs);
+    // Whether the window may close is for the program to say.
+    page.on('dialog', () => {});
     return page;
   }
 
