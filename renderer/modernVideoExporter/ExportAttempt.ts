@@ -24,9 +24,11 @@ export class ExportAttempt {
   source?: VideoSourceMetadata;
   totalFrames = 0;
   opened?: OpenedRoute;
+  /** Why the main process doesn't take part, where it was asked to. */
+  nativeStartError?: string;
   private renderBackend?: RenderBackend;
   private readonly progress: ExportProgressMeter;
-  /** What ends the parts that are open, in the order in which they were opened. */
+  /** What ends the parts that were opened, in that order; each can be called again. */
   private readonly closers: (() => void)[] = [];
 
   constructor(
@@ -44,9 +46,8 @@ export class ExportAttempt {
   }
 
   async run(options: { useFallbackMediaSource: boolean }): Promise<FinishedVideo> {
-    const close = () => {
-      for (const closePart of this.closers.splice(0).reverse()) closePart();
-    };
+    // A cancel ends what runs, so that nobody waits for it; a part may still open something then.
+    const close = () => this.close();
     this.signal.addEventListener('abort', close);
     try {
       const { meter, progress } = this;
@@ -89,19 +90,27 @@ export class ExportAttempt {
     };
   }
 
-  /** What is opened after a cancel is closed at once, and the export ends. */
   private closeLater(close: () => void): void {
     this.closers.push(close);
-    if (!this.signal.aborted) return;
-    this.closers.pop();
-    close();
     this.signal.throwIfAborted();
+  }
+
+  private close(): void {
+    for (const closePart of this.closers.toReversed()) {
+      try {
+        closePart();
+      } catch (error) {
+        console.warn('A part of the export could not be closed:', error);
+      }
+    }
   }
 
   private async openSource(options: { useFallbackMediaSource: boolean }) {
     const { config, meter } = this;
     const opened = await meter.time('nativeSessionStartMs', () =>
-      openRoute(config, this.environment),
+      openRoute(config, this.environment, (reason) => {
+        this.nativeStartError = reason;
+      }),
     );
     this.opened = opened;
     this.closeLater(() => opened.route.close());

@@ -72,7 +72,7 @@ export class ModernVideoExporter implements Exporter {
       isSecondAttempt,
       route: attempt.describeRoute(),
       tuning: opened?.tuning,
-      nativeStartError: opened?.nativeStartError,
+      nativeStartError: attempt.nativeStartError,
     });
   }
 }

@@ -16,8 +16,6 @@ export interface RouteEnvironment {
 export interface OpenedRoute {
   route: VideoRoute;
   tuning: BackpressureProfile;
-  /** Why the main process doesn't take part, where it was asked to. */
-  nativeStartError?: string;
 }
 
 function chooseLimits(
@@ -49,12 +47,12 @@ function chooseOrder(
 export async function openRoute(
   config: VideoExportConfig,
   environment: RouteEnvironment,
+  onNativeFailure: (reason: string) => void,
 ): Promise<OpenedRoute> {
   const tunings = {
     ffmpeg: chooseLimits(config, 'ffmpeg', environment),
     webcodecs: chooseLimits(config, 'webcodecs', environment),
   };
-  let nativeStartError: string | undefined;
 
   const request = (limits: BackpressureProfile): RouteRequest => ({
     config,
@@ -66,14 +64,13 @@ export async function openRoute(
     try {
       return await NativeSessionRoute.open(request(tunings.ffmpeg));
     } catch (error) {
-      nativeStartError = error instanceof Error ? error.message : String(error);
+      onNativeFailure(error instanceof Error ? error.message : String(error));
       return null;
     }
   };
   const opened = (route: VideoRoute): OpenedRoute => ({
     route,
     tuning: tunings[route.encodeBackend],
-    nativeStartError,
   });
 
   const order = chooseOrder(config, environment.platform);

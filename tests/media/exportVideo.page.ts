@@ -7,7 +7,7 @@ import type {
 import { ModernVideoExporter } from '../../renderer/modernVideoExporter/ModernVideoExporter';
 
 /** When the user cancels, or something breaks. */
-type Moment = 'at the start' | 'while drawing' | 'at the end';
+type Moment = 'at the start' | 'while its file is opened' | 'while drawing' | 'at the end';
 
 export interface ExportCase {
   videoUrl: string;
@@ -25,11 +25,16 @@ class FakeMainProcess {
   readonly h264: Uint8Array[] = [];
   muxOptions: AudioMuxOptions | undefined;
 
-  constructor(private readonly onFinishing: () => void) {}
+  constructor(
+    private readonly onOpening: () => void,
+    private readonly onFinishing: () => void,
+  ) {}
 
   install(): void {
     globalThis.quillaryBridge = {
       openExportStream: async ({ extension } = {}) => {
+        this.onOpening();
+        await new Promise((resolve) => setTimeout(resolve, 10));
         const tempPath = `/tmp/${this.files.size}.${extension}`;
         this.files.set(tempPath, new Uint8Array());
         return { success: true, streamId: tempPath, tempPath };
@@ -152,7 +157,10 @@ export async function exportVideo(given: ExportCase) {
   const cancel = (moment: Moment) => {
     if (given.cancels === moment) exporter.cancel();
   };
-  const main = new FakeMainProcess(() => cancel('at the end'));
+  const main = new FakeMainProcess(
+    () => cancel('while its file is opened'),
+    () => cancel('at the end'),
+  );
   main.install();
   const progress: ExportProgress[] = [];
   const compositors: PlainCompositor[] = [];

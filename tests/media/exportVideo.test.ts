@@ -68,21 +68,25 @@ test.each([
   expect(steps.at(-1)).toEqual(['finalizing', 99]);
 });
 
-test.each(['at the start', 'while drawing', 'at the end'] as const)(
-  'an export that is cancelled %s ends at once and leaves no file',
-  async (cancels) => {
-    for (const hasHardwareEncoder of [false, true]) {
-      const { error, files, calls, painted } = await browser.call.exportVideo({
-        videoUrl: recording,
-        hasHardwareEncoder,
-        config: cuts,
-        cancels,
-      });
-      expect(error).toBe('Export cancelled');
-      expect(painted).toBe({ 'at the start': 0, 'while drawing': 20, 'at the end': 60 }[cancels]);
-      if (hasHardwareEncoder) expect(calls.at(-1)).toBe('cancel');
-      expect(files).toEqual([]);
-    }
+test.each([
+  ['at the start', false, 0],
+  ['while its file is opened', false, 0],
+  ['while drawing', false, 20],
+  ['at the end', false, 60],
+  ['at the start', true, 0],
+  ['while drawing', true, 20],
+  ['at the end', true, 60],
+] as const)(
+  'an export that is cancelled %s ends at once and leaves no file (session: %s)',
+  async (cancels, hasHardwareEncoder, frameCount) => {
+    const { error, files, calls, painted } = await browser.call.exportVideo({
+      videoUrl: recording,
+      hasHardwareEncoder,
+      config: cuts,
+      cancels,
+    });
+    expect([error, painted, files]).toEqual(['Export cancelled', frameCount, []]);
+    if (hasHardwareEncoder) expect(calls.at(-1)).toBe('cancel');
   },
 );
 
