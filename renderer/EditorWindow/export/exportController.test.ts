@@ -1,11 +1,13 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createStore } from 'zustand/vanilla';
 import type { Bridge } from '../../../bridge/page';
 import { DEFAULT_EDITOR_PREFERENCES } from '../document/editorPreferences';
 import { createEditorStores } from '../document/editorStores';
 import type { PreviewControls } from '../document/windowParts';
 import { createCursorTelemetryViews } from '../editing/cursorTelemetry';
 import { createTimelineProjection } from '../editing/timelineProjection';
+import { type CompanionAudio, NO_COMPANION_AUDIO } from '../scene/audio/companionAudio';
 import { createExportController } from './exportController';
 import { parseSmokeExportConfig } from './smokeExportConfig';
 import type { ExportResult, GifExportConfig, VideoExportConfig } from './types';
@@ -98,6 +100,7 @@ function openEditor({ query = '' } = {}) {
     return exporter;
   };
 
+  const companions = createStore<CompanionAudio>(() => NO_COMPANION_AUDIO);
   const controller = createExportController({
     stores,
     editing: {
@@ -106,6 +109,7 @@ function openEditor({ query = '' } = {}) {
       audio: {
         sourceAudioFallbackPaths: [],
         sourceAudioFallbackStartDelayMsByPath: {},
+        companions,
       } as never,
     },
     notify: { success: say, error: say, info: say, warning: say },
@@ -126,6 +130,7 @@ function openEditor({ query = '' } = {}) {
   return {
     ...controller.dialogActions,
     stores,
+    companions,
     bridge,
     temps,
     messages,
@@ -282,13 +287,16 @@ function readReport({ bridge }: ReturnType<typeof openEditor>) {
   return JSON.parse(new TextDecoder().decode(data));
 }
 
-test('an unattended export waits for the cursor, saves without a question and reports', async () => {
+test('an unattended export waits for cursor and sound, saves without a question and reports', async () => {
   const editor = openEditor({ query: SMOKE });
   editor.stores.project.setState({ videoSourcePath: '/a.mp4' });
   editor.showRecording();
   await settle();
   expect(editor.exporters).toEqual([]);
   editor.stores.timeline.setState({ cursorTelemetrySourcePath: '/a.mp4' });
+  await settle();
+  expect(editor.exporters).toEqual([]);
+  editor.companions.setState({ sourcePath: '/a.mp4' });
   await settle();
   // Longer than the edit may take to be ready.
   await vi.advanceTimersByTimeAsync(40_000);

@@ -94,7 +94,13 @@ export function createExportController({
       const stops = [
         dimensions.connect(),
         nvidiaCuda.connect(),
-        driveSmokeExport({ smoke, stores, handleExport, endSmokeRun }),
+        driveSmokeExport({
+          smoke,
+          stores,
+          companions: editing.audio.companions,
+          handleExport,
+          endSmokeRun,
+        }),
       ];
       window.addEventListener('pagehide', abandonExport);
       return () => {

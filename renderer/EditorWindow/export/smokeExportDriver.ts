@@ -1,4 +1,6 @@
+import type { StoreApi } from 'zustand/vanilla';
 import type { EditorStores } from '../document/editorStores';
+import type { CompanionAudio } from '../scene/audio/companionAudio';
 import type { SmokeExportConfig } from './smokeExportConfig';
 import { type SmokeReadyState, writeSmokeExportReport } from './smokeExportReport';
 import type { ExportRequest } from './types';
@@ -12,11 +14,13 @@ const READY_LIMIT_MS = 30_000;
 export function driveSmokeExport({
   smoke,
   stores: { project, ui, timeline },
+  companions,
   handleExport,
   endSmokeRun,
 }: {
   smoke: SmokeExportConfig;
   stores: Pick<EditorStores, 'project' | 'ui' | 'timeline'>;
+  companions: StoreApi<CompanionAudio>;
   /** Reports and ends by itself. */
   handleExport(request: ExportRequest): Promise<void>;
   endSmokeRun(isSuccess: boolean): void;
@@ -33,13 +37,15 @@ export function driveSmokeExport({
     projectPath: smoke.projectPath,
     videoSourcePath: project.getState().videoSourcePath,
   });
-  /** The cursor of a project belongs to its picture, so it has to be there. */
+  /** The cursor and the separate sound files belong to the recording, so they have to be there. */
   const isReady = (state: SmokeReadyState) =>
     state.hasVideoPath &&
     !state.loading &&
     state.isPreviewReady &&
     state.duration > 0 &&
-    (state.videoSourcePath === null || state.cursorTelemetrySourcePath === state.videoSourcePath);
+    (state.videoSourcePath === null ||
+      (state.cursorTelemetrySourcePath === state.videoSourcePath &&
+        companions.getState().sourcePath !== null));
 
   const stop = () => {
     isStarted = true;
@@ -75,7 +81,7 @@ export function driveSmokeExport({
     () => void giveUp('ready', `Smoke export did not become ready within ${READY_LIMIT_MS}ms.`),
     READY_LIMIT_MS,
   );
-  const subscriptions = [project, ui, timeline].map((store) => store.subscribe(check));
+  const subscriptions = [project, ui, timeline, companions].map((store) => store.subscribe(check));
   check();
   return stop;
 }

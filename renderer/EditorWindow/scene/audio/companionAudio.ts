@@ -11,9 +11,16 @@ export const SOURCE_AUDIO_FALLBACK_TOAST_ID = 'source-audio-fallback-error';
 export const SOUND_WARNING_MS = 10_000;
 
 /** The sound files that were recorded beside the open source, as the main process finds them. */
-export type CompanionAudio = Readonly<AudioFallbackPaths>;
+export interface CompanionAudio extends Readonly<AudioFallbackPaths> {
+  /** The recording that was looked up; null until there is an answer. */
+  sourcePath: string | null;
+}
 
-export const NO_COMPANION_AUDIO: CompanionAudio = { paths: [], startDelayMsByPath: {} };
+export const NO_COMPANION_AUDIO: CompanionAudio = {
+  paths: [],
+  startDelayMsByPath: {},
+  sourcePath: null,
+};
 
 /**
  * Looks the files up for every source that is opened, and again when they may have changed. Returns
@@ -50,15 +57,19 @@ export function followCompanionAudio(
       if (!reply || lookup !== latestLookup) return;
       if (!reply.success) {
         warn(reply.error);
+        companions.setState({ sourcePath });
         return;
       }
       notify.dismiss?.(SOURCE_AUDIO_FALLBACK_TOAST_ID);
       companions.setState({
         paths: reply.paths ?? [],
         startDelayMsByPath: reply.startDelayMsByPath ?? {},
+        sourcePath,
       });
     } catch (error) {
-      if (lookup === latestLookup) warn(describeError(error));
+      if (lookup !== latestLookup) return;
+      warn(describeError(error));
+      companions.setState({ sourcePath });
     }
   };
 
