@@ -147,6 +147,7 @@ function openEditor({ query = '' } = {}) {
 }
 
 const video: ExportResult = { success: true, tempFilePath: '/tmp/video' };
+const HALF_WAY = { currentFrame: 5, totalFrames: 9, percentage: 50, estimatedTimeRemaining: 1 };
 const DISMISSED = { success: false, canceled: true } as const;
 
 test('an export is saved, and the preview goes on where it was', async () => {
@@ -156,6 +157,9 @@ test('an export is saved, and the preview goes on where it was', async () => {
   const exporter = await editor.start();
   expect(exporter.config).toMatchObject({ width: 1920, height: 1080, frameRate: 30 });
   expect(editor.preview.pause).toHaveBeenCalled();
+  exporter.config.onProgress!(HALF_WAY);
+  editor.handleOpenExportDropdown();
+  expect(editor.session().exportProgress).toEqual(HALF_WAY);
   await exporter.finish(video);
   expect(editor.messages).toEqual(['Exported successfully to /videos/mine']);
   expect(editor.session()).toMatchObject({
@@ -301,12 +305,7 @@ test('an unattended export waits for cursor and sound, saves without a question 
   // Longer than the edit may take to be ready.
   await vi.advanceTimersByTimeAsync(40_000);
   const [exporter] = editor.exporters;
-  exporter!.config.onProgress!({
-    currentFrame: 1,
-    totalFrames: 9,
-    percentage: 11,
-    estimatedTimeRemaining: 1,
-  });
+  exporter!.config.onProgress!(HALF_WAY);
   await exporter!.finish({ ...video, metrics: { frameCount: 9 } });
   expect(editor.bridge.finalizeExportedVideo.mock.calls[0]![0].outputPath).toBe('/out.mp4');
   expect(readReport(editor)).toMatchObject({
@@ -315,7 +314,7 @@ test('an unattended export waits for cursor and sound, saves without a question 
     pipelineModel: 'modern',
     outputPath: '/videos/mine',
     metrics: { frameCount: 9 },
-    progressSamples: [{ phase: 'extracting', currentFrame: 1 }],
+    progressSamples: [{ phase: 'extracting', currentFrame: 5 }],
   });
   expect(editor.bridge.endUnattendedExport.mock.calls).toEqual([[true]]);
 });

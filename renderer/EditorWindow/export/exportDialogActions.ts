@@ -67,6 +67,8 @@ export function createExportDialogActions(
     handleOpenExportDropdown() {
       if (!hasVideo()) return;
       session.setShowExportDropdown(true);
+      // Opened again while it runs: it shows how far it is.
+      if (stores.exportSession.getState().isExporting) return;
       if (session.pendingExportSaveRef.current) {
         session.setExportError(SAVE_CANCELED);
         return;
