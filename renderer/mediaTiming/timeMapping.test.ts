@@ -9,6 +9,7 @@ import {
   sourceMsToTimelineMs,
   timelineMsToOutputMs,
   timelineMsToSourceMs,
+  timelineSpanToSource,
 } from './timeMapping';
 
 function clip(startMs: number, endMs: number, sourceStartMs?: number, speed = 1): ClipRegion {
@@ -31,6 +32,24 @@ test.each([
   ['where two clips meet, the earlier one answers', withTrim, 5000, 5000],
 ])('timeline to source: %s', (_, clips, timelineMs, sourceMs) => {
   expect(timelineMsToSourceMs(timelineMs, clips)).toBe(sourceMs);
+});
+
+test.each([
+  ['an unedited recording', [], 1000, 2000, [1000, 2000]],
+  ['over a cut', withTrim, 4000, 6000, [4000, 8000]],
+  ['right behind a cut', withTrim, 5000, 6000, [7000, 8000]],
+  ['reaching into a gap', withGap, 1500, 2500, [1500, 2000]],
+  ['in a gap', withGap, 2100, 2900, null],
+  [
+    'over clips that changed places',
+    [clip(0, 4000, 6000), clip(4000, 9000, 0)],
+    3000,
+    4500,
+    [9000, 10_000],
+  ],
+])('a span of the timeline in source time: %s', (_, clips, startMs, endMs, expected) => {
+  const span = timelineSpanToSource({ startMs, endMs }, clips);
+  expect(span && [span.startMs, span.endMs]).toEqual(expected);
 });
 
 test.each([

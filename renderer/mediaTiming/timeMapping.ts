@@ -148,6 +148,39 @@ export function sourceMsToTimelineMs(sourceMs: number, clips: readonly ClipRegio
   return createClockMapping(clips, 'source')(sourceMs);
 }
 
+/**
+ * The stretch of the recording that lies under one of the timeline; null where no clip lies. Over
+ * clips in another order than recorded it is what the clip with most of the stretch shows.
+ */
+export function timelineSpanToSource(
+  { startMs, endMs }: Span,
+  clips: readonly ClipRegion[],
+): Span | null {
+  if (clips.length === 0) return { startMs: Math.round(startMs), endMs: Math.round(endMs) };
+  const parts = toClockSpans(clips, 'timeline')
+    .map((span) => ({
+      startMs: Math.max(span.startMs, startMs),
+      endMs: Math.min(span.endMs, endMs),
+      span,
+    }))
+    .filter((part) => part.endMs > part.startMs);
+  const [first] = parts;
+  const last = parts.at(-1);
+  if (!first || !last) return null;
+  const sourceSpan = {
+    startMs: convertInside(first.span, first.startMs),
+    endMs: convertInside(last.span, last.endMs),
+  };
+  if (sourceSpan.endMs > sourceSpan.startMs) return sourceSpan;
+  const most = parts.reduce((longest, part) =>
+    part.endMs - part.startMs > longest.endMs - longest.startMs ? part : longest,
+  );
+  return {
+    startMs: convertInside(most.span, most.startMs),
+    endMs: convertInside(most.span, most.endMs),
+  };
+}
+
 /** `from` is the clock of `ms`; the result is on the other one. */
 export function snapToNearestClipBoundary(
   ms: number,

@@ -76,9 +76,9 @@ export function createCaptionCommands(
       }));
     },
     handleCaptionAdded(span: TimelineSpan) {
-      const startMs = Math.round(projection.mapTimelineTimeToSourceTime(span.start));
-      const endMs = Math.round(projection.mapTimelineTimeToSourceTime(span.end));
-      const cue = { id: createCaptionId(), startMs, endMs: Math.max(startMs + 1, endMs), text: '' };
+      const sourceSpan = projection.mapTimelineSpanToSource(span);
+      if (!sourceSpan) return;
+      const cue = { id: createCaptionId(), ...sourceSpan, text: '' };
       change((cues) => sortCaptionCues([...cues, cue]));
       showCaption(cue.id);
       handleTimelineSeek(span.start / 1000);

@@ -3,15 +3,18 @@ import {
   createTimeMapping,
   getTimelineDurationMs,
   mapRegionsToSource,
+  timelineSpanToSource,
 } from '../../mediaTiming/timeMapping';
 import type {
   AnnotationRegion,
   CaptionCue,
   ClipRegion,
+  Span,
   SpeedRegion,
   ZoomRegion,
 } from '../../projectPersistence/types';
 import type { EditorStores } from '../document/editorStores';
+import type { TimelineSpan } from './regionEdits';
 
 /**
  * The document on the other clock. Every member is computed when it is read, and again only after
@@ -20,6 +23,8 @@ import type { EditorStores } from '../document/editorStores';
 export interface TimelineProjection {
   mapTimelineTimeToSourceTime(timelineMs: number): number;
   mapSourceTimeToTimelineTime(sourceMs: number): number;
+  /** Null where no clip lies. */
+  mapTimelineSpanToSource(span: TimelineSpan): Span | null;
   /** Source time, as the preview and the exports read them. */
   readonly effectiveZoomRegions: readonly ZoomRegion[];
   readonly effectiveAnnotationRegions: readonly AnnotationRegion[];
@@ -67,6 +72,8 @@ export function createTimelineProjection({
   return {
     mapTimelineTimeToSourceTime: (timelineMs) => currentMapping().timelineMsToSourceMs(timelineMs),
     mapSourceTimeToTimelineTime: (sourceMs) => currentMapping().sourceMsToTimelineMs(sourceMs),
+    mapTimelineSpanToSource: ({ start, end }) =>
+      timelineSpanToSource({ startMs: start, endMs: end }, timeline.getState().clipRegions),
     get effectiveZoomRegions() {
       const { zoomRegions, clipRegions } = timeline.getState();
       return mapZooms(zoomRegions, clipRegions);

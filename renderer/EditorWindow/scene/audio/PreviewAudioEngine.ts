@@ -32,7 +32,7 @@ const ADDED_DRIFT_SECONDS = 0.35;
 const COMPANION_DRIFT_SECONDS = 0.9;
 
 /** By how much a companion file starts after the recording, as the preview plays it. */
-function getPreviewStartDelay(
+export function getPreviewStartDelay(
   path: string,
   duration: number,
   companionDuration: number,

@@ -1,0 +1,65 @@
+import type { PointerEvent } from 'react';
+import { classNames } from '../../ui/classNames';
+import { BlockFrame, type BlockLabel, type BlockSound } from './BlockFrame';
+import { moveBlock, resizeBlock } from './gestures/dragBlock';
+import type { TimelineItem } from './items/timelineItems';
+import type { BlockEdge } from './placement/resizeBlock';
+import { useTimeline } from './timelineContext';
+
+function ResizeHandle({ edge, onPress }: { edge: BlockEdge; onPress(event: PointerEvent): void }) {
+  const isStart = edge === 'start';
+  return (
+    <span
+      title={isStart ? 'Resize left' : 'Resize right'}
+      onPointerDown={onPress}
+      className={classNames(
+        // Narrow blocks keep a middle to hold them by.
+        'group/handle absolute inset-y-0 flex w-[min(14px,25%)] cursor-col-resize touch-none items-center',
+        isStart ? 'left-0 justify-end' : 'right-0 justify-start',
+      )}
+    >
+      <span className="h-[55%] w-1 shrink-0 rounded-[2px] bg-ink/0 transition-colors group-hover:bg-ink/50 group-hover/handle:bg-ink" />
+    </span>
+  );
+}
+
+export interface TimelineItemBlockProps {
+  item: TimelineItem;
+  isSelected: boolean;
+  label: BlockLabel;
+  sound?: BlockSound | null;
+}
+
+/** A block that can be selected, moved and resized. */
+export function TimelineItemBlock({ item, isSelected, label, sound }: TimelineItemBlockProps) {
+  const timeline = useTimeline();
+  const press = (event: PointerEvent, drag: (event: PointerEvent) => void) => {
+    event.stopPropagation();
+    timeline.selection.selectBlock(item);
+    if (event.button === 0) drag(event);
+  };
+  const resize = (edge: BlockEdge) => (
+    <ResizeHandle
+      edge={edge}
+      onPress={(event) => press(event, () => resizeBlock(timeline, item, edge, event))}
+    />
+  );
+  return (
+    <BlockFrame
+      variant={item.variant}
+      span={item.span}
+      liveId={item.id}
+      isSelected={isSelected}
+      label={label}
+      sound={sound}
+      className="cursor-grab active:cursor-grabbing"
+      onPointerDown={(event) => press(event, () => moveBlock(timeline, item, event))}
+      renderHandles={({ hiddenLeft, hiddenRight }) => (
+        <>
+          {hiddenLeft === 0 && resize('start')}
+          {hiddenRight === 0 && resize('end')}
+        </>
+      )}
+    />
+  );
+}

@@ -1,0 +1,86 @@
+import { type PointerEvent, useState } from 'react';
+import { classNames } from '../../ui/classNames';
+import { useTimelineProjection } from '../editing/EditorProvider';
+import { followPointer } from './gestures/followPointer';
+import { formatSpanTime } from './items/blockTexts';
+import { useTimeline, useVisibleRange } from './timelineContext';
+import { toPixels } from './view/visibleRange';
+
+/** So near to a keyframe the playhead jumps to it. */
+const SNAP_MS = 150;
+
+/** Its characters glimmer one after the other while the timeline is being prepared. */
+function TimeTag({ text, isLoading }: { text: string; isLoading: boolean }) {
+  return (
+    <span
+      className={classNames(
+        'pointer-events-none absolute top-0.5 left-[5px] -translate-x-1/2 rounded-tag bg-black/80 px-1.5 text-[10px] leading-4 font-medium whitespace-nowrap text-white tabular-nums',
+        // Most recordings are ready before anyone could see it.
+        isLoading && 'animate-fade-in [animation-delay:400ms] [animation-fill-mode:both]',
+      )}
+    >
+      {isLoading
+        ? Array.from(text, (character, index) => (
+            <span
+              // biome-ignore lint/suspicious/noArrayIndexKey: a place in the text is what glimmers
+              key={index}
+              className="animate-glimmer"
+              style={{ animationDelay: `${index * 50}ms` }}
+            >
+              {character}
+            </span>
+          ))
+        : text}
+    </span>
+  );
+}
+
+/** The only part of the timeline that is drawn while the preview plays. */
+export function TimelinePlayhead({ isLoading }: { isLoading: boolean }) {
+  const timeline = useTimeline();
+  const view = useVisibleRange();
+  const playheadMs = useTimelineProjection(() => timeline.document.getPlayheadMs());
+  const [isDragged, setIsDragged] = useState(false);
+  const timeMs = Math.min(playheadMs, view.totalMs);
+  if (view.totalMs === 0 || timeMs < view.start || timeMs > view.end) return null;
+
+  const drag = (event: PointerEvent) => {
+    event.stopPropagation();
+    if (event.button !== 0) return;
+    setIsDragged(true);
+    const letGo = () => setIsDragged(false);
+    followPointer(timeline, event, () => ({
+      move({ timeMs: pointerMs }) {
+        const { start, end } = timeline.view.getState();
+        const near = timeline.selection
+          .getState()
+          .keyframes.find(
+            ({ time }) => Math.abs(time - pointerMs) <= SNAP_MS && start <= time && time <= end,
+          );
+        timeline.seek(near?.time ?? pointerMs);
+      },
+      end: letGo,
+      cancel: letGo,
+    }));
+  };
+  return (
+    <div
+      data-playhead
+      onPointerDown={drag}
+      className="group absolute inset-y-0 left-0 z-30 -ml-[5px] w-2.5 cursor-ew-resize touch-none will-change-transform"
+      style={{ translate: `${toPixels(view, timeMs)}px` }}
+    >
+      <span className="absolute inset-y-0 left-1 w-0.5 bg-accent shadow-[0_0_6px_var(--accent)] transition-shadow group-hover:shadow-[0_0_12px_var(--accent)]" />
+      <span className="sticky top-0 block h-8">
+        <span
+          className={classNames(
+            'absolute bottom-0 left-[-1px] size-3 rotate-45 rounded-[3px] bg-accent transition-transform group-hover:scale-125',
+          )}
+        />
+        {(isDragged || isLoading) && (
+          <TimeTag text={formatSpanTime(timeMs)} isLoading={isLoading} />
+        )}
+      </span>
+    </div>
+  );
+}

@@ -1,0 +1,106 @@
+import { PlusIcon } from '@phosphor-icons/react';
+import type { MouseEvent, ReactNode } from 'react';
+import { useStore } from 'zustand';
+import { classNames } from '../../ui/classNames';
+import type { TimelineSpan } from '../editing/regionEdits';
+import type { PlacementRoom } from './placement/dragBlock';
+import { useLiveEdit, useTimeline, useVisibleRange } from './timelineContext';
+import { placeSpan } from './view/placeSpan';
+import { toMs } from './view/visibleRange';
+
+export function TimelineRow({
+  id,
+  className,
+  onClick,
+  children,
+}: {
+  id: string;
+  className?: string;
+  /** A click on the free part then belongs to the row, and doesn't seek. */
+  onClick?(event: MouseEvent<HTMLElement>): void;
+  children?: ReactNode;
+}) {
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: its keys are those of the timeline
+    // biome-ignore lint/a11y/useKeyWithClickEvents: its keys are those of the timeline
+    <div
+      data-row={id}
+      className={classNames(
+        'relative min-h-9.5 rounded-control bg-ink/[0.03] [container-type:size]',
+        className,
+      )}
+      onPointerDown={(event) => {
+        if (onClick && event.target === event.currentTarget) event.stopPropagation();
+      }}
+      onClick={(event) => {
+        if (event.target === event.currentTarget) onClick?.(event);
+      }}
+    >
+      {children}
+    </div>
+  );
+}
+
+const LEAST_GHOST_PX = 18;
+
+/** What a click would add under the pointer. */
+function GhostBlock({
+  rowId,
+  findSpan,
+  className,
+}: {
+  rowId: string;
+  findSpan(timeMs: number): TimelineSpan | null;
+  className: string;
+}) {
+  const { hover } = useTimeline();
+  const view = useVisibleRange();
+  const isEditing = useLiveEdit((edit) => edit !== null);
+  const timeMs = useStore(hover, (rest) => (rest?.rowId === rowId ? rest.timeMs : null));
+  const span = timeMs === null || isEditing ? null : findSpan(timeMs);
+  const place = span && placeSpan(view, span);
+  if (!place) return null;
+  return (
+    <div
+      data-ghost
+      className={classNames(
+        'pointer-events-none absolute inset-y-[7.5%] grid place-items-center rounded-control border border-(--kind)/70 border-dashed bg-(--kind)/25',
+        className,
+      )}
+      style={{ left: place.left, width: Math.max(LEAST_GHOST_PX, place.width) }}
+    >
+      <span className="grid size-4 place-items-center rounded-full border border-ink/45 bg-ink/15">
+        <PlusIcon size={10} weight="bold" />
+      </span>
+    </div>
+  );
+}
+
+/** A row whose free parts take a new block with a click. */
+export function QuickAddRow({
+  id,
+  findSpan,
+  onAdd,
+  ghostClassName,
+  children,
+}: {
+  id: string;
+  /** Null where nothing can be added. */
+  findSpan(room: PlacementRoom, timeMs: number): TimelineSpan | null;
+  onAdd(timeMs: number): void;
+  ghostClassName: string;
+  children: ReactNode;
+}) {
+  const { document, view } = useTimeline();
+  const find = (timeMs: number) => findSpan(document.readRoom(), timeMs);
+  const add = ({ clientX, currentTarget }: MouseEvent<HTMLElement>) => {
+    const timeMs = toMs(view.getState(), clientX - currentTarget.getBoundingClientRect().left);
+    if (find(timeMs)) onAdd(timeMs);
+  };
+  return (
+    <TimelineRow id={id} onClick={add}>
+      <GhostBlock rowId={id} findSpan={find} className={ghostClassName} />
+      {children}
+    </TimelineRow>
+  );
+}

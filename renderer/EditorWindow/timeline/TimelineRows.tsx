@@ -1,0 +1,190 @@
+import { useTimelineState } from '../document/EditorStoresProvider';
+import {
+  AnnotationBlock,
+  AudioBlock,
+  CaptionBlock,
+  ClipBlock,
+  SourceAudioBlock,
+  ZoomBlock,
+} from './blocks';
+import {
+  annotationTrackFromRowId,
+  audioTrackFromRowId,
+  CAPTION_ROW,
+  CLIP_ROW,
+  ZOOM_ROW,
+} from './items/rowIds';
+import type { TimelineItem } from './items/timelineItems';
+import { findCaptionSpan, findZoomSpan } from './placement/addBlock';
+import { QuickAddRow, TimelineRow } from './TimelineRow';
+import {
+  useLiveEdit,
+  useTimeline,
+  useTimelineItems,
+  useTimelineSelection,
+  useVisibleRange,
+} from './timelineContext';
+import { placeSpan } from './view/placeSpan';
+import { computeGridTimes } from './view/rulerMarks';
+import { toPixels } from './view/visibleRange';
+import type { SourceAudioTrack } from './waveform/useSourceAudioTracks';
+
+/** Faint lines at the times of the ruler. */
+function TimelineGridLines() {
+  const view = useVisibleRange();
+  return computeGridTimes(view).map((timeMs) => (
+    <span
+      key={timeMs}
+      className="pointer-events-none absolute inset-y-[7.5%] w-px bg-linear-to-b from-transparent via-ink/25 to-transparent"
+      style={{ left: toPixels(view, timeMs) }}
+    />
+  ));
+}
+
+/** Where a clip that is held over the others would come down. */
+function LandingPlace() {
+  const view = useVisibleRange();
+  const landing = useLiveEdit((edit) => edit?.landing);
+  const place = landing && placeSpan(view, landing);
+  if (!place) return null;
+  return (
+    <div
+      className="pointer-events-none absolute inset-y-[7.5%] rounded-control border border-track-clip/80 border-dashed bg-track-clip/15"
+      style={{ left: place.left, width: place.width }}
+    />
+  );
+}
+
+function ClipRow() {
+  const clips = useTimelineItems('clips');
+  const selectedId = useTimelineState((state) => state.selectedClipId);
+  return (
+    <TimelineRow id={CLIP_ROW}>
+      <TimelineGridLines />
+      <LandingPlace />
+      {clips.length === 0 && (
+        <span className="pointer-events-none absolute inset-0 grid place-items-center text-sm text-faint">
+          Press C to split clip
+        </span>
+      )}
+      {clips.map((item) => (
+        <ClipBlock key={item.id} item={item} isSelected={item.id === selectedId} />
+      ))}
+    </TimelineRow>
+  );
+}
+
+function SourceAudioRows({ tracks }: { tracks: readonly SourceAudioTrack[] }) {
+  const clips = useTimelineItems('clips').filter((clip) => clip.showSourceAudio);
+  const selectedId = useTimelineState((state) => state.selectedClipId);
+  if (clips.length === 0) return null;
+  return tracks.map((track) => (
+    <TimelineRow key={track.id} id={`row-source-audio-${track.id}`}>
+      {clips.map((clip) => (
+        <SourceAudioBlock
+          key={clip.id}
+          clip={clip}
+          track={track}
+          isSelected={clip.id === selectedId}
+        />
+      ))}
+    </TimelineRow>
+  ));
+}
+
+function ZoomRow() {
+  const { additions } = useTimeline();
+  const zooms = useTimelineItems('zooms');
+  const selectedId = useTimelineState((state) => state.selectedZoomId);
+  const areAllSelected = useTimelineSelection((state) => state.areAllZoomsSelected);
+  return (
+    <QuickAddRow
+      id={ZOOM_ROW}
+      findSpan={findZoomSpan}
+      onAdd={additions.addZoom}
+      ghostClassName="[--kind:var(--track-zoom)]"
+    >
+      {zooms.map((item) => (
+        <ZoomBlock
+          key={item.id}
+          item={item}
+          isSelected={areAllSelected || item.id === selectedId}
+        />
+      ))}
+    </QuickAddRow>
+  );
+}
+
+function CaptionRow() {
+  const { additions } = useTimeline();
+  const captions = useTimelineItems('captions');
+  const selectedId = useTimelineState((state) => state.selectedCaptionId);
+  const isEnabled = useTimelineState((state) => state.autoCaptionSettings.enabled);
+  const hasQuickAdd = useTimelineState((state) => state.autoCaptionSettings.timelineQuickAdd);
+  if (!isEnabled && captions.length === 0) return null;
+  return (
+    <QuickAddRow
+      id={CAPTION_ROW}
+      findSpan={(room, timeMs) => (isEnabled && hasQuickAdd ? findCaptionSpan(room, timeMs) : null)}
+      onAdd={additions.addCaption}
+      ghostClassName="[--kind:var(--track-caption)]"
+    >
+      {captions.map((item) => (
+        <CaptionBlock key={item.id} item={item} isSelected={item.id === selectedId} />
+      ))}
+    </QuickAddRow>
+  );
+}
+
+/** A row for each track that holds something, from the first track on. */
+function groupByRow<Item extends TimelineItem>(
+  items: readonly Item[],
+  trackOf: (rowId: string) => number,
+): [string, Item[]][] {
+  const rowIds = [...new Set(items.map((item) => item.rowId))];
+  return rowIds
+    .sort((a, b) => trackOf(a) - trackOf(b))
+    .map((rowId) => [rowId, items.filter((item) => item.rowId === rowId)]);
+}
+
+function AnnotationRows() {
+  const annotations = useTimelineItems('annotations');
+  const selectedId = useTimelineState((state) => state.selectedAnnotationId);
+  return groupByRow(annotations, annotationTrackFromRowId).map(([rowId, items]) => (
+    <TimelineRow key={rowId} id={rowId}>
+      {items.map((item) => (
+        <AnnotationBlock key={item.id} item={item} isSelected={item.id === selectedId} />
+      ))}
+    </TimelineRow>
+  ));
+}
+
+function AudioRows() {
+  const audio = useTimelineItems('audio');
+  const selectedId = useTimelineState((state) => state.selectedAudioId);
+  return groupByRow(audio, audioTrackFromRowId).map(([rowId, items]) => (
+    <TimelineRow key={rowId} id={rowId}>
+      {items.map((item) => (
+        <AudioBlock key={item.id} item={item} isSelected={item.id === selectedId} />
+      ))}
+    </TimelineRow>
+  ));
+}
+
+/** They share the height that there is, and scroll when it gets too small for them. */
+export function TimelineRows({
+  sourceAudioTracks,
+}: {
+  sourceAudioTracks: readonly SourceAudioTrack[];
+}) {
+  return (
+    <div className="grid grow auto-rows-fr gap-0.5 py-1">
+      <ClipRow />
+      <SourceAudioRows tracks={sourceAudioTracks} />
+      <ZoomRow />
+      <CaptionRow />
+      <AnnotationRows />
+      <AudioRows />
+    </div>
+  );
+}

@@ -1,0 +1,45 @@
+import { useMemo } from 'react';
+import { classNames } from '../../ui/classNames';
+import { useTimelineProjection } from '../editing/EditorProvider';
+import { useTimeline, useVisibleRange } from './timelineContext';
+import { computeRulerMarks } from './view/rulerMarks';
+import { toPixels } from './view/visibleRange';
+
+export function TimelineRuler() {
+  const { document } = useTimeline();
+  const view = useVisibleRange();
+  const { labels, minorTicks } = useMemo(() => computeRulerMarks(view), [view]);
+  const isCurrent = ({ timeMs }: { timeMs: number }) =>
+    Math.abs(timeMs - document.getPlayheadMs()) <= 1;
+  // Drawn anew when the playhead reaches or leaves a label, and not with every frame.
+  const currentMs = useTimelineProjection(() => labels.find(isCurrent)?.timeMs);
+  return (
+    <div
+      data-ruler
+      className="sticky top-0 z-20 -mx-5 h-8 shrink-0 border-b border-line bg-canvas px-5"
+    >
+      <div className="relative h-full">
+        {minorTicks.map((timeMs) => (
+          <span
+            key={timeMs}
+            className="absolute bottom-1 h-1 w-px bg-line-strong"
+            style={{ left: toPixels(view, timeMs) }}
+          />
+        ))}
+        {labels.map(({ timeMs, text }) => (
+          <span
+            key={timeMs}
+            className={classNames(
+              'absolute bottom-1 flex -translate-x-1/2 flex-col items-center gap-1 text-[10px] leading-3 tabular-nums',
+              timeMs === currentMs ? 'text-accent-text' : 'text-faint',
+            )}
+            style={{ left: toPixels(view, timeMs) }}
+          >
+            {text}
+            <span className="size-[5px] rounded-full bg-current opacity-70" />
+          </span>
+        ))}
+      </div>
+    </div>
+  );
+}

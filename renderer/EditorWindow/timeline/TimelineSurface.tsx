@@ -1,0 +1,91 @@
+import { type PointerEvent, useCallback } from 'react';
+import { useShortcuts } from '../shortcuts/ShortcutsProvider';
+import type { Timeline } from './createTimeline';
+import { GhostPlayhead } from './GhostPlayhead';
+import { followPointer } from './gestures/followPointer';
+import { KeyframeMarkers } from './KeyframeMarkers';
+import { SpanTooltip } from './SpanTooltip';
+import { TimelinePlayhead } from './TimelinePlayhead';
+import { TimelineRows } from './TimelineRows';
+import { TimelineRuler } from './TimelineRuler';
+import { useTimeline } from './timelineContext';
+import { handleTimelineKey } from './timelineKeys';
+import { panRange, readWheel, toMs, zoomRange } from './view/visibleRange';
+import { useSourceAudioTracks } from './waveform/useSourceAudioTracks';
+
+function handleWheel({ view }: Timeline, surface: HTMLElement, event: WheelEvent) {
+  const scrollArea = surface.parentElement!;
+  const meaning = readWheel(event, scrollArea.scrollHeight > scrollArea.clientHeight + 1);
+  if (meaning.type === 'scroll') return;
+  event.preventDefault();
+  const px = event.clientX - surface.getBoundingClientRect().left;
+  const shown = view.getState();
+  view.show(
+    meaning.type === 'zoom' ? zoomRange(shown, px, meaning.factor) : panRange(shown, meaning.px),
+  );
+}
+
+/** Takes the surface's element for as long as it is there; returns the way to stop. */
+function attachSurface(timeline: Timeline, surface: HTMLElement): () => void {
+  timeline.surface.current = surface;
+  const measure = () => timeline.view.setWidth(surface.clientWidth);
+  const sizeWatcher = new ResizeObserver(measure);
+  sizeWatcher.observe(surface);
+  measure();
+  // React listens to the wheel passively, and the page would zoom along.
+  const listener = (event: WheelEvent) => handleWheel(timeline, surface, event);
+  surface.parentElement!.addEventListener('wheel', listener, { passive: false });
+  return () => {
+    timeline.surface.current = null;
+    sizeWatcher.disconnect();
+    surface.parentElement?.removeEventListener('wheel', listener);
+  };
+}
+
+/** The sheet with ruler, rows and playhead. A press on its free parts seeks. */
+export function TimelineSurface() {
+  const timeline = useTimeline();
+  const { shortcuts, isMac } = useShortcuts();
+  const { tracks, loading } = useSourceAudioTracks();
+  const attach = useCallback(
+    (surface: HTMLElement | null) => (surface ? attachSurface(timeline, surface) : undefined),
+    [timeline],
+  );
+
+  const scrub = (event: PointerEvent) => {
+    if (event.button !== 0) return;
+    timeline.selection.clear();
+    followPointer(timeline, event, (pressed) => {
+      timeline.seek(pressed.timeMs);
+      return { move: ({ timeMs }) => timeline.seek(timeMs) };
+    });
+  };
+  const hover = (event: PointerEvent) => {
+    const { surface, view, hover: rest } = timeline;
+    const px = event.clientX - surface.current!.getBoundingClientRect().left;
+    const freeRow = event.target instanceof HTMLElement ? event.target.dataset.row : undefined;
+    rest.setState({ timeMs: toMs(view.getState(), px), rowId: freeRow ?? null }, true);
+  };
+  return (
+    <section
+      data-timeline
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: the timeline has keys of its own
+      tabIndex={0}
+      aria-label="Timeline"
+      onPointerDown={scrub}
+      onPointerMove={hover}
+      onPointerLeave={() => timeline.hover.setState(null, true)}
+      onKeyDown={(event) => handleTimelineKey(event.nativeEvent, { timeline, shortcuts, isMac })}
+      className="size-full overflow-x-hidden overflow-y-auto px-5 outline-none"
+    >
+      <div ref={attach} className="relative flex min-h-full flex-col">
+        <TimelineRuler />
+        <TimelineRows sourceAudioTracks={tracks} />
+        <GhostPlayhead />
+        <KeyframeMarkers />
+        <TimelinePlayhead isLoading={loading} />
+        <SpanTooltip />
+      </div>
+    </section>
+  );
+}

@@ -1,0 +1,65 @@
+import type { EditingController } from '../editing/editingController';
+import type { TimelineSpan } from '../editing/regionEdits';
+import { annotationTrackFromRowId, audioTrackFromRowId } from './items/rowIds';
+import type { TimelineItem } from './items/timelineItems';
+
+interface BlockCommand {
+  select(id: string | null): void;
+  changeSpan(id: string, span: TimelineSpan, rowId: string): void;
+}
+
+interface RemovableBlockCommand extends BlockCommand {
+  remove(id: string): void;
+}
+
+/** The commands of the document for each kind of block. */
+export type BlockCommands = Record<
+  Exclude<TimelineItem['variant'], 'clip'>,
+  RemovableBlockCommand
+> & {
+  /** A clip takes everything that lies over it along, so only its settings offer to delete it. */
+  clip: BlockCommand;
+};
+
+export function createBlockCommands({
+  projection,
+  zoomCommands,
+  clipCommands,
+  annotationCommands,
+  audioCommands,
+  captionCommands,
+  handleSelectAnnotation,
+}: EditingController): BlockCommands {
+  return {
+    zoom: {
+      select: zoomCommands.handleSelectZoom,
+      changeSpan: zoomCommands.handleZoomSpanChange,
+      remove: zoomCommands.handleZoomDelete,
+    },
+    clip: {
+      select: clipCommands.handleSelectClip,
+      changeSpan: clipCommands.handleClipSpanChange,
+    },
+    annotation: {
+      select: handleSelectAnnotation,
+      changeSpan: (id, span, rowId) =>
+        annotationCommands.handleAnnotationSpanChange(id, span, annotationTrackFromRowId(rowId)),
+      remove: annotationCommands.handleAnnotationDelete,
+    },
+    audio: {
+      select: audioCommands.handleSelectAudio,
+      changeSpan: (id, span, rowId) =>
+        audioCommands.handleAudioSpanChange(id, span, audioTrackFromRowId(rowId)),
+      remove: audioCommands.handleAudioDelete,
+    },
+    caption: {
+      select: captionCommands.handleSelectCaption,
+      // Captions belong to the recording.
+      changeSpan(id, span) {
+        const sourceSpan = projection.mapTimelineSpanToSource(span);
+        if (sourceSpan) captionCommands.handleCaptionRetime(id, sourceSpan);
+      },
+      remove: captionCommands.handleCaptionDelete,
+    },
+  };
+}

@@ -1,0 +1,171 @@
+// @vitest-environment jsdom
+import { afterEach, expect, test } from 'vitest';
+import { normalizeEditorState } from '../../projectPersistence/normalizeEditorState';
+import { createTestDocument } from '../document/testing';
+import { createEditingController } from '../editing/editingController';
+import { defaultShortcuts } from '../shortcuts/shortcutTables';
+import { createTimeline } from './createTimeline';
+import { handleTimelineKey } from './timelineKeys';
+
+let stop = () => {};
+
+afterEach(() => {
+  stop();
+  globalThis.quillaryBridge = undefined;
+});
+
+/** A recording of ten seconds, or of another length. */
+function open(edit: object = {}, duration = 10) {
+  const { stores, controller, toasts } = createTestDocument();
+  const toast = (message: string) => toasts.push(message);
+  const notify = { success: toast, error: toast, info: toast, warning: toast };
+  const t = (_: string, defaultText = '') => defaultText;
+  const editing = createEditingController({ stores, projectController: controller, notify, t });
+  const clip = { id: 'clip-1', startMs: 0, endMs: 1000 * duration };
+  const { clipRegions, zoomRegions, annotationRegions, audioRegions, autoCaptions } =
+    normalizeEditorState({ clipRegions: Number.isFinite(duration) ? [clip] : [], ...edit });
+  stores.timeline.setState({
+    clipRegions,
+    zoomRegions,
+    annotationRegions,
+    audioRegions,
+    autoCaptions,
+  });
+  stores.ui.setState({ duration });
+  const { makeOwnChange } = controller;
+  const timeline = createTimeline({ stores, editing, makeOwnChange, notify });
+  stop = timeline.connect();
+  const press = (key: string, modifiers: KeyboardEventInit = {}) => {
+    const event = new KeyboardEvent('keydown', { key, cancelable: true, ...modifiers });
+    handleTimelineKey(event, { timeline, shortcuts: defaultShortcuts, isMac: false });
+    return event;
+  };
+  const ids = () => {
+    const state = stores.timeline.getState();
+    const { clipRegions: clips, zoomRegions: zooms, annotationRegions: annotations } = state;
+    return [...clips, ...zooms, ...annotations, ...state.audioRegions, ...state.autoCaptions].map(
+      ({ id }) => id,
+    );
+  };
+  return { stores, editing, timeline, toasts, press, ids };
+}
+
+const zoom = { id: 'zoom-1', startMs: 2000, endMs: 3000 };
+const note = { id: 'note', startMs: 0, endMs: 1000, type: 'text', zIndex: 5 };
+
+test('the keys add, split and mark at the playhead', () => {
+  const { stores, timeline, press, ids } = open();
+  stores.ui.setState({ currentTime: 4 });
+  for (const key of ['z', 'a', 'f', 'f', 'c']) press(key);
+  expect(ids()).toEqual(['clip-1', 'clip-2', 'zoom-1', 'annotation-1']);
+  expect(timeline.controls.keyframes).toMatchObject([{ time: 4000 }]);
+  timeline.selection.moveKeyframe(timeline.controls.keyframes[0]!.id, 99_999);
+  expect(timeline.controls.keyframes).toMatchObject([{ time: 10_000 }]);
+});
+
+test('Delete removes what was selected last, and a clip only from its settings', () => {
+  const { timeline, press, ids } = open({ zoomRegions: [zoom], annotationRegions: [note] });
+  timeline.selection.selectBlock({ variant: 'clip', id: 'clip-1' });
+  expect(press('Delete').defaultPrevented).toBe(true);
+  expect(ids()).toEqual(['clip-1', 'zoom-1', 'note']);
+  timeline.selection.selectBlock({ variant: 'annotation', id: 'note' });
+  press('Backspace');
+  expect(ids()).toEqual(['clip-1', 'zoom-1']);
+
+  press('f');
+  timeline.selection.selectBlock({ variant: 'zoom', id: 'zoom-1' });
+  timeline.selection.selectKeyframe(timeline.controls.keyframes[0]!.id);
+  press('Delete');
+  expect(timeline.controls.keyframes).toEqual([]);
+  press('d', { ctrlKey: true });
+  expect(ids()).toEqual(['clip-1']);
+});
+
+test('all zooms are selected and deleted together', () => {
+  const { press, ids } = open({
+    zoomRegions: [zoom, { ...zoom, id: 'b', startMs: 0, endMs: 500 }],
+  });
+  expect(press('a', { ctrlKey: true }).defaultPrevented).toBe(true);
+  press('Delete');
+  expect(ids()).toEqual(['clip-1']);
+  expect(press('a', { ctrlKey: true }).defaultPrevented).toBe(false);
+  expect(ids()).toEqual(['clip-1']);
+});
+
+test('Tab goes through the annotations under the playhead, from the lowest to the highest', () => {
+  const { stores, press } = open({
+    annotationRegions: [note, { ...note, id: 'b', zIndex: 1 }, { ...note, id: 'c', zIndex: 3 }],
+  });
+  stores.ui.setState({ currentTime: 1 });
+  const select = (shiftKey = false) => {
+    press('Tab', { shiftKey });
+    return stores.timeline.getState().selectedAnnotationId;
+  };
+  expect([select(), select(), select(), select(), select(true)]).toEqual([
+    'b',
+    'c',
+    'note',
+    'b',
+    'note',
+  ]);
+  stores.ui.setState({ currentTime: 1.1 });
+  expect(press('Tab').defaultPrevented).toBe(false);
+});
+
+test('nothing is placed on a timeline without an end', () => {
+  const { timeline, press, ids } = open({}, Number.POSITIVE_INFINITY);
+  for (const key of ['z', 'a', 'f', 'c']) press(key);
+  expect(ids()).toEqual([]);
+  expect(timeline.document.getTotalMs()).toBe(0);
+});
+
+test('zooms are suggested from clicks, but not for a cursor that plays in a loop', () => {
+  const { stores, timeline, toasts, ids } = open();
+  timeline.controls.suggestZooms();
+  stores.timeline.setState({
+    cursorTelemetry: [1000, 2000, 6000, 9000].map((timeMs) => ({
+      timeMs,
+      cx: timeMs / 10_000,
+      cy: 0.5,
+      interactionType: timeMs === 6000 ? 'click' : 'move',
+    })),
+  });
+  stores.appearance.setState({ loopCursor: true, autoApplyFreshRecordingAutoZooms: false });
+  timeline.controls.suggestZooms();
+  stores.appearance.setState({ loopCursor: false });
+  stores.ui.setState({ autoSuggestZoomsTrigger: 1 });
+  expect(toasts).toEqual([
+    'No cursor telemetry available',
+    'Suggested zooms are unavailable while cursor looping is enabled.',
+    'Added 1 interaction-based zoom suggestion',
+  ]);
+  expect(ids()).toEqual(['clip-1', 'zoom-1']);
+  expect(stores.ui.getState().autoSuggestZoomsTrigger).toBe(0);
+});
+
+test('a caption that is moved over swapped clips keeps to the one that holds most of it', () => {
+  const { stores, timeline } = open({
+    clipRegions: [
+      { id: 'b', startMs: 0, endMs: 4000, sourceStartMs: 6000 },
+      { id: 'a', startMs: 4000, endMs: 10_000, sourceStartMs: 0 },
+    ],
+    autoCaptions: [{ id: 'cue', startMs: 1000, endMs: 2000, text: 'Hi' }],
+  });
+  const row = 'row-captions';
+  timeline.blocks.caption.changeSpan('cue', { start: 3800, end: 4800 }, row);
+  expect(stores.timeline.getState().autoCaptions).toMatchObject([{ startMs: 0, endMs: 800 }]);
+  timeline.blocks.caption.changeSpan('cue', { start: 1000, end: 2000 }, row);
+  expect(stores.timeline.getState().autoCaptions).toMatchObject([{ startMs: 7000, endMs: 8000 }]);
+});
+
+test('a sound is pulled back when the timeline ends before it', () => {
+  const { stores, editing } = open({
+    clipRegions: [
+      { id: 'a', startMs: 0, endMs: 5000 },
+      { id: 'b', startMs: 20_000, endMs: 25_000, sourceStartMs: 5000 },
+    ],
+    audioRegions: [{ id: 'song', startMs: 9000, endMs: 18_000, audioPath: '/a.mp3' }],
+  });
+  editing.clipCommands.handleClipDelete('b');
+  expect(stores.timeline.getState().audioRegions).toMatchObject([{ startMs: 9000, endMs: 10_000 }]);
+});

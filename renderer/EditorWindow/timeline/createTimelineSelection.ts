@@ -1,0 +1,142 @@
+import { createStore, type StoreApi } from 'zustand/vanilla';
+import { clamp } from '../../projectPersistence/clamp';
+import type { EditorStores } from '../document/editorStores';
+import type { TimelineKeyframe } from '../document/windowParts';
+import type { BlockCommands } from './blockCommands';
+import type { TimelineDocument } from './createTimeline';
+import type { TimelineItem } from './items/timelineItems';
+
+export interface TimelineSelectionState {
+  /** In the order in which they were made. */
+  keyframes: readonly TimelineKeyframe[];
+  selectedKeyframeId: string | null;
+  areAllZoomsSelected: boolean;
+}
+
+/** What is selected beside the document's own selections, and what is done with all of them. */
+export interface TimelineSelection extends StoreApi<TimelineSelectionState> {
+  selectBlock(item: Pick<TimelineItem, 'variant' | 'id'>): void;
+  selectKeyframe(id: string): void;
+  /** False when there is none. */
+  selectAllZooms(): boolean;
+  clear(): void;
+  /** Selects the next annotation under the playhead; false when there is none. */
+  cycleAnnotations(backward: boolean): boolean;
+  /** A clip stays, and gives way to what was selected after it. */
+  deleteSelected(): void;
+  addKeyframe(): void;
+  moveKeyframe(id: string, timeMs: number): void;
+}
+
+type DocumentSelections = Record<TimelineItem['variant'], string | null>;
+
+export function createTimelineSelection({
+  stores: { timeline },
+  document,
+  blocks,
+}: {
+  stores: Pick<EditorStores, 'timeline'>;
+  document: TimelineDocument;
+  blocks: BlockCommands;
+}): TimelineSelection {
+  const store = createStore<TimelineSelectionState>(() => ({
+    keyframes: [],
+    selectedKeyframeId: null,
+    areAllZoomsSelected: false,
+  }));
+  const { getState, setState } = store;
+
+  const readSelections = (): DocumentSelections => {
+    const state = timeline.getState();
+    return {
+      zoom: state.selectedZoomId,
+      annotation: state.selectedAnnotationId,
+      audio: state.selectedAudioId,
+      caption: state.selectedCaptionId,
+      clip: state.selectedClipId,
+    };
+  };
+
+  const clear = () => {
+    const selected = readSelections();
+    for (const variant of Object.keys(selected) as TimelineItem['variant'][]) {
+      if (selected[variant] !== null) blocks[variant].select(null);
+    }
+    setState({ selectedKeyframeId: null, areAllZoomsSelected: false });
+  };
+
+  const deleteKeyframe = (id: string) =>
+    setState(({ keyframes }) => ({
+      keyframes: keyframes.filter((keyframe) => keyframe.id !== id),
+      selectedKeyframeId: null,
+    }));
+
+  const deleteZooms = (ids: readonly string[]) => {
+    for (const id of ids) blocks.zoom.remove(id);
+    clear();
+  };
+
+  return {
+    ...store,
+    clear,
+    selectBlock({ variant, id }) {
+      setState({ selectedKeyframeId: null, areAllZoomsSelected: false });
+      blocks[variant].select(id);
+    },
+    selectKeyframe: (id) => setState({ selectedKeyframeId: id }),
+    selectAllZooms() {
+      if (document.readItems().zooms.length === 0) return false;
+      clear();
+      setState({ areAllZoomsSelected: true });
+      return true;
+    },
+    cycleAnnotations(backward) {
+      const playheadMs = document.getPlayheadMs();
+      const { annotationRegions, selectedAnnotationId } = timeline.getState();
+      const candidates = annotationRegions
+        .filter(({ startMs, endMs }) => startMs <= playheadMs && playheadMs <= endMs)
+        .sort((a, b) => a.zIndex - b.zIndex);
+      const current = candidates.findIndex(({ id }) => id === selectedAnnotationId);
+      const next = current < 0 ? 0 : current + (backward ? -1 : 1);
+      const annotation = candidates.at(next % candidates.length);
+      if (annotation) blocks.annotation.select(annotation.id);
+      return annotation !== undefined;
+    },
+    deleteSelected() {
+      const { selectedKeyframeId, areAllZoomsSelected } = getState();
+      const selected = readSelections();
+      if (areAllZoomsSelected) {
+        deleteZooms(document.readItems().zooms.map(({ id }) => id));
+      } else if (selectedKeyframeId !== null) {
+        deleteKeyframe(selectedKeyframeId);
+      } else if (selected.zoom !== null) {
+        deleteZooms([selected.zoom]);
+      } else {
+        const variant = (['annotation', 'audio', 'caption'] as const).find(
+          (kind) => selected[kind] !== null,
+        );
+        if (!variant) return;
+        blocks[variant].remove(selected[variant]!);
+        blocks[variant].select(null);
+      }
+    },
+    addKeyframe() {
+      const totalMs = document.getTotalMs();
+      if (totalMs === 0) return;
+      const time = clamp(document.getPlayheadMs(), 0, totalMs);
+      setState(({ keyframes }) =>
+        keyframes.some((keyframe) => Math.abs(keyframe.time - time) < 1)
+          ? {}
+          : { keyframes: [...keyframes, { id: crypto.randomUUID(), time }] },
+      );
+    },
+    moveKeyframe(id, timeMs) {
+      const time = clamp(timeMs, 0, document.getTotalMs());
+      setState(({ keyframes }) => ({
+        keyframes: keyframes.map((keyframe) =>
+          keyframe.id === id ? { ...keyframe, time } : keyframe,
+        ),
+      }));
+    },
+  };
+}

@@ -1,0 +1,123 @@
+import type { PointerEvent as ReactPointerEvent } from 'react';
+import { isDeepEqual } from '../../document/isDeepEqual';
+import type { TimelineSpan } from '../../editing/regionEdits';
+import type { Timeline } from '../createTimeline';
+import type { TimelineItem } from '../items/timelineItems';
+import { resolveDragSpan } from '../placement/dragBlock';
+import { type BlockEdge, resolveResizeSpan } from '../placement/resizeBlock';
+import { followPointer, type TimelinePointer } from './followPointer';
+import type { LiveBlock, LiveEdit } from './LiveEdit';
+import { previewClipMove } from './previewClipMove';
+
+/** A hand isn't steady: so little movement still is a click. */
+const CLICK_PX = 3;
+
+interface Drop {
+  span: TimelineSpan;
+  rowId: string;
+}
+
+/** Shows what a drag does until it is dropped, and commits that then. */
+function followDrag(
+  timeline: Timeline,
+  item: TimelineItem,
+  press: ReactPointerEvent,
+  begin: (pressed: TimelinePointer) => (pointer: TimelinePointer) => {
+    live: LiveEdit;
+    /** Null where the block can't be. */
+    drop: Drop | null;
+  },
+): void {
+  followPointer(timeline, press, (pressed) => {
+    const drag = begin(pressed);
+    let isDragging = false;
+    let drop: Drop | null = null;
+    const letGo = () => timeline.live.setState(null, true);
+    return {
+      move(pointer) {
+        isDragging ||= pointer.distance >= CLICK_PX;
+        if (!isDragging) return;
+        const now = drag(pointer);
+        drop = now.drop;
+        timeline.live.setState(now.live, true);
+      },
+      end() {
+        if (drop && !isDeepEqual(drop, { span: item.span, rowId: item.rowId })) {
+          timeline.blocks[item.variant].changeSpan(item.id, drop.span, drop.rowId);
+        }
+        letGo();
+      },
+      cancel: letGo,
+    };
+  });
+}
+
+function findRows(timeline: Timeline): { id: string; top: number; bottom: number }[] {
+  const rows = timeline.surface.current?.querySelectorAll<HTMLElement>('[data-row]') ?? [];
+  return Array.from(rows, (row) => {
+    const { top, bottom } = row.getBoundingClientRect();
+    return { id: row.dataset.row!, top, bottom };
+  });
+}
+
+/** Moves a block along its row, or to another track of its kind. */
+export function moveBlock(timeline: Timeline, item: TimelineItem, press: ReactPointerEvent): void {
+  const { document } = timeline;
+  followDrag(timeline, item, press, (pressed) => ({ px, timeMs, clientY }) => {
+    const start = Math.max(0, item.span.start + timeMs - pressed.timeMs);
+    const wanted = { start, end: start + item.span.end - item.span.start };
+    const rows = findRows(timeline);
+    const target = rows.find(({ top, bottom }) => top <= clientY && clientY < bottom);
+    const drop = target ? resolveDragSpan(item, start, target.id, document.readRoom()) : null;
+
+    // A clip may jump over others, so it floats; everything else stops against its neighbours.
+    const isFloating = item.variant === 'clip';
+    const topOf = (rowId?: string) => rows.find(({ id }) => id === rowId)?.top ?? 0;
+    const held: LiveBlock = {
+      span: drop && !isFloating ? drop.span : wanted,
+      look: drop ? 'held' : 'refused',
+      shiftPx: drop ? topOf(drop.rowId) - topOf(item.rowId) : 0,
+    };
+    const others =
+      drop && item.variant === 'clip'
+        ? previewClipMove(document.readLists(), item, drop.span, document.readItems().captions)
+        : [];
+    return {
+      drop,
+      live: {
+        blocks: new Map([...others, [item.id, held]]),
+        landing: isFloating && drop ? drop.span : null,
+        told: drop && { span: drop.span, px },
+      },
+    };
+  });
+}
+
+export function resizeBlock(
+  timeline: Timeline,
+  item: TimelineItem,
+  edge: BlockEdge,
+  press: ReactPointerEvent,
+): void {
+  const { document } = timeline;
+  followDrag(timeline, item, press, (pressed) => ({ px, timeMs }) => {
+    const edgeMs = item.span[edge] + timeMs - pressed.timeMs;
+    const span = resolveResizeSpan(item, edge, edgeMs, {
+      ...document.readRoom(),
+      sourceDurationMs: document.getSourceDurationMs(),
+    });
+    const held: LiveBlock = {
+      span: span ?? item.span,
+      look: span ? 'held' : 'refused',
+      shiftPx: 0,
+    };
+    return {
+      drop: span && { span, rowId: item.rowId },
+      live: {
+        blocks: new Map([[item.id, held]]),
+        landing: null,
+        told: span && { span, px },
+      },
+    };
+  });
+}

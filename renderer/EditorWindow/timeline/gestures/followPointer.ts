@@ -1,0 +1,107 @@
+import type { PointerEvent as ReactPointerEvent } from 'react';
+import { clamp } from '../../../projectPersistence/clamp';
+import type { Timeline } from '../createTimeline';
+import { panRange, toMs } from '../view/visibleRange';
+
+export interface TimelinePointer {
+  /** From the left edge of the surface. */
+  px: number;
+  /** Also before the start and beyond the end. */
+  timeMs: number;
+  clientY: number;
+  /** Pixels from where the pointer was pressed. */
+  distance: number;
+}
+
+export interface PointerGesture {
+  move(pointer: TimelinePointer): void;
+  end?(): void;
+  /** After Escape, or when the window loses the pointer. */
+  cancel?(): void;
+}
+
+/** So near to an edge a drag moves what is shown. */
+const EDGE_PX = 40;
+/** A frame, at the edge itself. */
+const FASTEST_PAN_PX = 18;
+
+/** Below 0 towards the start, above 0 towards the end; 0 away from the edges. */
+function edgeSpeed(position: number, size: number): number {
+  const before = clamp(EDGE_PX - position, 0, EDGE_PX);
+  const after = clamp(position - (size - EDGE_PX), 0, EDGE_PX);
+  return ((after - before) / EDGE_PX) * FASTEST_PAN_PX;
+}
+
+/** Follows the pointer from a press to its release, wherever it goes. */
+export function followPointer(
+  { view, surface }: Pick<Timeline, 'view' | 'surface'>,
+  press: ReactPointerEvent,
+  begin: (pressed: TimelinePointer) => PointerGesture,
+): void {
+  const { pointerId, currentTarget, clientX, clientY } = press;
+  const sheet = surface.current;
+  const scrollArea = sheet?.parentElement;
+  if (!sheet || !scrollArea) return;
+  // The pointer keeps the shape that it has over what was pressed.
+  currentTarget.setPointerCapture(pointerId);
+  let last = { clientX, clientY };
+  let frame = 0;
+
+  const readPointer = (): TimelinePointer => {
+    const px = last.clientX - sheet.getBoundingClientRect().left;
+    return {
+      px,
+      timeMs: toMs(view.getState(), px),
+      clientY: last.clientY,
+      distance: Math.hypot(last.clientX - clientX, last.clientY - clientY),
+    };
+  };
+  const { move, end, cancel } = begin(readPointer());
+
+  const panAtEdges = () => {
+    frame = requestAnimationFrame(panAtEdges);
+    const area = scrollArea.getBoundingClientRect();
+    const shown = view.getState();
+    const { start, end: shownEnd } = panRange(
+      shown,
+      edgeSpeed(last.clientX - area.left, area.width),
+    );
+    const { scrollTop } = scrollArea;
+    scrollArea.scrollTop += edgeSpeed(last.clientY - area.top, area.height);
+    if (start === shown.start && scrollTop === scrollArea.scrollTop) return;
+    view.show({ start, end: shownEnd });
+    move(readPointer());
+  };
+
+  const listening = new AbortController();
+  const { signal } = listening;
+  const stop = (finish?: () => void) => {
+    cancelAnimationFrame(frame);
+    listening.abort();
+    finish?.();
+  };
+  const isOwn = (event: PointerEvent) => event.pointerId === pointerId;
+  window.addEventListener(
+    'pointermove',
+    (event) => {
+      if (!isOwn(event)) return;
+      last = event;
+      if (frame === 0) frame = requestAnimationFrame(panAtEdges);
+      move(readPointer());
+    },
+    { signal },
+  );
+  window.addEventListener('pointerup', (event) => isOwn(event) && stop(end), { signal });
+  window.addEventListener('pointercancel', (event) => isOwn(event) && stop(cancel), { signal });
+  window.addEventListener('blur', () => stop(cancel), { signal });
+  window.addEventListener(
+    'keydown',
+    (event) => {
+      if (event.key !== 'Escape') return;
+      event.preventDefault();
+      event.stopPropagation();
+      stop(cancel);
+    },
+    { signal, capture: true },
+  );
+}

@@ -1,0 +1,49 @@
+import type { AnnotationRegion, AudioRegion, CaptionCue } from '../../../projectPersistence/types';
+
+const zoomDepthLabels: Readonly<Record<number, string>> = {
+  1: '1.25×',
+  2: '1.5×',
+  3: '1.8×',
+  4: '2.2×',
+  5: '3.5×',
+  6: '5×',
+};
+
+export function zoomDepthLabel(depth: number): string {
+  return zoomDepthLabels[depth] ?? `${depth}×`;
+}
+
+/** Null for the normal speed, which needs no badge. */
+export function formatSpeedBadge(speed: number): string | null {
+  return Number.isFinite(speed) && speed > 0 && speed !== 1 ? `${speed}x` : null;
+}
+
+/** 4.5s, and 1:05.3 from a minute on. */
+export function formatSpanTime(ms: number): string {
+  // Rounded before it is taken apart: 119.96 s are two minutes, not "1:60.0".
+  const tenths = Math.round(ms / 100);
+  const minutes = Math.floor(tenths / 600);
+  const seconds = ((tenths % 600) / 10).toFixed(1);
+  return minutes > 0 ? `${minutes}:${seconds.padStart(4, '0')}` : `${seconds}s`;
+}
+
+export function formatTimeRange({ start, end }: { start: number; end: number }): string {
+  return `${formatSpanTime(start)} – ${formatSpanTime(end)}`;
+}
+
+const cut = (text: string, longest: number) =>
+  text.length > longest ? `${text.slice(0, longest)}...` : text;
+
+export function annotationItemLabel({ type, content }: AnnotationRegion): string {
+  if (type === 'image') return 'Image';
+  return type === 'text' ? cut(content.trim(), 20) || 'Empty text' : 'Annotation';
+}
+
+export function audioItemLabel({ audioPath }: Pick<AudioRegion, 'audioPath'>): string {
+  const fileName = audioPath.split(/[\\/]/).at(-1)!;
+  return fileName.replace(/\.[^.]*$/, '') || 'Audio';
+}
+
+export function captionItemLabel({ text }: Pick<CaptionCue, 'text'>): string {
+  return cut(text.trim(), 24) || 'Caption';
+}

@@ -1,0 +1,166 @@
+import { getClipSourceEndMs, getClipSourceStartMs, getClipSpeed } from '../../../mediaTiming/clips';
+import type {
+  AnnotationRegion,
+  AudioRegion,
+  CaptionCue,
+  ClipRegion,
+  Region,
+  ZoomMode,
+  ZoomRegion,
+} from '../../../projectPersistence/types';
+import { isDeepEqual } from '../../document/isDeepEqual';
+import type { TimelineSpan } from '../../editing/regionEdits';
+import {
+  annotationItemLabel,
+  audioItemLabel,
+  captionItemLabel,
+  formatSpeedBadge,
+} from './blockTexts';
+import { annotationRowId, audioRowId, CAPTION_ROW, CLIP_ROW, ZOOM_ROW } from './rowIds';
+
+interface ItemBase {
+  id: string;
+  rowId: string;
+  /** Timeline milliseconds. */
+  span: TimelineSpan;
+  label: string;
+}
+
+export interface ZoomItem extends ItemBase {
+  variant: 'zoom';
+  zoomDepth: number;
+  zoomMode: ZoomMode;
+}
+
+export interface ClipItem extends ItemBase {
+  variant: 'clip';
+  /** The part of the recording that it shows. */
+  sourceSpan: TimelineSpan;
+  speed: number;
+  showSourceAudio: boolean;
+  muted: boolean;
+}
+
+export interface AnnotationItem extends ItemBase {
+  variant: 'annotation';
+}
+
+export interface AudioItem extends ItemBase {
+  variant: 'audio';
+  audioPath: string;
+  audioGain: number;
+  audioNormalize: boolean;
+}
+
+export interface CaptionItem extends ItemBase {
+  variant: 'caption';
+}
+
+/** One block of the timeline. */
+export type TimelineItem = ZoomItem | ClipItem | AnnotationItem | AudioItem | CaptionItem;
+
+const spanOf = ({ startMs, endMs }: Region): TimelineSpan => ({ start: startMs, end: endMs });
+
+const toZoomItem = (zoom: ZoomRegion, index: number): ZoomItem => ({
+  variant: 'zoom',
+  id: zoom.id,
+  rowId: ZOOM_ROW,
+  span: spanOf(zoom),
+  label: `Zoom ${index + 1}`,
+  zoomDepth: zoom.depth,
+  zoomMode: zoom.mode ?? 'auto',
+});
+
+const toClipItem = (clip: ClipRegion, index: number): ClipItem => {
+  const speed = getClipSpeed(clip);
+  return {
+    variant: 'clip',
+    id: clip.id,
+    rowId: CLIP_ROW,
+    span: spanOf(clip),
+    label: [`Clip ${index + 1}`, formatSpeedBadge(speed)].filter(Boolean).join(' '),
+    sourceSpan: { start: getClipSourceStartMs(clip), end: getClipSourceEndMs(clip) },
+    speed,
+    showSourceAudio: clip.showSourceAudio ?? true,
+    muted: clip.muted ?? false,
+  };
+};
+
+const toAnnotationItem = (annotation: AnnotationRegion): AnnotationItem => ({
+  variant: 'annotation',
+  id: annotation.id,
+  rowId: annotationRowId(annotation.trackIndex ?? 0),
+  span: spanOf(annotation),
+  label: annotationItemLabel(annotation),
+});
+
+const toAudioItem = (audio: AudioRegion): AudioItem => ({
+  variant: 'audio',
+  id: audio.id,
+  rowId: audioRowId(audio.trackIndex ?? 0),
+  span: spanOf(audio),
+  label: audioItemLabel(audio),
+  audioPath: audio.audioPath,
+  audioGain: audio.volume,
+  audioNormalize: audio.normalize ?? false,
+});
+
+const toCaptionItem = (cue: CaptionCue): CaptionItem => ({
+  variant: 'caption',
+  id: cue.id,
+  rowId: CAPTION_ROW,
+  span: spanOf(cue),
+  label: captionItemLabel(cue),
+});
+
+export interface TimelineRegions {
+  zoomRegions: readonly ZoomRegion[];
+  clipRegions: readonly ClipRegion[];
+  annotationRegions: readonly AnnotationRegion[];
+  audioRegions: readonly AudioRegion[];
+  /** In timeline time. */
+  captionRegions: readonly CaptionCue[];
+}
+
+/** The blocks of every kind. A list stays the same one until its regions change. */
+export interface TimelineItems {
+  zooms: readonly ZoomItem[];
+  clips: readonly ClipItem[];
+  annotations: readonly AnnotationItem[];
+  audio: readonly AudioItem[];
+  captions: readonly CaptionItem[];
+}
+
+/** Blocks that stay what they were stay the same objects, and needn't be drawn again. */
+function createListReader<Kind extends Region, Item extends TimelineItem>(
+  toItem: (region: Kind, index: number) => Item,
+) {
+  let latest: readonly Kind[] = [];
+  let items: readonly Item[] = [];
+  return (regions: readonly Kind[]) => {
+    if (regions === latest) return items;
+    const before = items;
+    items = regions.map((region, index) => {
+      const item = toItem(region, index);
+      const old = before[index];
+      return old && isDeepEqual(old, item) ? old : item;
+    });
+    latest = regions;
+    return items;
+  };
+}
+
+export function createTimelineItemsReader(): (regions: TimelineRegions) => TimelineItems {
+  const readZooms = createListReader(toZoomItem);
+  const readClips = createListReader(toClipItem);
+  const readAnnotations = createListReader(toAnnotationItem);
+  const readAudio = createListReader(toAudioItem);
+  const readCaptions = createListReader(toCaptionItem);
+  return (regions) => ({
+    zooms: readZooms(regions.zoomRegions),
+    clips: readClips(regions.clipRegions),
+    annotations: readAnnotations(regions.annotationRegions),
+    audio: readAudio(regions.audioRegions),
+    captions: readCaptions(regions.captionRegions),
+  });
+}

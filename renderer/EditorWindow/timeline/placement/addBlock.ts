@@ -1,0 +1,54 @@
+import { clamp } from '../../../projectPersistence/clamp';
+import type { TimelineSpan } from '../../editing/regionEdits';
+import type { PlacementRoom } from './dragBlock';
+
+const NEW_BLOCK_MS = 1000;
+const NEW_CAPTION_MS = 1500;
+
+const contains = ({ start, end }: TimelineSpan, ms: number) => start <= ms && ms < end;
+
+const findNextStart = (blocks: readonly { span: TimelineSpan }[], ms: number) =>
+  Math.min(
+    Number.POSITIVE_INFINITY,
+    ...blocks.map(({ span }) => span.start).filter((start) => start > ms),
+  );
+
+/** The clip under a time; the whole timeline while there are no clips. */
+function findGround({ items, totalMs }: PlacementRoom, ms: number): TimelineSpan | undefined {
+  if (items.clips.length === 0) return { start: 0, end: totalMs };
+  return items.clips.find(({ span }) => contains(span, ms))?.span;
+}
+
+/** Where a zoom that is added at a time would lie; null when it doesn't fit there. */
+export function findZoomSpan(room: PlacementRoom, timeMs: number): TimelineSpan | null {
+  const start = clamp(timeMs, 0, room.totalMs);
+  const end = start + Math.min(NEW_BLOCK_MS, room.totalMs);
+  const { zooms } = room.items;
+  const ground = findGround(room, start);
+  const fits =
+    end > start &&
+    ground !== undefined &&
+    end <= ground.end &&
+    end <= findNextStart(zooms, start) &&
+    !zooms.some(({ span }) => contains(span, start));
+  return fits ? { start, end } : null;
+}
+
+/** A caption is shortened to fit; null where there is one already, or nothing to be captioned. */
+export function findCaptionSpan(room: PlacementRoom, timeMs: number): TimelineSpan | null {
+  const start = clamp(timeMs, 0, room.totalMs);
+  const { captions } = room.items;
+  const end = Math.min(start + NEW_CAPTION_MS, room.totalMs, findNextStart(captions, start));
+  const isFree =
+    end > start &&
+    findGround(room, start) !== undefined &&
+    !captions.some(({ span }) => contains(span, start));
+  return isFree ? { start, end } : null;
+}
+
+/** Near the end an annotation is moved back to fit. */
+export function findAnnotationSpan(totalMs: number, timeMs: number): TimelineSpan {
+  const length = Math.min(NEW_BLOCK_MS, totalMs);
+  const start = clamp(timeMs, 0, totalMs - length);
+  return { start, end: start + length };
+}

@@ -1,0 +1,130 @@
+import type { TimelineSpan } from '../../editing/regionEdits';
+import {
+  annotationRowId,
+  annotationTrackFromRowId,
+  audioRowId,
+  audioTrackFromRowId,
+  isAnnotationRowId,
+  isAudioRowId,
+} from '../items/rowIds';
+import type { TimelineItem, TimelineItems } from '../items/timelineItems';
+import { clampItemSpan, spansOverlap } from './spans';
+
+export interface PlacementRoom {
+  items: TimelineItems;
+  totalMs: number;
+}
+
+/** The blocks that one may not overlap on a row, in order. */
+export function findObstacles(
+  item: TimelineItem,
+  rowId: string,
+  items: TimelineItems,
+): TimelineItem[] {
+  const peers: Record<TimelineItem['variant'], readonly TimelineItem[]> = {
+    zoom: items.zooms,
+    clip: items.clips,
+    caption: items.captions,
+    audio: items.audio,
+    // They are drawn one over the other.
+    annotation: [],
+  };
+  return peers[item.variant]
+    .filter((other) => other.id !== item.id && other.rowId === rowId)
+    .sort((a, b) => a.span.start - b.span.start);
+}
+
+export const overlapsAny = (span: TimelineSpan, obstacles: readonly TimelineItem[]) =>
+  obstacles.some((other) => spansOverlap(span, other.span));
+
+/** Annotations and sounds change tracks among their own kind; everything else keeps its row. */
+export function resolveDropRowId(item: TimelineItem, rowId: string): string {
+  if (item.variant === 'annotation' && isAnnotationRowId(rowId)) {
+    return annotationRowId(annotationTrackFromRowId(rowId));
+  }
+  if (item.variant === 'audio' && isAudioRowId(rowId)) {
+    return audioRowId(audioTrackFromRowId(rowId));
+  }
+  return item.rowId;
+}
+
+/** The first place behind a block where the length fits. */
+function findGapAfter(obstacles: readonly TimelineItem[], index: number, length: number) {
+  let start = obstacles[index]!.span.end;
+  for (const { span } of obstacles.slice(index + 1)) {
+    if (start + length <= span.start) break;
+    start = span.end;
+  }
+  return start;
+}
+
+function findGapBefore(obstacles: readonly TimelineItem[], index: number, length: number) {
+  let end = obstacles[index]!.span.start;
+  for (const { span } of obstacles.slice(0, index).reverse()) {
+    if (end - length >= span.end) break;
+    end = span.start;
+  }
+  return end - length;
+}
+
+/** A clip whose middle has reached a neighbour changes places with it. */
+function findReorderStart(
+  { span: stored }: TimelineItem,
+  wanted: TimelineSpan,
+  obstacles: readonly TimelineItem[],
+): number | null {
+  const length = wanted.end - wanted.start;
+  const middle = wanted.start + length / 2;
+  if (wanted.start > stored.start) {
+    const crossed = obstacles.findIndex(
+      ({ span }) => span.start >= stored.end && spansOverlap(wanted, span) && middle >= span.start,
+    );
+    return crossed < 0 ? null : findGapAfter(obstacles, crossed, length);
+  }
+  const crossed = obstacles.findLastIndex(
+    ({ span }) => span.end <= stored.start && spansOverlap(wanted, span) && middle <= span.end,
+  );
+  const start = crossed < 0 ? -1 : findGapBefore(obstacles, crossed, length);
+  return start < 0 ? null : start;
+}
+
+/** As far as the neighbours of the place where the block was lifted let it go. */
+function stopAtNeighbours(
+  { span: stored }: TimelineItem,
+  wanted: TimelineSpan,
+  obstacles: readonly TimelineItem[],
+): number {
+  const left = obstacles.findLast(({ span }) => span.end <= stored.start);
+  const right = obstacles.find(({ span }) => span.start >= stored.end);
+  const latest = right ? right.span.start - (wanted.end - wanted.start) : wanted.start;
+  return Math.max(left?.span.end ?? 0, Math.min(wanted.start, latest));
+}
+
+/**
+ * Where a dragged block comes to lie when it is dropped with its start at a time, over a row; null
+ * when there is no room for it.
+ */
+export function resolveDragSpan(
+  item: TimelineItem,
+  wantedStart: number,
+  targetRowId: string,
+  { items, totalMs }: PlacementRoom,
+): { span: TimelineSpan; rowId: string } | null {
+  const rowId = resolveDropRowId(item, targetRowId);
+  const length = item.span.end - item.span.start;
+  /** Clips may go beyond the end: the timeline grows with them. */
+  const place = (start: number) => {
+    const end = start + length;
+    const reach = item.variant === 'clip' ? Math.max(totalMs, Math.ceil(end)) : totalMs;
+    return clampItemSpan({ start, end }, reach);
+  };
+  const obstacles = findObstacles(item, rowId, items);
+  const wanted = place(wantedStart);
+  if (!overlapsAny(wanted, obstacles)) return { span: wanted, rowId };
+  if (item.variant === 'caption') return null;
+  const start =
+    (item.variant === 'clip' ? findReorderStart(item, wanted, obstacles) : null) ??
+    stopAtNeighbours(item, wanted, obstacles);
+  const span = place(start);
+  return overlapsAny(span, obstacles) ? null : { span, rowId };
+}

@@ -1,0 +1,81 @@
+import type { VisibleRange } from './visibleRange';
+import { toPixels } from './visibleRange';
+
+const TICK_SECONDS = [
+  0.05, 0.1, 0.25, 0.5, 1, 2, 5, 10, 15, 30, 60, 120, 300, 600, 900, 1800, 3600,
+];
+const MOST_LABELS = 12;
+
+/** Milliseconds between two labels. */
+export function pickTickInterval(visibleMs: number): number {
+  const seconds =
+    TICK_SECONDS.find((interval) => visibleMs / 1000 / interval <= MOST_LABELS) ??
+    TICK_SECONDS.at(-1)!;
+  return Math.round(seconds * 1000);
+}
+
+const twoDigits = (value: number) => String(value).padStart(2, '0');
+
+export function formatRulerLabel(timeMs: number, intervalMs: number): string {
+  const decimals = intervalMs < 250 ? 2 : intervalMs < 1000 ? 1 : 0;
+  // Rounded before it is taken apart, so that no minute has 60 seconds.
+  const unit = 10 ** decimals;
+  const units = decimals === 0 ? Math.floor(timeMs / 1000) : Math.round((timeMs * unit) / 1000);
+  const wholeSeconds = Math.floor(units / unit);
+  const [hours, minutes, seconds] = [
+    Math.floor(wholeSeconds / 3600),
+    Math.floor(wholeSeconds / 60) % 60,
+    wholeSeconds % 60,
+  ];
+  if (hours > 0) return `${hours}:${twoDigits(minutes)}:${twoDigits(seconds)}`;
+  const fraction = decimals === 0 ? '' : `.${String(units % unit).padStart(decimals, '0')}`;
+  return `${minutes}:${twoDigits(seconds)}${fraction}`;
+}
+
+/** The multiples of an interval from one time to another. */
+function multiples(intervalMs: number, fromMs: number, toMs: number): number[] {
+  const times: number[] = [];
+  for (let i = Math.ceil(fromMs / intervalMs); i * intervalMs <= toMs; i++) {
+    times.push(i * intervalMs);
+  }
+  return times;
+}
+
+function shownSpan({ start, end, totalMs }: VisibleRange) {
+  const lastMs = totalMs > 0 ? totalMs : end;
+  return { lastMs, fromMs: Math.max(0, Math.min(start, lastMs)), toMs: Math.min(end, lastMs) };
+}
+
+export interface RulerMarks {
+  labels: { timeMs: number; text: string }[];
+  minorTicks: number[];
+}
+
+/** Two labels that are nearer than this run into each other. */
+const LABEL_ROOM_PX = 44;
+
+export function computeRulerMarks(view: VisibleRange): RulerMarks {
+  const intervalMs = pickTickInterval(view.end - view.start);
+  const { lastMs, fromMs, toMs } = shownSpan(view);
+  // The ends are always told; the regular times in between as far as there is room beside them.
+  const ends = [Math.round(fromMs), ...(lastMs <= view.end ? [Math.round(lastMs)] : [])];
+  const isFree = (timeMs: number) =>
+    ends.every((end) => Math.abs(toPixels(view, end) - toPixels(view, timeMs)) >= LABEL_ROOM_PX);
+  const times = new Set([...ends, ...multiples(intervalMs, fromMs, toMs).filter(isFree)]);
+  return {
+    labels: [...times]
+      .sort((a, b) => a - b)
+      .map((timeMs) => ({ timeMs, text: formatRulerLabel(timeMs, intervalMs) })),
+    minorTicks: multiples(intervalMs / 5, fromMs, toMs).filter(
+      (timeMs) => !times.has(Math.round(timeMs)),
+    ),
+  };
+}
+
+/** The regular times inside the view, for lines through a row. */
+export function computeGridTimes(view: VisibleRange): number[] {
+  const { fromMs, toMs } = shownSpan(view);
+  return multiples(pickTickInterval(view.end - view.start), fromMs, toMs).filter(
+    (timeMs) => fromMs < timeMs && timeMs < toMs,
+  );
+}

@@ -1,0 +1,56 @@
+/** How loud a sound is over its length. */
+export interface WaveformPeaks {
+  /** 0 to 1, evenly spread over the duration. */
+  peaks: Float32Array<ArrayBuffer>;
+  durationMs: number;
+}
+
+const PEAKS_PER_SECOND = 500;
+const MOST_PEAKS = 200_000;
+
+export function countPeaks(durationSeconds: number, fewest: number): number {
+  return Math.min(MOST_PEAKS, Math.max(fewest, Math.floor(PEAKS_PER_SECOND * durationSeconds)));
+}
+
+/** Takes decoded sound block by block, so that hours of it never have to be in memory. */
+export class PeakCollector {
+  readonly peaks: Float32Array<ArrayBuffer>;
+  private readonly peaksPerSecond: number;
+
+  constructor(durationSeconds: number, count: number) {
+    this.peaks = new Float32Array(count);
+    this.peaksPerSecond = count / durationSeconds;
+  }
+
+  /** `startTime` is in seconds. */
+  add(startTime: number, sampleRate: number, channels: readonly Float32Array[]): void {
+    const { peaks, peaksPerSecond } = this;
+    const length = channels[0]?.length ?? 0;
+    const first = startTime * peaksPerSecond;
+    const step = peaksPerSecond / sampleRate;
+    let from = Math.max(0, Math.ceil(-first / step));
+    while (from < length) {
+      const index = Math.floor(first + from * step + 1e-6);
+      if (index >= peaks.length) return;
+      const to = Math.min(length, Math.max(from + 1, Math.ceil((index + 1 - first) / step - 1e-6)));
+      let peak = peaks[index]!;
+      for (const samples of channels) {
+        for (let i = from; i < to; i++) {
+          const level = Math.abs(samples[i]!);
+          if (level > peak) peak = level;
+        }
+      }
+      peaks[index] = peak;
+      from = to;
+    }
+  }
+}
+
+/** A few loud moments must not flatten the rest, so nearly the loudest counts as full. */
+const REFERENCE_SHARE = 0.995;
+
+export function normalizePeaks(peaks: Float32Array<ArrayBuffer>): Float32Array<ArrayBuffer> {
+  const sorted = peaks.toSorted();
+  const reference = sorted[Math.floor(REFERENCE_SHARE * sorted.length)] || sorted.at(-1) || 0;
+  return reference > 0 ? peaks.map((peak) => Math.min(1, peak / reference)) : peaks;
+}

@@ -1,0 +1,88 @@
+import { useEffect, useMemo } from 'react';
+import { useI18n } from '../../../locales/i18n';
+import type { SourceAudioTrackId } from '../../../projectPersistence/types';
+import {
+  useEditorStores,
+  useEditorUiState,
+  useProjectState,
+  useTimelineState,
+} from '../../document/EditorStoresProvider';
+import type { SourceAudioTrackMeta } from '../../document/timelineStore';
+import { useEditingController, useSourceAudio } from '../../editing/EditorProvider';
+import { getPreviewStartDelay } from '../../scene/audio/PreviewAudioEngine';
+import { sourceAudioTrackKind } from '../../scene/audio/sourceAudioPaths';
+import { useWaveformPeaks } from './useWaveformPeaks';
+import type { WaveformPeaks } from './WaveformPeaks';
+
+/** One of the recording's own sounds. */
+export interface SourceAudioTrack extends SourceAudioTrackMeta {
+  peaks: WaveformPeaks;
+  /** By how much it starts after the recording. */
+  delayMs: number;
+}
+
+export type SourceAudioPeaks = Record<SourceAudioTrackId, WaveformPeaks | null>;
+
+/**
+ * Beside a microphone file the recording's own track holds the sound of the system; alone it holds
+ * everything.
+ */
+export function arrangeSourceAudio({
+  system,
+  mic,
+  mixed,
+}: SourceAudioPeaks): [SourceAudioTrackId, WaveformPeaks][] {
+  const separate = [
+    ['system', system ?? (mic && mixed)],
+    ['mic', mic],
+  ] as const;
+  const tracks = system || mic ? separate : ([['mixed', mixed]] as const);
+  return tracks.flatMap(([id, peaks]) => (peaks ? [[id, peaks]] : []));
+}
+
+/** Reads what the recording sounds like and tells the rest of the editor which tracks there are. */
+export function useSourceAudioTracks(): { tracks: readonly SourceAudioTrack[]; loading: boolean } {
+  const { t } = useI18n();
+  const { audio } = useEditingController();
+  const { timeline } = useEditorStores();
+  const videoPath = useProjectState((state) => state.videoPath);
+  const version = useTimelineState((state) => state.sourceAudioFallbackRefreshKey);
+  const duration = useEditorUiState((state) => state.duration);
+  const paths = useSourceAudio((state) => state.previewSourceAudioFallbackPaths);
+  const delays = useSourceAudio((state) => state.sourceAudioFallbackStartDelayMsByPath);
+  const pathOf = (id: SourceAudioTrackId) =>
+    paths.find((path) => sourceAudioTrackKind(path) === id) ?? null;
+  const systemPath = pathOf('system');
+
+  const system = useWaveformPeaks(systemPath, version);
+  const mic = useWaveformPeaks(pathOf('mic'), version);
+  const mixed = useWaveformPeaks(systemPath ? null : (pathOf('mixed') ?? videoPath), version);
+
+  const tracks = useMemo(() => {
+    const labels: Record<SourceAudioTrackId, string> = {
+      system: t('settings.audio.systemLabel', 'Source System'),
+      mic: t('settings.audio.micLabel', 'Source Mic'),
+      mixed: t('settings.audio.mixedLabel', 'Source'),
+    };
+    const delayOf = (peaks: WaveformPeaks) =>
+      systemPath && peaks === system.peaks
+        ? 1000 *
+          getPreviewStartDelay(systemPath, duration, peaks.durationMs / 1000, delays[systemPath])
+        : 0;
+    const all = { system: system.peaks, mic: mic.peaks, mixed: mixed.peaks };
+    return arrangeSourceAudio(all).map(
+      ([id, peaks]): SourceAudioTrack => ({
+        id,
+        label: labels[id],
+        peaks,
+        delayMs: delayOf(peaks),
+      }),
+    );
+  }, [t, system.peaks, mic.peaks, mixed.peaks, systemPath, duration, delays]);
+
+  useEffect(() => {
+    audio.onSourceAudioTracksMetaChange(tracks.map(({ id, label }) => ({ id, label })));
+    timeline.getState().setHasClipSourceAudio(tracks.length > 0);
+  }, [tracks, audio, timeline]);
+  return { tracks, loading: system.loading || mic.loading || mixed.loading };
+}

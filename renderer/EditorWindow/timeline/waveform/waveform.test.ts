@@ -1,0 +1,125 @@
+import { expect, test } from 'vitest';
+import { computeWaveform } from './drawWaveform';
+import { arrangeSourceAudio } from './useSourceAudioTracks';
+import { WaveformPeakGenerator } from './WaveformPeakGenerator';
+import { countPeaks, normalizePeaks, PeakCollector, type WaveformPeaks } from './WaveformPeaks';
+import type { WaveformWorkerRequest, WaveformWorkerResponse } from './waveformMessages';
+
+const sound = (...peaks: number[]): WaveformPeaks => ({
+  peaks: new Float32Array(peaks),
+  durationMs: 1000,
+});
+
+test.each([
+  [2, 2048],
+  [10, 5000],
+  [600, 200_000],
+])('a sound of %i s has %i peaks', (seconds, count) => {
+  expect(countPeaks(seconds, 2048)).toBe(count);
+});
+
+test('each peak is the loudest moment of all channels in its stretch, however it is cut up', () => {
+  const left = Float32Array.from({ length: 1000 }, (_, i) => (i === 250 ? -0.5 : 0));
+  const right = Float32Array.from({ length: 1000 }, (_, i) => (i === 749 ? 0.75 : 0));
+  const collect = (blockLength: number) => {
+    const collector = new PeakCollector(1, 4);
+    for (let from = 0; from < 1000; from += blockLength) {
+      const block = [left, right].map((samples) => samples.subarray(from, from + blockLength));
+      collector.add(from / 1000, 1000, block);
+    }
+    return [...collector.peaks];
+  };
+  expect(collect(1000)).toEqual([0, 0.5, 0.75, 0]);
+  expect(collect(7)).toEqual([0, 0.5, 0.75, 0]);
+});
+
+test('sound from before the start or after the end of the file is left out', () => {
+  const collector = new PeakCollector(1, 2);
+  collector.add(-0.5, 10, [new Float32Array([1, 1, 1, 1, 1, 0.25])]);
+  collector.add(0.9, 10, [new Float32Array([0.5, 1, 1])]);
+  expect([...collector.peaks]).toEqual([0.25, 0.5]);
+});
+
+test('a few spikes don’t flatten the rest', () => {
+  const peaks = Float32Array.from({ length: 1000 }, (_, i) => (i < 990 ? 0.25 : i < 996 ? 0.5 : 1));
+  const normalized = normalizePeaks(peaks);
+  expect([normalized[0], normalized[992], normalized[999]]).toEqual([0.5, 1, 1]);
+  const spike = Float32Array.from({ length: 1000 }, (_, i) => (i === 5 ? 0.25 : 0));
+  expect(normalizePeaks(spike)[5]).toBe(1);
+  expect(normalizePeaks(new Float32Array(3))).toEqual(new Float32Array(3));
+});
+
+test('a waveform shows its part of the sound, and nothing beyond it', () => {
+  const look = { peaks: sound(0, 1, 0.25), gain: 1, normalize: false };
+  const draw = (start: number, end: number, change = {}) => [
+    ...computeWaveform({ ...look, segment: { start, end }, ...change }, 4),
+  ];
+  expect(draw(0, 1000)).toEqual([0, 0.5, 1, 0.625]);
+  expect(draw(-1000, 1000)).toEqual([0, 0, 0, 1]);
+  expect(draw(1000, 3000, { normalize: true, gain: 0.5 })).toEqual([0.25, 0, 0, 0]);
+});
+
+class FakeWorker {
+  readonly requests: WaveformWorkerRequest[] = [];
+  onmessage: (event: { data: WaveformWorkerResponse }) => void = () => {};
+  onerror: (event: { message: string }) => void = () => {};
+  postMessage = (request: WaveformWorkerRequest) => this.requests.push(request);
+  terminate() {}
+}
+
+function createGenerator() {
+  const workers: FakeWorker[] = [];
+  const generator = new WaveformPeakGenerator(() => {
+    workers.push(new FakeWorker());
+    return workers.at(-1) as unknown as Worker;
+  });
+  return { generator, workers };
+}
+
+test('a file is read once for all its blocks, and anew for a newer version', async () => {
+  const { generator, workers } = createGenerator();
+  const [first, second] = [generator.generate('/a'), generator.generate('/a')];
+  const newer = generator.generate('/a', 1);
+  const { requests, onmessage } = workers[0]!;
+  expect(requests).toHaveLength(2);
+  onmessage({ data: { requestId: requests[1]!.requestId, ...sound(2) } });
+  onmessage({ data: { requestId: requests[0]!.requestId, ...sound(1) } });
+  expect(await first).toEqual(sound(1));
+  expect(await second).toBe(await first);
+  expect(await generator.generate('/a', 1)).toBe(await newer);
+  expect(requests).toHaveLength(2);
+});
+
+test('what has failed is tried again, with a new worker after a crash', async () => {
+  const { generator, workers } = createGenerator();
+  const refused = generator.generate('/a');
+  workers[0]!.onmessage({ data: { requestId: 1, error: 'The file has no sound' } });
+  await expect(refused).rejects.toThrow('The file has no sound');
+
+  const [lost, lostToo] = [generator.generate('/a'), generator.generate('/b')];
+  workers[0]!.onerror({ message: '' });
+  await expect(lost).rejects.toThrow('Worker crashed');
+  await expect(lostToo).rejects.toThrow('Worker crashed');
+  void generator.generate('/a');
+  expect(workers[1]!.requests).toHaveLength(1);
+});
+
+test.each([
+  ['both files', { system: true, mic: true }, ['system', 'mic']],
+  [
+    'a microphone file beside the recording’s own sound',
+    { mic: true, mixed: true },
+    ['system', 'mic'],
+  ],
+  ['a microphone file beside a silent recording', { mic: true }, ['mic']],
+  ['the recording’s own sound', { mixed: true }, ['mixed']],
+  ['silence', {}, []],
+])('the tracks of %s', (_, has: Partial<Record<string, boolean>>, ids) => {
+  const peaksOf = (id: string) => (has[id] ? sound(1) : null);
+  const tracks = arrangeSourceAudio({
+    system: peaksOf('system'),
+    mic: peaksOf('mic'),
+    mixed: peaksOf('mixed'),
+  });
+  expect(tracks.map(([id]) => id)).toEqual(ids);
+});
