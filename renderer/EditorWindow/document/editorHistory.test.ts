@@ -124,6 +124,24 @@ test("the editor's own changes are no steps and survive an undo", async () => {
   expect(timeline.getState()).toMatchObject({ zoomRegions: [], clipRegions: [clip(6000)] });
 });
 
+test('a selection that the editor drops by itself is no step, and undo gets past it', async () => {
+  const { history, addZoom, setSelectedZoomId, zoomIds, timeline } = await openHistory();
+  await addZoom(1);
+  await addZoom(2);
+  const deselect = () => history.amend(() => setSelectedZoomId(null));
+  deselect();
+  await Promise.resolve();
+  history.handleUndo();
+  expect(timeline.getState().selectedZoomId).toBe('zoom-1');
+  deselect();
+  await Promise.resolve();
+  history.handleUndo();
+  expect(zoomIds()).toEqual([]);
+  history.handleRedo();
+  history.handleRedo();
+  expect(zoomIds()).toEqual(['zoom-1', 'zoom-2']);
+});
+
 test('nothing before a reset can be undone', async () => {
   const { history, addZoom, flags, zoomIds } = await openHistory();
   await addZoom(1);

@@ -8,21 +8,27 @@ import { createSettledTask } from './settledTask';
 import type { TimelineValues } from './timelineStore';
 import { createValueStore, type ValueState } from './valueStore';
 
-const HISTORY_FIELDS = [
+const LIST_FIELDS = [
   'zoomRegions',
   'clipRegions',
   'speedRegions',
   'annotationRegions',
   'audioRegions',
   'autoCaptions',
+] as const satisfies (keyof TimelineValues)[];
+
+const HISTORY_FIELDS = [
+  ...LIST_FIELDS,
   'selectedZoomId',
   'selectedClipId',
   'selectedAnnotationId',
   'selectedAudioId',
 ] as const satisfies (keyof TimelineValues)[];
 
+type HistoryField = (typeof HISTORY_FIELDS)[number];
+
 /** One recorded state of the timeline. It shares its lists with the store: they are never changed. */
-export type EditorHistoryEntry = Pick<TimelineValues, (typeof HISTORY_FIELDS)[number]>;
+export type EditorHistoryEntry = Pick<TimelineValues, HistoryField>;
 
 const MOST_STEPS = 100;
 
@@ -161,18 +167,16 @@ export function createEditorHistory({
       const before = readEntry(timeline.getState());
       change();
       const after = readEntry(timeline.getState());
-      const take = (entry: EditorHistoryEntry): EditorHistoryEntry => {
-        const replaced = HISTORY_FIELDS.filter(
-          (field) =>
-            typeof before[field] === 'object' &&
-            before[field] !== after[field] &&
-            entry[field] === before[field],
+      const take = (entry: EditorHistoryEntry, fields: readonly HistoryField[]) => {
+        const replaced = fields.filter(
+          (field) => before[field] !== after[field] && entry[field] === before[field],
         );
         return { ...entry, ...pickFields(after, replaced) };
       };
-      past = past.map(take);
-      future = future.map(take);
-      current = take(current);
+      past = past.map((entry) => take(entry, LIST_FIELDS));
+      future = future.map((entry) => take(entry, LIST_FIELDS));
+      // What was selected earlier comes back with an undo; here only the present selection changes.
+      current = take(current, HISTORY_FIELDS);
     },
   };
 }

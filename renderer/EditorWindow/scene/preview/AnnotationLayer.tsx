@@ -18,7 +18,9 @@ export interface AnnotationLayerProps {
   selectedId: string | null;
   layout: SceneLayout;
   view: PreviewViewStore;
-  onSelect(id: string | null): void;
+  onSelect(id: string): void;
+  /** The time has moved on: the selected annotation is no longer on the screen. */
+  onSelectedGone?(): void;
   onPositionChange(id: string, position: AnnotationPosition): void;
   onSizeChange(id: string, size: AnnotationSize): void;
 }
@@ -30,6 +32,7 @@ export function AnnotationLayer({
   layout,
   view,
   onSelect,
+  onSelectedGone,
   onPositionChange,
   onSizeChange,
 }: AnnotationLayerProps) {
@@ -42,8 +45,8 @@ export function AnnotationLayer({
   const isSelectionGone =
     annotations.some(({ id }) => id === selectedId) && !active.some(({ id }) => id === selectedId);
   useEffect(() => {
-    if (isSelectionGone) onSelect(null);
-  }, [isSelectionGone, onSelect]);
+    if (isSelectionGone) onSelectedGone?.();
+  }, [isSelectionGone, onSelectedGone]);
 
   /** Clicking again goes through the annotations that lie over each other. */
   const click = (id: string) => {

@@ -55,7 +55,9 @@ export interface PreviewPlayerProps extends Omit<PreviewSubject, 'isChoosingFocu
   onWarning(message: string): void;
   onSelectZoom(id: string): void;
   onZoomFocusChange(id: string, focus: ZoomFocus): void;
-  onSelectAnnotation(id: string | null): void;
+  onSelectAnnotation(id: string): void;
+  /** The time has moved on: the selected annotation is no longer on the screen. */
+  onSelectedAnnotationGone?(): void;
   onAnnotationPositionChange(id: string, position: AnnotationPosition): void;
   onAnnotationSizeChange(id: string, size: AnnotationSize): void;
   onEditAutoCaption?(target: CaptionEditTarget, text: string): void;
@@ -154,6 +156,7 @@ export function PreviewPlayer(props: PreviewPlayerProps) {
             layout={layout}
             view={view}
             onSelect={props.onSelectAnnotation}
+            onSelectedGone={props.onSelectedAnnotationGone}
             onPositionChange={props.onAnnotationPositionChange}
             onSizeChange={props.onAnnotationSizeChange}
           />

@@ -9,6 +9,7 @@ import {
 import {
   useCursorTelemetry,
   useEditingController,
+  useProjectController,
   useSourceAudio,
   useTimelineProjection,
 } from '../../editing/EditorProvider';
@@ -19,6 +20,7 @@ export function PreviewPlayerBinding({ suspendRendering }: { suspendRendering: b
   const { ui, project } = useEditorStores();
   const { zoomCommands, annotationCommands, autoCaption, handleSelectAnnotation } =
     useEditingController();
+  const { history } = useProjectController();
   const videoPath = useProjectState((state) => state.videoPath);
   const look = useAppearanceState((state) => state);
   const timeline = useTimelineState((state) => state);
@@ -67,6 +69,8 @@ export function PreviewPlayerBinding({ suspendRendering }: { suspendRendering: b
       onSelectZoom={zoomCommands.handleSelectZoom}
       onZoomFocusChange={zoomCommands.handleZoomFocusChange}
       onSelectAnnotation={handleSelectAnnotation}
+      // As a step of its own, an undo would select it again, only to lose it again.
+      onSelectedAnnotationGone={() => history.amend(() => handleSelectAnnotation(null))}
       onAnnotationPositionChange={annotationCommands.handleAnnotationPositionChange}
       onAnnotationSizeChange={annotationCommands.handleAnnotationSizeChange}
       onEditAutoCaption={autoCaption.handleSaveAutoCaptionEdit}
