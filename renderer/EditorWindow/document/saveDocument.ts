@@ -13,7 +13,6 @@ export interface SaveOptions {
   silent?: boolean;
   captureThumbnail?: boolean;
   refreshLibraryAfterSave?: boolean;
-  remountPreviewAfterSave?: boolean;
 }
 
 export interface DocumentSaver {
@@ -37,7 +36,6 @@ const AUTOSAVE_OPTIONS: SaveOptions = {
   silent: true,
   captureThumbnail: false,
   refreshLibraryAfterSave: false,
-  remountPreviewAfterSave: false,
 };
 
 /** A document as it was when its save was asked for. */
@@ -61,7 +59,7 @@ export function createDocumentSaver(
   },
 ): DocumentSaver {
   const { stores, notify, readSnapshot, getDocumentId } = context;
-  const { project, ui } = stores;
+  const { project } = stores;
   let lastSave: Promise<unknown> = Promise.resolve();
   let timer: ReturnType<typeof setTimeout> | undefined;
   let timedSnapshot: ProjectFile | null = null;
@@ -138,8 +136,6 @@ export function createDocumentSaver(
     } catch (error) {
       if (!silent) notify.error(describeError(error));
       return false;
-    } finally {
-      if (options.remountPreviewAfterSave ?? true) ui.getState().remountPreview();
     }
   };
 
@@ -164,8 +160,6 @@ export function createDocumentSaver(
     } catch (error) {
       notify.error(describeError(error));
       return false;
-    } finally {
-      ui.getState().remountPreview();
     }
   };
 
