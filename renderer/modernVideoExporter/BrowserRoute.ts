@@ -48,7 +48,7 @@ function withColorSpace(metadata?: EncodedVideoChunkMetadata): EncodedVideoChunk
   return { decoderConfig: { ...decoderConfig, colorSpace: EXPORT_FALLBACK_COLOR_SPACE } };
 }
 
-/** The browser encodes and the editor writes the file; FFmpeg adds what sound the editor can't. */
+/** The browser encodes and the editor writes the picture into a file, to which FFmpeg adds the sound. */
 export class BrowserRoute implements VideoRoute {
   readonly encodeBackend = 'webcodecs';
   readonly encoderName: string;
@@ -83,9 +83,8 @@ export class BrowserRoute implements VideoRoute {
     return this.encoder.waits;
   }
 
-  async start(sound: ExportSound): Promise<void> {
-    const { frameRate } = this;
-    this.muxer = new ExportMuxer({ frameRate }, await sound.canBeMadeHere());
+  async start(): Promise<void> {
+    this.muxer = new ExportMuxer({ frameRate: this.frameRate });
     await this.muxer.initialize();
   }
 
@@ -107,11 +106,9 @@ export class BrowserRoute implements VideoRoute {
     this.encoder.check();
 
     progress.reportFinalizing(99);
-    let ffmpegSound: AudioMuxOptions | null = null;
-    if (await sound.canBeMadeHere()) await sound.writeInto(muxer);
-    else if (!sound.isSilent) ffmpegSound = await sound.prepareForFfmpeg();
+    const ffmpegSound = sound.isSilent ? null : await sound.prepareForFfmpeg();
     const video = await meter.finishStage(
-      { key: 'muxerFinalizeMs', name: 'muxer finalization', workload: 'audio' },
+      { key: 'muxerFinalizeMs', name: 'muxer finalization' },
       () => muxer.finalize(),
     );
     if (!ffmpegSound) return toFinishedVideo(video);

@@ -1,8 +1,7 @@
 import { findBridge } from '../../bridge/page';
 import type { AudioMuxOptions } from '../../bridge/records/nativeExport';
-import { AudioProcessor, canProcessSound } from '../videoColorSpace/AudioProcessor';
+import { AudioProcessor } from '../videoColorSpace/AudioProcessor';
 import type { AudioEdit, AudioSource } from '../videoColorSpace/audioEdit';
-import type { ExportMuxer } from '../videoColorSpace/ExportMuxer';
 import {
   buildNativeAudioPlan,
   type EditedAudio,
@@ -21,7 +20,11 @@ export interface FinishingTools {
 /** How far an export is when only its sound is missing. */
 const PICTURE_DONE = 99;
 
-/** The sound of one export: put into the video here, or by FFmpeg in the main process. */
+/**
+ * The sound of one export, for FFmpeg in the main process to put into the video. The editor could
+ * write it into the same file only after the picture, and the whole picture would wait for it in
+ * memory.
+ */
 export class ExportSound {
   private readonly plan: NativeAudioPlan;
   private readonly processor: AudioProcessor;
@@ -43,24 +46,11 @@ export class ExportSound {
     return this.plan.audioMode === 'none';
   }
 
-  /** Whether `writeInto` can do it. */
-  canBeMadeHere(): Promise<boolean> {
-    return canProcessSound(this.plan);
-  }
-
-  writeInto(muxer: ExportMuxer): Promise<void> {
-    return this.render('audioProcessingMs', 'audio processing', () =>
-      this.processor.process(this.edit, this.source, muxer),
-    );
-  }
-
   /** What FFmpeg has to know; renders the sound first where FFmpeg can't make it. */
   async prepareForFfmpeg(): Promise<AudioMuxOptions> {
     const { plan } = this;
     if (plan.audioMode === 'edited-track' && plan.strategy === 'offline-render-fallback') {
-      this.rendered = await this.render('editedAudioRenderMs', 'edited audio rendering', () =>
-        this.processor.renderEditedAudioTrack(this.edit, this.source),
-      );
+      this.rendered = await this.render();
     }
     return toAudioMuxOptions(plan, {
       outputDurationSec: this.tools.meter.effectiveDurationSec,
@@ -78,18 +68,18 @@ export class ExportSound {
     this.rendered = null;
   }
 
-  private render<Result>(key: string, name: string, work: () => Promise<Result>): Promise<Result> {
+  private render(): Promise<EditedAudio> {
     const { meter, progress } = this.tools;
     return meter.finishStage(
       {
-        key,
-        name,
+        key: 'editedAudioRenderMs',
+        name: 'edited audio rendering',
         workload: 'audio',
         onWatchdogChanged: (watchdog) => {
           progress.watchdog = watchdog;
         },
       },
-      work,
+      () => this.processor.renderEditedAudioTrack(this.edit, this.source),
     );
   }
 }
