@@ -1,0 +1,165 @@
+import { createRef } from 'react';
+import { createRoot } from 'react-dom/client';
+import type { CursorTelemetrySample } from '../../bridge/records/recording';
+import type { ExportProgress } from '../../renderer/EditorWindow/document/exportStores';
+import type { PreviewControls } from '../../renderer/EditorWindow/document/windowParts';
+import { GifExporter } from '../../renderer/EditorWindow/export/gif/GifExporter';
+import type {
+  ExportRendererConfig,
+  GifExportConfig,
+  RenderBackend,
+} from '../../renderer/EditorWindow/export/types';
+import { bytesToBase64 } from '../../renderer/EditorWindow/scene/media/bytesToBase64';
+import { StreamingDecoder } from '../../renderer/EditorWindow/scene/media/StreamingDecoder';
+import { PreviewPlayer } from '../../renderer/EditorWindow/scene/preview/PreviewPlayer';
+import { ModernExportRenderer } from '../../renderer/modernVideoExporter/ModernExportRenderer';
+import { normalizeEditorState } from '../../renderer/projectPersistence/normalizeEditorState';
+import { LegacyExportRenderer } from '../../renderer/videoExporter/LegacyExportRenderer';
+import '../../renderer/styles.css';
+import { keepFrameLedger } from './frameLedger';
+
+export interface DrawnEdit {
+  source: string;
+  webcam: string | null;
+  /** As a project file has it. */
+  edit: Record<string, unknown>;
+  cursorTelemetry?: CursorTelemetrySample[];
+}
+
+const ledger = keepFrameLedger();
+const player = createRef<PreviewControls>();
+const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+
+/** Fills the page with the preview. */
+export async function openPreview({ source, webcam, edit, cursorTelemetry = [] }: DrawnEdit) {
+  const state = normalizeEditorState(edit);
+  await new Promise<void>((resolve) => {
+    createRoot(document.getElementById('root')!).render(
+      <div style={{ position: 'fixed', inset: 0 }}>
+        <PreviewPlayer
+          ref={player}
+          look={state}
+          videoPath={source}
+          webcamVideoPath={webcam}
+          aspectRatio="16:9"
+          volume={0}
+          trimRegions={[]}
+          speedRegions={[]}
+          zoomRegions={state.zoomRegions}
+          annotationRegions={state.annotationRegions}
+          autoCaptions={state.autoCaptions}
+          autoCaptionSettings={state.autoCaptionSettings}
+          cursorTelemetry={cursorTelemetry}
+          showCursor
+          selectedZoomId={null}
+          selectedAnnotationId={null}
+          getStartTime={() => 0}
+          onDurationChange={() => {}}
+          onPreviewReadyChange={(isReady) => isReady && resolve()}
+          onTimeUpdate={() => {}}
+          onPlayStateChange={() => {}}
+          onError={console.error}
+          onWarning={console.warn}
+          onSelectZoom={() => {}}
+          onZoomFocusChange={() => {}}
+          onSelectAnnotation={() => {}}
+          onAnnotationPositionChange={() => {}}
+          onAnnotationSizeChange={() => {}}
+        />
+      </div>,
+    );
+  });
+  await pause(1000);
+}
+
+export async function seekPreview(seconds: number): Promise<void> {
+  player.current!.video!.currentTime = seconds;
+  await pause(1000);
+}
+
+export interface DrawnFrames {
+  width: number;
+  height: number;
+  /** Of the output. */
+  frameRate: number;
+  /** Which frames are wanted; those before them are drawn too. */
+  frames: number[];
+  compositor: 'legacy' | 'modern';
+  preferredRenderBackend?: RenderBackend;
+}
+
+/** The frames as an export writes them, as PNG data URLs. */
+export async function drawFrames(
+  { source, webcam, edit, cursorTelemetry = [] }: DrawnEdit,
+  { frames, frameRate, compositor: kind, ...options }: DrawnFrames,
+) {
+  const decoder = new StreamingDecoder();
+  const { width: videoWidth, height: videoHeight } = await decoder.loadMetadata(source);
+  const config: ExportRendererConfig = {
+    ...normalizeEditorState(edit),
+    ...options,
+    videoWidth,
+    videoHeight,
+    speedRegions: [],
+    cursorTelemetry,
+    showShadow: true,
+    webcamUrl: webcam,
+    previewWidth: 1920,
+    previewHeight: 1080,
+  };
+  const Compositor = kind === 'legacy' ? LegacyExportRenderer : ModernExportRenderer;
+  const compositor = new Compositor(config);
+  const pictures: string[] = [];
+  try {
+    await compositor.initialize();
+    let index = 0;
+    await decoder.decodeAll(frameRate, [], [], async (frame, outputUs, sourceMs) => {
+      const sourceUs = 1000 * sourceMs;
+      await compositor.renderFrame(frame, sourceUs, sourceUs, 1e6 / frameRate, outputUs);
+      const canvas = compositor.getCanvas() as HTMLCanvasElement;
+      if (frames.includes(index)) pictures.push(canvas.toDataURL('image/png'));
+      index++;
+      if (index > Math.max(...frames)) decoder.cancel();
+    });
+  } finally {
+    compositor.destroy();
+    decoder.destroy();
+  }
+  return pictures;
+}
+
+export interface ExportedGif {
+  /** The file in base64, or why there is none. */
+  file?: string;
+  error?: string;
+  reports: ExportProgress[];
+}
+
+export async function exportGif(
+  { source, webcam, edit, cursorTelemetry = [] }: DrawnEdit,
+  options: Pick<GifExportConfig, 'width' | 'height' | 'frameRate' | 'loop'>,
+  isCancelled = false,
+): Promise<ExportedGif> {
+  const reports: ExportProgress[] = [];
+  const exporter = new GifExporter({
+    ...normalizeEditorState(edit),
+    ...options,
+    videoUrl: source,
+    webcamUrl: webcam,
+    cursorTelemetry,
+    showShadow: true,
+    previewWidth: 1920,
+    previewHeight: 1080,
+    onProgress(progress) {
+      reports.push(progress);
+      if (isCancelled) exporter.cancel();
+    },
+  });
+  const result = await exporter.export();
+  if (!result.success) return { error: result.error, reports };
+  return { file: bytesToBase64(new Uint8Array(await result.blob!.arrayBuffer())), reports };
+}
+
+export function readLedger() {
+  return { open: ledger.open, closedTwice: ledger.closedTwice };
+}

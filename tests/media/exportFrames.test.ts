@@ -1,0 +1,147 @@
+import { execFileSync } from 'node:child_process';
+import { mkdtemp, readFile, rm, stat, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import sharp from 'sharp';
+import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest';
+import { compareFrames, openFramesPage, record } from './compareFrames';
+
+let folder: string;
+let page: Awaited<ReturnType<typeof openFramesPage>>;
+let source: string;
+
+/** 3 s at 30 frames a second: the left half red, the right half green. */
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'quillary-frames-'));
+  page = await openFramesPage();
+  const path = join(folder, 'halves.mp4');
+  record(path, 'color=red:s=640x360:r=30:d=3,drawbox=x=320:w=320:h=360:t=fill:c=lime');
+  source = page.mediaUrl(path);
+});
+afterAll(async () => {
+  await page?.close();
+  await rm(folder, { recursive: true, force: true });
+});
+afterEach(async () => {
+  expect(await page.call.readLedger()).toEqual({ open: 0, closedTwice: 0 });
+});
+
+const SIZE = { width: 640, height: 360 };
+
+/** The colour of a pixel, to the nearest of the eight pure ones. */
+async function readColor(picture: Buffer, x: number, y: number): Promise<string> {
+  const { data, info } = await sharp(picture)
+    .removeAlpha()
+    .raw()
+    .toBuffer({ resolveWithObject: true });
+  const start = 3 * (Math.floor(y * info.height) * info.width + Math.floor(x * info.width));
+  const names = ['black', 'red', 'green', 'yellow', 'blue', 'magenta', 'cyan', 'white'];
+  const bits = [0, 1, 2].map((channel) => (data[start + channel]! > 127 ? 1 << channel : 0));
+  return names[bits.reduce((sum, bit) => sum | bit)]!;
+}
+
+const fromDataUrl = (url: string) => Buffer.from(url.split(',')[1]!, 'base64');
+
+test('both ways of exporting show what the preview shows', async () => {
+  for (const frame of await compareFrames(page, folder, 960)) {
+    const { seconds, compositor, mean, largest } = frame;
+    expect([seconds, compositor, mean < 0.006, largest < 0.16]).toEqual([
+      seconds,
+      compositor,
+      true,
+      true,
+    ]);
+  }
+});
+
+describe.each(['canvas', 'webgl'] as const)('drawn with %s', (preferredRenderBackend) => {
+  const options = { ...SIZE, compositor: 'modern', preferredRenderBackend } as const;
+
+  test('a moving wallpaper runs at its own speed and starts anew at its end', async () => {
+    const moving = join(folder, 'moving.mp4');
+    record(moving, "color=red:s=64x36:r=10:d=1,drawbox=t=fill:c=blue:enable='gte(t,0.5)'");
+    await page.page.route('**/wallpapers/moving.mp4', (route) => route.fulfill({ path: moving }));
+    const edit = { wallpaper: '/wallpapers/moving.mp4', padding: 50, shadowIntensity: 0 };
+    const frames = [2, 7, 12, 17, 22];
+    const pictures = await page.call.drawFrames(
+      { source, webcam: null, edit },
+      { ...options, frameRate: 10, frames },
+    );
+    const colors = pictures.map((picture) => readColor(fromDataUrl(picture), 0.01, 0.5));
+    expect(await Promise.all(colors)).toEqual(['red', 'blue', 'red', 'blue', 'red']);
+  });
+
+  test('a wallpaper or webcam that cannot be read leaves the rest', async () => {
+    const broken = join(folder, 'broken.mp4');
+    await writeFile(broken, 'not a video');
+    const edit = {
+      wallpaper: '/nowhere/wallpaper.png',
+      padding: 20,
+      webcam: { enabled: true, sourcePath: broken },
+    };
+    const [picture] = await page.call.drawFrames(
+      { source, webcam: page.mediaUrl(broken), edit },
+      { ...options, frameRate: 30, frames: [3] },
+    );
+    expect(await readColor(fromDataUrl(picture!), 0.2, 0.5)).toBe('red');
+    expect(await readColor(fromDataUrl(picture!), 0.9, 0.8)).toBe('green');
+  });
+});
+
+describe('a GIF', () => {
+  const edit = { wallpaper: '#0000ff', padding: 50, shadowIntensity: 0 };
+  const options = { ...SIZE, frameRate: 15, loop: true };
+
+  async function exportGif(name: string, changes: Partial<typeof options> = {}) {
+    const { file, error, reports } = await page.call.exportGif(
+      { source, webcam: null, edit },
+      { ...options, ...changes },
+    );
+    expect(error).toBeUndefined();
+    const path = join(folder, name);
+    await writeFile(path, file!, 'base64');
+    return { path, reports };
+  }
+
+  test('has every frame of the edit, as long as the edit, in its colours', async () => {
+    const { path, reports } = await exportGif('loop.gif');
+    const [frames, duration] = execFileSync('ffprobe', [
+      ...['-v', 'error', '-count_frames', '-of', 'csv=p=0'],
+      ...['-show_entries', 'stream=nb_read_frames:format=duration', path],
+    ])
+      .toString()
+      .trim()
+      .split('\n');
+    expect(Number(frames)).toBe(45);
+    // Single frames are shown for whole hundredths of a second only.
+    expect(Number(duration)).toBeCloseTo(3, 2);
+    const last = join(folder, 'last.png');
+    execFileSync('ffmpeg', ['-v', 'error', '-sseof', '-0.1', '-i', path, '-frames:v', '1', last]);
+    const picture = await readFile(last);
+    const places = [0.02, 0.2, 0.8].map((x) => readColor(picture, x, 0.5));
+    expect(await Promise.all(places)).toEqual(['blue', 'red', 'green']);
+    expect(reports.at(-1)).toMatchObject({ phase: 'finalizing', percentage: 100, totalFrames: 45 });
+  });
+
+  test('needs little room for a picture that stands still', async () => {
+    const { path } = await exportGif('still.gif');
+    const { size } = await stat(path);
+    expect(size).toBeLessThan(100_000);
+  });
+
+  test('plays once, or for ever', async () => {
+    const repeats = async (name: string, loop: boolean) =>
+      (await readFile((await exportGif(name, { loop })).path)).includes('NETSCAPE2.0');
+    expect(await repeats('once.gif', false)).toBe(false);
+    expect(await repeats('ever.gif', true)).toBe(true);
+  });
+
+  test('ends when it is cancelled, and says what is wrong with a recording', async () => {
+    const cancelled = await page.call.exportGif({ source, webcam: null, edit }, options, true);
+    expect(cancelled.error).toBe('Export cancelled');
+    expect(cancelled.reports).toHaveLength(1);
+    const missing = page.mediaUrl(join(folder, 'missing.mp4'));
+    const failed = await page.call.exportGif({ source: missing, webcam: null, edit }, options);
+    expect(failed.error).toMatch(/moved or deleted/);
+  });
+});
