@@ -26,7 +26,8 @@ export class SoundPlayer {
     element.preload = 'auto';
     element.crossOrigin = 'anonymous';
     element.onerror = () => {
-      if (this.source) this.onError(element.error?.message || 'The file can’t be played');
+      // The element's own words tell a programmer of URLs and codes, and nobody of a missing file.
+      if (this.source) this.onError('the file is missing or can’t be played');
     };
     enablePreservesPitch(element);
   }

@@ -92,11 +92,15 @@ export function createSourceAudioPreview({
 
   const engine = new PreviewAudioEngine({
     createElement,
-    onError: (path, error) =>
-      notify.warning(
-        `Could not load companion audio source: ${firstNonEmptyLine(describeError(error))}`,
-        { id: `sound:${path}`, description: path, duration: SOUND_WARNING_MS },
-      ),
+    onError(path, error) {
+      const isCompanion = companions.getState().paths.includes(path);
+      const sound = isCompanion ? 'companion audio source' : 'added audio';
+      notify.warning(`Could not load ${sound}: ${firstNonEmptyLine(describeError(error))}`, {
+        id: `sound:${path}`,
+        description: path,
+        duration: SOUND_WARNING_MS,
+      });
+    },
   });
 
   const audio: SourceAudioPreview = {

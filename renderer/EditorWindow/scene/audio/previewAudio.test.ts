@@ -49,7 +49,6 @@ class FakeSound {
   volume = 1;
   duration = 60;
   onerror: (() => void) | null = null;
-  error: { message: string } | null = null;
   async play() {
     this.paused = false;
   }
@@ -196,9 +195,10 @@ test('the files are looked up anew when they may have changed, and failures are 
   stores.timeline.getState().setSourceAudioFallbackRefreshKey((key) => key + 1);
   await settle();
   expect(getVideoAudioFallbackPaths).toHaveBeenCalledTimes(2);
-  mic.error = { message: 'no such file' };
   mic.onerror?.();
-  expect(toasts).toEqual(['Could not load companion audio source: no such file']);
+  expect(toasts).toEqual([
+    'Could not load companion audio source: the file is missing or can’t be played',
+  ]);
 
   getVideoAudioFallbackPaths.mockRejectedValue(new Error('gone'));
   stores.project.setState({ videoSourcePath: '/v/b.mp4' });
