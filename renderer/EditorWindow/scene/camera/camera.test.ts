@@ -140,6 +140,24 @@ describe('camera rig', () => {
     expect(leaving).toBeLessThan(1.8);
   });
 
+  test('shows after a seek the part of the video that playing up to it shows', () => {
+    const cursorTelemetry = [
+      { timeMs: 0, cx: 0.3, cy: 0.3 },
+      { timeMs: 2500, cx: 0.3, cy: 0.3 },
+      { timeMs: 3000, cx: 0.7, cy: 0.6 },
+      { timeMs: 3500, cx: 0.6, cy: 0.6 },
+    ];
+    const played = createCameraRig();
+    for (let timeMs = 0; timeMs <= 4000; timeMs += 1000 / 60) {
+      advance(played, timeMs, { cursorTelemetry });
+    }
+    const sought = createCameraRig();
+    for (const timeMs of [6000, 4000]) advance(sought, timeMs, { cursorTelemetry, motion: 'snap' });
+    expect(played.animation.focusX).toBeGreaterThan(0.5);
+    expect(sought.animation.focusX).toBeCloseTo(played.animation.focusX, 1);
+    expect(sought.animation.focusY).toBeCloseTo(played.animation.focusY, 1);
+  });
+
   test('follows the cursor as the crop shows it', () => {
     const rig = createCameraRig();
     const sourceCrop = { x: 0.5, y: 0, width: 0.5, height: 1 };

@@ -4,7 +4,7 @@ import { cropCursorTelemetry } from '../cursor/cropCursorTelemetry';
 import type { SceneLayout } from '../frame/frameLayout';
 import { type CameraMotionBlurState, createCameraMotionBlurState } from './applyCameraTransform';
 import { type CameraTransform, computeZoomTransform } from './cameraTransform';
-import { computeZoomState } from './computeZoomState';
+import { computeZoomState, replayCursorFollow, type ZoomStateInput } from './computeZoomState';
 import { type CursorFollowCameraState, createCursorFollowCameraState } from './followCursor';
 import { createSpringState, landSpring, type SpringState, stepSpring } from './spring';
 import { cameraSpringConfig } from './springConfigs';
@@ -94,7 +94,7 @@ export interface CameraFrame {
 export function advanceCamera(rig: CameraRig, frame: CameraFrame): CameraTransform {
   const { settings, layout } = frame;
   const { animation } = rig;
-  const zoom = computeZoomState({
+  const zoomInput: ZoomStateInput = {
     zoomRegions: frame.zoomRegions,
     timeMs: frame.timeMs,
     connectZooms: settings.connectZooms,
@@ -103,7 +103,9 @@ export function advanceCamera(rig: CameraRig, frame: CameraFrame): CameraTransfo
     zoomClassicMode: settings.zoomClassicMode,
     cursorTelemetry: cropCursorTelemetry(frame.cursorTelemetry, layout.maskRect.sourceCrop),
     cursorFollowCamera: rig.follow,
-  });
+  };
+  if (frame.motion === 'snap') replayCursorFollow(zoomInput);
+  const zoom = computeZoomState(zoomInput);
   animation.scale = zoom.scale;
   animation.focusX = zoom.focus.cx;
   animation.focusY = zoom.focus.cy;

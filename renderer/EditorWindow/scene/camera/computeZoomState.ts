@@ -47,3 +47,24 @@ export function computeZoomState(input: ZoomStateInput): ZoomState {
     : region.focus;
   return { scale, focus, progress: strength };
 }
+
+const REPLAY_STEP_MS = 1000 / 30;
+const LONGEST_REPLAY_MS = 30_000;
+
+/**
+ * Which part of the video a zoom shows depends on the way the cursor has taken since it began. After
+ * a jump that way is gone over again, so that a paused frame shows what playing up to it shows.
+ */
+export function replayCursorFollow(input: ZoomStateInput): void {
+  endCursorFollow(input.cursorFollowCamera);
+  if (input.zoomClassicMode || !input.cursorTelemetry?.length) return;
+  const { timeMs, zoomRegions } = input;
+  const earliestMs = timeMs - LONGEST_REPLAY_MS;
+  let fromMs = timeMs;
+  while (fromMs > earliestMs && findActiveZoomRegion(zoomRegions, fromMs, input).region) {
+    fromMs -= REPLAY_STEP_MS;
+  }
+  for (; fromMs < timeMs; fromMs += REPLAY_STEP_MS) {
+    computeZoomState({ ...input, timeMs: fromMs });
+  }
+}
