@@ -225,7 +225,8 @@ export const channels = {
     IpcResult<{ path: string }>
   >(),
   'get-recorded-video-path': request<[], IpcResult<{ path: string }>>(),
-  'set-recording-state': request<[recording: boolean], void>(),
+  /** `startedAt` is when the first picture came, by the page's clock. */
+  'set-recording-state': request<[recording: boolean, startedAt?: number], void>(),
   /** Has no handler. */
   'set-cursor-scale': request<[scale: number], never>(),
   'get-cursor-telemetry': request<[videoPath?: string | null], CursorTelemetryReply>(),

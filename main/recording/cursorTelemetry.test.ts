@@ -33,7 +33,7 @@ function record(source: CaptureSource | null) {
     stopWindowBoundsTracking: vi.fn(),
     trackedWindowBounds: () => windowBounds,
   });
-  telemetry.startTelemetry();
+  telemetry.startTelemetry(Date.now());
   return {
     telemetry,
     pointer: shell.pointer,

@@ -19,7 +19,8 @@ const windowLookupMs = 1500;
 
 /** What the pointer does in the picture while a recording runs, on the recording's own clock. */
 export interface CursorTelemetry extends PendingCursorTelemetry {
-  startTelemetry(): void;
+  /** The recording may have begun a moment ago. */
+  startTelemetry(startedAt: number): void;
   stopTelemetry(): void;
   /** Both take the time at which the recorder itself was told. */
   pauseCursorClock(epochMs: number): void;
@@ -149,12 +150,12 @@ export function createCursorTelemetry(
   }
 
   return {
-    startTelemetry() {
+    startTelemetry(startedAt) {
       stopTelemetry();
       pending = [];
       windowBounds.startWindowBoundsTracking();
       const current: Run = {
-        startedAt: Date.now(),
+        startedAt,
         pausedMs: 0,
         pausedAt: null,
         samples: [],

@@ -1,6 +1,7 @@
 import type { ShellWindow, Unsubscribe } from '../../shell';
 import type { MainContext } from '../app/context';
 import type { RecordingStateListener } from '../app/recordingState';
+import { clampEpochMs } from './clampEpochMs';
 import type { CursorTelemetry } from './cursorTelemetry';
 
 /** Answers what a window calls when it has begun or ended a recording. */
@@ -8,7 +9,7 @@ export function createRecordingStateKeeper(
   { ipc, shell, activeMedia }: MainContext,
   telemetry: Pick<CursorTelemetry, 'startTelemetry' | 'stopTelemetry'>,
   onRecordingState: RecordingStateListener,
-): (window: ShellWindow, isRecording: boolean) => void {
+): (window: ShellWindow, isRecording: boolean, startedAt?: number) => void {
   let endings: Unsubscribe[] = [];
 
   function begin(window: ShellWindow) {
@@ -23,12 +24,12 @@ export function createRecordingStateKeeper(
     ];
   }
 
-  function setRecordingState(window: ShellWindow, isRecording: boolean) {
+  function setRecordingState(window: ShellWindow, isRecording: boolean, startedAt?: number) {
     for (const end of endings) end();
     endings = [];
     if (isRecording) begin(window);
     try {
-      if (isRecording) telemetry.startTelemetry();
+      if (isRecording) telemetry.startTelemetry(clampEpochMs(startedAt));
       else telemetry.stopTelemetry();
     } catch (error) {
       console.error('The cursor telemetry could not follow the recording:', error);

@@ -1,15 +1,9 @@
 import type { CursorTelemetryReply, CursorTelemetrySample } from '../../bridge/records/recording';
 import type { MainContext } from '../app/context';
 import { normalizeLocalPath } from '../app/localPaths';
+import { clampEpochMs } from './clampEpochMs';
 import { readCursorTelemetry, writeCursorTelemetry } from './cursorSamples';
 import type { CursorTelemetry } from './cursorTelemetry';
-
-/** A page's clock is the main process's, but what it sends may be anything. */
-function clampEpochMs(value: unknown, now = Date.now()): number {
-  return typeof value === 'number' && Number.isFinite(value)
-    ? Math.min(now, Math.max(0, Math.round(value)))
-    : now;
-}
 
 async function answer(
   load: () => Promise<CursorTelemetrySample[]>,

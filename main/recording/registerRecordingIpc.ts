@@ -66,8 +66,8 @@ export function registerRecordingIpc(
   }
 
   const setRecordingState = createRecordingStateKeeper(context, telemetry, onRecordingState);
-  ipc.handle('set-recording-state', (sender, isRecording) =>
-    setRecordingState(sender, isRecording === true),
+  ipc.handle('set-recording-state', (sender, isRecording, startedAt) =>
+    setRecordingState(sender, isRecording === true, startedAt),
   );
   ipc.handle(
     'store-recorded-video',

@@ -3,6 +3,14 @@ export interface FrameHolderStart {
   output: WritableStream<VideoFrame>;
 }
 
+export interface FrameHolder {
+  /** When the next frame is handed on, by `Date.now()`. */
+  nextFrameAt(): Promise<number>;
+}
+
+/** Asks the worker for the time of the next frame. */
+const timeWanted = 'time';
+
 /**
  * Gives every frame the size of the first one, because a window that is resized while it is recorded
  * would otherwise end some recorders, and the colours of a screen. Runs in a worker, where a busy
@@ -12,6 +20,7 @@ function runFrameHolder(): void {
   /** What a window without a picture delivers. */
   const smallestSize = 8;
   let canvas: OffscreenCanvas | null = null;
+  let isTimeWanted = false;
 
   function fitInto(frame: VideoFrame, target: OffscreenCanvas): VideoFrame {
     const context = target.getContext('2d', { alpha: false })!;
@@ -61,14 +70,20 @@ function runFrameHolder(): void {
       canvas ??= new OffscreenCanvas(width, height);
       if (width === canvas.width && height === canvas.height) {
         controller.enqueue(await correctColors(frame));
-        return;
+      } else {
+        controller.enqueue(fitInto(frame, canvas));
+        frame.close();
       }
-      controller.enqueue(fitInto(frame, canvas));
-      frame.close();
+      if (isTimeWanted) postMessage(Date.now());
+      isTimeWanted = false;
     },
   });
 
-  addEventListener('message', ({ data }: MessageEvent<FrameHolderStart>) => {
+  addEventListener('message', ({ data }: MessageEvent<FrameHolderStart | string>) => {
+    if (typeof data === 'string') {
+      isTimeWanted = true;
+      return;
+    }
     const { frames, output } = data;
     // Either end may be closed by whoever holds the track.
     frames
@@ -79,11 +94,18 @@ function runFrameHolder(): void {
   });
 }
 
-export function startFrameHolder(start: FrameHolderStart): Worker {
+export function startFrameHolder(start: FrameHolderStart): FrameHolder {
   const code = new Blob([`(${runFrameHolder})()`], { type: 'text/javascript' });
   const address = URL.createObjectURL(code);
   const worker = new Worker(address);
   URL.revokeObjectURL(address);
   worker.postMessage(start, [start.frames, start.output]);
-  return worker;
+  return {
+    nextFrameAt: () =>
+      new Promise((resolve) => {
+        const onTime = ({ data }: MessageEvent<number>) => resolve(data);
+        worker.addEventListener('message', onTime, { once: true });
+        worker.postMessage(timeWanted);
+      }),
+  };
 }

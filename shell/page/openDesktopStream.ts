@@ -1,4 +1,4 @@
-import { startFrameHolder } from './frameHolder';
+import { type FrameHolder, startFrameHolder } from './frameHolder';
 import { layerChannels, soundDeviceLabel } from './layerChannels';
 
 export interface DesktopStreamOptions {
@@ -10,7 +10,7 @@ export interface DesktopStreamOptions {
   audio: boolean;
 }
 
-export interface DesktopStream {
+export interface DesktopStream extends FrameHolder {
   /** Stopping its tracks, and every clone of them, ends the capture. */
   stream: MediaStream;
   /** Not always as asked: without the filter it is always there, in a window's picture never. */
@@ -63,12 +63,12 @@ function whenEnded(track: MediaStreamTrack, release: () => void): void {
   track.addEventListener('ended', release);
 }
 
-function holdFrameSize(raw: MediaStreamTrack): MediaStreamTrack {
+function holdFrames(raw: MediaStreamTrack): { track: MediaStreamTrack; holder: FrameHolder } {
   const frames = new MediaStreamTrackProcessor({ track: raw, maxBufferSize: 4 }).readable;
-  const held = new MediaStreamTrackGenerator({ kind: 'video' });
-  startFrameHolder({ frames, output: held.writable });
-  whenEnded(held, () => raw.stop());
-  return held;
+  const track = new MediaStreamTrackGenerator({ kind: 'video' });
+  const holder = startFrameHolder({ frames, output: track.writable });
+  whenEnded(track, () => raw.stop());
+  return { track, holder };
 }
 
 /** The browser's own calls; the ones a page finds ask for leave, which has been given here. */
@@ -161,13 +161,15 @@ export function createDesktopStreamOpener(connection: CaptureConnection): OpenDe
         layerChannels.streamPrepare,
         request,
       )) as PreparedCapture;
-      tracks.push(holdFrameSize(await openPicture(calls, prepared, options)));
+      const { track, holder } = holdFrames(await openPicture(calls, prepared, options));
+      tracks.push(track);
       if (audio) {
         const sound = await openSystemAudio(calls);
         whenEnded(sound, endSound);
         tracks.push(sound);
       }
-      return { stream: new MediaStream(tracks), isPointerInPicture: prepared.isPointerInPicture };
+      const { isPointerInPicture } = prepared;
+      return { ...holder, stream: new MediaStream(tracks), isPointerInPicture };
     } catch (error) {
       for (const track of tracks) track.stop();
       endSound();

@@ -20,6 +20,8 @@ export interface RecordedStream {
   audioBitsPerSecond?: number;
   /** The editor need not draw a pointer of its own. */
   isPointerInPicture: boolean;
+  /** When the next picture comes, by `Date.now()`. */
+  nextFrameAt(): Promise<number>;
   release(): void;
 }
 
@@ -67,7 +69,8 @@ async function openMicrophone(choices: SoundChoices): Promise<MediaStream | null
  * depends on none.
  */
 function mixSound(system: MediaStreamTrack | undefined, microphone: MediaStreamTrack | undefined) {
-  const options = { sampleRate, sinkId: { type: 'none' } };
+  // With less time for each piece of sound, a busy machine makes it crackle.
+  const options = { sampleRate, latencyHint: 'playback', sinkId: { type: 'none' } } as const;
   const graph = new AudioContext(options);
   const output = graph.createMediaStreamDestination();
   const connect = (track: MediaStreamTrack, volume: number) => {
@@ -118,7 +121,7 @@ export async function openRecordedStream(
   };
 
   try {
-    const { stream: screen, isPointerInPicture } = await openScreen(sourceId, choices);
+    const { stream: screen, ...capture } = await openScreen(sourceId, choices);
     keep(screen);
     const [picture] = screen.getVideoTracks();
     if (!picture) throw new Error('Video track is not available.');
@@ -133,7 +136,7 @@ export async function openRecordedStream(
       stream: new MediaStream([picture, ...(sound?.tracks ?? [])]),
       ...(await measurePicture(picture)),
       ...(sound && { audioBitsPerSecond: sound.audioBitsPerSecond }),
-      isPointerInPicture,
+      ...capture,
       release,
     };
   } catch (error) {

@@ -7,6 +7,8 @@ import { screenRecorderBitrate, screenRecorderMimeCandidates } from './recorderF
 
 export interface ScreenRecorder extends StreamRecorder {
   isPointerInPicture: boolean;
+  /** When the next picture is recorded, by `Date.now()`. */
+  nextFrameAt(): Promise<number>;
 }
 
 /** Opens what the launch bar records by itself; nothing is recorded before the recorder starts. */
@@ -24,7 +26,7 @@ export async function openScreenRecorder(
     .catch(() => {});
   const recorded = await openRecordedStream(id, sound);
   try {
-    const { stream, width, height, audioBitsPerSecond, release, isPointerInPicture } = recorded;
+    const { stream, width, height, audioBitsPerSecond, release, ...capture } = recorded;
     const recorder = createStreamRecorder(stream, {
       mimeCandidates: screenRecorderMimeCandidates,
       videoBitsPerSecond: screenRecorderBitrate(width, height),
@@ -32,7 +34,7 @@ export async function openScreenRecorder(
       release,
       onEnded,
     });
-    return { ...recorder, isPointerInPicture };
+    return { ...recorder, ...capture };
   } catch (error) {
     recorded.release();
     throw error;

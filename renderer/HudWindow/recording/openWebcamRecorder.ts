@@ -1,10 +1,16 @@
 import { createStreamRecorder, type StreamRecorder } from './createStreamRecorder';
+import { noticeFirstFrame } from './noticeFirstFrame';
 import { webcamRecorderMimeCandidates } from './recorderFormats';
+
+export interface WebcamRecorder extends StreamRecorder {
+  /** When its picture begins, by `Date.now()`; null when it has none. */
+  firstFrameAt(): number | null;
+}
 
 /** Opens the camera; null when that fails, and the recording goes on without it. */
 export async function openWebcamRecorder(
   deviceId: string | undefined,
-): Promise<StreamRecorder | null> {
+): Promise<WebcamRecorder | null> {
   try {
     const stream = await navigator.mediaDevices.getUserMedia({
       video: {
@@ -19,13 +25,22 @@ export async function openWebcamRecorder(
       for (const track of stream.getTracks()) track.stop();
     };
     try {
-      return createStreamRecorder(stream, {
+      const { track, start, firstFrameAt } = noticeFirstFrame(stream.getVideoTracks()[0]!);
+      const recorder = createStreamRecorder(new MediaStream([track]), {
         mimeCandidates: webcamRecorderMimeCandidates,
         videoBitsPerSecond: 8_000_000,
         release,
         // What there is of it is stored with the rest.
         onEnded() {},
       });
+      return {
+        ...recorder,
+        start(name) {
+          recorder.start(name);
+          start();
+        },
+        firstFrameAt,
+      };
     } catch (error) {
       release();
       throw error;

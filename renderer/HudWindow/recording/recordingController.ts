@@ -12,15 +12,14 @@ import { errorToText } from './errorToText';
 import { handOverRecording } from './handOverRecording';
 import { microphoneConstraints } from './microphoneConstraints';
 import type { openScreenRecorder, ScreenRecorder } from './openScreenRecorder';
-import type { openWebcamRecorder } from './openWebcamRecorder';
+import type { openWebcamRecorder, WebcamRecorder } from './openWebcamRecorder';
 import { preparePermissions } from './preparePermissions';
 import { RecordingClock } from './RecordingClock';
 
 interface RunningRecording {
   screen: ScreenRecorder;
-  webcam: StreamRecorder | null;
-  /** Webcam start minus screen start. */
-  webcamTimeOffsetMs: number;
+  webcam: WebcamRecorder | null;
+  startedAt: number;
 }
 
 export type RecordingPhase =
@@ -50,6 +49,9 @@ export interface RecordingTools {
 
 const ignore = () => {};
 
+/** A window that is minimised at this moment shows nothing. */
+const firstFrameLimitMs = 500;
+
 /** From the record button to the editor that opens on the recording. */
 export function createRecordingController(tools: RecordingTools) {
   const store: StoreApi<RecordingState> = createStore(() => ({
@@ -66,6 +68,8 @@ export function createRecordingController(tools: RecordingTools) {
   /** Whoever ends a recording raises it; a start that finds it raised gives back what it has. */
   let recordingAttemptId = 0;
   let hasShownFallback = false;
+  /** The capture has ended by itself before the recording had begun. */
+  let earlyEnd: { reason: string | undefined } | null = null;
 
   function notifyFallback(text: string) {
     if (!hasShownFallback) tools.showNotice(text);
@@ -96,7 +100,11 @@ export function createRecordingController(tools: RecordingTools) {
           'System audio is not available for this source. Recording will continue without system audio.',
         ),
     };
-    return tools.openScreenRecorder(source, sound, stopRecording);
+    earlyEnd = null;
+    return tools.openScreenRecorder(source, sound, (reason) => {
+      if (getState().phase.name === 'starting') earlyEnd = { reason };
+      else void stopRecording(reason);
+    });
   }
 
   /** Its place is kept here; until there are such programs, the main process refuses. */
@@ -111,23 +119,24 @@ export function createRecordingController(tools: RecordingTools) {
     throw new Error(reason ?? 'Failed to start native screen recording');
   }
 
-  function begin(screen: ScreenRecorder, webcam: StreamRecorder | null) {
+  async function begin(screen: ScreenRecorder, webcam: WebcamRecorder | null) {
     const name = `recording-${Date.now()}`;
     webcam?.start(`${name}-webcam`);
-    const webcamStartedAt = Date.now();
     screen.start(name);
-    const now = Date.now();
-    clock.reset(now);
-    const webcamTimeOffsetMs = webcam ? webcamStartedAt - now : 0;
+    // A video's clock begins with its first picture, and every other clock goes by the video's.
+    const startedAt = await Promise.race([
+      screen.nextFrameAt(),
+      new Promise<number>((resolve) => {
+        setTimeout(() => resolve(Date.now()), firstFrameLimitMs);
+      }),
+    ]);
+    clock.reset(startedAt);
     setState({
-      phase: {
-        name: 'recording',
-        recording: { screen, webcam, webcamTimeOffsetMs },
-        isPaused: false,
-      },
+      phase: { name: 'recording', recording: { screen, webcam, startedAt }, isPaused: false },
       webcamPreviewSuspended: false,
     });
-    getBridge().setRecordingState(true).catch(ignore);
+    getBridge().setRecordingState(true, startedAt).catch(ignore);
+    if (earlyEnd) void stopRecording(earlyEnd.reason);
   }
 
   async function startRecording(): Promise<void> {
@@ -159,7 +168,7 @@ export function createRecordingController(tools: RecordingTools) {
       if (countdownDelay > 0 && (!(await countDown(countdownDelay)) || isStale())) return;
       const screen = await openScreen(source);
       acquired.push(screen);
-      begin(screen, webcam);
+      await begin(screen, webcam);
       acquired.length = 0;
     } catch (error) {
       // The camera must not look on while the user reads.
@@ -177,8 +186,9 @@ export function createRecordingController(tools: RecordingTools) {
   }
 
   async function finalize(recording: RunningRecording, elapsedMs: number, reason?: string) {
-    const { screen, webcam, webcamTimeOffsetMs } = recording;
+    const { screen, webcam, startedAt } = recording;
     const bridge = getBridge();
+    const webcamTimeOffsetMs = (webcam?.firstFrameAt() ?? startedAt) - startedAt;
     const storingWebcam = webcam?.stop(Math.max(0, elapsedMs - webcamTimeOffsetMs)).catch(ignore);
     const stored = await screen.stop(elapsedMs);
     if (stored && !stored.success) {

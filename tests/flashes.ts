@@ -1,0 +1,87 @@
+import { execFileSync } from 'node:child_process';
+import type { X11Connection } from '../shell/real/x11/connection';
+
+/** What flashes is black for so long, then white, in step with the clock. */
+const flashMs = 400;
+
+export interface Place {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+}
+
+/** Flashes on the screen until the returned function is called. */
+export function showFlashes(x11: X11Connection, { x, y, width, height }: Place): () => void {
+  const id = x11.newId();
+  const noFrame = { overrideRedirect: true };
+  x11.tell('CreateWindow', id, x11.root, x, y, width, height, 0, 0, 0, 0, noFrame);
+  x11.tell('MapWindow', id);
+  let timer: NodeJS.Timeout;
+  const flash = () => {
+    const isWhite = Math.floor(Date.now() / flashMs) % 2 === 1;
+    x11.tell('ChangeWindowAttributes', id, { backgroundPixel: isWhite ? 0xffffff : 0 });
+    x11.tell('ClearArea', id, 0, 0, 0, 0, 0);
+    timer = setTimeout(flash, flashMs - (Date.now() % flashMs));
+  };
+  flash();
+  return () => {
+    clearTimeout(timer);
+    x11.tell('DestroyWindow', id);
+  };
+}
+
+/** Run in a page, it makes flashes what the page sees through its camera. */
+export const flashingCamera = `
+  const canvas = document.createElement('canvas');
+  Object.assign(canvas, { width: 640, height: 360 });
+  const context = canvas.getContext('2d');
+  const camera = canvas.captureStream(30);
+  setInterval(() => {
+    context.fillStyle = Math.floor(Date.now() / ${flashMs}) % 2 === 1 ? 'white' : 'black';
+    context.fillRect(0, 0, 640, 360);
+  }, 5);
+  const devices = navigator.mediaDevices;
+  const [open, list] = [devices.getUserMedia.bind(devices), devices.enumerateDevices.bind(devices)];
+  const device = { kind: 'videoinput', deviceId: 'flashes', groupId: '', label: 'Flashes' };
+  devices.enumerateDevices = async () => [...(await list()), device];
+  globalThis.cameraTracks = [];
+  devices.getUserMedia = async (wanted) => {
+    if (!wanted.video) return open(wanted);
+    const stream = camera.clone();
+    cameraTracks.push(...stream.getTracks());
+    return stream;
+  };
+`;
+
+export interface Flash {
+  atMs: number;
+  isWhite: boolean;
+}
+
+/** When a part of a video turns white or black, on the video's own clock. */
+export function findFlashes(path: string, { x, y, width, height }: Place): Flash[] {
+  const readTimes = ['-select_streams', 'v', '-show_entries', 'packet=pts_time', '-of', 'csv=p=0'];
+  const times = execFileSync('ffprobe', ['-v', 'error', ...readTimes, path], { encoding: 'utf8' });
+  const onePixel = `crop=${width}:${height}:${x}:${y},scale=1:1:flags=area,format=gray`;
+  const pixels = execFileSync('ffmpeg', [
+    // It warns of frames that lie closer together than its own clock can tell.
+    ...['-v', 'fatal', '-i', path, '-vf', onePixel],
+    ...['-fps_mode', 'passthrough', '-f', 'rawvideo', '-'],
+  ]);
+  const frames = times
+    .trim()
+    .split('\n')
+    .map((time, index) => ({
+      atMs: Number.parseFloat(time) * 1000,
+      isWhite: pixels[index]! > 127,
+    }));
+  return frames.filter(({ isWhite }, index) => index > 0 && isWhite !== frames[index - 1]!.isWhite);
+}
+
+/** By how much a flash comes late when a video's clock says that it is now `epochMs`. */
+export function lateness(epochMs: number, { isWhite }: Pick<Flash, 'isWhite'>): number {
+  const period = 2 * flashMs;
+  const sinceFlash = (epochMs - (isWhite ? flashMs : 0)) % period;
+  return sinceFlash > flashMs ? sinceFlash - period : sinceFlash;
+}

@@ -1,0 +1,184 @@
+import { execFileSync, spawn } from 'node:child_process';
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+import type { Page } from 'playwright-core';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { CursorTelemetrySample } from '../bridge/records/recording';
+import { X11Connection } from '../shell/real/x11/connection';
+import { findFlashes, flashingCamera, lateness, showFlashes } from './flashes';
+import { measureSound } from './media/measureSound';
+import { desktopWindows, eventually, Program } from './program';
+
+let program: Program;
+let x11: X11Connection;
+let bar: Page;
+
+beforeEach(async () => {
+  const plainSound = { QUILLARY_BROWSER_MIC_PROFILE: 'raw' };
+  [program, x11] = await Promise.all([
+    Program.start(plainSound),
+    X11Connection.open(process.env.DISPLAY!),
+  ]);
+  bar = await program.openPage('hud-overlay');
+  await bar.evaluate(flashingCamera);
+  await choose('Countdown delay', 'No delay');
+});
+
+afterEach(async () => {
+  x11.close();
+  await program.stop();
+});
+
+const press = (name: string) => bar.getByTitle(name, { exact: true }).click();
+
+/** Opens a menu of the launch bar and presses what is in it. */
+async function choose(menu: string, ...entries: string[]) {
+  await press(menu);
+  for (const entry of entries) {
+    const name = bar.getByText(entry, { exact: true });
+    await bar.getByRole('button').filter({ has: name }).click();
+  }
+}
+
+async function record() {
+  await press('Record');
+  await bar.getByTitle('Pause').waitFor();
+}
+
+/** Plays while the work goes on. */
+async function withTone(output: string, hertz: number, work: () => Promise<unknown>) {
+  const player = spawn('ffmpeg', [
+    ...['-v', 'error', '-re', '-f', 'lavfi', '-i', `sine=${hertz}:sample_rate=48000`],
+    ...['-f', 'pulse', '-buffer_duration', '50', '-device', output, 'tone'],
+  ]);
+  await work();
+  player.kill('SIGKILL');
+}
+
+const folder = () => join(program.home, '.config/Quillary/recordings');
+const recordedFiles = () => readdirSync(folder()).filter((name) => name.startsWith('recording-'));
+const readJson = (name: string) => JSON.parse(readFileSync(join(folder(), name), 'utf8'));
+
+/** The editor has opened, and the launch bar has nothing left to do. */
+async function handedOver() {
+  const isEditor = ({ title }: { title: string }) => title === 'Quillary Editor';
+  await eventually('the editor', () => desktopWindows().find(isEditor));
+  await eventually('the end of the launch bar', () => desktopWindows().length === 1);
+}
+
+const median = (values: number[]) => values.toSorted((a, b) => a - b)[values.length >> 1]!;
+
+test('picture, webcam, sounds and pointer are in step after two pauses', async () => {
+  await choose('Enable microphone', 'Enable system audio', 'Microphone');
+  await choose('Enable webcam overlay', 'Flashes');
+  const place = { x: 200, y: 100, width: 600, height: 400 };
+  const endFlashes = showFlashes(x11, place);
+  // The launch bar tells the main process when it has paused and resumed.
+  await bar.evaluate(`
+    globalThis.changes = [];
+    for (const name of ['pauseCursorCapture', 'resumeCursorCapture']) {
+      const tell = quillaryBridge[name];
+      quillaryBridge[name] = (time) => (changes.push(time), tell(time));
+    }
+  `);
+  await withTone('speakers', 440, async () => {
+    await sleep(700);
+    await record();
+    await sleep(1000);
+  });
+  for (const pauseMs of [900, 600]) {
+    await press('Pause');
+    await sleep(pauseMs);
+    await press('Resume');
+    await sleep(300);
+  }
+  let clickedAt = 0;
+  await withTone('room', 880, async () => {
+    await sleep(1000);
+    execFileSync('xdotool', ['mousemove', '480', '270']);
+    clickedAt = Date.now();
+    execFileSync('xdotool', ['click', '3']);
+    await sleep(1000);
+  });
+  const changes = await bar.evaluate<number[]>('changes');
+  await press('Stop');
+  await handedOver();
+  endFlashes();
+
+  const startedAt = Number(recordedFiles()[0]!.match(/\d+/)![0]);
+  const name = `recording-${startedAt}`;
+  expect(recordedFiles().sort()).toEqual([
+    `${name}-webcam.mp4`,
+    `${name}.quillary-session.json`,
+    `${name}.webm`,
+    `${name}.webm.cursor.json`,
+  ]);
+  const [paused = 0, resumed = 0, pausedAgain = 0, resumedAgain = 0] = changes;
+  const lastPartMs = pausedAgain - startedAt - (resumed - paused);
+  const lateAt = (time: number, flash = { isWhite: false }) =>
+    lateness(resumedAgain + time - lastPartMs, flash);
+  /** How late flashes are in the last part of a video; some more than most, when frames are lost. */
+  const flashLateness = (path: string, area: typeof place, offsetMs = 0) => {
+    const flashes = findFlashes(join(folder(), path), area);
+    const last = flashes.filter(({ atMs }) => atMs + offsetMs > lastPartMs + 100);
+    expect(last.length).toBeGreaterThan(3);
+    return median(last.map((flash) => lateAt(flash.atMs + offsetMs, flash)));
+  };
+  const picture = flashLateness(`${name}.webm`, place);
+  const { timeOffsetMs } = readJson(`${name}.quillary-session.json`);
+  const wholeWebcam = { x: 0, y: 0, width: 640, height: 360 };
+  const webcam = flashLateness(`${name}-webcam.mp4`, wholeWebcam, timeOffsetMs);
+  expect(Math.abs(webcam - picture)).toBeLessThan(50);
+
+  const { samples } = readJson(`${name}.webm.cursor.json`) as { samples: CursorTelemetrySample[] };
+  const click = samples.find(({ interactionType }) => interactionType === 'right-click')!;
+  expect(click).toMatchObject({ cx: 0.25, cy: 0.25 });
+  const clickLateness = resumedAgain + click.timeMs - lastPartMs - clickedAt;
+  expect(Math.abs(clickLateness - picture)).toBeLessThan(50);
+
+  const sound = measureSound(join(folder(), `${name}.webm`));
+  expect(Math.abs(sound.duration * 1000 - samples.at(-1)!.timeMs)).toBeLessThan(100);
+  // A busy machine loses a little of the sound now and then, which counts as a few waves more.
+  const { duration } = sound;
+  expect(Math.abs(sound.between(0.5, 0.8).tone - 440)).toBeLessThan(100);
+  expect(Math.abs(sound.between(duration - 0.5, duration - 0.2).tone - 880)).toBeLessThan(100);
+});
+
+test('a window is recorded until it closes', async () => {
+  const player = spawn('ffplay', [
+    ...['-v', 'error', '-f', 'lavfi', '-i', 'testsrc2=size=640x360:rate=30', '-an'],
+    ...['-window_title', 'Film', '-left', '300', '-top', '200'],
+  ]);
+  await eventually('the film', () => desktopWindows().find(({ title }) => title === 'Film'));
+  await choose('Screen', 'Film');
+  await record();
+  await sleep(1500);
+  player.kill();
+  await handedOver();
+
+  const video = recordedFiles().find((name) => name.endsWith('.webm'))!;
+  const output = execFileSync('ffprobe', [
+    ...['-v', 'error', '-show_entries', 'format=duration:stream=codec_type,width,height'],
+    ...['-of', 'json', join(folder(), video)],
+  ]);
+  const { format, streams } = JSON.parse(output.toString());
+  expect(streams).toEqual([{ codec_type: 'video', width: 640, height: 360 }]);
+  expect(Number(format.duration)).toBeGreaterThan(1.4);
+  expect(Number(format.duration)).toBeLessThan(4);
+});
+
+test('a cancelled recording leaves nothing behind', async () => {
+  await choose('Enable microphone', 'Enable system audio', 'Microphone');
+  await choose('Enable webcam overlay', 'Flashes');
+  const listSound = () => execFileSync('pactl', ['list', 'short'], { encoding: 'utf8' });
+  await record();
+  await eventually('something to keep', () => recordedFiles().length === 2);
+  expect(listSound()).toContain('screen_recording_');
+  await press('Cancel');
+  await bar.getByTitle('Record').waitFor();
+  await eventually('the end of the files', () => recordedFiles().length === 0);
+  await eventually('the end of the sound', () => !listSound().includes('screen_recording_'));
+  const isOff = `cameraTracks.every(({ readyState }) => readyState === 'ended')`;
+  expect(await bar.evaluate(isOff)).toBe(true);
+});
