@@ -1,0 +1,245 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { Bridge } from '../../../bridge/page';
+import type { CaptureSource, StoredRecordingResult } from '../../../bridge/records/recording';
+import { createRecordingController } from './recordingController';
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: 1_000_000 });
+});
+afterEach(() => {
+  vi.useRealTimers();
+  globalThis.quillaryBridge = undefined;
+});
+
+interface Setting {
+  platform?: NodeJS.Platform;
+  source?: CaptureSource | null;
+  countdownDelay?: number;
+  webcamEnabled?: boolean;
+  /** What storing the screen recording answers. */
+  stored?: StoredRecordingResult | null;
+  openScreen?: () => Promise<void>;
+}
+
+/** A launch bar whose recorders and main process only write down what they are told. */
+async function open(setting: Setting = {}) {
+  const { platform = 'linux', source = null, countdownDelay = 0, webcamEnabled = false } = setting;
+  const { stored = { success: true, path: '/film.webm' } } = setting;
+  const log: string[] = [];
+  const note = (text: string) => void log.push(text);
+  const answers: Partial<Record<keyof Bridge, unknown>> = {
+    getPlatform: platform,
+    getRecordingAudioLabConfig: { browserMicrophoneProfile: 'processed' },
+    getCountdownDelay: { success: true, delay: countdownDelay },
+    getRecordingPreferences: {
+      success: true,
+      microphoneEnabled: false,
+      systemAudioEnabled: false,
+      webcamEnabled,
+    },
+    getSelectedSource: source,
+    isNativeWindowsCaptureAvailable: { available: false },
+    startNativeScreenRecording: { success: false, message: 'There is no helper.' },
+    quillary: { recordingFinished: async () => note('recordingFinished') },
+  };
+  let endCountdown = (_reply: { success: boolean; cancelled?: boolean }) => {};
+  let pressTrayStop = () => {};
+  const own: Partial<Bridge> = {
+    startCountdown: () =>
+      new Promise((resolve) => {
+        note('startCountdown');
+        endCountdown = resolve;
+      }),
+    cancelCountdown: async () => {
+      endCountdown({ success: false, cancelled: true });
+      return { success: true };
+    },
+    onStopRecordingFromTray(listener) {
+      pressTrayStop = listener;
+      return () => {};
+    },
+    onHudOverlayShown: () => () => {},
+  };
+  globalThis.quillaryBridge = new Proxy(own, {
+    get: (members, name: keyof Bridge) => {
+      if (name in members) return members[name];
+      if (name === 'quillary') return answers.quillary;
+      return async (...args: unknown[]) => {
+        if (!name.startsWith('get'))
+          note([name, ...args.map((arg) => JSON.stringify(arg))].join(' '));
+        return name in answers ? answers[name] : { success: true };
+      };
+    },
+  });
+
+  let endCapture = () => {};
+  const recorder = (name: string, reply: StoredRecordingResult | null) => ({
+    start: () => note(`${name} starts`),
+    pause: () => note(`${name} pauses`),
+    resume: () => note(`${name} resumes`),
+    cancel: () => note(`${name} is cancelled`),
+    async stop(durationMs: number) {
+      note(`${name} stops after ${durationMs} ms`);
+      return reply;
+    },
+  });
+  const controller = createRecordingController({
+    async openScreenRecorder(_source, _sound, onEnded) {
+      await setting.openScreen?.();
+      endCapture = onEnded;
+      const nextFrameAt = async () => Date.now() + 20;
+      return { ...recorder('screen', stored), isPointerInPicture: false, nextFrameAt };
+    },
+    openWebcamRecorder: async () => ({
+      ...recorder('webcam', { success: true, path: '/film-webcam.mp4' }),
+      firstFrameAt: () => 1_000_050,
+    }),
+    showMessage: async (text) => note(`message: ${text}`),
+    showNotice: (text) => note(`notice: ${text}`),
+    showFailure: (text, detail) => note(`failure: ${text} ${detail}`),
+  });
+  controller.connect();
+  const settle = () => vi.advanceTimersByTimeAsync(0);
+  await settle();
+  return {
+    controller,
+    phase: () => controller.store.getState().phase.name,
+    /** What has happened since this was asked last. */
+    news: async () => {
+      await settle();
+      return log.splice(0);
+    },
+    pressTrayStop: () => pressTrayStop(),
+    endCountdown: () => endCountdown({ success: true }),
+    endCapture: () => endCapture(),
+  };
+}
+
+const screen: CaptureSource = { id: 'screen:1:0', name: 'Screen 1' };
+
+test('a recording leads to the editor, and its pauses are not counted', async () => {
+  const { controller, phase, news } = await open({ source: screen, webcamEnabled: true });
+  controller.toggleRecording();
+  controller.toggleRecording();
+  expect(await news()).toEqual([
+    'webcam starts',
+    'screen starts',
+    'setRecordingState true 1000020',
+  ]);
+  await vi.advanceTimersByTimeAsync(2020);
+  controller.pauseRecording();
+  await vi.advanceTimersByTimeAsync(5000);
+  controller.resumeRecording();
+  await vi.advanceTimersByTimeAsync(1000);
+  controller.pauseRecording();
+  await vi.advanceTimersByTimeAsync(500);
+  await news();
+  controller.toggleRecording();
+  expect(phase()).toBe('finalizing');
+  controller.toggleRecording();
+  expect(await news()).toEqual([
+    'setRecordingState false',
+    'webcam stops after 2970 ms',
+    'screen stops after 3000 ms',
+    'setCurrentVideoPath "/film.webm" {"hideOverlayCursorByDefault":false}',
+    'recordingFinished',
+    'switchToEditor',
+    'setCurrentRecordingSession {"videoPath":"/film.webm","webcamPath":"/film-webcam.mp4","timeOffsetMs":30,"hideOverlayCursorByDefault":false}',
+    'hudOverlayClose',
+  ]);
+});
+
+test('a capture that ends by itself is kept like one that was stopped', async () => {
+  const { controller, news, endCapture } = await open({ source: screen });
+  controller.toggleRecording();
+  await news();
+  endCapture();
+  expect(await news()).toContain('switchToEditor');
+});
+
+test('stopping during the countdown gives the camera back and records nothing', async () => {
+  const { controller, phase, news, pressTrayStop } = await open({
+    source: screen,
+    countdownDelay: 3,
+    webcamEnabled: true,
+  });
+  controller.toggleRecording();
+  expect(await news()).toEqual(['startCountdown']);
+  pressTrayStop();
+  expect(await news()).toEqual(['webcam is cancelled']);
+  expect(phase()).toBe('idle');
+});
+
+test('a failed start switches the camera off before it tells why', async () => {
+  const { controller, phase, news } = await open({
+    source: screen,
+    webcamEnabled: true,
+    openScreen: () => Promise.reject(new Error('The screen is gone')),
+  });
+  controller.toggleRecording();
+  expect(await news()).toEqual([
+    'webcam is cancelled',
+    'message: Failed to start recording: The screen is gone',
+  ]);
+  expect(phase()).toBe('idle');
+});
+
+test('a refused recording is told with its reason, and the next one can begin', async () => {
+  const stored = {
+    success: false,
+    message: 'Failed to store video',
+    error: 'It is empty',
+  } as const;
+  const { controller, phase, news } = await open({ source: screen, stored });
+  controller.toggleRecording();
+  await news();
+  controller.toggleRecording();
+  const happened = await news();
+  expect(happened.at(-1)).toBe('failure: Failed to store video It is empty');
+  expect(happened).not.toContain('hudOverlayClose');
+  expect(phase()).toBe('idle');
+});
+
+test('a cancelled recording is neither stored nor shown', async () => {
+  const { controller, phase, news } = await open({ source: screen, webcamEnabled: true });
+  controller.toggleRecording();
+  await news();
+  controller.cancelRecording();
+  expect(await news()).toEqual([
+    'screen is cancelled',
+    'webcam is cancelled',
+    'setRecordingState false',
+  ]);
+  expect(phase()).toBe('idle');
+});
+
+test.each<[string, Setting, string[]]>([
+  [
+    'Linux takes the whole screen without a choice',
+    {},
+    [
+      'selectSource {"id":"screen:linux-portal","name":"Entire screen","display_id":"","thumbnail":null,"appIcon":null,"sourceType":"screen"}',
+      'screen starts',
+      'setRecordingState true 1000020',
+    ],
+  ],
+  [
+    'other systems ask for a choice',
+    { platform: 'win32' },
+    ['message: Please select a source to record'],
+  ],
+  [
+    'Windows records in the launch bar as long as it has no helper',
+    { platform: 'win32', source: screen },
+    [
+      'isNativeWindowsCaptureAvailable',
+      'notice: Native Windows capture is unavailable. Falling back to browser capture.',
+      'screen starts',
+      'setRecordingState true 1000020',
+    ],
+  ],
+])('%s', async (_, setting, expected) => {
+  const { controller, news } = await open(setting);
+  controller.toggleRecording();
+  expect(await news()).toEqual(expected);
+});
