@@ -23,6 +23,7 @@ import type { PreviewSubject } from './PreviewStage';
 import { refreshVideoFrame } from './previewVideoElement';
 import type { PreviewView } from './previewView';
 import { usePreview } from './usePreview';
+import { useVideoFont } from './useVideoFont';
 import { WebcamLayer } from './WebcamLayer';
 import { ZoomFocusEditor } from './ZoomFocusEditor';
 
@@ -83,6 +84,7 @@ export function PreviewPlayer(props: PreviewPlayerProps) {
     showCursor: props.showCursor,
     isChoosingFocus: manualZoom !== null,
   });
+  const hasFont = useVideoFont();
   const captionsRef = useRef<CaptionLayerControls>(null);
   const { layout, isVideoReady, isPlaying } = useStore(view, useShallow(selectPhase));
 
@@ -140,7 +142,7 @@ export function PreviewPlayer(props: PreviewPlayerProps) {
           </div>
         </div>
       </div>
-      {layout && isVideoReady && (
+      {layout && isVideoReady && hasFont && (
         <div className="pointer-events-none absolute inset-0 overflow-hidden">
           {manualZoom && !isPlaying && (
             <ZoomFocusEditor
