@@ -33,11 +33,12 @@ export interface EditorPreset {
 
 export const EDITOR_PRESETS_KEY = 'quillary.editor.presets';
 
+/** When a webcam was started beside its recording is no look either. */
 export function withoutWebcamSource({
   sourcePath: _,
   ...webcam
 }: WebcamOverlaySettings): Omit<WebcamOverlaySettings, 'sourcePath'> {
-  return webcam;
+  return { ...webcam, timeOffsetMs: 0 };
 }
 
 export function normalizePresetSnapshot(value: unknown): EditorPresetSnapshot {

@@ -53,20 +53,19 @@ test('the preset that the look matches is the current one', () => {
   expect(currentName()).toBe('My look');
 });
 
-test('applying a preset changes the whole look but not the webcam file', () => {
+test('applying a preset changes the whole look but not the webcam file and its start', () => {
   const { stores, presets, save, currentName } = createPresets();
   stores.ui.setState({ aspectRatio: '1:1' });
   stores.exportSettings.setState({ exportFormat: 'gif' });
   save('Square');
   stores.ui.setState({ aspectRatio: '16:9' });
   stores.exportSettings.setState({ exportFormat: 'mp4' });
-  stores.appearance
-    .getState()
-    .setWebcam((webcam) => ({ ...webcam, sourcePath: '/cam.webm', size: 90 }));
+  const recorded = { sourcePath: '/cam.webm', timeOffsetMs: 120 };
+  stores.appearance.getState().setWebcam((webcam) => ({ ...webcam, ...recorded, size: 90 }));
   presets.getState().handleApplyEditorPreset(presets.getState().editorPresets[0]!.id);
   expect(stores.ui.getState().aspectRatio).toBe('1:1');
   expect(stores.exportSettings.getState().exportFormat).toBe('gif');
-  expect(stores.appearance.getState().webcam).toMatchObject({ sourcePath: '/cam.webm', size: 40 });
+  expect(stores.appearance.getState().webcam).toMatchObject({ ...recorded, size: 40 });
   expect(currentName()).toBe('Square');
 });
 

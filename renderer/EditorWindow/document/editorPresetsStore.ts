@@ -58,9 +58,9 @@ function readCurrentLook({
 
 function applyLook(stores: EditorStores, snapshot: EditorPresetSnapshot): void {
   const { aspectRatio, whisperExecutablePath, whisperModelPath, autoCaptionSettings } = snapshot;
-  stores.appearance.setState(({ webcam }) => ({
+  stores.appearance.setState(({ webcam: { sourcePath, timeOffsetMs } }) => ({
     ...pickFields(
-      { ...snapshot, webcam: { ...snapshot.webcam, sourcePath: webcam.sourcePath } },
+      { ...snapshot, webcam: { ...snapshot.webcam, sourcePath, timeOffsetMs } },
       APPEARANCE_LOOK_FIELDS,
     ),
     cropRegion: snapshot.cropRegion,
