@@ -132,7 +132,7 @@ export function FrameSection() {
         label={t('settings.effects.radius', 'Radius')}
         max={50}
         step={0.1}
-        formatValue={(value) => `${value}%`}
+        formatValue={(value) => `${Number(value.toFixed(1))}%`}
       />
       <PaddingBlock />
       <SwitchField
