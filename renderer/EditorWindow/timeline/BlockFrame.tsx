@@ -1,13 +1,13 @@
 import { SpeakerSimpleSlashIcon } from '@phosphor-icons/react';
-import type { PointerEvent, ReactNode } from 'react';
+import { memo, type PointerEvent, type ReactNode } from 'react';
 import { classNames } from '../../ui/classNames';
 import type { TimelineSpan } from '../editing/regionEdits';
 import type { LiveBlock } from './gestures/LiveEdit';
 import type { TimelineItem } from './items/timelineItems';
 import { useLiveBlock, useVisibleRange } from './timelineContext';
-import { type Place, placeSpan } from './view/placeSpan';
+import { placeSpan } from './view/placeSpan';
+import { type BlockSound, placeWaveform } from './waveform/placeWaveform';
 import { WaveformCanvas } from './waveform/WaveformCanvas';
-import type { WaveformPeaks } from './waveform/WaveformPeaks';
 
 const kinds: Record<TimelineItem['variant'], string> = {
   zoom: '[--kind:var(--track-zoom)]',
@@ -32,44 +32,44 @@ export interface BlockLabel {
   detail: string;
 }
 
-/** From these widths on there is room for the icon, the text beside it, and the line below. */
-const ICON_PX = 26;
-const TEXT_PX = 52;
-const DETAIL_PX = 100;
+/** What a block has room for: its icon, the text beside it, and a second line. */
+type Room = 'nothing' | 'icon' | 'text' | 'detail';
 
-function Label({
-  icon,
-  text,
-  badge,
-  detailIcon,
-  detail,
+function findRoom(px: number): Room {
+  if (px < 26) return 'nothing';
+  if (px < 52) return 'icon';
+  return px < 100 ? 'text' : 'detail';
+}
+
+const Label = memo(function Label({
+  label: { icon, text, badge, detailIcon, detail },
+  room,
   isSelected,
   isOverSound,
-  roomPx,
-}: BlockLabel & {
+}: {
+  label: BlockLabel;
+  room: Room;
   isSelected: boolean;
   isOverSound: boolean;
-  roomPx: number;
 }) {
-  if (roomPx < ICON_PX) return null;
+  if (room === 'nothing') return null;
   return (
     <span
       className={classNames(
-        'relative flex min-w-0 flex-col items-center opacity-85 group-hover:opacity-100',
-        isOverSound &&
-          'rounded-tag bg-[color-mix(in_oklab,var(--kind)_22%,var(--canvas))]/75 px-1.5',
+        'relative flex min-w-0 flex-col items-center px-1.5',
+        isOverSound && 'rounded-tag bg-[color-mix(in_oklab,var(--kind)_22%,var(--canvas))]/75',
       )}
     >
       <span className="flex max-w-full items-center gap-1 text-xs leading-4 font-semibold whitespace-nowrap">
         {icon}
-        {roomPx >= TEXT_PX && <span className="truncate">{text}</span>}
-        {roomPx >= TEXT_PX && badge && (
+        {room !== 'icon' && <span className="truncate">{text}</span>}
+        {room !== 'icon' && badge && (
           <span className="rounded-[4px] bg-(--kind)/35 px-1 text-[9px] leading-3.5 font-bold tabular-nums">
             {badge}
           </span>
         )}
       </span>
-      {roomPx >= DETAIL_PX && (
+      {room === 'detail' && (
         <span
           className={classNames(
             'hidden items-center gap-1 overflow-hidden text-[9px] leading-3 whitespace-nowrap tabular-nums transition-[height,opacity] [@container(min-height:36px)]:flex',
@@ -82,29 +82,7 @@ function Label({
       )}
     </span>
   );
-}
-
-export interface BlockSound {
-  peaks: WaveformPeaks;
-  /** What the block plays from its start on: the sound's own milliseconds. */
-  startMs: number;
-  speed: number;
-  gain: number;
-  normalize: boolean;
-}
-
-function Waveform({ sound, part }: { sound: BlockSound; part: TimelineSpan }) {
-  const toSoundMs = (ms: number) => sound.startMs + ms * sound.speed;
-  return (
-    <WaveformCanvas
-      peaks={sound.peaks}
-      segment={{ start: toSoundMs(part.start), end: toSoundMs(part.end) }}
-      gain={sound.gain}
-      normalize={sound.normalize}
-      className="pointer-events-none absolute inset-0 size-full text-(--kind) opacity-50"
-    />
-  );
-}
+});
 
 export interface BlockFrameProps {
   variant: TimelineItem['variant'];
@@ -115,13 +93,20 @@ export interface BlockFrameProps {
   label: BlockLabel;
   sound?: BlockSound | null;
   isMuted?: boolean;
+  /** What its colour is laid over: nothing, to let a waveform shine through. */
+  ground?: 'opaque' | 'transparent';
   className?: string;
   onPointerDown(event: PointerEvent): void;
-  /** On top of it. */
-  renderHandles?(place: Place): ReactNode;
+  /** On its ends, as far as they can be seen. */
+  startHandle?: ReactNode;
+  endHandle?: ReactNode;
 }
 
-/** A block at its place in its row, without what can be done with it. */
+/**
+ * A block at its place in its row, without what can be done with it. Zooming draws all of them anew,
+ * so everything that doesn't depend on the place comes from above or is remembered. And there may be
+ * hundreds: a transform or an opacity on each would cost the browser more than all the rest.
+ */
 export function BlockFrame({
   variant,
   span,
@@ -130,9 +115,11 @@ export function BlockFrame({
   label,
   sound,
   isMuted,
+  ground = 'opaque',
   className,
   onPointerDown,
-  renderHandles,
+  startHandle,
+  endHandle,
 }: BlockFrameProps) {
   const view = useVisibleRange();
   const live = useLiveBlock(liveId);
@@ -146,29 +133,32 @@ export function BlockFrame({
       data-selected={isSelected || undefined}
       onPointerDown={onPointerDown}
       className={classNames(
-        'group absolute inset-y-0 left-0 touch-none',
+        'group absolute inset-y-0 touch-none',
         kinds[variant],
+        ground === 'opaque' ? '[--ground:var(--canvas)]' : '[--ground:transparent]',
         live ? looks[live.look] : isSelected && 'z-10',
         className,
       )}
-      style={{ width, translate: `${left}px ${live?.shiftPx ?? 0}px` }}
+      style={{ left, width, translate: live?.shiftPx ? `0 ${live.shiftPx}px` : undefined }}
     >
       <div
         className={classNames(
+          'absolute inset-x-px inset-y-[7.5%] flex items-center justify-center rounded-control border text-[color-mix(in_oklab,var(--kind)_40%,var(--ink))] transition-colors group-hover:text-ink',
           live?.look === 'held' && 'shadow-[0_4px_12px_rgb(0_0_0/0.35)]',
-          'absolute inset-x-px top-1/2 flex h-[85%] min-h-[22px] -translate-y-1/2 items-center justify-center overflow-hidden rounded-control border text-[color-mix(in_oklab,var(--kind)_35%,var(--ink))] transition-colors',
           isSelected
-            ? 'border-(--kind) bg-[color-mix(in_oklab,var(--kind)_48%,var(--canvas))] shadow-[inset_0_0_0_0.5px_var(--kind)]'
-            : 'border-[color-mix(in_oklab,var(--kind)_42%,var(--canvas))] bg-[color-mix(in_oklab,var(--kind)_28%,var(--canvas))] group-hover:border-[color-mix(in_oklab,var(--kind)_55%,var(--canvas))] group-hover:bg-[color-mix(in_oklab,var(--kind)_35%,var(--canvas))]',
+            ? 'border-(--kind) bg-[color-mix(in_oklab,var(--kind)_48%,var(--ground))] shadow-[inset_0_0_0_0.5px_var(--kind)]'
+            : 'border-[color-mix(in_oklab,var(--kind)_42%,var(--canvas))] bg-[color-mix(in_oklab,var(--kind)_28%,var(--ground))] group-hover:border-[color-mix(in_oklab,var(--kind)_55%,var(--canvas))] group-hover:bg-[color-mix(in_oklab,var(--kind)_35%,var(--ground))]',
         )}
         style={{ paddingLeft: hiddenLeft, paddingRight: hiddenRight }}
       >
-        {sound && <Waveform sound={sound} part={place.part} />}
+        {sound && (
+          <WaveformCanvas waveforms={[placeWaveform(sound, place)]} className="inset-0 size-full" />
+        )}
         <Label
-          {...label}
+          label={label}
+          room={findRoom(width - hiddenLeft - hiddenRight)}
           isSelected={isSelected}
-          isOverSound={Boolean(sound)}
-          roomPx={width - hiddenLeft - hiddenRight}
+          isOverSound={variant === 'audio'}
         />
         {isMuted && (
           <span className="absolute inset-0 grid place-items-center bg-[color-mix(in_oklab,var(--record)_40%,transparent)]">
@@ -176,7 +166,8 @@ export function BlockFrame({
           </span>
         )}
       </div>
-      {renderHandles?.(place)}
+      {hiddenLeft === 0 && startHandle}
+      {hiddenRight === 0 && endHandle}
     </div>
   );
 }

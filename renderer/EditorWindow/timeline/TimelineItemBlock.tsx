@@ -1,10 +1,12 @@
-import type { PointerEvent } from 'react';
+import { type PointerEvent, useEffect } from 'react';
 import { classNames } from '../../ui/classNames';
-import { BlockFrame, type BlockLabel, type BlockSound } from './BlockFrame';
+import { BlockFrame, type BlockLabel } from './BlockFrame';
 import { moveBlock, resizeBlock } from './gestures/dragBlock';
 import type { TimelineItem } from './items/timelineItems';
 import type { BlockEdge } from './placement/resizeBlock';
 import { useTimeline } from './timelineContext';
+import { revealRow } from './view/revealRow';
+import type { BlockSound } from './waveform/placeWaveform';
 
 function ResizeHandle({ edge, onPress }: { edge: BlockEdge; onPress(event: PointerEvent): void }) {
   const isStart = edge === 'start';
@@ -33,6 +35,11 @@ export interface TimelineItemBlockProps {
 /** A block that can be selected, moved and resized. */
 export function TimelineItemBlock({ item, isSelected, label, sound }: TimelineItemBlockProps) {
   const timeline = useTimeline();
+  useEffect(() => {
+    const surface = timeline.surface.current;
+    const row = surface?.querySelector<HTMLElement>(`[data-row="${item.rowId}"]`);
+    if (isSelected && row) revealRow(row, surface!);
+  }, [isSelected, item.rowId, timeline]);
   const press = (event: PointerEvent, drag: (event: PointerEvent) => void) => {
     event.stopPropagation();
     timeline.selection.selectBlock(item);
@@ -54,12 +61,8 @@ export function TimelineItemBlock({ item, isSelected, label, sound }: TimelineIt
       sound={sound}
       className="cursor-grab active:cursor-grabbing"
       onPointerDown={(event) => press(event, () => moveBlock(timeline, item, event))}
-      renderHandles={({ hiddenLeft, hiddenRight }) => (
-        <>
-          {hiddenLeft === 0 && resize('start')}
-          {hiddenRight === 0 && resize('end')}
-        </>
-      )}
+      startHandle={resize('start')}
+      endHandle={resize('end')}
     />
   );
 }

@@ -26,7 +26,7 @@ export function TimelineRow({
     <div
       data-row={id}
       className={classNames(
-        'relative min-h-9.5 rounded-control bg-ink/[0.03] [container-type:size]',
+        'relative min-h-7 rounded-control bg-ink/[0.03] [container-type:size]',
         className,
       )}
       onPointerDown={(event) => {

@@ -16,6 +16,7 @@ import {
 } from './items/rowIds';
 import type { TimelineItem } from './items/timelineItems';
 import { findCaptionSpan, findZoomSpan } from './placement/addBlock';
+import { SourceWaveforms } from './SourceWaveforms';
 import { QuickAddRow, TimelineRow } from './TimelineRow';
 import {
   useLiveEdit,
@@ -80,11 +81,12 @@ function SourceAudioRows({ tracks }: { tracks: readonly SourceAudioTrack[] }) {
   if (clips.length === 0) return null;
   return tracks.map((track) => (
     <TimelineRow key={track.id} id={`row-source-audio-${track.id}`}>
+      <SourceWaveforms clips={clips} track={track} />
       {clips.map((clip) => (
         <SourceAudioBlock
           key={clip.id}
           clip={clip}
-          track={track}
+          label={track.label}
           isSelected={clip.id === selectedId}
         />
       ))}

@@ -9,8 +9,6 @@ import {
   WaveformIcon,
 } from '@phosphor-icons/react';
 import { memo } from 'react';
-import { useTimelineState } from '../document/EditorStoresProvider';
-import { getClipTrackSettings } from '../scene/audio/sourceTrackSettings';
 import { BlockFrame } from './BlockFrame';
 import { formatSpeedBadge, formatTimeRange, zoomDepthLabel } from './items/blockTexts';
 import type {
@@ -22,7 +20,6 @@ import type {
 } from './items/timelineItems';
 import { TimelineItemBlock } from './TimelineItemBlock';
 import { useTimeline } from './timelineContext';
-import type { SourceAudioTrack } from './waveform/useSourceAudioTracks';
 import { useWaveformPeaks } from './waveform/useWaveformPeaks';
 
 interface BlockProps<Item> {
@@ -123,18 +120,17 @@ export const AudioBlock = memo(function AudioBlock({ item, isSelected }: BlockPr
   );
 });
 
-/** What one of the recording's own sounds is like under a clip. It goes where the clip goes. */
+/** The place of one of the recording's own sounds under a clip. It goes where the clip goes. */
 export const SourceAudioBlock = memo(function SourceAudioBlock({
   clip,
-  track,
+  label,
   isSelected,
 }: {
   clip: ClipItem;
-  track: SourceAudioTrack;
+  label: string;
   isSelected: boolean;
 }) {
   const { selection } = useTimeline();
-  const level = useTimelineState((state) => getClipTrackSettings(state, clip.id)[track.id]);
   return (
     <BlockFrame
       variant="audio"
@@ -143,17 +139,11 @@ export const SourceAudioBlock = memo(function SourceAudioBlock({
       isSelected={isSelected}
       label={{
         icon: <WaveformIcon size={14} weight="bold" />,
-        text: track.label,
+        text: label,
         detail: formatTimeRange(clip.span),
       }}
-      sound={{
-        peaks: track.peaks,
-        startMs: clip.sourceSpan.start - track.delayMs,
-        speed: clip.speed,
-        gain: Math.min(1, level?.volume ?? 1),
-        normalize: level?.normalize ?? false,
-      }}
       isMuted={clip.muted}
+      ground="transparent"
       onPointerDown={(event) => {
         event.stopPropagation();
         selection.selectBlock(clip);

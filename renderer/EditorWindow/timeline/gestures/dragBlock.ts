@@ -52,12 +52,26 @@ function followDrag(
   });
 }
 
-function findRows(timeline: Timeline): { id: string; top: number; bottom: number }[] {
+interface Row {
+  id: string;
+  top: number;
+  bottom: number;
+}
+
+function readRows(timeline: Timeline): Row[] {
   const rows = timeline.surface.current?.querySelectorAll<HTMLElement>('[data-row]') ?? [];
   return Array.from(rows, (row) => {
     const { top, bottom } = row.getBoundingClientRect();
     return { id: row.dataset.row!, top, bottom };
   });
+}
+
+/** The row nearest to the pointer; none once it has left the timeline. */
+function findTargetRow(timeline: Timeline, rows: readonly Row[], clientY: number) {
+  const area = timeline.surface.current?.parentElement?.getBoundingClientRect();
+  if (!area || clientY < area.top || clientY >= area.bottom) return undefined;
+  const distanceTo = ({ top, bottom }: Row) => Math.max(top - clientY, clientY - bottom);
+  return rows.toSorted((a, b) => distanceTo(a) - distanceTo(b))[0];
 }
 
 /** Moves a block along its row, or to another track of its kind. */
@@ -66,8 +80,8 @@ export function moveBlock(timeline: Timeline, item: TimelineItem, press: ReactPo
   followDrag(timeline, item, press, (pressed) => ({ px, timeMs, clientY }) => {
     const start = Math.max(0, item.span.start + timeMs - pressed.timeMs);
     const wanted = { start, end: start + item.span.end - item.span.start };
-    const rows = findRows(timeline);
-    const target = rows.find(({ top, bottom }) => top <= clientY && clientY < bottom);
+    const rows = readRows(timeline);
+    const target = findTargetRow(timeline, rows, clientY);
     const drop = target ? resolveDragSpan(item, start, target.id, document.readRoom()) : null;
 
     // A clip may jump over others, so it floats; everything else stops against its neighbours.

@@ -1,9 +1,13 @@
-import type { TimelineSpan } from '../../editing/regionEdits';
 import type { WaveformPeaks } from './WaveformPeaks';
 
-export interface WaveformLook {
+/** A stretch of sound and where it is drawn. */
+export interface Waveform {
   peaks: WaveformPeaks;
-  segment: TimelineSpan;
+  /** The sound's own milliseconds at the left edge, and for each pixel. */
+  startMs: number;
+  msPerPx: number;
+  left: number;
+  width: number;
   gain: number;
   normalize: boolean;
 }
@@ -20,42 +24,51 @@ function readLevel(peaks: Float32Array, from: number, to: number): number {
   return level;
 }
 
-/** The height of each column, 0 to 1; 0 beyond the ends of the sound. */
-export function computeWaveform(
-  { peaks: { peaks, durationMs }, segment, gain, normalize }: WaveformLook,
-  columns: number,
-): Float32Array {
-  const levels = new Float32Array(columns);
+/** How loud it is at a pixel from its left edge, 0 to 1; 0 beyond the ends of the sound. */
+export function readWaveform(waveform: Waveform, px: number): number {
+  const { startMs, msPerPx, gain, normalize } = waveform;
+  const { peaks, durationMs } = waveform.peaks;
+  const timeMs = startMs + px * msPerPx;
+  if (!(timeMs >= 0 && timeMs <= durationMs)) return 0;
   const perMs = (peaks.length - 1) / durationMs;
-  const step = (segment.end - segment.start) / columns;
-  if (!(durationMs > 0 && step > 0)) return levels;
-  for (let x = 0; x < columns; x++) {
-    const timeMs = segment.start + x * step;
-    if (timeMs < 0 || timeMs > durationMs) continue;
-    const level = readLevel(peaks, timeMs * perMs, (timeMs + step) * perMs);
-    levels[x] = Math.min(1, gain * (normalize ? Math.sqrt(level) : level));
-  }
-  return levels;
+  const level = readLevel(peaks, timeMs * perMs, (timeMs + msPerPx) * perMs);
+  return Math.min(1, gain * (normalize ? Math.sqrt(level) : level));
 }
 
 /** As much of the height as the loudest moment takes. */
 const FULL_HEIGHT = 0.85;
+/** That of a block. */
+const CORNER_PX = 8;
 
-export function drawWaveform(canvas: HTMLCanvasElement, look: WaveformLook): void {
+export function drawWaveforms(
+  canvas: HTMLCanvasElement,
+  /** As it is displayed. */
+  size: { width: number; height: number },
+  colour: string,
+  waveforms: readonly Waveform[],
+): void {
   const ratio = window.devicePixelRatio || 1;
-  const width = Math.round(canvas.clientWidth * ratio);
-  const height = Math.round(canvas.clientHeight * ratio);
-  if (width === 0 || height === 0) return;
-  canvas.width = width;
-  canvas.height = height;
+  canvas.width = Math.round(size.width * ratio);
+  canvas.height = Math.round(size.height * ratio);
   const context = canvas.getContext('2d')!;
-  const middle = height / 2;
-  context.beginPath();
-  computeWaveform(look, width).forEach((level, x) => {
-    if (level === 0) return;
-    const reach = Math.max(0.5, level * middle * FULL_HEIGHT);
-    context.rect(x, middle - reach, 1, 2 * reach);
-  });
-  context.fillStyle = getComputedStyle(canvas).color;
-  context.fill();
+  context.fillStyle = colour;
+  context.scale(ratio, ratio);
+  const middle = size.height / 2;
+  const column = 1 / ratio;
+  for (const waveform of waveforms) {
+    const { left, width } = waveform;
+    context.save();
+    context.beginPath();
+    context.roundRect(left, 0, width, size.height, CORNER_PX);
+    context.clip();
+    context.beginPath();
+    for (let px = Math.max(0, -left); px < width && left + px < size.width; px += column) {
+      const level = readWaveform(waveform, px);
+      if (level === 0) continue;
+      const reach = Math.max(column / 2, level * middle * FULL_HEIGHT);
+      context.rect(left + px, middle - reach, column, 2 * reach);
+    }
+    context.fill();
+    context.restore();
+  }
 }

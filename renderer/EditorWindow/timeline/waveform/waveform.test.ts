@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { computeWaveform } from './drawWaveform';
+import { readWaveform } from './drawWaveform';
 import { arrangeSourceAudio } from './useSourceAudioTracks';
 import { WaveformPeakGenerator } from './WaveformPeakGenerator';
 import { countPeaks, normalizePeaks, PeakCollector, type WaveformPeaks } from './WaveformPeaks';
@@ -50,13 +50,15 @@ test('a few spikes don’t flatten the rest', () => {
 });
 
 test('a waveform shows its part of the sound, and nothing beyond it', () => {
-  const look = { peaks: sound(0, 1, 0.25), gain: 1, normalize: false };
-  const draw = (start: number, end: number, change = {}) => [
-    ...computeWaveform({ ...look, segment: { start, end }, ...change }, 4),
-  ];
-  expect(draw(0, 1000)).toEqual([0, 0.5, 1, 0.625]);
-  expect(draw(-1000, 1000)).toEqual([0, 0, 0, 1]);
-  expect(draw(1000, 3000, { normalize: true, gain: 0.5 })).toEqual([0.25, 0, 0, 0]);
+  const waveform = {
+    ...{ peaks: sound(0, 1, 0.25), startMs: 0, msPerPx: 250 },
+    ...{ left: 0, width: 4, gain: 1, normalize: false },
+  };
+  const draw = (change = {}) =>
+    [0, 1, 2, 3].map((px) => readWaveform({ ...waveform, ...change }, px));
+  expect(draw()).toEqual([0, 0.5, 1, 0.625]);
+  expect(draw({ startMs: -1000, msPerPx: 500 })).toEqual([0, 0, 0, 1]);
+  expect(draw({ startMs: 1000, normalize: true, gain: 0.5 })).toEqual([0.25, 0, 0, 0]);
 });
 
 class FakeWorker {

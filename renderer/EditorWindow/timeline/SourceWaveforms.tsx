@@ -1,0 +1,51 @@
+import { useTimelineState } from '../document/EditorStoresProvider';
+import { getClipTrackSettings } from '../scene/audio/sourceTrackSettings';
+import type { ClipItem } from './items/timelineItems';
+import { useLiveEdit, useVisibleRange } from './timelineContext';
+import { placeSpan } from './view/placeSpan';
+import { placeWaveform } from './waveform/placeWaveform';
+import type { SourceAudioTrack } from './waveform/useSourceAudioTracks';
+import { WaveformCanvas } from './waveform/WaveformCanvas';
+
+/** The canvas reaches as far out as the blocks can be seen. */
+const MARGIN_PX = 20;
+
+/**
+ * One of the recording's own sounds under all clips, seen through their blocks. There may be hundreds
+ * of clips, and a canvas for each would be slow.
+ */
+export function SourceWaveforms({
+  clips,
+  track,
+}: {
+  clips: readonly ClipItem[];
+  track: SourceAudioTrack;
+}) {
+  const view = useVisibleRange();
+  const live = useLiveEdit((edit) => edit?.blocks);
+  const byClip = useTimelineState((state) => state.sourceAudioTrackSettingsByClip);
+  const defaults = useTimelineState((state) => state.defaultSourceAudioTrackSettings);
+  const settings = {
+    sourceAudioTrackSettingsByClip: byClip,
+    defaultSourceAudioTrackSettings: defaults,
+  };
+  const waveforms = clips.flatMap((clip) => {
+    const place = placeSpan(view, live?.get(clip.id)?.span ?? clip.span);
+    if (!place) return [];
+    const level = getClipTrackSettings(settings, clip.id)[track.id];
+    const sound = {
+      peaks: track.peaks,
+      startMs: clip.sourceSpan.start - track.delayMs,
+      speed: clip.speed,
+      gain: Math.min(1, level?.volume ?? 1),
+      normalize: level?.normalize ?? false,
+    };
+    return [placeWaveform(sound, place, place.left + MARGIN_PX)];
+  });
+  return (
+    <WaveformCanvas
+      waveforms={waveforms}
+      className="-left-5 h-[85%] w-[calc(100%+40px)] inset-y-[7.5%] [--kind:var(--track-audio)]"
+    />
+  );
+}
