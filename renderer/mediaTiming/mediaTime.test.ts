@@ -3,7 +3,6 @@ import {
   computeRecordingElapsedMs,
   getCompanionAudioStartDelaySeconds,
   getDriftCorrectedPlaybackRate,
-  getNearEndPlaybackTime,
   resolveMediaDurationSeconds,
 } from './mediaTime';
 
@@ -20,14 +19,6 @@ test.each([
     expect(getDriftCorrectedPlaybackRate(input)).toBeCloseTo(rate, 10);
   },
 );
-
-test('the last half second to second counts as the end', () => {
-  expect(getNearEndPlaybackTime(9.6, 10)).toBe(9.6);
-  expect(getNearEndPlaybackTime(9.4, 10)).toBeNull();
-  expect(getNearEndPlaybackTime(999.1, 1000)).toBe(999.1);
-  expect(getNearEndPlaybackTime(-3, null)).toBe(0);
-  expect(getNearEndPlaybackTime(Number.NaN, 10)).toBeNull();
-});
 
 test.each([
   [59.8, undefined, 0.2],

@@ -1,6 +1,6 @@
-/** Seconds, unless a name says milliseconds. */
+import { clamp } from '../projectPersistence/clamp';
 
-const clamp = (value: number, min: number, max: number) => Math.min(max, Math.max(min, value));
+// Seconds, unless a name says milliseconds.
 
 /** The rate at which a media element catches up with where it should be. */
 export function getDriftCorrectedPlaybackRate({
@@ -24,17 +24,6 @@ export function getDriftCorrectedPlaybackRate({
   const window = correctionWindowSeconds > 0 ? correctionWindowSeconds : 2;
   const limit = Math.max(0, maxAdjustment);
   return Math.max(0.1, baseRate + clamp(drift / window, -limit, limit));
-}
-
-/** The time, when it counts as being at the end; else null. */
-export function getNearEndPlaybackTime(
-  time: number,
-  duration: number | null | undefined,
-): number | null {
-  if (!Number.isFinite(time)) return null;
-  const position = Math.max(0, time);
-  if (!duration || !Number.isFinite(duration) || duration <= 0) return position;
-  return duration - position <= clamp(0.01 * duration, 0.5, 1) ? position : null;
 }
 
 /**

@@ -4,7 +4,6 @@ import {
   createTimeMapping,
   getTimelineDurationMs,
   mapRegionsToSource,
-  snapToNearestClipBoundary,
   sourceMsToOutputMs,
   sourceMsToTimelineMs,
   timelineMsToOutputMs,
@@ -71,6 +70,17 @@ test('looking only around a time gives what looking at every clip gives', () => 
     clip(12, 13, 10),
     clip(13, 20, 25, 0.5),
   ];
+  const edges = clips.flatMap((c) => [
+    { timeline: c.startMs, source: c.sourceStartMs! },
+    {
+      timeline: c.endMs,
+      source: Math.round(c.sourceStartMs! + (c.endMs - c.startMs) * c.speed),
+    },
+  ]);
+  const nearestEdge = (clock: 'timeline' | 'source', ms: number) =>
+    edges.reduce((nearest, edge) =>
+      Math.abs(edge[clock] - ms) < Math.abs(nearest[clock] - ms) ? edge : nearest,
+    );
   const { timelineMsToSourceMs: toSource, sourceMsToTimelineMs: toTimeline } =
     createTimeMapping(clips);
   for (let ms = 0; ms < 50; ms++) {
@@ -78,7 +88,7 @@ test('looking only around a time gives what looking at every clip gives', () => 
     expect(toSource(ms)).toBe(
       onTimeline
         ? Math.round(onTimeline.sourceStartMs! + (ms - onTimeline.startMs) * onTimeline.speed)
-        : snapToNearestClipBoundary(ms, clips, 'timeline'),
+        : nearestEdge('timeline', ms).source,
     );
     const inSource = clips.find((c) => {
       const end = Math.round(c.sourceStartMs! + (c.endMs - c.startMs) * c.speed);
@@ -87,7 +97,7 @@ test('looking only around a time gives what looking at every clip gives', () => 
     expect(toTimeline(ms)).toBe(
       inSource
         ? Math.round(inSource.startMs + (ms - inSource.sourceStartMs!) / inSource.speed)
-        : snapToNearestClipBoundary(ms, clips, 'source'),
+        : nearestEdge('source', ms).timeline,
     );
   }
 });

@@ -181,15 +181,6 @@ export function timelineSpanToSource(
   };
 }
 
-/** `from` is the clock of `ms`; the result is on the other one. */
-export function snapToNearestClipBoundary(
-  ms: number,
-  clips: readonly ClipRegion[],
-  from: Clock,
-): number {
-  return snapToNearestEdge(toClockSpans(clips, from), ms);
-}
-
 /** The length of the timeline: it reaches to the end of the recording and of the last clip. */
 export function getTimelineDurationMs(
   clips: readonly ClipRegion[],

@@ -84,7 +84,6 @@ export class BackgroundLayer {
     const { backgroundBlurPx: blur, backgroundOverscanPx: overscan } = frameEffectMetrics({
       viewportWidth: width,
       backgroundBlur,
-      shadowIntensity: 0,
     });
     return {
       x: -overscan,

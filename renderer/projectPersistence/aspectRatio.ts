@@ -39,9 +39,3 @@ export function formatAspectRatioLabel(aspectRatio: string): string {
   if (aspectRatio === 'native') return 'Native';
   return isCustomAspectRatio(aspectRatio) ? `Custom ${aspectRatio}` : aspectRatio;
 }
-
-/** The value of the CSS property `aspect-ratio`. */
-export function toCssAspectRatio(aspectRatio: string, nativeRatio = FALLBACK_RATIO): string {
-  if (aspectRatio === 'native') return String(getAspectRatioValue('native', nativeRatio));
-  return aspectRatio.replace(':', '/');
-}

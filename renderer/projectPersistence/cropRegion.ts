@@ -1,4 +1,5 @@
 import { clamp } from './clamp';
+import { readNumber } from './readValue';
 import type { CropRegion } from './types';
 
 /** Source pixels, not rounded. */
@@ -11,18 +12,14 @@ export interface CropSourceRect {
 
 const SMALLEST_SIDE = 0.01;
 
-function finiteOr(value: unknown, fallback: number): number {
-  return typeof value === 'number' && Number.isFinite(value) ? value : fallback;
-}
-
 export function normalizeCropRegion(crop?: Partial<CropRegion> | null): CropRegion {
-  const x = clamp(finiteOr(crop?.x, 0), 0, 1 - SMALLEST_SIDE);
-  const y = clamp(finiteOr(crop?.y, 0), 0, 1 - SMALLEST_SIDE);
+  const x = readNumber(crop?.x, 0, 1 - SMALLEST_SIDE, 0);
+  const y = readNumber(crop?.y, 0, 1 - SMALLEST_SIDE, 0);
   return {
     x,
     y,
-    width: clamp(finiteOr(crop?.width, 1), SMALLEST_SIDE, 1 - x),
-    height: clamp(finiteOr(crop?.height, 1), SMALLEST_SIDE, 1 - y),
+    width: readNumber(crop?.width, SMALLEST_SIDE, 1 - x, 1 - x),
+    height: readNumber(crop?.height, SMALLEST_SIDE, 1 - y, 1 - y),
   };
 }
 

@@ -2,11 +2,7 @@ import { isOneOf } from './oneOf';
 import type { ClickEffect } from './types';
 
 export const DEFAULT_CURSOR_STYLE = 'tahoe';
-/** What renderers and the size control's reset use; documents start with the motion preset's size. */
-export const DEFAULT_CURSOR_SIZE = 3;
-export const DEFAULT_CURSOR_SMOOTHING = 0.67;
 export const DEFAULT_CURSOR_MOTION_BLUR = 0.6;
-export const DEFAULT_CURSOR_CLICK_BOUNCE = 2;
 export const DEFAULT_CURSOR_CLICK_BOUNCE_DURATION = 350;
 export const DEFAULT_CURSOR_SWAY = 0.4;
 export const DEFAULT_CURSOR_CLICK_EFFECT: ClickEffect = 'none';

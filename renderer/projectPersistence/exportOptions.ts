@@ -2,7 +2,6 @@ import { isOneOf } from './oneOf';
 import type {
   ExportBackendPreference,
   ExportEncodingMode,
-  ExportFormat,
   ExportPipelineModel,
   ExportQuality,
   GifFrameRate,
@@ -54,9 +53,6 @@ export const EXPORT_QUALITIES = [
   'source',
 ] as const satisfies ExportQuality[];
 export const DEFAULT_EXPORT_QUALITY: ExportQuality = 'source';
-
-export const EXPORT_FORMATS = ['mp4', 'gif'] as const satisfies ExportFormat[];
-export const DEFAULT_EXPORT_FORMAT: ExportFormat = 'mp4';
 
 export function isSupportedMp4FrameRate(value: unknown): value is Mp4FrameRate {
   return isOneOf(MP4_FRAME_RATES, value);

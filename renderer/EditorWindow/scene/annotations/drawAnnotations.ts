@@ -1,7 +1,7 @@
 import { DEFAULT_BLUR_INTENSITY } from '../../../projectPersistence/annotationDefaults';
 import type { AnnotationRegion } from '../../../projectPersistence/types';
 import type { CameraTransform } from '../camera/cameraTransform';
-import { type DrawingContext, enableHighQualitySmoothing } from '../frame/canvas';
+import type { DrawingContext } from '../frame/canvas';
 import type { Rect } from '../frame/squircle';
 import { type AnnotationAssets, drawImageAnnotation } from './annotationImages';
 import {
@@ -62,27 +62,6 @@ export async function drawAnnotationContent(
     const { arrowDirection, color, strokeWidth } = figureData;
     drawArrow(context, arrowDirection, color, strokeWidth, x, y, width, height, drawingScale);
   }
-}
-
-/** One annotation in a canvas of its own, from which a renderer makes a sprite. */
-export async function renderAnnotationCanvas(
-  annotation: AnnotationRegion,
-  width: number,
-  height: number,
-  drawingScale = 1,
-  assets?: AnnotationAssets | null,
-): Promise<HTMLCanvasElement | null> {
-  // A blur needs the finished frame below it.
-  if (annotation.type === 'blur') return null;
-  if (annotation.type === 'figure' && !annotation.figureData) return null;
-  const canvas = document.createElement('canvas');
-  canvas.width = Math.max(1, Math.ceil(width));
-  canvas.height = Math.max(1, Math.ceil(height));
-  const context = enableHighQualitySmoothing(canvas.getContext('2d', { willReadFrequently: true }));
-  if (!context) return null;
-  const whole = { x: 0, y: 0, width: canvas.width, height: canvas.height };
-  await drawAnnotationContent(context, annotation, whole, drawingScale, assets);
-  return canvas;
 }
 
 /** Beyond this many radii a blur takes up nothing more. */

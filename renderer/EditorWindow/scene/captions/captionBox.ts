@@ -108,15 +108,3 @@ export function drawCaptionBox(
   }
   context.restore();
 }
-
-/** Draws the caption where it belongs on the surface, in the middle of its animation. */
-export function drawCaption(context: CaptionContext, box: CaptionBox, colors: CaptionColors): void {
-  const { opacity, translateY, scale } = box.layout;
-  context.save();
-  context.globalAlpha *= opacity;
-  context.translate(box.centerX, box.centerY + translateY);
-  context.scale(scale, scale);
-  context.translate(-box.width / 2, -box.height / 2);
-  drawCaptionBox(context, box, colors);
-  context.restore();
-}

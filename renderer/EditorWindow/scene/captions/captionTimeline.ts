@@ -51,7 +51,3 @@ export function findShownStretch(cues: readonly CaptionCue[], timeMs: number): S
   const stretch = stretches[firstIndexReaching(ends, timeMs)];
   return stretch && stretch.startMs <= timeMs ? stretch : null;
 }
-
-export function isCaptionShowingAt(cues: readonly CaptionCue[], timeMs: number): boolean {
-  return findShownStretch(cues, timeMs) !== null;
-}

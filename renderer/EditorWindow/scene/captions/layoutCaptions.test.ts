@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import type { CaptionAnimationStyle, CaptionCue } from '../../../projectPersistence/types';
-import { isCaptionShowingAt } from './captionTimeline';
+import { findShownStretch } from './captionTimeline';
 import { captionLinesText, layoutCaptions } from './layoutCaptions';
 
 /** Every letter is 10 pixels wide. */
@@ -34,11 +34,11 @@ const cue = (id: string, startMs: number, endMs: number, text: string): CaptionC
 
 test('a caption stays through a short pause, not through a longer one', () => {
   const showsInPause = (nextStart: number) =>
-    isCaptionShowingAt([cue('b', nextStart, 9000, 'b'), cue('a', 0, 1000, 'a')], 1150);
+    findShownStretch([cue('b', nextStart, 9000, 'b'), cue('a', 0, 1000, 'a')], 1150) !== null;
   expect(showsInPause(1499)).toBe(true);
   expect(showsInPause(1500)).toBe(false);
-  expect(isCaptionShowingAt([cue('a', 100, 1000, 'a')], 99)).toBe(false);
-  expect(isCaptionShowingAt([cue('a', 100, 1000, 'a')], 1000)).toBe(true);
+  expect(findShownStretch([cue('a', 100, 1000, 'a')], 99)).toBeNull();
+  expect(findShownStretch([cue('a', 100, 1000, 'a')], 1000)).not.toBeNull();
 });
 
 describe('words', () => {

@@ -13,7 +13,6 @@ export const cursorTypes = [
   'not-allowed',
 ] as const satisfies CursorType[];
 
-export type ImageCursorStyle = 'macos' | 'tahoe' | 'tahoe-inverted' | 'windows11';
 export type DrawnCursorStyle = 'dot' | 'figma';
 
 /** Packs whose images have wide margins are drawn larger, so that all cursors look equally big. */
@@ -24,12 +23,4 @@ const cursorStyleScales: Readonly<Record<string, number>> = {
 
 export function cursorStyleScale(style: string): number {
   return cursorStyleScales[style] ?? 1;
-}
-
-export function isImageCursorStyle(style: string): style is ImageCursorStyle {
-  return ['macos', 'tahoe', 'tahoe-inverted', 'windows11'].includes(style);
-}
-
-export function isDrawnCursorStyle(style: string): style is DrawnCursorStyle {
-  return style === 'dot' || style === 'figma';
 }

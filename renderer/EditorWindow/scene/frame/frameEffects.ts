@@ -3,75 +3,42 @@
 const BASE_WIDTH = 640;
 
 export interface FrameEffectMetrics {
-  viewportScale: number;
   backgroundBlurPx: number;
   /** How far the blurred background is drawn beyond each edge, so that its edges stay opaque. */
   backgroundOverscanPx: number;
-  /** A CSS and canvas filter, or "none". */
-  shadowFilter: string;
 }
 
-export interface ShadowLayerSpec {
+interface ShadowLayerSpec {
   offsetScale: number;
   alphaScale: number;
   blurScale: number;
 }
 
 /** In pixels of a picture 640 wide: a wide soft shadow, a nearer one and one that grounds the edge. */
-export const videoShadowLayerSpecs: readonly Readonly<ShadowLayerSpec>[] = [
+const videoShadowLayerSpecs: readonly Readonly<ShadowLayerSpec>[] = [
   { offsetScale: 12, alphaScale: 0.7, blurScale: 48 },
   { offsetScale: 4, alphaScale: 0.5, blurScale: 16 },
   { offsetScale: 2, alphaScale: 0.3, blurScale: 8 },
 ];
 
 /** In fractions of the bubble's shorter side. */
-export const webcamShadowLayerSpecs: readonly Readonly<ShadowLayerSpec>[] = [
+const webcamShadowLayerSpecs: readonly Readonly<ShadowLayerSpec>[] = [
   { offsetScale: 0.06, alphaScale: 0.9, blurScale: 0.22 },
   { offsetScale: 0.025, alphaScale: 0.8, blurScale: 0.07 },
 ];
 
-/** Pass an intensity of 0 when the shadow is switched off. */
 export function frameEffectMetrics(input: {
   viewportWidth: number;
   backgroundBlur: number;
-  shadowIntensity: number;
 }): FrameEffectMetrics {
   const viewportScale = Math.max(1, input.viewportWidth) / BASE_WIDTH;
   const backgroundBlurPx = Math.max(0, input.backgroundBlur) * viewportScale;
-  const intensity = Math.max(0, input.shadowIntensity);
-  const size = intensity * viewportScale;
-  return {
-    viewportScale,
-    backgroundBlurPx,
-    backgroundOverscanPx: Math.ceil(2 * backgroundBlurPx),
-    shadowFilter:
-      intensity === 0
-        ? 'none'
-        : videoShadowLayerSpecs
-            .map(
-              ({ offsetScale, blurScale, alphaScale }) =>
-                `drop-shadow(0 ${offsetScale * size}px ${blurScale * size}px rgba(0,0,0,${alphaScale * intensity}))`,
-            )
-            .join(' '),
-  };
+  return { backgroundBlurPx, backgroundOverscanPx: Math.ceil(2 * backgroundBlurPx) };
 }
 
 /** 0 to 1. The setting reaches full strength at its middle. */
-export function webcamShadowStrength(shadow: number): number {
+function webcamShadowStrength(shadow: number): number {
   return Number.isFinite(shadow) ? Math.min(1, Math.max(0, 2 * shadow)) : 0;
-}
-
-/** `size` is the bubble's shorter side. */
-export function webcamShadowFilter(size: number, shadow: number): string {
-  const strength = webcamShadowStrength(shadow);
-  if (strength === 0) return 'none';
-  const side = Math.max(0, size) * strength;
-  return webcamShadowLayerSpecs
-    .map(
-      ({ offsetScale, blurScale, alphaScale }) =>
-        `drop-shadow(0 ${offsetScale * side}px ${blurScale * side}px rgba(0, 0, 0, ${Math.min(1, alphaScale * strength)}))`,
-    )
-    .join(' ');
 }
 
 /** One shadow of a shape: the shape in black, blurred, moved down and mixed in. Pixels. */
@@ -94,7 +61,7 @@ function toShadowLayers(
   }));
 }
 
-/** The shadows under the framed video, for renderers that draw each by itself. */
+/** The shadows under the framed video. */
 export function videoShadowLayers(viewportWidth: number, shadowIntensity: number): ShadowLayer[] {
   const strength = Math.min(1, Math.max(0, shadowIntensity));
   return toShadowLayers(videoShadowLayerSpecs, Math.max(1, viewportWidth) / BASE_WIDTH, strength);

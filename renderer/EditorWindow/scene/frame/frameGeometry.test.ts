@@ -1,5 +1,10 @@
 import { describe, expect, test } from 'vitest';
-import { frameEffectMetrics, shadowPadding, webcamShadowFilter } from './frameEffects';
+import {
+  frameEffectMetrics,
+  shadowPadding,
+  videoShadowLayers,
+  webcamShadowLayers,
+} from './frameEffects';
 import { computeFrameLayout, type FrameLayoutInput } from './frameLayout';
 import { clampMediaTime, isMediaFrameReady, webcamSourceTime } from './mediaFrames';
 import { cornerRadiusFromPercent, squirclePoints, squircleSvgPath } from './squircle';
@@ -37,36 +42,24 @@ describe('squircle', () => {
 
 describe('blur and shadows', () => {
   test('grow with the surface', () => {
-    const metrics = frameEffectMetrics({
-      viewportWidth: 1920,
-      backgroundBlur: 2,
-      shadowIntensity: 0.5,
-    });
-    expect(metrics).toEqual({
-      viewportScale: 3,
+    expect(frameEffectMetrics({ viewportWidth: 1920, backgroundBlur: 2 })).toEqual({
       backgroundBlurPx: 6,
       backgroundOverscanPx: 12,
-      shadowFilter:
-        'drop-shadow(0 18px 72px rgba(0,0,0,0.35)) drop-shadow(0 6px 24px rgba(0,0,0,0.25)) drop-shadow(0 3px 12px rgba(0,0,0,0.15))',
     });
-    expect(
-      frameEffectMetrics({ viewportWidth: 0, backgroundBlur: -1, shadowIntensity: -1 }),
-    ).toEqual({
-      viewportScale: 1 / 640,
-      backgroundBlurPx: 0,
-      backgroundOverscanPx: 0,
-      shadowFilter: 'none',
-    });
+    expect(videoShadowLayers(1920, 0.5)).toEqual([
+      { offset: 18, blur: 72, alpha: 0.35 },
+      { offset: 6, blur: 24, alpha: 0.25 },
+      { offset: 3, blur: 12, alpha: 0.15 },
+    ]);
+    expect(videoShadowLayers(1920, 0)).toEqual([]);
   });
 
   test('the webcam shadow follows the bubble', () => {
-    const numbers = webcamShadowFilter(200, 0.3)
-      .match(/[\d.]+/g)!
-      .map(Number);
-    const expected = [0, 7.2, 26.4, 0, 0, 0, 0.54, 0, 3, 8.4, 0, 0, 0, 0.48];
-    expect(numbers).toHaveLength(expected.length);
-    for (const [index, value] of expected.entries()) expect(numbers[index]).toBeCloseTo(value, 6);
-    expect(webcamShadowFilter(200, Number.NaN)).toBe('none');
+    const [wide, near] = webcamShadowLayers(200, 0.3);
+    expect(wide!.offset).toBeCloseTo(7.2, 6);
+    expect(wide!.blur).toBeCloseTo(26.4, 6);
+    expect(near!.alpha).toBeCloseTo(0.48, 6);
+    expect(webcamShadowLayers(200, Number.NaN)).toEqual([]);
     expect(shadowPadding(48, -12)).toBe(108);
   });
 });

@@ -78,25 +78,13 @@ export async function resolveImageDataUrl(image: string): Promise<string> {
   return dataUrl;
 }
 
-async function resolveMedia(
-  reference: string,
-  resolveLocalFile: (path: string) => string | Promise<string>,
-): Promise<string> {
+/** What a video or audio element plays: a recording as well as a wallpaper that ships. */
+export async function resolveMediaUrl(reference: string): Promise<string> {
   const localPath = resolveLocalMediaPath(reference);
   if (localPath !== null && !parseLocalMediaServerUrl(reference)) {
-    return resolveLocalFile(localPath);
+    return resolvePlayableMediaUrl(localPath);
   }
   return reference.startsWith('/') ? resolveAssetUrl(reference) : reference;
-}
-
-/** What a video or audio element plays: a recording as well as a wallpaper that ships. */
-export function resolveMediaUrl(reference: string): Promise<string> {
-  return resolveMedia(reference, resolvePlayableMediaUrl);
-}
-
-/** The same as a name that stays valid: the media server's address changes with every start. */
-export function resolveMediaFileUrl(reference: string): Promise<string> {
-  return resolveMedia(reference, pathToFileUrl);
 }
 
 /** What the decoders and the sound elements stream from. */

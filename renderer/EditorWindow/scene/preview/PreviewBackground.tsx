@@ -37,7 +37,6 @@ export function PreviewBackground({
   const { backgroundBlurPx, backgroundOverscanPx } = frameEffectMetrics({
     viewportWidth,
     backgroundBlur: look.backgroundBlur,
-    shadowIntensity: 0,
   });
   if (!background) return null;
   return (
