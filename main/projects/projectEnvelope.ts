@@ -34,7 +34,10 @@ export function videoPathOf(project: unknown): string | null {
 }
 
 export function withProjectId(project: unknown, projectId: string): unknown {
-  return isJsonObject(project) ? { ...project, projectId } : project;
+  if (!isJsonObject(project)) return project;
+  // Where the editor puts it too, so that the next save changes no line but those of the edit.
+  const { version, projectId: _, ...rest } = project;
+  return { version, projectId, ...rest };
 }
 
 export function ensureProjectId(project: unknown): { projectId: string; projectData: unknown } {
