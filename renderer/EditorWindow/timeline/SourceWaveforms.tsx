@@ -29,7 +29,9 @@ export function SourceWaveforms({
     sourceAudioTrackSettingsByClip: byClip,
     defaultSourceAudioTrackSettings: defaults,
   };
-  const waveforms = clips.flatMap((clip) => {
+  const isHeld = (clip: ClipItem) => Number(live?.has(clip.id) ?? false);
+  const fromBelow = live ? clips.toSorted((a, b) => isHeld(a) - isHeld(b)) : clips;
+  const waveforms = fromBelow.flatMap((clip) => {
     const place = placeSpan(view, live?.get(clip.id)?.span ?? clip.span);
     if (!place) return [];
     const level = getClipTrackSettings(settings, clip.id)[track.id];

@@ -17,10 +17,10 @@ function ResizeHandle({ edge, onPress }: { edge: BlockEdge; onPress(event: Point
       className={classNames(
         // Narrow blocks keep a middle to hold them by.
         'group/handle absolute inset-y-0 flex w-[min(14px,25%)] cursor-col-resize touch-none items-center',
-        isStart ? 'left-0 justify-end' : 'right-0 justify-start',
+        isStart ? 'left-0 pl-[min(5px,30%)]' : 'right-0 justify-end pr-[min(5px,30%)]',
       )}
     >
-      <span className="h-[55%] w-1 shrink-0 rounded-[2px] bg-ink/0 transition-colors group-hover:bg-ink/50 group-hover/handle:bg-ink" />
+      <span className="h-[55%] w-1 max-w-full rounded-[2px] bg-ink/0 transition-colors group-hover:bg-ink/50 group-hover/handle:bg-ink" />
     </span>
   );
 }

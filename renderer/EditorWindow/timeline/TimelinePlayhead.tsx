@@ -14,7 +14,7 @@ function TimeTag({ text, isLoading }: { text: string; isLoading: boolean }) {
   return (
     <span
       className={classNames(
-        'pointer-events-none absolute top-0.5 left-[5px] -translate-x-1/2 rounded-tag bg-black/80 px-1.5 text-[10px] leading-4 font-medium whitespace-nowrap text-white tabular-nums',
+        'pointer-events-none absolute top-0.5 left-1/2 -translate-x-1/2 rounded-tag bg-black/80 px-1.5 text-[10px] leading-4 font-medium whitespace-nowrap text-white tabular-nums',
         // Most recordings are ready before anyone could see it.
         isLoading && 'animate-fade-in [animation-delay:400ms] [animation-fill-mode:both]',
       )}
@@ -67,16 +67,13 @@ export function TimelinePlayhead({ isLoading }: { isLoading: boolean }) {
     <div
       data-playhead
       onPointerDown={drag}
-      className="group absolute inset-y-0 left-0 z-30 -ml-[5px] w-2.5 cursor-ew-resize touch-none will-change-transform"
+      className="group pointer-events-none absolute inset-y-0 left-0 z-30 -ml-px w-0.5 cursor-ew-resize touch-none will-change-transform"
       style={{ translate: `${toPixels(view, timeMs)}px` }}
     >
-      <span className="absolute inset-y-0 left-1 w-0.5 bg-accent shadow-[0_0_6px_var(--accent)] transition-shadow group-hover:shadow-[0_0_12px_var(--accent)]" />
-      <span className="sticky top-0 block h-8">
-        <span
-          className={classNames(
-            'absolute bottom-0 left-[-1px] size-3 rotate-45 rounded-[3px] bg-accent transition-transform group-hover:scale-125',
-          )}
-        />
+      {/* No wider than it looks: under it may be the edge of a clip that was just cut. */}
+      <span className="pointer-events-auto absolute inset-0 bg-accent shadow-[0_0_6px_var(--accent)] transition-shadow group-hover:shadow-[0_0_12px_var(--accent)]" />
+      <span className="pointer-events-auto sticky top-0 -mx-2 block h-8">
+        <span className="absolute bottom-0 left-[3px] size-3 rotate-45 rounded-[3px] bg-accent transition-transform group-hover:scale-125" />
         {(isDragged || isLoading) && (
           <TimeTag text={formatSpanTime(timeMs)} isLoading={isLoading} />
         )}

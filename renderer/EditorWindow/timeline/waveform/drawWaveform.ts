@@ -61,6 +61,8 @@ export function drawWaveforms(
     context.beginPath();
     context.roundRect(left, 0, width, size.height, CORNER_PX);
     context.clip();
+    // A clip that is held over another one covers it.
+    context.clearRect(left, 0, width, size.height);
     context.beginPath();
     for (let px = Math.max(0, -left); px < width && left + px < size.width; px += column) {
       const level = readWaveform(waveform, px);

@@ -1,0 +1,108 @@
+import { execFileSync } from 'node:child_process';
+import { mkdtemp, readdir, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { eventually, Program } from './program';
+import { runUnattendedExport } from './unattendedExport';
+
+let folder: string;
+let program: Program;
+let editor: Page;
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'quillary-timeline-'));
+  const recording = join(folder, 'take.mp4');
+  const inputs = ['testsrc2=s=640x360:r=30:d=10', 'sine=duration=10'];
+  const options = inputs.flatMap((input) => ['-f', 'lavfi', '-i', input]);
+  execFileSync('ffmpeg', ['-v', 'error', ...options, '-pix_fmt', 'yuv420p', recording]);
+  program = await Program.start({ QUILLARY_DEV_OPEN_RECORDING_INPUT: recording });
+  editor = await program.openPage('editor');
+});
+
+afterAll(async () => {
+  await program?.stop();
+  await rm(folder, { recursive: true, force: true });
+});
+
+const blocks = (kind: string) => editor.locator(`[data-variant=${kind}]`);
+
+/** A point over a row or the ruler at a time of the recording. */
+async function pointAt(seconds: number, part: string) {
+  const { x, y, width, height } = (await editor.locator(part).boundingBox())!;
+  const row = (await editor.locator('[data-row=row-clip]').boundingBox())!;
+  expect(x <= row.x && row.width <= width).toBe(true);
+  return [row.x + (row.width * seconds) / 10, y + height / 2] as const;
+}
+
+const click = async (seconds: number, part = '[data-ruler]') =>
+  editor.mouse.click(...(await pointAt(seconds, part)));
+
+async function drag(part: string, from: number, to: number) {
+  await editor.mouse.move(...(await pointAt(from, part)));
+  await editor.mouse.down();
+  await editor.mouse.move(...(await pointAt(to, part)), { steps: 5 });
+  await editor.mouse.up();
+}
+
+/** The times that blocks tell, as "2.0s – 4.0s". */
+const timesOf = async (kind: string) =>
+  Promise.all(
+    (await blocks(kind).all()).map(async (block) => (await block.innerText()).split('\n')[1]),
+  );
+
+const readTime = () => editor.evaluate(() => document.querySelector('video')!.currentTime);
+
+test('what is cut away on the timeline is skipped by the preview and missing in the export', async () => {
+  await blocks('clip').waitFor();
+  for (const seconds of [3, 6]) {
+    await click(seconds);
+    await eventually('the playhead', async () => {
+      const { x, width } = (await editor.locator('[data-playhead]').boundingBox())!;
+      return Math.abs(x + width / 2 - (await pointAt(seconds, '[data-ruler]'))[0]) < 2;
+    });
+    await editor.keyboard.press('c');
+  }
+  expect(await timesOf('clip')).toEqual(['0.0s – 3.0s', '3.0s – 6.0s', '6.0s – 10.0s']);
+
+  // The middle clip is drawn together from its end; a zoom is added, and moved over the cut.
+  await drag('[data-row=row-clip]', 5.97, 4);
+  await click(1, '[data-row=row-zoom]');
+  await drag('[data-row=row-zoom]', 1.5, 6.5);
+  expect(await timesOf('clip')).toEqual(['0.0s – 3.0s', '3.0s – 4.0s', '6.0s – 10.0s']);
+  expect(await blocks('zoom').count()).toBe(1);
+
+  await editor.keyboard.press('Control+z');
+  await editor.keyboard.press('Control+z');
+  await eventually('the zoom to go', async () => (await blocks('zoom').count()) === 0);
+  expect(await timesOf('clip')).toEqual(['0.0s – 3.0s', '3.0s – 4.0s', '6.0s – 10.0s']);
+
+  await click(3.5);
+  await editor.keyboard.press('Space');
+  const seen: number[] = [];
+  await eventually('playback behind the cut', async () => {
+    seen.push(await readTime());
+    return seen.at(-1)! > 6.5;
+  });
+  await editor.keyboard.press('Space');
+  expect(seen.filter((time) => time > 4.15 && time < 5.95)).toEqual([]);
+
+  await editor.keyboard.press('Control+s');
+  const name = editor.getByLabel('Project name');
+  await name.fill('Cut');
+  await name.press('Enter');
+  const project = await eventually('the saved project', async () =>
+    (await readdir(program.home, { recursive: true })).find((file) =>
+      file.endsWith('Cut.quillary'),
+    ),
+  );
+  const output = join(folder, 'cut.mp4');
+  const { report } = await runUnattendedExport(join(folder, 'home'), {
+    PROJECT: join(program.home, project),
+    OUTPUT: output,
+  });
+  expect(report).toMatchObject({ success: true });
+  const probe = ['-v', 'error', '-show_entries', 'format=duration', '-of', 'csv=p=0', output];
+  expect(Number(execFileSync('ffprobe', probe, { encoding: 'utf8' }))).toBeCloseTo(8, 1);
+});
