@@ -205,6 +205,8 @@ export interface ShellWindow {
    * transparent window, in pixels of its page. A page with the bridge tells its own.
    */
   setShape(parts: SolidPart[]): void;
+  /** Whether something of the window is shown at this point of the screen. */
+  isSolidAt(point: Point): boolean;
   /** macOS and Windows: leaves the window out of screen captures. */
   setContentProtection(enabled: boolean): void;
   on<E extends keyof WindowEvents>(

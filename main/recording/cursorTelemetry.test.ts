@@ -28,10 +28,14 @@ afterEach(() => {
 function record(source: CaptureSource | null) {
   const shell = createFakeShell({ platform: 'linux', displays: [left, right] });
   let windowBounds: Rect | null = null;
-  const telemetry = createCursorTelemetry(shell, () => source, {
-    startWindowBoundsTracking: vi.fn(),
-    stopWindowBoundsTracking: vi.fn(),
-    trackedWindowBounds: () => windowBounds,
+  const telemetry = createCursorTelemetry(shell, {
+    getSelectedSource: () => source,
+    windowBounds: {
+      startWindowBoundsTracking: vi.fn(),
+      stopWindowBoundsTracking: vi.fn(),
+      trackedWindowBounds: () => windowBounds,
+    },
+    isOnLaunchBar: ({ y }) => y > 900,
   });
   telemetry.startTelemetry(Date.now());
   return {
@@ -101,6 +105,17 @@ test('quick left clicks at one place become double clicks, whatever lies between
     'mouseup',
   ]);
   expect(presses[0]).toMatchObject({ cx: 0.1, cy: 0.1, cursorType: 'arrow' });
+});
+
+test('a press on the launch bar is not part of what is shown', async () => {
+  const { pointer, wait, end } = record(screen);
+  pointer.moveTo({ x: 2000, y: 950 });
+  wait(100);
+  pointer.button('down');
+  pointer.button('up');
+  const samples = await end();
+  expect(samples.at(-1)).toMatchObject({ cx: 0.5, cy: 0.95 });
+  expect(new Set(samples.map(({ interactionType }) => interactionType))).toEqual(new Set(['move']));
 });
 
 test('the pointer is measured against what is recorded', async () => {

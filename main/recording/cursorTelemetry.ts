@@ -60,10 +60,16 @@ function clockOf({ startedAt, pausedMs, pausedAt }: Run, epochMs = Date.now()): 
 
 const pressTypes: Record<number, CursorInteractionType> = { 2: 'right-click', 3: 'middle-click' };
 
+export interface TelemetrySurroundings {
+  getSelectedSource(): CaptureSource | null;
+  windowBounds: WindowBoundsTracking;
+  /** Whoever presses there wants something of this program. */
+  isOnLaunchBar(point: Point): boolean;
+}
+
 export function createCursorTelemetry(
   shell: Pick<Shell, 'platform' | 'screens' | 'pointer'>,
-  getSelectedSource: () => CaptureSource | null,
-  windowBounds: WindowBoundsTracking,
+  { getSelectedSource, windowBounds, isOnLaunchBar }: TelemetrySurroundings,
 ): CursorTelemetry {
   const { platform, screens, pointer } = shell;
   let run: Run | null = null;
@@ -125,6 +131,7 @@ export function createCursorTelemetry(
     return pointer.watchMouse({
       onButton({ type, button, position }: MouseButtonEvent) {
         noticePosition(position);
+        if (isOnLaunchBar(currentPointer(current))) return;
         if (type === 'down') addPress(current, button);
         else addSample(current, 'mouseup');
       },

@@ -34,12 +34,12 @@ export function registerRecordingIpc(
   context: MainContext,
   { programs, windowBoundsTracking, onRecordingState }: RecordingParts,
 ): void {
-  const { ipc, shell, activeMedia, approvedMedia, recordingsFolder } = context;
-  const telemetry = createCursorTelemetry(
-    shell,
-    () => activeMedia.selectedSource,
-    windowBoundsTracking,
-  );
+  const { ipc, shell, windows, activeMedia, approvedMedia, recordingsFolder } = context;
+  const telemetry = createCursorTelemetry(shell, {
+    getSelectedSource: () => activeMedia.selectedSource,
+    windowBounds: windowBoundsTracking,
+    isOnLaunchBar: (point) => windows.getHudWindow()?.isSolidAt(point) ?? false,
+  });
   const finalizer = createRecordingFinalizer(context, programs, telemetry);
   const unfinished = createUnfinishedRecordings((path) =>
     finalizer.finalizeStoredRecording(path, null),

@@ -3,6 +3,7 @@ import type {
   CloseRequest,
   NavigationRules,
   PageEvents,
+  Point,
   Rect,
   ShellPage,
   ShellWindow,
@@ -11,6 +12,7 @@ import type {
   WindowEvents,
   WindowOptions,
 } from '../index';
+import { isPartAt } from '../solidParts';
 
 /** Everything that was asked of a window or its page, in order: the method and its arguments. */
 export type Call = [method: string, ...args: unknown[]];
@@ -231,6 +233,12 @@ export class FakeWindow extends Emitter<WindowEvents> implements ShellWindow {
 
   setShape(parts: SolidPart[]) {
     this.#record('setShape', parts);
+  }
+
+  isSolidAt(point: Point): boolean {
+    const isShown = this.isVisible() && !this.isMinimized();
+    const [parts = null] = this.called('setShape').at(-1) ?? [];
+    return isShown && isPartAt(this.#bounds, parts as SolidPart[] | null, point);
   }
 
   setContentProtection(enabled: boolean) {

@@ -28,6 +28,12 @@ export interface StreamRecorder {
   cancel(): void;
 }
 
+/** Why a file can't grow any further, for a person who can do something about it. */
+function describeStorageFailure(error: unknown): string {
+  const text = errorToText(error);
+  return text.includes('ENOSPC') ? 'The disk is full.' : text;
+}
+
 export function createStreamRecorder(
   stream: MediaStream,
   { mimeCandidates, release, onEnded, ...bitrates }: StreamRecorderOptions,
@@ -59,7 +65,7 @@ export function createStreamRecorder(
       .catch((error: unknown) => {
         if (state !== 'recording') return;
         state = 'failed';
-        onEnded(errorToText(error));
+        onEnded(describeStorageFailure(error));
       });
   });
   recorder.addEventListener('error', () => onEnded());

@@ -1,6 +1,7 @@
 import { Emitter } from '../../emitter';
 import type {
   CloseRequest,
+  Point,
   Rect,
   ShellWindow,
   SolidPart,
@@ -8,6 +9,7 @@ import type {
   WindowEvents,
   WindowOptions,
 } from '../../index';
+import { isPartAt } from '../../solidParts';
 import type { Page } from './page';
 import type { Surface, SurfaceEvents } from './surface';
 
@@ -31,6 +33,7 @@ export class Window extends Emitter<WindowEvents> implements ShellWindow {
   #waiting: ((surface: Surface) => void)[] = [];
   #bounds: Rect;
   #title: string;
+  #solidParts: SolidPart[] | null = null;
   #isVisible = false;
   #isMinimized = false;
   #isDestroyed = false;
@@ -116,7 +119,13 @@ export class Window extends Emitter<WindowEvents> implements ShellWindow {
   }
 
   setShape(parts: SolidPart[]): void {
+    this.#solidParts = parts;
     this.#tell((surface) => surface.setShape(parts));
+  }
+
+  isSolidAt(point: Point): boolean {
+    const isShown = this.isVisible() && !this.#isMinimized;
+    return isShown && isPartAt(this.#bounds, this.#solidParts, point);
   }
 
   /** Only macOS and Windows can leave a window out of captures. */
