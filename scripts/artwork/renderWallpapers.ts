@@ -17,7 +17,7 @@ const { values, positionals } = parseArgs({
 });
 const isDraft = values.draft !== undefined;
 const folder = values.draft ?? fileURLToPath(new URL('../../public/wallpapers/', import.meta.url));
-const film = { name: 'wispysky', seconds: isDraft ? 2 : 16, frameRate: 30 };
+const film = { name: 'wispysky', seconds: isDraft ? 2 : 12, frameRate: 30 };
 
 async function paintPictures(names: string[]) {
   const canvas = isDraft
@@ -45,12 +45,15 @@ async function paintPictures(names: string[]) {
 
 async function paintFilm() {
   const [width, height] = isDraft ? [960, 540] : [1920, 1080];
-  const canvas = await openShaderCanvas(width, height, 2);
+  // Clouds have no edges that would need more than one sample.
+  const canvas = await openShaderCanvas(width, height, 1);
   const encoder = spawn(
     'ffmpeg',
     [
       ...['-y', '-v', 'error', '-f', 'rawvideo', '-pix_fmt', 'rgba', '-s', `${width}x${height}`],
-      ...['-r', `${film.frameRate}`, '-i', '-', '-c:v', 'libx264', '-preset', 'slow', '-crf', '23'],
+      ...['-r', `${film.frameRate}`, '-i', '-', '-c:v', 'libx264', '-preset', 'slow', '-crf', '18'],
+      // Spends its bits where the eye finds steps first: in the smooth sky.
+      ...['-x264-params', 'aq-mode=3'],
       ...['-vf', 'scale=out_color_matrix=bt709:out_range=tv,format=yuv420p'],
       ...['-colorspace', 'bt709', '-color_primaries', 'bt709', '-color_trc', 'bt709'],
       ...['-g', '60', '-movflags', '+faststart', join(folder, `${film.name}.mp4`)],

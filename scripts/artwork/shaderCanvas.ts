@@ -17,16 +17,25 @@ export interface ShaderCanvas {
   close(): Promise<void>;
 }
 
-interface PaintRequest {
+interface Painter {
+  gl: WebGL2RenderingContext;
+  program: WebGLProgram;
+}
+
+type PainterPage = typeof globalThis & { painter?: Painter };
+
+/** Runs inside the page. */
+function preparePainter({
+  source,
+  width,
+  height,
+}: {
   source: string;
   width: number;
   height: number;
-  samples: number;
-  time: number;
-}
-
-/** Runs inside the page. A picture is painted in small tiles, so that no draw call takes long. */
-function paintInPage({ source, width, height, samples, time }: PaintRequest): string {
+}) {
+  const page = globalThis as PainterPage;
+  page.painter?.gl.getExtension('WEBGL_lose_context')?.loseContext();
   const canvas = document.createElement('canvas');
   canvas.width = width;
   canvas.height = height;
@@ -50,9 +59,15 @@ function paintInPage({ source, width, height, samples, time }: PaintRequest): st
   // biome-ignore lint/correctness/useHookAtTopLevel: it is WebGL's, not React's
   gl.useProgram(program);
   gl.uniform2f(gl.getUniformLocation(program, 'resolution'), width, height);
+  page.painter = { gl, program };
+}
+
+/** Runs inside the page. A picture is painted in small tiles, so that no draw call takes long. */
+function paint({ samples, time }: { samples: number; time: number }): string {
+  const { gl, program } = (globalThis as PainterPage).painter!;
+  const { width, height } = gl.canvas;
   gl.uniform1i(gl.getUniformLocation(program, 'samples'), samples);
   gl.uniform1f(gl.getUniformLocation(program, 'time'), time);
-  gl.viewport(0, 0, width, height);
   gl.enable(gl.SCISSOR_TEST);
   const tile = 320;
   for (let y = 0; y < height; y += tile) {
@@ -64,7 +79,6 @@ function paintInPage({ source, width, height, samples, time }: PaintRequest): st
   }
   const pixels = new Uint8Array(width * height * 4);
   gl.readPixels(0, 0, width, height, gl.RGBA, gl.UNSIGNED_BYTE, pixels);
-  gl.getExtension('WEBGL_lose_context')?.loseContext();
   let text = '';
   for (let row = height - 1; row >= 0; row--) {
     text += String.fromCharCode(...pixels.subarray(row * width * 4, (row + 1) * width * 4));
@@ -91,13 +105,18 @@ export async function openShaderCanvas(
     args: ['--no-sandbox', '--use-angle=swiftshader-webgl', '--enable-unsafe-swiftshader'],
   });
   const page = await browser.newPage();
+  let prepared: string | null = null;
   return {
     async draw(shader, time = 0) {
-      const common = await readShader('common.glsl');
-      const source = common.replace('//PICTURE', await readShader(shader));
-      const request: PaintRequest = { source, width, height, samples, time };
-      const encoded = await page.evaluate(paintInPage, request);
-      return { width, height, pixels: Buffer.from(encoded, 'base64') };
+      // Compiling takes longer than painting one frame of a film.
+      if (prepared !== shader) {
+        const common = await readShader('common.glsl');
+        const source = common.replace('//PICTURE', await readShader(shader));
+        await page.evaluate(preparePainter, { source, width, height });
+        prepared = shader;
+      }
+      const pixels = Buffer.from(await page.evaluate(paint, { samples, time }), 'base64');
+      return { width, height, pixels };
     },
     close: () => browser.close(),
   };
