@@ -33,7 +33,6 @@ function KeyframeMarker({ keyframe: { id, time } }: { keyframe: TimelineKeyframe
       data-keyframe={id}
       title={`Keyframe @ ${Math.round(time)}ms (drag to move, Delete/Backspace to remove)`}
       onPointerDown={press}
-      onContextMenu={(event) => event.preventDefault()}
       className={classNames(
         'pointer-events-auto absolute top-0 left-0 -ml-2 grid size-4 cursor-grab touch-none place-items-center active:cursor-grabbing',
         isDragged ? 'z-10' : 'transition-[translate] duration-100',

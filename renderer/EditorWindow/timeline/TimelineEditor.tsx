@@ -1,7 +1,8 @@
 import { FilmStripIcon } from '@phosphor-icons/react';
 import { type Ref, useEffect, useImperativeHandle, useState } from 'react';
+import { classNames } from '../../ui/classNames';
 import { toast } from '../../ui/toasts';
-import { useEditorStores } from '../document/EditorStoresProvider';
+import { useEditorStores, useProjectState } from '../document/EditorStoresProvider';
 import type { TimelineControls } from '../document/windowParts';
 import {
   useEditingController,
@@ -13,8 +14,15 @@ import { TimelineSurface } from './TimelineSurface';
 import { TimelineContext } from './timelineContext';
 
 function NoVideo() {
+  // It has one, but its length isn't known yet.
+  const isLoading = useProjectState((state) => state.videoPath !== null);
   return (
-    <div className="flex size-full flex-col items-center justify-center gap-1 text-center">
+    <div
+      className={classNames(
+        'flex size-full flex-col items-center justify-center gap-1 text-center',
+        isLoading && 'animate-fade-in [animation-delay:5s] [animation-fill-mode:both]',
+      )}
+    >
       <FilmStripIcon size={24} className="mb-1 text-faint" />
       <p className="text-base font-medium text-muted">No Video Loaded</p>
       <p className="text-sm text-faint">Drag and drop a video to start editing</p>

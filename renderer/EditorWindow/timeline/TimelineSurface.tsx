@@ -1,4 +1,5 @@
 import { type PointerEvent, useCallback } from 'react';
+import { useProjectState, useTimelineState } from '../document/EditorStoresProvider';
 import { useShortcuts } from '../shortcuts/ShortcutsProvider';
 import type { Timeline } from './createTimeline';
 import { GhostPlayhead } from './GhostPlayhead';
@@ -42,18 +43,28 @@ function attachSurface(timeline: Timeline, surface: HTMLElement): () => void {
   };
 }
 
+/** The telemetry may still be that of the recording before. */
+function useIsCursorLoading(): boolean {
+  const sourcePath = useProjectState((state) => state.videoSourcePath);
+  const loadedPath = useTimelineState((state) => state.cursorTelemetrySourcePath);
+  return sourcePath !== null && loadedPath !== sourcePath;
+}
+
 /** The sheet with ruler, rows and playhead. A press on its free parts seeks. */
 export function TimelineSurface() {
   const timeline = useTimeline();
   const { shortcuts, isMac } = useShortcuts();
-  const { tracks, loading } = useSourceAudioTracks();
+  const { tracks, loading: isSoundLoading } = useSourceAudioTracks();
+  const isCursorLoading = useIsCursorLoading();
   const attach = useCallback(
     (surface: HTMLElement | null) => (surface ? attachSurface(timeline, surface) : undefined),
     [timeline],
   );
 
   const scrub = (event: PointerEvent) => {
-    if (event.button !== 0) return;
+    const { left } = event.currentTarget.getBoundingClientRect();
+    const isOnScrollBar = event.clientX >= left + event.currentTarget.clientWidth;
+    if (event.button !== 0 || isOnScrollBar) return;
     timeline.selection.clear();
     followPointer(timeline, event, (pressed) => {
       timeline.seek(pressed.timeMs);
@@ -83,7 +94,7 @@ export function TimelineSurface() {
         <TimelineRows sourceAudioTracks={tracks} />
         <GhostPlayhead />
         <KeyframeMarkers />
-        <TimelinePlayhead isLoading={loading} />
+        <TimelinePlayhead isLoading={isSoundLoading || isCursorLoading} />
         <SpanTooltip />
       </div>
     </section>

@@ -1,5 +1,7 @@
+import type { EditorStores } from '../document/editorStores';
 import type { EditingController } from '../editing/editingController';
 import type { TimelineSpan } from '../editing/regionEdits';
+import { createAnnotationSelector } from './createAnnotationSelector';
 import { annotationTrackFromRowId, audioTrackFromRowId } from './items/rowIds';
 import type { TimelineItem } from './items/timelineItems';
 
@@ -21,15 +23,12 @@ export type BlockCommands = Record<
   clip: BlockCommand;
 };
 
-export function createBlockCommands({
-  projection,
-  zoomCommands,
-  clipCommands,
-  annotationCommands,
-  audioCommands,
-  captionCommands,
-  handleSelectAnnotation,
-}: EditingController): BlockCommands {
+export function createBlockCommands(
+  stores: Pick<EditorStores, 'ui'>,
+  editing: EditingController,
+): BlockCommands {
+  const { projection, zoomCommands, clipCommands } = editing;
+  const { annotationCommands, audioCommands, captionCommands } = editing;
   return {
     zoom: {
       select: zoomCommands.handleSelectZoom,
@@ -41,7 +40,7 @@ export function createBlockCommands({
       changeSpan: clipCommands.handleClipSpanChange,
     },
     annotation: {
-      select: handleSelectAnnotation,
+      select: createAnnotationSelector(stores, editing),
       changeSpan: (id, span, rowId) =>
         annotationCommands.handleAnnotationSpanChange(id, span, annotationTrackFromRowId(rowId)),
       remove: annotationCommands.handleAnnotationDelete,

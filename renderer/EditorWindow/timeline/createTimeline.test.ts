@@ -2,6 +2,7 @@
 import { afterEach, expect, test } from 'vitest';
 import { normalizeEditorState } from '../../projectPersistence/normalizeEditorState';
 import { createTestDocument } from '../document/testing';
+import type { PreviewControls } from '../document/windowParts';
 import { createEditingController } from '../editing/editingController';
 import { defaultShortcuts } from '../shortcuts/shortcutTables';
 import { createTimeline } from './createTimeline';
@@ -168,4 +169,31 @@ test('a sound is pulled back when the timeline ends before it', () => {
   });
   editing.clipCommands.handleClipDelete('b');
   expect(stores.timeline.getState().audioRegions).toMatchObject([{ startMs: 9000, endMs: 10_000 }]);
+});
+
+test('the view follows playback, unless the user looks elsewhere', () => {
+  const { stores, timeline } = open();
+  const { view } = timeline;
+  view.setWidth(1000);
+  const playTo = (currentTime: number) => {
+    stores.ui.setState({ isPlaying: true, currentTime });
+    return view.getState();
+  };
+  view.show({ start: 0, end: 2000 });
+  expect(playTo(1.9)).toMatchObject({ start: 0, end: 2000 });
+  expect(playTo(2.1)).toMatchObject({ start: 2000, end: 4000 });
+  view.show({ start: 7000, end: 9000 });
+  expect(playTo(2.2)).toMatchObject({ start: 7000, end: 9000 });
+});
+
+test('an annotation that the preview doesn’t show is selected once the playhead is there', () => {
+  const { stores, timeline } = open({ annotationRegions: [note] });
+  const selected = () => stores.timeline.getState().selectedAnnotationId;
+  const video = { paused: true, currentTime: 5 } as HTMLVideoElement;
+  stores.ui.getState().videoPlaybackRef.current = { video } as PreviewControls;
+  stores.ui.setState({ currentTime: 5 });
+  timeline.selection.selectBlock({ variant: 'annotation', id: 'note' });
+  expect([selected(), video.currentTime]).toEqual([null, 0.001]);
+  stores.ui.setState({ currentTime: video.currentTime });
+  expect(selected()).toBe('note');
 });

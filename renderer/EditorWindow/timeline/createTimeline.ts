@@ -16,6 +16,7 @@ import { createTimelineItemsReader, type TimelineItems } from './items/timelineI
 import { keepRegionsInside } from './keepRegionsInside';
 import type { PlacementRoom } from './placement/dragBlock';
 import { createTimelineView, type TimelineView } from './view/createTimelineView';
+import { followPlayback } from './view/followPlayback';
 
 /** Where the pointer rests over the timeline. */
 export interface Hover {
@@ -94,7 +95,7 @@ export function createTimeline({
 }): Timeline {
   const document = createTimelineDocument(stores, editing.projection);
   const view = createTimelineView();
-  const blocks = createBlockCommands(editing);
+  const blocks = createBlockCommands(stores, editing);
   const selection = createTimelineSelection({ stores, document, blocks });
   const additions = createTimelineAdditions({ stores, editing, document, notify });
   return {
@@ -127,6 +128,7 @@ export function createTimeline({
         stores.ui.subscribe((now, before) => {
           if (now.duration !== before.duration) followLength();
         }),
+        followPlayback(stores.ui, view, document.getPlayheadMs),
         keepRegionsInside({ stores, document, makeOwnChange }),
         additions.suggestWhenAsked(),
       ];

@@ -12,47 +12,88 @@ function createWaveformWorker(): Worker {
   });
 }
 
+type ShowPeaks = (peaks: WaveformPeaks) => void;
+
+/** A file that is read, or has been. */
+interface SoundFile {
+  key: string;
+  /** As far as it is known. */
+  peaks: WaveformPeaks | null;
+  readonly viewers: Set<ShowPeaks>;
+  done: Promise<WaveformPeaks>;
+}
+
 /** Reads each sound file once, in a worker, however many blocks show it. */
 export class WaveformPeakGenerator {
   private worker: Worker | null = null;
   private lastRequestId = 0;
   private readonly waiting = new Map<
     number,
-    { resolve(peaks: WaveformPeaks): void; reject(error: Error): void }
+    { show: ShowPeaks; resolve: ShowPeaks; reject(error: Error): void }
   >();
   /** By URL, from the least to the most recently used one. */
-  private readonly files = new Map<string, { key: string; peaks: Promise<WaveformPeaks> }>();
+  private readonly files = new Map<string, SoundFile>();
 
   constructor(private readonly createWorker = createWaveformWorker) {}
 
-  /** A newer version of a file takes the place of the older one. */
-  generate(url: string, version = 0): Promise<WaveformPeaks> {
+  /**
+   * A newer version of a file takes the place of the older one. `show` gets the peaks as they come
+   * in.
+   */
+  async generate(url: string, version = 0, show: ShowPeaks = () => {}): Promise<WaveformPeaks> {
     const key = audioVersionCacheKey(url, version);
     const known = this.files.get(url);
-    const file = known?.key === key ? known : { key, peaks: this.request(url) };
+    const file = known?.key === key ? known : this.read(url, key);
     this.files.delete(url);
     this.files.set(url, file);
     if (this.files.size > MOST_FILES) this.files.delete(this.files.keys().next().value!);
-    // What has failed may work the next time.
-    file.peaks.catch(() => this.files.get(url) === file && this.files.delete(url));
-    return file.peaks;
+    if (file.peaks) show(file.peaks);
+    file.viewers.add(show);
+    try {
+      return await file.done;
+    } catch (error) {
+      // What has failed may work the next time.
+      if (this.files.get(url) === file) this.files.delete(url);
+      throw error;
+    } finally {
+      file.viewers.delete(show);
+    }
   }
 
-  private request(url: string): Promise<WaveformPeaks> {
+  private read(url: string, key: string): SoundFile {
+    const viewers = new Set<ShowPeaks>();
+    const file: SoundFile = {
+      key,
+      peaks: null,
+      viewers,
+      done: this.request(url, (peaks) => {
+        file.peaks = peaks;
+        for (const show of viewers) show(peaks);
+      }),
+    };
+    return file;
+  }
+
+  private request(url: string, show: ShowPeaks): Promise<WaveformPeaks> {
     const requestId = ++this.lastRequestId;
     this.worker ??= this.startWorker();
     const message: WaveformWorkerRequest = { requestId, url, peakCount: PEAK_COUNT };
     this.worker.postMessage(message);
-    return new Promise((resolve, reject) => this.waiting.set(requestId, { resolve, reject }));
+    return new Promise((resolve, reject) => this.waiting.set(requestId, { show, resolve, reject }));
   }
 
   private startWorker(): Worker {
     const worker = this.createWorker();
     worker.onmessage = ({ data }: MessageEvent<WaveformWorkerResponse>) => {
       const request = this.waiting.get(data.requestId);
-      this.waiting.delete(data.requestId);
-      if ('error' in data) request?.reject(new Error(data.error));
-      else request?.resolve({ peaks: data.peaks, durationMs: data.durationMs });
+      if (data.status !== 'reading') this.waiting.delete(data.requestId);
+      if (data.status === 'failed') {
+        request?.reject(new Error(data.error));
+        return;
+      }
+      const peaks: WaveformPeaks = { peaks: data.peaks, durationMs: data.durationMs };
+      request?.show(peaks);
+      if (data.status === 'done') request?.resolve(peaks);
     };
     worker.onerror = (event) => {
       worker.terminate();

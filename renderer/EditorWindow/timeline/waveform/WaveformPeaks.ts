@@ -14,12 +14,19 @@ export function countPeaks(durationSeconds: number, fewest: number): number {
 
 /** Takes decoded sound block by block, so that hours of it never have to be in memory. */
 export class PeakCollector {
-  readonly peaks: Float32Array<ArrayBuffer>;
+  private readonly peaks: Float32Array<ArrayBuffer>;
   private readonly peaksPerSecond: number;
+  private reached = 0;
 
   constructor(durationSeconds: number, count: number) {
     this.peaks = new Float32Array(count);
     this.peaksPerSecond = count / durationSeconds;
+  }
+
+  /** As far as sound has come in. */
+  read(): WaveformPeaks {
+    const peaks = this.peaks.slice(0, this.reached);
+    return { peaks, durationMs: (1000 * peaks.length) / this.peaksPerSecond };
   }
 
   /** `startTime` is in seconds. */
@@ -41,6 +48,7 @@ export class PeakCollector {
         }
       }
       peaks[index] = peak;
+      this.reached = Math.max(this.reached, index + 1);
       from = to;
     }
   }

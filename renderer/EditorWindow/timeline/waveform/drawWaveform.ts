@@ -29,7 +29,7 @@ export function readWaveform(waveform: Waveform, px: number): number {
   const { startMs, msPerPx, gain, normalize } = waveform;
   const { peaks, durationMs } = waveform.peaks;
   const timeMs = startMs + px * msPerPx;
-  if (!(timeMs >= 0 && timeMs <= durationMs)) return 0;
+  if (peaks.length === 0 || !(timeMs >= 0 && timeMs <= durationMs)) return 0;
   const perMs = (peaks.length - 1) / durationMs;
   const level = readLevel(peaks, timeMs * perMs, (timeMs + msPerPx) * perMs);
   return Math.min(1, gain * (normalize ? Math.sqrt(level) : level));

@@ -4,34 +4,38 @@ import { resolveStreamableMediaUrl } from '../../scene/media/mediaUrls';
 import { waveformPeakGenerator } from './WaveformPeakGenerator';
 import type { WaveformPeaks } from './WaveformPeaks';
 
-async function loadPeaks(path: string, version: number): Promise<WaveformPeaks | null> {
-  try {
-    const url = withAudioVersionParam(await resolveStreamableMediaUrl(path), version);
-    return await waveformPeakGenerator.generate(url, version);
-  } catch {
-    // Not every file has sound, and a block does without its waveform.
-    return null;
-  }
+interface LoadedPeaks {
+  /** Null until something is known, and for a file without sound; while it is loading, they grow. */
+  peaks: WaveformPeaks | null;
+  loading: boolean;
 }
 
 /** `version` is raised when the file may have been written anew. */
-export function useWaveformPeaks(
-  path: string | null | undefined,
-  version = 0,
-): { peaks: WaveformPeaks | null; loading: boolean } {
+export function useWaveformPeaks(path: string | null | undefined, version = 0): LoadedPeaks {
   const key = path ? audioVersionCacheKey(path, version) : null;
-  const [loaded, setLoaded] = useState<{ key: string | null; peaks: WaveformPeaks | null }>({
+  const [loaded, setLoaded] = useState<LoadedPeaks & { key: string | null }>({
     key: null,
     peaks: null,
+    loading: false,
   });
   useEffect(() => {
     if (!path) return;
     let isWanted = true;
-    void loadPeaks(path, version).then((peaks) => isWanted && setLoaded({ key, peaks }));
+    const show = (peaks: WaveformPeaks | null, loading: boolean) => {
+      if (isWanted) setLoaded({ key, peaks, loading });
+    };
+    const load = async () => {
+      const url = withAudioVersionParam(await resolveStreamableMediaUrl(path), version);
+      return waveformPeakGenerator.generate(url, version, (peaks) => show(peaks, true));
+    };
+    load().then(
+      (peaks) => show(peaks, false),
+      // Not every file has sound, and a block does without its waveform.
+      () => show(null, false),
+    );
     return () => {
       isWanted = false;
     };
   }, [path, version, key]);
-  const isLoaded = loaded.key === key;
-  return { peaks: isLoaded ? loaded.peaks : null, loading: !isLoaded };
+  return loaded.key === key ? loaded : { peaks: null, loading: true };
 }

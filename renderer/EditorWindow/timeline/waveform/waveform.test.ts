@@ -27,7 +27,7 @@ test('each peak is the loudest moment of all channels in its stretch, however it
       const block = [left, right].map((samples) => samples.subarray(from, from + blockLength));
       collector.add(from / 1000, 1000, block);
     }
-    return [...collector.peaks];
+    return [...collector.read().peaks];
   };
   expect(collect(1000)).toEqual([0, 0.5, 0.75, 0]);
   expect(collect(7)).toEqual([0, 0.5, 0.75, 0]);
@@ -37,7 +37,7 @@ test('sound from before the start or after the end of the file is left out', () 
   const collector = new PeakCollector(1, 2);
   collector.add(-0.5, 10, [new Float32Array([1, 1, 1, 1, 1, 0.25])]);
   collector.add(0.9, 10, [new Float32Array([0.5, 1, 1])]);
-  expect([...collector.peaks]).toEqual([0.25, 0.5]);
+  expect([...collector.read().peaks]).toEqual([0.25, 0.5]);
 });
 
 test('a few spikes don’t flatten the rest', () => {
@@ -80,22 +80,38 @@ function createGenerator() {
 
 test('a file is read once for all its blocks, and anew for a newer version', async () => {
   const { generator, workers } = createGenerator();
+  const status = 'done';
   const [first, second] = [generator.generate('/a'), generator.generate('/a')];
   const newer = generator.generate('/a', 1);
   const { requests, onmessage } = workers[0]!;
   expect(requests).toHaveLength(2);
-  onmessage({ data: { requestId: requests[1]!.requestId, ...sound(2) } });
-  onmessage({ data: { requestId: requests[0]!.requestId, ...sound(1) } });
+  onmessage({ data: { requestId: requests[1]!.requestId, status, ...sound(2) } });
+  onmessage({ data: { requestId: requests[0]!.requestId, status, ...sound(1) } });
   expect(await first).toEqual(sound(1));
   expect(await second).toBe(await first);
   expect(await generator.generate('/a', 1)).toBe(await newer);
   expect(requests).toHaveLength(2);
 });
 
+test('a waveform grows while its file is read, also for those who come later', async () => {
+  const { generator, workers } = createGenerator();
+  const seen: string[] = [];
+  const watch = (name: string) =>
+    generator.generate('/a', 0, ({ peaks }) => seen.push(`${name} ${peaks.length}`));
+  const all = [watch('first')];
+  workers[0]!.onmessage({ data: { requestId: 1, status: 'reading', ...sound(1) } });
+  all.push(watch('second'));
+  workers[0]!.onmessage({ data: { requestId: 1, status: 'done', ...sound(1, 2) } });
+  await Promise.all(all);
+  expect(seen).toEqual(['first 1', 'second 1', 'first 2', 'second 2']);
+});
+
 test('what has failed is tried again, with a new worker after a crash', async () => {
   const { generator, workers } = createGenerator();
   const refused = generator.generate('/a');
-  workers[0]!.onmessage({ data: { requestId: 1, error: 'The file has no sound' } });
+  workers[0]!.onmessage({
+    data: { requestId: 1, status: 'failed', error: 'The file has no sound' },
+  });
   await expect(refused).rejects.toThrow('The file has no sound');
 
   const [lost, lostToo] = [generator.generate('/a'), generator.generate('/b')];

@@ -1,32 +1,45 @@
 import { MediaDemuxer } from '../../scene/media/MediaDemuxer';
-import { countPeaks, normalizePeaks, PeakCollector, type WaveformPeaks } from './WaveformPeaks';
+import { countPeaks, normalizePeaks, PeakCollector } from './WaveformPeaks';
 import type { WaveformWorkerRequest, WaveformWorkerResponse } from './waveformMessages';
 
-async function readPeaks({ url, peakCount }: WaveformWorkerRequest): Promise<WaveformPeaks> {
+/** Hours of sound take a while: meanwhile the waveform grows. */
+const REPORT_INTERVAL_MS = 400;
+
+function post(response: WaveformWorkerResponse): void {
+  self.postMessage(response, { transfer: 'peaks' in response ? [response.peaks.buffer] : [] });
+}
+
+async function readPeaks({ requestId, url, peakCount }: WaveformWorkerRequest): Promise<void> {
   const media = await MediaDemuxer.open(url);
   try {
     const { audio } = media.info;
     if (!audio) throw new Error('The file has no sound');
     const collector = new PeakCollector(audio.duration, countPeaks(audio.duration, peakCount));
+    let reportedAt = performance.now();
+    const report = (status: 'reading' | 'done') => {
+      const { peaks, durationMs } = collector.read();
+      post({ requestId, status, peaks: normalizePeaks(peaks), durationMs });
+      reportedAt = performance.now();
+    };
+    report('reading');
     for await (const { timestamp, sampleRate, left, right } of media.readSound(0)) {
       collector.add(timestamp, sampleRate, left === right ? [left] : [left, right]);
+      if (performance.now() - reportedAt > REPORT_INTERVAL_MS) report('reading');
     }
-    return { peaks: normalizePeaks(collector.peaks), durationMs: 1000 * audio.duration };
+    report('done');
   } finally {
     media.destroy();
   }
 }
 
-async function answer(request: WaveformWorkerRequest): Promise<WaveformWorkerResponse> {
-  const { requestId } = request;
+self.onmessage = async ({ data: request }: MessageEvent<WaveformWorkerRequest>) => {
   try {
-    return { requestId, ...(await readPeaks(request)) };
+    await readPeaks(request);
   } catch (error) {
-    return { requestId, error: error instanceof Error ? error.message : 'Unknown worker error' };
+    post({
+      requestId: request.requestId,
+      status: 'failed',
+      error: error instanceof Error ? error.message : 'Unknown worker error',
+    });
   }
-}
-
-self.onmessage = async ({ data }: MessageEvent<WaveformWorkerRequest>) => {
-  const response = await answer(data);
-  self.postMessage(response, { transfer: 'peaks' in response ? [response.peaks.buffer] : [] });
 };

@@ -7,4 +7,10 @@ export interface WaveformWorkerRequest {
   peakCount: number;
 }
 
-export type WaveformWorkerResponse = { requestId: number } & (WaveformPeaks | { error: string });
+export type WaveformWorkerResponse = { requestId: number } & (
+  | ({
+      /** While it is "reading" more will follow; the sound is told as far as it is known. */
+      status: 'reading' | 'done';
+    } & WaveformPeaks)
+  | { status: 'failed'; error: string }
+);
