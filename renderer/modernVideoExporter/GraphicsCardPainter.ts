@@ -116,6 +116,9 @@ export class GraphicsCardPainter implements FramePainter {
   }
 
   destroy(): void {
+    this.scene.destroy();
+    releaseSceneApplication(this.application, 'export renderer');
+    // They outlive the application, which shares those of the cursor with others.
     for (const part of [
       this.background,
       this.shadow,
@@ -127,8 +130,6 @@ export class GraphicsCardPainter implements FramePainter {
     ]) {
       part.destroyTexture();
     }
-    this.scene.destroy();
-    releaseSceneApplication(this.application, 'export renderer');
   }
 
   private arrange(shape: RoundedRect): void {
@@ -145,8 +146,9 @@ export class GraphicsCardPainter implements FramePainter {
       this.annotations.push(picture);
       this.annotationLayer.addChild(picture.sprite);
     }
-    for (const [index, picture] of this.annotations.entries())
+    for (const [index, picture] of this.annotations.entries()) {
       picture.show(pictures[index] ?? null);
+    }
   }
 }
 
@@ -160,6 +162,7 @@ class PictureSprite {
   readonly sprite = new Sprite();
   private image: HTMLCanvasElement | null = null;
   private version: number | undefined;
+  private texture: Texture | null = null;
 
   show(picture: PlacedPicture | null): void {
     const { sprite } = this;
@@ -167,11 +170,13 @@ class PictureSprite {
     if (!picture) return;
     const { image, version, x, y, width, height, opacity = 1 } = picture;
     if (image !== this.image) {
-      this.destroyTexture();
+      const previous = this.texture;
       this.image = image;
-      sprite.texture = new Texture({ source: new CanvasSource({ resource: image }) });
+      this.texture = new Texture({ source: new CanvasSource({ resource: image }) });
+      sprite.texture = this.texture;
+      previous?.destroy(true);
     } else if (version !== this.version) {
-      sprite.texture.source.update();
+      this.texture?.source.update();
     }
     this.version = version;
     sprite.position.set(x, y);
@@ -180,23 +185,26 @@ class PictureSprite {
   }
 
   destroyTexture(): void {
-    if (this.image) this.sprite.texture.destroy(true);
-    this.image = null;
+    this.texture?.destroy(true);
+    this.texture = null;
   }
 }
 
 class VideoSprite {
   readonly sprite = new Sprite();
   private source: ImageSource | null = null;
+  private texture: Texture | null = null;
 
   show({ frame, picture, shape, isMirrored }: PlacedVideo): void {
     const { sprite } = this;
     const { displayWidth: width, displayHeight: height } = frame;
     if (this.source?.width !== width || this.source.height !== height) {
-      this.destroyTexture();
+      const previous = this.texture;
       const alphaMode = 'no-premultiply-alpha';
       this.source = new ImageSource({ resource: frame, width, height, alphaMode });
-      sprite.texture = new Texture({ source: this.source });
+      this.texture = new Texture({ source: this.source });
+      sprite.texture = this.texture;
+      previous?.destroy(true);
     } else if (this.source.resource !== frame) {
       this.source.resource = frame;
       this.source.update();
@@ -207,7 +215,7 @@ class VideoSprite {
   }
 
   destroyTexture(): void {
-    if (this.source) this.sprite.texture.destroy(true);
-    this.source = null;
+    this.texture?.destroy(true);
+    this.texture = null;
   }
 }

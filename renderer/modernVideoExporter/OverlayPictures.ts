@@ -62,6 +62,9 @@ export class OverlayPictures {
 
   /** Source time. The pictures are fine enough for the scale that the camera has. */
   async annotationsAt(timeMs: number, zoomScale: number): Promise<FrameContent['annotations']> {
+    for (const annotation of this.annotations.keys()) {
+      if (annotation.endMs < timeMs) this.annotations.delete(annotation);
+    }
     const shown: FrameContent['annotations'][number][] = [];
     for (const annotation of activeAnnotationsAt(this.config.annotationRegions, timeMs)) {
       const place = placeAnnotation(annotation, this.videoRect);

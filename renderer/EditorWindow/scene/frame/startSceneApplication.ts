@@ -54,7 +54,8 @@ export async function startSceneApplication({
           `Renderer initialized with unsupported fallback backend after ${elapsed()}ms: ${rendererTypeName(application)}`,
         );
       }
-      limitTextureBatches(application);
+      // WebGPU's shaders are made for a fixed number of textures.
+      if (backend === 'webgl') limitTextureBatches(application);
       return { application, backend };
     } catch (error) {
       attempts.push(`${backend}: ${rendererErrorMessage(error)} (after ${elapsed()}ms)`);
