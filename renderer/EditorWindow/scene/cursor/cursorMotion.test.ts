@@ -42,6 +42,16 @@ describe('the drawn cursor', () => {
     expect(xAt(300, true)).toBeCloseTo(388);
   });
 
+  test('moves on a paused frame with a new crop and with another path', () => {
+    const motion = createMotion();
+    const xAt = (samples: CursorTelemetrySample[], change = {}) =>
+      motion.advance(samples, 500, { ...maskRect, ...change }, true, true)!.cursor!.x;
+    expect(xAt(crossing)).toBeCloseTo(580);
+    const sourceCrop = { x: 0.4, y: 0, width: 0.5, height: 1 };
+    expect(xAt(crossing, { sourceCrop })).toBeCloseTo(292);
+    expect(xAt([at(0, 0.1)])).toBeCloseTo(196);
+  });
+
   test('is as high as its size on this surface says', () => {
     const motion = createMotion({ dotRadius: 84, style: 'macos' });
     expect(motion.advance(crossing, 0, maskRect, true)!.cursor!.height).toBeCloseTo(72.1, 1);

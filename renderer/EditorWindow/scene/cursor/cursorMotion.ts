@@ -1,5 +1,6 @@
 import type { CursorTelemetrySample, CursorType } from '../../../../bridge/records/recording';
 import { REFERENCE_FRAME_WIDTH } from '../../../projectPersistence/frameDefaults';
+import type { ZoomFocus } from '../../../projectPersistence/types';
 import { type MotionBlurVector, motionBlurVector } from '../camera/cameraMotion';
 import { interpolateCursorPosition } from '../camera/interpolateCursorPosition';
 import { createSpringState, resetSpringState, stepSpring } from '../camera/spring';
@@ -60,8 +61,9 @@ export class CursorMotion {
   private readonly swaySpring = createSpringState();
   /** Where the cursor was drawn in the frame before, if it was. */
   private lastPoint: Point | null = null;
-  /** When it was last drawn. */
+  /** When it was last drawn, and where it was recorded then. */
   private lastTimeMs: number | null = null;
+  private lastRecorded: ZoomFocus | null = null;
   private currentConfig: CursorOverlayConfig;
 
   constructor(config: CursorOverlayConfig) {
@@ -91,8 +93,7 @@ export class CursorMotion {
     if (!recorded || !(maskRect.width > 0 && maskRect.height > 0)) return this.rest();
 
     const { config } = this;
-    const place = mapPointIntoCrop(recorded, maskRect.sourceCrop);
-    const isCursorShown = showCursor && place.visible;
+    const isCursorShown = showCursor && mapPointIntoCrop(recorded, maskRect.sourceCrop).visible;
     const size =
       config.dotRadius *
       viewportScaleFactor(maskRect.width, config.minViewportScale) *
@@ -111,8 +112,9 @@ export class CursorMotion {
     const isJump =
       isSnapping ||
       (this.lastTimeMs !== null && Math.abs(timeMs - this.lastTimeMs) > LONGEST_GLIDE_MS);
-    this.follow(place.cx, place.cy, timeMs, isJump);
-    const point = toStage(this.smoothed.x, this.smoothed.y, maskRect);
+    this.follow(recorded, timeMs, isJump);
+    const { x: cx, y: cy } = this.smoothed;
+    const point = toStage(mapPointIntoCrop({ cx, cy }, maskRect.sourceCrop), maskRect);
     const previous = isJump ? null : this.lastPoint;
     const elapsedMs = timeMs - (this.lastTimeMs ?? timeMs);
     const frame: CursorFrame = {
@@ -127,6 +129,7 @@ export class CursorMotion {
     };
     this.lastPoint = point;
     this.lastTimeMs = timeMs;
+    this.lastRecorded = recorded;
     return frame;
   }
 
@@ -143,14 +146,19 @@ export class CursorMotion {
     return null;
   }
 
-  private follow(cx: number, cy: number, timeMs: number, isJump: boolean): void {
+  private follow(recorded: ZoomFocus, timeMs: number, isJump: boolean): void {
+    const { cx, cy } = recorded;
     if (!isJump) {
       this.smoothed.update(cx, cy, timeMs);
       return;
     }
     // A frame that is only drawn again keeps its cursor, which may still be on its way.
     const isSameFrame =
-      this.lastPoint && this.lastTimeMs !== null && Math.abs(timeMs - this.lastTimeMs) < 0.0001;
+      this.lastPoint &&
+      this.lastTimeMs !== null &&
+      Math.abs(timeMs - this.lastTimeMs) < 0.0001 &&
+      this.lastRecorded?.cx === cx &&
+      this.lastRecorded.cy === cy;
     if (isSameFrame) return;
     this.smoothed.snapTo(cx, cy, timeMs);
     resetSpringState(this.swaySpring, 0);
@@ -177,7 +185,7 @@ export class CursorMotion {
       clickEffectScale,
       clickEffectOpacity,
     );
-    return rings.length > 0 ? { ...toStage(place.cx, place.cy, maskRect), rings } : null;
+    return rings.length > 0 ? { ...toStage(place, maskRect), rings } : null;
   }
 
   private lean(point: Point, previous: Point | null, elapsedMs: number): number {
@@ -199,6 +207,6 @@ export class CursorMotion {
   }
 }
 
-function toStage(cx: number, cy: number, mask: MaskRect): Point {
+function toStage({ cx, cy }: ZoomFocus, mask: MaskRect): Point {
   return { x: mask.x + cx * mask.width, y: mask.y + cy * mask.height };
 }

@@ -1,7 +1,7 @@
 import { createSpringState, landSpring, resetSpringState, stepSpring } from '../camera/spring';
 import { cursorSpringConfig, type SpringTuning } from '../camera/springConfigs';
 
-/** The cursor's position as fractions of the visible video, chasing the recorded one. */
+/** The cursor's position as fractions of the captured frame, chasing the recorded one. */
 export class SmoothedCursorState {
   smoothingFactor: number;
   springTuning: SpringTuning;
