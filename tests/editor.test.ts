@@ -47,7 +47,7 @@ const chooseShape = async (from: string, to: string) => {
 
 test('a recording opens, plays and is skipped through', async () => {
   await button('Play').waitFor();
-  await editor.getByText('0:12').waitFor();
+  await editor.locator('[data-editor-playback]').getByText('0:12').waitFor();
   await editor.keyboard.press('Space');
   await eventually('the playhead to move', async () => (await playhead()) >= 1);
   await editor.keyboard.press('Space');

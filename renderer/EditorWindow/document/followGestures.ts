@@ -5,15 +5,24 @@ export function followGestures({
   beginGesture,
   endGesture,
 }: Pick<EditorHistory, 'beginGesture' | 'endGesture'>): () => void {
+  let timer: ReturnType<typeof setTimeout> | undefined;
   // What is dragged commits its last change, and a button acts, while the release is handled.
-  const endAfterwards = () => setTimeout(endGesture);
-  window.addEventListener('pointerdown', beginGesture, true);
+  const endAfterwards = () => {
+    timer = setTimeout(endGesture);
+  };
+  const begin = () => {
+    // On a busy page the next press may be handled before the last gesture has ended.
+    clearTimeout(timer);
+    endGesture();
+    beginGesture();
+  };
+  window.addEventListener('pointerdown', begin, true);
   window.addEventListener('pointerup', endAfterwards, true);
   window.addEventListener('pointercancel', endAfterwards, true);
   // Only the window's own: controls lose the focus whenever another one is pressed.
   window.addEventListener('blur', endAfterwards);
   return () => {
-    window.removeEventListener('pointerdown', beginGesture, true);
+    window.removeEventListener('pointerdown', begin, true);
     window.removeEventListener('pointerup', endAfterwards, true);
     window.removeEventListener('pointercancel', endAfterwards, true);
     window.removeEventListener('blur', endAfterwards);

@@ -28,7 +28,6 @@ function KeyframeMarker({ keyframe: { id, time } }: { keyframe: TimelineKeyframe
   };
   if (time < view.start || time > view.end) return null;
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: its keys are those of the timeline
     <span
       data-keyframe={id}
       title={`Keyframe @ ${Math.round(time)}ms (drag to move, Delete/Backspace to remove)`}

@@ -1,20 +1,16 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import { clamp } from '../../projectPersistence/clamp';
-import type { CaptionCue } from '../../projectPersistence/types';
 import type { Notify } from '../document/documentContext';
 import type { EditorStores } from '../document/editorStores';
 import { type Cell, cell } from '../document/valueStore';
 import type { TimelineControls } from '../document/windowParts';
-import type { ClipEditLists } from '../editing/clipEdits';
 import type { EditingController } from '../editing/editingController';
-import { rememberLatest } from '../editing/timelineProjection';
 import { type BlockCommands, createBlockCommands } from './blockCommands';
 import { createTimelineAdditions, type TimelineAdditions } from './createTimelineAdditions';
+import { createTimelineDocument, type TimelineDocument } from './createTimelineDocument';
 import { createTimelineSelection, type TimelineSelection } from './createTimelineSelection';
 import type { LiveEdit } from './gestures/LiveEdit';
-import { createTimelineItemsReader, type TimelineItems } from './items/timelineItems';
 import { keepRegionsInside } from './keepRegionsInside';
-import type { PlacementRoom } from './placement/dragBlock';
 import { createTimelineView, type TimelineView } from './view/createTimelineView';
 import { followPlayback } from './view/followPlayback';
 
@@ -23,17 +19,6 @@ export interface Hover {
   timeMs: number;
   /** Over the free part of this row. */
   rowId: string | null;
-}
-
-/** The document as the timeline sees it. All times are timeline milliseconds. */
-export interface TimelineDocument {
-  /** 0 while it isn't known. */
-  getTotalMs(): number;
-  getPlayheadMs(): number;
-  readItems(): TimelineItems;
-  readRoom(): PlacementRoom;
-  getSourceDurationMs(): number;
-  readLists(): ClipEditLists;
 }
 
 /** What the parts of the timeline share. It lives as long as the timeline is shown. */
@@ -51,35 +36,6 @@ export interface Timeline {
   seek(timeMs: number): void;
   /** Starts to follow the document; returns the way to stop. */
   connect(): () => void;
-}
-
-function createTimelineDocument(
-  { timeline, ui }: Pick<EditorStores, 'timeline' | 'ui'>,
-  projection: EditingController['projection'],
-): TimelineDocument {
-  const readList = createTimelineItemsReader();
-  // What was cut away has no length on the timeline.
-  const findShownCaptions = rememberLatest((cues: readonly CaptionCue[]) =>
-    cues.filter((cue) => cue.endMs > cue.startMs),
-  );
-  const document: TimelineDocument = {
-    getTotalMs() {
-      const { timelineDuration } = projection;
-      return Number.isFinite(timelineDuration)
-        ? Math.max(0, Math.round(1000 * timelineDuration))
-        : 0;
-    },
-    getPlayheadMs: () => Math.round(1000 * projection.timelinePlayheadTime),
-    readItems: () =>
-      readList({
-        ...timeline.getState(),
-        captionRegions: findShownCaptions(projection.effectiveCaptionRegions),
-      }),
-    readRoom: () => ({ items: document.readItems(), totalMs: document.getTotalMs() }),
-    getSourceDurationMs: () => Math.round(1000 * ui.getState().duration),
-    readLists: timeline.getState,
-  };
-  return document;
 }
 
 export function createTimeline({

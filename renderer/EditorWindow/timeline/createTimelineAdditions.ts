@@ -2,7 +2,7 @@ import type { Notify } from '../document/documentContext';
 import type { EditorStores } from '../document/editorStores';
 import type { EditingController } from '../editing/editingController';
 import { suggestZoomsForTimeline } from '../editing/suggestZooms';
-import type { TimelineDocument } from './createTimeline';
+import type { TimelineDocument } from './createTimelineDocument';
 import { findAnnotationSpan, findCaptionSpan, findZoomSpan } from './placement/addBlock';
 
 /** What is put on the timeline. */

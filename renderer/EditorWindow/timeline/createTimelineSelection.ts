@@ -3,7 +3,7 @@ import { clamp } from '../../projectPersistence/clamp';
 import type { EditorStores } from '../document/editorStores';
 import type { TimelineKeyframe } from '../document/windowParts';
 import type { BlockCommands } from './blockCommands';
-import type { TimelineDocument } from './createTimeline';
+import type { TimelineDocument } from './createTimelineDocument';
 import type { TimelineItem } from './items/timelineItems';
 
 export interface TimelineSelectionState {

@@ -1,6 +1,6 @@
 import type { Region } from '../../projectPersistence/types';
 import type { EditorStores } from '../document/editorStores';
-import type { TimelineDocument } from './createTimeline';
+import type { TimelineDocument } from './createTimelineDocument';
 import { clampRegionSpan } from './placement/spans';
 
 /** The same list when all regions lie inside. */

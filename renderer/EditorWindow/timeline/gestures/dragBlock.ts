@@ -34,6 +34,7 @@ function followDrag(
     let drop: Drop | null = null;
     const letGo = () => timeline.live.setState(null, true);
     return {
+      scrollsRows: item.variant === 'annotation' || item.variant === 'audio',
       move(pointer) {
         isDragging ||= pointer.distance >= CLICK_PX;
         if (!isDragging) return;
@@ -121,7 +122,7 @@ export function resizeBlock(
       sourceDurationMs: document.getSourceDurationMs(),
     });
     const held: LiveBlock = {
-      span: span ?? item.span,
+      span: span ?? { ...item.span, [edge]: edgeMs },
       look: span ? 'held' : 'refused',
       shiftPx: 0,
     };

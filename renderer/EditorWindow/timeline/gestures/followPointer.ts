@@ -18,18 +18,22 @@ export interface PointerGesture {
   end?(): void;
   /** After Escape, or when the window loses the pointer. */
   cancel?(): void;
+  /** It may end on another row, also on one that is out of sight. */
+  scrollsRows?: boolean;
 }
 
-/** So near to an edge a drag moves what is shown. */
+/** So near to an edge a drag moves what is shown: pixels, and a share of a small area. */
 const EDGE_PX = 40;
+const EDGE_SHARE = 0.08;
 /** A frame, at the edge itself. */
-const FASTEST_PAN_PX = 18;
+const FASTEST_PX = 18;
 
 /** Below 0 towards the start, above 0 towards the end; 0 away from the edges. */
 function edgeSpeed(position: number, size: number): number {
-  const before = clamp(EDGE_PX - position, 0, EDGE_PX);
-  const after = clamp(position - (size - EDGE_PX), 0, EDGE_PX);
-  return ((after - before) / EDGE_PX) * FASTEST_PAN_PX;
+  const zone = Math.min(EDGE_PX, EDGE_SHARE * size);
+  const before = clamp(zone - position, 0, zone);
+  const after = clamp(position - (size - zone), 0, zone);
+  return ((after - before) / zone) * FASTEST_PX;
 }
 
 /** Follows the pointer from a press to its release, wherever it goes. */
@@ -56,7 +60,7 @@ export function followPointer(
       distance: Math.hypot(last.clientX - clientX, last.clientY - clientY),
     };
   };
-  const { move, end, cancel } = begin(readPointer());
+  const { move, end, cancel, scrollsRows } = begin(readPointer());
 
   const panAtEdges = () => {
     frame = requestAnimationFrame(panAtEdges);
@@ -67,7 +71,7 @@ export function followPointer(
       edgeSpeed(last.clientX - area.left, area.width),
     );
     const { scrollTop } = scrollArea;
-    scrollArea.scrollTop += edgeSpeed(last.clientY - area.top, area.height);
+    if (scrollsRows) scrollArea.scrollTop += edgeSpeed(last.clientY - area.top, area.height);
     if (start === shown.start && scrollTop === scrollArea.scrollTop) return;
     view.show({ start, end: shownEnd });
     move(readPointer());

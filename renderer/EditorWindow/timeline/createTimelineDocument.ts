@@ -1,0 +1,46 @@
+import type { CaptionCue } from '../../projectPersistence/types';
+import type { EditorStores } from '../document/editorStores';
+import type { ClipEditLists } from '../editing/clipEdits';
+import { rememberLatest, type TimelineProjection } from '../editing/timelineProjection';
+import { createTimelineItemsReader, type TimelineItems } from './items/timelineItems';
+import type { PlacementRoom } from './placement/dragBlock';
+
+/** The document as the timeline sees it. All times are timeline milliseconds. */
+export interface TimelineDocument {
+  /** 0 while it isn't known. */
+  getTotalMs(): number;
+  getPlayheadMs(): number;
+  readItems(): TimelineItems;
+  readRoom(): PlacementRoom;
+  getSourceDurationMs(): number;
+  readLists(): ClipEditLists;
+}
+
+export function createTimelineDocument(
+  { timeline, ui }: Pick<EditorStores, 'timeline' | 'ui'>,
+  projection: TimelineProjection,
+): TimelineDocument {
+  const readList = createTimelineItemsReader();
+  // What was cut away has no length on the timeline.
+  const findShownCaptions = rememberLatest((cues: readonly CaptionCue[]) =>
+    cues.filter((cue) => cue.endMs > cue.startMs),
+  );
+  const document: TimelineDocument = {
+    getTotalMs() {
+      const { timelineDuration } = projection;
+      return Number.isFinite(timelineDuration)
+        ? Math.max(0, Math.round(1000 * timelineDuration))
+        : 0;
+    },
+    getPlayheadMs: () => Math.round(1000 * projection.timelinePlayheadTime),
+    readItems: () =>
+      readList({
+        ...timeline.getState(),
+        captionRegions: findShownCaptions(projection.effectiveCaptionRegions),
+      }),
+    readRoom: () => ({ items: document.readItems(), totalMs: document.getTotalMs() }),
+    getSourceDurationMs: () => Math.round(1000 * ui.getState().duration),
+    readLists: timeline.getState,
+  };
+  return document;
+}
