@@ -86,12 +86,13 @@ export interface DrawnFrames {
   frames: number[];
   compositor: 'legacy' | 'modern';
   preferredRenderBackend?: RenderBackend;
+  hasOpenShutter?: boolean;
 }
 
 /** The frames as an export writes them, as PNG data URLs. */
 export async function drawFrames(
   { source, webcam, edit, cursorTelemetry = [] }: DrawnEdit,
-  { frames, frameRate, compositor: kind, ...options }: DrawnFrames,
+  { frames, frameRate, compositor: kind, hasOpenShutter = false, ...options }: DrawnFrames,
 ) {
   const decoder = new StreamingDecoder();
   const { width: videoWidth, height: videoHeight } = await decoder.loadMetadata(source);
@@ -115,7 +116,9 @@ export async function drawFrames(
     let index = 0;
     await decoder.decodeAll(frameRate, [], [], async (frame, outputUs, sourceMs) => {
       const sourceUs = 1000 * sourceMs;
-      await compositor.renderFrame(frame, sourceUs, sourceUs, 1e6 / frameRate, outputUs);
+      const drawn = [frame, sourceUs, sourceUs, 1e6 / frameRate, outputUs] as const;
+      if (hasOpenShutter) await compositor.renderTemporalMotionBlurFrame(...drawn);
+      else await compositor.renderFrame(...drawn);
       const canvas = compositor.getCanvas() as HTMLCanvasElement;
       if (frames.includes(index)) pictures.push(canvas.toDataURL('image/png'));
       index++;

@@ -88,6 +88,36 @@ describe.each(['canvas', 'webgl'] as const)('drawn with %s', (preferredRenderBac
   });
 });
 
+test('an open shutter smears what the camera moves, and nothing else', async () => {
+  const focus = { cx: 0.3, cy: 0.5 };
+  const edit = {
+    zoomMotionBlur: 0,
+    zoomTemporalMotionBlur: 2,
+    zoomRegions: [{ id: 'a', startMs: 1000, endMs: 3000, depth: 5, mode: 'manual', focus }],
+  };
+  const options = { ...SIZE, compositor: 'legacy', frameRate: 30 } as const;
+  /** One at rest and those around the start of the zoom. */
+  const frames = [5, ...Array.from({ length: 14 }, (_, index) => 22 + index)];
+  /** How many pixels lie between the red and the green half. */
+  const readEdges = async (hasOpenShutter: boolean) => {
+    const recording = { source, webcam: null, edit };
+    const pictures = await page.call.drawFrames(recording, { ...options, frames, hasOpenShutter });
+    return Promise.all(
+      pictures.map(async (picture) => {
+        const line = { left: 0, top: 180, ...SIZE, height: 1 };
+        const data = await sharp(fromDataUrl(picture)).removeAlpha().extract(line).raw().toBuffer();
+        const isMixed = (x: number) =>
+          data[3 * x]! > 40 && data[3 * x + 1]! > 40 && data[3 * x + 2]! < 40;
+        return Array.from({ length: SIZE.width }, (_, x) => isMixed(x)).filter(Boolean).length;
+      }),
+    );
+  };
+  const [sharpStill, ...sharpMoving] = await readEdges(false);
+  const [smearedStill, ...smearedMoving] = await readEdges(true);
+  expect(smearedStill).toBe(sharpStill);
+  expect(Math.max(...smearedMoving)).toBeGreaterThan(Math.max(...sharpMoving) + 8);
+});
+
 describe('a GIF', () => {
   const edit = { wallpaper: '#0000ff', padding: 50, shadowIntensity: 0 };
   const options = { ...SIZE, frameRate: 15, loop: true };
