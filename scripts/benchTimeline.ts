@@ -55,6 +55,8 @@ try {
   await page.setViewportSize({ width: 1920, height: 400 });
   await call.show(edit, SECONDS, module.mediaUrl(sound));
   await page.locator('[data-row^=row-source-audio] canvas').first().waitFor();
+  // The playhead's time glimmers until the waveform is complete.
+  await page.locator('[data-playhead] .animate-glimmer').first().waitFor({ state: 'detached' });
   const devTools = await page.context().newCDPSession(page);
   await devTools.send('Performance.enable');
   const readScriptMs = async () => {
