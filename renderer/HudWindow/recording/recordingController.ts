@@ -196,7 +196,7 @@ export function createRecordingController(tools: RecordingTools) {
       return;
     }
     if (!stored?.path) {
-      showRecordingFailure('Failed to save the recording.');
+      showRecordingFailure('Failed to save the recording.', 'There was no picture to record.');
       return;
     }
     if (reason) await tools.showMessage(`The recording had to end early: ${reason}`);

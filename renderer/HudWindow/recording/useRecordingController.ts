@@ -1,23 +1,34 @@
 import { useEffect, useMemo, useState } from 'react';
 import { useStore } from 'zustand';
-import { findBridge } from '../../../bridge/page';
+import { findBridge, getBridge } from '../../../bridge/page';
 import { toast } from '../../ui/toasts';
 import { showMessage } from '../messages';
 import { openScreenRecorder } from './openScreenRecorder';
 import { openWebcamRecorder } from './openWebcamRecorder';
 import { type PermissionOptions, preparePermissions } from './preparePermissions';
-import { createRecordingController } from './recordingController';
+import { createRecordingController, type RecordingTools } from './recordingController';
 import type { RecordingController } from './types';
 
 const failureLastsMs = 10_000;
 
-const tools = {
+/** The user may have hidden the launch bar while it records. */
+const comeIntoView = () =>
+  getBridge()
+    .quillary.showRecorder()
+    .catch(() => {});
+
+const tools: RecordingTools = {
   openScreenRecorder,
   openWebcamRecorder,
-  showMessage,
-  showNotice: (text: string) => void toast.info(text),
-  showFailure: (text: string, description?: string) =>
-    void toast.error(text, { description, duration: failureLastsMs }),
+  async showMessage(text) {
+    await comeIntoView();
+    await showMessage(text);
+  },
+  showNotice: (text) => void toast.info(text),
+  showFailure(text, description) {
+    void comeIntoView();
+    toast.error(text, { description, duration: failureLastsMs });
+  },
 };
 
 export function useRecordingController(): RecordingController {
