@@ -92,7 +92,6 @@ export async function openPreview(options: PreviewOptions): Promise<void> {
   playerCount++;
   messages.length = 0;
   await new Promise<void>((resolve) => show(options, resolve));
-  await pause(500);
 }
 
 /** Changes the edit under the same player. */
@@ -101,9 +100,8 @@ export async function changePreview(options: PreviewOptions): Promise<void> {
   await pause(300);
 }
 
-export async function seek(seconds: number): Promise<void> {
+export function seek(seconds: number): void {
   player.current!.video!.currentTime = seconds;
-  await pause(500);
 }
 
 /** Plays until the position is reached or playback stops by itself. */

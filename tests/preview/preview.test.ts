@@ -30,6 +30,9 @@ afterAll(async () => {
   await rm(folder, { recursive: true, force: true });
 });
 
+/** The picture comes a moment after it was asked for. */
+const soon = <T>(read: () => Promise<T>) => expect.poll(read, { timeout: 10_000 });
+
 /** The colours on the screen at these fractions of it. */
 async function readColors(...places: [x: number, y: number][]): Promise<string[]> {
   const image = sharp(await preview.page.screenshot()).removeAlpha();
@@ -103,14 +106,14 @@ describe.each(['page', 'graphics card'])('painted by the %s', (painter) => {
     };
     const cursor = { cx: 0.25, cy: 0.5 };
     await preview.call.openPreview({ source, edit, cursor });
-    expect(await preview.call.isPaintedByGraphicsCard()).toBe(painter === 'graphics card');
+    await soon(preview.call.isPaintedByGraphicsCard).toBe(painter === 'graphics card');
     // Beside the frame, in its rounded corner, both halves, the cursor.
-    expect(
-      await readColors([0.05, 0.5], [0.105, 0.105], [0.2, 0.3], [0.8, 0.3], [0.3, 0.5]),
+    await soon(() =>
+      readColors([0.05, 0.5], [0.105, 0.105], [0.2, 0.3], [0.8, 0.3], [0.3, 0.5]),
     ).toEqual(['blue', 'blue', 'red', 'green', 'white']);
 
     await preview.call.seek(3.5);
-    expect(await readColors([0.3, 0.3], [0.8, 0.3])).toEqual(['green', 'green']);
+    await soon(() => readColors([0.3, 0.3], [0.8, 0.3])).toEqual(['green', 'green']);
     await preview.call.changePreview({ source, cursor, edit: { ...edit, padding: 10 } });
     expect(await readColors([0.3, 0.3], [0.8, 0.3])).toEqual(['green', 'green']);
     expect(await preview.call.readMessages()).toEqual([]);
