@@ -1,4 +1,5 @@
-import { useEffect } from 'react';
+import { useEffect, useState } from 'react';
+import { createPortal } from 'react-dom';
 import { useStore } from 'zustand';
 import { useShallow } from 'zustand/shallow';
 import type {
@@ -18,6 +19,8 @@ export interface AnnotationLayerProps {
   selectedId: string | null;
   layout: SceneLayout;
   view: PreviewViewStore;
+  /** Lies over all that covers annotations, and holds what the selected one is resized by. */
+  gripLayer: HTMLElement | null;
   onSelect(id: string): void;
   /** The time has moved on: the selected annotation is no longer on the screen. */
   onSelectedGone?(): void;
@@ -31,6 +34,7 @@ export function AnnotationLayer({
   selectedId,
   layout,
   view,
+  gripLayer,
   onSelect,
   onSelectedGone,
   onPositionChange,
@@ -40,6 +44,7 @@ export function AnnotationLayer({
     view,
     useShallow((state) => activeAnnotationsAt(annotations, state.currentTimeMs)),
   );
+  const [gripHost, setGripHost] = useState<HTMLElement | null>(null);
   const magnification = useStore(view, (state) => Math.ceil(state.camera.scale - 0.01));
 
   const isSelectionGone =
@@ -56,24 +61,35 @@ export function AnnotationLayer({
   };
 
   const { x, y, width, height } = layout.maskRect;
+  const place = { left: x, top: y, width, height };
   return (
-    <CameraFollower view={view}>
-      <div data-video className="absolute" style={{ left: x, top: y, width, height }}>
-        {active.map((annotation) => (
-          <AnnotationOverlayBox
-            key={annotation.id}
-            annotation={annotation}
-            isSelected={annotation.id === selectedId}
-            videoSize={{ width, height }}
-            magnification={magnification}
-            onClick={() => click(annotation.id)}
-            onChange={({ position, size }) => {
-              onPositionChange(annotation.id, position);
-              if (size !== annotation.size) onSizeChange(annotation.id, size);
-            }}
-          />
-        ))}
-      </div>
-    </CameraFollower>
+    <>
+      <CameraFollower view={view}>
+        <div data-video className="absolute" style={place}>
+          {active.map((annotation) => (
+            <AnnotationOverlayBox
+              key={annotation.id}
+              annotation={annotation}
+              isSelected={annotation.id === selectedId}
+              videoSize={{ width, height }}
+              magnification={magnification}
+              gripHost={gripHost}
+              onClick={() => click(annotation.id)}
+              onChange={({ position, size }) => {
+                onPositionChange(annotation.id, position);
+                if (size !== annotation.size) onSizeChange(annotation.id, size);
+              }}
+            />
+          ))}
+        </div>
+      </CameraFollower>
+      {gripLayer &&
+        createPortal(
+          <CameraFollower view={view}>
+            <div ref={setGripHost} className="absolute" style={place} />
+          </CameraFollower>,
+          gripLayer,
+        )}
+    </>
   );
 }

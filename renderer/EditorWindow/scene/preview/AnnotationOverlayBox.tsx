@@ -1,4 +1,5 @@
 import { type PointerEvent, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { createPortal } from 'react-dom';
 import { DEFAULT_BLUR_INTENSITY } from '../../../projectPersistence/annotationDefaults';
 import type { AnnotationRegion } from '../../../projectPersistence/types';
 import { annotationImageSource } from '../annotations/annotationImages';
@@ -15,6 +16,8 @@ export interface AnnotationOverlayBoxProps {
   videoSize: Size;
   /** How much the camera magnifies at most; the picture is drawn finely enough for it. */
   magnification: number;
+  /** Has the place of the video. */
+  gripHost: HTMLElement | null;
   /** A press that moved nothing. */
   onClick(): void;
   /** Reported once, when the pointer lets go. */
@@ -42,6 +45,7 @@ export function AnnotationOverlayBox({
   isSelected,
   videoSize,
   magnification,
+  gripHost,
   onClick,
   onChange,
 }: AnnotationOverlayBoxProps) {
@@ -87,16 +91,17 @@ export function AnnotationOverlayBox({
     window.addEventListener('keydown', listen);
     return () => window.removeEventListener('keydown', listen);
   }, [isMoving]);
+  const place = {
+    left: `${position.x}%`,
+    top: `${position.y}%`,
+    width: `${size.width}%`,
+    height: `${size.height}%`,
+  };
   return (
     <div
       data-annotation={annotation.id}
       className={`pointer-events-auto absolute touch-none ${isSelected ? 'cursor-move' : ''}`}
-      style={{
-        left: `${position.x}%`,
-        top: `${position.y}%`,
-        width: `${size.width}%`,
-        height: `${size.height}%`,
-      }}
+      style={place}
       onPointerDown={begin('middle')}
       onPointerMove={move}
       onPointerUp={end}
@@ -109,17 +114,24 @@ export function AnnotationOverlayBox({
         drawingScale={annotationScale(videoSize)}
         magnification={magnification}
       />
-      {isSelected && (
-        <div className="absolute inset-0 rounded-[3px] border-2 border-accent bg-accent/5 shadow-[0_0_0_1px_rgb(0_0_0/0.25)]">
-          {Object.entries(CORNERS).map(([corner, place]) => (
-            <div
-              key={corner}
-              className={`absolute size-3 rounded-full border-2 border-accent bg-white shadow-[0_1px_3px_rgb(0_0_0/0.4)] ${place}`}
-              onPointerDown={begin(corner as AnnotationGrip)}
-            />
-          ))}
-        </div>
-      )}
+      {isSelected &&
+        gripHost &&
+        // Elsewhere in the page, but its presses arrive here like those of any other child.
+        createPortal(
+          <div
+            className="absolute rounded-[3px] border-2 border-accent bg-accent/5 shadow-[0_0_0_1px_rgb(0_0_0/0.25)]"
+            style={place}
+          >
+            {Object.entries(CORNERS).map(([corner, cornerPlace]) => (
+              <div
+                key={corner}
+                className={`pointer-events-auto absolute size-3 touch-none rounded-full border-2 border-accent bg-white shadow-[0_1px_3px_rgb(0_0_0/0.4)] ${cornerPlace}`}
+                onPointerDown={begin(corner as AnnotationGrip)}
+              />
+            ))}
+          </div>,
+          gripHost,
+        )}
     </div>
   );
 }

@@ -1,4 +1,4 @@
-import { type Ref, useImperativeHandle, useRef } from 'react';
+import { type Ref, useImperativeHandle, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import { useShallow } from 'zustand/shallow';
 import type {
@@ -85,6 +85,7 @@ export function PreviewPlayer(props: PreviewPlayerProps) {
     isChoosingFocus: manualZoom !== null,
   });
   const hasFont = useVideoFont();
+  const [gripLayer, setGripLayer] = useState<HTMLElement | null>(null);
   const captionsRef = useRef<CaptionLayerControls>(null);
   const { layout, isVideoReady, isPlaying } = useStore(view, useShallow(selectPhase));
 
@@ -157,6 +158,7 @@ export function PreviewPlayer(props: PreviewPlayerProps) {
             selectedId={props.selectedAnnotationId}
             layout={layout}
             view={view}
+            gripLayer={gripLayer}
             onSelect={props.onSelectAnnotation}
             onSelectedGone={props.onSelectedAnnotationGone}
             onPositionChange={props.onAnnotationPositionChange}
@@ -183,6 +185,7 @@ export function PreviewPlayer(props: PreviewPlayerProps) {
             onPause={pause}
             onEdit={props.onEditAutoCaption}
           />
+          <div ref={setGripLayer} />
         </div>
       )}
     </PreviewFrame>
