@@ -29,7 +29,7 @@ async function findOnScreen(selector: string): Promise<[x: number, y: number]> {
 const isMenuOpen = () =>
   program.inPage<boolean>('hud-overlay', `document.body.innerText.includes('No delay')`);
 
-test('a menu of the launch bar opens above it and closes on a press anywhere else', async () => {
+test('a menu of the launch bar opens above it, can be scrolled, and closes on a press anywhere else', async () => {
   const closed = (await launchBar()).seen;
   mouse('mousemove', ...(await findOnScreen('[title="Countdown delay"]')), 'click', 1);
   await eventually('the menu', isMenuOpen);
@@ -39,6 +39,8 @@ test('a menu of the launch bar opens above it and closes on a press anywhere els
   });
   expect(opened.y + opened.height).toBe(closed.y + closed.height);
 
+  mouse('mousemove', opened.x + opened.width / 2, opened.y + 60, 'click', 5, 'sleep', 0.4);
+  expect(await isMenuOpen()).toBe(true);
   mouse('mousemove', 300, 300, 'click', 1);
   await eventually('the end of the menu', async () => !(await isMenuOpen()));
   await eventually('the old shape', async () => (await launchBar()).seen.height === closed.height);

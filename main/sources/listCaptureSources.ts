@@ -101,6 +101,8 @@ export async function listCaptureSources(
         thumbnail,
         appIcon: query.fetchWindowIcons ? appIcon : null,
         sourceType: 'window',
+        // Said to be one, a title isn't taken apart: only macOS puts the application before it.
+        windowTitle: name,
       }),
     );
   return [...screens, ...windows];

@@ -87,6 +87,12 @@ test('our own windows are left out, nameless ones of others are not', async () =
   expect(await listed({ DEV_SERVER_URL: 'http://localhost:5173/' })).toHaveLength(4);
 });
 
+test('a window is offered under its whole title', async () => {
+  const { caller } = open({}, [source('window:1:0', 'Ideas — Browser')]);
+  const [window] = await caller.request('get-sources', { types: ['window'] });
+  expect(window).toMatchObject({ name: 'Ideas — Browser', windowTitle: 'Ideas — Browser' });
+});
+
 test('the same question is answered from memory for a moment', async () => {
   const { caller, shell } = open({}, [source('window:1:0', 'One')]);
   const query = { types: ['window' as const], thumbnailSize: { width: 160, height: 90 } };

@@ -11,6 +11,7 @@ interface FixesExtension {
   SelectCursorInput(window: number, mask: number): void;
 }
 
+const rawButtonPress = 15;
 const rawMotion = 17;
 const genericEvent = 35;
 const displayCursor = 1;
@@ -101,7 +102,9 @@ export async function createPointer(x11: X11Connection, scale: number): Promise<
   }
   fixes?.SelectCursorInput(x11.root, displayCursor);
   x11.onEvent((event) => {
-    if (event.type === genericEvent && event.evtype === rawMotion) void refresh();
+    // Some devices, such as a remote desktop's, move the pointer without a word; a press tells.
+    const isOfMouse = event.evtype === rawMotion || event.evtype === rawButtonPress;
+    if (event.type === genericEvent && isOfMouse) void refresh();
     if (event.name === 'CursorNotify') {
       const atom = Number(event.cursorName);
       if (atom === 0) cursorName = null;
@@ -119,7 +122,6 @@ export async function createPointer(x11: X11Connection, scale: number): Promise<
 
   return {
     getPosition() {
-      // Some devices, such as a remote desktop's, move the pointer without a word.
       void refresh();
       return { x: Math.round(position.x / scale), y: Math.round(position.y / scale) };
     },
