@@ -139,7 +139,7 @@ function drawVideo(
   }
   // Plain smoothing is three times as fast and shows the same at about the picture's own size.
   const shrinking = image.width / (picture.width * pictureCamera.scale);
-  context.imageSmoothingQuality = shrinking > 1.5 ? 'medium' : 'low';
+  context.imageSmoothingQuality = shrinking > 2 ? 'medium' : 'low';
   context.drawImage(image, picture.x, picture.y, picture.width, picture.height);
   context.restore();
 }

@@ -6,7 +6,7 @@ import type { CursorOverlayConfig } from '../EditorWindow/scene/cursor/cursorOve
 import { createPictureCanvas } from './FrameCanvas';
 
 /** Nearer to each other than this, more pictures aren't seen. */
-const SAMPLE_DISTANCE_PX = 2;
+const SAMPLE_DISTANCE_PX = 4;
 
 /** Paints the cursor and its click effects, blurred by the cursor's own motion. */
 export class CursorBrush {
@@ -79,7 +79,7 @@ function findArea({ cursor, click }: CursorFrame, camera: CameraTransform, blur:
     ? Math.hypot(click.x - place.x, click.y - place.y) +
       Math.max(...click.rings.map(({ radius, strokeWidth = 0 }) => radius + strokeWidth))
     : 0;
-  const reach = Math.max(2 * place.height + 24, clickReach) * camera.scale + blur;
+  const reach = Math.max(1.5 * place.height + 24, clickReach) * camera.scale + blur;
   return {
     x: Math.floor(place.x * camera.scale + camera.x - reach),
     y: Math.floor(place.y * camera.scale + camera.y - reach),

@@ -3,7 +3,7 @@ import type { Size } from '../EditorWindow/scene/frame/frameLayout';
 import type { CameraBlur, CameraSample } from './frameContent';
 
 /** Nearer to each other than this, more samples aren't seen. */
-const SAMPLE_DISTANCE_PX = 4;
+const SAMPLE_DISTANCE_PX = 8;
 const MOST_SAMPLES = 9;
 
 /**
