@@ -56,9 +56,11 @@ export class PeakCollector {
 
 /** A few loud moments must not flatten the rest, so nearly the loudest counts as full. */
 const REFERENCE_SHARE = 0.995;
+/** The faint noise that codecs make of silence has to look like silence. */
+const INAUDIBLE = 0.001;
 
 export function normalizePeaks(peaks: Float32Array<ArrayBuffer>): Float32Array<ArrayBuffer> {
   const sorted = peaks.toSorted();
   const reference = sorted[Math.floor(REFERENCE_SHARE * sorted.length)] || sorted.at(-1) || 0;
-  return reference > 0 ? peaks.map((peak) => Math.min(1, peak / reference)) : peaks;
+  return peaks.map((peak) => Math.min(1, peak / Math.max(reference, INAUDIBLE)));
 }

@@ -47,6 +47,7 @@ test('a few spikes don’t flatten the rest', () => {
   const spike = Float32Array.from({ length: 1000 }, (_, i) => (i === 5 ? 0.25 : 0));
   expect(normalizePeaks(spike)[5]).toBe(1);
   expect(normalizePeaks(new Float32Array(3))).toEqual(new Float32Array(3));
+  expect(normalizePeaks(new Float32Array(3).fill(0.00003))[0]).toBeLessThan(0.05);
 });
 
 test('a waveform shows its part of the sound, and nothing beyond it', () => {
