@@ -107,14 +107,17 @@ test('quick left clicks at one place become double clicks, whatever lies between
   expect(presses[0]).toMatchObject({ cx: 0.1, cy: 0.1, cursorType: 'arrow' });
 });
 
-test('a press on the launch bar is not part of what is shown', async () => {
+test.each([
+  { place: 'the launch bar', x: 2000, y: 950, cx: 0.5, cy: 0.95 },
+  { place: 'another display', x: 500, y: 250, cx: 0, cy: 0.25 },
+])('a press on $place is not part of what is shown', async ({ x, y, cx, cy }) => {
   const { pointer, wait, end } = record(screen);
-  pointer.moveTo({ x: 2000, y: 950 });
+  pointer.moveTo({ x, y });
   wait(100);
   pointer.button('down');
   pointer.button('up');
   const samples = await end();
-  expect(samples.at(-1)).toMatchObject({ cx: 0.5, cy: 0.95 });
+  expect(samples.at(-1)).toMatchObject({ cx, cy });
   expect(new Set(samples.map(({ interactionType }) => interactionType))).toEqual(new Set(['move']));
 });
 

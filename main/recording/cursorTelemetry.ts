@@ -6,7 +6,7 @@ import type {
 import type { MouseButtonEvent, Point, Shell, Size, Unsubscribe } from '../../shell';
 import { maxCursorSamples, writeCursorSamples } from './cursorSamples';
 import type { PendingCursorTelemetry } from './finalizeRecording';
-import { findCapturedArea, measurePointer } from './measurePointer';
+import { findCapturedArea, isInside, measurePointer } from './measurePointer';
 import type { WindowBoundsTracking } from './windowBoundsTracking';
 
 const samplePeriodMs = 33;
@@ -85,7 +85,7 @@ export function createCursorTelemetry(
     return { x: hookPosition.point.x / scale, y: hookPosition.point.y / scale };
   }
 
-  /** Answers nothing while it isn't known where the recorded window is. */
+  /** Answers nothing for what can't be placed in the picture. */
   function addSample(current: Run, interactionType: CursorInteractionType) {
     if (current.pausedAt !== null) return null;
     const source = getSelectedSource();
@@ -96,6 +96,9 @@ export function createCursorTelemetry(
 
     const point = currentPointer(current);
     const area = findCapturedArea(shell, source, bounds, point);
+    const isPress = interactionType !== 'move' && interactionType !== 'mouseup';
+    // It would draw the eye to the edge, where nothing was pressed.
+    if (isPress && !isInside(point, area)) return null;
     if (bounds) current.windowSize ??= area;
     const sample: CursorTelemetrySample = {
       timeMs,
@@ -108,10 +111,12 @@ export function createCursorTelemetry(
     return sample;
   }
 
-  function addPress(current: Run, button: number) {
+  /** True when it is part of what is shown. */
+  function addPress(current: Run, button: number): boolean {
+    if (isOnLaunchBar(currentPointer(current))) return false;
     const type = pressTypes[button];
     const sample = addSample(current, type ?? 'click');
-    if (type || !sample) return;
+    if (type || !sample) return sample !== null;
     const last = current.lastLeftClick;
     const isDouble =
       last !== null &&
@@ -119,6 +124,7 @@ export function createCursorTelemetry(
       Math.hypot(sample.cx - last.cx, sample.cy - last.cy) <= doubleClickDistance;
     if (isDouble) sample.interactionType = 'double-click';
     current.lastLeftClick = sample;
+    return true;
   }
 
   function followMouse(current: Run): Unsubscribe {
@@ -128,12 +134,12 @@ export function createCursorTelemetry(
       // Elsewhere it isn't told in pixels of the screen.
       if (platform === 'linux') current.hookPosition = { point, at: Date.now() };
     };
+    let isPressShown = false;
     return pointer.watchMouse({
       onButton({ type, button, position }: MouseButtonEvent) {
         noticePosition(position);
-        if (isOnLaunchBar(currentPointer(current))) return;
-        if (type === 'down') addPress(current, button);
-        else addSample(current, 'mouseup');
+        if (type === 'down') isPressShown = addPress(current, button);
+        else if (isPressShown) addSample(current, 'mouseup');
       },
       onMove: noticePosition,
       onError(error) {

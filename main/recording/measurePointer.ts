@@ -41,6 +41,10 @@ export function findCapturedArea(
     : displayOf(source, pointer, shell.screens);
 }
 
+export function isInside({ x, y }: Point, area: Rect): boolean {
+  return x >= area.x && y >= area.y && x < area.x + area.width && y < area.y + area.height;
+}
+
 /**
  * Where the pointer is in the picture, as fractions of it. A picture keeps the size it began with:
  * a window that changes its own is fitted into the middle.
