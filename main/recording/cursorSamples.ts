@@ -75,8 +75,14 @@ export async function writeCursorSamples(
   videoPath: string,
   samples: readonly CursorTelemetrySample[],
 ): Promise<void> {
-  const content = JSON.stringify({ version: 2, samples }, null, 2);
-  await writeFile(cursorTelemetryFilePath(videoPath), content, 'utf8');
+  const path = cursorTelemetryFilePath(videoPath);
+  try {
+    await writeFile(path, JSON.stringify({ version: 2, samples }, null, 2), 'utf8');
+  } catch (error) {
+    // Half a file can't be read.
+    await rm(path, { force: true }).catch(() => {});
+    throw error;
+  }
 }
 
 /** Answers what is stored now; without a usable sample the file goes. */

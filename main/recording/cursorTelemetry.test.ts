@@ -1,5 +1,5 @@
 import { mkdtempSync } from 'node:fs';
-import { readFile, rm } from 'node:fs/promises';
+import { mkdir, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -152,6 +152,20 @@ test('a window is not mixed up with its display while it is being looked for', a
   placeWindow({ x: 400, y: 100, width: 400, height: 200 });
   wait(100);
   expect(new Set((await end()).map(({ cx }) => cx))).toEqual(new Set([0.25]));
+});
+
+test('samples that could not be stored are kept, and stored as soon as they can be', async () => {
+  const { telemetry } = record(screen);
+  telemetry.stopTelemetry();
+  const folder = mkdtempSync(join(tmpdir(), 'quillary-cursor-'));
+  const video = join(folder, 'full', 'film.webm');
+  await expect(telemetry.flushCursorTelemetry(video)).rejects.toThrow('ENOENT');
+  expect(await telemetry.rescueUnsavedSamples(join(folder, 'other.webm'))).toEqual([]);
+  expect(await telemetry.rescueUnsavedSamples(video)).toHaveLength(1);
+  await mkdir(join(folder, 'full'));
+  expect(await telemetry.rescueUnsavedSamples(video)).toHaveLength(1);
+  expect(JSON.parse(await readFile(`${video}.cursor.json`, 'utf8')).samples).toHaveLength(1);
+  await rm(folder, { recursive: true });
 });
 
 test('what a telemetry file holds is made usable', () => {

@@ -25,6 +25,8 @@ export interface CursorTelemetry extends PendingCursorTelemetry {
   /** Both take the time at which the recorder itself was told. */
   pauseCursorClock(epochMs: number): void;
   resumeCursorClock(epochMs: number): void;
+  /** The samples that a full disk had no room for; tries to store them again. */
+  rescueUnsavedSamples(videoPath: string): Promise<CursorTelemetrySample[]>;
 }
 
 interface Run {
@@ -75,6 +77,8 @@ export function createCursorTelemetry(
   let run: Run | null = null;
   /** What waits for its video; the samples outlive the recording. */
   let pending: CursorTelemetrySample[] = [];
+  /** The video that they have been offered to. */
+  let pendingVideo: string | null = null;
   let hasReportedHook = false;
 
   function currentPointer({ hookPosition }: Run): Point {
@@ -154,6 +158,15 @@ export function createCursorTelemetry(
     pending = pending.concat(run?.samples.filter(({ timeMs }) => timeMs > lastTime) ?? []);
   }
 
+  async function flushCursorTelemetry(videoPath: string) {
+    const samples = pending;
+    if (samples.length === 0) return;
+    pendingVideo = videoPath;
+    await writeCursorSamples(videoPath, samples);
+    // The next recording may have begun meanwhile.
+    if (pending === samples) pending = [];
+  }
+
   function stopTelemetry() {
     if (!run) return;
     run.stop();
@@ -166,6 +179,7 @@ export function createCursorTelemetry(
     startTelemetry(startedAt) {
       stopTelemetry();
       pending = [];
+      pendingVideo = null;
       windowBounds.startWindowBoundsTracking();
       const current: Run = {
         startedAt,
@@ -202,12 +216,12 @@ export function createCursorTelemetry(
     },
 
     mergeLiveCursorSamples,
-    async flushCursorTelemetry(videoPath) {
+    flushCursorTelemetry,
+    async rescueUnsavedSamples(videoPath) {
       const samples = pending;
-      if (samples.length === 0) return;
-      await writeCursorSamples(videoPath, samples);
-      // The next recording may have begun meanwhile.
-      if (pending === samples) pending = [];
+      if (videoPath !== pendingVideo) return [];
+      await flushCursorTelemetry(videoPath).catch(() => {});
+      return samples;
     },
   };
 }

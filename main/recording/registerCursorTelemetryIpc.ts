@@ -19,7 +19,10 @@ async function answer(
 
 export function registerCursorTelemetryIpc(
   { ipc, activeMedia }: MainContext,
-  telemetry: Pick<CursorTelemetry, 'pauseCursorClock' | 'resumeCursorClock'>,
+  telemetry: Pick<
+    CursorTelemetry,
+    'pauseCursorClock' | 'resumeCursorClock' | 'rescueUnsavedSamples'
+  >,
 ): void {
   const findVideo = (path?: string | null) =>
     normalizeLocalPath(path) ?? normalizeLocalPath(activeMedia.currentVideoPath);
@@ -35,7 +38,11 @@ export function registerCursorTelemetryIpc(
   ipc.handle('get-cursor-telemetry', async (_, path) => {
     const video = findVideo(path);
     if (video === null) return { success: true, samples: [] };
-    return answer(() => readCursorTelemetry(video), 'Failed to load cursor telemetry');
+    const load = async () => {
+      const samples = await readCursorTelemetry(video);
+      return samples.length > 0 ? samples : telemetry.rescueUnsavedSamples(video);
+    };
+    return answer(load, 'Failed to load cursor telemetry');
   });
   ipc.handle('set-cursor-telemetry', async (_, path, samples) => {
     const video = findVideo(path);
