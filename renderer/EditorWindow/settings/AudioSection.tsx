@@ -1,10 +1,8 @@
 import { useI18n } from '../../locales/i18n';
-import { SliderField } from '../../ui/SliderField';
-import { SwitchField } from '../../ui/Switch';
 import { useTimelineState } from '../document/EditorStoresProvider';
 import { useEditingController } from '../editing/EditorProvider';
-import { formatShare } from './formatValues';
 import { SettingsSection } from './SettingsSection';
+import { SoundLevel } from './SoundLevel';
 
 /** The selected sound that the user has added. */
 export function AudioSection() {
@@ -20,18 +18,10 @@ export function AudioSection() {
   };
   return (
     <SettingsSection title={t('settings.audio.volumeTitle', 'Audio')} onReset={reset}>
-      <SliderField
-        label={t('settings.audio.volume', 'Volume')}
-        value={region?.volume ?? 1}
-        max={1}
-        step={0.01}
-        formatValue={formatShare}
-        onChange={handleAudioVolumeChange}
-      />
-      <SwitchField
-        label={t('settings.audio.normalize', 'Normalize')}
-        checked={region?.normalize ?? false}
-        onChange={handleAudioNormalizeChange}
+      <SoundLevel
+        level={region}
+        onVolumeChange={handleAudioVolumeChange}
+        onNormalizeChange={handleAudioNormalizeChange}
       />
     </SettingsSection>
   );

@@ -1,12 +1,11 @@
 import { useI18n } from '../../locales/i18n';
 import { classNames } from '../../ui/classNames';
-import { SliderField } from '../../ui/SliderField';
 import { SwitchField } from '../../ui/Switch';
 import { useTimelineState } from '../document/EditorStoresProvider';
 import type { SourceAudioTrackMeta } from '../document/timelineStore';
 import { useEditingController, useSourceAudio } from '../editing/EditorProvider';
-import { formatShare } from './formatValues';
 import { SettingsBlock, SettingsSection } from './SettingsSection';
+import { SoundLevel } from './SoundLevel';
 
 const SPEEDS = [0.25, 0.5, 0.75, 1, 1.25, 1.5, 2, 2.5, 3, 4, 5, 8, 10, 15, 20, 30];
 
@@ -39,7 +38,6 @@ function SpeedChoice({ speed }: { speed: number | undefined }) {
 
 /** How loud one of the recording's own sounds is in the selected clip. */
 function SourceAudioTrackControls({ track }: { track: SourceAudioTrackMeta }) {
-  const { t } = useI18n();
   const { audio } = useEditingController();
   const level = useSourceAudio((state) => state.selectedClipSourceAudioTrackSettings[track.id]);
   const setVolume = (volume: number) =>
@@ -52,19 +50,7 @@ function SourceAudioTrackControls({ track }: { track: SourceAudioTrackMeta }) {
   };
   return (
     <SettingsBlock title={track.label} onReset={reset}>
-      <SliderField
-        label={t('settings.audio.volume', 'Volume')}
-        value={level?.volume ?? 1}
-        max={1}
-        step={0.01}
-        formatValue={formatShare}
-        onChange={setVolume}
-      />
-      <SwitchField
-        label={t('settings.audio.normalize', 'Normalize')}
-        checked={level?.normalize ?? false}
-        onChange={setNormalize}
-      />
+      <SoundLevel level={level} onVolumeChange={setVolume} onNormalizeChange={setNormalize} />
     </SettingsBlock>
   );
 }

@@ -9,12 +9,12 @@ import {
 } from '../document/EditorStoresProvider';
 import { pickFields } from '../document/lookFields';
 import { swayToSliderValue } from '../scene/cursor/cursorSway';
-import { AppearanceSlider, AppearanceSwitch } from './appearanceFields';
+import { AppearanceSliders, AppearanceSwitch } from './appearanceFields';
 import { ClickEffectPicker } from './ClickEffectPicker';
 import { CursorStylePicker } from './CursorStylePicker';
-import { formatFactor, formatMs, formatShare } from './formatValues';
 import { SettingsSection } from './SettingsSection';
 import { SwatchRow } from './SwatchRow';
+import { factor, formatFactor, milliseconds, share } from './sliderUnits';
 import { useStoredPreferences } from './storedPreferences';
 
 const CURSOR_FIELDS = [
@@ -47,6 +47,24 @@ const clickEffectColorPalette = [
   '#F97316',
 ];
 
+const sizeSettings = [{ field: 'cursorSize', ...factor, min: 0.5, max: 10 }] as const;
+const clickEffectSettings = [
+  { field: 'cursorClickEffectScale', key: 'cursorClickEffects.size', ...factor, min: 0.5, max: 2 },
+  { field: 'cursorClickEffectOpacity', key: 'cursorClickEffects.opacity', ...share },
+  {
+    field: 'cursorClickEffectDurationMs',
+    key: 'cursorClickEffects.duration',
+    ...milliseconds,
+    min: 120,
+    max: 1200,
+    step: 10,
+  },
+] as const;
+const bounceSettings = [
+  { field: 'cursorClickBounce', ...factor, max: 5 },
+  { field: 'cursorClickBounceDuration', ...milliseconds, min: 60, max: 500, step: 5 },
+] as const;
+
 function ClickEffectControls() {
   const { t } = useI18n();
   const { setCursorClickEffectColor } = useEditorStores().appearance.getState();
@@ -61,29 +79,7 @@ function ClickEffectControls() {
         colorName="Effect color"
         pickerName="Custom effect color picker"
       />
-      <AppearanceSlider
-        field="cursorClickEffectScale"
-        label={t('settings.effects.cursorClickEffects.size', 'Effect Size')}
-        min={0.5}
-        max={2}
-        step={0.05}
-        formatValue={formatFactor}
-      />
-      <AppearanceSlider
-        field="cursorClickEffectOpacity"
-        label={t('settings.effects.cursorClickEffects.opacity', 'Effect Opacity')}
-        max={1}
-        step={0.01}
-        formatValue={formatShare}
-      />
-      <AppearanceSlider
-        field="cursorClickEffectDurationMs"
-        label={t('settings.effects.cursorClickEffects.duration', 'Effect Duration')}
-        min={120}
-        max={1200}
-        step={10}
-        formatValue={formatMs}
-      />
+      <AppearanceSliders settings={clickEffectSettings} />
     </>
   );
 }
@@ -140,34 +136,13 @@ export function CursorSection() {
         label={t('settings.effects.loopCursor', 'Loop cursor')}
       />
       <CursorStylePicker />
-      <AppearanceSlider
-        field="cursorSize"
-        label={t('settings.effects.cursorSize', 'Cursor Size')}
-        min={0.5}
-        max={10}
-        step={0.05}
-        formatValue={formatFactor}
-      />
+      <AppearanceSliders settings={sizeSettings} />
       <ClickEffectPicker
         showAdvanced={showsEffectControls}
         onToggleAdvanced={() => setShowsEffectControls((isShown) => !isShown)}
       />
       {showsEffectControls && <ClickEffectControls />}
-      <AppearanceSlider
-        field="cursorClickBounce"
-        label={t('settings.effects.cursorClickBounce', 'Cursor Click Bounce')}
-        max={5}
-        step={0.05}
-        formatValue={formatFactor}
-      />
-      <AppearanceSlider
-        field="cursorClickBounceDuration"
-        label={t('settings.effects.cursorClickBounceDuration', 'Bounce Speed')}
-        min={60}
-        max={500}
-        step={5}
-        formatValue={formatMs}
-      />
+      <AppearanceSliders settings={bounceSettings} />
       <SwaySlider />
     </SettingsSection>
   );

@@ -1,8 +1,10 @@
-import { SliderField, type SliderFieldProps } from '../../ui/SliderField';
+import { useShallow } from 'zustand/shallow';
 import { SwitchField, type SwitchFieldProps } from '../../ui/Switch';
 import type { AppearanceValues } from '../document/appearanceStore';
 import { useAppearanceState, useEditorStores } from '../document/EditorStoresProvider';
 import type { EditorPreferences } from '../document/editorPreferences';
+import { pickFields } from '../document/lookFields';
+import { type NumberSetting, SettingSliders } from './SettingSliders';
 import { useStoredPreferences } from './storedPreferences';
 
 type FieldOf<Type> = {
@@ -11,22 +13,23 @@ type FieldOf<Type> = {
 
 type NumberField = FieldOf<number> & keyof EditorPreferences;
 
-interface AppearanceSliderProps
-  extends Omit<SliderFieldProps, 'value' | 'onChange' | 'resetValue'> {
-  field: NumberField;
-}
-
-/** Sets one number of the edit's look. */
-export function AppearanceSlider({ field, ...slider }: AppearanceSliderProps) {
+/** Sets numbers of the edit's look. */
+export function AppearanceSliders({
+  settings,
+}: {
+  settings: readonly NumberSetting<NumberField>[];
+}) {
   const { appearance } = useEditorStores();
   const stored = useStoredPreferences();
-  const value = useAppearanceState((state) => state[field]);
+  const fields = settings.map(({ field }) => field);
+  const values = useAppearanceState(useShallow((state) => pickFields(state, fields)));
   return (
-    <SliderField
-      {...slider}
-      value={value}
-      resetValue={stored[field]}
-      onChange={(next) => appearance.setState({ [field]: next })}
+    <SettingSliders
+      settings={settings}
+      section="effects"
+      values={values}
+      resetValues={stored}
+      onChange={(field, value) => appearance.setState({ [field]: value })}
     />
   );
 }

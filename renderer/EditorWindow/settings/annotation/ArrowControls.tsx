@@ -6,10 +6,10 @@ import { SliderField } from '../../../ui/SliderField';
 import { useEditingController } from '../../editing/EditorProvider';
 import { ArrowIcon } from '../../scene/annotations/ArrowIcon';
 import { ChoiceTiles } from '../ChoiceTiles';
+import { annotationSwatches } from '../colorSwatches';
 import { LabelledRow } from '../LabelledRow';
 import { SettingsBlock } from '../SettingsSection';
 import type { AnnotationControlsProps } from './AnnotationPanel';
-import { colorSwatches } from './colorSwatches';
 
 const directions: readonly ArrowDirection[] = [
   'up',
@@ -61,7 +61,7 @@ export function ArrowControls({ annotation }: AnnotationControlsProps) {
           label={colorLabel}
           value={figure.color}
           onChange={(color) => change({ color })}
-          swatches={colorSwatches}
+          swatches={annotationSwatches}
           className="w-full"
         />
       </LabelledRow>

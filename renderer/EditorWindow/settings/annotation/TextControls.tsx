@@ -15,9 +15,9 @@ import { SegmentedControl } from '../../../ui/SegmentedControl';
 import { Select } from '../../../ui/Select';
 import { TextArea } from '../../../ui/TextField';
 import { useEditingController } from '../../editing/EditorProvider';
+import { annotationSwatches } from '../colorSwatches';
 import { LabelledRow } from '../LabelledRow';
 import type { AnnotationControlsProps } from './AnnotationPanel';
-import { colorSwatches } from './colorSwatches';
 
 const fontStyleOptions = [
   { value: 'system-ui, -apple-system, sans-serif', id: 'classic', label: 'Classic' },
@@ -129,7 +129,7 @@ function Colors({ style, change }: StyleProps) {
           label={textLabel}
           value={style.color}
           onChange={(color) => change({ color })}
-          swatches={colorSwatches}
+          swatches={annotationSwatches}
           className="w-full"
         />
       </LabelledRow>
@@ -140,7 +140,7 @@ function Colors({ style, change }: StyleProps) {
           shown={style.backgroundColor}
           caption={isClear ? t('editor.annotations.none', 'None') : undefined}
           onChange={(backgroundColor) => change({ backgroundColor })}
-          swatches={colorSwatches}
+          swatches={annotationSwatches}
           footer={
             <Button
               size="sm"

@@ -6,7 +6,6 @@ import { Button } from '../../../ui/Button';
 import { ColorField } from '../../../ui/ColorPicker';
 import { ProgressBar } from '../../../ui/ProgressBar';
 import { Select } from '../../../ui/Select';
-import { SliderField, type SliderFieldProps } from '../../../ui/SliderField';
 import { Switch, SwitchField } from '../../../ui/Switch';
 import {
   useEditorStores,
@@ -14,9 +13,10 @@ import {
   useTimelineState,
 } from '../../document/EditorStoresProvider';
 import { useEditingController } from '../../editing/EditorProvider';
-import { formatPercent, formatPx, formatShare } from '../formatValues';
 import { LabelledRow } from '../LabelledRow';
+import { SettingSliders } from '../SettingSliders';
 import { SettingsSection } from '../SettingsSection';
+import { formatPercent, percent, pixels, share } from '../sliderUnits';
 
 const captionLanguageOptions = [
   { value: 'auto', label: 'Auto Detect' },
@@ -155,28 +155,18 @@ function Generation() {
   );
 }
 
-type NumberField = {
-  [Key in keyof AutoCaptionSettings]: AutoCaptionSettings[Key] extends number ? Key : never;
-}[keyof AutoCaptionSettings];
-
-function CaptionSlider({
-  field,
-  ...slider
-}: Omit<SliderFieldProps, 'value' | 'onChange'> & { field: NumberField }) {
-  const [settings, change] = useCaptionSettings();
-  return (
-    <SliderField
-      {...slider}
-      value={settings[field]}
-      resetValue={DEFAULT_AUTO_CAPTION_SETTINGS[field]}
-      onChange={(value) => change({ [field]: value })}
-    />
-  );
-}
+const fontSettings = [
+  { field: 'fontSize', ...pixels, min: 16, max: 72 },
+  { field: 'maxRows', key: 'rowCount', min: 1, max: 4 },
+  { field: 'bottomOffset', ...percent, max: 30 },
+  { field: 'maxWidth', ...percent, min: 40, max: 95 },
+  { field: 'boxRadius', max: 40, step: 0.5, formatValue: (value: number) => `${value}px` },
+  { field: 'backgroundOpacity', ...share },
+] as const;
 
 function Style() {
   const { t } = useI18n();
-  const [{ animationStyle, timelineQuickAdd, textColor }, change] = useCaptionSettings();
+  const [settings, change] = useCaptionSettings();
   const animation = t('settings.captions.animation', 'Animation');
   const colorLabel = t('settings.captions.textColor', 'Text color');
   return (
@@ -184,7 +174,7 @@ function Style() {
       <LabelledRow label={animation}>
         <Select<CaptionAnimationStyle>
           label={animation}
-          value={animationStyle}
+          value={settings.animationStyle}
           onChange={(value) => change({ animationStyle: value })}
           options={[
             { value: 'none', label: t('settings.captions.animationOff', 'Off') },
@@ -198,54 +188,21 @@ function Style() {
       <LabelledRow label={colorLabel}>
         <ColorField
           label={colorLabel}
-          value={textColor}
+          value={settings.textColor}
           onChange={(value) => change({ textColor: value })}
           className="w-full"
         />
       </LabelledRow>
-      <CaptionSlider
-        field="fontSize"
-        label={t('settings.captions.fontSize', 'Font size')}
-        min={16}
-        max={72}
-        formatValue={formatPx}
-      />
-      <CaptionSlider
-        field="maxRows"
-        label={t('settings.captions.rowCount', 'Rows')}
-        min={1}
-        max={4}
-      />
-      <CaptionSlider
-        field="bottomOffset"
-        label={t('settings.captions.bottomOffset', 'Bottom offset')}
-        max={30}
-        formatValue={formatPercent}
-      />
-      <CaptionSlider
-        field="maxWidth"
-        label={t('settings.captions.maxWidth', 'Max width')}
-        min={40}
-        max={95}
-        formatValue={formatPercent}
-      />
-      <CaptionSlider
-        field="boxRadius"
-        label={t('settings.captions.boxRadius', 'Box radius')}
-        max={40}
-        step={0.5}
-        formatValue={(value) => `${value}px`}
-      />
-      <CaptionSlider
-        field="backgroundOpacity"
-        label={t('settings.captions.backgroundOpacity', 'Background opacity')}
-        max={1}
-        step={0.01}
-        formatValue={formatShare}
+      <SettingSliders
+        settings={fontSettings}
+        section="captions"
+        values={settings}
+        resetValues={DEFAULT_AUTO_CAPTION_SETTINGS}
+        onChange={(field, value) => change({ [field]: value })}
       />
       <SwitchField
         label={t('settings.captions.timelineQuickAdd', 'Hover to add on timeline')}
-        checked={timelineQuickAdd}
+        checked={settings.timelineQuickAdd}
         onChange={(value) => change({ timelineQuickAdd: value })}
       />
     </SettingsSection>

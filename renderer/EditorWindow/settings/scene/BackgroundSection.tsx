@@ -1,5 +1,5 @@
 import { PlusIcon, UploadSimpleIcon } from '@phosphor-icons/react';
-import { type ChangeEvent, type ReactNode, useRef, useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { findBridge } from '../../../../bridge/page';
 import { useI18n } from '../../../locales/i18n';
 import { isVideoWallpaper } from '../../../projectPersistence/wallpapers';
@@ -9,8 +9,9 @@ import { Popover } from '../../../ui/Popover';
 import { SegmentedControl } from '../../../ui/SegmentedControl';
 import { toast } from '../../../ui/toasts';
 import { useAppearanceState, useEditorStores } from '../../document/EditorStoresProvider';
-import { AppearanceSlider } from '../appearanceFields';
-import { readFileAsDataUrl } from '../readFileAsDataUrl';
+import { AppearanceSliders } from '../appearanceFields';
+import { backgroundSwatches } from '../colorSwatches';
+import { ImageUploadButton } from '../ImageUploadButton';
 import { SettingsSection } from '../SettingsSection';
 import { useStoredPreferences } from '../storedPreferences';
 import { useWallpapers, type Wallpapers } from './useWallpapers';
@@ -18,24 +19,15 @@ import { Tile, WallpaperTile } from './WallpaperTile';
 import { wallpaperGradients } from './wallpaperGradients';
 import { isHexColor, isSameWallpaper, type WallpaperKind, wallpaperKind } from './wallpaperKind';
 
-const SWATCHES = [
-  '#FF0000',
-  '#FFD700',
-  '#00FF00',
-  '#FFFFFF',
-  '#0000FF',
-  '#FF6B00',
-  '#9B59B6',
-  '#E91E63',
-  '#00BCD4',
-  '#FF5722',
-  '#8BC34A',
-  '#FFC107',
-  '#2563EB',
-  '#000000',
-  '#607D8B',
-];
 const FIRST_PICKED_COLOR = '#ADADAD';
+const blurSettings = [
+  {
+    field: 'backgroundBlur',
+    max: 8,
+    step: 0.25,
+    formatValue: (value: number) => `${value.toFixed(1)}px`,
+  },
+] as const;
 
 function useWallpaper() {
   const { setWallpaper } = useEditorStores().appearance.getState();
@@ -93,46 +85,26 @@ function WallpaperChoice({
 function ImageTab({ wallpapers }: { wallpapers: Wallpapers }) {
   const { t } = useI18n();
   const [, choose] = useWallpaper();
-  const inputRef = useRef<HTMLInputElement>(null);
-
-  const handleBackgroundImageUpload = async ({ target }: ChangeEvent<HTMLInputElement>) => {
-    const file = target.files?.[0];
-    // The same file can be chosen again.
-    target.value = '';
-    if (!file) return;
-    if (file.type !== 'image/jpeg' && file.type !== 'image/jpg') {
-      toast.error(t('settings.background.uploadError', 'Please upload a JPG or JPEG image file.'), {
-        description: t(
-          'settings.background.uploadErrorDescription',
-          'Only JPG and JPEG images are supported.',
-        ),
-      });
-      return;
-    }
-    try {
-      const image = await readFileAsDataUrl(file);
-      wallpapers.addCustom(image, 'last');
-      choose(image);
-      toast.success(t('settings.background.uploadSuccess', 'Custom image uploaded successfully!'));
-    } catch {
-      toast.error(t('common.errors.failedToUploadImage', 'Failed to upload image'), {
-        description: t('common.errors.fileReadError', 'There was an error reading the file.'),
-      });
-    }
-  };
   return (
     <>
       <WallpaperChoice wallpapers={wallpapers} kind="image" />
-      <input
-        ref={inputRef}
-        type="file"
+      <ImageUploadButton
+        label={t('settings.background.uploadCustom', 'Upload Custom')}
         accept=".jpg,.jpeg,image/jpeg"
-        hidden
-        onChange={handleBackgroundImageUpload}
+        types={['image/jpeg', 'image/jpg']}
+        refusal={{
+          title: t('settings.background.uploadError', 'Please upload a JPG or JPEG image file.'),
+          description: t(
+            'settings.background.uploadErrorDescription',
+            'Only JPG and JPEG images are supported.',
+          ),
+        }}
+        success={t('settings.background.uploadSuccess', 'Custom image uploaded successfully!')}
+        onUpload={(image) => {
+          wallpapers.addCustom(image, 'last');
+          choose(image);
+        }}
       />
-      <Button icon={<UploadSimpleIcon size={16} />} onClick={() => inputRef.current?.click()}>
-        {t('settings.background.uploadCustom', 'Upload Custom')}
-      </Button>
     </>
   );
 }
@@ -169,11 +141,11 @@ function VideoTab({ wallpapers }: { wallpapers: Wallpapers }) {
 
 function ColorTab() {
   const [chosen, choose] = useWallpaper();
-  const isSwatch = SWATCHES.includes(chosen.toUpperCase());
+  const isSwatch = backgroundSwatches.includes(chosen.toUpperCase());
   const isPicked = isHexColor(chosen) && !isSwatch;
   return (
     <Tiles>
-      {SWATCHES.map((color) => (
+      {backgroundSwatches.map((color) => (
         <Tile
           key={color}
           label={`Color ${color}`}
@@ -264,13 +236,7 @@ export function BackgroundSection() {
         {tab === 'color' && <ColorTab />}
         {tab === 'gradient' && <GradientTab />}
       </div>
-      <AppearanceSlider
-        field="backgroundBlur"
-        label={t('settings.effects.backgroundBlur', 'Blur')}
-        max={8}
-        step={0.25}
-        formatValue={(value) => `${value.toFixed(1)}px`}
-      />
+      <AppearanceSliders settings={blurSettings} />
     </SettingsSection>
   );
 }

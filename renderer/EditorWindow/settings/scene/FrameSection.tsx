@@ -13,12 +13,31 @@ import {
   useEditorStores,
   useEditorUiState,
 } from '../../document/EditorStoresProvider';
-import { AppearanceSlider } from '../appearanceFields';
-import { formatPercent, formatShare } from '../formatValues';
+import { AppearanceSliders } from '../appearanceFields';
+import { SettingSliders } from '../SettingSliders';
 import { AdvancedToggle, SettingsBlock, SettingsSection } from '../SettingsSection';
+import { percent, share } from '../sliderUnits';
 import { useStoredPreferences } from '../storedPreferences';
 
 const NO_PADDING = { top: 0, bottom: 0, left: 0, right: 0 };
+
+const frameSettings = [
+  { field: 'shadowIntensity', key: 'shadow', ...share },
+  {
+    field: 'borderRadius',
+    key: 'radius',
+    max: 50,
+    step: 0.1,
+    formatValue: (value: number) => `${Number(value.toFixed(1))}%`,
+  },
+] as const;
+
+const paddingSettings = [
+  { field: 'top', key: 'paddingTop', ...percent, max: MAX_VERTICAL_PADDING },
+  { field: 'bottom', key: 'paddingBottom', ...percent, max: MAX_VERTICAL_PADDING },
+  { field: 'left', key: 'paddingLeft', ...percent, max: MAX_PADDING },
+  { field: 'right', key: 'paddingRight', ...percent, max: MAX_PADDING },
+] as const;
 
 /** What "Remove background" took away. */
 interface Frame {
@@ -39,12 +58,6 @@ function PaddingBlock() {
   const { setPadding } = useEditorStores().appearance.getState();
   const padding = useAppearanceState((state) => state.padding);
   const title = t('settings.effects.padding', 'Padding');
-  const sides = [
-    ['top', t('settings.effects.paddingTop', 'Top'), MAX_VERTICAL_PADDING],
-    ['bottom', t('settings.effects.paddingBottom', 'Bottom'), MAX_VERTICAL_PADDING],
-    ['left', t('settings.effects.paddingLeft', 'Left'), MAX_PADDING],
-    ['right', t('settings.effects.paddingRight', 'Right'), MAX_PADDING],
-  ] as const;
   return (
     <SettingsBlock
       title={title}
@@ -65,24 +78,20 @@ function PaddingBlock() {
         <SliderField
           label={title}
           value={padding.top}
+          {...percent}
           max={MAX_PADDING}
-          formatValue={formatPercent}
           onChange={(value) =>
             setPadding({ top: value, bottom: value, left: value, right: value, linked: true })
           }
         />
       ) : (
         <div className="grid grid-cols-2 gap-2">
-          {sides.map(([side, label, max]) => (
-            <SliderField
-              key={side}
-              label={label}
-              value={padding[side]}
-              max={max}
-              formatValue={formatPercent}
-              onChange={(value) => setPadding((current) => ({ ...current, [side]: value }))}
-            />
-          ))}
+          <SettingSliders
+            settings={paddingSettings}
+            section="effects"
+            values={padding}
+            onChange={(side, value) => setPadding((current) => ({ ...current, [side]: value }))}
+          />
         </div>
       )}
     </SettingsBlock>
@@ -120,20 +129,7 @@ export function FrameSection() {
   };
   return (
     <SettingsSection title={t('settings.sections.frame', 'Frame')} onReset={reset}>
-      <AppearanceSlider
-        field="shadowIntensity"
-        label={t('settings.effects.shadow', 'Shadow')}
-        max={1}
-        step={0.01}
-        formatValue={formatShare}
-      />
-      <AppearanceSlider
-        field="borderRadius"
-        label={t('settings.effects.radius', 'Radius')}
-        max={50}
-        step={0.1}
-        formatValue={(value) => `${Number(value.toFixed(1))}%`}
-      />
+      <AppearanceSliders settings={frameSettings} />
       <PaddingBlock />
       <SwitchField
         label={t('settings.effects.removeBackground', 'Remove background')}

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { type CropSide, cropSide, getCropInset } from './cropSides';
+import { type CropSide, cropSide, getCropInsets } from './cropSides';
 
 test('each side is cut where its slider says, and never the whole picture', () => {
   const full = { x: 0, y: 0, width: 1, height: 1 };
@@ -10,7 +10,7 @@ test('each side is cut where its slider says, and never the whole picture', () =
     ['bottom', 50],
   ];
   const crop = cuts.reduce((cut, [side, percent]) => cropSide(cut, side, percent), full);
-  expect(cuts.map(([side]) => getCropInset(crop, side))).toEqual([10, 20, 50, 45]);
+  expect(getCropInsets(crop)).toEqual({ left: 10, right: 20, top: 50, bottom: 45 });
 
   // The other edge stays where it was.
   const later = cropSide(crop, 'top', 48);

@@ -4,10 +4,15 @@ export type CropSide = 'top' | 'bottom' | 'left' | 'right';
 
 const SMALLEST_SIDE = 0.05;
 
-/** Whole percent of the recording that is cut off a side. */
-export function getCropInset({ x, y, width, height }: CropRegion, side: CropSide): number {
-  const insets = { top: y, bottom: 1 - y - height, left: x, right: 1 - x - width };
-  return Math.round(100 * insets[side]);
+/** Whole percent of the recording that are cut off each side. */
+export function getCropInsets({ x, y, width, height }: CropRegion): Record<CropSide, number> {
+  const toPercent = (part: number) => Math.round(100 * part);
+  return {
+    top: toPercent(y),
+    bottom: toPercent(1 - y - height),
+    left: toPercent(x),
+    right: toPercent(1 - x - width),
+  };
 }
 
 /** Moves one side; the opposite one stays. */

@@ -7,18 +7,18 @@ import type {
 } from '../../../projectPersistence/types';
 import {
   getPositionPresetAnchor,
-  MAX_WEBCAM_PERCENT,
   MIN_WEBCAM_PERCENT,
   normalizeWebcamCorner,
 } from '../../../projectPersistence/webcamOverlay';
 import { Button } from '../../../ui/Button';
 import { classNames } from '../../../ui/classNames';
-import { SliderField, type SliderFieldProps } from '../../../ui/SliderField';
+import { SliderField } from '../../../ui/SliderField';
 import { SwitchField } from '../../../ui/Switch';
 import { useAppearanceState, useEditorStores } from '../../document/EditorStoresProvider';
 import { useProjectController } from '../../editing/EditorProvider';
-import { formatPercent, formatPx, formatShare } from '../formatValues';
+import { type NumberSetting, SettingSliders } from '../SettingSliders';
 import { SettingsBlock, SettingsSection } from '../SettingsSection';
+import { percent, pixels, share } from '../sliderUnits';
 import { useStoredPreferences } from '../storedPreferences';
 import { changeWebcamCrop } from './changeWebcamCrop';
 import { WebcamCropEditor } from './WebcamCropEditor';
@@ -43,22 +43,30 @@ function useWebcam() {
   return [webcam, change] as const;
 }
 
-type NumberField = {
-  [Key in keyof WebcamOverlaySettings]: WebcamOverlaySettings[Key] extends number ? Key : never;
-}[keyof WebcamOverlaySettings];
+const shapeSettings = [
+  { field: 'width', key: 'webcamWidth', ...percent, min: MIN_WEBCAM_PERCENT },
+  { field: 'height', key: 'webcamHeight', ...percent, min: MIN_WEBCAM_PERCENT },
+  { field: 'roundness', key: 'webcamRoundness', ...percent },
+  { field: 'shadow', key: 'webcamShadow', ...share },
+] as const;
+const marginSettings = [
+  { field: 'margin', key: 'webcamMargin', text: 'Margin', ...pixels, max: 96 },
+] as const;
 
-function WebcamSlider({
-  field,
-  ...slider
-}: Omit<SliderFieldProps, 'value' | 'onChange'> & { field: NumberField }) {
+type NumberField = (typeof shapeSettings | typeof marginSettings)[number]['field'];
+
+function WebcamSliders({ settings }: { settings: readonly NumberSetting<NumberField>[] }) {
   const stored = useStoredPreferences();
   const [webcam, change] = useWebcam();
   return (
-    <SliderField
-      {...slider}
-      value={webcam[field]}
-      resetValue={stored.webcam[field]}
-      onChange={(value) => change({ [field]: value, ...(field === 'width' && { size: value }) })}
+    <SettingSliders
+      settings={settings}
+      section="effects"
+      values={webcam}
+      resetValues={stored.webcam}
+      onChange={(field, value) =>
+        change({ [field]: value, ...(field === 'width' && { size: value }) })
+      }
     />
   );
 }
@@ -133,7 +141,7 @@ function Position() {
     <SliderField
       label={label}
       value={100 * webcam[field]}
-      formatValue={formatPercent}
+      {...percent}
       onChange={(value) => change({ positionPreset: 'custom', [field]: value / 100 })}
     />
   );
@@ -147,12 +155,7 @@ function Position() {
       />
       {isCustom && axis('positionX', t('settings.effects.webcamHorizontal', 'Horizontal'))}
       {isCustom && axis('positionY', t('settings.effects.webcamVertical', 'Vertical'))}
-      <WebcamSlider
-        field="margin"
-        label={t('settings.effects.webcamMargin', 'Margin')}
-        max={96}
-        formatValue={formatPx}
-      />
+      <WebcamSliders settings={marginSettings} />
     </SettingsBlock>
   );
 }
@@ -211,32 +214,7 @@ export function WebcamSection() {
           checked={webcam.mirror}
           onChange={(mirror) => change({ mirror })}
         />
-        <WebcamSlider
-          field="width"
-          label={t('settings.effects.webcamWidth', 'Webcam Width')}
-          min={MIN_WEBCAM_PERCENT}
-          max={MAX_WEBCAM_PERCENT}
-          formatValue={formatPercent}
-        />
-        <WebcamSlider
-          field="height"
-          label={t('settings.effects.webcamHeight', 'Webcam Height')}
-          min={MIN_WEBCAM_PERCENT}
-          max={MAX_WEBCAM_PERCENT}
-          formatValue={formatPercent}
-        />
-        <WebcamSlider
-          field="roundness"
-          label={t('settings.effects.webcamRoundness', 'Webcam Roundness')}
-          formatValue={formatPercent}
-        />
-        <WebcamSlider
-          field="shadow"
-          label={t('settings.effects.webcamShadow', 'Webcam Shadow')}
-          max={1}
-          step={0.01}
-          formatValue={formatShare}
-        />
+        <WebcamSliders settings={shapeSettings} />
         <Crop />
         <Position />
       </SettingsSection>
