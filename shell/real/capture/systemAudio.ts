@@ -66,7 +66,9 @@ export async function openSystemAudio(env: Environment): Promise<SystemAudio> {
     output = newOutput;
   }
 
-  const changes: ChildProcess = spawn('pactl', ['subscribe'], {
+  // It would listen on for ever after a program that was killed.
+  const endingWithUs = ['--pdeathsig', 'TERM', 'pactl', 'subscribe'];
+  const changes: ChildProcess = spawn('setpriv', endingWithUs, {
     env: pactlEnv,
     stdio: ['ignore', 'pipe', 'ignore'],
   });
