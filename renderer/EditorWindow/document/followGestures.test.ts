@@ -1,24 +1,51 @@
 // @vitest-environment jsdom
-import { expect, test } from 'vitest';
-import { createEditorHistory } from './editorHistory';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { createEditorHistory, type EditorHistory } from './editorHistory';
 import { DEFAULT_EDITOR_PREFERENCES } from './editorPreferences';
-import { createEditorStores } from './editorStores';
+import { createEditorStores, type EditorStores } from './editorStores';
 import { followGestures } from './followGestures';
 
-test('a press that comes right after a release starts a step of its own', async () => {
+let timeline: EditorStores['timeline'];
+let history: EditorHistory;
+let stop: () => void;
+
+beforeEach(() => {
   const stores = createEditorStores(DEFAULT_EDITOR_PREFERENCES);
-  const history = createEditorHistory(stores);
-  const stop = followGestures(history);
-  const { timeline } = stores;
+  timeline = stores.timeline;
+  history = createEditorHistory(stores);
+  stop = followGestures(history);
+});
+afterEach(() => stop());
+
+const settle = () => new Promise((resolve) => setTimeout(resolve));
+const setEnd = (endMs: number) =>
+  timeline.getState().setClipRegions([{ id: 'clip-1', startMs: 0, endMs, speed: 1 }]);
+const readEnd = () => timeline.getState().clipRegions[0]?.endMs;
+
+test('a press that comes right after a release starts a step of its own', async () => {
   const dragTo = (endMs: number) => {
     window.dispatchEvent(new Event('pointerdown'));
-    timeline.getState().setClipRegions([{ id: 'clip-1', startMs: 0, endMs, speed: 1 }]);
+    setEnd(endMs);
     window.dispatchEvent(new Event('pointerup'));
   };
   dragTo(1000);
   dragTo(2000);
-  await new Promise((resolve) => setTimeout(resolve));
+  await settle();
   history.handleUndo();
-  expect(timeline.getState().clipRegions).toMatchObject([{ endMs: 1000 }]);
-  stop();
+  expect(readEnd()).toBe(1000);
+});
+
+test('what is typed into a field until it is left is one step', async () => {
+  const type = async (endMs: number) => {
+    window.dispatchEvent(new Event('beforeinput'));
+    setEnd(endMs);
+    await settle();
+  };
+  for (const endMs of [1, 12, 123]) await type(endMs);
+  window.dispatchEvent(new Event('focusout'));
+  await type(4);
+  history.handleUndo();
+  expect(readEnd()).toBe(123);
+  history.handleUndo();
+  expect(readEnd()).toBeUndefined();
 });

@@ -1,11 +1,15 @@
 import type { EditorHistory } from './editorHistory';
 
-/** Takes everything between pressing and releasing the pointer as one gesture. */
+/**
+ * Takes everything between pressing and releasing the pointer as one gesture, and all that is typed
+ * into a field until it is left.
+ */
 export function followGestures({
   beginGesture,
   endGesture,
 }: Pick<EditorHistory, 'beginGesture' | 'endGesture'>): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined;
+  let isTyping = false;
   // What is dragged commits its last change, and a button acts, while the release is handled.
   const endAfterwards = () => {
     timer = setTimeout(endGesture);
@@ -13,19 +17,34 @@ export function followGestures({
   const begin = () => {
     // On a busy page the next press may be handled before the last gesture has ended.
     clearTimeout(timer);
+    isTyping = false;
     endGesture();
     beginGesture();
+  };
+  const type = () => {
+    if (isTyping) return;
+    begin();
+    isTyping = true;
+  };
+  const stopTyping = () => {
+    if (!isTyping) return;
+    isTyping = false;
+    endGesture();
   };
   window.addEventListener('pointerdown', begin, true);
   window.addEventListener('pointerup', endAfterwards, true);
   window.addEventListener('pointercancel', endAfterwards, true);
   // Only the window's own: controls lose the focus whenever another one is pressed.
   window.addEventListener('blur', endAfterwards);
+  window.addEventListener('beforeinput', type, true);
+  window.addEventListener('focusout', stopTyping, true);
   return () => {
     window.removeEventListener('pointerdown', begin, true);
     window.removeEventListener('pointerup', endAfterwards, true);
     window.removeEventListener('pointercancel', endAfterwards, true);
     window.removeEventListener('blur', endAfterwards);
+    window.removeEventListener('beforeinput', type, true);
+    window.removeEventListener('focusout', stopTyping, true);
     endGesture();
   };
 }
