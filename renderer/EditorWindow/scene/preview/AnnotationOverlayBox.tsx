@@ -119,7 +119,8 @@ export function AnnotationOverlayBox({
         // Elsewhere in the page, but its presses arrive here like those of any other child.
         createPortal(
           <div
-            className="absolute rounded-[3px] border-2 border-accent bg-accent/5 shadow-[0_0_0_1px_rgb(0_0_0/0.25)]"
+            // It can be moved although others lie over it.
+            className="pointer-events-auto absolute cursor-move touch-none rounded-[3px] border-2 border-accent bg-accent/5 shadow-[0_0_0_1px_rgb(0_0_0/0.25)]"
             style={place}
           >
             {Object.entries(CORNERS).map(([corner, cornerPlace]) => (

@@ -60,6 +60,11 @@ function createPreview(change: {
       video.paused = false;
       controller.handlePlay();
     },
+    /** The sound goes on without a picture. */
+    playOnTo(position: number) {
+      video.currentTime = position;
+      controller.handleTimeUpdate();
+    },
     /** The element has reached `position` and shows the frame that began at `mediaTime`. */
     show(position: number, mediaTime = position, elapsedMs = 40) {
       clockMs += elapsedMs;
@@ -89,6 +94,15 @@ describe('removed stretches', () => {
     preview.show(3.05, 3.0333);
     expect(preview.video).toMatchObject({ currentTime: 3.05, paused: false });
     expect(preview.times).toEqual([1.99, 3.01, 3.01, 3.0333]);
+  });
+
+  test('are jumped over when the pictures fail to come', () => {
+    const preview = createPreview({ trims: [[2000, 3000]] });
+    preview.play();
+    preview.playOnTo(1.9);
+    expect(preview.video.currentTime).toBe(1.9);
+    preview.playOnTo(2.2);
+    expect(preview.video).toMatchObject({ currentTime: 3, paused: false });
   });
 
   test('end playback when they reach the end of the recording', () => {

@@ -17,6 +17,7 @@ export interface PlaybackController {
   handlePause(): void;
   handleSeeking(): void;
   handleSeeked(): void;
+  handleTimeUpdate(): void;
 }
 
 const REPORT_INTERVAL_MS = 30;
@@ -151,6 +152,11 @@ export function createPlaybackController(options: PlaybackControllerOptions): Pl
       const wayOut = findWayOutOfTrim();
       if (wayOut === null) report(video.currentTime);
       else leaveTrim(wayOut);
+    },
+    /** On a busy machine pictures fail to come, while the sound plays on into what was cut. */
+    handleTimeUpdate() {
+      const wayOut = video.paused || video.seeking ? null : findWayOutOfTrim();
+      if (wayOut !== null) leaveTrim(wayOut);
     },
   };
 }

@@ -78,6 +78,7 @@ function usePlayback({ cells, view, videoRef }: Preview, props: PreviewPlayerPro
       ended: controller.handlePause,
       seeking: controller.handleSeeking,
       seeked: controller.handleSeeked,
+      timeupdate: controller.handleTimeUpdate,
     };
     for (const [event, handler] of Object.entries(handlers)) {
       video.addEventListener(event, handler);
