@@ -4,6 +4,9 @@ import { ShortcutsConfigDialog } from './shortcuts/ShortcutsConfigDialog';
 import { ShortcutsProvider } from './shortcuts/ShortcutsProvider';
 import { VideoEditor } from './VideoEditor';
 
+/** Above the timeline and the buttons over it: someone may be working there. */
+const toastOffset = { bottom: 'calc(max(15vh, 160px) + 68px)', right: 24 };
+
 export default function EditorWindowRoot() {
   return (
     <TooltipProvider delayDuration={500}>
@@ -11,7 +14,7 @@ export default function EditorWindowRoot() {
         <VideoEditor />
         <ShortcutsConfigDialog />
       </ShortcutsProvider>
-      <Toaster />
+      <Toaster offset={toastOffset} />
     </TooltipProvider>
   );
 }

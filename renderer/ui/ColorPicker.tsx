@@ -20,15 +20,15 @@ export function ColorPicker({ value, onChange, alpha, label, swatches }: ColorPi
     <div className="color-picker flex w-52 flex-col gap-3">
       <Picker color={value} onChange={onChange} />
       {swatches && (
-        <div className="flex flex-wrap gap-1.5">
+        <div className="grid grid-cols-8 justify-between gap-y-1.5">
           {swatches.map((swatch) => (
             <button
               key={swatch}
               type="button"
               aria-label={swatch}
-              aria-pressed={swatch === value}
+              aria-pressed={swatch.toLowerCase() === value.toLowerCase()}
               onClick={() => onChange(swatch)}
-              className="size-5.5 rounded-full shadow-[inset_0_0_0_1px_var(--line-strong)] outline-offset-1 transition-transform hover:scale-110 aria-pressed:outline-2 aria-pressed:outline-accent"
+              className="size-5 justify-self-center rounded-full shadow-[inset_0_0_0_1px_var(--line-strong)] outline-offset-1 transition-transform hover:scale-110 aria-pressed:outline-2 aria-pressed:outline-accent"
               style={{ background: swatch }}
             />
           ))}

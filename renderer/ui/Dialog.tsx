@@ -1,6 +1,6 @@
 import { XIcon } from '@phosphor-icons/react';
 import { Dialog as Primitive } from 'radix-ui';
-import type { ReactNode } from 'react';
+import { type ReactNode, useRef } from 'react';
 import { classNames } from './classNames';
 
 const widths = { sm: 'w-[380px]', md: 'w-[520px]', lg: 'w-[760px]', xl: 'w-[1040px]' };
@@ -30,12 +30,21 @@ export function Dialog({
   closeLabel,
   className,
 }: DialogProps) {
+  const openerRef = useRef<Element | null>(null);
   return (
     <Primitive.Root open={open} onOpenChange={onOpenChange}>
       <Primitive.Portal>
         <Primitive.Overlay className="fixed inset-0 z-40 grid place-items-center overflow-y-auto bg-black/55 p-6 data-[state=closed]:animate-fade-out data-[state=open]:animate-fade-in">
           <Primitive.Content
             data-modal=""
+            // Nothing here knows what has opened the dialog, but it had the focus.
+            onOpenAutoFocus={() => {
+              openerRef.current = document.activeElement;
+            }}
+            onCloseAutoFocus={(event) => {
+              event.preventDefault();
+              if (openerRef.current instanceof HTMLElement) openerRef.current.focus();
+            }}
             // Without a description there is nothing to point to.
             {...(!description && { 'aria-describedby': undefined })}
             className={classNames(

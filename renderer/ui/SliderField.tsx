@@ -49,7 +49,8 @@ export function SliderField({
       <Primitive.Thumb
         aria-label={label}
         aria-valuetext={formatValue(value)}
-        className="block h-4 w-[3px] outline-none rounded-full bg-ink/40 transition-[background-color,height] group-hover:h-5 group-hover:bg-accent-text group-active:h-5 group-active:bg-accent-text"
+        // Two ticks, so that no letter is lost behind it.
+        className="block h-6 w-[3px] bg-[linear-gradient(currentColor_5px,transparent_5px_calc(100%-5px),currentColor_0)] text-ink/40 outline-none transition-colors group-hover:text-accent-text group-active:text-accent-text"
       />
       <span className="pointer-events-none absolute inset-x-2.5 flex items-center justify-between gap-2 text-sm">
         <span className="truncate text-muted">{label}</span>

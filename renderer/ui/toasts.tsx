@@ -1,5 +1,5 @@
 import { CheckCircleIcon, InfoIcon, WarningCircleIcon, WarningIcon } from '@phosphor-icons/react';
-import { type CSSProperties, useEffect } from 'react';
+import { type ComponentProps, type CSSProperties, useEffect } from 'react';
 import { Toaster as Host, useSonner } from 'sonner';
 import { Spinner } from './Spinner';
 
@@ -12,8 +12,8 @@ export function Toaster({
   offset = 24,
 }: {
   position?: 'top-center' | 'bottom-center' | 'bottom-right' | 'top-right';
-  /** Pixels from the edges of the window. */
-  offset?: number;
+  /** From the edges of the window. */
+  offset?: ComponentProps<typeof Host>['offset'];
 }) {
   const { toasts } = useSonner();
   // biome-ignore lint/correctness/useExhaustiveDependencies: each new toast is a new element

@@ -87,7 +87,8 @@ export function TimelineSurface() {
       onPointerMove={hover}
       onPointerLeave={() => timeline.hover.setState(null, true)}
       onKeyDown={(event) => handleTimelineKey(event.nativeEvent, { timeline, shortcuts, isMac })}
-      className="size-full overflow-x-hidden overflow-y-auto px-5 outline-none"
+      // Room for the bar at all times: the blocks don't move when one row more needs it.
+      className="size-full overflow-x-hidden overflow-y-auto pr-2.5 pl-5 outline-none [scrollbar-gutter:stable]"
     >
       <div ref={attach} className="relative flex min-h-full flex-col">
         <TimelineRuler />
