@@ -74,6 +74,23 @@ test('the panel follows what is selected, and the rail leads away from it', asyn
   await click('Cursor');
   expect(headings()).toEqual(['Cursor']);
   expect(editor.stores.timeline.getState().zoomRegions).toHaveLength(1);
+
+  await act(async () => handleSelectAnnotation('annotation-1'));
+  expect(headings()[0]).toBe('Annotation Settings');
+  await click('Webcam');
+  expect(headings()).toContain('Webcam');
+});
+
+test('the settings of a clip go with it', async () => {
+  const { timeline } = editor.stores;
+  await act(async () => {
+    timeline.getState().setClipRegions([{ id: 'clip-1', startMs: 0, endMs: 1000, speed: 1 }]);
+    editor.editing.clipCommands.handleSelectClip('clip-1');
+  });
+  expect(headings()).toEqual(['Clip']);
+  await click('Delete Clip');
+  expect(timeline.getState().clipRegions).toEqual([]);
+  expect(headings()).toEqual(['Background', 'Frame', 'Crop']);
 });
 
 test('a removed background comes back as it was', async () => {

@@ -3,7 +3,7 @@ import { type ComponentType, useState } from 'react';
 import { useI18n } from '../../locales/i18n';
 import { Button } from '../../ui/Button';
 import { ScrollArea } from '../../ui/ScrollArea';
-import { useEditorUiState, useTimelineState } from '../document/EditorStoresProvider';
+import { useTimelineState } from '../document/EditorStoresProvider';
 import { loadEditorPreferences } from '../document/editorPreferences';
 import type { EditorSection } from '../document/editorUiStore';
 import { useEditingController } from '../editing/EditorProvider';
@@ -31,6 +31,13 @@ const sections: Partial<Record<EditorSection, ComponentType>> = {
   caption: CaptionEditSection,
 };
 
+interface Deletion {
+  id: string | null;
+  label: string;
+  remove(id: string): void;
+  select(id: null): void;
+}
+
 /** Deletes what the section is about. */
 function DeleteButton({ section }: { section: EditorSection }) {
   const { t } = useI18n();
@@ -38,24 +45,40 @@ function DeleteButton({ section }: { section: EditorSection }) {
   const clipId = useTimelineState((state) => state.selectedClipId);
   const zoomId = useTimelineState((state) => state.selectedZoomId);
   const audioId = useTimelineState((state) => state.selectedAudioId);
-  const deletions: Partial<Record<EditorSection, [string | null, string, (id: string) => void]>> = {
-    clip: [clipId, t('settings.clip.delete', 'Delete Clip'), clipCommands.handleClipDelete],
-    zoom: [zoomId, t('settings.zoom.deleteZoom', 'Delete Zoom'), zoomCommands.handleZoomDelete],
-    audio: [
-      audioId,
-      t('settings.audio.deleteRegion', 'Delete Audio'),
-      audioCommands.handleAudioDelete,
-    ],
+  const deletions: Partial<Record<EditorSection, Deletion>> = {
+    clip: {
+      id: clipId,
+      label: t('settings.clip.delete', 'Delete Clip'),
+      remove: clipCommands.handleClipDelete,
+      select: clipCommands.handleSelectClip,
+    },
+    zoom: {
+      id: zoomId,
+      label: t('settings.zoom.deleteZoom', 'Delete Zoom'),
+      remove: zoomCommands.handleZoomDelete,
+      select: zoomCommands.handleSelectZoom,
+    },
+    audio: {
+      id: audioId,
+      label: t('settings.audio.deleteRegion', 'Delete Audio'),
+      remove: audioCommands.handleAudioDelete,
+      select: audioCommands.handleSelectAudio,
+    },
   };
-  const [id, label, remove] = deletions[section] ?? [null];
-  if (!id) return null;
+  const deletion = deletions[section];
+  if (!deletion?.id) return null;
+  const { id, label, remove, select } = deletion;
   return (
     <footer className="border-t border-line p-3">
       <Button
         variant="danger"
         icon={<TrashIcon size={16} />}
         className="w-full"
-        onClick={() => remove?.(id)}
+        onClick={() => {
+          remove(id);
+          // Its section goes, too.
+          select(null);
+        }}
       >
         {label}
       </Button>
@@ -64,20 +87,19 @@ function DeleteButton({ section }: { section: EditorSection }) {
 }
 
 /** The settings of what the editor is busy with; a selected annotation takes the whole panel. */
-export function SettingsPanel() {
+export function SettingsPanel({ section }: { section: EditorSection }) {
   const annotation = useTimelineState(({ annotationRegions, selectedAnnotationId }) =>
     annotationRegions.find(({ id }) => id === selectedAnnotationId),
   );
   const [preferences, setPreferences] = useState(loadEditorPreferences);
-  const active = useEditorUiState((state) => state.activeEffectSection);
-  const section = sections[active] ? active : 'scene';
   const Section = sections[section] ?? SceneSection;
   if (annotation) return <AnnotationPanel key={annotation.id} annotation={annotation} />;
   return (
     <StoredPreferencesContext value={{ preferences, setPreferences }}>
       <div className="flex h-full flex-col">
-        <ScrollArea className="grow">
-          <div key={section} className="animate-section-in">
+        {/* Each section starts at its top. */}
+        <ScrollArea key={section} className="grow">
+          <div className="animate-section-in">
             <Section />
           </div>
         </ScrollArea>

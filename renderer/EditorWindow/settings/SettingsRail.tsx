@@ -6,12 +6,17 @@ import {
   ImageSquareIcon,
   WebcamIcon,
 } from '@phosphor-icons/react';
-import type { ComponentType } from 'react';
 import { useI18n } from '../../locales/i18n';
 import { classNames } from '../../ui/classNames';
 import { Tooltip } from '../../ui/Tooltip';
-import { useEditorStores, useEditorUiState } from '../document/EditorStoresProvider';
+import {
+  useEditorStores,
+  useEditorUiState,
+  useTimelineState,
+} from '../document/EditorStoresProvider';
 import type { EditorSection } from '../document/editorUiStore';
+import type { TimelineValues } from '../document/timelineStore';
+import { useEditingController } from '../editing/EditorProvider';
 import { SettingsPanel } from './SettingsPanel';
 
 interface RailEntry {
@@ -19,8 +24,6 @@ interface RailEntry {
   /** In English; the catalogue has it under the id. */
   label: string;
   Icon: Icon;
-  /** Another panel than that of the settings. */
-  Panel?: ComponentType;
 }
 
 const entries: readonly RailEntry[] = [
@@ -31,21 +34,34 @@ const entries: readonly RailEntry[] = [
   { id: 'settings', label: 'Settings', Icon: GearSixIcon },
 ];
 
-/** The section that a new window starts with may have no panel. */
+/** Shown in place of a section that has no panel, or nothing to set any more. */
 const FIRST_SECTION = entries[0]!.id;
-const selectionSections: readonly EditorSection[] = ['zoom', 'clip', 'audio', 'caption'];
+
+/** Whether a section of what is selected has something to set. */
+function isOfSelection(
+  section: EditorSection,
+  { selectedClipId, selectedAudioId }: Pick<TimelineValues, 'selectedClipId' | 'selectedAudioId'>,
+): boolean {
+  switch (section) {
+    case 'clip':
+      return selectedClipId !== null;
+    case 'audio':
+      return selectedAudioId !== null;
+    default:
+      return section === 'zoom' || section === 'caption';
+  }
+}
 
 function useShownSection(): EditorSection {
-  return useEditorUiState(({ activeEffectSection: section }) =>
-    selectionSections.includes(section) || entries.some(({ id }) => id === section)
-      ? section
-      : FIRST_SECTION,
-  );
+  const section = useEditorUiState((state) => state.activeEffectSection);
+  const isOpen = useTimelineState((state) => isOfSelection(section, state));
+  return isOpen || entries.some(({ id }) => id === section) ? section : FIRST_SECTION;
 }
 
 function RailButton({ entry, isActive }: { entry: RailEntry; isActive: boolean }) {
   const { t } = useI18n();
   const { setActiveEffectSection } = useEditorStores().ui.getState();
+  const { handleSelectAnnotation } = useEditingController();
   const label = t(`settings.sections.${entry.id}`, entry.label);
   return (
     <Tooltip label={label} side="right">
@@ -53,7 +69,11 @@ function RailButton({ entry, isActive }: { entry: RailEntry; isActive: boolean }
         type="button"
         aria-label={label}
         aria-pressed={isActive}
-        onClick={() => setActiveEffectSection(entry.id)}
+        onClick={() => {
+          // It has the panel for as long as it is selected.
+          handleSelectAnnotation(null);
+          setActiveEffectSection(entry.id);
+        }}
         className={classNames(
           'relative grid size-9 place-items-center rounded-[10px] transition-[color,opacity] duration-140',
           isActive ? 'text-accent-text' : 'text-ink opacity-55 hover:opacity-100',
@@ -68,8 +88,8 @@ function RailButton({ entry, isActive }: { entry: RailEntry; isActive: boolean }
 /** The sections of the settings, and the panel of the one that is open. */
 export function SettingsRail() {
   const section = useShownSection();
-  const active = entries.findIndex(({ id }) => id === section);
-  const Panel = entries[active]?.Panel ?? SettingsPanel;
+  const isAnnotating = useTimelineState((state) => state.selectedAnnotationId !== null);
+  const active = isAnnotating ? -1 : entries.findIndex(({ id }) => id === section);
   return (
     <div className="flex min-w-0 shrink-0 bg-panel">
       <nav className="relative flex w-13 shrink-0 flex-col items-center gap-1 border-r border-line py-2">
@@ -83,11 +103,11 @@ export function SettingsRail() {
           </span>
         )}
         {entries.map((entry) => (
-          <RailButton key={entry.id} entry={entry} isActive={entry.id === section} />
+          <RailButton key={entry.id} entry={entry} isActive={entry === entries[active]} />
         ))}
       </nav>
       <aside className="w-[clamp(280px,24vw,332px)] border-r border-line">
-        <Panel />
+        <SettingsPanel section={section} />
       </aside>
     </div>
   );

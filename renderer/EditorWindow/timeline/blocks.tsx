@@ -1,7 +1,11 @@
 import {
+  ArrowUpRightIcon,
   CursorClickIcon,
+  DropIcon,
   FilmStripIcon,
   HandPointingIcon,
+  type Icon,
+  ImageIcon,
   MagnifyingGlassPlusIcon,
   MusicNotesIcon,
   SubtitlesIcon,
@@ -9,6 +13,7 @@ import {
   WaveformIcon,
 } from '@phosphor-icons/react';
 import { memo } from 'react';
+import type { AnnotationType } from '../../projectPersistence/types';
 import { BlockFrame } from './BlockFrame';
 import { formatSpeedBadge, formatTimeRange, zoomDepthLabel } from './items/blockTexts';
 import type {
@@ -62,16 +67,24 @@ export const ClipBlock = memo(function ClipBlock({ item, isSelected }: BlockProp
   );
 });
 
+const annotationIcons: Record<AnnotationType, Icon> = {
+  text: TextTIcon,
+  image: ImageIcon,
+  figure: ArrowUpRightIcon,
+  blur: DropIcon,
+};
+
 export const AnnotationBlock = memo(function AnnotationBlock({
   item,
   isSelected,
 }: BlockProps<AnnotationItem>) {
+  const AnnotationIcon = annotationIcons[item.type];
   return (
     <TimelineItemBlock
       item={item}
       isSelected={isSelected}
       label={{
-        icon: <TextTIcon size={14} weight="bold" />,
+        icon: <AnnotationIcon size={14} weight="bold" />,
         text: item.label,
         detail: formatTimeRange(item.span),
       }}

@@ -52,8 +52,15 @@ export function createTimeline({
   const document = createTimelineDocument(stores, editing.projection);
   const view = createTimelineView();
   const blocks = createBlockCommands(stores, editing);
-  const selection = createTimelineSelection({ stores, document, blocks });
+  const selection = createTimelineSelection({ stores, document, blocks, notify });
   const additions = createTimelineAdditions({ stores, editing, document, notify });
+  const surface = cell<HTMLElement | null>(null);
+
+  /** A button elsewhere has acted here: the next keys are meant for what it has done. */
+  const thenFocus = (act: () => void) => () => {
+    act();
+    surface.current?.parentElement?.focus({ preventScroll: true });
+  };
   return {
     document,
     view,
@@ -62,11 +69,11 @@ export function createTimeline({
     additions,
     hover: createStore<Hover | null>(() => null),
     live: createStore<LiveEdit | null>(() => null),
-    surface: cell<HTMLElement | null>(null),
+    surface,
     controls: {
-      addZoom: additions.addZoomAtPlayhead,
-      suggestZooms: additions.suggestZooms,
-      splitClip: additions.splitClip,
+      addZoom: thenFocus(additions.addZoomAtPlayhead),
+      suggestZooms: thenFocus(additions.suggestZooms),
+      splitClip: thenFocus(additions.splitClip),
       addAnnotation: additions.addAnnotation,
       addAudio: (trackIndex) => void editing.handleAddAudio(trackIndex),
       get keyframes() {

@@ -1,5 +1,6 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import { clamp } from '../../projectPersistence/clamp';
+import type { Notify } from '../document/documentContext';
 import type { EditorStores } from '../document/editorStores';
 import type { TimelineKeyframe } from '../document/windowParts';
 import type { BlockCommands } from './blockCommands';
@@ -34,10 +35,12 @@ export function createTimelineSelection({
   stores: { timeline },
   document,
   blocks,
+  notify,
 }: {
   stores: Pick<EditorStores, 'timeline'>;
   document: TimelineDocument;
   blocks: BlockCommands;
+  notify: Notify;
 }): TimelineSelection {
   const store = createStore<TimelineSelectionState>(() => ({
     keyframes: [],
@@ -115,9 +118,14 @@ export function createTimelineSelection({
         const variant = (['annotation', 'audio', 'caption'] as const).find(
           (kind) => selected[kind] !== null,
         );
-        if (!variant) return;
-        blocks[variant].remove(selected[variant]!);
-        blocks[variant].select(null);
+        if (variant) {
+          blocks[variant].remove(selected[variant]!);
+          blocks[variant].select(null);
+        } else if (selected.clip !== null) {
+          notify.info('Press "Delete Clip" in the settings', {
+            description: 'What lies over the clip goes, too.',
+          });
+        }
       }
     },
     addKeyframe() {

@@ -15,6 +15,7 @@ import { SegmentedControl } from '../../../ui/SegmentedControl';
 import { Select } from '../../../ui/Select';
 import { TextArea } from '../../../ui/TextField';
 import { useEditingController } from '../../editing/EditorProvider';
+import { PLACEHOLDER_ANNOTATION_TEXT } from '../../editing/regionEdits';
 import { annotationSwatches } from '../colorSwatches';
 import { LabelledRow } from '../LabelledRow';
 import type { AnnotationControlsProps } from './AnnotationPanel';
@@ -172,6 +173,10 @@ export function TextControls({ annotation }: AnnotationControlsProps) {
         value={annotation.textContent || annotation.content}
         onChange={(text) => annotationCommands.handleAnnotationContentChange(annotation.id, text)}
         rows={5}
+        // The first key replaces the text that stands there as an example.
+        onFocus={({ currentTarget }) => {
+          if (currentTarget.value === PLACEHOLDER_ANNOTATION_TEXT) currentTarget.select();
+        }}
       />
       <Font {...styleProps} />
       <Emphasis {...styleProps} />

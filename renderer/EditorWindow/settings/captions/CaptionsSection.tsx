@@ -136,7 +136,7 @@ function Generation() {
           className="w-full"
         />
       </LabelledRow>
-      <div className="grid grid-cols-2 gap-2">
+      <div className="flex gap-2 *:grow">
         <Button onClick={autoCaption.handlePickWhisperModel}>
           {t('settings.captions.selectModel', 'Select Model')}
         </Button>

@@ -195,6 +195,8 @@ export function WebcamSection() {
   const { enabled, sourcePath, timeOffsetMs } = webcam;
   return (
     <>
+      {/* Without it the rest shows nothing. */}
+      {!sourcePath && <Footage />}
       <SettingsSection
         title={t('settings.sections.webcam', 'Webcam')}
         onReset={() => change({ ...stored.webcam, enabled, sourcePath, timeOffsetMs })}
@@ -218,7 +220,7 @@ export function WebcamSection() {
         <Crop />
         <Position />
       </SettingsSection>
-      <Footage />
+      {sourcePath && <Footage />}
     </>
   );
 }

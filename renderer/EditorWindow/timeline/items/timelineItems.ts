@@ -1,6 +1,7 @@
 import { getClipSourceEndMs, getClipSourceStartMs, getClipSpeed } from '../../../mediaTiming/clips';
 import type {
   AnnotationRegion,
+  AnnotationType,
   AudioRegion,
   CaptionCue,
   ClipRegion,
@@ -43,6 +44,7 @@ export interface ClipItem extends ItemBase {
 
 export interface AnnotationItem extends ItemBase {
   variant: 'annotation';
+  type: AnnotationType;
 }
 
 export interface AudioItem extends ItemBase {
@@ -92,6 +94,7 @@ const toAnnotationItem = (annotation: AnnotationRegion): AnnotationItem => ({
   rowId: annotationRowId(annotation.trackIndex ?? 0),
   span: spanOf(annotation),
   label: annotationItemLabel(annotation),
+  type: annotation.type,
 });
 
 const toAudioItem = (audio: AudioRegion): AudioItem => ({
