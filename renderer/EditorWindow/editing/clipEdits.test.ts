@@ -144,6 +144,7 @@ test('deleting a clip takes what lies over it, touching neighbours stay', () => 
   const changed = deleteClip(
     lists([clip('a', 0, 5000), clip('b', 5000, 8000, { sourceStartMs: 20_000 })], {
       zoomRegions: [zoom(4000, 5000), zoom(4500, 5500), zoom(8000, 9000)],
+      audioRegions: [sound(0, 9000), sound(5000, 6000)],
       speedRegions: [
         { id: 'elsewhere', startMs: 5000, endMs: 8000, speed: 2 },
         { id: 'shown', startMs: 21_000, endMs: 22_000, speed: 2 },
@@ -157,4 +158,6 @@ test('deleting a clip takes what lies over it, touching neighbours stay', () => 
     [8000, 9000],
   ]);
   expect(changed?.speedRegions?.map(({ id }) => id)).toEqual(['elsewhere']);
+  // Music under the whole edit isn't lost with one of its clips.
+  expect(spans(changed?.audioRegions)).toEqual([[0, 9000]]);
 });

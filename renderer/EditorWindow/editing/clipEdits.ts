@@ -1,5 +1,5 @@
 import { getClipSourceEndMs, getClipSourceStartMs, getClipSpeed } from '../../mediaTiming/clips';
-import type { ClipRegion, Span, ZoomRegion } from '../../projectPersistence/types';
+import type { AudioRegion, ClipRegion, Span, ZoomRegion } from '../../projectPersistence/types';
 import type { TimelineValues } from '../document/timelineStore';
 
 /** The lists that a clip command reads; what it changes comes back as a part of them. */
@@ -31,6 +31,13 @@ function withoutOverlapping<Region extends Span>(
 ): Region[] {
   const isFree = (region: Region) => !stretches.some((stretch) => doSpansOverlap(region, stretch));
   return regions.every(isFree) ? regions : regions.filter(isFree);
+}
+
+/** A sound that goes on beyond a stretch stays: music may lie under the whole edit. */
+function withoutSoundsInside(sounds: AudioRegion[], stretches: readonly Span[]): AudioRegion[] {
+  const goesOn = (sound: Span) =>
+    !stretches.some(({ startMs, endMs }) => startMs <= sound.startMs && sound.endMs <= endMs);
+  return sounds.every(goesOn) ? sounds : sounds.filter(goesOn);
 }
 
 export interface ClipSplit {
@@ -102,7 +109,7 @@ export function changeClipSpan(
     clipRegions: replaceClip(lists.clipRegions, changed),
     zoomRegions: withoutOverlapping(zoomRegions, givenUp),
     annotationRegions: withoutOverlapping(lists.annotationRegions, givenUp),
-    audioRegions: withoutOverlapping(lists.audioRegions, givenUp),
+    audioRegions: withoutSoundsInside(lists.audioRegions, givenUp),
     // Speeds belong to the recording: they go with the source that is no longer shown.
     speedRegions: withoutOverlapping(lists.speedRegions, hidden),
   };
@@ -179,7 +186,7 @@ export function deleteClip(lists: ClipEditLists, clipId: string): Partial<ClipEd
     clipRegions: lists.clipRegions.filter((other) => other !== clip),
     zoomRegions: withoutOverlapping(lists.zoomRegions, [clip]),
     annotationRegions: withoutOverlapping(lists.annotationRegions, [clip]),
-    audioRegions: withoutOverlapping(lists.audioRegions, [clip]),
+    audioRegions: withoutSoundsInside(lists.audioRegions, [clip]),
     speedRegions: withoutOverlapping(lists.speedRegions, [sourceSpanOf(clip)]),
   };
 }
