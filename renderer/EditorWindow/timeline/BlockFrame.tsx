@@ -60,7 +60,7 @@ const Label = memo(function Label({
         isOverSound && 'rounded-tag bg-[color-mix(in_oklab,var(--kind)_22%,var(--canvas))]/75',
       )}
     >
-      <span className="flex max-w-full items-center gap-1 text-xs leading-4 font-semibold whitespace-nowrap">
+      <span className="flex max-w-full items-center gap-1 [&>svg]:shrink-0 text-xs leading-4 font-semibold whitespace-nowrap">
         {icon}
         {room !== 'icon' && <span className="truncate">{text}</span>}
         {room !== 'icon' && badge && (

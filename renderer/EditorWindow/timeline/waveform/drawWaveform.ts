@@ -37,8 +37,9 @@ export function readWaveform(waveform: Waveform, px: number): number {
 
 /** As much of the height as the loudest moment takes. */
 const FULL_HEIGHT = 0.85;
-/** That of a block. */
+/** Those of a block: there is a gap to the next one. */
 const CORNER_PX = 8;
+const EDGE_PX = 1;
 
 export function drawWaveforms(
   canvas: HTMLCanvasElement,
@@ -59,7 +60,7 @@ export function drawWaveforms(
     const { left, width } = waveform;
     context.save();
     context.beginPath();
-    context.roundRect(left, 0, width, size.height, CORNER_PX);
+    context.roundRect(left + EDGE_PX, 0, width - 2 * EDGE_PX, size.height, CORNER_PX);
     context.clip();
     // A clip that is held over another one covers it.
     context.clearRect(left, 0, width, size.height);
