@@ -3,7 +3,6 @@ import type { AudioMuxOptions } from '../../bridge/records/nativeExport';
 import { buildH264EncoderCandidates } from '../EditorWindow/export/encoderSupport';
 import type { EncoderPath } from '../EditorWindow/export/types';
 import { ExportMuxer, type ExportMuxerResult } from '../videoColorSpace/ExportMuxer';
-import { EXPORT_FALLBACK_COLOR_SPACE } from '../videoColorSpace/exportColorSpaces';
 import type { ExportMeter } from './ExportMeter';
 import type { ExportSound, FinishingTools } from './ExportSound';
 import { getEncodingTuning } from './encodingTuning';
@@ -40,6 +39,13 @@ async function chooseEncoder({ config, Encoder }: RouteRequest): Promise<ChosenE
     `Video encoding not supported on this system. Tried encoder paths: ${tried} at ${width}x${height}. Your browser or hardware may not support H.264 encoding at this resolution. Try exporting at a lower quality setting.`,
   );
 }
+
+const EXPORT_FALLBACK_COLOR_SPACE: VideoColorSpaceInit = {
+  primaries: 'bt709',
+  transfer: 'bt709',
+  matrix: 'bt709',
+  fullRange: false,
+};
 
 /** Most encoders say what they make of the colours; players need to be told. */
 function withColorSpace(metadata?: EncodedVideoChunkMetadata): EncodedVideoChunkMetadata {
@@ -83,8 +89,8 @@ export class BrowserRoute implements VideoRoute {
     return this.encoder.waits;
   }
 
-  async start(): Promise<void> {
-    this.muxer = new ExportMuxer({ frameRate: this.frameRate });
+  async start(frameCount: number): Promise<void> {
+    this.muxer = new ExportMuxer({ frameRate: this.frameRate, frameCount });
     await this.muxer.initialize();
   }
 

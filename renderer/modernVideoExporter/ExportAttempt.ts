@@ -56,7 +56,7 @@ export class ExportAttempt {
       this.closeLater(() => sound.close());
       const compositor = await this.createCompositor();
       const { route } = this.opened!;
-      await route.start();
+      await route.start(this.totalFrames);
       this.signal.throwIfAborted();
       await meter.time('decodeLoopMs', () => this.drawFrames(decoder, compositor));
       return await meter.time('finalizationMs', async () => {

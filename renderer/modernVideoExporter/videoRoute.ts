@@ -14,7 +14,7 @@ export interface VideoRoute {
   readonly waits: EncoderWaits;
   readonly peakWritesInFlight?: number;
   /** Called once, before the first frame. */
-  start(): Promise<void>;
+  start(frameCount: number): Promise<void>;
   /** Takes the picture at once, and waits for room before it settles. */
   encode(canvas: HTMLCanvasElement | OffscreenCanvas, timing: FrameTiming): Promise<void>;
   /** The whole video with its sound. */

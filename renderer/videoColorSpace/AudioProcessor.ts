@@ -1,27 +1,10 @@
-import { openMedia } from '../EditorWindow/scene/media/MediaDemuxer';
-import { isAacEncodingSupported, isPassthroughAudioCodec } from './aacEncoding';
 import { type AudioEdit, type AudioSource, getSourceDurationMs } from './audioEdit';
-import type { ExportMuxer } from './ExportMuxer';
 import { ExportStream } from './ExportStream';
-import { encodeSound } from './encodeSound';
 import { countSamples, mixSound } from './mixSound';
-import { buildNativeAudioPlan, type EditedAudio, type NativeAudioPlan } from './nativeAudioPlan';
+import type { EditedAudio } from './nativeAudioPlan';
 import { planSound } from './planSound';
 import { EXPORT_AUDIO_SAMPLE_RATE, type Stereo } from './SoundFile';
 import { createWavHeader, toPcm } from './wavFile';
-
-function passesThrough(plan: NativeAudioPlan): boolean {
-  return plan.audioMode === 'copy-source' && isPassthroughAudioCodec(plan.audioSourceCodec);
-}
-
-/** Whether the editor can put the sound into the video itself. If not, FFmpeg does it afterwards. */
-export async function canProcessSound(plan: NativeAudioPlan): Promise<boolean> {
-  if (plan.audioMode === 'none') return false;
-  if (passesThrough(plan)) return true;
-  const isFasterInFfmpeg =
-    plan.audioMode === 'edited-track' && plan.strategy === 'filtergraph-fast-path';
-  return !isFasterInFfmpeg && (await isAacEncodingSupported());
-}
 
 /** Makes the sound of one export. */
 export class AudioProcessor {
@@ -51,14 +34,6 @@ export class AudioProcessor {
     }
   }
 
-  /** Puts the sound into the video's file, unchanged where that is right; see `canProcessSound`. */
-  async process(edit: AudioEdit, source: AudioSource, muxer: ExportMuxer): Promise<void> {
-    const plan = buildNativeAudioPlan(edit, source);
-    if (plan.audioMode === 'none') return;
-    if (passesThrough(plan)) await this.passSoundThrough(edit, source, muxer);
-    else await encodeSound(this.mix(edit, source), muxer);
-  }
-
   /** Whoever waits for the sound gets the error "Export cancelled". */
   cancel(): void {
     this.isCancelled = true;
@@ -70,34 +45,10 @@ export class AudioProcessor {
     let mixed = 0;
     this.onProgress(0);
     for await (const block of mixSound(plan, getSourceDurationMs(source) / 1000)) {
-      this.checkCancelled();
+      if (this.isCancelled) throw new Error('Export cancelled');
       yield block;
       mixed += block[0].length;
       this.onProgress(mixed / total);
     }
-  }
-
-  private async passSoundThrough(
-    { videoUrl }: AudioEdit,
-    source: AudioSource,
-    muxer: ExportMuxer,
-  ): Promise<void> {
-    const demuxer = await openMedia(videoUrl);
-    try {
-      const decoderConfig = demuxer.info.audio?.decoderConfig ?? undefined;
-      const durationUs = 1000 * getSourceDurationMs(source);
-      for await (const packet of demuxer.readPackets({ track: 'audio' })) {
-        this.checkCancelled();
-        await muxer.addAudioChunk(new EncodedAudioChunk(packet), { decoderConfig });
-        this.onProgress(Math.min(1, Math.max(0, packet.timestamp / durationUs)));
-      }
-      this.onProgress(1);
-    } finally {
-      demuxer.destroy();
-    }
-  }
-
-  private checkCancelled(): void {
-    if (this.isCancelled) throw new Error('Export cancelled');
   }
 }

@@ -1,6 +1,5 @@
 import {
   BufferTarget,
-  EncodedAudioPacketSource,
   EncodedPacket,
   EncodedVideoPacketSource,
   Mp4OutputFormat,
@@ -16,51 +15,37 @@ export type MuxerMode = 'stream' | 'buffer';
 export type ExportMuxerResult =
   { mode: 'stream'; tempFilePath: string; bytesWritten: number } | { mode: 'buffer'; blob: Blob };
 
-/** Writes encoded pictures and sound into an MP4 file. */
+/**
+ * Writes encoded pictures into an MP4 file. FFmpeg adds the sound: from here it could only come after
+ * the pictures, and all of them would wait for it in memory.
+ */
 export class ExportMuxer {
   private output: Output<Mp4OutputFormat, StreamTarget | BufferTarget> | null = null;
   private stream: ExportStream | null = null;
   private readonly videoSource = new EncodedVideoPacketSource('avc');
-  private readonly audioSource: EncodedAudioPacketSource | null;
 
   constructor(
-    private readonly config: { frameRate: number },
-    hasAudio = false,
+    /** No more than `frameCount` chunks will come: room is kept for their index. */
+    private readonly config: { frameRate: number; frameCount: number },
     private readonly mode: MuxerMode = ExportStream.isAvailable() ? 'stream' : 'buffer',
-  ) {
-    this.audioSource = hasAudio ? new EncodedAudioPacketSource('aac') : null;
-  }
-
-  getTargetMode(): MuxerMode {
-    return this.mode;
-  }
+  ) {}
 
   async initialize(): Promise<void> {
     const target = this.mode === 'stream' ? await this.openStream() : new BufferTarget();
-    // The index follows the pictures; FFmpeg brings it to the front when it adds the sound.
-    this.output = new Output({ format: new Mp4OutputFormat({ fastStart: false }), target });
-    this.output.addVideoTrack(this.videoSource, { frameRate: this.config.frameRate });
-    if (this.audioSource) this.output.addAudioTrack(this.audioSource);
+    // With its index in front, a video plays in a browser before all of it is there.
+    this.output = new Output({ format: new Mp4OutputFormat({ fastStart: 'reserve' }), target });
+    const { frameRate, frameCount } = this.config;
+    this.output.addVideoTrack(this.videoSource, { frameRate, maximumPacketCount: frameCount });
     await this.output.start();
   }
 
-  /** The first chunk of a track comes with the description of its decoder. */
+  /** The first chunk comes with the description of its decoder. */
   async addVideoChunk(
     chunk: EncodedVideoChunk,
     metadata?: EncodedVideoChunkMetadata,
   ): Promise<void> {
     if (!this.output) throw new Error('Muxer not initialized');
     await this.videoSource.add(EncodedPacket.fromEncodedChunk(chunk), metadata);
-  }
-
-  async addAudioChunk(
-    chunk: EncodedAudioChunk,
-    metadata?: EncodedAudioChunkMetadata,
-  ): Promise<void> {
-    if (!this.output || !this.audioSource) {
-      throw new Error('Audio not configured for this muxer');
-    }
-    await this.audioSource.add(EncodedPacket.fromEncodedChunk(chunk), metadata);
   }
 
   async finalize(): Promise<ExportMuxerResult> {

@@ -1,18 +1,7 @@
-import {
-  BufferTarget,
-  EncodedAudioPacketSource,
-  EncodedPacket,
-  Output,
-  WebMOutputFormat,
-} from 'mediabunny';
 import { StreamingDecoder } from '../../renderer/EditorWindow/scene/media/StreamingDecoder';
-import { AudioProcessor, canProcessSound } from '../../renderer/videoColorSpace/AudioProcessor';
+import { AudioProcessor } from '../../renderer/videoColorSpace/AudioProcessor';
 import type { AudioEdit } from '../../renderer/videoColorSpace/audioEdit';
 import { ExportMuxer } from '../../renderer/videoColorSpace/ExportMuxer';
-import { encodeSound } from '../../renderer/videoColorSpace/encodeSound';
-import { mixSound } from '../../renderer/videoColorSpace/mixSound';
-import { buildNativeAudioPlan } from '../../renderer/videoColorSpace/nativeAudioPlan';
-import { planSound } from '../../renderer/videoColorSpace/planSound';
 
 async function readMetadata(videoUrl: string) {
   const decoder = new StreamingDecoder();
@@ -39,20 +28,15 @@ export async function render(edit: AudioEdit, cancelAt = 2) {
   return { wav: file.read(), progress, failure, calls: file.calls };
 }
 
-export async function isMuxedByEditor(edit: AudioEdit): Promise<boolean> {
-  return canProcessSound(buildNativeAudioPlan(edit, await readMetadata(edit.videoUrl)));
-}
+const FRAME_COUNT = 240;
 
-/** Puts a picture and the recording's own sound into a video, and answers what was written. */
-export async function writeVideo(videoUrl: string, mode: 'stream' | 'buffer') {
-  const edit = { videoUrl };
-  const muxer = new ExportMuxer({ frameRate: 30 }, true, mode);
+/** Puts a picture into a video, and answers what was written. */
+export async function writeVideo(mode: 'stream' | 'buffer') {
+  const muxer = new ExportMuxer({ frameRate: 30, frameCount: FRAME_COUNT }, mode);
   const file = provideMemoryStreams();
-  const frames = 240;
   try {
     await muxer.initialize();
-    await encodePicture(muxer, frames);
-    await new AudioProcessor().process(edit, await readMetadata(videoUrl), muxer);
+    await encodePicture(muxer, FRAME_COUNT);
     const result = await muxer.finalize();
     await muxer.destroy();
     return result.mode === 'stream'
@@ -117,7 +101,7 @@ function provideMemoryStreams({ failsAt = Number.POSITIVE_INFINITY } = {}) {
 /** What an export says and leaves when the disk is full, and what a cancelled one leaves. */
 export async function giveUpVideos() {
   const full = provideMemoryStreams({ failsAt: 1000 });
-  const muxer = new ExportMuxer({ frameRate: 30 });
+  const muxer = new ExportMuxer({ frameRate: 30, frameCount: 30 });
   await muxer.initialize();
   const failure = await encodePicture(muxer, 30)
     .then(() => muxer.finalize())
@@ -125,30 +109,9 @@ export async function giveUpVideos() {
   await muxer.destroy();
 
   const cancelled = provideMemoryStreams();
-  const other = new ExportMuxer({ frameRate: 30 });
+  const other = new ExportMuxer({ frameRate: 30, frameCount: 30 });
   await other.initialize();
   await encodePicture(other, 30);
   await other.destroy();
   return { failure, full: full.calls, cancelled: cancelled.calls, left: cancelled.read().length };
-}
-
-/** The mix through a real encoder. Browsers here have none for AAC, so it makes Opus in WebM. */
-export async function encodeMix(edit: AudioEdit) {
-  const source = await readMetadata(edit.videoUrl);
-  const plan = planSound(edit, source);
-  const target = new BufferTarget();
-  const output = new Output({ format: new WebMOutputFormat(), target });
-  const track = new EncodedAudioPacketSource('opus');
-  output.addAudioTrack(track);
-  await output.start();
-  await encodeSound(
-    mixSound(plan, source.duration),
-    {
-      addAudioChunk: (chunk, metadata) =>
-        track.add(EncodedPacket.fromEncodedChunk(chunk), metadata),
-    },
-    { codec: 'opus', sampleRate: 48_000, numberOfChannels: 2, bitrate: 128_000 },
-  );
-  await output.finalize();
-  return new Uint8Array(target.buffer!);
 }

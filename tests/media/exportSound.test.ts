@@ -172,28 +172,20 @@ test('a sound that cannot be read ends the export with its name', async () => {
   });
 });
 
-test.each(['stream', 'buffer'] as const)('a video is written with its sound (%s)', async (mode) => {
-  const { video, ...result } = await browser.call.writeVideo(recording, mode);
+test.each(['stream', 'buffer'] as const)('a video is written, index first (%s)', async (mode) => {
+  const { video, ...result } = await browser.call.writeVideo(mode);
   expect(result).toEqual(mode === 'stream' ? { mode, bytesWritten: video.length } : { mode });
-  const path = await save(`${mode}.mp4`, video);
   const streams = execFileSync(
     'ffprobe',
-    ['-v', 'error', '-count_frames', '-show_entries', 'stream=codec_name,nb_read_frames', path],
+    [
+      ...['-v', 'error', '-count_frames', '-show_entries', 'stream=codec_name,nb_read_frames'],
+      await save(`${mode}.mp4`, video),
+    ],
     { encoding: 'utf8' },
   );
   expect(streams).toContain('codec_name=h264\nnb_read_frames=240');
-  const sound = measureSound(path);
-  expect(sound.duration).toBeCloseTo(8, 1);
-  expectSound(sound, [
-    [0, 1, 300, 0.5],
-    [7, 8, 1000, 0.5],
-  ]);
-});
-
-test('only sound that needs no encoder is put into the video by this browser', async () => {
-  expect(await browser.call.isMuxedByEditor({ videoUrl: recording })).toBe(true);
-  const cut = { videoUrl: recording, trimRegions: [trim(0, 1000)] };
-  expect(await browser.call.isMuxedByEditor(cut)).toBe(false);
+  const bytes = Buffer.from(video);
+  expect(bytes.indexOf('moov')).toBeLessThan(bytes.indexOf('mdat'));
 });
 
 test('an export that fails or is cancelled leaves no file', async () => {
@@ -203,14 +195,4 @@ test('an export that fails or is cancelled leaves no file', async () => {
     cancelled: ['open', 'abort'],
     left: 0,
   });
-});
-
-test('the mix can be encoded where a browser has an encoder for it', async () => {
-  const webm = await browser.call.encodeMix({ videoUrl: recording, trimRegions: [trim(0, 2000)] });
-  const sound = measureSound(await save('mix.webm', webm));
-  expect(sound.duration).toBeCloseTo(6, 1);
-  expectSound(sound, [
-    [0, 1, 500, 0.5],
-    [5, 6, 1000, 0.5],
-  ]);
 });

@@ -75,7 +75,7 @@ export class FrameReader {
   constructor(
     private readonly demuxer: MediaDemuxer,
     private readonly limits: DecodingLimits,
-    spans?: readonly Span[],
+    spans: readonly Span[],
   ) {
     const { video, duration } = demuxer.info;
     this.context = { sourceFps: video?.averageFrameRate, sourceDurationSec: duration };
@@ -117,7 +117,7 @@ export class FrameReader {
     this.wake();
   }
 
-  private async decode(spans?: readonly Span[]): Promise<void> {
+  private async decode(spans: readonly Span[]): Promise<void> {
     const { decoder, context } = this;
     try {
       const config = await chooseDecoderConfig(this.demuxer.info.video);

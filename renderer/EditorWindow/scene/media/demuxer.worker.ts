@@ -136,13 +136,9 @@ async function* readSpans(track: InputTrack, spans: readonly Span[]) {
   if (!next) await checkEnd(track, lastRead);
 }
 
-const WHOLE_TRACK: Span = { startMs: Number.NEGATIVE_INFINITY, endMs: Number.POSITIVE_INFINITY };
-
-async function* readPackets({ track: kind, spans = [WHOLE_TRACK] }: ReadingRequest) {
-  const track = await (kind === 'video'
-    ? input!.getPrimaryVideoTrack()
-    : input!.getPrimaryAudioTrack());
-  if (!track) throw new Error(`The file has no ${kind}`);
+async function* readPackets({ spans }: ReadingRequest) {
+  const track = await input!.getPrimaryVideoTrack();
+  if (!track) throw new Error('The file has no video');
   for await (const packet of readSpans(track, spans)) {
     yield {
       type: packet.type,

@@ -24,12 +24,12 @@ export type DemuxerAnswer = { id: number } & (
 );
 
 export interface ReadingRequest {
-  track: 'video' | 'audio';
+  track: 'video';
   /**
    * Milliseconds of the file's own clock. Only what is needed to decode these stretches is read, in
-   * this order; the whole track when left out.
+   * this order.
    */
-  spans?: readonly Span[];
+  spans: readonly Span[];
 }
 
 /** Can be given to the constructors of encoded chunks. */
