@@ -1,5 +1,7 @@
+import { useEffect } from 'react';
 import { TooltipProvider } from '../ui/Tooltip';
 import { Toaster } from '../ui/toasts';
+import { loadStoredFonts } from './fonts/customFonts';
 import { ShortcutsConfigDialog } from './shortcuts/ShortcutsConfigDialog';
 import { ShortcutsProvider } from './shortcuts/ShortcutsProvider';
 import { VideoEditor } from './VideoEditor';
@@ -8,6 +10,7 @@ import { VideoEditor } from './VideoEditor';
 const toastOffset = { bottom: 'calc(max(15vh, 160px) + 68px)', right: 24 };
 
 export default function EditorWindowRoot() {
+  useEffect(loadStoredFonts, []);
   return (
     <TooltipProvider delayDuration={500}>
       <ShortcutsProvider>

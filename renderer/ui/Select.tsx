@@ -1,12 +1,14 @@
 import { CaretUpDownIcon, CheckIcon } from '@phosphor-icons/react';
 import { Select as Primitive } from 'radix-ui';
-import type { ReactNode } from 'react';
+import { Fragment, type ReactNode } from 'react';
 import { classNames } from './classNames';
 import { floatingCard, menuRow } from './floating';
 
 export interface SelectOption<Value extends string> {
   value: Value;
   label: ReactNode;
+  /** Stands above it and the options that follow. */
+  heading?: string;
   disabled?: boolean;
 }
 
@@ -63,17 +65,23 @@ export function Select<Value extends string>({
         >
           <Primitive.Viewport>
             {options.map((option) => (
-              <Primitive.Item
-                key={option.value}
-                value={option.value}
-                disabled={option.disabled}
-                className={classNames(menuRow, 'pr-8')}
-              >
-                <Primitive.ItemText>{option.label}</Primitive.ItemText>
-                <Primitive.ItemIndicator className="absolute right-2.5">
-                  <CheckIcon size={14} weight="bold" className="text-accent-text" />
-                </Primitive.ItemIndicator>
-              </Primitive.Item>
+              <Fragment key={option.value}>
+                {option.heading && (
+                  <p className="px-2.5 pt-2 pb-1 text-xs font-medium text-faint">
+                    {option.heading}
+                  </p>
+                )}
+                <Primitive.Item
+                  value={option.value}
+                  disabled={option.disabled}
+                  className={classNames(menuRow, 'pr-8')}
+                >
+                  <Primitive.ItemText>{option.label}</Primitive.ItemText>
+                  <Primitive.ItemIndicator className="absolute right-2.5">
+                    <CheckIcon size={14} weight="bold" className="text-accent-text" />
+                  </Primitive.ItemIndicator>
+                </Primitive.Item>
+              </Fragment>
             ))}
           </Primitive.Viewport>
         </Primitive.Content>

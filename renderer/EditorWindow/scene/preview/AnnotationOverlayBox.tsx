@@ -175,6 +175,17 @@ function EmptyAnnotation({ children }: { children: string }) {
   );
 }
 
+/** Grows whenever the page has got another font. */
+function useFontCount(): number {
+  const [count, setCount] = useState(0);
+  useEffect(() => {
+    const grow = () => setCount((current) => current + 1);
+    document.fonts.addEventListener('loadingdone', grow);
+    return () => document.fonts.removeEventListener('loadingdone', grow);
+  }, []);
+  return count;
+}
+
 /** Browsers refuse much larger canvases. */
 const LARGEST_CANVAS_PX = 4096;
 
@@ -187,9 +198,11 @@ function AnnotationPicture({
   magnification,
 }: AnnotationContentProps) {
   const canvasRef = useRef<HTMLCanvasElement>(null);
+  const fontCount = useFontCount();
   const wanted = magnification * (window.devicePixelRatio || 1);
   const fineness = Math.min(wanted, LARGEST_CANVAS_PX / Math.max(width, height, 1));
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: text is drawn anew in a font that has come
   useEffect(() => {
     let isCurrent = true;
     const picture = new OffscreenCanvas(
@@ -209,7 +222,7 @@ function AnnotationPicture({
     return () => {
       isCurrent = false;
     };
-  }, [annotation, width, height, drawingScale, fineness]);
+  }, [annotation, width, height, drawingScale, fineness, fontCount]);
 
   return (
     <canvas

@@ -6,6 +6,7 @@ import {
   TextItalicIcon,
   TextUnderlineIcon,
 } from '@phosphor-icons/react';
+import { useState } from 'react';
 import { useI18n } from '../../../locales/i18n';
 import type { AnnotationStyle } from '../../../projectPersistence/types';
 import { Button } from '../../../ui/Button';
@@ -16,6 +17,8 @@ import { Select } from '../../../ui/Select';
 import { TextArea } from '../../../ui/TextField';
 import { useEditingController } from '../../editing/EditorProvider';
 import { PLACEHOLDER_ANNOTATION_TEXT } from '../../editing/regionEdits';
+import { AddFontDialog } from '../../fonts/AddFontDialog';
+import { getCustomFonts } from '../../fonts/customFonts';
 import { annotationSwatches } from '../colorSwatches';
 import { LabelledRow } from '../LabelledRow';
 import type { AnnotationControlsProps } from './AnnotationPanel';
@@ -41,27 +44,44 @@ function Font({ style, change }: StyleProps) {
   const { t } = useI18n();
   const fontLabel = t('editor.annotations.fontStyle', 'Font Style');
   const sizeLabel = t('editor.annotations.size', 'Size');
+  const [customFonts, setCustomFonts] = useState(getCustomFonts);
+  const options = [
+    ...fontStyleOptions.map(({ value, id, label }) => ({
+      value,
+      label: <span style={{ fontFamily: value }}>{t(`editor.fontStyles.${id}`, label)}</span>,
+    })),
+    ...customFonts.map(({ fontFamily, name }, index) => ({
+      value: fontFamily,
+      label: <span style={{ fontFamily }}>{name}</span>,
+      heading: index === 0 ? 'Custom Fonts' : undefined,
+    })),
+  ];
   // A new annotation has a font that isn't in the list.
-  const chosen = fontStyleOptions.find(({ value }) => value === style.fontFamily)?.value;
+  const chosen = options.find(({ value }) => value === style.fontFamily)?.value;
   return (
-    <div className="grid grid-cols-[1fr_96px] gap-2">
-      <Select
-        label={fontLabel}
-        placeholder={t('editor.annotations.selectStyle', 'Select style')}
-        value={chosen}
-        onChange={(fontFamily) => change({ fontFamily })}
-        options={fontStyleOptions.map(({ value, id, label }) => ({
-          value,
-          label: <span style={{ fontFamily: value }}>{t(`editor.fontStyles.${id}`, label)}</span>,
-        }))}
+    <>
+      <div className="grid grid-cols-[1fr_96px] gap-2">
+        <Select
+          label={fontLabel}
+          placeholder={t('editor.annotations.selectStyle', 'Select style')}
+          value={chosen}
+          onChange={(fontFamily) => change({ fontFamily })}
+          options={options}
+        />
+        <Select
+          label={sizeLabel}
+          value={String(style.fontSize)}
+          onChange={(size) => change({ fontSize: Number(size) })}
+          options={fontSizeOptions.map((size) => ({ value: String(size), label: `${size}px` }))}
+        />
+      </div>
+      <AddFontDialog
+        onFontAdded={({ fontFamily }) => {
+          setCustomFonts(getCustomFonts());
+          change({ fontFamily });
+        }}
       />
-      <Select
-        label={sizeLabel}
-        value={String(style.fontSize)}
-        onChange={(size) => change({ fontSize: Number(size) })}
-        options={fontSizeOptions.map((size) => ({ value: String(size), label: `${size}px` }))}
-      />
-    </div>
+    </>
   );
 }
 

@@ -1,0 +1,66 @@
+import { loadCustomFont } from './loadCustomFont';
+
+/** A font of the user's own, for text over the video. */
+export interface CustomFont {
+  id: string;
+  /** As the user calls it. */
+  name: string;
+  fontFamily: string;
+  /** Of the stylesheet that brings it. */
+  importUrl: string;
+}
+
+const STORAGE_KEY = 'quillary_custom_fonts';
+
+export class DuplicateFontError extends Error {
+  override readonly name = 'DuplicateFontError';
+
+  constructor({ name }: CustomFont) {
+    super(`Font "${name}" has already been added`);
+  }
+}
+
+function isCustomFont(value: unknown): value is CustomFont {
+  if (typeof value !== 'object' || value === null) return false;
+  const fields: (keyof CustomFont)[] = ['id', 'name', 'fontFamily', 'importUrl'];
+  return fields.every((field) => typeof (value as Partial<CustomFont>)[field] === 'string');
+}
+
+/** The oldest first. */
+export function getCustomFonts(): CustomFont[] {
+  try {
+    const stored: unknown = JSON.parse(localStorage.getItem(STORAGE_KEY) ?? '[]');
+    return Array.isArray(stored) ? stored.filter(isCustomFont) : [];
+  } catch {
+    return [];
+  }
+}
+
+function saveCustomFonts(fonts: readonly CustomFont[]): void {
+  try {
+    localStorage.setItem(STORAGE_KEY, JSON.stringify(fonts));
+  } catch {
+    // Without room for it the font is there until the window closes.
+  }
+}
+
+const toFamilyKey = ({ fontFamily }: CustomFont) => fontFamily.trim().toLowerCase();
+
+/** Keeps a font once it can be used; fails when it can't, or is there already. */
+export async function addCustomFont(
+  font: CustomFont,
+  load = loadCustomFont,
+): Promise<CustomFont[]> {
+  const isSame = (other: CustomFont) =>
+    other.id === font.id || toFamilyKey(other) === toFamilyKey(font);
+  if (getCustomFonts().some(isSame)) throw new DuplicateFontError(font);
+  await load(font);
+  const fonts = [...getCustomFonts(), font];
+  saveCustomFonts(fonts);
+  return fonts;
+}
+
+/** Brings back the fonts of earlier days. One that doesn't come is left out until the next start. */
+export function loadStoredFonts(): void {
+  for (const font of getCustomFonts()) void loadCustomFont(font).catch(() => {});
+}
