@@ -92,6 +92,8 @@ test('what is cut away on the timeline is skipped by the preview and missing in 
   const name = editor.getByLabel('Project name');
   await name.fill('Cut');
   await name.press('Enter');
+  // The keys are the timeline's again.
+  await editor.locator('[data-timeline]:focus').waitFor();
   const project = await eventually('the saved project', async () =>
     (await readdir(program.home, { recursive: true })).find((file) =>
       file.endsWith('Cut.quillary'),

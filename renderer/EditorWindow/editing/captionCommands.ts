@@ -1,5 +1,6 @@
 import type { CaptionCue, Span } from '../../projectPersistence/types';
 import type { EditorStores } from '../document/editorStores';
+import { CAPTION_TRANSITION_MS } from '../scene/captions/layoutCaptions';
 import {
   createCaptionId,
   editCueText,
@@ -40,6 +41,14 @@ export function createCaptionCommands(
     ui.getState().setActiveEffectSection('caption');
   };
 
+  /** Brings the playhead to a caption that it isn't at: to where the caption has fully come. */
+  const seekTo = ({ startMs, endMs }: Span) => {
+    const playheadMs = 1000 * ui.getState().currentTime;
+    if (startMs <= playheadMs && playheadMs < endMs) return;
+    const shownMs = Math.min(startMs + CAPTION_TRANSITION_MS, (startMs + endMs) / 2);
+    handleTimelineSeek(projection.mapSourceTimeToTimelineTime(shownMs) / 1000);
+  };
+
   return {
     handleSelectCaption(id: string | null) {
       if (id === null) {
@@ -49,7 +58,7 @@ export function createCaptionCommands(
       }
       showCaption(id);
       const cue = timeline.getState().autoCaptions.find((each) => each.id === id);
-      if (cue) handleTimelineSeek(projection.mapSourceTimeToTimelineTime(cue.startMs) / 1000);
+      if (cue) seekTo(cue);
     },
     handleBeginCaptionEdit(id: string) {
       cancelInlineEdit();
@@ -81,7 +90,7 @@ export function createCaptionCommands(
       const cue = { id: createCaptionId(), ...sourceSpan, text: '' };
       change((cues) => sortCaptionCues([...cues, cue]));
       showCaption(cue.id);
-      handleTimelineSeek(span.start / 1000);
+      seekTo(cue);
     },
     handleClearAutoCaptions() {
       timeline.setState(({ autoCaptionSettings }) => ({

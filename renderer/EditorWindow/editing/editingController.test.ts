@@ -188,9 +188,15 @@ describe('the projection', () => {
       endMs: 9500,
     });
     expect(stores.ui.getState().activeEffectSection).toBe('caption');
-    expect(video.currentTime).toBe(8);
+    // Where the caption isn't still fading in.
+    expect(video.currentTime).toBeCloseTo(8.18);
     editing.captionCommands.handleSelectCaption('caption-1');
-    expect(video.currentTime).toBe(6);
+    expect(video.currentTime).toBeCloseTo(6.18);
+
+    // It is split at the playhead, which stays where it is for that.
+    stores.ui.setState({ currentTime: 6.7 });
+    editing.captionCommands.handleSelectCaption('caption-1');
+    expect(video.currentTime).toBeCloseTo(6.18);
   });
 });
 

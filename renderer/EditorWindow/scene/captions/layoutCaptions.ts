@@ -79,7 +79,7 @@ interface PreparedCaptions {
  */
 const preparedCaptions = new WeakMap<readonly CaptionCue[], PreparedCaptions>();
 
-const TRANSITION_MS = 180;
+export const CAPTION_TRANSITION_MS = 180;
 
 export function layoutCaptions(input: CaptionLayoutInput): CaptionLayout | null {
   const { cues, timeMs, settings } = input;
@@ -235,8 +235,8 @@ const animations: Record<CaptionAnimationStyle, (part: number) => CaptionAnimati
 };
 
 function animate(page: CaptionPage, timeMs: number, style: CaptionAnimationStyle) {
-  const entered = clamp((timeMs - page.startMs) / TRANSITION_MS, 0, 1);
-  const remaining = clamp((page.endMs - timeMs) / TRANSITION_MS, 0, 1);
+  const entered = clamp((timeMs - page.startMs) / CAPTION_TRANSITION_MS, 0, 1);
+  const remaining = clamp((page.endMs - timeMs) / CAPTION_TRANSITION_MS, 0, 1);
   const animation = (animations[style] ?? animations.pop)(Math.min(entered, remaining));
   if (style !== 'none' && page.isFollowedByPause) animation.opacity *= remaining;
   return animation;
