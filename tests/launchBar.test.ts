@@ -46,25 +46,18 @@ test('a menu of the launch bar opens above it, can be scrolled, and closes on a 
   await eventually('the old shape', async () => (await launchBar()).seen.height === closed.height);
 });
 
-test('its grip moves the launch bar', async () => {
+test('its grip moves the launch bar as far as there is room for its menus', async () => {
   const before = await launchBar();
   const [x, y] = await findOnScreen('[data-window-drag]');
-  mouse(
-    'mousemove',
-    x,
-    y,
-    'mousedown',
-    1,
-    'mousemove',
-    x - 60,
-    y - 90,
-    'mousemove',
-    x - 100,
-    y - 200,
-  );
-  await eventually('the move', async () => {
-    const now = await launchBar();
-    return now.x === before.x - 100 && now.y === before.y - 200;
-  });
+  const moveTo = async (left: number, top: number) => {
+    mouse('mousemove', x + left - before.x, y + top - before.y);
+    return eventually('the move', async () => {
+      const now = await launchBar();
+      return now.x === Math.max(0, left) && now.y === Math.max(0, top);
+    });
+  };
+  mouse('mousemove', x, y, 'mousedown', 1, 'mousemove', x - 60, y - 90);
+  await moveTo(before.x - 100, before.y - 200);
+  await moveTo(before.x, -300);
   mouse('mouseup', 1);
 });

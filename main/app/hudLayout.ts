@@ -1,6 +1,7 @@
 import type { Rect, ShellWindow } from '../../shell';
+import { moveInside } from '../../shell/moveInside';
 import type { WindowContext } from './context';
-import { computeHudBounds, isMousePassthroughSupported, moveInside } from './hudGeometry';
+import { computeHudBounds, isMousePassthroughSupported } from './hudGeometry';
 import type { UpdateToastWindow } from './updateToastWindow';
 
 const passthroughRefreshMs = 50;

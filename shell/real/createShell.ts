@@ -141,7 +141,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
     },
   );
 
-  followPages(channels, windows);
+  followPages(channels, windows, screens);
   if (x11) announcePresses(x11, channels, windows);
 
   return {
