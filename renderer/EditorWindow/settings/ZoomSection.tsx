@@ -1,5 +1,6 @@
 import { useI18n } from '../../locales/i18n';
 import type { ZoomDepth, ZoomMode } from '../../projectPersistence/types';
+import { zoomDepthLabel } from '../../projectPersistence/zoomDefaults';
 import { SegmentedControl } from '../../ui/SegmentedControl';
 import {
   useAppearanceState,
@@ -12,14 +13,7 @@ import { AppearanceSwitch } from './appearanceFields';
 import { SettingsSection } from './SettingsSection';
 import { useStoredPreferences } from './storedPreferences';
 
-const zoomDepthOptions: readonly { depth: ZoomDepth; label: string }[] = [
-  { depth: 1, label: '1.25×' },
-  { depth: 2, label: '1.5×' },
-  { depth: 3, label: '1.8×' },
-  { depth: 4, label: '2.2×' },
-  { depth: 5, label: '3.5×' },
-  { depth: 6, label: '5×' },
-];
+const ZOOM_DEPTHS: readonly ZoomDepth[] = [1, 2, 3, 4, 5, 6];
 
 const MOTION_FIELDS = [
   'cameraSpringStiffnessMultiplier',
@@ -39,10 +33,7 @@ function SelectedZoom() {
   const mode = zoom.mode ?? 'auto';
   const title = t('settings.sections.zoom', 'Zoom');
   return (
-    <SettingsSection
-      title={title}
-      badge={zoomDepthOptions.find(({ depth }) => depth === zoom.depth)?.label}
-    >
+    <SettingsSection title={title} badge={zoomDepthLabel(zoom.depth)}>
       <SegmentedControl<ZoomMode>
         label={title}
         value={mode}
@@ -64,7 +55,10 @@ function SelectedZoom() {
         label={t('settings.zoom.level', 'Zoom Level')}
         value={String(zoom.depth)}
         onChange={(depth) => zoomCommands.handleZoomDepthChange(Number(depth) as ZoomDepth)}
-        options={zoomDepthOptions.map(({ depth, label }) => ({ value: String(depth), label }))}
+        options={ZOOM_DEPTHS.map((depth) => ({
+          value: String(depth),
+          label: zoomDepthLabel(depth),
+        }))}
       />
     </SettingsSection>
   );

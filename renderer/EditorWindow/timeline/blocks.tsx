@@ -14,8 +14,9 @@ import {
 } from '@phosphor-icons/react';
 import { memo } from 'react';
 import type { AnnotationType } from '../../projectPersistence/types';
+import { zoomDepthLabel } from '../../projectPersistence/zoomDefaults';
 import { BlockFrame } from './BlockFrame';
-import { formatSpeedBadge, formatTimeRange, zoomDepthLabel } from './items/blockTexts';
+import { formatSpeedBadge, formatTimeRange } from './items/blockTexts';
 import type {
   AnnotationItem,
   AudioItem,

@@ -1,18 +1,5 @@
 import type { AnnotationRegion, AudioRegion, CaptionCue } from '../../../projectPersistence/types';
 
-const zoomDepthLabels: Readonly<Record<number, string>> = {
-  1: '1.25×',
-  2: '1.5×',
-  3: '1.8×',
-  4: '2.2×',
-  5: '3.5×',
-  6: '5×',
-};
-
-export function zoomDepthLabel(depth: number): string {
-  return zoomDepthLabels[depth] ?? `${depth}×`;
-}
-
 /** Null for the normal speed, which needs no badge. */
 export function formatSpeedBadge(speed: number): string | null {
   return Number.isFinite(speed) && speed > 0 && speed !== 1 ? `${speed}x` : null;

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest';
 import { normalizeEditorState } from '../../../projectPersistence/normalizeEditorState';
+import { zoomDepthLabel } from '../../../projectPersistence/zoomDefaults';
 import {
   annotationItemLabel,
   audioItemLabel,
   captionItemLabel,
   formatSpanTime,
   formatSpeedBadge,
-  zoomDepthLabel,
 } from './blockTexts';
 import { createTimelineItemsReader } from './timelineItems';
 
