@@ -9,6 +9,8 @@ import HudWindow from './HudWindow';
 import type { RecordingController } from './recording/types';
 
 const recorder = vi.hoisted(() => ({ current: {} as RecordingController }));
+// React looks at its first import whether there are such events.
+vi.hoisted(() => vi.stubGlobal('AnimationEvent', Event));
 vi.mock('./recording/useRecordingController', () => ({
   useRecordingController: () => recorder.current,
 }));
@@ -69,6 +71,17 @@ async function openLaunchBar(platform: NodeJS.Platform, state: Partial<Recording
   });
   return bridge;
 }
+
+/** Shows the launch bar anew, after the recorder has changed. */
+const draw = (state: Partial<RecordingController>) =>
+  act(async () => {
+    recorder.current = { ...recorder.current, ...state };
+    root.render(
+      <I18nProvider>
+        <HudWindow key="same" />
+      </I18nProvider>,
+    );
+  });
 
 const button = (name: string) =>
   [...document.querySelectorAll('button')].find(
@@ -151,15 +164,6 @@ test('the time of a recording stands still while it is paused', async () => {
   await openLaunchBar('linux', { recording: true });
   const wait = (seconds: number) => act(async () => vi.advanceTimersByTime(seconds * 1000));
   const time = () => document.querySelector('time')?.textContent;
-  const draw = (state: Partial<RecordingController>) =>
-    act(async () => {
-      recorder.current = { ...recorder.current, ...state };
-      root.render(
-        <I18nProvider>
-          <HudWindow key="same" />
-        </I18nProvider>,
-      );
-    });
   await draw({});
   await wait(7);
   expect(time()).toBe('00:07');
@@ -169,4 +173,14 @@ test('the time of a recording stands still while it is paused', async () => {
   await draw({ paused: false });
   await wait(6000);
   expect(time()).toBe('100:07');
+});
+
+test('the controls of a recording come once those before it have left', async () => {
+  await openLaunchBar('linux');
+  await draw({});
+  await draw({ recording: true });
+  expect([button('Record'), button('Stop')]).toEqual([expect.anything(), undefined]);
+  const leaving = button('Record')!.parentElement!;
+  await act(async () => leaving.dispatchEvent(new Event('animationend', { bubbles: true })));
+  expect([button('Record'), button('Stop')]).toEqual([undefined, expect.anything()]);
 });

@@ -1,7 +1,7 @@
 import { DotsSixVerticalIcon } from '@phosphor-icons/react';
-import { AnimatePresence, motion } from 'motion/react';
-import { type ReactNode, useEffect, useMemo, useRef } from 'react';
+import { useEffect, useMemo, useRef } from 'react';
 import { findBridge } from '../../bridge/page';
+import { ChangingFace } from './bar/ChangingFace';
 import { FinalizingNotice } from './bar/FinalizingNotice';
 import { IdleControls } from './bar/IdleControls';
 import { RecordingControls } from './bar/RecordingControls';
@@ -22,26 +22,6 @@ type Face = 'idle' | 'recording' | 'finalizing';
 function faceOf({ finalizing, recording }: RecordingController): Face {
   if (finalizing) return 'finalizing';
   return recording ? 'recording' : 'idle';
-}
-
-const timing = { duration: 0.24, ease: [0.22, 1, 0.36, 1] } as const;
-
-/** The old controls leave before the new ones come. */
-function ChangingFace({ face, children }: { face: Face; children: ReactNode }) {
-  return (
-    <AnimatePresence mode="wait" initial={false}>
-      <motion.div
-        key={face}
-        initial={{ opacity: 0, y: 10, scale: 0.985, filter: 'blur(8px)' }}
-        animate={{ opacity: 1, y: 0, scale: 1, filter: 'blur(0px)' }}
-        exit={{ opacity: 0, y: -10, scale: 0.985, filter: 'blur(6px)' }}
-        transition={timing}
-        className="relative flex min-h-[46px] items-center gap-2"
-      >
-        {children}
-      </motion.div>
-    </AnimatePresence>
-  );
 }
 
 export function LaunchBar() {
@@ -105,15 +85,13 @@ export function LaunchBar() {
           style={drag.hudBarTransform}
           className="absolute inset-x-0 bottom-9 flex justify-center"
         >
-          <motion.div
+          {/* biome-ignore lint/a11y/noStaticElementInteractions: only learns that the pointer is over it */}
+          <div
             ref={hudBarRef}
             data-window-shape=""
-            layout={!recording && !isPreviewShown && !drag.isHudDragging}
-            transition={timing}
             onMouseEnter={handleHudMouseEnter}
             onMouseLeave={handleHudMouseLeave}
-            style={{ borderRadius: 20 }}
-            className="pointer-events-auto flex max-w-[1200px] items-center gap-2.5 bg-raised py-2 pr-2.5 pl-1.5 shadow-dialog"
+            className="pointer-events-auto flex max-w-[1200px] items-center gap-2.5 rounded-bar bg-raised py-2 pr-2.5 pl-1.5 shadow-dialog"
           >
             <span
               className="grid h-10 w-5 cursor-grab touch-none place-items-center text-faint active:cursor-grabbing"
@@ -121,7 +99,10 @@ export function LaunchBar() {
             >
               <DotsSixVerticalIcon size={18} weight="bold" />
             </span>
-            <ChangingFace face={face}>
+            <ChangingFace
+              face={face}
+              animatesWidth={!recording && !isPreviewShown && !drag.isHudDragging}
+            >
               {face === 'idle' && (
                 <IdleControls
                   controller={controller}
@@ -145,7 +126,7 @@ export function LaunchBar() {
               )}
               {face === 'finalizing' && <FinalizingNotice />}
             </ChangingFace>
-          </motion.div>
+          </div>
         </div>
         {isPreviewShown && <WebcamPreview preview={webcamPreview} />}
         <MessageBox />

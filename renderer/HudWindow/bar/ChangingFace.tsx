@@ -1,0 +1,66 @@
+import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
+import { classNames } from '../../ui/classNames';
+
+export interface ChangingFaceProps {
+  /** Which controls the children are. */
+  face: string;
+  /** Whether the bar grows and shrinks gently with them. */
+  animatesWidth: boolean;
+  children: ReactNode;
+}
+
+/** Holds an element's width while its only child gets another one, and then lets it follow. */
+function useGentleWidth(isOn: boolean) {
+  const frameRef = useRef<HTMLDivElement>(null);
+  const lastWidth = useRef(0);
+  useLayoutEffect(() => {
+    const frame = frameRef.current!;
+    const { offsetWidth: width } = frame.firstElementChild as HTMLElement;
+    const previous = lastWidth.current;
+    if (width === previous) return;
+    lastWidth.current = width;
+    if (!isOn || previous === 0) {
+      frame.style.width = '';
+      return;
+    }
+    frame.style.width ||= `${previous}px`;
+    // Only what has been laid out once can change by and by.
+    frame.getBoundingClientRect();
+    frame.style.width = `${width}px`;
+  });
+  return frameRef;
+}
+
+/** The old controls leave before the new ones come; the first ones are just there. */
+export function ChangingFace({ face, animatesWidth, children }: ChangingFaceProps) {
+  const [shown, setShown] = useState({ face, isFirst: true });
+  const isLeaving = shown.face !== face;
+  const oldControls = useRef(children);
+  useLayoutEffect(() => {
+    if (!isLeaving) oldControls.current = children;
+  });
+  const frameRef = useGentleWidth(animatesWidth);
+  return (
+    <div
+      ref={frameRef}
+      onTransitionEnd={({ target, currentTarget }) => {
+        if (target === currentTarget) currentTarget.style.width = '';
+      }}
+      className="flex shrink-0 justify-center overflow-clip transition-[width] duration-240 [overflow-clip-margin:12px]"
+    >
+      <div
+        key={shown.face}
+        onAnimationEnd={({ target, currentTarget }) => {
+          if (isLeaving && target === currentTarget) setShown({ face, isFirst: false });
+        }}
+        className={classNames(
+          'relative flex min-h-[46px] shrink-0 items-center gap-2',
+          isLeaving && 'pointer-events-none animate-face-out',
+          !isLeaving && !shown.isFirst && 'animate-face-in',
+        )}
+      >
+        {isLeaving ? oldControls.current : children}
+      </div>
+    </div>
+  );
+}
