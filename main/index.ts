@@ -20,7 +20,7 @@ for (const stream of [process.stdout, process.stderr]) {
 // Nor is a failure that nobody waited for: a recording may be running.
 process.on('unhandledRejection', (error) => console.error('A failure was not handled:', error));
 
-try {
+async function run(): Promise<void> {
   const shell = await createShell({
     name: productName,
     version,
@@ -36,8 +36,10 @@ try {
     process.once(signal, () => shell.app.quit(isUnattendedExport(process.env) ? 1 : 0));
   }
   await start(shell);
-} catch (error) {
+}
+
+run().catch((error: unknown) => {
   const isForUser = error instanceof MissingProgramError || error instanceof NoDisplayError;
   console.error(isForUser ? error.message : error);
   process.exit(1);
-}
+});

@@ -1,4 +1,4 @@
-import { readdirSync, utimesSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { argv } from 'node:process';
 import { fileURLToPath } from 'node:url';
@@ -34,18 +34,23 @@ function newestChange(path) {
   }, changed);
 }
 
-/** Packages with native parts, and those that are only loaded when they are needed. */
-const loadedFromTheirFolder = [
+/** Packages with native parts, those that are only loaded when they are needed, and unused parts. */
+const leftOut = [
   'bufferutil',
   'dbus-native',
   'sharp',
   'uiohook-napi',
   'undici',
   'utf-8-validate',
+  // Of the X11 package.
+  './keysyms',
+  './xserver',
 ];
 
 async function buildMainProcess() {
   const { build } = await import('esbuild');
+  mkdirSync(join(projectRoot, 'build'), { recursive: true });
+  writeFileSync(join(projectRoot, 'build/package.json'), '{ "type": "commonjs" }\n');
   const common = { absWorkingDir: projectRoot, bundle: true, sourcemap: 'linked', outdir: 'build' };
   await Promise.all([
     build({
@@ -57,12 +62,12 @@ async function buildMainProcess() {
       },
       platform: 'node',
       target: 'node20',
-      format: 'esm',
+      // Node.js loads it in half the time that it needs for a module with imports.
+      format: 'cjs',
       // One file is read sooner than the hundred that these packages consist of.
-      external: loadedFromTheirFolder,
-      banner: {
-        js: "import { createRequire as requireFrom } from 'node:module'; const require = requireFrom(import.meta.url);",
-      },
+      external: leftOut,
+      define: { 'import.meta.url': 'fileAddress' },
+      banner: { js: "const fileAddress = require('node:url').pathToFileURL(__filename).href;" },
     }),
     // Installed in every page before the page's own code runs.
     build({

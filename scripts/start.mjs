@@ -1,8 +1,11 @@
+import module from 'node:module';
 import { buildStale } from './build.mjs';
 import { ensureInstalled, runScript } from './setup.mjs';
 
 await runScript(async () => {
   ensureInstalled();
   await buildStale();
-  await import('../build/main.js');
+  // Since Node.js 22: the next start needn't compile everything again.
+  module.enableCompileCache?.();
+  module.createRequire(import.meta.url)('../build/main.js');
 });

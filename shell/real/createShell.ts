@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { type Environment, pageOrigin, type Shell } from '../index';
 import { App } from './app/app';
 import { findFolders } from './app/folders';
-import { startCaptureFilter } from './capture/captureFilter';
+import { createCaptureFilter } from './capture/captureFilter';
 import { createCapture } from './capture/createCapture';
 import { Browser } from './chromium/browser';
 import { findBrowser, hasLittleSharedMemory } from './chromium/findBrowser';
@@ -70,7 +70,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
     },
   });
 
-  const filter = x11 ? startCaptureFilter(env) : null;
+  const filter = x11 ? createCaptureFilter(env) : null;
   const capture =
     x11 && filter
       ? createCapture(channels, {

@@ -29,13 +29,9 @@ const noFilter: CaptureFilter = {
   close: async () => {},
 };
 
-export function startCaptureFilter(env: Environment): CaptureFilter {
-  const standIn = env.DISPLAY && !isWayland(env) ? chooseStandInDisplay() : null;
-  if (!standIn) return noFilter;
-
-  const thread = new Worker(new URL('./filterThread.js', import.meta.url), {
-    workerData: { realDisplay: env.DISPLAY!, standIn } satisfies FilterThreadData,
-  });
+/** The thread's requests are answered in turn. */
+function startThread(workerData: FilterThreadData) {
+  const thread = new Worker(new URL('./filterThread.js', import.meta.url), { workerData });
   thread.unref();
   const answers: ((problem: string | null) => void)[] = [];
   let failure: string | null = null;
@@ -45,31 +41,44 @@ export function startCaptureFilter(env: Environment): CaptureFilter {
     failure = String(error);
     while (answers.length > 0) answer(failure);
   });
+  return {
+    async ask(request: FilterRequest): Promise<void> {
+      const problem =
+        failure ??
+        (await new Promise<string | null>((resolve) => {
+          answers.push(resolve);
+          thread.postMessage(request);
+        }));
+      if (problem) throw new Error(`The screen can't be captured: ${problem}`);
+    },
+    terminate: () => thread.terminate(),
+  };
+}
 
-  async function ask(request: FilterRequest): Promise<void> {
-    const problem =
-      failure ??
-      (await new Promise<string | null>((resolve) => {
-        answers.push(resolve);
-        thread.postMessage(request);
-      }));
-    if (problem) throw new Error(`The screen can't be captured: ${problem}`);
-  }
+export function createCaptureFilter(env: Environment): CaptureFilter {
+  const realDisplay = env.DISPLAY;
+  const standIn = realDisplay && !isWayland(env) ? chooseStandInDisplay() : null;
+  if (!realDisplay || !standIn) return noFilter;
+  /** Until the first capture nobody looks at the stand-in display. */
+  let thread: ReturnType<typeof startThread> | null = null;
 
   return {
     isActive: true,
     // Its windows go to the real display, which is named in a switch.
     browserEnv: { DISPLAY: standIn },
     browserSwitches: [
-      `--display=${env.DISPLAY}`,
+      `--display=${realDisplay}`,
       // Captures without a dialog and without a strip over the screen that says so; what is
       // captured is decided here, and nothing can be when nothing was chosen.
       '--use-fake-ui-for-media-stream',
     ],
-    setView: (view) => ask({ kind: 'view', view }),
+    async setView(view) {
+      thread ??= startThread({ realDisplay, standIn });
+      await thread.ask({ kind: 'view', view });
+    },
     async close() {
-      await ask({ kind: 'close' }).catch(() => {});
-      await thread.terminate();
+      await thread?.ask({ kind: 'close' }).catch(() => {});
+      await thread?.terminate();
     },
   };
 }
