@@ -6,8 +6,11 @@ import {
   type ProgressWatchdog,
 } from '../videoColorSpace/finalizationLimits';
 
-/** Nobody reads faster, and every report redraws the export menu. */
-const REPORT_INTERVAL_MS = 100;
+/**
+ * Every report redraws the window for a while. Without a graphics card that takes a processor from the
+ * export itself.
+ */
+const REPORT_INTERVAL_MS = 1000;
 /** The shown speed is measured over about a second. */
 const SAMPLE_MS = 1000;
 const SHORTEST_SAMPLE_MS = 500;

@@ -1,10 +1,9 @@
 import { CheckCircleIcon, ExportIcon, WarningCircleIcon } from '@phosphor-icons/react';
-import type { ReactNode } from 'react';
+import { memo, type ReactNode } from 'react';
 import { useI18n } from '../../locales/i18n';
 import { Button } from '../../ui/Button';
 import { Popover } from '../../ui/Popover';
 import { ProgressBar } from '../../ui/ProgressBar';
-import { Spinner } from '../../ui/Spinner';
 import { useEditorStores, useExportSessionState } from '../document/EditorStoresProvider';
 import type { ExportProgress } from '../document/exportStores';
 import { useExportController } from '../editing/EditorProvider';
@@ -150,6 +149,35 @@ function CompletionView({ path }: { path: string }) {
   );
 }
 
+/**
+ * How far the export is, also while its menu is closed. Nothing here may move by itself: without a
+ * graphics card the window would take more processors than the export.
+ */
+function ExportRing() {
+  const percent = useExportSessionState((state) => state.exportProgress?.percentage ?? 0);
+  return (
+    <svg
+      width={16}
+      height={16}
+      viewBox="0 0 16 16"
+      fill="none"
+      stroke="currentColor"
+      strokeWidth="2"
+      className="-rotate-90"
+      aria-hidden="true"
+    >
+      <circle cx="8" cy="8" r="6.5" opacity="0.3" />
+      <circle cx="8" cy="8" r="6.5" pathLength={100} strokeDasharray={`${percent} 100`} />
+    </svg>
+  );
+}
+
+/** While the menu fades out it keeps what it showed: its next view has another size. */
+const HeldWhileClosing = memo(
+  ({ children }: { isClosing: boolean; children: ReactNode }) => children,
+  (_, next) => next.isClosing,
+);
+
 /** The button that leads to a finished file, and what it opens. */
 export function ExportDropdown() {
   const { t } = useI18n();
@@ -168,20 +196,22 @@ export function ExportDropdown() {
       align="end"
       className="w-90 p-4"
       trigger={
-        <Button variant="primary" icon={isExporting ? <Spinner /> : <ExportIcon size={16} />}>
+        <Button variant="primary" icon={isExporting ? <ExportRing /> : <ExportIcon size={16} />}>
           {t('common.actions.export', 'Export')}
         </Button>
       }
     >
-      {isExporting ? (
-        <ProgressView />
-      ) : error !== null ? (
-        <IssueView error={error} />
-      ) : path !== undefined ? (
-        <CompletionView path={path} />
-      ) : (
-        <ExportSettingsPanel />
-      )}
+      <HeldWhileClosing isClosing={!open}>
+        {isExporting ? (
+          <ProgressView />
+        ) : error !== null ? (
+          <IssueView error={error} />
+        ) : path !== undefined ? (
+          <CompletionView path={path} />
+        ) : (
+          <ExportSettingsPanel />
+        )}
+      </HeldWhileClosing>
     </Popover>
   );
 }
