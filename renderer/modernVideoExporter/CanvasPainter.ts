@@ -3,11 +3,19 @@ import { blurUnder } from '../EditorWindow/scene/annotations/drawAnnotations';
 import { type CameraTransform, identityCamera } from '../EditorWindow/scene/camera/cameraTransform';
 import type { CursorOverlayConfig } from '../EditorWindow/scene/cursor/cursorOverlayConfig';
 import type { Size } from '../EditorWindow/scene/frame/frameLayout';
-import { traceSquircleCanvasPath } from '../EditorWindow/scene/frame/squircle';
+import { type Rect, traceSquircleCanvasPath } from '../EditorWindow/scene/frame/squircle';
 import { CursorBrush } from './CursorBrush';
 import { sampleCameraBlur } from './cameraSmear';
 import { createPictureCanvas, FrameCanvas } from './FrameCanvas';
-import type { FrameContent, FramePainter, PlacedPicture, PlacedVideo } from './frameContent';
+import type {
+  CameraSample,
+  FrameContent,
+  FramePainter,
+  PlacedPicture,
+  PlacedVideo,
+} from './frameContent';
+import { coveredPixels, cutOut, intersectRects } from './pixelRects';
+import { SmearBrush } from './SmearBrush';
 
 /**
  * Paints frames with the processor. Where there is no graphics card this is several times as fast as
@@ -19,7 +27,7 @@ export class CanvasPainter implements FramePainter {
   private readonly ground: CanvasRenderingContext2D;
   private groundKey = '';
   /** Made when the camera first moves. */
-  private sample: CanvasRenderingContext2D | null = null;
+  private smear: SmearBrush | null = null;
   private readonly video = new FrameCanvas();
   private readonly webcam = new FrameCanvas();
   private readonly cursor = new CursorBrush();
@@ -39,8 +47,10 @@ export class CanvasPainter implements FramePainter {
     const video = await this.video.show(content.video.frame);
     const webcamPicture = webcam && (await this.webcam.show(webcam.frame));
 
-    this.paintGround(content);
-    this.paintVideo(content, video);
+    const samples = content.shutter ?? sampleCameraBlur(camera, content.cameraBlur, this.size);
+    this.paintGround(content, this.findHiddenGround(content, samples));
+    context.drawImage(this.ground.canvas, 0, 0);
+    this.paintVideo(content.video, video, camera, samples);
     if (cursor) this.cursor.paint(context, cursor, cursorConfig, camera);
     moveCamera(context, camera);
     this.paintAnnotations(content);
@@ -54,43 +64,54 @@ export class CanvasPainter implements FramePainter {
 
   destroy(): void {
     // Browsers free a canvas late, and these are large.
-    for (const context of [this.context, this.ground, this.sample]) {
-      if (context) context.canvas.width = 0;
-    }
+    for (const { canvas } of [this.context, this.ground]) canvas.width = 0;
+    this.smear?.destroy();
   }
 
-  private paintGround({ background, camera, shadow }: FrameContent): void {
-    const key = [background.version, camera.scale, camera.x, camera.y].join();
+  /** The pixels over which the video lies, wherever the camera takes it. */
+  private findHiddenGround(
+    { camera, video: { shape, picture } }: FrameContent,
+    samples: readonly CameraSample[],
+  ): Rect {
+    // Rounded corners leave less than this part of their radius open.
+    const margin = 0.3 * shape.radius * camera.scale + 1;
+    return samples
+      .map((sample) => coveredPixels(transformRect(picture, sample.camera), 1))
+      .reduce(intersectRects, coveredPixels(transformRect(shape, camera), margin));
+  }
+
+  private paintGround({ background, camera, shadow }: FrameContent, hidden: Rect): void {
+    const { scale, x, y } = camera;
+    const key = [background.version, scale, x, y, ...Object.values(hidden)].join();
     if (key === this.groundKey) return;
     this.groundKey = key;
     drawPicture(this.ground, background);
     if (!shadow) return;
-    moveCamera(this.ground, camera);
-    drawPicture(this.ground, shadow);
-    this.ground.resetTransform();
-  }
-
-  /** While the camera moves, several pictures of its way are laid over each other. */
-  private paintVideo(content: FrameContent, picture: HTMLCanvasElement): void {
-    const { camera, cameraBlur, video } = content;
-    const samples = content.shutter ?? sampleCameraBlur(camera, cameraBlur, this.size);
-    let painted = 0;
-    for (const { camera: samplePlace, weight } of samples) {
-      const target = painted === 0 ? this.context : this.getSample();
-      target.drawImage(this.ground.canvas, 0, 0);
-      drawVideo(target, video, picture, camera, samplePlace);
-      painted += weight;
-      if (target === this.context) continue;
-      // A picture that is shrunk and made transparent at once comes out a little darker.
-      this.context.globalAlpha = weight / painted;
-      this.context.drawImage(target.canvas, 0, 0);
-      this.context.globalAlpha = 1;
+    // Most of the shadow lies under the video, and a magnified one takes as long as the video itself.
+    for (const part of cutOut({ x: 0, y: 0, ...this.size }, hidden)) {
+      drawPart(this.ground, shadow, camera, part);
     }
   }
 
-  private getSample(): CanvasRenderingContext2D {
-    this.sample ??= createPictureCanvas(this.size, { alpha: false });
-    return this.sample;
+  private paintVideo(
+    video: PlacedVideo,
+    image: HTMLCanvasElement,
+    camera: CameraTransform,
+    samples: readonly CameraSample[],
+  ): void {
+    const { context } = this;
+    if (samples.length === 1) {
+      drawVideo(context, video, image, camera);
+      return;
+    }
+    this.smear ??= new SmearBrush(this.size);
+    const source = { image, picture: video.picture };
+    const blended = this.smear.blend(source, this.ground.canvas, camera, samples);
+    context.save();
+    clipToShape(context, video, camera);
+    context.resetTransform();
+    context.drawImage(blended, 0, 0);
+    context.restore();
   }
 
   private paintAnnotations({ annotations, camera }: FrameContent): void {
@@ -120,25 +141,56 @@ function drawPicture(context: CanvasRenderingContext2D, picture: PlacedPicture):
   context.globalAlpha = 1;
 }
 
-function drawVideo(
+/** What a part of the frame shows of a picture that the camera moves. */
+function drawPart(
   context: CanvasRenderingContext2D,
-  { picture, shape, isMirrored }: PlacedVideo,
-  image: HTMLCanvasElement,
-  camera = identityCamera,
-  /** The picture may be on its way behind its frame. */
-  pictureCamera = camera,
+  picture: PlacedPicture,
+  camera: CameraTransform,
+  part: Rect,
 ): void {
-  context.save();
+  const { image } = picture;
+  const place = transformRect(picture, camera);
+  const { x, y, width, height } = intersectRects(part, place);
+  if (width === 0 || height === 0) return;
+  const [scaleX, scaleY] = [image.width / place.width, image.height / place.height];
+  context.drawImage(
+    image,
+    (x - place.x) * scaleX,
+    (y - place.y) * scaleY,
+    width * scaleX,
+    height * scaleY,
+    x,
+    y,
+    width,
+    height,
+  );
+}
+
+function clipToShape(
+  context: CanvasRenderingContext2D,
+  { shape }: PlacedVideo,
+  camera: CameraTransform,
+): void {
   moveCamera(context, camera);
   traceSquircleCanvasPath(context, shape);
   context.clip();
-  moveCamera(context, pictureCamera);
+}
+
+function drawVideo(
+  context: CanvasRenderingContext2D,
+  video: PlacedVideo,
+  image: HTMLCanvasElement,
+  camera = identityCamera,
+): void {
+  const { picture, shape, isMirrored } = video;
+  context.save();
+  clipToShape(context, video, camera);
   if (isMirrored) {
     context.translate(2 * shape.x + shape.width, 0);
     context.scale(-1, 1);
   }
   // Plain smoothing is three times as fast and shows the same at about the picture's own size.
-  const shrinking = image.width / (picture.width * pictureCamera.scale);
+  const shrinking = image.width / (picture.width * camera.scale);
   context.imageSmoothingQuality = shrinking > 2 ? 'medium' : 'low';
   context.drawImage(image, picture.x, picture.y, picture.width, picture.height);
   context.restore();

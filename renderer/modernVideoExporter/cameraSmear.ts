@@ -3,7 +3,7 @@ import type { Size } from '../EditorWindow/scene/frame/frameLayout';
 import type { CameraBlur, CameraSample } from './frameContent';
 
 /** Nearer to each other than this, more samples aren't seen. */
-const SAMPLE_DISTANCE_PX = 8;
+const SAMPLE_DISTANCE_PX = 4;
 const MOST_SAMPLES = 9;
 
 /**
@@ -28,7 +28,8 @@ export function sampleCameraBlur(
   }
   if (zoom.strength > 0) {
     const reach = (zoom.strength * Math.hypot(surface.width, surface.height)) / 2;
-    return spread(reach, (part) => part * (1 - part)).map(({ part, weight }) => {
+    // Only the corners move that far.
+    return spread(reach / 2, (part) => part * (1 - part)).map(({ part, weight }) => {
       const growth = 1 / (1 - Math.min(0.9, zoom.strength * part));
       return {
         camera: {
