@@ -21,9 +21,8 @@ export interface FinishingTools {
 const PICTURE_DONE = 99;
 
 /**
- * The sound of one export, for FFmpeg in the main process to put into the video. The editor could
- * write it into the same file only after the picture, and the whole picture would wait for it in
- * memory.
+ * The sound of one export, for FFmpeg in the main process to put into the video: most browsers can't
+ * write the sound of an MP4 file.
  */
 export class ExportSound {
   private readonly plan: NativeAudioPlan;

@@ -15,10 +15,7 @@ export type MuxerMode = 'stream' | 'buffer';
 export type ExportMuxerResult =
   { mode: 'stream'; tempFilePath: string; bytesWritten: number } | { mode: 'buffer'; blob: Blob };
 
-/**
- * Writes encoded pictures into an MP4 file. FFmpeg adds the sound: from here it could only come after
- * the pictures, and all of them would wait for it in memory.
- */
+/** Writes encoded pictures into an MP4 file. FFmpeg adds the sound. */
 export class ExportMuxer {
   private output: Output<Mp4OutputFormat, StreamTarget | BufferTarget> | null = null;
   private stream: ExportStream | null = null;

@@ -192,6 +192,7 @@ test.each(['mp4', 'gif'] as const)(
       message: 'The disk is full',
     });
     await editor.handleRetrySaveExport();
+    editor.handleOpenExportDropdown();
     expect(editor.session().exportError).toBe('The disk is full');
     expect(editor.temps.size).toBe(1);
 

@@ -67,12 +67,9 @@ export function createExportDialogActions(
     handleOpenExportDropdown() {
       if (!hasVideo()) return;
       session.setShowExportDropdown(true);
-      // Opened again while it runs: it shows how far it is.
-      if (stores.exportSession.getState().isExporting) return;
-      if (session.pendingExportSaveRef.current) {
-        session.setExportError(SAVE_CANCELED);
-        return;
-      }
+      const { isExporting, hasPendingExportSave } = stores.exportSession.getState();
+      // Opened again, it shows how far the export is, or why it couldn't be saved.
+      if (isExporting || hasPendingExportSave) return;
       session.setExportProgress(null);
       session.setExportError(null);
     },
