@@ -22,7 +22,7 @@ export class ExportMuxer {
   private readonly videoSource = new EncodedVideoPacketSource('avc');
 
   constructor(
-    /** No more than `frameCount` chunks will come: room is kept for their index. */
+    /** Room is kept for the index of this many frames. */
     private readonly config: { frameRate: number; frameCount: number },
     private readonly mode: MuxerMode = ExportStream.isAvailable() ? 'stream' : 'buffer',
   ) {}
@@ -32,7 +32,9 @@ export class ExportMuxer {
     // With its index in front, a video plays in a browser before all of it is there.
     this.output = new Output({ format: new Mp4OutputFormat({ fastStart: 'reserve' }), target });
     const { frameRate, frameCount } = this.config;
-    this.output.addVideoTrack(this.videoSource, { frameRate, maximumPacketCount: frameCount });
+    // A frame more than was computed must not end a long export.
+    const maximumPacketCount = frameCount + 1;
+    this.output.addVideoTrack(this.videoSource, { frameRate, maximumPacketCount });
     await this.output.start();
   }
 
