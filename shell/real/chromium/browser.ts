@@ -3,6 +3,7 @@ import { readlink } from 'node:fs/promises';
 import { connect } from 'node:net';
 import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
+import { text } from 'node:stream/consumers';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { Environment, Size } from '../../index';
 import { Protocol } from './protocol';
@@ -114,12 +115,8 @@ export class Browser {
 
 async function handOver(socketLink: string, args: string[]): Promise<void> {
   const socket = connect(await readlink(socketLink));
-  const answer = await new Promise<string>((resolve, reject) => {
-    socket.setTimeout(2000, () => reject(new Error('The browser doesn’t answer')));
-    socket.once('error', reject);
-    socket.once('close', () => reject(new Error('The browser has hung up')));
-    socket.once('data', (data) => resolve(data.toString()));
-    socket.write(['START', process.cwd(), ...args].join('\0'));
-  }).finally(() => socket.destroy());
-  if (!answer.startsWith('ACK')) throw new Error(`The browser answered ${answer}`);
+  // Some versions read until the end before they act.
+  socket.end(['START', process.cwd(), ...args].join('\0'));
+  const answer = await text(socket);
+  if (!answer.startsWith('ACK')) throw new Error(`The browser answered "${answer}"`);
 }

@@ -35,9 +35,12 @@ function toArgument([name, value]: [string, string]): string {
   return value === '' ? `--${name}` : `--${name}=${value}`;
 }
 
-/** Switches that a second call needs too, else the browser warns about them in its new window. */
+/**
+ * Switches that a second call needs too. Without the first of them every window begins with a strip
+ * that warns about the others.
+ */
 export function commonArguments({ isRoot }: Pick<BrowserSettings, 'isRoot'>): string[] {
-  return isRoot ? ['--no-sandbox', '--test-type'] : [];
+  return ['--test-type', ...(isRoot ? ['--no-sandbox'] : [])];
 }
 
 export function browserArguments(settings: BrowserSettings): string[] {
