@@ -7,25 +7,26 @@ import { fileURLToPath } from 'node:url';
 
 export const projectRoot = fileURLToPath(new URL('..', import.meta.url));
 
-/** Programs the system runs, and the Debian package that brings each. */
-const programs = {
-  chromium: 'chromium',
-  ffmpeg: 'ffmpeg',
-  zenity: 'zenity',
-  'xdg-open': 'xdg-utils',
-  xwininfo: 'x11-utils',
-  wmctrl: 'wmctrl',
-  'secret-tool': 'libsecret-tools',
-  pactl: 'pulseaudio-utils',
+/** What the program runs, by Debian package; any one of several programs will do. */
+const packages = {
+  chromium: ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome'],
+  ffmpeg: ['ffmpeg'],
+  zenity: ['zenity'],
+  'xdg-utils': ['xdg-open'],
+  'x11-utils': ['xwininfo'],
+  wmctrl: ['wmctrl'],
+  'libsecret-tools': ['secret-tool'],
+  'pulseaudio-utils': ['pactl'],
 };
 
-const testPrograms = {
-  Xvfb: 'xvfb',
-  openbox: 'openbox',
-  pulseaudio: 'pulseaudio',
-  xdotool: 'xdotool',
-  import: 'imagemagick',
-  'dbus-daemon': 'dbus',
+/** What a desktop without a screen consists of, and what its tests look at it with. */
+const testPackages = {
+  xvfb: ['Xvfb'],
+  xauth: ['xauth'],
+  openbox: ['openbox'],
+  pulseaudio: ['pulseaudio'],
+  xdotool: ['xdotool'],
+  procps: ['ps'],
 };
 
 function isOnPath(program) {
@@ -46,7 +47,8 @@ function run(command, args, options = {}) {
     ...options,
   });
   if (error) throw error;
-  if (status !== 0) throw new Error(`${command} ${args.join(' ')} ended with ${status}`);
+  // It has told why.
+  if (status !== 0) throw new SetupError(`"${command} ${args.join(' ')}" has failed.`);
 }
 
 function installPackages() {
@@ -66,26 +68,23 @@ function installPackages() {
 
 function installPrograms(wanted) {
   if (process.platform !== 'linux') return;
-  const missing = Object.keys(wanted).filter((program) => !isOnPath(program));
+  const missing = Object.keys(wanted).filter((name) => !wanted[name].some(isOnPath));
   if (missing.length === 0) return;
-  const packages = [...new Set(missing.map((program) => wanted[program]))];
   const mayInstall = process.getuid?.() === 0 && isOnPath('apt-get');
   if (!mayInstall) {
-    throw new SetupError(
-      `Missing: ${missing.join(', ')}. Install them with:\n  sudo apt-get install ${packages.join(' ')}`,
-    );
+    throw new SetupError(`Some programs are missing: sudo apt-get install ${missing.join(' ')}`);
   }
   const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
   run('apt-get', ['update', '-qq'], { env });
-  run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', ...packages], { env });
+  run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', ...missing], { env });
 }
 
 /** Something the person at the keyboard has to do. */
 export class SetupError extends Error {}
 
 export function ensureInstalled({ forTests = false } = {}) {
+  installPrograms(forTests ? { ...packages, ...testPackages } : packages);
   installPackages();
-  installPrograms(forTests ? { ...programs, ...testPrograms } : programs);
 }
 
 /** Runs a script's work; what its user has to do is told in plain lines, without a stack. */

@@ -121,7 +121,7 @@ export class MissingProgramError extends Error {
 export class NoDisplayError extends Error {
   constructor(cause?: unknown) {
     super(
-      'No display to open windows on. Start Quillary from a desktop, or try it on a virtual one: xvfb-run -a npm start',
+      'No display to open windows on. Start Quillary from a desktop, or try it on a virtual one (package xvfb): xvfb-run -a npm start',
       { cause },
     );
     this.name = 'NoDisplayError';
