@@ -14,7 +14,13 @@ beforeAll(async () => {
   await inHome(`
     document.body.insertAdjacentHTML('beforeend', '<input id="field" value="some text">');
     field.focus();
+    addEventListener('keydown', () => { globalThis.takesKeys = true; }, { once: true });
   `);
+  // The browser drops those that come as soon as a window has appeared.
+  await eventually('the first key', () => {
+    press('Shift_L');
+    return inHome('globalThis.takesKeys');
+  });
 });
 
 afterAll(() => program.stop());

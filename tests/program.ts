@@ -50,6 +50,15 @@ function run(program: string, ...args: string[]): string {
   return execFileSync(program, args, { encoding: 'utf8' });
 }
 
+/** The window that gets the keys. What the window manager calls active may have lost them. */
+function focusedWindow(): number {
+  try {
+    return Number(run('xdotool', 'getwindowfocus'));
+  } catch {
+    return 0;
+  }
+}
+
 function describeWindow(id: string): DesktopWindow {
   const geometry = run('xwininfo', '-shape', '-stats', '-id', id);
   const numberAfter = (label: string) => Number(geometry.match(`${label}:\\s*(-?\\d+)`)?.[1]);
@@ -70,7 +79,7 @@ function describeWindow(id: string): DesktopWindow {
     seen: shape ? { x: place.x + left, y: place.y + top, width, height } : place,
     hasFrame: /[1-9]/.test(frame),
     isOnTop: properties.includes('_NET_WM_STATE_ABOVE'),
-    isFocused: Number(run('xprop', '-root', '_NET_ACTIVE_WINDOW').split('# ')[1]) === Number(id),
+    isFocused: focusedWindow() === Number(id),
   };
 }
 

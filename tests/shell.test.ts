@@ -272,12 +272,17 @@ test('the browser keeps its shortcuts to itself, and the page still gets the key
     window,
     `addEventListener('keydown', (event) => received.push([event.key, event.defaultPrevented]))`,
   );
+  // The browser drops those that come as soon as a window has appeared.
+  await eventually('the first key', () => {
+    execFileSync('xdotool', ['key', 'Shift_L']);
+    return inPage(window, 'return received.length > 0');
+  });
   execFileSync('xdotool', ['key', '--delay', '30', 'ctrl+s', 'ctrl+n', 'ctrl+t', 'F1', 'x']);
   const keys = await eventually('the keys', async () => {
     const received = (await inPage(window, 'return received')) as [string, boolean][];
     return received.at(-1)?.[0] === 'x' ? received : null;
   });
-  expect(keys.filter(([key]) => key !== 'Control')).toEqual(
+  expect(keys.filter(([key]) => !['Control', 'Shift'].includes(key))).toEqual(
     ['s', 'n', 't', 'F1', 'x'].map((key) => [key, false]),
   );
   expect(desktopWindows()).toHaveLength(1);
