@@ -1,5 +1,3 @@
-import type { IpcResult } from './ipcResult';
-
 export interface RecordingPreferences {
   microphoneEnabled: boolean;
   microphoneDeviceId?: string;
@@ -31,4 +29,3 @@ export interface AppSettingReply {
 export type RecordingPreferencesReply = { success: true } & RecordingPreferences;
 export type CountdownDelayReply = { success: true; delay: number };
 export type ActiveCountdownReply = { success: true; seconds: number | null };
-export type WriteReply = IpcResult;

@@ -77,15 +77,3 @@ export function MenuItem({
     </Primitive.Item>
   );
 }
-
-export function MenuLabel({ children }: { children: ReactNode }) {
-  return (
-    <Primitive.Label className="px-2.5 pt-2 pb-1 text-xs font-medium text-faint">
-      {children}
-    </Primitive.Label>
-  );
-}
-
-export function MenuSeparator() {
-  return <Primitive.Separator className="mx-2.5 my-1 h-px bg-line" />;
-}

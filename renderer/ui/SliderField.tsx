@@ -1,8 +1,19 @@
 import { Slider as Primitive } from 'radix-ui';
 import { classNames } from './classNames';
-import type { SliderProps } from './Slider';
 
-export interface SliderFieldProps extends SliderProps {
+export interface SliderFieldProps {
+  /** Accessible name. */
+  label: string;
+  value: number;
+  min?: number;
+  max?: number;
+  step?: number;
+  /** Follows the pointer. */
+  onChange(value: number): void;
+  /** The pointer has let go, or a key was pressed. */
+  onCommit?(value: number): void;
+  disabled?: boolean;
+  className?: string;
   /** The value as shown; the number itself when left out. */
   formatValue?(value: number): string;
   /** A double click brings this value back. */

@@ -63,11 +63,6 @@ export const tailedArrow = (corner: number): CursorDrawing => {
   };
 };
 
-/** A broad head without a tail. */
-export const plainArrow: CursorDrawing = {
-  parts: [area(1.1, 'M1.5 1.75L5.6 15.2L8.5 9.3L14.6 6.4Z')],
-};
-
 export const pointingHand: CursorDrawing = {
   parts: [
     line(3.7, [0, 1.85], [0, 11]),
