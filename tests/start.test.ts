@@ -1,6 +1,21 @@
-import { execFileSync } from 'node:child_process';
-import { expect, test } from 'vitest';
+import { spawnSync } from 'node:child_process';
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { expect, onTestFinished, test } from 'vitest';
 
-test('the desktop has a screen', () => {
-  expect(execFileSync('xwininfo', ['-root'], { encoding: 'utf8' })).toContain('Width: 1920');
+const mainFile = fileURLToPath(new URL('../build/main.js', import.meta.url));
+
+test.each([
+  ['without a desktop', { DISPLAY: '' }, 'xvfb-run'],
+  ['on a desktop that is gone', { DISPLAY: ':987' }, 'xvfb-run'],
+  ['without a browser', { PATH: '/nowhere' }, 'apt-get install chromium'],
+])('a start %s tells in one line what to do', async (_, missing, hint) => {
+  const home = await mkdtemp(join(tmpdir(), 'quillary-home-'));
+  onTestFinished(() => rm(home, { recursive: true }));
+  const env = { ...process.env, HOME: home, XDG_CONFIG_HOME: home, ...missing };
+  const { status, stderr } = spawnSync(process.execPath, [mainFile], { env, encoding: 'utf8' });
+  expect(status).toBe(1);
+  expect(stderr.trim().split('\n')).toEqual([expect.stringContaining(hint)]);
 });

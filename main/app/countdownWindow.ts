@@ -37,6 +37,8 @@ export function createCountdownWindowKeeper({
           window.raise();
         } else window.show();
       });
+      // The count goes on, and nobody is to be asked about it.
+      window.page.on('crashed', () => window.destroy());
       loadPage(window, pageAddress(env, 'countdown'));
       return window;
     },

@@ -1,6 +1,7 @@
 import type { ShellWindow } from '../../shell';
 import { windowIconPath } from './appIcons';
 import type { WindowContext } from './context';
+import { recoverFromCrashes } from './crashRecovery';
 import { centredIn } from './hudGeometry';
 import { createWindowSlot } from './liveWindow';
 import { loadPage } from './loadPage';
@@ -20,9 +21,10 @@ export interface SourceSelectorWindow {
 }
 
 export function createSourceSelector({
-  shell: { platform, windows, screens, env },
+  shell,
   directories,
 }: Pick<WindowContext, 'shell' | 'directories'>): SourceSelectorWindow {
+  const { platform, windows, screens, env } = shell;
   const slot = createWindowSlot();
   return {
     getSourceSelectorWindow: slot.get,
@@ -47,6 +49,7 @@ export function createSourceSelector({
         bridge: true,
       });
       slot.set(window);
+      recoverFromCrashes(shell, window);
       window.page.on('finished-load', () => {
         setTimeout(() => {
           if (slot.get() === window) window.show();

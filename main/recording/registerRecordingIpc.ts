@@ -94,11 +94,15 @@ export function registerRecordingIpc(
   registerHelperRouteIpc(context);
 
   async function rescueLeftovers() {
-    await shell.app.whenReady();
-    await unfinished.rescueLeftovers(await recordingsFolder.resolveRecordingsDirectory());
+    try {
+      await unfinished.rescueLeftovers(await recordingsFolder.resolveRecordingsDirectory());
+    } catch (error) {
+      console.error('No recording could be rescued:', error);
+    }
   }
   // In development several instances may share the folder, and one of them may be recording.
   if (!isDevelopmentMode(shell.env)) {
-    rescueLeftovers().catch((error) => console.error('No recording could be rescued:', error));
+    // Why the program can't start is for others to tell.
+    shell.app.whenReady().then(rescueLeftovers, () => {});
   }
 }
