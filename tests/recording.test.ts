@@ -3,7 +3,7 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
 import type { CursorTelemetrySample } from '../bridge/records/recording';
 import { X11Connection } from '../shell/real/x11/connection';
 import { findFlashes, flashingCamera, lateness, showFlashes } from './flashes';
@@ -150,11 +150,14 @@ test('a window is recorded until it closes', async () => {
     ...['-v', 'error', '-f', 'lavfi', '-i', 'testsrc2=size=640x360:rate=30', '-an'],
     ...['-window_title', 'Film', '-left', '300', '-top', '200'],
   ]);
+  // Asked politely, it has once stayed for ever, in the way of every later test.
+  const closeFilm = () => player.kill('SIGKILL');
+  onTestFinished(() => void closeFilm());
   await eventually('the film', () => desktopWindows().find(({ title }) => title === 'Film'));
   await choose('Screen', 'Film');
   await record();
   await sleep(1500);
-  player.kill();
+  closeFilm();
   await handedOver();
 
   const video = recordedFiles().find((name) => name.endsWith('.webm'))!;
