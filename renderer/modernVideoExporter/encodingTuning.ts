@@ -31,9 +31,10 @@ export interface BackpressureProfile {
 }
 
 /**
- * A drawn frame is uncompressed, 8 MB at 1920 × 1080, and the encoder holds a few of its own. More
- * than these make nothing faster.
+ * Frames are uncompressed, at 1920 × 1080 3 MB each when decoded and 8 MB when drawn. More than these
+ * make nothing faster.
  */
+const MAX_PENDING_FRAMES = 8;
 const MAX_ENCODE_QUEUE = 4;
 
 const PIXELS_PER_SECOND_OF_HD_AT_60 = 1280 * 720 * 60;
@@ -59,22 +60,22 @@ export function computeBackpressureProfile({
         : 'balanced';
   const limits = {
     ffmpeg: {
-      conservative: [8, 16, 2],
-      'balanced-plus': [14, 40, 8],
-      balanced: [12, 28, 4],
+      conservative: [8, 2],
+      'balanced-plus': [14, 8],
+      balanced: [12, 4],
     },
     webcodecs: {
-      conservative: [8, 20, 1],
-      'balanced-plus': [12, 32, 1],
-      balanced: [10, 24, 1],
+      conservative: [8, 1],
+      'balanced-plus': [12, 1],
+      balanced: [10, 1],
     },
   } as const;
-  const [maxDecodeQueue, maxPendingFrames, maxInFlightNativeWrites] = limits[encodeBackend][level];
+  const [maxDecodeQueue, maxInFlightNativeWrites] = limits[encodeBackend][level];
   return {
     name: `${encodeBackend === 'ffmpeg' ? 'vazeza' : 'webcodecs'}-${level}`,
     maxEncodeQueue: MAX_ENCODE_QUEUE,
     maxDecodeQueue,
-    maxPendingFrames,
+    maxPendingFrames: MAX_PENDING_FRAMES,
     maxInFlightNativeWrites,
   };
 }

@@ -28,7 +28,7 @@ export class StreamingDecoder {
   private reader: FrameReader | null = null;
   private isCancelled = false;
 
-  constructor({ maxDecodeQueue = 12, maxPendingFrames = 32 }: Partial<DecodingLimits> = {}) {
+  constructor({ maxDecodeQueue = 12, maxPendingFrames = 8 }: Partial<DecodingLimits> = {}) {
     this.limits = {
       maxDecodeQueue: atLeastOne(maxDecodeQueue),
       maxPendingFrames: atLeastOne(maxPendingFrames),
