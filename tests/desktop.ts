@@ -54,10 +54,16 @@ export async function startDesktop(size = '1920x1080'): Promise<Desktop> {
     '--load=module-null-sink sink_name=room',
     '--load=module-remap-source source_name=microphone master=room.monitor source_properties=device.description=Microphone',
   );
+  // Also when the run breaks off.
+  const endAtOnce = () => {
+    for (const child of [windowManager, soundServer, screen]) child.kill();
+  };
+  process.once('exit', endAtOnce);
   await sleep(500);
   return {
     env,
     async stop() {
+      process.off('exit', endAtOnce);
       await Promise.all([windowManager, soundServer].map(end));
       await end(screen);
       await rm(runtimeFolder, { recursive: true, force: true });
