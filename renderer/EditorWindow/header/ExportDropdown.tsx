@@ -13,7 +13,7 @@ import { useExportTips } from '../export/useExportTips';
 import { ExportSettingsPanel } from './ExportSettingsPanel';
 
 /** How much of the bar is filled; null while nobody knows. */
-export function getBarPercent(
+function getBarPercent(
   status: Pick<
     ExportStatus,
     | 'isExportPreparing'
