@@ -8,7 +8,7 @@ import { Keys } from './Keys';
 export interface DropdownMenuProps {
   /** One button that takes a ref and the usual attributes. */
   trigger: ReactElement;
-  /** `MenuItem`, `MenuLabel` and `MenuSeparator`. */
+  /** `MenuItem`s. */
   children: ReactNode;
   open?: boolean;
   onOpenChange?(open: boolean): void;

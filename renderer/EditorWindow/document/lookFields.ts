@@ -12,6 +12,18 @@ export type EditorLook = Omit<
   ExportSettings &
   Pick<EditorState, 'aspectRatio'>;
 
+export const EXPORT_FIELDS = [
+  'exportEncodingMode',
+  'exportBackendPreference',
+  'exportPipelineModel',
+  'exportQuality',
+  'mp4FrameRate',
+  'exportFormat',
+  'gifFrameRate',
+  'gifLoop',
+  'gifSizePreset',
+] as const satisfies (keyof ExportSettings)[];
+
 export const LOOK_FIELDS = [
   'wallpaper',
   'shadowIntensity',
@@ -54,28 +66,8 @@ export const LOOK_FIELDS = [
   'padding',
   'webcam',
   'aspectRatio',
-  'exportEncodingMode',
-  'exportBackendPreference',
-  'exportPipelineModel',
-  'exportQuality',
-  'mp4FrameRate',
-  'exportFormat',
-  'gifFrameRate',
-  'gifLoop',
-  'gifSizePreset',
+  ...EXPORT_FIELDS,
 ] as const satisfies (keyof EditorLook)[];
-
-export const EXPORT_FIELDS = [
-  'exportEncodingMode',
-  'exportBackendPreference',
-  'exportPipelineModel',
-  'exportQuality',
-  'mp4FrameRate',
-  'exportFormat',
-  'gifFrameRate',
-  'gifLoop',
-  'gifSizePreset',
-] as const satisfies (keyof ExportSettings)[];
 
 type LookField = (typeof LOOK_FIELDS)[number];
 type ExportField = (typeof EXPORT_FIELDS)[number];

@@ -3,7 +3,7 @@ import { createProjectFile } from '../../projectPersistence/projectFile';
 import type { PersistedEditorState, ProjectFile } from '../../projectPersistence/types';
 import type { EditorStores } from './editorStores';
 import { isDeepEqual } from './isDeepEqual';
-import { pickFields } from './lookFields';
+import { EXPORT_FIELDS, pickFields } from './lookFields';
 
 /** What a project file holds of the edit, in the order in which it is written. */
 export const PERSISTED_FIELDS = [
@@ -58,15 +58,7 @@ export const PERSISTED_FIELDS = [
   'autoCaptions',
   'autoCaptionSettings',
   'aspectRatio',
-  'exportEncodingMode',
-  'exportBackendPreference',
-  'exportPipelineModel',
-  'exportQuality',
-  'mp4FrameRate',
-  'exportFormat',
-  'gifFrameRate',
-  'gifLoop',
-  'gifSizePreset',
+  ...EXPORT_FIELDS,
   'sourceAudioTrackSettingsByClip',
   'defaultSourceAudioTrackSettings',
 ] as const satisfies (keyof PersistedEditorState)[];
