@@ -10,7 +10,7 @@ import { isProjectSnapshotDirty } from '../renderer/EditorWindow/document/projec
 import { keepClipsSetUp } from '../renderer/EditorWindow/editing/clipSetup';
 import { prepareCursorTelemetry } from '../renderer/EditorWindow/editing/cursorInteractions';
 import { createEditingController } from '../renderer/EditorWindow/editing/editingController';
-import { normalizeEditorState } from '../renderer/projectPersistence/normalizeEditorState';
+import { normalizeEditorState } from '../renderer/project/normalizeEditorState';
 
 const FRAME_MS = 16;
 const SECONDS = 2 * 60 * 60;

@@ -9,9 +9,9 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import type { CursorTelemetrySample } from '../bridge/records/recording';
-import { normalizeEditorState } from '../renderer/projectPersistence/normalizeEditorState';
-import { createProjectFile } from '../renderer/projectPersistence/projectFile';
-import type { ZoomRegion } from '../renderer/projectPersistence/types';
+import { normalizeEditorState } from '../renderer/project/normalizeEditorState';
+import { createProjectFile } from '../renderer/project/projectFile';
+import type { ZoomRegion } from '../renderer/project/types';
 import { runUnattendedExport } from '../tests/unattendedExport';
 
 const FRAME_RATE = 30;

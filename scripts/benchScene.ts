@@ -4,16 +4,13 @@
  * times as short with the same density.
  */
 import type { CursorTelemetrySample } from '../bridge/records/recording';
-import { advanceCamera, createCameraRig } from '../renderer/EditorWindow/scene/camera/cameraRig';
-import { layoutCaptions } from '../renderer/EditorWindow/scene/captions/layoutCaptions';
-import { CursorMotion } from '../renderer/EditorWindow/scene/cursor/cursorMotion';
-import { cursorOverlayConfigFrom } from '../renderer/EditorWindow/scene/cursor/cursorOverlayConfig';
-import {
-  computeFrameLayout,
-  toSceneLayout,
-} from '../renderer/EditorWindow/scene/frame/frameLayout';
-import { normalizeEditorState } from '../renderer/projectPersistence/normalizeEditorState';
-import type { CaptionCue, ZoomRegion } from '../renderer/projectPersistence/types';
+import { normalizeEditorState } from '../renderer/project/normalizeEditorState';
+import type { CaptionCue, ZoomRegion } from '../renderer/project/types';
+import { advanceCamera, createCameraRig } from '../renderer/scene/camera/cameraRig';
+import { layoutCaptions } from '../renderer/scene/captions/layoutCaptions';
+import { CursorMotion } from '../renderer/scene/cursor/cursorMotion';
+import { cursorOverlayConfigFrom } from '../renderer/scene/cursor/cursorOverlayConfig';
+import { computeFrameLayout, toSceneLayout } from '../renderer/scene/frame/frameLayout';
 
 const LIMIT_MS = 1;
 const FRAMES = 20_000;

@@ -1,11 +1,11 @@
 import { createRoot } from 'react-dom/client';
 import { captureProjectThumbnail } from '../renderer/EditorWindow/document/captureProjectThumbnail';
-import { createEditor } from '../renderer/EditorWindow/editing/createEditor';
-import { EditorProvider } from '../renderer/EditorWindow/editing/EditorProvider';
+import { createEditor } from '../renderer/EditorWindow/editor/createEditor';
+import { EditorProvider } from '../renderer/EditorWindow/editor/EditorProvider';
 import { ShortcutsProvider } from '../renderer/EditorWindow/shortcuts/ShortcutsProvider';
 import { TimelinePane } from '../renderer/EditorWindow/TimelinePane';
 import { I18nProvider } from '../renderer/locales/i18n';
-import { normalizeEditorState } from '../renderer/projectPersistence/normalizeEditorState';
+import { normalizeEditorState } from '../renderer/project/normalizeEditorState';
 import { toast } from '../renderer/ui/toasts';
 import '../renderer/styles.css';
 

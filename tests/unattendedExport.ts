@@ -4,7 +4,7 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import type { SmokeExportReport } from '../renderer/EditorWindow/export/smokeExportReport';
+import type { SmokeExportReport } from '../renderer/EditorWindow/exportSession/smokeExportReport';
 
 const mainFile = fileURLToPath(new URL('../build/main.js', import.meta.url));
 const MEMORY_INTERVAL_MS = 250;

@@ -9,9 +9,9 @@ import {
   useExportSettingsState,
   useProjectState,
 } from './document/EditorStoresProvider';
-import { useProjectController } from './editing/EditorProvider';
+import { useProjectController } from './editor/EditorProvider';
 import { EditorHeader } from './header/EditorHeader';
-import { PreviewPanel } from './scene/preview/PreviewPanel';
+import { PreviewPanel } from './preview/PreviewPanel';
 import { SettingsRail } from './settings/SettingsRail';
 import { TimelinePane } from './TimelinePane';
 

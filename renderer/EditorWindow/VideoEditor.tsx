@@ -4,10 +4,10 @@ import { toast } from '../ui/toasts';
 import { parseDevOpenConfig } from './devOpenConfig';
 import { captureProjectThumbnail } from './document/captureProjectThumbnail';
 import { EditorLayout } from './EditorLayout';
-import { createEditor } from './editing/createEditor';
-import { EditorProvider } from './editing/EditorProvider';
 import { listenToEditorKeys } from './editing/editorKeys';
-import { parseSmokeExportConfig } from './export/smokeExportConfig';
+import { createEditor } from './editor/createEditor';
+import { EditorProvider } from './editor/EditorProvider';
+import { parseSmokeExportConfig } from './exportSession/smokeExportConfig';
 import { useShortcuts } from './shortcuts/ShortcutsProvider';
 import { matchesShortcut } from './shortcuts/shortcutKeys';
 

@@ -1,7 +1,7 @@
 import { FilmStripIcon } from '@phosphor-icons/react';
 import { type CSSProperties, type Ref, type RefObject, useEffect, useRef, useState } from 'react';
 import type { ProjectLibraryEntry } from '../../bridge/records/projects';
-import { resolvePlayableMediaUrl } from '../projectPersistence/resolvePlayableMediaUrl';
+import { resolvePlayableMediaUrl } from '../project/resolvePlayableMediaUrl';
 import { Button } from '../ui/Button';
 import { classNames } from '../ui/classNames';
 import { floatingCard } from '../ui/floating';

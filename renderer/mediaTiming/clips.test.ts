@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import type { ClipRegion } from '../projectPersistence/types';
+import type { ClipRegion } from '../project/types';
 import {
   deriveClipsFromTrimRegions,
   deriveEffectiveSpeedRegions,

@@ -1,4 +1,4 @@
-import type { ClipRegion, SpeedRegion, TrimRegion } from '../projectPersistence/types';
+import type { ClipRegion, SpeedRegion, TrimRegion } from '../project/types';
 
 export function sortByStartMs<Region extends { startMs: number }>(
   regions: readonly Region[],

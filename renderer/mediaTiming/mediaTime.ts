@@ -1,4 +1,4 @@
-import { clamp } from '../projectPersistence/clamp';
+import { clamp } from '../project/clamp';
 
 // Seconds, unless a name says milliseconds.
 

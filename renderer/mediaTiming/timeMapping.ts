@@ -1,4 +1,4 @@
-import type { ClipRegion, Span, SpeedRegion } from '../projectPersistence/types';
+import type { ClipRegion, Span, SpeedRegion } from '../project/types';
 import {
   deriveEffectiveSpeedRegions,
   getClipSourceEndMs,

@@ -1,6 +1,6 @@
-import { ForwardFrameSource } from '../../renderer/EditorWindow/scene/media/ForwardFrameSource';
-import { StreamingDecoder } from '../../renderer/EditorWindow/scene/media/StreamingDecoder';
-import type { Span, SpeedRegion } from '../../renderer/projectPersistence/types';
+import type { Span, SpeedRegion } from '../../renderer/project/types';
+import { ForwardFrameSource } from '../../renderer/scene/media/ForwardFrameSource';
+import { StreamingDecoder } from '../../renderer/scene/media/StreamingDecoder';
 import { keepFrameLedger } from './frameLedger';
 
 const ledger = keepFrameLedger();

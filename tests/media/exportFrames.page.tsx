@@ -3,18 +3,18 @@ import { createRoot } from 'react-dom/client';
 import type { CursorTelemetrySample } from '../../bridge/records/recording';
 import type { ExportProgress } from '../../renderer/EditorWindow/document/exportStores';
 import type { PreviewControls } from '../../renderer/EditorWindow/document/windowParts';
-import { GifExporter } from '../../renderer/EditorWindow/export/gif/GifExporter';
+import { PreviewPlayer } from '../../renderer/EditorWindow/preview/PreviewPlayer';
+import { GifExporter } from '../../renderer/export/gif/GifExporter';
+import { LegacyExportRenderer } from '../../renderer/export/picture/LegacyExportRenderer';
+import { ModernExportRenderer } from '../../renderer/export/picture/ModernExportRenderer';
 import type {
   ExportRendererConfig,
   GifExportConfig,
   RenderBackend,
-} from '../../renderer/EditorWindow/export/types';
-import { bytesToBase64 } from '../../renderer/EditorWindow/scene/media/bytesToBase64';
-import { StreamingDecoder } from '../../renderer/EditorWindow/scene/media/StreamingDecoder';
-import { PreviewPlayer } from '../../renderer/EditorWindow/scene/preview/PreviewPlayer';
-import { ModernExportRenderer } from '../../renderer/modernVideoExporter/ModernExportRenderer';
-import { normalizeEditorState } from '../../renderer/projectPersistence/normalizeEditorState';
-import { LegacyExportRenderer } from '../../renderer/videoExporter/LegacyExportRenderer';
+} from '../../renderer/export/types';
+import { normalizeEditorState } from '../../renderer/project/normalizeEditorState';
+import { bytesToBase64 } from '../../renderer/scene/media/bytesToBase64';
+import { StreamingDecoder } from '../../renderer/scene/media/StreamingDecoder';
 import '../../renderer/styles.css';
 import { keepFrameLedger } from './frameLedger';
 

@@ -1,7 +1,7 @@
-import { StreamingDecoder } from '../../renderer/EditorWindow/scene/media/StreamingDecoder';
-import { AudioProcessor } from '../../renderer/videoColorSpace/AudioProcessor';
-import type { AudioEdit } from '../../renderer/videoColorSpace/audioEdit';
-import { ExportMuxer } from '../../renderer/videoColorSpace/ExportMuxer';
+import { ExportMuxer } from '../../renderer/export/encode/ExportMuxer';
+import { AudioProcessor } from '../../renderer/export/sound/AudioProcessor';
+import type { AudioEdit } from '../../renderer/export/sound/audioEdit';
+import { StreamingDecoder } from '../../renderer/scene/media/StreamingDecoder';
 
 async function readMetadata(videoUrl: string) {
   const decoder = new StreamingDecoder();

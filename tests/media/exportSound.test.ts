@@ -3,7 +3,7 @@ import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import type { AudioEdit } from '../../renderer/videoColorSpace/audioEdit';
+import type { AudioEdit } from '../../renderer/export/sound/audioEdit';
 import { openPageModule, type PageModule } from '../pageModule';
 import { measureSound, type SoundMeter } from './measureSound';
 

@@ -1,10 +1,7 @@
 import type { AudioMuxOptions } from '../../bridge/records/nativeExport';
 import type { ExportProgress } from '../../renderer/EditorWindow/document/exportStores';
-import type {
-  VideoExportConfig,
-  VideoFrameCompositor,
-} from '../../renderer/EditorWindow/export/types';
-import { ModernVideoExporter } from '../../renderer/modernVideoExporter/ModernVideoExporter';
+import type { VideoExportConfig, VideoFrameCompositor } from '../../renderer/export/types';
+import { ModernVideoExporter } from '../../renderer/export/video/ModernVideoExporter';
 
 /** When the user cancels, or something breaks. */
 type Moment = 'at the start' | 'while its file is opened' | 'while drawing' | 'at the end';

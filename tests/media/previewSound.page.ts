@@ -1,8 +1,8 @@
 import { DEFAULT_EDITOR_PREFERENCES } from '../../renderer/EditorWindow/document/editorPreferences';
 import { createEditorStores } from '../../renderer/EditorWindow/document/editorStores';
+import { createTimelineProjection } from '../../renderer/EditorWindow/document/timelineProjection';
 import type { TimelineValues } from '../../renderer/EditorWindow/document/timelineStore';
-import { createTimelineProjection } from '../../renderer/EditorWindow/editing/timelineProjection';
-import { createSourceAudioPreview } from '../../renderer/EditorWindow/scene/audio/createSourceAudioPreview';
+import { createSourceAudioPreview } from '../../renderer/EditorWindow/sound/createSourceAudioPreview';
 
 const nothing = () => {};
 

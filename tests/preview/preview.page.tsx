@@ -2,10 +2,10 @@ import { createRef } from 'react';
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import type { PreviewControls } from '../../renderer/EditorWindow/document/windowParts';
-import { drawAnnotations } from '../../renderer/EditorWindow/scene/annotations/drawAnnotations';
-import { PreviewPlayer } from '../../renderer/EditorWindow/scene/preview/PreviewPlayer';
-import { normalizeEditorState } from '../../renderer/projectPersistence/normalizeEditorState';
-import type { TrimRegion } from '../../renderer/projectPersistence/types';
+import { PreviewPlayer } from '../../renderer/EditorWindow/preview/PreviewPlayer';
+import { normalizeEditorState } from '../../renderer/project/normalizeEditorState';
+import type { TrimRegion } from '../../renderer/project/types';
+import { drawAnnotations } from '../../renderer/scene/annotations/drawAnnotations';
 import '../../renderer/styles.css';
 
 export interface PreviewOptions {
@@ -126,7 +126,7 @@ export function isPaintedByGraphicsCard(): boolean {
   return player.current!.containerRef!.current!.querySelector(':scope > canvas') !== null;
 }
 
-export { buildCursorAtlas } from '../../renderer/EditorWindow/scene/cursor/cursorAtlas';
+export { buildCursorAtlas } from '../../renderer/scene/cursor/cursorAtlas';
 
 /** How far black and white stripes still differ under a blur at the canvas's edge: 0 to 255. */
 export async function readBlurredContrast(): Promise<number> {

@@ -1,6 +1,6 @@
 import { type PointerEvent, useEffect, useRef } from 'react';
 import { useI18n } from '../../locales/i18n';
-import type { CropRegion } from '../../projectPersistence/types';
+import type { CropRegion } from '../../project/types';
 import { Button } from '../../ui/Button';
 import { classNames } from '../../ui/classNames';
 import { Dialog } from '../../ui/Dialog';

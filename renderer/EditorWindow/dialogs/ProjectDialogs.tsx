@@ -1,6 +1,6 @@
 import ProjectBrowserDialog from '../../ProjectBrowserDialog/ProjectBrowserDialog';
 import { useEditorStores, useProjectState } from '../document/EditorStoresProvider';
-import { useProjectController } from '../editing/EditorProvider';
+import { useProjectController } from '../editor/EditorProvider';
 import { NativeCaptureUnavailableDialog } from './NativeCaptureUnavailableDialog';
 import { SaveProjectDialog } from './SaveProjectDialog';
 import { UnsavedChangesDialog } from './UnsavedChangesDialog';

@@ -4,7 +4,7 @@ import { Button } from '../../ui/Button';
 import { Dialog } from '../../ui/Dialog';
 import { TextField } from '../../ui/TextField';
 import { useEditorStores, useProjectState } from '../document/EditorStoresProvider';
-import { useProjectController } from '../editing/EditorProvider';
+import { useProjectController } from '../editor/EditorProvider';
 
 /** Names a project that has no file yet. */
 export function SaveProjectDialog() {

@@ -2,7 +2,7 @@ import { useI18n } from '../../locales/i18n';
 import { Button } from '../../ui/Button';
 import { Dialog } from '../../ui/Dialog';
 import { useProjectState } from '../document/EditorStoresProvider';
-import { useProjectController } from '../editing/EditorProvider';
+import { useProjectController } from '../editor/EditorProvider';
 
 /** Stands before whatever would replace a document with unsaved changes. */
 export function UnsavedChangesDialog() {

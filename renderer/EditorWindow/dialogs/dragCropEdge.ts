@@ -1,5 +1,5 @@
-import { clamp } from '../../projectPersistence/clamp';
-import type { CropRegion } from '../../projectPersistence/types';
+import { clamp } from '../../project/clamp';
+import type { CropRegion } from '../../project/types';
 
 export type CropEdge = 'top' | 'bottom' | 'left' | 'right';
 

@@ -1,11 +1,11 @@
 import type { StoreApi } from 'zustand/vanilla';
-import { DEFAULT_CROP_REGION } from '../../projectPersistence/frameDefaults';
-import { DEFAULT_ZOOM_SMOOTHNESS } from '../../projectPersistence/motionPresets';
-import type { AppearanceSettings } from '../../projectPersistence/types';
+import { DEFAULT_CROP_REGION } from '../../project/frameDefaults';
+import { DEFAULT_ZOOM_SMOOTHNESS } from '../../project/motionPresets';
+import type { AppearanceSettings } from '../../project/types';
 import {
   DEFAULT_ZOOM_IN_DURATION_MS,
   DEFAULT_ZOOM_OUT_DURATION_MS,
-} from '../../projectPersistence/zoomDefaults';
+} from '../../project/zoomDefaults';
 import { DEFAULT_EDITOR_PREFERENCES, type EditorPreferences } from './editorPreferences';
 import { APPEARANCE_LOOK_FIELDS, pickFields } from './lookFields';
 import { createValueStore, type ValueState } from './valueStore';

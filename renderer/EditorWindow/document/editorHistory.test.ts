@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { ClipRegion, ZoomRegion } from '../../projectPersistence/types';
+import type { ClipRegion, ZoomRegion } from '../../project/types';
 import { createEditorHistory } from './editorHistory';
 import { DEFAULT_EDITOR_PREFERENCES } from './editorPreferences';
 import { createEditorStores } from './editorStores';

@@ -3,16 +3,10 @@ import {
   normalizeExportBackendPreference,
   normalizeExportPipelineModel,
   normalizeMp4FrameRate,
-} from '../../projectPersistence/exportOptions';
-import {
-  borderRadiusPxToPercent,
-  getDefaultBorderRadius,
-} from '../../projectPersistence/frameDefaults';
-import {
-  DEFAULT_EDITOR_STATE,
-  normalizeEditorState,
-} from '../../projectPersistence/normalizeEditorState';
-import { readBoolean, readRecord, type UnknownRecord } from '../../projectPersistence/readValue';
+} from '../../project/exportOptions';
+import { borderRadiusPxToPercent, getDefaultBorderRadius } from '../../project/frameDefaults';
+import { DEFAULT_EDITOR_STATE, normalizeEditorState } from '../../project/normalizeEditorState';
+import { readBoolean, readRecord, type UnknownRecord } from '../../project/readValue';
 import { type EditorLook, LOOK_FIELDS, pickFields } from './lookFields';
 
 /** What every new editor window starts from. */

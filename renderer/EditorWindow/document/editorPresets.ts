@@ -1,11 +1,7 @@
 import { readStoredSetting, writeStoredSetting } from '../../appSettings';
-import { normalizeEditorState } from '../../projectPersistence/normalizeEditorState';
-import { isRecord, readRecord } from '../../projectPersistence/readValue';
-import type {
-  AutoCaptionSettings,
-  CropRegion,
-  WebcamOverlaySettings,
-} from '../../projectPersistence/types';
+import { normalizeEditorState } from '../../project/normalizeEditorState';
+import { isRecord, readRecord } from '../../project/readValue';
+import type { AutoCaptionSettings, CropRegion, WebcamOverlaySettings } from '../../project/types';
 import {
   type EditorPreferences,
   mergeEditorSettings,

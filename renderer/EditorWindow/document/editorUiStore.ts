@@ -1,7 +1,7 @@
 import type { StoreApi } from 'zustand/vanilla';
 import { findBridge } from '../../../bridge/page';
 import type { RecordingSession } from '../../../bridge/records/recording';
-import type { CropRegion } from '../../projectPersistence/types';
+import type { CropRegion } from '../../project/types';
 import type { AppearanceState } from './appearanceStore';
 import type { EditorPreferences } from './editorPreferences';
 import { type Cell, cell, createValueStore, type ValueState } from './valueStore';

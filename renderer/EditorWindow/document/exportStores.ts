@@ -4,7 +4,7 @@ import type {
   CaptionSidecarCue,
   CaptionSidecarPayload,
 } from '../../../bridge/records/nativeExport';
-import type { CaptionCue, ExportSettings } from '../../projectPersistence/types';
+import type { CaptionCue, ExportSettings } from '../../project/types';
 import { EXPORT_FIELDS, pickFields } from './lookFields';
 import { type Cell, cell, createValueStore, type ValueState } from './valueStore';
 

@@ -1,8 +1,4 @@
-import type {
-  AppearanceSettings,
-  EditorState,
-  ExportSettings,
-} from '../../projectPersistence/types';
+import type { AppearanceSettings, EditorState, ExportSettings } from '../../project/types';
 
 /** What the editor remembers from one recording to the next, and what a style preset holds. */
 export type EditorLook = Omit<

@@ -1,5 +1,5 @@
 import { findBridge } from '../../../bridge/page';
-import { fileUrlToPath } from '../../projectPersistence/fileUrls';
+import { fileUrlToPath } from '../../project/fileUrls';
 import { describeError } from './describeError';
 import type { DocumentContext } from './documentContext';
 import type { DocumentOpener } from './openDocument';

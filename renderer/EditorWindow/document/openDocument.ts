@@ -1,12 +1,8 @@
 import { findBridge } from '../../../bridge/page';
 import type { RecordingSession } from '../../../bridge/records/recording';
-import {
-  createProjectFile,
-  isValidProjectFile,
-  readProjectFile,
-} from '../../projectPersistence/projectFile';
-import { resolvePlayableMediaUrl } from '../../projectPersistence/resolvePlayableMediaUrl';
-import type { EditorState, WebcamOverlaySettings } from '../../projectPersistence/types';
+import { createProjectFile, isValidProjectFile, readProjectFile } from '../../project/projectFile';
+import { resolvePlayableMediaUrl } from '../../project/resolvePlayableMediaUrl';
+import type { EditorState, WebcamOverlaySettings } from '../../project/types';
 import type { DocumentContext } from './documentContext';
 import { continueRegionNumbers } from './editorHistory';
 import { EXPORT_FIELDS, pickFields } from './lookFields';

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import type { ClipRegion, ZoomRegion } from '../../projectPersistence/types';
+import type { ClipRegion, ZoomRegion } from '../../project/types';
 import { createTestDocument } from './testing';
 
 const NO_REQUEST = { smoke: { enabled: false }, dev: {} };

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { createProjectFile } from '../../projectPersistence/projectFile';
+import { createProjectFile } from '../../project/projectFile';
 import { DEFAULT_EDITOR_PREFERENCES } from './editorPreferences';
 import { createEditorStores } from './editorStores';
 import {

@@ -1,6 +1,6 @@
-import { fileUrlToPath } from '../../projectPersistence/fileUrls';
-import { createProjectFile } from '../../projectPersistence/projectFile';
-import type { PersistedEditorState, ProjectFile } from '../../projectPersistence/types';
+import { fileUrlToPath } from '../../project/fileUrls';
+import { createProjectFile } from '../../project/projectFile';
+import type { PersistedEditorState, ProjectFile } from '../../project/types';
 import type { EditorStores } from './editorStores';
 import { isDeepEqual } from './isDeepEqual';
 import { EXPORT_FIELDS, pickFields } from './lookFields';

@@ -1,7 +1,7 @@
 import { findBridge } from '../../../bridge/page';
 import type { RecordingSession } from '../../../bridge/records/recording';
-import { fileUrlToPath } from '../../projectPersistence/fileUrls';
-import { resolvePlayableMediaUrl } from '../../projectPersistence/resolvePlayableMediaUrl';
+import { fileUrlToPath } from '../../project/fileUrls';
+import { resolvePlayableMediaUrl } from '../../project/resolvePlayableMediaUrl';
 import type { EditorStores } from './editorStores';
 
 interface SourceOptions {

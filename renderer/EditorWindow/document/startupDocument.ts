@@ -1,6 +1,6 @@
 import { findBridge } from '../../../bridge/page';
-import { fileUrlToPath } from '../../projectPersistence/fileUrls';
-import type { WebcamOverlaySettings } from '../../projectPersistence/types';
+import { fileUrlToPath } from '../../project/fileUrls';
+import type { WebcamOverlaySettings } from '../../project/types';
 import type { DocumentOpener } from './openDocument';
 import type { SourceSession } from './sourceSession';
 

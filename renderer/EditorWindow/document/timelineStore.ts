@@ -1,12 +1,12 @@
 import type { StoreApi } from 'zustand/vanilla';
 import type { CursorTelemetrySample } from '../../../bridge/records/recording';
-import { DEFAULT_AUTO_CAPTION_SETTINGS } from '../../projectPersistence/captionDefaults';
+import { DEFAULT_AUTO_CAPTION_SETTINGS } from '../../project/captionDefaults';
 import type {
   AutoCaptionSettings,
   EditorRegions,
   SourceAudioTrackId,
   SourceAudioTrackSettings,
-} from '../../projectPersistence/types';
+} from '../../project/types';
 import { createValueStore, type ValueState } from './valueStore';
 
 /** One of the recording's own sounds, as the timeline shows it. */

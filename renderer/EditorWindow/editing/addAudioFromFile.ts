@@ -1,12 +1,12 @@
 import { findBridge } from '../../../bridge/page';
-import { clamp } from '../../projectPersistence/clamp';
-import { resolvePlayableMediaUrl } from '../../projectPersistence/resolvePlayableMediaUrl';
-import type { AudioRegion, Span } from '../../projectPersistence/types';
+import { clamp } from '../../project/clamp';
+import { resolvePlayableMediaUrl } from '../../project/resolvePlayableMediaUrl';
+import type { AudioRegion, Span } from '../../project/types';
 import type { Notify } from '../document/documentContext';
 import type { EditorStores } from '../document/editorStores';
+import type { TimelineProjection } from '../document/timelineProjection';
 import type { AudioCommands } from './audioCommands';
 import { doSpansOverlap } from './clipEdits';
-import type { TimelineProjection } from './timelineProjection';
 
 /** 0 when the file can't be played. */
 export async function readAudioDurationMs(path: string): Promise<number> {

@@ -5,7 +5,7 @@ import type {
   AnnotationStyle,
   AnnotationType,
   FigureData,
-} from '../../projectPersistence/types';
+} from '../../project/types';
 import type { EditorStores } from '../document/editorStores';
 import {
   changeAnnotationContent,

@@ -1,5 +1,5 @@
-import { clamp } from '../../projectPersistence/clamp';
-import type { AudioRegion } from '../../projectPersistence/types';
+import { clamp } from '../../project/clamp';
+import type { AudioRegion } from '../../project/types';
 import type { EditorStores } from '../document/editorStores';
 import {
   changeRegion,

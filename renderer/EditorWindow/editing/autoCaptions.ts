@@ -1,12 +1,12 @@
 import { findBridge } from '../../../bridge/page';
 import type { WhisperModelDownloadProgress } from '../../../bridge/records/captions';
-import { fileUrlToPath } from '../../projectPersistence/fileUrls';
-import { resolvePlayableMediaUrl } from '../../projectPersistence/resolvePlayableMediaUrl';
+import { fileUrlToPath } from '../../project/fileUrls';
+import { resolvePlayableMediaUrl } from '../../project/resolvePlayableMediaUrl';
+import type { CaptionEditTarget } from '../../scene/captions/layoutCaptions';
 import { describeError } from '../document/describeError';
 import type { DocumentContext } from '../document/documentContext';
 import type { ProjectController } from '../document/projectController';
 import { getCurrentSourcePath } from '../document/projectSnapshot';
-import type { CaptionEditTarget } from '../scene/captions/layoutCaptions';
 import { applyCaptionTextEdit } from './captionEdits';
 
 export interface AutoCaptionController {

@@ -1,6 +1,7 @@
-import type { CaptionCue, Span } from '../../projectPersistence/types';
+import type { CaptionCue, Span } from '../../project/types';
+import { CAPTION_TRANSITION_MS } from '../../scene/captions/layoutCaptions';
 import type { EditorStores } from '../document/editorStores';
-import { CAPTION_TRANSITION_MS } from '../scene/captions/layoutCaptions';
+import type { TimelineProjection } from '../document/timelineProjection';
 import {
   createCaptionId,
   editCueText,
@@ -13,7 +14,6 @@ import {
 import type { PlaybackCommands } from './playbackCommands';
 import type { TimelineSpan } from './regionEdits';
 import { leaveSection } from './selection';
-import type { TimelineProjection } from './timelineProjection';
 
 export function createCaptionCommands(
   { timeline, ui }: Pick<EditorStores, 'timeline' | 'ui'>,

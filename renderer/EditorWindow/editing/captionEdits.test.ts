@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import type { CaptionCue } from '../../projectPersistence/types';
+import type { CaptionCue } from '../../project/types';
 import {
   applyCaptionTextEdit,
   distributeWordTimings,

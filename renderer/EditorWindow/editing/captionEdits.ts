@@ -1,6 +1,6 @@
-import { clamp } from '../../projectPersistence/clamp';
-import type { CaptionCue, CaptionWord, Span } from '../../projectPersistence/types';
-import type { CaptionEditTarget } from '../scene/captions/layoutCaptions';
+import { clamp } from '../../project/clamp';
+import type { CaptionCue, CaptionWord, Span } from '../../project/types';
+import type { CaptionEditTarget } from '../../scene/captions/layoutCaptions';
 
 // All times are on the recording's clock. Functions that change nothing return the list they got.
 

@@ -1,5 +1,5 @@
 import type { Translate } from '../../locales/i18n';
-import type { ClipRegion } from '../../projectPersistence/types';
+import type { ClipRegion } from '../../project/types';
 import type { Notify } from '../document/documentContext';
 import type { EditorStores } from '../document/editorStores';
 import { changeClipSpan, changeClipSpeed, deleteClip, splitClipAt } from './clipEdits';

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import type { AudioRegion, ClipRegion, ZoomRegion } from '../../projectPersistence/types';
+import type { AudioRegion, ClipRegion, ZoomRegion } from '../../project/types';
 import {
   type ClipEditLists,
   changeClipSpan,

@@ -1,5 +1,5 @@
 import { getClipSourceEndMs, getClipSourceStartMs, getClipSpeed } from '../../mediaTiming/clips';
-import type { AudioRegion, ClipRegion, Span, ZoomRegion } from '../../projectPersistence/types';
+import type { AudioRegion, ClipRegion, Span, ZoomRegion } from '../../project/types';
 import type { TimelineValues } from '../document/timelineStore';
 
 /** The lists that a clip command reads; what it changes comes back as a part of them. */

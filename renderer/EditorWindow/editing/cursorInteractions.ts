@@ -1,7 +1,7 @@
 import type { CursorTelemetrySample, CursorType } from '../../../bridge/records/recording';
-import { clamp } from '../../projectPersistence/clamp';
-import type { ZoomFocus } from '../../projectPersistence/types';
-import { isClickSample } from '../scene/cursor/telemetryIndex';
+import { clamp } from '../../project/clamp';
+import type { ZoomFocus } from '../../project/types';
+import { isClickSample } from '../../scene/cursor/telemetryIndex';
 
 export type CursorInteractionKind =
   | 'double-click-like'

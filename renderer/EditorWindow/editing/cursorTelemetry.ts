@@ -1,10 +1,10 @@
 import { findBridge } from '../../../bridge/page';
 import type { CursorTelemetrySample } from '../../../bridge/records/recording';
-import type { TrimRegion } from '../../projectPersistence/types';
+import type { TrimRegion } from '../../project/types';
 import type { EditorStores } from '../document/editorStores';
+import { rememberLatest } from '../document/timelineProjection';
 import { prepareCursorTelemetry } from './cursorInteractions';
 import { findKeptRange, loopCursorTelemetry } from './loopCursor';
-import { rememberLatest } from './timelineProjection';
 
 /** Computed when read, and again only after the telemetry or what it depends on has changed. */
 export interface CursorTelemetryViews {

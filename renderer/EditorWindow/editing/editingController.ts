@@ -2,10 +2,11 @@ import type { Translate } from '../../locales/i18n';
 import type { Notify } from '../document/documentContext';
 import type { EditorStores } from '../document/editorStores';
 import type { ProjectController } from '../document/projectController';
+import { createTimelineProjection, type TimelineProjection } from '../document/timelineProjection';
 import {
   createSourceAudioPreview,
   type SourceAudioPreview,
-} from '../scene/audio/createSourceAudioPreview';
+} from '../sound/createSourceAudioPreview';
 import { createAddAudio } from './addAudioFromFile';
 import { type AnnotationCommands, createAnnotationCommands } from './annotationCommands';
 import { type AudioCommands, createAudioCommands } from './audioCommands';
@@ -21,7 +22,6 @@ import {
 import { suggestZoomsForFreshRecording } from './freshRecordingZooms';
 import { createPlaybackCommands, type PlaybackCommands } from './playbackCommands';
 import { dropLostSelections } from './selection';
-import { createTimelineProjection, type TimelineProjection } from './timelineProjection';
 import { createZoomCommands, type ZoomCommands } from './zoomCommands';
 
 /** Turns what the user does into edits. Its members stay the same as long as the window lives. */

@@ -1,9 +1,9 @@
 import type { CursorTelemetrySample } from '../../../bridge/records/recording';
 import { gapsBetween } from '../../mediaTiming/clips';
-import { clamp } from '../../projectPersistence/clamp';
-import type { Span, TrimRegion } from '../../projectPersistence/types';
-import { interpolateCursorPosition } from '../scene/camera/interpolateCursorPosition';
-import { cursorTypeAt, isClickSample } from '../scene/cursor/telemetryIndex';
+import { clamp } from '../../project/clamp';
+import type { Span, TrimRegion } from '../../project/types';
+import { interpolateCursorPosition } from '../../scene/cursor/interpolateCursorPosition';
+import { cursorTypeAt, isClickSample } from '../../scene/cursor/telemetryIndex';
 
 const LONGEST_RETURN_MS = 670;
 const LONGEST_HOLD_MS = 120;

@@ -1,6 +1,6 @@
 import type { EditorStores } from '../document/editorStores';
-import type { SourceAudioPreview } from '../scene/audio/createSourceAudioPreview';
-import type { TimelineProjection } from './timelineProjection';
+import type { TimelineProjection } from '../document/timelineProjection';
+import type { SourceAudioPreview } from '../sound/createSourceAudioPreview';
 
 const SKIP_SECONDS = 5;
 /** So close to the playhead a marker counts as reached. */

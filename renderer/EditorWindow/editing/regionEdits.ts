@@ -4,7 +4,7 @@ import {
   DEFAULT_ANNOTATION_STYLE,
   DEFAULT_BLUR_INTENSITY,
   DEFAULT_FIGURE_DATA,
-} from '../../projectPersistence/annotationDefaults';
+} from '../../project/annotationDefaults';
 import type {
   AnnotationRegion,
   AnnotationType,
@@ -12,8 +12,8 @@ import type {
   Region,
   ZoomFocus,
   ZoomRegion,
-} from '../../projectPersistence/types';
-import { clampZoomFocus, DEFAULT_ZOOM_DEPTH } from '../../projectPersistence/zoomDefaults';
+} from '../../project/types';
+import { clampZoomFocus, DEFAULT_ZOOM_DEPTH } from '../../project/zoomDefaults';
 
 /** A stretch of the timeline in milliseconds, as the timeline's gestures give it. */
 export interface TimelineSpan {

@@ -1,8 +1,8 @@
 import type { CursorTelemetrySample } from '../../../bridge/records/recording';
 import { deriveTrimRegionsFromClips } from '../../mediaTiming/clips';
 import { createTimeMapping, mapRegionsToSource } from '../../mediaTiming/timeMapping';
-import type { ClipRegion, ZoomFocus, ZoomRegion } from '../../projectPersistence/types';
-import { isClickSample } from '../scene/cursor/telemetryIndex';
+import type { ClipRegion, ZoomFocus, ZoomRegion } from '../../project/types';
+import { isClickSample } from '../../scene/cursor/telemetryIndex';
 import {
   type CursorInteraction,
   detectCursorInteractions,

@@ -1,5 +1,5 @@
-import type { ZoomDepth, ZoomFocus, ZoomMode } from '../../projectPersistence/types';
-import { clampZoomFocus } from '../../projectPersistence/zoomDefaults';
+import type { ZoomDepth, ZoomFocus, ZoomMode } from '../../project/types';
+import { clampZoomFocus } from '../../project/zoomDefaults';
 import type { EditorStores } from '../document/editorStores';
 import {
   changeRegion,

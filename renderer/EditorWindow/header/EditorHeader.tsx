@@ -3,7 +3,7 @@ import { useI18n } from '../../locales/i18n';
 import { classNames } from '../../ui/classNames';
 import { IconButton } from '../../ui/IconButton';
 import { useEditorStores, useEditorUiState } from '../document/EditorStoresProvider';
-import { useEditorHistory, useProjectController } from '../editing/EditorProvider';
+import { useEditorHistory, useProjectController } from '../editor/EditorProvider';
 import { ExportDropdown } from './ExportDropdown';
 import { PresetsPopover } from './PresetsPopover';
 import { ProjectName } from './ProjectName';

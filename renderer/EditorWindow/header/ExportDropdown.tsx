@@ -6,11 +6,11 @@ import { Popover } from '../../ui/Popover';
 import { ProgressBar } from '../../ui/ProgressBar';
 import { useEditorStores, useExportSessionState } from '../document/EditorStoresProvider';
 import type { ExportProgress } from '../document/exportStores';
-import { useExportController } from '../editing/EditorProvider';
-import type { ExportStatus } from '../export/exportStatus';
-import { useExportStatus } from '../export/useExport';
-import { useExportTips } from '../export/useExportTips';
+import { useExportController } from '../editor/EditorProvider';
+import type { ExportStatus } from '../exportSession/exportStatus';
 import { ExportSettingsPanel } from './ExportSettingsPanel';
+import { useExportStatus } from './useExport';
+import { useExportTips } from './useExportTips';
 
 /** How much of the bar is filled; null while nobody knows. */
 function getBarPercent(

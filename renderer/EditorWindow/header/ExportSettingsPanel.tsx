@@ -5,7 +5,7 @@ import {
   EXPORT_ENCODING_MODES,
   GIF_FRAME_RATE_OPTIONS,
   MP4_FRAME_RATES,
-} from '../../projectPersistence/exportOptions';
+} from '../../project/exportOptions';
 import type {
   ExportEncodingMode,
   ExportFormat,
@@ -13,7 +13,7 @@ import type {
   GifFrameRate,
   GifSizePresetId,
   Mp4FrameRate,
-} from '../../projectPersistence/types';
+} from '../../project/types';
 import { Button } from '../../ui/Button';
 import { SegmentedControl } from '../../ui/SegmentedControl';
 import { SwitchField } from '../../ui/Switch';
@@ -22,9 +22,9 @@ import {
   useExportSettingsState,
   useTimelineState,
 } from '../document/EditorStoresProvider';
-import { useExportController } from '../editing/EditorProvider';
-import { hasCaptionsForSidecar } from '../export/captionSidecar';
-import { useExportDimensions, useNvidiaCudaExport } from '../export/useExport';
+import { useExportController } from '../editor/EditorProvider';
+import { hasCaptionsForSidecar } from '../exportSession/captionSidecar';
+import { useExportDimensions, useNvidiaCudaExport } from './useExport';
 
 function Labelled({ label, children }: { label: string; children: ReactNode }) {
   return (

@@ -8,7 +8,7 @@ import { Popover } from '../../ui/Popover';
 import { ScrollArea } from '../../ui/ScrollArea';
 import { TextField } from '../../ui/TextField';
 import type { EditorPreset } from '../document/editorPresets';
-import { useCurrentEditorPreset, useEditorPresets } from '../editing/EditorProvider';
+import { useCurrentEditorPreset, useEditorPresets } from '../editor/EditorProvider';
 
 function SaveForm() {
   const { t } = useI18n();

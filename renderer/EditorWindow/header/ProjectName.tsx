@@ -2,7 +2,7 @@ import type { KeyboardEvent } from 'react';
 import { useI18n } from '../../locales/i18n';
 import { Tooltip } from '../../ui/Tooltip';
 import { useEditorStores, useProjectState } from '../document/EditorStoresProvider';
-import { useDocumentStatus, useProjectController } from '../editing/EditorProvider';
+import { useDocumentStatus, useProjectController } from '../editor/EditorProvider';
 
 const frame = 'flex h-7 max-w-full items-center rounded-control px-2.5 text-base font-medium';
 

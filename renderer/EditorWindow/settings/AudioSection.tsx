@@ -1,6 +1,6 @@
 import { useI18n } from '../../locales/i18n';
 import { useTimelineState } from '../document/EditorStoresProvider';
-import { useEditingController } from '../editing/EditorProvider';
+import { useEditingController } from '../editor/EditorProvider';
 import { SettingsSection } from './SettingsSection';
 import { SoundLevel } from './SoundLevel';
 

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { useI18n } from '../../locales/i18n';
-import type { ClickEffect } from '../../projectPersistence/types';
+import type { ClickEffect } from '../../project/types';
 import { useAppearanceState, useEditorStores } from '../document/EditorStoresProvider';
 import { ChoiceTiles } from './ChoiceTiles';
 import { AdvancedToggle, SettingsBlock } from './SettingsSection';

@@ -3,7 +3,7 @@ import { classNames } from '../../ui/classNames';
 import { SwitchField } from '../../ui/Switch';
 import { useTimelineState } from '../document/EditorStoresProvider';
 import type { SourceAudioTrackMeta } from '../document/timelineStore';
-import { useEditingController, useSourceAudio } from '../editing/EditorProvider';
+import { useEditingController, useSourceAudio } from '../editor/EditorProvider';
 import { SettingsBlock, SettingsSection } from './SettingsSection';
 import { SoundLevel } from './SoundLevel';
 

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { useI18n } from '../../locales/i18n';
+import { swayToSliderValue } from '../../scene/cursor/cursorSway';
 import { SliderField } from '../../ui/SliderField';
 import { SwitchField } from '../../ui/Switch';
 import {
@@ -8,7 +9,6 @@ import {
   useEditorUiState,
 } from '../document/EditorStoresProvider';
 import { pickFields } from '../document/lookFields';
-import { swayToSliderValue } from '../scene/cursor/cursorSway';
 import { AppearanceSliders, AppearanceSwitch } from './appearanceFields';
 import { ClickEffectPicker } from './ClickEffectPicker';
 import { CursorStylePicker } from './CursorStylePicker';

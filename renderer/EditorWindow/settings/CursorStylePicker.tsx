@@ -1,7 +1,7 @@
 import type { CSSProperties } from 'react';
 import { useI18n } from '../../locales/i18n';
+import { cursorPackImages, labelArrowImage } from '../../scene/cursor/cursorPackImages';
 import { useAppearanceState, useEditorStores } from '../document/EditorStoresProvider';
-import { cursorPackImages, labelArrowImage } from '../scene/cursor/cursorPackImages';
 import { ChoiceTiles } from './ChoiceTiles';
 
 interface CursorPreview {

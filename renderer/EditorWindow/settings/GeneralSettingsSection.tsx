@@ -8,7 +8,7 @@ import {
   type MotionPreset,
   type MotionPresetId,
   pickMotionValues,
-} from '../../projectPersistence/motionPresets';
+} from '../../project/motionPresets';
 import { classNames } from '../../ui/classNames';
 import { SegmentedControl } from '../../ui/SegmentedControl';
 import { Select } from '../../ui/Select';

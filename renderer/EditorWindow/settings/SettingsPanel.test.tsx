@@ -5,8 +5,8 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { I18nProvider } from '../../locales/i18n';
 import { TooltipProvider } from '../../ui/Tooltip';
 import { DEFAULT_EDITOR_PREFERENCES } from '../document/editorPreferences';
-import { createEditor, type Editor } from '../editing/createEditor';
-import { EditorProvider } from '../editing/EditorProvider';
+import { createEditor, type Editor } from '../editor/createEditor';
+import { EditorProvider } from '../editor/EditorProvider';
 import { SettingsRail } from './SettingsRail';
 
 let editor: Editor;

@@ -6,7 +6,7 @@ import { ScrollArea } from '../../ui/ScrollArea';
 import { useTimelineState } from '../document/EditorStoresProvider';
 import { loadEditorPreferences } from '../document/editorPreferences';
 import type { EditorSection } from '../document/editorUiStore';
-import { useEditingController } from '../editing/EditorProvider';
+import { useEditingController } from '../editor/EditorProvider';
 import { AudioSection } from './AudioSection';
 import { AnnotationPanel } from './annotation/AnnotationPanel';
 import { ClipSection } from './ClipSection';

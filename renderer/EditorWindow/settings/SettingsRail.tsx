@@ -16,7 +16,7 @@ import {
 } from '../document/EditorStoresProvider';
 import type { EditorSection } from '../document/editorUiStore';
 import type { TimelineValues } from '../document/timelineStore';
-import { useEditingController } from '../editing/EditorProvider';
+import { useEditingController } from '../editor/EditorProvider';
 import { SettingsPanel } from './SettingsPanel';
 
 interface RailEntry {

@@ -1,6 +1,6 @@
 import { useI18n } from '../../locales/i18n';
-import type { ZoomDepth, ZoomMode } from '../../projectPersistence/types';
-import { zoomDepthLabel } from '../../projectPersistence/zoomDefaults';
+import type { ZoomDepth, ZoomMode } from '../../project/types';
+import { zoomDepthLabel } from '../../project/zoomDefaults';
 import { SegmentedControl } from '../../ui/SegmentedControl';
 import {
   useAppearanceState,
@@ -8,7 +8,7 @@ import {
   useTimelineState,
 } from '../document/EditorStoresProvider';
 import { pickFields } from '../document/lookFields';
-import { useEditingController } from '../editing/EditorProvider';
+import { useEditingController } from '../editor/EditorProvider';
 import { AppearanceSwitch } from './appearanceFields';
 import { SettingsSection } from './SettingsSection';
 import { useStoredPreferences } from './storedPreferences';

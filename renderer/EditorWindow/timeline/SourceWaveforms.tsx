@@ -1,5 +1,5 @@
 import { useTimelineState } from '../document/EditorStoresProvider';
-import { getClipTrackSettings } from '../scene/audio/sourceTrackSettings';
+import { getClipTrackSettings } from '../sound/sourceTrackSettings';
 import type { ClipItem } from './items/timelineItems';
 import { useLiveEdit, useVisibleRange } from './timelineContext';
 import { placeSpan } from './view/placeSpan';

@@ -1,4 +1,4 @@
-import { clamp } from '../../projectPersistence/clamp';
+import { clamp } from '../../project/clamp';
 import { formatTimeRange } from './items/blockTexts';
 import { useLiveEdit, useVisibleRange } from './timelineContext';
 

@@ -8,7 +8,7 @@ import {
   useEditingController,
   useProjectController,
   useTimelineProjection,
-} from '../editing/EditorProvider';
+} from '../editor/EditorProvider';
 import { createTimeline } from './createTimeline';
 import { TimelineSurface } from './TimelineSurface';
 import { TimelineContext } from './timelineContext';

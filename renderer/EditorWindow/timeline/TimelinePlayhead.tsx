@@ -1,6 +1,6 @@
 import { type PointerEvent, useState } from 'react';
 import { classNames } from '../../ui/classNames';
-import { useTimelineProjection } from '../editing/EditorProvider';
+import { useTimelineProjection } from '../editor/EditorProvider';
 import { followPointer } from './gestures/followPointer';
 import { formatSpanTime } from './items/blockTexts';
 import { useTimeline, useVisibleRange } from './timelineContext';

@@ -1,6 +1,6 @@
 import { useMemo } from 'react';
 import { classNames } from '../../ui/classNames';
-import { useTimelineProjection } from '../editing/EditorProvider';
+import { useTimelineProjection } from '../editor/EditorProvider';
 import { useTimeline, useVisibleRange } from './timelineContext';
 import { computeRulerMarks } from './view/rulerMarks';
 import { toPixels } from './view/visibleRange';

@@ -13,8 +13,8 @@ import {
   WaveformIcon,
 } from '@phosphor-icons/react';
 import { memo } from 'react';
-import type { AnnotationType } from '../../projectPersistence/types';
-import { zoomDepthLabel } from '../../projectPersistence/zoomDefaults';
+import type { AnnotationType } from '../../project/types';
+import { zoomDepthLabel } from '../../project/zoomDefaults';
 import { BlockFrame } from './BlockFrame';
 import { formatSpeedBadge, formatTimeRange } from './items/blockTexts';
 import type {

@@ -1,6 +1,6 @@
+import { isRegionActiveAt } from '../../scene/annotations/annotationPlacement';
 import type { EditorStores } from '../document/editorStores';
 import type { EditingController } from '../editing/editingController';
-import { isRegionActiveAt } from '../scene/annotations/annotationPlacement';
 
 /** A seek takes a moment; one that takes longer than this isn't for the sake of the selection. */
 const PATIENCE_MS = 1000;

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, expect, test } from 'vitest';
-import { normalizeEditorState } from '../../projectPersistence/normalizeEditorState';
+import { normalizeEditorState } from '../../project/normalizeEditorState';
 import { createTestDocument } from '../document/testing';
 import type { PreviewControls } from '../document/windowParts';
 import { createEditingController } from '../editing/editingController';

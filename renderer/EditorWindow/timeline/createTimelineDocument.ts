@@ -1,7 +1,7 @@
-import type { CaptionCue } from '../../projectPersistence/types';
+import type { CaptionCue } from '../../project/types';
 import type { EditorStores } from '../document/editorStores';
+import { rememberLatest, type TimelineProjection } from '../document/timelineProjection';
 import type { ClipEditLists } from '../editing/clipEdits';
-import { rememberLatest, type TimelineProjection } from '../editing/timelineProjection';
 import { createTimelineItemsReader, type TimelineItems } from './items/timelineItems';
 import type { PlacementRoom } from './placement/dragBlock';
 

@@ -1,5 +1,5 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
-import { clamp } from '../../projectPersistence/clamp';
+import { clamp } from '../../project/clamp';
 import type { Notify } from '../document/documentContext';
 import type { EditorStores } from '../document/editorStores';
 import type { TimelineKeyframe } from '../document/windowParts';

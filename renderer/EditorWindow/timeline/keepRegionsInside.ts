@@ -1,4 +1,4 @@
-import type { Region } from '../../projectPersistence/types';
+import type { Region } from '../../project/types';
 import type { EditorStores } from '../document/editorStores';
 import type { TimelineDocument } from './createTimelineDocument';
 import { clampRegionSpan } from './placement/spans';

@@ -1,6 +1,6 @@
 import { createContext, useContext } from 'react';
 import { useStore } from 'zustand';
-import { useTimelineProjection } from '../editing/EditorProvider';
+import { useTimelineProjection } from '../editor/EditorProvider';
 import type { Timeline } from './createTimeline';
 import type { TimelineSelectionState } from './createTimelineSelection';
 import type { LiveBlock, LiveEdit } from './gestures/LiveEdit';

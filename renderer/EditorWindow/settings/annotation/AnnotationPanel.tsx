@@ -1,11 +1,11 @@
 import { ArrowUpRightIcon, DropIcon, ImageIcon, TextTIcon, TrashIcon } from '@phosphor-icons/react';
 import type { ComponentType, ReactNode } from 'react';
 import { useI18n } from '../../../locales/i18n';
-import type { AnnotationRegion, AnnotationType } from '../../../projectPersistence/types';
+import type { AnnotationRegion, AnnotationType } from '../../../project/types';
 import { Button } from '../../../ui/Button';
 import { ScrollArea } from '../../../ui/ScrollArea';
 import { SegmentedControl } from '../../../ui/SegmentedControl';
-import { useEditingController } from '../../editing/EditorProvider';
+import { useEditingController } from '../../editor/EditorProvider';
 import { SettingsSection } from '../SettingsSection';
 import { ArrowControls } from './ArrowControls';
 import { BlurControls } from './BlurControls';

@@ -1,10 +1,10 @@
 import { useI18n } from '../../../locales/i18n';
-import { DEFAULT_FIGURE_DATA } from '../../../projectPersistence/annotationDefaults';
-import type { ArrowDirection, FigureData } from '../../../projectPersistence/types';
+import { DEFAULT_FIGURE_DATA } from '../../../project/annotationDefaults';
+import type { ArrowDirection, FigureData } from '../../../project/types';
+import { ArrowIcon } from '../../../scene/annotations/ArrowIcon';
 import { ColorField } from '../../../ui/ColorPicker';
 import { SliderField } from '../../../ui/SliderField';
-import { useEditingController } from '../../editing/EditorProvider';
-import { ArrowIcon } from '../../scene/annotations/ArrowIcon';
+import { useEditingController } from '../../editor/EditorProvider';
 import { ChoiceTiles } from '../ChoiceTiles';
 import { annotationSwatches } from '../colorSwatches';
 import { LabelledRow } from '../LabelledRow';

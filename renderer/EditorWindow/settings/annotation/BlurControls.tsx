@@ -1,7 +1,7 @@
 import { useI18n } from '../../../locales/i18n';
-import { DEFAULT_BLUR_INTENSITY } from '../../../projectPersistence/annotationDefaults';
+import { DEFAULT_BLUR_INTENSITY } from '../../../project/annotationDefaults';
 import { SliderField } from '../../../ui/SliderField';
-import { useEditingController } from '../../editing/EditorProvider';
+import { useEditingController } from '../../editor/EditorProvider';
 import { SwatchRow } from '../SwatchRow';
 import type { AnnotationControlsProps } from './AnnotationPanel';
 

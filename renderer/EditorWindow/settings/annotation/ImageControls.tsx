@@ -1,5 +1,5 @@
 import { useI18n } from '../../../locales/i18n';
-import { useEditingController } from '../../editing/EditorProvider';
+import { useEditingController } from '../../editor/EditorProvider';
 import { ImageUploadButton } from '../ImageUploadButton';
 import type { AnnotationControlsProps } from './AnnotationPanel';
 

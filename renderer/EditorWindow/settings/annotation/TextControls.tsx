@@ -8,15 +8,15 @@ import {
 } from '@phosphor-icons/react';
 import { useState } from 'react';
 import { useI18n } from '../../../locales/i18n';
-import type { AnnotationStyle } from '../../../projectPersistence/types';
+import type { AnnotationStyle } from '../../../project/types';
 import { Button } from '../../../ui/Button';
 import { ColorField } from '../../../ui/ColorPicker';
 import { IconButton } from '../../../ui/IconButton';
 import { SegmentedControl } from '../../../ui/SegmentedControl';
 import { Select } from '../../../ui/Select';
 import { TextArea } from '../../../ui/TextField';
-import { useEditingController } from '../../editing/EditorProvider';
 import { PLACEHOLDER_ANNOTATION_TEXT } from '../../editing/regionEdits';
+import { useEditingController } from '../../editor/EditorProvider';
 import { AddFontDialog } from '../../fonts/AddFontDialog';
 import { getCustomFonts } from '../../fonts/customFonts';
 import { annotationSwatches } from '../colorSwatches';

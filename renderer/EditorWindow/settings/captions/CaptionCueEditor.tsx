@@ -1,12 +1,12 @@
 import { ArrowsMergeIcon, ScissorsIcon, TrashIcon } from '@phosphor-icons/react';
 import { type KeyboardEvent, useRef, useState } from 'react';
 import { useI18n } from '../../../locales/i18n';
-import { clamp } from '../../../projectPersistence/clamp';
-import type { CaptionCue } from '../../../projectPersistence/types';
+import { clamp } from '../../../project/clamp';
+import type { CaptionCue } from '../../../project/types';
 import { Button } from '../../../ui/Button';
 import { TextArea, TextField } from '../../../ui/TextField';
 import { useEditorStores } from '../../document/EditorStoresProvider';
-import { useEditingController } from '../../editing/EditorProvider';
+import { useEditingController } from '../../editor/EditorProvider';
 import { formatCueTime, parseCueTime } from './cueTime';
 
 function leaveOnEnter(event: KeyboardEvent<HTMLElement>): void {

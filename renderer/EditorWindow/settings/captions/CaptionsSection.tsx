@@ -1,7 +1,7 @@
 import { DownloadSimpleIcon, SparkleIcon, TrashIcon } from '@phosphor-icons/react';
 import { useI18n } from '../../../locales/i18n';
-import { DEFAULT_AUTO_CAPTION_SETTINGS } from '../../../projectPersistence/captionDefaults';
-import type { AutoCaptionSettings, CaptionAnimationStyle } from '../../../projectPersistence/types';
+import { DEFAULT_AUTO_CAPTION_SETTINGS } from '../../../project/captionDefaults';
+import type { AutoCaptionSettings, CaptionAnimationStyle } from '../../../project/types';
 import { Button } from '../../../ui/Button';
 import { ColorField } from '../../../ui/ColorPicker';
 import { ProgressBar } from '../../../ui/ProgressBar';
@@ -12,7 +12,7 @@ import {
   useEditorUiState,
   useTimelineState,
 } from '../../document/EditorStoresProvider';
-import { useEditingController } from '../../editing/EditorProvider';
+import { useEditingController } from '../../editor/EditorProvider';
 import { LabelledRow } from '../LabelledRow';
 import { SettingSliders } from '../SettingSliders';
 import { SettingsSection } from '../SettingsSection';

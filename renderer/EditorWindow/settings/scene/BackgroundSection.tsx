@@ -2,7 +2,7 @@ import { PlusIcon, UploadSimpleIcon } from '@phosphor-icons/react';
 import { type ReactNode, useState } from 'react';
 import { findBridge } from '../../../../bridge/page';
 import { useI18n } from '../../../locales/i18n';
-import { isVideoWallpaper } from '../../../projectPersistence/wallpapers';
+import { isVideoWallpaper } from '../../../project/wallpapers';
 import { Button } from '../../../ui/Button';
 import { ColorPicker } from '../../../ui/ColorPicker';
 import { Popover } from '../../../ui/Popover';

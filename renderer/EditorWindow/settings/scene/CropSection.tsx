@@ -1,5 +1,5 @@
 import { useI18n } from '../../../locales/i18n';
-import { DEFAULT_CROP_REGION } from '../../../projectPersistence/frameDefaults';
+import { DEFAULT_CROP_REGION } from '../../../project/frameDefaults';
 import { useAppearanceState, useEditorStores } from '../../document/EditorStoresProvider';
 import { SettingSliders } from '../SettingSliders';
 import { SettingsSection } from '../SettingsSection';

@@ -1,11 +1,7 @@
 import { useState } from 'react';
 import { useI18n } from '../../../locales/i18n';
-import {
-  DEFAULT_PADDING,
-  MAX_PADDING,
-  MAX_VERTICAL_PADDING,
-} from '../../../projectPersistence/frameDefaults';
-import type { FramePadding } from '../../../projectPersistence/types';
+import { DEFAULT_PADDING, MAX_PADDING, MAX_VERTICAL_PADDING } from '../../../project/frameDefaults';
+import type { FramePadding } from '../../../project/types';
 import { SliderField } from '../../../ui/SliderField';
 import { SwitchField } from '../../../ui/Switch';
 import {

@@ -1,9 +1,9 @@
 import { XIcon } from '@phosphor-icons/react';
 import { type ReactNode, useEffect, useState } from 'react';
-import { isVideoWallpaper } from '../../../projectPersistence/wallpapers';
+import { isVideoWallpaper } from '../../../project/wallpapers';
+import { resolveMediaUrl } from '../../../scene/media/mediaUrls';
+import { getWallpaperThumbnail } from '../../../scene/media/wallpaperThumbnails';
 import { classNames } from '../../../ui/classNames';
-import { resolveMediaUrl } from '../../scene/media/mediaUrls';
-import { getWallpaperThumbnail } from '../../scene/media/wallpaperThumbnails';
 
 export interface TileProps {
   label: string;

@@ -1,4 +1,4 @@
-import type { CropRegion } from '../../../projectPersistence/types';
+import type { CropRegion } from '../../../project/types';
 
 export type CropSide = 'top' | 'bottom' | 'left' | 'right';
 

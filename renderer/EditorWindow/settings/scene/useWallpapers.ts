@@ -4,7 +4,7 @@ import {
   isVideoWallpaper,
   listAvailableWallpapers,
   type WallpaperEntry,
-} from '../../../projectPersistence/wallpapers';
+} from '../../../project/wallpapers';
 import { useAppearanceState, useEditorStores } from '../../document/EditorStoresProvider';
 import { useCustomWallpapers } from '../storedPreferences';
 

@@ -1,4 +1,4 @@
-import { isVideoWallpaper } from '../../../projectPersistence/wallpapers';
+import { isVideoWallpaper } from '../../../project/wallpapers';
 import { wallpaperGradients } from './wallpaperGradients';
 
 export type WallpaperKind = 'image' | 'video' | 'color' | 'gradient';

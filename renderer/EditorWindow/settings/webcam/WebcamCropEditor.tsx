@@ -1,10 +1,10 @@
 import { type KeyboardEvent, type PointerEvent, useEffect, useRef, useState } from 'react';
-import { clamp } from '../../../projectPersistence/clamp';
-import type { CropRegion } from '../../../projectPersistence/types';
+import { clamp } from '../../../project/clamp';
+import type { CropRegion } from '../../../project/types';
+import type { Size } from '../../../scene/frame/frameLayout';
 import { classNames } from '../../../ui/classNames';
 import { useEditorStores } from '../../document/EditorStoresProvider';
-import { useEditingController } from '../../editing/EditorProvider';
-import type { Size } from '../../scene/frame/frameLayout';
+import { useEditingController } from '../../editor/EditorProvider';
 import { dragWebcamCrop, mirrorWebcamCrop, type WebcamCropPart } from './dragWebcamCrop';
 import { followPreviewTime } from './followPreviewTime';
 

@@ -1,21 +1,18 @@
 import { TrashIcon, UploadSimpleIcon } from '@phosphor-icons/react';
 import { useI18n } from '../../../locales/i18n';
-import { DEFAULT_CROP_REGION } from '../../../projectPersistence/frameDefaults';
-import type {
-  WebcamOverlaySettings,
-  WebcamPositionPreset,
-} from '../../../projectPersistence/types';
+import { DEFAULT_CROP_REGION } from '../../../project/frameDefaults';
+import type { WebcamOverlaySettings, WebcamPositionPreset } from '../../../project/types';
 import {
   getPositionPresetAnchor,
   MIN_WEBCAM_PERCENT,
   normalizeWebcamCorner,
-} from '../../../projectPersistence/webcamOverlay';
+} from '../../../project/webcamOverlay';
 import { Button } from '../../../ui/Button';
 import { classNames } from '../../../ui/classNames';
 import { SliderField } from '../../../ui/SliderField';
 import { SwitchField } from '../../../ui/Switch';
 import { useAppearanceState, useEditorStores } from '../../document/EditorStoresProvider';
-import { useProjectController } from '../../editing/EditorProvider';
+import { useProjectController } from '../../editor/EditorProvider';
 import { type NumberSetting, SettingSliders } from '../SettingSliders';
 import { SettingsBlock, SettingsSection } from '../SettingsSection';
 import { percent, pixels, share } from '../sliderUnits';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { DEFAULT_WEBCAM_OVERLAY } from '../../../projectPersistence/webcamOverlay';
+import { DEFAULT_WEBCAM_OVERLAY } from '../../../project/webcamOverlay';
 import { changeWebcamCrop } from './changeWebcamCrop';
 
 const footage = { width: 1280, height: 720 };

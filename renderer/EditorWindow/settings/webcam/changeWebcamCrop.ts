@@ -1,6 +1,6 @@
-import type { CropRegion, WebcamOverlaySettings } from '../../../projectPersistence/types';
-import { getWebcamHeightPercentForCrop } from '../../../projectPersistence/webcamOverlay';
-import type { Size } from '../../scene/frame/frameLayout';
+import type { CropRegion, WebcamOverlaySettings } from '../../../project/types';
+import { getWebcamHeightPercentForCrop } from '../../../project/webcamOverlay';
+import type { Size } from '../../../scene/frame/frameLayout';
 
 /**
  * The webcam with another crop. A bubble that had the shape of its old crop takes that of the new

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { CropRegion } from '../../../projectPersistence/types';
+import type { CropRegion } from '../../../project/types';
 import { dragWebcamCrop, mirrorWebcamCrop, type WebcamCropPart } from './dragWebcamCrop';
 
 const crop = { x: 0.2, y: 0.2, width: 0.5, height: 0.5 };

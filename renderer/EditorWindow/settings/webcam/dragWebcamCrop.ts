@@ -1,6 +1,6 @@
-import { clamp } from '../../../projectPersistence/clamp';
-import { normalizeCropRegion } from '../../../projectPersistence/cropRegion';
-import type { CropRegion } from '../../../projectPersistence/types';
+import { clamp } from '../../../project/clamp';
+import { normalizeCropRegion } from '../../../project/cropRegion';
+import type { CropRegion } from '../../../project/types';
 
 /** The whole rectangle, or one of its corners. */
 export type WebcamCropPart = 'move' | 'nw' | 'ne' | 'se' | 'sw';

@@ -1,8 +1,8 @@
 import type { EditorStores } from '../../document/editorStores';
-import type { TimelineProjection } from '../../editing/timelineProjection';
-import { createPreviewCells } from '../../scene/preview/previewCells';
-import { createPreviewView } from '../../scene/preview/previewView';
-import { createWebcamFollower } from '../../scene/preview/webcamFollower';
+import type { TimelineProjection } from '../../document/timelineProjection';
+import { createPreviewCells } from '../../preview/previewCells';
+import { createPreviewView } from '../../preview/previewView';
+import { createWebcamFollower } from '../../preview/webcamFollower';
 
 /** Shows in a video of the settings what the webcam shows in the preview, until the end is called. */
 export function followPreviewTime(

@@ -1,5 +1,5 @@
 import type { PointerEvent as ReactPointerEvent } from 'react';
-import { clamp } from '../../../projectPersistence/clamp';
+import { clamp } from '../../../project/clamp';
 import type { Timeline } from '../createTimeline';
 import { panRange, toMs } from '../view/visibleRange';
 

@@ -1,4 +1,4 @@
-import type { AnnotationRegion, AudioRegion, CaptionCue } from '../../../projectPersistence/types';
+import type { AnnotationRegion, AudioRegion, CaptionCue } from '../../../project/types';
 
 /** Null for the normal speed, which needs no badge. */
 export function formatSpeedBadge(speed: number): string | null {

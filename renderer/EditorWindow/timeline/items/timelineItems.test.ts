@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { normalizeEditorState } from '../../../projectPersistence/normalizeEditorState';
-import { zoomDepthLabel } from '../../../projectPersistence/zoomDefaults';
+import { normalizeEditorState } from '../../../project/normalizeEditorState';
+import { zoomDepthLabel } from '../../../project/zoomDefaults';
 import {
   annotationItemLabel,
   audioItemLabel,

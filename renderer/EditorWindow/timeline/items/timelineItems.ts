@@ -8,7 +8,7 @@ import type {
   Region,
   ZoomMode,
   ZoomRegion,
-} from '../../../projectPersistence/types';
+} from '../../../project/types';
 import { isDeepEqual } from '../../document/isDeepEqual';
 import type { TimelineSpan } from '../../editing/regionEdits';
 import {

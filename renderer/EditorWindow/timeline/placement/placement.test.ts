@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import { normalizeEditorState } from '../../../projectPersistence/normalizeEditorState';
+import { normalizeEditorState } from '../../../project/normalizeEditorState';
 import { createTimelineItemsReader, type TimelineItem } from '../items/timelineItems';
 import { findAnnotationSpan, findCaptionSpan, findZoomSpan } from './addBlock';
 import { type PlacementRoom, resolveDragSpan } from './dragBlock';

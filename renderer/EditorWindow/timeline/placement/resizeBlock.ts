@@ -1,4 +1,4 @@
-import { clamp } from '../../../projectPersistence/clamp';
+import { clamp } from '../../../project/clamp';
 import type { TimelineSpan } from '../../editing/regionEdits';
 import type { ClipItem, TimelineItem } from '../items/timelineItems';
 import { findObstacles, overlapsAny, type PlacementRoom } from './dragBlock';

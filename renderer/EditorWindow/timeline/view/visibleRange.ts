@@ -1,4 +1,4 @@
-import { clamp } from '../../../projectPersistence/clamp';
+import { clamp } from '../../../project/clamp';
 import type { TimelineSpan } from '../../editing/regionEdits';
 
 /** What the timeline shows of the edit, and how wide. Times are timeline milliseconds. */

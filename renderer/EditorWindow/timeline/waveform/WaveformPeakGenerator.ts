@@ -1,4 +1,4 @@
-import { audioVersionCacheKey } from '../../scene/audio/audioVersions';
+import { audioVersionCacheKey } from '../../../scene/audio/audioVersions';
 import type { WaveformPeaks } from './WaveformPeaks';
 import type { WaveformWorkerRequest, WaveformWorkerResponse } from './waveformMessages';
 

@@ -1,6 +1,7 @@
 import { useEffect, useMemo } from 'react';
 import { useI18n } from '../../../locales/i18n';
-import type { SourceAudioTrackId } from '../../../projectPersistence/types';
+import type { SourceAudioTrackId } from '../../../project/types';
+import { sourceAudioTrackKind } from '../../../scene/audio/sourceAudioPaths';
 import {
   useEditorStores,
   useEditorUiState,
@@ -8,9 +9,8 @@ import {
   useTimelineState,
 } from '../../document/EditorStoresProvider';
 import type { SourceAudioTrackMeta } from '../../document/timelineStore';
-import { useEditingController, useSourceAudio } from '../../editing/EditorProvider';
-import { getPreviewStartDelay } from '../../scene/audio/PreviewAudioEngine';
-import { sourceAudioTrackKind } from '../../scene/audio/sourceAudioPaths';
+import { useEditingController, useSourceAudio } from '../../editor/EditorProvider';
+import { getPreviewStartDelay } from '../../sound/PreviewAudioEngine';
 import { useWaveformPeaks } from './useWaveformPeaks';
 import type { WaveformPeaks } from './WaveformPeaks';
 

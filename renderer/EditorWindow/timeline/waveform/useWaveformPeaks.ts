@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
-import { audioVersionCacheKey, withAudioVersionParam } from '../../scene/audio/audioVersions';
-import { resolveStreamableMediaUrl } from '../../scene/media/mediaUrls';
+import { audioVersionCacheKey, withAudioVersionParam } from '../../../scene/audio/audioVersions';
+import { resolveStreamableMediaUrl } from '../../../scene/media/mediaUrls';
 import { waveformPeakGenerator } from './WaveformPeakGenerator';
 import type { WaveformPeaks } from './WaveformPeaks';
 

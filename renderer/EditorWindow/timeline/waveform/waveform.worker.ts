@@ -1,4 +1,4 @@
-import { MediaDemuxer } from '../../scene/media/MediaDemuxer';
+import { MediaDemuxer } from '../../../scene/media/MediaDemuxer';
 import { countPeaks, normalizePeaks, PeakCollector } from './WaveformPeaks';
 import type { WaveformWorkerRequest, WaveformWorkerResponse } from './waveformMessages';
 

@@ -1,0 +1,101 @@
+import { deriveEffectiveSpeedRegions } from '../../mediaTiming/clips';
+import {
+  createTimeMapping,
+  getTimelineDurationMs,
+  mapRegionsToSource,
+  timelineSpanToSource,
+} from '../../mediaTiming/timeMapping';
+import type {
+  AnnotationRegion,
+  CaptionCue,
+  ClipRegion,
+  Span,
+  SpeedRegion,
+  ZoomRegion,
+} from '../../project/types';
+import type { TimelineSpan } from '../editing/regionEdits';
+import type { EditorStores } from './editorStores';
+
+/**
+ * The document on the other clock. Every member is computed when it is read, and again only after
+ * what it is made of has changed: the same list comes back until then.
+ */
+export interface TimelineProjection {
+  mapTimelineTimeToSourceTime(timelineMs: number): number;
+  mapSourceTimeToTimelineTime(sourceMs: number): number;
+  /** Null where no clip lies. */
+  mapTimelineSpanToSource(span: TimelineSpan): Span | null;
+  /** Source time, as the preview and the exports read them. */
+  readonly effectiveZoomRegions: readonly ZoomRegion[];
+  readonly effectiveAnnotationRegions: readonly AnnotationRegion[];
+  readonly effectiveSpeedRegions: readonly SpeedRegion[];
+  /** Timeline time, as the timeline shows them. */
+  readonly effectiveCaptionRegions: readonly CaptionCue[];
+  /** Seconds of the timeline, as `timelineDuration`. */
+  readonly timelinePlayheadTime: number;
+  readonly timelineDuration: number;
+}
+
+/** Keeps the latest result for as long as the arguments stay the same objects. */
+export function rememberLatest<Args extends readonly unknown[], Result>(
+  compute: (...args: Args) => Result,
+): (...args: Args) => Result {
+  let latest: { args: Args; result: Result } | null = null;
+  return (...args) => {
+    if (!latest?.args.every((arg, index) => Object.is(arg, args[index]))) {
+      latest = { args, result: compute(...args) };
+    }
+    return latest.result;
+  };
+}
+
+export function createTimelineProjection({
+  timeline,
+  ui,
+}: Pick<EditorStores, 'timeline' | 'ui'>): TimelineProjection {
+  const getMapping = rememberLatest(createTimeMapping);
+  const mapZooms = rememberLatest(mapRegionsToSource<ZoomRegion>);
+  const mapAnnotations = rememberLatest(mapRegionsToSource<AnnotationRegion>);
+  const getSpeeds = rememberLatest(deriveEffectiveSpeedRegions);
+  const mapCaptions = rememberLatest(
+    (cues: readonly CaptionCue[], clips: readonly ClipRegion[]): CaptionCue[] => {
+      const { sourceMsToTimelineMs } = getMapping(clips);
+      return cues.map((cue) => ({
+        ...cue,
+        startMs: sourceMsToTimelineMs(cue.startMs),
+        endMs: sourceMsToTimelineMs(cue.endMs),
+      }));
+    },
+  );
+  const currentMapping = () => getMapping(timeline.getState().clipRegions);
+
+  return {
+    mapTimelineTimeToSourceTime: (timelineMs) => currentMapping().timelineMsToSourceMs(timelineMs),
+    mapSourceTimeToTimelineTime: (sourceMs) => currentMapping().sourceMsToTimelineMs(sourceMs),
+    mapTimelineSpanToSource: ({ start, end }) =>
+      timelineSpanToSource({ startMs: start, endMs: end }, timeline.getState().clipRegions),
+    get effectiveZoomRegions() {
+      const { zoomRegions, clipRegions } = timeline.getState();
+      return mapZooms(zoomRegions, clipRegions);
+    },
+    get effectiveAnnotationRegions() {
+      const { annotationRegions, clipRegions } = timeline.getState();
+      return mapAnnotations(annotationRegions, clipRegions);
+    },
+    get effectiveSpeedRegions() {
+      const { speedRegions, clipRegions } = timeline.getState();
+      return getSpeeds(speedRegions, clipRegions);
+    },
+    get effectiveCaptionRegions() {
+      const { autoCaptions, clipRegions } = timeline.getState();
+      return mapCaptions(autoCaptions, clipRegions);
+    },
+    get timelinePlayheadTime() {
+      return currentMapping().sourceMsToTimelineMs(ui.getState().currentTime * 1000) / 1000;
+    },
+    get timelineDuration() {
+      const { clipRegions } = timeline.getState();
+      return getTimelineDurationMs(clipRegions, ui.getState().duration * 1000) / 1000;
+    },
+  };
+}

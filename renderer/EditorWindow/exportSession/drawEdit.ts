@@ -1,0 +1,52 @@
+import { computeAspectTargetSize } from '../../export/exportSize';
+import type { Size } from '../../export/types';
+import { type ExportSource, snapshotEdit } from './prepareExport';
+
+/** Drawn at once as small as a thumbnail, captions would be as large as their smallest size allows. */
+const DRAWN_PER_SHOWN_PIXEL = 4;
+
+/** What an export shows at the playhead, as large as it fits into the room; null without a video. */
+export async function drawEdit(
+  source: Pick<ExportSource, 'stores' | 'editing' | 'smoke'>,
+  room: Size,
+): Promise<HTMLCanvasElement | null> {
+  const { videoPlaybackRef, aspectRatio } = source.stores.ui.getState();
+  const video = videoPlaybackRef.current?.video;
+  if (!video?.videoWidth) return null;
+  const { videoWidth, videoHeight, currentTime } = video;
+  const edit = snapshotEdit(source);
+  const full = computeAspectTargetSize(videoWidth, videoHeight, aspectRatio, edit.cropRegion);
+  const scale = Math.min(room.width / full.width, room.height / full.height);
+  const small = createCanvas(full.width * scale, full.height * scale);
+
+  const { LegacyExportRenderer } = await import('../../export/picture/LegacyExportRenderer');
+  const compositor = new LegacyExportRenderer({
+    ...edit,
+    width: DRAWN_PER_SHOWN_PIXEL * small.canvas.width,
+    height: DRAWN_PER_SHOWN_PIXEL * small.canvas.height,
+    videoWidth,
+    videoHeight,
+  });
+  // A frame taken from the element itself would forget how the picture is to be turned.
+  const picture = createCanvas(videoWidth, videoHeight);
+  picture.drawImage(video, 0, 0);
+  const frame = new VideoFrame(picture.canvas, { timestamp: 0 });
+  try {
+    await compositor.initialize();
+    await compositor.renderFrame(frame, 1e6 * currentTime);
+    small.drawImage(compositor.getCanvas(), 0, 0, small.canvas.width, small.canvas.height);
+    return small.canvas;
+  } finally {
+    frame.close();
+    compositor.destroy();
+  }
+}
+
+function createCanvas(width: number, height: number): CanvasRenderingContext2D {
+  const canvas = document.createElement('canvas');
+  canvas.width = Math.max(1, Math.round(width));
+  canvas.height = Math.max(1, Math.round(height));
+  const context = canvas.getContext('2d')!;
+  context.imageSmoothingQuality = 'high';
+  return context;
+}

@@ -1,0 +1,347 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createStore } from 'zustand/vanilla';
+import type { Bridge } from '../../../bridge/page';
+import type { ExportResult, GifExportConfig, VideoExportConfig } from '../../export/types';
+import { DEFAULT_EDITOR_PREFERENCES } from '../document/editorPreferences';
+import { createEditorStores } from '../document/editorStores';
+import { createTimelineProjection } from '../document/timelineProjection';
+import type { PreviewControls } from '../document/windowParts';
+import { createCursorTelemetryViews } from '../editing/cursorTelemetry';
+import { type CompanionAudio, NO_COMPANION_AUDIO } from '../sound/companionAudio';
+import { createExportController } from './exportController';
+import { parseSmokeExportConfig } from './smokeExportConfig';
+
+let disconnect = () => {};
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  vi.stubGlobal('VideoEncoder', { isConfigSupported: async () => ({ supported: true }) });
+});
+afterEach(() => {
+  disconnect();
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+  globalThis.quillaryBridge = undefined;
+});
+
+async function settle(): Promise<void> {
+  await vi.advanceTimersByTimeAsync(0);
+}
+
+/** An answer that the test gives later. */
+function createAnswer<Value>() {
+  let give!: (value: Value | Promise<Value>) => void;
+  const promise = new Promise<Value>((resolve) => {
+    give = resolve;
+  });
+  return { promise, give };
+}
+
+/** An editor with a recording whose exports the test finishes by hand. */
+function openEditor({ query = '' } = {}) {
+  const stores = createEditorStores(DEFAULT_EDITOR_PREFERENCES);
+  const messages: string[] = [];
+  const say = (message: string) => messages.push(message);
+  const temps = new Set<string>();
+  const bridge = {
+    finalizeExportedVideo: vi.fn<Bridge['finalizeExportedVideo']>(async ({ tempPath }) => {
+      temps.delete(tempPath);
+      return { success: true, path: '/videos/mine' };
+    }),
+    discardExportedTemp: async (path) => {
+      temps.delete(path);
+      return { success: true };
+    },
+    openExportStream: async () => {
+      temps.add('/tmp/stream');
+      return { success: true, streamId: '/tmp/stream', tempPath: '/tmp/stream' };
+    },
+    writeExportStreamChunk: vi.fn<Bridge['writeExportStreamChunk']>(async () => ({
+      success: true,
+    })),
+    closeExportStream: async (path, { abort = false } = {}) => {
+      if (abort) temps.delete(path);
+      return { success: true, tempPath: abort ? null : path, bytesWritten: 0 };
+    },
+    saveExportedVideo: vi.fn<Bridge['saveExportedVideo']>(async () => ({
+      success: true,
+      path: '/videos/mine',
+    })),
+    writeExportedVideoToPath: vi.fn<Bridge['writeExportedVideoToPath']>(async (_, path) => ({
+      success: true,
+      path,
+    })),
+    endUnattendedExport: vi.fn(),
+  } satisfies Partial<Bridge>;
+  globalThis.quillaryBridge = bridge;
+
+  const exporters: {
+    config: VideoExportConfig | GifExportConfig;
+    cancel: () => void;
+    finish(result: ExportResult | Error): Promise<void>;
+  }[] = [];
+  const createExporter = async () => (config: VideoExportConfig | GifExportConfig) => {
+    const { promise, give } = createAnswer<ExportResult>();
+    const exporter = {
+      config,
+      export: () => promise,
+      cancel: vi.fn(),
+      finish(result: ExportResult | Error) {
+        if (result instanceof Error) give(Promise.reject(result));
+        else {
+          if (result.success && result.tempFilePath) temps.add(result.tempFilePath);
+          give(result);
+        }
+        return settle();
+      },
+    };
+    exporters.push(exporter);
+    return exporter;
+  };
+
+  const companions = createStore<CompanionAudio>(() => NO_COMPANION_AUDIO);
+  const controller = createExportController({
+    stores,
+    editing: {
+      cursor: createCursorTelemetryViews(stores),
+      projection: createTimelineProjection(stores),
+      audio: {
+        sourceAudioFallbackPaths: [],
+        sourceAudioFallbackStartDelayMsByPath: {},
+        companions,
+      } as never,
+    },
+    notify: { success: say, error: say, info: say, warning: say },
+    smoke: parseSmokeExportConfig(query),
+    loaders: { gif: createExporter, video: createExporter },
+  });
+  const preview = {
+    video: { videoWidth: 1920, videoHeight: 1080, currentTime: 3 } as HTMLVideoElement,
+    play: vi.fn(async () => {}),
+    pause: vi.fn(),
+  };
+  const showRecording = () => {
+    stores.ui.getState().videoPlaybackRef.current = preview as unknown as PreviewControls;
+    stores.project.setState({ videoPath: 'media:/a.mp4', loading: false });
+    stores.ui.setState({ isPreviewReady: true, duration: 10 });
+  };
+  disconnect = controller.connect();
+  return {
+    ...controller.dialogActions,
+    stores,
+    companions,
+    bridge,
+    temps,
+    messages,
+    exporters,
+    preview,
+    showRecording,
+    session: () => stores.exportSession.getState(),
+    async start() {
+      controller.dialogActions.handleStartExportFromDropdown();
+      await settle();
+      return exporters.at(-1)!;
+    },
+  };
+}
+
+const video: ExportResult = { success: true, tempFilePath: '/tmp/video' };
+const HALF_WAY = { currentFrame: 5, totalFrames: 9, percentage: 50, estimatedTimeRemaining: 1 };
+const DISMISSED = { success: false, canceled: true } as const;
+
+test('an export is saved, and the preview goes on where it was', async () => {
+  const editor = openEditor();
+  editor.showRecording();
+  editor.stores.ui.setState({ isPlaying: true });
+  const exporter = await editor.start();
+  expect(exporter.config).toMatchObject({ width: 1920, height: 1080, frameRate: 30 });
+  expect(editor.preview.pause).toHaveBeenCalled();
+  exporter.config.onProgress!(HALF_WAY);
+  editor.handleOpenExportDropdown();
+  expect(editor.session().exportProgress).toEqual(HALF_WAY);
+  await exporter.finish(video);
+  expect(editor.messages).toEqual(['Exported successfully to /videos/mine']);
+  expect(editor.session()).toMatchObject({
+    isExporting: false,
+    exportedFilePath: '/videos/mine',
+    showExportDropdown: false,
+  });
+  expect(editor.preview.play).toHaveBeenCalled();
+});
+
+test.each(['mp4', 'gif'] as const)(
+  'a rendered %s is kept for another try while it is not saved, and no longer',
+  async (exportFormat) => {
+    const editor = openEditor();
+    editor.showRecording();
+    editor.stores.exportSettings.setState({ exportFormat });
+    editor.bridge.finalizeExportedVideo.mockResolvedValueOnce(DISMISSED);
+    const exporter = await editor.start();
+    await exporter.finish(
+      exportFormat === 'gif' ? { success: true, blob: new Blob(['GIF89a']) } : video,
+    );
+    expect(editor.session()).toMatchObject({
+      hasPendingExportSave: true,
+      showExportDropdown: true,
+      exportError: 'Save dialog canceled. Click Save Again to save without re-rendering.',
+    });
+
+    editor.bridge.finalizeExportedVideo.mockResolvedValueOnce({
+      success: false,
+      message: 'The disk is full',
+    });
+    await editor.handleRetrySaveExport();
+    editor.handleOpenExportDropdown();
+    expect(editor.session().exportError).toBe('The disk is full');
+    expect(editor.temps.size).toBe(1);
+
+    await editor.handleRetrySaveExport();
+    expect(editor.session()).toMatchObject({
+      hasPendingExportSave: false,
+      exportError: null,
+      exportedFilePath: '/videos/mine',
+    });
+    const names = editor.bridge.finalizeExportedVideo.mock.calls.map(([{ fileName }]) => fileName);
+    expect(new Set(names).size).toBe(1);
+
+    editor.bridge.finalizeExportedVideo.mockResolvedValueOnce(DISMISSED);
+    await (await editor.start()).finish(video);
+    expect(editor.temps.size).toBe(1);
+    editor.handleExportDropdownClose();
+    expect(editor.temps.size).toBe(0);
+  },
+);
+
+test('what a cancelled export still brings is deleted, and only the newer one reports', async () => {
+  const editor = openEditor();
+  editor.showRecording();
+  const first = await editor.start();
+  editor.handleCancelExport();
+  expect(first.cancel).toHaveBeenCalled();
+  const second = await editor.start();
+  await first.finish(video);
+  expect(editor.temps.size).toBe(0);
+  expect(editor.session().isExporting).toBe(true);
+
+  // Cancelled while the save dialog is open.
+  const dialog = createAnswer<typeof DISMISSED>();
+  editor.bridge.finalizeExportedVideo.mockReturnValueOnce(dialog.promise);
+  await second.finish(video);
+  editor.handleCancelExport();
+  dialog.give(DISMISSED);
+  await settle();
+  expect(editor.temps.size).toBe(0);
+  expect(editor.session()).toMatchObject({ isExporting: false, hasPendingExportSave: false });
+  expect(editor.messages).toEqual(['Export canceled', 'Export canceled']);
+});
+
+test('an editor that goes away ends its export', async () => {
+  const editor = openEditor();
+  editor.showRecording();
+  const exporter = await editor.start();
+  window.dispatchEvent(new Event('pagehide'));
+  expect(exporter.cancel).toHaveBeenCalled();
+  await exporter.finish(video);
+  expect(editor.temps.size).toBe(0);
+  expect(editor.messages).toEqual([]);
+});
+
+test('a failure stays in the menu, and the next export can start', async () => {
+  const editor = openEditor();
+  editor.showRecording();
+  await (await editor.start()).finish({ success: false, error: '\nNo luck\nReason: none' });
+  expect(editor.session()).toMatchObject({
+    isExporting: false,
+    showExportDropdown: true,
+    exportError: '\nNo luck\nReason: none',
+  });
+  await (await editor.start()).finish(new Error('Lost'));
+  expect(editor.messages).toEqual(['No luck', 'Export failed: Lost']);
+  await (await editor.start()).finish(video);
+  expect(editor.session().exportError).toBeNull();
+});
+
+test('a large GIF crosses in pieces, and at once only when that fails', async () => {
+  const editor = openEditor();
+  editor.showRecording();
+  editor.stores.exportSettings.setState({ exportFormat: 'gif' });
+  const MIB = 2 ** 20;
+  const blob = new Blob([new Uint8Array(40 * MIB)]);
+  await (await editor.start()).finish({ success: true, blob });
+  await vi.waitFor(() => expect(editor.bridge.finalizeExportedVideo).toHaveBeenCalled());
+  const writes = editor.bridge.writeExportStreamChunk.mock.calls;
+  expect(writes.map(([, position, data]) => [position / MIB, data.length / MIB])).toEqual([
+    [0, 16],
+    [16, 16],
+    [32, 8],
+  ]);
+
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  editor.bridge.writeExportStreamChunk.mockResolvedValueOnce({ success: false, error: 'Full' });
+  await (await editor.start()).finish({ success: true, blob: new Blob(['GIF']) });
+  await vi.waitFor(() => expect(editor.bridge.saveExportedVideo).toHaveBeenCalled());
+  expect([...editor.temps]).toEqual([]);
+});
+
+const SMOKE = 'smokeExport=1&smokeProject=/p.quillary&smokeOutput=/out.mp4';
+
+function readReport({ bridge }: ReturnType<typeof openEditor>) {
+  const [data, path] = bridge.writeExportedVideoToPath.mock.calls[0]!;
+  expect(path).toBe('/out.mp4.report.json');
+  return JSON.parse(new TextDecoder().decode(data));
+}
+
+test('an unattended export waits for cursor and sound, saves without a question and reports', async () => {
+  const editor = openEditor({ query: SMOKE });
+  editor.stores.project.setState({ videoSourcePath: '/a.mp4' });
+  editor.showRecording();
+  await settle();
+  expect(editor.exporters).toEqual([]);
+  editor.stores.timeline.setState({ cursorTelemetrySourcePath: '/a.mp4' });
+  await settle();
+  expect(editor.exporters).toEqual([]);
+  editor.companions.setState({ sourcePath: '/a.mp4' });
+  await settle();
+  // Longer than the edit may take to be ready.
+  await vi.advanceTimersByTimeAsync(40_000);
+  const [exporter] = editor.exporters;
+  exporter!.config.onProgress!(HALF_WAY);
+  await exporter!.finish({ ...video, metrics: { frameCount: 9 } });
+  expect(editor.bridge.finalizeExportedVideo.mock.calls[0]![0].outputPath).toBe('/out.mp4');
+  expect(readReport(editor)).toMatchObject({
+    success: true,
+    phase: 'saved',
+    pipelineModel: 'modern',
+    outputPath: '/videos/mine',
+    metrics: { frameCount: 9 },
+    progressSamples: [{ phase: 'extracting', currentFrame: 5 }],
+  });
+  expect(editor.bridge.endUnattendedExport.mock.calls).toEqual([[true]]);
+});
+
+test.each([
+  ['ready', 'did not become ready', () => vi.advanceTimersByTimeAsync(30_000)],
+  [
+    'load',
+    'No such file',
+    ({ stores }: ReturnType<typeof openEditor>) =>
+      stores.project.setState({ loading: false, error: 'No such file' }),
+  ],
+  [
+    'export',
+    'No luck',
+    async (editor: ReturnType<typeof openEditor>) => {
+      editor.showRecording();
+      await settle();
+      await editor.exporters[0]!.finish({ success: false, error: 'No luck' });
+    },
+  ],
+] as const)('an unattended run that fails says so: %s', async (phase, error, fail) => {
+  const editor = openEditor({ query: SMOKE });
+  await fail(editor);
+  await settle();
+  expect(readReport(editor)).toMatchObject({ success: false, phase });
+  expect(readReport(editor).error).toContain(error);
+  expect(editor.bridge.endUnattendedExport.mock.calls).toEqual([[false]]);
+});

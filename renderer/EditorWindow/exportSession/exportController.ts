@@ -1,0 +1,116 @@
+import type { StoreApi } from 'zustand/vanilla';
+import { findBridge } from '../../../bridge/page';
+import { createEncoderSupport } from '../../export/encode/encoderSupport';
+import {
+  createNvidiaCudaExport,
+  type NvidiaCudaExport,
+} from '../../export/encode/nvidiaCudaExport';
+import type { ExportRequest } from '../../export/types';
+import type { Notify } from '../document/documentContext';
+import type { EditorStores } from '../document/editorStores';
+import type { EditingController } from '../editing/editingController';
+import { createExportDialogActions, type ExportDialogActions } from './exportDialogActions';
+import { createExportDimensions, type ExportDimensions } from './exportDimensions';
+import { createExportRunner } from './exportRunner';
+import type { ExporterLoaders } from './prepareExport';
+import type { SmokeExportConfig } from './smokeExportConfig';
+import { driveSmokeExport } from './smokeExportDriver';
+
+/** Turns the edit into a file. Its members stay the same as long as the window lives. */
+export interface ExportController {
+  readonly dialogActions: ExportDialogActions;
+  /** How large the exports become. */
+  readonly dimensions: StoreApi<ExportDimensions>;
+  readonly nvidiaCuda: StoreApi<NvidiaCudaExport>;
+  /** Settles when the run has ended, however it ended. */
+  handleExport(request: ExportRequest): Promise<void>;
+  /** Starts to follow the edit, and runs an unattended export; returns the way to end all exports. */
+  connect(): () => void;
+}
+
+async function isEncoderSupported(config: VideoEncoderConfig): Promise<boolean> {
+  return (await VideoEncoder.isConfigSupported(config)).supported === true;
+}
+
+const lazyLoaders: ExporterLoaders = {
+  async gif() {
+    const { GifExporter } = await import('../../export/gif/GifExporter');
+    return (config) => new GifExporter(config);
+  },
+  async video(pipeline) {
+    if (pipeline === 'legacy') throw new Error('This version has no legacy export pipeline.');
+    const { createModernVideoExporter } = await import(
+      '../../export/video/createModernVideoExporter'
+    );
+    return createModernVideoExporter;
+  },
+};
+
+function endSmokeRun(isSuccess: boolean): void {
+  const { endUnattendedExport } = findBridge();
+  if (endUnattendedExport) endUnattendedExport(isSuccess);
+  else window.close();
+}
+
+export function createExportController({
+  stores,
+  editing,
+  notify,
+  smoke,
+  loaders = lazyLoaders,
+}: {
+  stores: EditorStores;
+  editing: Pick<EditingController, 'cursor' | 'projection' | 'audio'>;
+  notify: Notify;
+  smoke: SmokeExportConfig;
+  loaders?: ExporterLoaders;
+}): ExportController {
+  const session = stores.exportSession.getState();
+  const dimensions = createExportDimensions(stores, createEncoderSupport(isEncoderSupported));
+  const nvidiaCuda = createNvidiaCudaExport();
+  const runner = createExportRunner({
+    stores,
+    editing,
+    dimensions,
+    notify,
+    smoke,
+    loaders,
+    usesNvidiaCuda: () => nvidiaCuda.state.getState().experimentalNvidiaCudaExport,
+    endSmokeRun,
+  });
+  const { handleExport } = runner;
+
+  /** Nobody can ask for the running export's file any more. */
+  const abandonExport = () => {
+    session.exportRunIdRef.current += 1;
+    session.exporterRef.current?.cancel();
+    session.exporterRef.current = null;
+    session.clearPendingExportSave();
+  };
+
+  return {
+    dialogActions: createExportDialogActions(stores, runner, notify),
+    dimensions: dimensions.dimensions,
+    nvidiaCuda: nvidiaCuda.state,
+    handleExport,
+    connect() {
+      const stops = [
+        dimensions.connect(),
+        nvidiaCuda.connect(),
+        driveSmokeExport({
+          smoke,
+          stores,
+          companions: editing.audio.companions,
+          handleExport,
+          endSmokeRun,
+        }),
+      ];
+      window.addEventListener('pagehide', abandonExport);
+      return () => {
+        window.removeEventListener('pagehide', abandonExport);
+        for (const stop of stops) stop();
+        abandonExport();
+      };
+    },
+  };
+}

@@ -1,0 +1,256 @@
+import { findBridge } from '../../../bridge/page';
+import type { ExportMetrics, ExportRequest, ExportResult } from '../../export/types';
+import type { Notify } from '../document/documentContext';
+import type { PendingExportSave } from '../document/exportStores';
+import { type ExportSource, type PreparedExport, prepareExport } from './prepareExport';
+import { handOverExport, savePendingExport } from './saveExport';
+import {
+  createSmokeProgressSampler,
+  type SmokeExportReport,
+  writeSmokeExportReport,
+} from './smokeExportReport';
+
+export const SAVE_CANCELED = 'Save dialog canceled. Click Save Again to save without re-rendering.';
+const SAVE_FAILED = 'Failed to save video';
+/** Failures hold advice, which takes time to read. */
+const ERROR_TOAST_MS = 20_000;
+
+export interface ExportRunner {
+  /** Settles when the run has ended, however it ended. */
+  handleExport(request: ExportRequest): Promise<void>;
+  showExportSuccessToast(path: string): void;
+}
+
+export interface ExportRunnerContext extends ExportSource {
+  notify: Notify;
+  /** Ends the program after an unattended run. */
+  endSmokeRun(isSuccess: boolean): void;
+}
+
+type Outcome =
+  | { state: 'saved'; path: string }
+  /** The video exists and can be saved without being rendered again. */
+  | { state: 'unsaved'; isCanceled: boolean; error: string; pendingSave: PendingExportSave }
+  | { state: 'failed'; phase: 'export' | 'exception'; error: string };
+
+/** One export from the request to the saved file. */
+interface Run {
+  /** A newer run, a cancel or the editor's end has taken over: nothing may be reported any more. */
+  isStale(): boolean;
+  startedAtMs: number;
+  prepared?: PreparedExport;
+  elapsedMs?: number;
+  metrics?: ExportMetrics;
+}
+
+function discard({ tempFilePath }: { tempFilePath?: string }): void {
+  if (tempFilePath === undefined) return;
+  findBridge()
+    .discardExportedTemp?.(tempFilePath)
+    .catch(() => {});
+}
+
+/** A message has room for the first two lines; the export menu shows the rest. */
+function showErrorToast(notify: Notify, text: string): void {
+  const [title = text, description] = text.split('\n').filter((line) => line.trim());
+  notify.error(title, { description, duration: ERROR_TOAST_MS });
+}
+
+export async function revealExport(
+  path: string,
+  notify: Notify,
+  failure = 'Failed to reveal item in folder',
+): Promise<void> {
+  try {
+    const reply = await findBridge().revealInFolder?.(path);
+    if (reply?.success) return;
+    notify.error(reply?.error ?? reply?.message ?? 'Failed to reveal item in folder.');
+  } catch (error) {
+    notify.error(`${failure}: ${error}`);
+  }
+}
+
+export function createExportRunner(context: ExportRunnerContext): ExportRunner {
+  const { stores, notify, smoke } = context;
+  const { project, ui } = stores;
+  const session = stores.exportSession.getState();
+
+  const showExportSuccessToast = (path: string) =>
+    notify.success(`Exported successfully to ${path}`, {
+      action: {
+        label: 'Show in Folder',
+        onClick: () => void revealExport(path, notify, 'Error revealing in folder'),
+      },
+    });
+
+  /** Null when the run has become stale; then nothing of it is left. */
+  async function save(
+    result: ExportResult & { success: true },
+    { isStale, prepared }: Run,
+    format: ExportRequest['format'],
+  ): Promise<Outcome | null> {
+    const fileName = `export-${Date.now()}.${format}`;
+    const captionSidecar = prepared?.captionSidecar;
+    session.markExportAsSaving();
+    const pendingSave = result.blob
+      ? await handOverExport(result.blob, fileName, captionSidecar)
+      : { fileName, tempFilePath: result.tempFilePath, captionSidecar };
+    if (isStale()) {
+      discard(pendingSave);
+      return null;
+    }
+    const reply = await savePendingExport(pendingSave, smoke.outputPath);
+    if (isStale()) {
+      if (!reply.success) discard(pendingSave);
+      return null;
+    }
+    if (reply.success) return { state: 'saved', path: reply.path };
+    return {
+      state: 'unsaved',
+      isCanceled: reply.canceled === true,
+      error: reply.canceled ? SAVE_CANCELED : (reply.message ?? SAVE_FAILED),
+      pendingSave,
+    };
+  }
+
+  async function exportAndSave(
+    run: Run,
+    videoUrl: string,
+    request: ExportRequest,
+    onProgress: Parameters<typeof prepareExport>[3],
+  ): Promise<Outcome | null> {
+    run.prepared = await prepareExport(context, videoUrl, request, onProgress);
+    if (run.isStale()) return null;
+    const { exporter } = run.prepared;
+    session.exporterRef.current = exporter;
+    const result = await exporter.export();
+    run.elapsedMs = Math.round(performance.now() - run.startedAtMs);
+    run.metrics = result.metrics;
+    if (run.isStale()) {
+      if (result.success) discard(result);
+      return null;
+    }
+    if (result.success) return save(result, run, request.format);
+    return { state: 'failed', phase: 'export', error: result.error || 'Export failed' };
+  }
+
+  /** Tells the user; answers whether the menu stays open, because there is something to do. */
+  function report(outcome: Outcome): boolean {
+    switch (outcome.state) {
+      case 'saved':
+        session.setExportedFilePath(outcome.path);
+        showExportSuccessToast(outcome.path);
+        return false;
+      case 'unsaved':
+        session.pendingExportSaveRef.current = outcome.pendingSave;
+        session.setHasPendingExportSave(true);
+        session.setExportError(outcome.error);
+        if (outcome.isCanceled) {
+          notify.info('Save canceled. You can save again without re-exporting.');
+        } else showErrorToast(notify, outcome.error);
+        return true;
+      case 'failed':
+        session.setExportError(outcome.error);
+        showErrorToast(
+          notify,
+          outcome.phase === 'exception' ? `Export failed: ${outcome.error}` : outcome.error,
+        );
+        return true;
+    }
+  }
+
+  /** A dismissed dialog leaves the window to whoever dismissed it. */
+  async function endSmokeRun(
+    outcome: Outcome,
+    { prepared, startedAtMs, elapsedMs, metrics }: Run,
+    format: ExportRequest['format'],
+    progressSamples: ReturnType<typeof createSmokeProgressSampler>['samples'],
+  ): Promise<void> {
+    const facts = {
+      format,
+      pipelineModel: prepared?.choices?.pipelineModel,
+      backendPreference: prepared?.choices?.backendPreference,
+      encodingMode: prepared?.choices?.encodingMode,
+      shadowIntensity: prepared?.shadowIntensity,
+      elapsedMs: elapsedMs ?? Math.round(performance.now() - startedAtMs),
+    };
+    const details = { progressSamples, metrics };
+    const isSaved = outcome.state === 'saved';
+    const smokeReport: SmokeExportReport = isSaved
+      ? { success: true, phase: 'saved', ...facts, outputPath: outcome.path, ...details }
+      : {
+          success: false,
+          phase: outcome.state === 'unsaved' ? 'save' : outcome.phase,
+          ...facts,
+          error:
+            outcome.state === 'unsaved' && outcome.isCanceled ? 'Save canceled' : outcome.error,
+          ...details,
+        };
+    await writeSmokeExportReport(smoke.outputPath, smokeReport);
+    if (outcome.state !== 'unsaved' || !outcome.isCanceled) context.endSmokeRun(isSaved);
+  }
+
+  /** Stops the preview for the time of an export; returns the way to let it go on. */
+  function holdPreview(): () => void {
+    const { videoPlaybackRef, isPlaying } = ui.getState();
+    const preview = videoPlaybackRef.current;
+    const seconds = preview?.video?.currentTime ?? 0;
+    if (isPlaying) preview?.pause();
+    return () => {
+      if (isPlaying) preview?.play().catch(() => {});
+      else if (preview?.video) preview.video.currentTime = seconds;
+    };
+  }
+
+  return {
+    showExportSuccessToast,
+
+    async handleExport(request) {
+      const { videoPath } = project.getState();
+      if (!videoPath) {
+        notify.error('No video loaded');
+        return;
+      }
+      if (!ui.getState().videoPlaybackRef.current?.video) {
+        notify.error('Video not ready');
+        return;
+      }
+      const { exportRunIdRef, cancelledExportRunIdRef } = session;
+      exportRunIdRef.current += 1;
+      const id = exportRunIdRef.current;
+      cancelledExportRunIdRef.current = null;
+      session.setIsExporting(true);
+      session.setExportProgress(null);
+      session.setExportError(null);
+      session.clearPendingExportSave();
+
+      const run: Run = {
+        isStale: () => exportRunIdRef.current !== id,
+        startedAtMs: performance.now(),
+      };
+      const sampler = createSmokeProgressSampler(run.startedAtMs);
+      const releasePreview = holdPreview();
+      const outcome = await exportAndSave(run, videoPath, request, (progress) => {
+        if (run.isStale()) return;
+        if (smoke.enabled) sampler.record(progress);
+        session.setExportProgress(progress);
+      }).catch((error: unknown): Outcome => {
+        console.error('The export failed:', error);
+        const message = error instanceof Error ? error.message : 'Unknown error';
+        return { state: 'failed', phase: 'exception', error: message };
+      });
+
+      if (run.isStale() || !outcome) {
+        const isLatest = exportRunIdRef.current === id + 1;
+        if (isLatest && cancelledExportRunIdRef.current === id) releasePreview();
+        return;
+      }
+      const staysOpen = report(outcome);
+      session.setIsExporting(false);
+      session.exporterRef.current = null;
+      session.setShowExportDropdown(staysOpen);
+      releasePreview();
+      if (smoke.enabled) await endSmokeRun(outcome, run, request.format, sampler.samples);
+    },
+  };
+}

@@ -1,0 +1,143 @@
+import type { PipelineModel } from '../../export/types';
+import type { Translate } from '../../locales/i18n';
+import { clamp } from '../../project/clamp';
+import type { ExportSettings } from '../../project/types';
+import type { ExportProgress, ExportSessionValues } from '../document/exportStores';
+
+/** What the export menu shows of a running export. */
+export interface ExportStatus {
+  isExportSaving: boolean;
+  isExportPreparing: boolean;
+  isExportFinalizing: boolean;
+  isRenderingAudio: boolean;
+  /** 0 to 100 while finalizing, else null; the next one is rounded. */
+  exportFinalizingProgress: number | null;
+  exportFinalizingPercent: number | null;
+  isExportMuxingAndSaving: boolean;
+  /** The last step can't tell how far it is. */
+  isExportFinalSaveIndeterminate: boolean;
+  isVuvavedarExportInProgress: boolean;
+  isLegacyExportInProgress: boolean;
+  /** The preview leaves the machine to the export. */
+  shouldSuspendPreviewRendering: boolean;
+  renderSpeedFps: string | null;
+  runtimeLabel: string | null;
+  nativeSkipReasons: readonly string[];
+  nativeSkipLabel: string | null;
+  exportRenderSpeedLabel: string | null;
+  exportPercentLabel: string;
+}
+
+const RENDERER_NAMES = { webgpu: 'WebGPU', webgl: 'WebGL', canvas: 'Canvas' };
+const ENCODER_NAMES = { ffmpeg: 'Vazeza', webcodecs: 'WebCodecs' };
+
+function describeRuntime(progress: ExportProgress | null): string | null {
+  const { renderBackend, encodeBackend, encoderName } = progress ?? {};
+  const names = [
+    renderBackend && RENDERER_NAMES[renderBackend],
+    encodeBackend && ENCODER_NAMES[encodeBackend],
+  ].filter(Boolean);
+  if (names.length === 0) return encoderName ?? null;
+  return names.join(' + ') + (encoderName ? ` (${encoderName})` : '');
+}
+
+function describeSkip([first, ...others]: readonly string[]): string | null {
+  if (first === undefined) return null;
+  return `Native skipped: ${first}${others.length > 0 ? ` (+${others.length} more)` : ''}`;
+}
+
+function getFinalizingProgress({ renderProgress, percentage }: ExportProgress): number {
+  const progress = renderProgress ?? percentage;
+  return Number.isFinite(progress) ? clamp(progress, 0, 100) : 0;
+}
+
+function describeStep(
+  progress: ExportProgress | null,
+  status: Pick<
+    ExportStatus,
+    | 'isExportPreparing'
+    | 'isExportSaving'
+    | 'isRenderingAudio'
+    | 'isExportMuxingAndSaving'
+    | 'isExportFinalSaveIndeterminate'
+    | 'exportFinalizingPercent'
+  >,
+  t: Translate,
+): string {
+  const say = (key: string, text: string, percent?: number) =>
+    t(`editor.exportStatus.${key}`, text, percent === undefined ? undefined : { percent });
+  if (!progress || status.isExportPreparing) return say('preparing', 'Preparing export...');
+  if (status.isExportSaving) return say('saving', 'Opening save dialog...');
+  if (status.isRenderingAudio) {
+    const percent = Math.round(100 * (progress.audioProgress ?? 0));
+    return say('renderingAudio', 'Rendering audio {{percent}}%', percent);
+  }
+  if (status.isExportFinalSaveIndeterminate) {
+    return say('muxingAndSaving', 'Muxing audio and saving file...');
+  }
+  if (status.exportFinalizingPercent !== null) {
+    return status.isExportMuxingAndSaving
+      ? say(
+          'muxingAndSavingPercent',
+          'Muxing and saving {{percent}}%',
+          status.exportFinalizingPercent,
+        )
+      : say('finalizingPercent', 'Finalizing {{percent}}%', status.exportFinalizingPercent);
+  }
+  return say('completePercent', '{{percent}}% complete', Math.round(progress.percentage));
+}
+
+export function getExportStatus(
+  {
+    isExporting,
+    exportProgress: progress,
+  }: Pick<ExportSessionValues, 'isExporting' | 'exportProgress'>,
+  {
+    exportFormat,
+    exportPipelineModel,
+  }: Pick<ExportSettings, 'exportFormat'> & { exportPipelineModel: PipelineModel },
+  t: Translate,
+): ExportStatus {
+  const { phase } = progress ?? {};
+  const isRunning = isExporting || progress !== null;
+  const isModernVideo = exportFormat === 'mp4' && exportPipelineModel === 'modern';
+  const isExportFinalizing = phase === 'finalizing';
+  const isRenderingAudio = isExportFinalizing && progress?.audioProgress !== undefined;
+  const exportFinalizingProgress =
+    progress && isExportFinalizing ? getFinalizingProgress(progress) : null;
+  const exportFinalizingPercent =
+    exportFinalizingProgress === null ? null : Math.round(exportFinalizingProgress);
+  const isExportMuxingAndSaving = isExportFinalizing && isModernVideo && !isRenderingAudio;
+  const steps = {
+    isExportSaving: phase === 'saving',
+    isExportPreparing: isExporting && (!progress || phase === 'preparing'),
+    isRenderingAudio,
+    exportFinalizingPercent,
+    isExportMuxingAndSaving,
+    isExportFinalSaveIndeterminate: isExportMuxingAndSaving && (exportFinalizingPercent ?? 0) >= 98,
+  };
+  const isDrawing = !steps.isExportPreparing && !isExportFinalizing && !steps.isExportSaving;
+  const renderFps = progress?.renderFps ?? 0;
+  const renderSpeedFps =
+    isDrawing && Number.isFinite(renderFps) && renderFps > 0 ? renderFps.toFixed(1) : null;
+  const nativeSkipReasons = progress?.nativeStaticLayoutSkipReasons?.length
+    ? progress.nativeStaticLayoutSkipReasons
+    : [progress?.nativeStaticLayoutSkipReason].filter((reason) => reason !== undefined);
+  return {
+    ...steps,
+    isExportFinalizing,
+    exportFinalizingProgress,
+    isVuvavedarExportInProgress: isModernVideo && isRunning,
+    isLegacyExportInProgress:
+      exportFormat === 'mp4' && exportPipelineModel === 'legacy' && isRunning,
+    shouldSuspendPreviewRendering: isExporting && isModernVideo,
+    renderSpeedFps,
+    runtimeLabel: describeRuntime(progress),
+    nativeSkipReasons,
+    nativeSkipLabel: describeSkip(nativeSkipReasons),
+    exportRenderSpeedLabel:
+      renderSpeedFps &&
+      t('editor.exportStatus.renderSpeed', 'Render speed {{fps}} FPS', { fps: renderSpeedFps }),
+    exportPercentLabel: describeStep(progress, steps, t),
+  };
+}

@@ -1,0 +1,139 @@
+import type { CaptionSidecarPayload } from '../../../bridge/records/nativeExport';
+import { DEFAULT_EXPORT_CODEC } from '../../export/encode/encoderSupport';
+import { computeExportBitrate } from '../../export/exportBitrate';
+import { computeQualityDimensions } from '../../export/exportSize';
+import type {
+  Exporter,
+  ExportRenderConfig,
+  ExportRequest,
+  GifExportConfig,
+  GifExportRequest,
+  Mp4ExportRequest,
+  PipelineModel,
+  VideoExportConfig,
+} from '../../export/types';
+import type { EditorStores } from '../document/editorStores';
+import { isCursorShown } from '../document/editorUiStore';
+import type { ExportProgress } from '../document/exportStores';
+import type { EditingController } from '../editing/editingController';
+import { buildExportRenderConfig } from './buildExportRenderConfig';
+import { buildCaptionSidecar } from './captionSidecar';
+import type { ExportDimensionsFollower } from './exportDimensions';
+import type { SmokeExportConfig } from './smokeExportConfig';
+import { chooseVideoOptions, type VideoChoices } from './videoChoices';
+
+/** Loaded when they are first needed. */
+export interface ExporterLoaders {
+  gif(): Promise<(config: GifExportConfig) => Exporter>;
+  video(pipeline: PipelineModel): Promise<(config: VideoExportConfig) => Exporter>;
+}
+
+export interface ExportSource {
+  stores: EditorStores;
+  editing: Pick<EditingController, 'cursor' | 'projection' | 'audio'>;
+  dimensions: Pick<ExportDimensionsFollower, 'ensureSupportedMp4SourceDimensions'>;
+  smoke: SmokeExportConfig;
+  loaders: ExporterLoaders;
+  /** The user wants NVIDIA's encoder, and the machine has it. */
+  usesNvidiaCuda(): boolean;
+}
+
+export interface PreparedExport {
+  exporter: Exporter;
+  captionSidecar?: CaptionSidecarPayload;
+  shadowIntensity: number;
+  /** Known of videos. */
+  choices?: VideoChoices;
+}
+
+export function snapshotEdit(
+  { stores, editing, smoke }: Pick<ExportSource, 'stores' | 'editing' | 'smoke'>,
+  onProgress?: (progress: ExportProgress) => void,
+): ExportRenderConfig {
+  const ui = stores.ui.getState();
+  const appearance = stores.appearance.getState();
+  const preview = ui.videoPlaybackRef.current?.containerRef?.current;
+  return buildExportRenderConfig({
+    appearance,
+    timeline: stores.timeline.getState(),
+    projection: editing.projection,
+    cursorTelemetry: editing.cursor.effectiveCursorTelemetry,
+    showCursor: isCursorShown(ui, appearance),
+    shadowIntensity: smoke.shadowIntensity ?? appearance.shadowIntensity,
+    previewWidth: preview?.clientWidth ?? 0,
+    previewHeight: preview?.clientHeight ?? 0,
+    onProgress,
+  });
+}
+
+async function prepareGif(
+  source: ExportSource,
+  videoUrl: string,
+  { gifConfig }: GifExportRequest,
+  edit: ExportRenderConfig,
+): Promise<PreparedExport> {
+  const { maxDecodeQueue, maxPendingFrames } = source.smoke;
+  const createExporter = await source.loaders.gif();
+  const exporter = createExporter({
+    ...edit,
+    ...gifConfig,
+    videoUrl,
+    maxDecodeQueue,
+    maxPendingFrames,
+  });
+  return { exporter, shadowIntensity: edit.shadowIntensity };
+}
+
+async function prepareVideo(
+  source: ExportSource,
+  videoUrl: string,
+  request: Mp4ExportRequest,
+  edit: ExportRenderConfig,
+): Promise<PreparedExport> {
+  const { stores, editing, smoke, dimensions } = source;
+  const timeline = stores.timeline.getState();
+  const captionSidecar = request.includeCaptionSidecar ? buildCaptionSidecar(timeline) : undefined;
+  const { sourceAudioFallbackPaths, sourceAudioFallbackStartDelayMsByPath } = editing.audio;
+  const choices = chooseVideoOptions(request, stores.exportSettings.getState(), smoke);
+  const { quality, encodingMode, frameRate, pipelineModel, usesNativeExport } = choices;
+
+  const supported = await dimensions.ensureSupportedMp4SourceDimensions(frameRate);
+  const size = computeQualityDimensions(supported.width, supported.height, quality);
+  const createExporter = await source.loaders.video(pipelineModel);
+  const exporter = createExporter({
+    ...edit,
+    ...size,
+    videoUrl,
+    frameRate,
+    bitrate: computeExportBitrate({ ...size, frameRate, quality, encodingMode }),
+    codec: DEFAULT_EXPORT_CODEC,
+    encodingMode,
+    preferredEncoderPath: supported.encoderPath,
+    backendPreference: choices.backendPreference,
+    experimentalNativeExport: usesNativeExport,
+    experimentalNvidiaCudaExport: usesNativeExport && source.usesNvidiaCuda(),
+    maxEncodeQueue: smoke.maxEncodeQueue,
+    maxDecodeQueue: smoke.maxDecodeQueue,
+    maxPendingFrames: smoke.maxPendingFrames,
+    audioRegions: timeline.audioRegions,
+    clipRegions: timeline.clipRegions,
+    sourceAudioFallbackPaths,
+    sourceAudioFallbackStartDelayMsByPath,
+    sourceAudioTrackSettingsByClip: timeline.sourceAudioTrackSettingsByClip,
+    defaultSourceAudioTrackSettings: timeline.defaultSourceAudioTrackSettings,
+  });
+  return { exporter, captionSidecar, shadowIntensity: edit.shadowIntensity, choices };
+}
+
+/** Takes the edit as it is when this is called; what is changed later doesn't reach the export. */
+export function prepareExport(
+  source: ExportSource,
+  videoUrl: string,
+  request: ExportRequest,
+  onProgress: (progress: ExportProgress) => void,
+): Promise<PreparedExport> {
+  const edit = snapshotEdit(source, onProgress);
+  return request.format === 'gif'
+    ? prepareGif(source, videoUrl, request, edit)
+    : prepareVideo(source, videoUrl, request, edit);
+}

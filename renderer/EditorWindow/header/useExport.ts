@@ -1,0 +1,25 @@
+import { useStore } from 'zustand';
+import type { NvidiaCudaExport } from '../../export/encode/nvidiaCudaExport';
+import { useI18n } from '../../locales/i18n';
+import { useExportSessionState, useExportSettingsState } from '../document/EditorStoresProvider';
+import { useExportController } from '../editor/EditorProvider';
+import type { ExportDimensions } from '../exportSession/exportDimensions';
+import { type ExportStatus, getExportStatus } from '../exportSession/exportStatus';
+
+export function useExportDimensions(): ExportDimensions {
+  return useStore(useExportController().dimensions);
+}
+
+export function useNvidiaCudaExport(): NvidiaCudaExport {
+  return useStore(useExportController().nvidiaCuda);
+}
+
+/** Redraws its component with every step of an export. */
+export function useExportStatus(): ExportStatus {
+  const { t } = useI18n();
+  const isExporting = useExportSessionState((state) => state.isExporting);
+  const exportProgress = useExportSessionState((state) => state.exportProgress);
+  const exportFormat = useExportSettingsState((state) => state.exportFormat);
+  const exportPipelineModel = useExportSettingsState((state) => state.exportPipelineModel);
+  return getExportStatus({ isExporting, exportProgress }, { exportFormat, exportPipelineModel }, t);
+}

@@ -1,0 +1,91 @@
+import { useEffect, useState } from 'react';
+import { createPortal } from 'react-dom';
+import { useStore } from 'zustand';
+import { useShallow } from 'zustand/shallow';
+import type { AnnotationPosition, AnnotationRegion, AnnotationSize } from '../../project/types';
+import { activeAnnotationsAt } from '../../scene/annotations/annotationPlacement';
+import type { SceneLayout } from '../../scene/frame/frameLayout';
+import { AnnotationOverlayBox } from './AnnotationOverlayBox';
+import { CameraFollower } from './CameraFollower';
+import type { PreviewViewStore } from './previewView';
+
+export interface AnnotationLayerProps {
+  /** Source time: the time projection's `effectiveAnnotationRegions`. */
+  annotations: readonly AnnotationRegion[];
+  selectedId: string | null;
+  layout: SceneLayout;
+  view: PreviewViewStore;
+  /** Lies over all that covers annotations, and holds what the selected one is resized by. */
+  gripLayer: HTMLElement | null;
+  onSelect(id: string): void;
+  /** The time has moved on: the selected annotation is no longer on the screen. */
+  onSelectedGone?(): void;
+  onPositionChange(id: string, position: AnnotationPosition): void;
+  onSizeChange(id: string, size: AnnotationSize): void;
+}
+
+/** The annotations over the picture, where they are selected, moved and resized. */
+export function AnnotationLayer({
+  annotations,
+  selectedId,
+  layout,
+  view,
+  gripLayer,
+  onSelect,
+  onSelectedGone,
+  onPositionChange,
+  onSizeChange,
+}: AnnotationLayerProps) {
+  const active = useStore(
+    view,
+    useShallow((state) => activeAnnotationsAt(annotations, state.currentTimeMs)),
+  );
+  const [gripHost, setGripHost] = useState<HTMLElement | null>(null);
+  const magnification = useStore(view, (state) => Math.ceil(state.camera.scale - 0.01));
+
+  const isSelectionGone =
+    annotations.some(({ id }) => id === selectedId) && !active.some(({ id }) => id === selectedId);
+  useEffect(() => {
+    if (isSelectionGone) onSelectedGone?.();
+  }, [isSelectionGone, onSelectedGone]);
+
+  /** Clicking again goes through the annotations that lie over each other. */
+  const click = (id: string) => {
+    const next =
+      active[(active.findIndex((annotation) => annotation.id === id) + 1) % active.length];
+    onSelect(id === selectedId ? next.id : id);
+  };
+
+  const { x, y, width, height } = layout.maskRect;
+  const place = { left: x, top: y, width, height };
+  return (
+    <>
+      <CameraFollower view={view}>
+        <div data-video className="absolute" style={place}>
+          {active.map((annotation) => (
+            <AnnotationOverlayBox
+              key={annotation.id}
+              annotation={annotation}
+              isSelected={annotation.id === selectedId}
+              videoSize={{ width, height }}
+              magnification={magnification}
+              gripHost={gripHost}
+              onClick={() => click(annotation.id)}
+              onChange={({ position, size }) => {
+                onPositionChange(annotation.id, position);
+                if (size !== annotation.size) onSizeChange(annotation.id, size);
+              }}
+            />
+          ))}
+        </div>
+      </CameraFollower>
+      {gripLayer &&
+        createPortal(
+          <CameraFollower view={view}>
+            <div ref={setGripHost} className="absolute" style={place} />
+          </CameraFollower>,
+          gripLayer,
+        )}
+    </>
+  );
+}

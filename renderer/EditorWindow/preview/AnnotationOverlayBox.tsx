@@ -1,0 +1,235 @@
+import { type PointerEvent, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { createPortal } from 'react-dom';
+import { DEFAULT_BLUR_INTENSITY } from '../../project/annotationDefaults';
+import type { AnnotationRegion } from '../../project/types';
+import { annotationImageSource } from '../../scene/annotations/annotationImages';
+import { annotationScale } from '../../scene/annotations/annotationPlacement';
+import { drawAnnotationContent } from '../../scene/annotations/drawAnnotations';
+import { enableHighQualitySmoothing } from '../../scene/frame/canvas';
+import type { Size } from '../../scene/frame/frameLayout';
+import { type AnnotationBox, type AnnotationGrip, moveAnnotation } from './moveAnnotation';
+
+export interface AnnotationOverlayBoxProps {
+  annotation: AnnotationRegion;
+  isSelected: boolean;
+  /** The video's size in page pixels, without the camera. */
+  videoSize: Size;
+  /** How much the camera magnifies at most; the picture is drawn finely enough for it. */
+  magnification: number;
+  /** Has the place of the video. */
+  gripHost: HTMLElement | null;
+  /** A press that moved nothing. */
+  onClick(): void;
+  /** Reported once, when the pointer lets go. */
+  onChange(box: AnnotationBox): void;
+}
+
+interface Gesture {
+  grip: AnnotationGrip;
+  startX: number;
+  startY: number;
+}
+
+const CORNERS = {
+  'top-left': '-top-1.5 -left-1.5 cursor-nwse-resize',
+  'top-right': '-top-1.5 -right-1.5 cursor-nesw-resize',
+  'bottom-left': '-bottom-1.5 -left-1.5 cursor-nesw-resize',
+  'bottom-right': '-bottom-1.5 -right-1.5 cursor-nwse-resize',
+} as const satisfies Partial<Record<AnnotationGrip, string>>;
+
+/** A shorter way is a click of an unsteady hand. */
+const CLICK_TOLERANCE_PX = 3;
+
+export function AnnotationOverlayBox({
+  annotation,
+  isSelected,
+  videoSize,
+  magnification,
+  gripHost,
+  onClick,
+  onChange,
+}: AnnotationOverlayBoxProps) {
+  const [moved, setMoved] = useState<AnnotationBox | null>(null);
+  const gestureRef = useRef<Gesture | null>(null);
+  const { position, size } = moved ?? annotation;
+
+  const begin = (grip: AnnotationGrip) => (event: PointerEvent<HTMLDivElement>) => {
+    if (event.button !== 0) return;
+    event.stopPropagation();
+    event.preventDefault();
+    event.currentTarget.setPointerCapture(event.pointerId);
+    gestureRef.current = { grip, startX: event.clientX, startY: event.clientY };
+  };
+  const move = (event: PointerEvent<HTMLDivElement>) => {
+    const gesture = gestureRef.current;
+    // The parent covers the video; on the screen it has the size that the camera gives it.
+    const video = event.currentTarget.closest('[data-video]')?.getBoundingClientRect();
+    if (!gesture || !isSelected || !video) return;
+    const [dx, dy] = [event.clientX - gesture.startX, event.clientY - gesture.startY];
+    if (!moved && Math.hypot(dx, dy) < CLICK_TOLERANCE_PX) return;
+    const [dxPercent, dyPercent] = [(100 * dx) / video.width, (100 * dy) / video.height];
+    setMoved(moveAnnotation(annotation, gesture.grip, dxPercent, dyPercent));
+  };
+  const end = () => {
+    if (!gestureRef.current) return;
+    gestureRef.current = null;
+    if (moved) onChange(moved);
+    else onClick();
+    setMoved(null);
+  };
+  const cancel = () => {
+    gestureRef.current = null;
+    setMoved(null);
+  };
+  const isMoving = moved !== null;
+  const cancelWithKey = useEffectEvent((event: KeyboardEvent) => {
+    if (event.key === 'Escape') cancel();
+  });
+  useEffect(() => {
+    if (!isMoving) return;
+    const listen = (event: KeyboardEvent) => cancelWithKey(event);
+    window.addEventListener('keydown', listen);
+    return () => window.removeEventListener('keydown', listen);
+  }, [isMoving]);
+  const place = {
+    left: `${position.x}%`,
+    top: `${position.y}%`,
+    width: `${size.width}%`,
+    height: `${size.height}%`,
+  };
+  return (
+    <div
+      data-annotation={annotation.id}
+      className={`pointer-events-auto absolute touch-none ${isSelected ? 'cursor-move' : ''}`}
+      style={place}
+      onPointerDown={begin('middle')}
+      onPointerMove={move}
+      onPointerUp={end}
+      onPointerCancel={cancel}
+    >
+      <AnnotationContent
+        annotation={annotation}
+        width={(size.width / 100) * videoSize.width}
+        height={(size.height / 100) * videoSize.height}
+        drawingScale={annotationScale(videoSize)}
+        magnification={magnification}
+      />
+      {isSelected &&
+        gripHost &&
+        // Elsewhere in the page, but its presses arrive here like those of any other child.
+        createPortal(
+          <div
+            // It can be moved although others lie over it.
+            className="pointer-events-auto absolute cursor-move touch-none rounded-[3px] border-2 border-accent bg-accent/5 shadow-[0_0_0_1px_rgb(0_0_0/0.25)]"
+            style={place}
+          >
+            {Object.entries(CORNERS).map(([corner, cornerPlace]) => (
+              <div
+                key={corner}
+                className={`pointer-events-auto absolute size-3 touch-none rounded-full border-2 border-accent bg-white shadow-[0_1px_3px_rgb(0_0_0/0.4)] ${cornerPlace}`}
+                onPointerDown={begin(corner as AnnotationGrip)}
+              />
+            ))}
+          </div>,
+          gripHost,
+        )}
+    </div>
+  );
+}
+
+interface AnnotationContentProps extends Size {
+  annotation: AnnotationRegion;
+  drawingScale: number;
+  magnification: number;
+}
+
+function AnnotationContent(props: AnnotationContentProps) {
+  const { annotation, drawingScale } = props;
+  if (annotation.type === 'blur') {
+    const intensity = annotation.blurIntensity ?? DEFAULT_BLUR_INTENSITY;
+    return (
+      <div
+        className="size-full"
+        style={{
+          backdropFilter: `blur(${intensity * drawingScale}px)`,
+          backgroundColor: annotation.blurColor,
+          borderRadius: (annotation.style.borderRadius ?? 0) * drawingScale,
+        }}
+      />
+    );
+  }
+  if (annotation.type === 'image' && !annotationImageSource(annotation)) {
+    return <EmptyAnnotation>No image</EmptyAnnotation>;
+  }
+  if (annotation.type === 'figure' && !annotation.figureData) {
+    return <EmptyAnnotation>No arrow data</EmptyAnnotation>;
+  }
+  return <AnnotationPicture {...props} />;
+}
+
+function EmptyAnnotation({ children }: { children: string }) {
+  return (
+    <div className="grid size-full place-items-center rounded-[3px] border border-dashed border-white/50 bg-black/35 text-xs text-white/80">
+      {children}
+    </div>
+  );
+}
+
+/** Grows whenever the page has got another font. */
+function useFontCount(): number {
+  const [count, setCount] = useState(0);
+  useEffect(() => {
+    const grow = () => setCount((current) => current + 1);
+    document.fonts.addEventListener('loadingdone', grow);
+    return () => document.fonts.removeEventListener('loadingdone', grow);
+  }, []);
+  return count;
+}
+
+/** Browsers refuse much larger canvases. */
+const LARGEST_CANVAS_PX = 4096;
+
+/** Drawn by the function that draws it in exports, so that it looks the same there. */
+function AnnotationPicture({
+  annotation,
+  width,
+  height,
+  drawingScale,
+  magnification,
+}: AnnotationContentProps) {
+  const canvasRef = useRef<HTMLCanvasElement>(null);
+  const fontCount = useFontCount();
+  const wanted = magnification * (window.devicePixelRatio || 1);
+  const fineness = Math.min(wanted, LARGEST_CANVAS_PX / Math.max(width, height, 1));
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: text is drawn anew in a font that has come
+  useEffect(() => {
+    let isCurrent = true;
+    const picture = new OffscreenCanvas(
+      Math.max(1, Math.round(width * fineness)),
+      Math.max(1, Math.round(height * fineness)),
+    );
+    const context = enableHighQualitySmoothing(picture.getContext('2d'));
+    if (!context) return;
+    const whole = { x: 0, y: 0, width: picture.width, height: picture.height };
+    drawAnnotationContent(context, annotation, whole, drawingScale * fineness).then(() => {
+      const canvas = canvasRef.current;
+      if (!isCurrent || !canvas) return;
+      canvas.width = picture.width;
+      canvas.height = picture.height;
+      canvas.getContext('2d')?.drawImage(picture, 0, 0);
+    });
+    return () => {
+      isCurrent = false;
+    };
+  }, [annotation, width, height, drawingScale, fineness, fontCount]);
+
+  return (
+    <canvas
+      ref={canvasRef}
+      role="img"
+      aria-label={annotation.type === 'text' ? annotation.content : 'Annotation'}
+      className="block size-full"
+    />
+  );
+}

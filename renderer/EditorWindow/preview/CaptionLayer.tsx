@@ -1,0 +1,197 @@
+import { type KeyboardEvent, type Ref, useImperativeHandle, useRef, useState } from 'react';
+import { useStore } from 'zustand';
+import type { AutoCaptionSettings, CaptionCue } from '../../project/types';
+import { captionWordText } from '../../scene/captions/breakCaptionLines';
+import { type CaptionBox, computeCaptionBox } from '../../scene/captions/captionBox';
+import { captionFontWeight } from '../../scene/captions/captionMetrics';
+import type { CaptionEditTarget } from '../../scene/captions/layoutCaptions';
+import type { Size } from '../../scene/frame/frameLayout';
+import { squircleSvgPath } from '../../scene/frame/squircle';
+import { normalizeCaptionText } from '../editing/captionEdits';
+import type { PreviewViewStore } from './previewView';
+
+export interface CaptionLayerControls {
+  cancelEdit(): void;
+}
+
+export interface CaptionLayerProps {
+  ref?: Ref<CaptionLayerControls>;
+  cues: readonly CaptionCue[];
+  settings: AutoCaptionSettings;
+  surface: Size;
+  view: PreviewViewStore;
+  /** Called before an edit begins. */
+  onPause(): void;
+  /** Without it, captions can't be edited here. */
+  onEdit?(target: CaptionEditTarget, text: string): void;
+}
+
+interface CaptionEdit {
+  /** The caption as it was, which stays while the text is being changed. */
+  box: CaptionBox;
+  draft: string;
+}
+
+/** The caption of this moment. A click on it turns it into a text field. */
+export function CaptionLayer({
+  ref,
+  cues,
+  settings,
+  surface,
+  view,
+  onPause,
+  onEdit,
+}: CaptionLayerProps) {
+  const timeMs = useStore(view, (state) => state.currentTimeMs);
+  const [edit, setEdit] = useState<CaptionEdit | null>(null);
+  // Leaving the field commits, also when Escape has just ended the edit.
+  const isEndedRef = useRef(true);
+  const end = () => {
+    isEndedRef.current = true;
+    setEdit(null);
+  };
+  useImperativeHandle(ref, () => ({ cancelEdit: end }));
+
+  const box = edit?.box ?? computeCaptionBox({ cues, settings, timeMs, surface });
+  if (!box) return null;
+
+  const begin = () => {
+    onPause();
+    isEndedRef.current = false;
+    setEdit({ box, draft: box.layout.editTarget.text });
+  };
+  const commit = (draft: string) => {
+    if (isEndedRef.current) return;
+    end();
+    const { editTarget } = box.layout;
+    const text = normalizeCaptionText(draft);
+    if (text && text !== normalizeCaptionText(editTarget.text)) onEdit?.(editTarget, draft);
+  };
+  const { opacity, translateY, scale } = box.layout;
+  return (
+    <div
+      className="pointer-events-none absolute flex justify-center"
+      style={{
+        insetInline: 0,
+        bottom: `${settings.bottomOffset}%`,
+        opacity: edit ? 1 : opacity,
+        transform: edit ? undefined : `translateY(${translateY}px) scale(${scale})`,
+        fontFamily: box.fontFamily,
+        fontSize: box.fontSize,
+        fontWeight: captionFontWeight,
+        lineHeight: `${box.lineHeight}px`,
+        color: settings.textColor,
+      }}
+    >
+      {edit ? (
+        <CaptionField
+          edit={edit}
+          backgroundOpacity={settings.backgroundOpacity}
+          onChange={(draft) => setEdit({ box, draft })}
+          onCommit={commit}
+          onCancel={end}
+        />
+      ) : (
+        <CaptionText
+          box={box}
+          backgroundOpacity={settings.backgroundOpacity}
+          onEdit={onEdit && begin}
+        />
+      )}
+    </div>
+  );
+}
+
+interface CaptionTextProps {
+  box: CaptionBox;
+  backgroundOpacity: number;
+  onEdit?(): void;
+}
+
+function CaptionText({ box, backgroundOpacity, onEdit }: CaptionTextProps) {
+  const { width, height, radius, padding, layout } = box;
+  const lines = layout.visibleLines.map((line) => (
+    <span key={line.startWordIndex} className="block whitespace-pre">
+      {line.words.map(captionWordText).join('')}
+    </span>
+  ));
+  const style = {
+    width,
+    height,
+    padding: `${padding.y}px 0`,
+    background: `rgb(0 0 0 / ${backgroundOpacity})`,
+    clipPath: `path("${squircleSvgPath({ x: 0, y: 0, width, height, radius })}")`,
+  };
+  if (!onEdit) {
+    return (
+      <div data-caption className="text-center" style={style}>
+        {lines}
+      </div>
+    );
+  }
+  return (
+    <button
+      type="button"
+      data-caption
+      aria-label="Edit current caption"
+      className="pointer-events-auto cursor-text text-center"
+      style={style}
+      onPointerDown={(event) => event.stopPropagation()}
+      onClick={(event) => {
+        event.stopPropagation();
+        onEdit();
+      }}
+    >
+      {lines}
+    </button>
+  );
+}
+
+interface CaptionFieldProps {
+  edit: CaptionEdit;
+  backgroundOpacity: number;
+  onChange(draft: string): void;
+  onCommit(draft: string): void;
+  onCancel(): void;
+}
+
+function CaptionField({
+  edit: { box, draft },
+  backgroundOpacity,
+  onChange,
+  onCommit,
+  onCancel,
+}: CaptionFieldProps) {
+  const press = (event: KeyboardEvent<HTMLTextAreaElement>) => {
+    event.stopPropagation();
+    if (event.key === 'Escape') onCancel();
+    if (event.key !== 'Enter' || event.shiftKey) return;
+    event.preventDefault();
+    event.currentTarget.blur();
+  };
+  return (
+    <textarea
+      // The user has just pressed the caption in order to type here.
+      ref={(field) => {
+        if (!field || document.activeElement === field) return;
+        field.focus();
+        field.setSelectionRange(field.value.length, field.value.length);
+      }}
+      aria-label="Edit current caption"
+      value={draft}
+      rows={1}
+      className="pointer-events-auto field-sizing-content resize-none overflow-hidden text-center outline-2 outline-accent"
+      style={{
+        minWidth: box.width,
+        maxWidth: box.maxTextWidth + 2 * box.padding.x,
+        minHeight: box.height,
+        padding: `${box.padding.y}px ${box.padding.x}px`,
+        borderRadius: box.radius,
+        background: `rgb(0 0 0 / ${backgroundOpacity})`,
+      }}
+      onChange={(event) => onChange(event.target.value)}
+      onBlur={(event) => onCommit(event.target.value)}
+      onKeyDown={press}
+    />
+  );
+}

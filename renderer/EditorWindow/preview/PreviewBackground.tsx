@@ -1,0 +1,134 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useStore } from 'zustand';
+import { useShallow } from 'zustand/shallow';
+import type { AppearanceSettings } from '../../project/types';
+import { DEFAULT_WALLPAPER } from '../../project/wallpapers';
+import { frameEffectMetrics } from '../../scene/frame/frameEffects';
+import { clampMediaTime } from '../../scene/frame/mediaFrames';
+import {
+  type Background,
+  backgroundStyle,
+  loadBackground,
+  resolveBackground,
+} from '../../scene/frame/resolveBackground';
+import { followRecording } from './companionVideo';
+import { speedAt } from './playbackController';
+import type { PreviewCells } from './previewCells';
+import type { PreviewView, PreviewViewStore } from './previewView';
+
+export interface PreviewBackgroundProps {
+  look: Pick<AppearanceSettings, 'wallpaper' | 'backgroundBlur'>;
+  cells: PreviewCells;
+  view: PreviewViewStore;
+  isSuspended: boolean;
+  onError(): void;
+}
+
+/** The wallpaper, colour or moving picture behind the framed video. */
+export function PreviewBackground({
+  look,
+  cells,
+  view,
+  isSuspended,
+  onError,
+}: PreviewBackgroundProps) {
+  const background = useBackground(look.wallpaper, onError);
+  const viewportWidth = useStore(view, (state) => state.layout?.stageSize.width ?? 640);
+  const { backgroundBlurPx, backgroundOverscanPx } = frameEffectMetrics({
+    viewportWidth,
+    backgroundBlur: look.backgroundBlur,
+  });
+  if (!background) return null;
+  return (
+    <div
+      className="absolute overflow-hidden"
+      style={{
+        inset: -backgroundOverscanPx,
+        filter: backgroundBlurPx > 0 ? `blur(${backgroundBlurPx}px)` : undefined,
+        ...backgroundStyle(background),
+      }}
+    >
+      {background.kind === 'video' && (
+        <BackgroundVideo
+          key={background.value}
+          source={background.value}
+          cells={cells}
+          view={view}
+          isSuspended={isSuspended}
+          onError={onError}
+        />
+      )}
+    </div>
+  );
+}
+
+function useBackground(wallpaper: string, onError: () => void): Background | null {
+  const [background, setBackground] = useState<Background | null>(null);
+  const report = useEffectEvent(onError);
+  useEffect(() => {
+    let isCurrent = true;
+    const show = (resolved: Background) => {
+      if (isCurrent) setBackground(resolved);
+    };
+    resolveBackground(wallpaper)
+      .then(async (resolved) => {
+        await loadBackground(resolved);
+        show(resolved);
+      })
+      .catch(() => {
+        if (isCurrent) report();
+        resolveBackground(DEFAULT_WALLPAPER).then(show);
+      });
+    return () => {
+      isCurrent = false;
+    };
+  }, [wallpaper]);
+  return background;
+}
+
+interface BackgroundVideoProps extends Omit<PreviewBackgroundProps, 'look'> {
+  source: string;
+}
+
+function BackgroundVideo({ source, cells, view, isSuspended, onError }: BackgroundVideoProps) {
+  const videoRef = useRef<HTMLVideoElement>(null);
+  const lastTimeRef = useRef<number | null>(null);
+  const { currentTimeMs, isPlaying } = useStore(view, useShallow(selectTime));
+
+  useEffect(() => {
+    const video = videoRef.current;
+    if (!video) return;
+    if (isSuspended) {
+      video.pause();
+      return;
+    }
+    const time = currentTimeMs / 1000;
+    const target = video.duration > 0 ? time % video.duration : clampMediaTime(time);
+    followRecording(video, {
+      target,
+      time,
+      lastTime: lastTimeRef.current,
+      isPlaying,
+      speed: speedAt(cells.speedRegionsRef.current, currentTimeMs),
+    });
+    lastTimeRef.current = time;
+  }, [currentTimeMs, isPlaying, isSuspended, cells]);
+
+  return (
+    <video
+      ref={videoRef}
+      src={source}
+      crossOrigin="anonymous"
+      muted
+      loop
+      playsInline
+      aria-hidden
+      onError={onError}
+      className="size-full object-cover"
+    />
+  );
+}
+
+function selectTime({ currentTimeMs, isPlaying }: PreviewView) {
+  return { currentTimeMs, isPlaying };
+}

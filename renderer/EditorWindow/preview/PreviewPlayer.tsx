@@ -1,0 +1,197 @@
+import { type Ref, useImperativeHandle, useRef, useState } from 'react';
+import { useStore } from 'zustand';
+import { useShallow } from 'zustand/shallow';
+import type {
+  AnnotationPosition,
+  AnnotationRegion,
+  AnnotationSize,
+  AutoCaptionSettings,
+  CaptionCue,
+  SpeedRegion,
+  TrimRegion,
+  ZoomFocus,
+  ZoomRegion,
+} from '../../project/types';
+import type { CaptionEditTarget } from '../../scene/captions/layoutCaptions';
+import type { PreviewControls } from '../document/windowParts';
+import { AnnotationLayer } from './AnnotationLayer';
+import { CaptionLayer, type CaptionLayerControls } from './CaptionLayer';
+import { FrameShadow } from './FrameShadow';
+import { PreviewBackground } from './PreviewBackground';
+import { PreviewFrame } from './PreviewFrame';
+import type { PreviewSubject } from './PreviewStage';
+import { refreshVideoFrame } from './previewVideoElement';
+import type { PreviewView } from './previewView';
+import { usePreview } from './usePreview';
+import { useVideoFont } from './useVideoFont';
+import { WebcamLayer } from './WebcamLayer';
+import { ZoomFocusEditor } from './ZoomFocusEditor';
+
+/** All times are source time. */
+export interface PreviewPlayerProps extends Omit<PreviewSubject, 'isChoosingFocus'> {
+  ref?: Ref<PreviewControls>;
+  /** URLs that the page can play. Mount the player anew for another recording. */
+  videoPath: string;
+  webcamVideoPath: string | null;
+  aspectRatio: string;
+  /** 0 to 1. */
+  volume: number;
+  suspendRendering?: boolean;
+  trimRegions: readonly TrimRegion[];
+  speedRegions: readonly SpeedRegion[];
+  annotationRegions: readonly AnnotationRegion[];
+  autoCaptions: readonly CaptionCue[];
+  autoCaptionSettings: AutoCaptionSettings;
+  selectedZoomId: string | null;
+  selectedAnnotationId: string | null;
+  /** Where the editor stands when the recording has been loaded. Seconds. */
+  getStartTime(): number;
+  onDurationChange(seconds: number): void;
+  onPreviewReadyChange(isReady: boolean): void;
+  onTimeUpdate(seconds: number): void;
+  onPlayStateChange(isPlaying: boolean): void;
+  /** The recording can't be shown. */
+  onError(message: string): void;
+  /** Something beside the recording can't be shown. */
+  onWarning(message: string): void;
+  onSelectZoom(id: string): void;
+  onZoomFocusChange(id: string, focus: ZoomFocus): void;
+  onSelectAnnotation(id: string): void;
+  /** The time has moved on: the selected annotation is no longer on the screen. */
+  onSelectedAnnotationGone?(): void;
+  onAnnotationPositionChange(id: string, position: AnnotationPosition): void;
+  onAnnotationSizeChange(id: string, size: AnnotationSize): void;
+  onEditAutoCaption?(target: CaptionEditTarget, text: string): void;
+}
+
+/** The selected zoom, when its focus is the user's to set. */
+function findManualZoom({ zoomRegions, selectedZoomId }: PreviewPlayerProps): ZoomRegion | null {
+  const region = zoomRegions.find(({ id }) => id === selectedZoomId);
+  return region?.mode === 'manual' ? region : null;
+}
+
+/**
+ * The live preview: the edit as an export will write it, played and changed at the same time. It is as
+ * large as its parent allows.
+ */
+export function PreviewPlayer(props: PreviewPlayerProps) {
+  const { look, suspendRendering: isSuspended = false } = props;
+  const manualZoom = findManualZoom(props);
+  const { cells, view, hostRef, videoRef } = usePreview(props, {
+    look,
+    zoomRegions: props.zoomRegions,
+    cursorTelemetry: props.cursorTelemetry,
+    showCursor: props.showCursor,
+    isChoosingFocus: manualZoom !== null,
+  });
+  const hasFont = useVideoFont();
+  const [gripLayer, setGripLayer] = useState<HTMLElement | null>(null);
+  const captionsRef = useRef<CaptionLayerControls>(null);
+  const { layout, isVideoReady, isPlaying } = useStore(view, useShallow(selectPhase));
+
+  const pause = () => {
+    cells.allowPlaybackRef.current = false;
+    videoRef.current?.pause();
+  };
+  useImperativeHandle(props.ref, () => ({
+    get video() {
+      return videoRef.current;
+    },
+    containerRef: hostRef,
+    async play() {
+      const video = videoRef.current;
+      if (!video) return;
+      cells.allowPlaybackRef.current = true;
+      try {
+        await video.play();
+      } catch (error) {
+        cells.allowPlaybackRef.current = false;
+        throw error;
+      }
+    },
+    pause,
+    cancelCaptionEdit: () => captionsRef.current?.cancelEdit(),
+    async refreshFrame() {
+      if (videoRef.current) await refreshVideoFrame(videoRef.current);
+    },
+  }));
+
+  return (
+    <PreviewFrame aspectRatio={props.aspectRatio} cropRegion={look.cropRegion} view={view}>
+      <PreviewBackground
+        look={look}
+        cells={cells}
+        view={view}
+        isSuspended={isSuspended}
+        onError={() => props.onWarning('The background could not be loaded.')}
+      />
+      {layout && <FrameShadow look={look} layout={layout} view={view} />}
+      <div ref={hostRef} className="absolute inset-0 overflow-hidden">
+        <div className="absolute inset-0 origin-top-left">
+          {/* Never "display: none": an element that isn't painted reports no frames. */}
+          <div className="absolute top-0 left-0 size-px">
+            {/* biome-ignore lint/a11y/useMediaCaption: the edit's captions are drawn over the picture */}
+            <video
+              ref={videoRef}
+              src={props.videoPath || undefined}
+              crossOrigin="anonymous"
+              preload="auto"
+              playsInline
+              aria-hidden
+              className="pointer-events-none absolute size-px opacity-0"
+            />
+          </div>
+        </div>
+      </div>
+      {layout && isVideoReady && hasFont && (
+        <div className="pointer-events-none absolute inset-0 overflow-hidden">
+          {manualZoom && !isPlaying && (
+            <ZoomFocusEditor
+              region={manualZoom}
+              mask={layout.maskRect}
+              onSelectZoom={props.onSelectZoom}
+              onZoomFocusChange={props.onZoomFocusChange}
+            />
+          )}
+          <AnnotationLayer
+            annotations={props.annotationRegions}
+            selectedId={props.selectedAnnotationId}
+            layout={layout}
+            view={view}
+            gripLayer={gripLayer}
+            onSelect={props.onSelectAnnotation}
+            onSelectedGone={props.onSelectedAnnotationGone}
+            onPositionChange={props.onAnnotationPositionChange}
+            onSizeChange={props.onAnnotationSizeChange}
+          />
+          {look.webcam.enabled && props.webcamVideoPath && (
+            <WebcamLayer
+              key={props.webcamVideoPath}
+              webcam={look.webcam}
+              source={props.webcamVideoPath}
+              surface={layout.stageSize}
+              cells={cells}
+              view={view}
+              isSuspended={isSuspended}
+              onError={() => props.onWarning('The webcam video could not be loaded.')}
+            />
+          )}
+          <CaptionLayer
+            ref={captionsRef}
+            cues={props.autoCaptions}
+            settings={props.autoCaptionSettings}
+            surface={layout.stageSize}
+            view={view}
+            onPause={pause}
+            onEdit={props.onEditAutoCaption}
+          />
+          <div ref={setGripLayer} />
+        </div>
+      )}
+    </PreviewFrame>
+  );
+}
+
+function selectPhase({ layout, isVideoReady, isPlaying }: PreviewView) {
+  return { layout, isVideoReady, isPlaying };
+}

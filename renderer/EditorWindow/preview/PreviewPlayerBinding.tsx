@@ -1,0 +1,79 @@
+import { toast } from '../../ui/toasts';
+import {
+  useAppearanceState,
+  useEditorStores,
+  useEditorUiState,
+  useProjectState,
+  useTimelineState,
+} from '../document/EditorStoresProvider';
+import {
+  useCursorTelemetry,
+  useEditingController,
+  useProjectController,
+  useSourceAudio,
+  useTimelineProjection,
+} from '../editor/EditorProvider';
+import { PreviewPlayer } from './PreviewPlayer';
+
+/** Connects the live preview with the editor's document. */
+export function PreviewPlayerBinding({ suspendRendering }: { suspendRendering: boolean }) {
+  const { ui, project } = useEditorStores();
+  const { zoomCommands, annotationCommands, autoCaption, handleSelectAnnotation } =
+    useEditingController();
+  const { history } = useProjectController();
+  const videoPath = useProjectState((state) => state.videoPath);
+  const look = useAppearanceState((state) => state);
+  const timeline = useTimelineState((state) => state);
+  const previewVersion = useEditorUiState((state) => state.previewVersion);
+  const aspectRatio = useEditorUiState((state) => state.aspectRatio);
+  const sessionShowCursor = useEditorUiState((state) => state.sessionShowCursorOverride);
+  const previewVolume = useEditorUiState((state) => state.previewVolume);
+  const videoGain = useSourceAudio((audio) =>
+    audio.shouldMutePreviewVideo || audio.isCurrentClipMuted ? 0 : audio.embeddedSourcePreviewGain,
+  );
+  const zoomRegions = useTimelineProjection((projection) => projection.effectiveZoomRegions);
+  const speedRegions = useTimelineProjection((projection) => projection.effectiveSpeedRegions);
+  const annotationRegions = useTimelineProjection(
+    (projection) => projection.effectiveAnnotationRegions,
+  );
+  const cursorTelemetry = useCursorTelemetry((cursor) => cursor.effectiveCursorTelemetry);
+
+  return (
+    <PreviewPlayer
+      // Another recording, or a document opened anew, gets a preview of its own.
+      key={`${videoPath ?? 'no-video'}:${previewVersion}:inline`}
+      ref={ui.getState().videoPlaybackRef}
+      videoPath={videoPath ?? ''}
+      webcamVideoPath={look.webcam.sourcePath ? look.resolvedWebcamVideoUrl : null}
+      aspectRatio={aspectRatio}
+      volume={Math.min(1, previewVolume * videoGain)}
+      suspendRendering={suspendRendering}
+      look={look}
+      zoomRegions={zoomRegions}
+      speedRegions={speedRegions}
+      annotationRegions={annotationRegions}
+      trimRegions={timeline.trimRegions}
+      autoCaptions={timeline.autoCaptions}
+      autoCaptionSettings={timeline.autoCaptionSettings}
+      selectedZoomId={timeline.selectedZoomId}
+      selectedAnnotationId={timeline.selectedAnnotationId}
+      cursorTelemetry={cursorTelemetry}
+      showCursor={sessionShowCursor ?? look.showCursor}
+      getStartTime={() => ui.getState().currentTime}
+      onDurationChange={ui.getState().setDuration}
+      onPreviewReadyChange={ui.getState().setIsPreviewReady}
+      onTimeUpdate={ui.getState().setCurrentTime}
+      onPlayStateChange={ui.getState().setIsPlaying}
+      onError={project.getState().setError}
+      onWarning={(message) => toast.warning(message, { id: message })}
+      onSelectZoom={zoomCommands.handleSelectZoom}
+      onZoomFocusChange={zoomCommands.handleZoomFocusChange}
+      onSelectAnnotation={handleSelectAnnotation}
+      // As a step of its own, an undo would select it again, only to lose it again.
+      onSelectedAnnotationGone={() => history.amend(() => handleSelectAnnotation(null))}
+      onAnnotationPositionChange={annotationCommands.handleAnnotationPositionChange}
+      onAnnotationSizeChange={annotationCommands.handleAnnotationSizeChange}
+      onEditAutoCaption={autoCaption.handleSaveAutoCaptionEdit}
+    />
+  );
+}

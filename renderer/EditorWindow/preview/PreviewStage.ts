@@ -1,0 +1,244 @@
+import type { CursorTelemetrySample } from '../../../bridge/records/recording';
+import type { AppearanceSettings, ZoomRegion } from '../../project/types';
+import { advanceCamera, createCameraRig } from '../../scene/camera/cameraRig';
+import type { CameraTransform } from '../../scene/camera/cameraTransform';
+import { preloadCursorAssets } from '../../scene/cursor/cursorAssets';
+import { CursorMotion } from '../../scene/cursor/cursorMotion';
+import { cursorOverlayConfigFrom } from '../../scene/cursor/cursorOverlayConfig';
+import { computeFrameLayout, type SceneLayout, toSceneLayout } from '../../scene/frame/frameLayout';
+import { hasGraphicsCard } from '../../scene/frame/graphicsCard';
+import { chooseFrame } from './chooseFrame';
+import { PagePainter } from './PagePainter';
+import type { PreviewCells } from './previewCells';
+import type { PreviewPainter } from './previewPainter';
+import type { PreviewViewStore } from './previewView';
+
+/** What the stage shows. Each frame reads the latest, so a change never rebuilds anything. */
+export interface PreviewSubject {
+  look: AppearanceSettings;
+  /** Source time. */
+  zoomRegions: readonly ZoomRegion[];
+  cursorTelemetry: readonly CursorTelemetrySample[];
+  showCursor: boolean;
+  /** The user places a zoom's focus, for which the whole picture must be seen while paused. */
+  isChoosingFocus: boolean;
+}
+
+/** The page's own elements, one inside the other; the innermost holds the media element. */
+export interface PreviewElements {
+  host: HTMLElement;
+  camera: HTMLElement;
+  picture: HTMLElement;
+}
+
+export interface PreviewStageOptions {
+  elements: PreviewElements;
+  cells: PreviewCells;
+  view: PreviewViewStore;
+  subject: PreviewSubject;
+  onWarning(message: string): void;
+}
+
+const FRAME_MS = 1000 / 60;
+/** A display with 60 frames a second isn't always exactly in step with the clock. */
+const EARLY_MS = 3;
+
+/** Computes what each frame of the preview holds, and lets a painter show it. */
+export class PreviewStage {
+  private subject: PreviewSubject;
+  private painter: PreviewPainter | null = null;
+  private video: HTMLVideoElement | null = null;
+  private layout: SceneLayout | null = null;
+  private hasCursor = false;
+  private readonly cursor: CursorMotion;
+  private readonly rig = createCameraRig();
+  private readonly resizeObserver = new ResizeObserver(() => this.arrange());
+  private lastTimeMs: number | null = null;
+  private lastTickMs = 0;
+  private animation = 0;
+  private isSuspended = false;
+  private isDestroyed = false;
+
+  constructor(private readonly options: PreviewStageOptions) {
+    this.subject = options.subject;
+    this.cursor = new CursorMotion(cursorOverlayConfigFrom(options.subject.look));
+  }
+
+  async start(): Promise<void> {
+    const painter = await this.createPainter();
+    if (this.isDestroyed) painter.destroy();
+    else this.setPainter(painter);
+  }
+
+  /** Takes so long that the recording's first picture must not wait for it. */
+  private async loadCursor(): Promise<void> {
+    try {
+      await preloadCursorAssets();
+    } catch {
+      this.options.onWarning('The cursor images could not be loaded.');
+      return;
+    }
+    this.hasCursor = true;
+    this.refresh();
+  }
+
+  private async createPainter(): Promise<PreviewPainter> {
+    if (hasGraphicsCard()) {
+      try {
+        // Loaded only where it can be used.
+        const { ScenePainter } = await import('./ScenePainter');
+        return await ScenePainter.start(this.options.elements.host, () => {
+          if (!this.isDestroyed) this.setPainter(this.createPagePainter());
+        });
+      } catch (error) {
+        console.warn('The preview does without the graphics card.', error);
+      }
+    }
+    return this.createPagePainter();
+  }
+
+  private createPagePainter(): PreviewPainter {
+    return new PagePainter(this.options.elements.camera, this.options.elements.picture);
+  }
+
+  private setPainter(painter: PreviewPainter): void {
+    this.painter?.destroy();
+    this.painter = painter;
+    if (this.video) painter.bindVideo(this.video);
+    this.layout = null;
+    this.refresh();
+  }
+
+  /** Shows the element's picture until the returned function is called. */
+  bindVideo(video: HTMLVideoElement): () => void {
+    this.video = video;
+    this.painter?.bindVideo(video);
+    this.lastTimeMs = null;
+    this.refresh();
+    this.resizeObserver.observe(this.options.elements.host);
+    this.tick();
+    if (!this.hasCursor) void this.loadCursor();
+    return () => {
+      cancelAnimationFrame(this.animation);
+      this.resizeObserver.disconnect();
+      this.painter?.unbindVideo();
+      this.video = null;
+      this.layout = null;
+    };
+  }
+
+  show(subject: PreviewSubject): void {
+    this.subject = subject;
+    this.refresh();
+  }
+
+  /** While an export runs it needs the machine for itself; the picture stays. */
+  setSuspended(isSuspended: boolean): void {
+    this.isSuspended = isSuspended;
+    if (this.video) this.tick();
+  }
+
+  private refresh(): void {
+    this.cursor.config = cursorOverlayConfigFrom(this.subject.look);
+    this.arrange();
+    // Otherwise a paused preview would keep the picture from before the change.
+    if (!this.options.cells.isPlayingRef.current) this.requestSnap();
+  }
+
+  private requestSnap(): void {
+    this.options.cells.shouldSnapPausedFrameRef.current = true;
+  }
+
+  /** Lays the scene out anew when the room, the padding, the crop or the corners have changed. */
+  private arrange(): void {
+    const { painter, video } = this;
+    const { clientWidth: width, clientHeight: height } = this.options.elements.host;
+    if (!painter || !video?.videoWidth || width === 0 || height === 0) return;
+    const { look } = this.subject;
+    const input = {
+      width,
+      height,
+      padding: look.padding,
+      cropRegion: look.cropRegion,
+      videoWidth: video.videoWidth,
+      videoHeight: video.videoHeight,
+    };
+    const layout = toSceneLayout(input, computeFrameLayout(input));
+    painter.arrange(layout, look);
+    if (this.layout && isSameLayout(this.layout, layout)) return;
+    this.layout = layout;
+    this.requestSnap();
+    this.options.view.setState({ layout });
+  }
+
+  private readonly tick = (): void => {
+    cancelAnimationFrame(this.animation);
+    if (this.isSuspended) return;
+    this.animation = requestAnimationFrame(this.tick);
+    const now = performance.now();
+    if (now - this.lastTickMs < FRAME_MS - EARLY_MS) return;
+    this.lastTickMs = now;
+    this.computeFrame();
+    this.painter?.present(this.options.cells.isPlayingRef.current);
+  };
+
+  private computeFrame(): void {
+    const { layout, painter } = this;
+    const { cells, view } = this.options;
+    if (!layout || !painter) return;
+    const { look, cursorTelemetry, showCursor, isChoosingFocus } = this.subject;
+    const timeMs = cells.currentTimeRef.current;
+    const isPlaying = cells.isPlayingRef.current;
+    const isRequested = cells.shouldSnapPausedFrameRef.current;
+    const isSnapping = isRequested || cells.isSeekingRef.current;
+    const moment = { timeMs, lastTimeMs: this.lastTimeMs, isPlaying, isSnapping, isRequested };
+    const frame = chooseFrame({ ...moment, isClassic: look.zoomClassicMode });
+    if (!frame) return;
+
+    cells.shouldSnapPausedFrameRef.current = false;
+    this.lastTimeMs = timeMs;
+    const camera = advanceCamera(this.rig, {
+      timeMs,
+      ...frame,
+      layout,
+      zoomRegions: isChoosingFocus && !isPlaying ? [] : this.subject.zoomRegions,
+      cursorTelemetry,
+      settings: look,
+    });
+    const cursor = this.hasCursor
+      ? this.cursor.advance(cursorTelemetry, timeMs, layout.maskRect, showCursor, isSnapping)
+      : null;
+    const cursorConfig = this.cursor.config;
+    painter.draw({ camera, cursor, cursorConfig, isPlaying, timeMs });
+    if (!isSameCamera(view.getState().camera, camera)) view.setState({ camera });
+  }
+
+  destroy(): void {
+    this.isDestroyed = true;
+    cancelAnimationFrame(this.animation);
+    this.resizeObserver.disconnect();
+    this.painter?.destroy();
+    this.painter = null;
+  }
+}
+
+function isSameCamera(a: CameraTransform, b: CameraTransform): boolean {
+  return (
+    Math.abs(a.scale - b.scale) < 0.001 && Math.abs(a.x - b.x) < 0.1 && Math.abs(a.y - b.y) < 0.1
+  );
+}
+
+function isSameLayout(a: SceneLayout, b: SceneLayout): boolean {
+  const [crop, otherCrop] = [a.maskRect.sourceCrop, b.maskRect.sourceCrop];
+  return (
+    a.stageSize.width === b.stageSize.width &&
+    a.stageSize.height === b.stageSize.height &&
+    a.baseScale === b.baseScale &&
+    a.baseOffset.x === b.baseOffset.x &&
+    a.baseOffset.y === b.baseOffset.y &&
+    crop?.x === otherCrop?.x &&
+    crop?.y === otherCrop?.y &&
+    crop?.width === otherCrop?.width &&
+    crop?.height === otherCrop?.height
+  );
+}

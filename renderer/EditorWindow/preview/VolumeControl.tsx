@@ -1,0 +1,42 @@
+import { SpeakerHighIcon, SpeakerLowIcon, SpeakerXIcon } from '@phosphor-icons/react';
+import { useI18n } from '../../locales/i18n';
+import { IconButton } from '../../ui/IconButton';
+import { useEditorStores, useEditorUiState } from '../document/EditorStoresProvider';
+
+const SILENT = 0.001;
+
+export function VolumeControl() {
+  const { t } = useI18n();
+  const { setPreviewVolume } = useEditorStores().ui.getState();
+  const volume = useEditorUiState((state) => state.previewVolume);
+  const isMuted = volume <= SILENT;
+  const Speaker = isMuted ? SpeakerXIcon : volume < 0.5 ? SpeakerLowIcon : SpeakerHighIcon;
+  return (
+    <div className="flex items-center gap-1">
+      <IconButton
+        label={t('editor.playback.muteUnmute', 'Mute/Unmute')}
+        icon={<Speaker size={18} />}
+        onClick={() => setPreviewVolume(isMuted ? 1 : 0)}
+      />
+      <div className="relative h-7 w-24 overflow-hidden rounded-full bg-control has-focus-visible:outline-2 has-focus-visible:outline-focus">
+        <div
+          className="absolute inset-y-0 left-0 border-r border-ink/40 bg-control-active"
+          style={{ width: `${volume * 100}%`, visibility: isMuted ? 'hidden' : undefined }}
+        />
+        <span className="absolute inset-0 grid place-items-center text-xs font-medium text-muted tabular-nums">
+          {Math.round(volume * 100)}%
+        </span>
+        <input
+          type="range"
+          aria-label={t('editor.playback.volume', 'Preview volume')}
+          min={0}
+          max={1}
+          step={0.01}
+          value={volume}
+          onChange={(event) => setPreviewVolume(event.target.valueAsNumber)}
+          className="absolute inset-0 size-full opacity-0"
+        />
+      </div>
+    </div>
+  );
+}

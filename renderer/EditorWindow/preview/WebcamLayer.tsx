@@ -1,0 +1,107 @@
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import type { WebcamOverlaySettings } from '../../project/types';
+import { webcamShadowLayers } from '../../scene/frame/frameEffects';
+import type { Size } from '../../scene/frame/frameLayout';
+import { squircleSvgPath } from '../../scene/frame/squircle';
+import { layoutWebcamBubble } from '../../scene/frame/webcamBubble';
+import type { PreviewCells } from './previewCells';
+import type { PreviewViewStore } from './previewView';
+import { SquircleShadow } from './SquircleShadow';
+import { createWebcamFollower } from './webcamFollower';
+
+export interface WebcamLayerProps {
+  webcam: WebcamOverlaySettings;
+  /** A URL that the page can play. Mount the layer anew for another one. */
+  source: string;
+  surface: Size;
+  cells: PreviewCells;
+  view: PreviewViewStore;
+  isSuspended: boolean;
+  onError(): void;
+}
+
+/** The webcam's bubble: laid out once, then only moved and scaled with the camera. */
+export function WebcamLayer({
+  webcam,
+  source,
+  surface,
+  cells,
+  view,
+  isSuspended,
+  onError,
+}: WebcamLayerProps) {
+  const bubbleRef = useRef<HTMLDivElement>(null);
+  const videoRef = useRef<HTMLVideoElement>(null);
+  const [webcamSize, setWebcamSize] = useState<Size | null>(null);
+  const [isInStep, setIsInStep] = useState(false);
+  const { timeOffsetMs } = webcam;
+
+  useEffect(() => {
+    const video = videoRef.current;
+    if (!video || isSuspended) return;
+    return createWebcamFollower({
+      video,
+      cells,
+      view,
+      timeOffsetMs,
+      onPicture: (size) => {
+        setWebcamSize(size);
+        setIsInStep(true);
+      },
+    });
+  }, [cells, view, timeOffsetMs, isSuspended]);
+
+  const resting = layoutWebcamBubble(webcam, surface, webcamSize, 1);
+  useLayoutEffect(() => {
+    const follow = () => {
+      const { scale } = view.getState().camera;
+      const bubble = layoutWebcamBubble(webcam, surface, webcamSize, scale);
+      const [scaleX, scaleY] = [bubble.width / resting.width, bubble.height / resting.height];
+      if (bubbleRef.current) {
+        bubbleRef.current.style.transform = `translate(${bubble.x}px, ${bubble.y}px) scale(${scaleX}, ${scaleY})`;
+      }
+    };
+    follow();
+    return view.subscribe(({ camera }, previous) => {
+      if (camera !== previous.camera) follow();
+    });
+  });
+
+  const { width, height, radius, picture } = resting;
+  const outline = { x: 0, y: 0, width, height, radius };
+  return (
+    <div
+      ref={bubbleRef}
+      className="pointer-events-none absolute top-0 left-0 origin-top-left will-change-transform"
+      style={{ width, height, opacity: isInStep ? 1 : 0 }}
+    >
+      <SquircleShadow
+        rect={outline}
+        layers={webcamShadowLayers(Math.min(width, height), webcam.shadow)}
+      />
+      <div
+        className="absolute inset-0 overflow-hidden"
+        style={{ clipPath: `path("${squircleSvgPath(outline)}")` }}
+      >
+        <div className="size-full" style={{ transform: webcam.mirror ? 'scaleX(-1)' : undefined }}>
+          <video
+            ref={videoRef}
+            src={source}
+            crossOrigin="anonymous"
+            muted
+            playsInline
+            preload="auto"
+            aria-hidden
+            onError={onError}
+            className="absolute max-w-none object-fill"
+            style={
+              picture
+                ? { left: picture.x, top: picture.y, width: picture.width, height: picture.height }
+                : { left: 0, top: 0, width, height }
+            }
+          />
+        </div>
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,53 @@
+import { type PointerEvent, useRef } from 'react';
+import type { ZoomFocus, ZoomRegion } from '../../project/types';
+import type { Rect } from '../../scene/frame/squircle';
+import { focusAtPoint, zoomFocusWindow } from './zoomFocusWindow';
+
+export interface ZoomFocusEditorProps {
+  /** The selected zoom, when its focus is the user's to set. */
+  region: ZoomRegion;
+  mask: Rect;
+  onSelectZoom(id: string): void;
+  onZoomFocusChange(id: string, focus: ZoomFocus): void;
+}
+
+/** Shows what the selected zoom will show, and moves it to where the pointer presses. */
+export function ZoomFocusEditor({
+  region,
+  mask,
+  onSelectZoom,
+  onZoomFocusChange,
+}: ZoomFocusEditorProps) {
+  const isDraggingRef = useRef(false);
+
+  const moveFocus = (event: PointerEvent<HTMLDivElement>) => {
+    event.preventDefault();
+    const box = event.currentTarget.getBoundingClientRect();
+    const point = { x: event.clientX - box.left, y: event.clientY - box.top };
+    onZoomFocusChange(region.id, focusAtPoint(point, mask, region.depth));
+  };
+  const window = zoomFocusWindow(region, mask);
+  return (
+    <div
+      className="pointer-events-auto absolute inset-0 cursor-crosshair touch-none overflow-hidden"
+      onPointerDown={(event) => {
+        onSelectZoom(region.id);
+        isDraggingRef.current = true;
+        event.currentTarget.setPointerCapture(event.pointerId);
+        moveFocus(event);
+      }}
+      onPointerMove={(event) => {
+        if (isDraggingRef.current) moveFocus(event);
+      }}
+      onLostPointerCapture={() => {
+        isDraggingRef.current = false;
+      }}
+    >
+      <div
+        data-zoom-focus
+        className="absolute rounded-[6px] border-2 border-white shadow-[0_0_0_1px_rgb(0_0_0/0.35),0_0_0_9999px_rgb(0_0_0/0.38)]"
+        style={{ left: window.x, top: window.y, width: window.width, height: window.height }}
+      />
+    </div>
+  );
+}

@@ -1,0 +1,31 @@
+import type { AppearanceSettings } from '../../project/types';
+import type { CameraTransform } from '../../scene/camera/cameraTransform';
+import type { CursorFrame } from '../../scene/cursor/cursorMotion';
+import type { CursorOverlayConfig } from '../../scene/cursor/cursorOverlayConfig';
+import type { SceneLayout } from '../../scene/frame/frameLayout';
+
+/** What one frame of the preview holds, however it is painted. Stage pixels. */
+export interface PaintedFrame {
+  camera: CameraTransform;
+  cursor: CursorFrame | null;
+  cursorConfig: CursorOverlayConfig;
+  isPlaying: boolean;
+  timeMs: number;
+}
+
+export type PaintedLook = Pick<
+  AppearanceSettings,
+  'borderRadius' | 'zoomMotionBlur' | 'zoomMotionBlurTuning'
+>;
+
+/** Paints the framed video and the cursor. */
+export interface PreviewPainter {
+  /** Shows the element's picture from now on. */
+  bindVideo(video: HTMLVideoElement): void;
+  unbindVideo(): void;
+  arrange(layout: SceneLayout, look: PaintedLook): void;
+  draw(frame: PaintedFrame): void;
+  /** Called at every tick, also when nothing has been drawn. */
+  present(isPlaying: boolean): void;
+  destroy(): void;
+}

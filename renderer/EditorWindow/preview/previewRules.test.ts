@@ -1,0 +1,92 @@
+import { describe, expect, test } from 'vitest';
+import { DEFAULT_WEBCAM_OVERLAY } from '../../project/webcamOverlay';
+import { layoutWebcamBubble } from '../../scene/frame/webcamBubble';
+import { chooseFrame, type FrameMoment } from './chooseFrame';
+import { formatPlaybackTime } from './formatPlaybackTime';
+import { type AnnotationGrip, moveAnnotation } from './moveAnnotation';
+import { previewAspectRatio } from './previewAspectRatio';
+import { neighbouringPosition } from './previewVideoElement';
+import { nextTrackIndex } from './TransportBar';
+import { focusAtPoint, zoomFocusWindow } from './zoomFocusWindow';
+
+describe('a frame of the preview', () => {
+  const paused: FrameMoment = {
+    timeMs: 1000,
+    lastTimeMs: 1000,
+    isPlaying: false,
+    isSnapping: false,
+    isRequested: false,
+    isClassic: false,
+  };
+  test.each<[string, Partial<FrameMoment>, string | undefined]>([
+    ['is left alone while nothing moves', {}, undefined],
+    ['is left alone when only the clock has moved', { timeMs: 1010 }, undefined],
+    ['snaps when it is asked for', { isSnapping: true, isRequested: true }, 'snap'],
+    ['snaps after a seek', { timeMs: 4000, isSnapping: true }, 'snap'],
+    ['glides while playing', { timeMs: 1016, isPlaying: true }, 'glide'],
+    ['is computed once when the same frame is still shown', { isPlaying: true }, undefined],
+    ['holds when the time stumbles', { timeMs: 990, isPlaying: true }, 'hold'],
+    ['never glides in classic mode', { timeMs: 1016, isPlaying: true, isClassic: true }, 'snap'],
+    ['follows a step in classic mode', { timeMs: 1016, isClassic: true }, 'snap'],
+  ])('%s', (_name, change, motion) => {
+    expect(chooseFrame({ ...paused, ...change })?.motion).toBe(motion);
+  });
+});
+
+test.each<[AnnotationGrip, number, number, number[]]>([
+  ['middle', 10, 5, [40, 45, 40, 20]],
+  ['middle', 90, -90, [60, 0, 40, 20]],
+  ['top-left', -50, 10, [0, 50, 70, 10]],
+  ['bottom-right', 90, -90, [30, 40, 70, 2]],
+  ['top-right', 5, 90, [30, 58, 45, 2]],
+])('an annotation taken at its %s and moved by %d, %d stays in the video', (grip, dx, dy, box) => {
+  const start = { position: { x: 30, y: 40 }, size: { width: 40, height: 20 } };
+  const { position, size } = moveAnnotation(start, grip, dx, dy);
+  expect([position.x, position.y, size.width, size.height]).toEqual(box);
+});
+
+test('a zoom shows a window inside the video, around the pressed point', () => {
+  const mask = { x: 100, y: 50, width: 900, height: 540 };
+  const focus = focusAtPoint({ x: 100, y: 50 }, mask, 3);
+  const corner = zoomFocusWindow({ depth: 3, focus }, mask);
+  expect(corner.x).toBeCloseTo(100);
+  expect(corner.y).toBeCloseTo(50);
+  expect(corner.width).toBeCloseTo(500);
+  expect(focusAtPoint({ x: 550, y: 320 }, mask, 3)).toEqual({ cx: 0.5, cy: 0.5 });
+});
+
+test('the webcam fills its bubble with its crop and shrinks while the camera zooms', () => {
+  const surface = { width: 1920, height: 1080 };
+  const webcamSize = { width: 1280, height: 720 };
+  const bubble = layoutWebcamBubble(DEFAULT_WEBCAM_OVERLAY, surface, webcamSize, 1);
+  expect(bubble).toMatchObject({ x: 1464, y: 624, width: 432, height: 432, radius: 216 });
+  expect(bubble.picture!.x).toBeCloseTo(-168);
+  expect(bubble.picture!.width).toBeCloseTo(768);
+  const cropRegion = { x: 0.5, y: 0, width: 0.5, height: 1 };
+  const half = { ...DEFAULT_WEBCAM_OVERLAY, cropRegion };
+  const cropped = layoutWebcamBubble(half, surface, webcamSize, 2);
+  const { width, height, picture } = cropped;
+  expect(width / height).toBeCloseTo(640 / 720);
+  expect(width).toBe(216);
+  expect(picture!.x + picture!.width / 2).toBeCloseTo(0);
+});
+
+test('the native shape is that of the cropped recording', () => {
+  const video = { width: 1920, height: 1080 };
+  expect(previewAspectRatio(video, { x: 0.25, y: 0, width: 0.5, height: 1 })).toBe(960 / 1080);
+  expect(previewAspectRatio(null)).toBe(16 / 9);
+});
+
+test('small rules of the panel', () => {
+  expect([75.9, 3600, -1, Number.NaN].map(formatPlaybackTime)).toEqual([
+    '1:15',
+    '60:00',
+    '0:00',
+    '0:00',
+  ]);
+  expect(nextTrackIndex([])).toBe(0);
+  expect(nextTrackIndex([{ trackIndex: 2 }, {}])).toBe(3);
+  expect(neighbouringPosition(0, 10)).toBeCloseTo(1 / 120);
+  expect(neighbouringPosition(5, 10)).toBeCloseTo(5 - 1 / 120);
+  expect(neighbouringPosition(0, Number.POSITIVE_INFINITY)).toBeCloseTo(1 / 120);
+});

@@ -1,0 +1,115 @@
+import { clampMediaTime } from '../../scene/frame/mediaFrames';
+import type { PreviewCells } from './previewCells';
+import type { PreviewViewStore } from './previewView';
+
+export interface PreviewVideoOptions {
+  video: HTMLVideoElement;
+  cells: PreviewCells;
+  view: PreviewViewStore;
+  /** Where the editor stands, in source seconds, when the recording has been loaded. */
+  getStartTime(): number;
+  onDurationChange(seconds: number): void;
+  onError(message: string): void;
+}
+
+/** Far beyond every recording, but still a position that a media element accepts. */
+const BEYOND_THE_END_SECONDS = 1e7;
+
+/**
+ * Takes a recording from its loading to its first picture, parked where the editor stands. Returns the
+ * way to stop.
+ */
+export function watchPreviewVideo(options: PreviewVideoOptions): () => void {
+  const { video, cells, view } = options;
+  let isParked = false;
+
+  function park(): void {
+    const { duration } = video;
+    // A file without a duration tells it once its end has been looked for.
+    if (!Number.isFinite(duration)) {
+      if (video.currentTime < duration) video.currentTime = BEYOND_THE_END_SECONDS;
+      return;
+    }
+    options.onDurationChange(duration);
+    if (isParked) return;
+    isParked = true;
+    const time = clampMediaTime(options.getStartTime(), duration);
+    cells.allowPlaybackRef.current = false;
+    cells.currentTimeRef.current = 1000 * time;
+    view.setState({ currentTimeMs: 1000 * time });
+    video.pause();
+    video.currentTime = time;
+  }
+
+  function checkPicture(): void {
+    if (!isParked || video.seeking || !video.videoWidth) return;
+    if (video.readyState < video.HAVE_CURRENT_DATA) return;
+    const videoSize = { width: video.videoWidth, height: video.videoHeight };
+    view.setState({ isVideoReady: true, videoSize });
+  }
+
+  const handlers = {
+    loadedmetadata: park,
+    durationchange: park,
+    loadeddata: checkPicture,
+    canplay: checkPicture,
+    seeked: checkPicture,
+    error: () => options.onError(`Failed to load video (${describeMediaError(video.error)})`),
+  };
+  for (const [event, handler] of Object.entries(handlers)) video.addEventListener(event, handler);
+  if (video.readyState >= video.HAVE_METADATA) park();
+  checkPicture();
+  return () => {
+    for (const [event, handler] of Object.entries(handlers)) {
+      video.removeEventListener(event, handler);
+    }
+    view.setState({ isVideoReady: false });
+  };
+}
+
+export function describeMediaError(error: MediaError | null): string {
+  switch (error?.code) {
+    case 2:
+      return 'network error';
+    case 3:
+      return 'decode error';
+    case 4:
+      return 'format not supported';
+    default:
+      return error?.message || `code ${error?.code ?? 'unknown'}`;
+  }
+}
+
+const REFRESH_TIMEOUT_MS = 500;
+
+/** A position next to this one that shows another frame, or the same one presented anew. */
+export function neighbouringPosition(time: number, duration: number): number {
+  const length = Number.isFinite(duration) ? duration : 0;
+  const step = length > 0 ? Math.min(1 / 120, length / 1000) : 1 / 120;
+  if (time > step) return time - step;
+  return length > 0 ? Math.min(length, time + step) : time + step;
+}
+
+/** Makes the element present its current frame anew, and pauses it. */
+export async function refreshVideoFrame(video: HTMLVideoElement): Promise<void> {
+  const time = video.currentTime;
+  const neighbour = neighbouringPosition(time, video.duration);
+  if (Number.isNaN(time) || Math.abs(neighbour - time) < 1e-6) return;
+  await seek(video, neighbour);
+  await seek(video, time);
+  video.pause();
+}
+
+/** A damaged file may never finish seeking; whoever waits for its picture must not hang. */
+function seek(video: HTMLVideoElement, time: number): Promise<void> {
+  return new Promise((resolve) => {
+    const done = () => {
+      clearTimeout(timer);
+      video.removeEventListener('seeked', done);
+      resolve();
+    };
+    const timer = setTimeout(done, REFRESH_TIMEOUT_MS);
+    video.addEventListener('seeked', done);
+    video.currentTime = time;
+  });
+}

@@ -1,0 +1,29 @@
+import { createStore, type StoreApi } from 'zustand/vanilla';
+import { type CameraTransform, identityCamera } from '../../scene/camera/cameraTransform';
+import type { SceneLayout, Size } from '../../scene/frame/frameLayout';
+
+/** What the layers over and under the canvas follow. Each selects what it shows. */
+export interface PreviewView {
+  isVideoReady: boolean;
+  /** The recording's own size; null until it is known. */
+  videoSize: Size | null;
+  isPlaying: boolean;
+  /** Source time, as reported to the editor: often enough for texts, not for motion. */
+  currentTimeMs: number;
+  layout: SceneLayout | null;
+  /** Changes at up to 60 frames a second; subscribe to it instead of selecting it. */
+  camera: CameraTransform;
+}
+
+export type PreviewViewStore = StoreApi<PreviewView>;
+
+export function createPreviewView(): PreviewViewStore {
+  return createStore<PreviewView>(() => ({
+    isVideoReady: false,
+    videoSize: null,
+    isPlaying: false,
+    currentTimeMs: 0,
+    layout: null,
+    camera: identityCamera,
+  }));
+}

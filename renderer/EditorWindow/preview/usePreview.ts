@@ -1,0 +1,149 @@
+import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useStore } from 'zustand';
+import { enablePreservesPitch } from '../../mediaTiming/mediaTime';
+import { clampMediaTime } from '../../scene/frame/mediaFrames';
+import type { PreviewPlayerProps } from './PreviewPlayer';
+import { type PreviewElements, PreviewStage, type PreviewSubject } from './PreviewStage';
+import { createPlaybackController } from './playbackController';
+import { createPreviewCells, type PreviewCells } from './previewCells';
+import { watchPreviewVideo } from './previewVideoElement';
+import { createPreviewView, type PreviewViewStore } from './previewView';
+
+export interface Preview {
+  cells: PreviewCells;
+  view: PreviewViewStore;
+  hostRef: RefObject<HTMLDivElement | null>;
+  videoRef: RefObject<HTMLVideoElement | null>;
+}
+
+/** Runs the media element, its playback and the canvas for as long as the player is mounted. */
+export function usePreview(props: PreviewPlayerProps, subject: PreviewSubject): Preview {
+  const [parts] = useState(() => ({ cells: createPreviewCells(), view: createPreviewView() }));
+  const hostRef = useRef<HTMLDivElement>(null);
+  const videoRef = useRef<HTMLVideoElement>(null);
+  const preview = { ...parts, hostRef, videoRef };
+  useRecording(preview, props);
+  usePlayback(preview, props);
+  useVolume(preview, props.volume);
+  useStage(preview, props, subject);
+  return preview;
+}
+
+function useRecording({ cells, view, videoRef }: Preview, props: PreviewPlayerProps): void {
+  const getStartTime = useEffectEvent(props.getStartTime);
+  const onDurationChange = useEffectEvent(props.onDurationChange);
+  const onError = useEffectEvent(props.onError);
+  const onReadyChange = useEffectEvent(props.onPreviewReadyChange);
+  const isVideoReady = useStore(view, (state) => state.isVideoReady);
+
+  useEffect(() => {
+    const video = videoRef.current!;
+    return watchPreviewVideo({ video, cells, view, getStartTime, onDurationChange, onError });
+  }, [cells, view, videoRef]);
+
+  useEffect(() => {
+    onReadyChange(isVideoReady);
+  }, [isVideoReady]);
+}
+
+function usePlayback({ cells, view, videoRef }: Preview, props: PreviewPlayerProps): void {
+  const onTimeUpdate = useEffectEvent(props.onTimeUpdate);
+  const onPlayStateChange = useEffectEvent(props.onPlayStateChange);
+  const isVideoReady = useStore(view, (state) => state.isVideoReady);
+  const { trimRegions, speedRegions } = props;
+
+  useEffect(() => {
+    cells.trimRegionsRef.current = trimRegions;
+    cells.speedRegionsRef.current = speedRegions;
+  }, [cells, trimRegions, speedRegions]);
+
+  useEffect(() => {
+    if (!isVideoReady) return;
+    const video = videoRef.current!;
+    const controller = createPlaybackController({
+      ...cells,
+      video,
+      onTimeUpdate(seconds) {
+        view.setState({ currentTimeMs: 1000 * seconds });
+        onTimeUpdate(seconds);
+      },
+      onPlayStateChange(isPlaying) {
+        view.setState({ isPlaying });
+        onPlayStateChange(isPlaying);
+      },
+    });
+    const handlers = {
+      play: controller.handlePlay,
+      pause: controller.handlePause,
+      ended: controller.handlePause,
+      seeking: controller.handleSeeking,
+      seeked: controller.handleSeeked,
+      timeupdate: controller.handleTimeUpdate,
+    };
+    for (const [event, handler] of Object.entries(handlers)) {
+      video.addEventListener(event, handler);
+    }
+    // Someone may have been quicker than the first picture.
+    if (!video.paused) controller.handlePlay();
+    return () => {
+      controller.dispose();
+      for (const [event, handler] of Object.entries(handlers)) {
+        video.removeEventListener(event, handler);
+      }
+    };
+  }, [cells, view, videoRef, isVideoReady]);
+}
+
+function useVolume({ videoRef }: Preview, volume: number): void {
+  useEffect(() => {
+    const video = videoRef.current!;
+    enablePreservesPitch(video);
+    video.volume = Math.min(1, Math.max(0, volume));
+    video.muted = video.volume <= 0.001;
+  }, [videoRef, volume]);
+}
+
+function findElements(host: HTMLElement, video: HTMLVideoElement): PreviewElements {
+  const picture = video.parentElement!;
+  return { host, picture, camera: picture.parentElement! };
+}
+
+function useStage(preview: Preview, props: PreviewPlayerProps, subject: PreviewSubject): void {
+  const { cells, view, hostRef, videoRef } = preview;
+  const { suspendRendering: isSuspended = false } = props;
+  const { look, zoomRegions, cursorTelemetry, showCursor, isChoosingFocus } = subject;
+  const [stage, setStage] = useState<PreviewStage | null>(null);
+  const onWarning = useEffectEvent(props.onWarning);
+  const getSubject = useEffectEvent(() => subject);
+  const isVideoReady = useStore(view, (state) => state.isVideoReady);
+
+  useEffect(() => {
+    const started = new PreviewStage({
+      elements: findElements(hostRef.current!, videoRef.current!),
+      cells,
+      view,
+      subject: getSubject(),
+      onWarning,
+    });
+    setStage(started);
+    started.start();
+    return () => started.destroy();
+  }, [cells, view, hostRef, videoRef]);
+
+  useEffect(() => {
+    stage?.show({ look, zoomRegions, cursorTelemetry, showCursor, isChoosingFocus });
+  }, [stage, look, zoomRegions, cursorTelemetry, showCursor, isChoosingFocus]);
+
+  useEffect(() => {
+    if (isVideoReady) return stage?.bindVideo(videoRef.current!);
+  }, [stage, isVideoReady, videoRef]);
+
+  useEffect(() => {
+    stage?.setSuspended(isSuspended);
+    const video = videoRef.current!;
+    if (isSuspended || !Number.isFinite(video.duration)) return;
+    // An export may have moved the editor on meanwhile.
+    const time = clampMediaTime(cells.currentTimeRef.current / 1000, video.duration);
+    if (Math.abs(video.currentTime - time) > 0.001) video.currentTime = time;
+  }, [stage, isSuspended, cells, videoRef]);
+}

@@ -1,0 +1,169 @@
+import { getCompanionAudioStartDelaySeconds } from '../../mediaTiming/mediaTime';
+import type { AudioRegion, SpeedRegion, TrimRegion } from '../../project/types';
+import { levelGain } from '../../scene/audio/audioGains';
+import { audioVersionCacheKey, withAudioVersionParam } from '../../scene/audio/audioVersions';
+import { SoundPlayer } from '../../scene/audio/SoundPlayer';
+import { sourceAudioTrackKind } from '../../scene/audio/sourceAudioPaths';
+import { type MediaElementSource, resolveMediaElementSource } from '../../scene/media/mediaUrls';
+
+/** The edit at one moment. */
+export interface PreviewAudioMoment {
+  isPlaying: boolean;
+  /** Seconds of the recording, as `duration`. */
+  currentTime: number;
+  duration: number;
+  /** Seconds of the timeline. */
+  timelineTime: number;
+  volume: number;
+  audioRegions: readonly AudioRegion[];
+  /** The recording's separate sound files. */
+  companionPaths: readonly string[];
+  startDelayMsByPath: Readonly<Record<string, number>>;
+  /** Raised when those files may have been written anew. */
+  resourceVersion: number;
+  isCurrentClipMuted: boolean;
+  getSourceTrackPreviewGain(path: string): number;
+  speedRegions: readonly SpeedRegion[];
+  trimRegions: readonly TrimRegion[];
+}
+
+const JUMP_SECONDS = 0.25;
+const ADDED_DRIFT_SECONDS = 0.35;
+const COMPANION_DRIFT_SECONDS = 0.9;
+
+/** By how much a companion file starts after the recording, as the preview plays it. */
+export function getPreviewStartDelay(
+  path: string,
+  duration: number,
+  companionDuration: number,
+  recordedDelayMs: number | undefined,
+): number {
+  if (sourceAudioTrackKind(path) === 'mic') return 0;
+  const delay = getCompanionAudioStartDelaySeconds(duration, companionDuration, recordedDelayMs);
+  // A delay of nearly the whole recording is a wrong one: the file would never be heard.
+  const isWrong = delay >= Math.max(0, duration - 0.01) || delay > Math.max(5, 0.9 * duration);
+  return duration > 0 && isWrong ? 0 : delay;
+}
+
+/**
+ * Plays the recording's separate sound files in step with the recording, and the added sound in step
+ * with the timeline. The recording's own track sounds from the preview's video.
+ */
+export class PreviewAudioEngine {
+  private readonly added = new Map<string, SoundPlayer>();
+  private readonly companions = new Map<string, SoundPlayer>();
+  private isOn = false;
+  private moment: PreviewAudioMoment | null = null;
+  private lastTime: number | null = null;
+
+  constructor(
+    private readonly options: {
+      onError(path: string, error: unknown): void;
+      createElement?(): HTMLAudioElement;
+      resolveSource?(path: string): Promise<MediaElementSource>;
+    },
+  ) {}
+
+  /** To be called whenever anything of the moment has changed. */
+  update(moment: PreviewAudioMoment): void {
+    // Sound is switched on before the video starts, and must not be stopped until that has happened.
+    if (moment.isPlaying !== this.moment?.isPlaying) this.isOn = moment.isPlaying;
+    this.moment = moment;
+    this.updateAdded(moment);
+    this.updateCompanions(moment);
+  }
+
+  switchOn(isOn: boolean): void {
+    this.isOn = isOn;
+    if (this.moment) this.update(this.moment);
+  }
+
+  dispose(): void {
+    this.moment = null;
+    this.keepOnly(this.added, new Set());
+    this.keepOnly(this.companions, new Set());
+  }
+
+  private keepOnly(players: Map<string, SoundPlayer>, keys: ReadonlySet<string>): void {
+    for (const [key, player] of players) {
+      if (keys.has(key)) continue;
+      player.unload();
+      players.delete(key);
+    }
+  }
+
+  private take(players: Map<string, SoundPlayer>, key: string, path: string): SoundPlayer {
+    const existing = players.get(key);
+    if (existing) return existing;
+    const { createElement = () => document.createElement('audio'), onError } = this.options;
+    const player = new SoundPlayer(createElement(), (error) => onError(path, error));
+    players.set(key, player);
+    return player;
+  }
+
+  private updateAdded({ audioRegions, volume, timelineTime }: PreviewAudioMoment): void {
+    const { resolveSource = resolveMediaElementSource } = this.options;
+    const keyOf = ({ id, audioPath }: AudioRegion) => `${id}:${audioPath}`;
+    this.keepOnly(this.added, new Set(audioRegions.map(keyOf)));
+    for (const region of audioRegions) {
+      const player = this.take(this.added, keyOf(region), region.audioPath);
+      void player.load(region.audioPath, () => resolveSource(region.audioPath));
+      player.setVolume(levelGain(region, 1) * volume);
+      const timeMs = 1000 * timelineTime;
+      if (!this.isOn || timeMs < region.startMs || timeMs >= region.endMs) {
+        player.pause();
+        continue;
+      }
+      player.follow({
+        target: (timeMs - region.startMs) / 1000,
+        // Speed changes are for the recording; music keeps its tempo, in the export too.
+        rate: 1,
+        isPlaying: true,
+        hasJumped: false,
+        allowedDrift: ADDED_DRIFT_SECONDS,
+      });
+    }
+  }
+
+  private updateCompanions(moment: PreviewAudioMoment): void {
+    const { companionPaths, resourceVersion, currentTime, duration } = moment;
+    const { resolveSource = resolveMediaElementSource } = this.options;
+    this.keepOnly(this.companions, new Set(companionPaths));
+    const timeMs = 1000 * currentTime;
+    const rate =
+      moment.speedRegions.find(({ startMs, endMs }) => startMs <= timeMs && timeMs < endMs)
+        ?.speed ?? 1;
+    const hasJumped = this.hasJumped(moment);
+    for (const path of companionPaths) {
+      const player = this.take(this.companions, path, path);
+      void player.load(audioVersionCacheKey(path, resourceVersion), async () => {
+        const { src, revoke } = await resolveSource(path);
+        return { src: withAudioVersionParam(src, resourceVersion), revoke };
+      });
+      const volume = moment.isCurrentClipMuted ? 0 : moment.volume;
+      player.setVolume(moment.getSourceTrackPreviewGain(path) * volume);
+      const delay = getPreviewStartDelay(
+        path,
+        duration,
+        player.duration,
+        moment.startDelayMsByPath[path],
+      );
+      player.follow({
+        target: currentTime - delay,
+        rate,
+        isPlaying: this.isOn,
+        hasJumped,
+        allowedDrift: COMPANION_DRIFT_SECONDS,
+      });
+    }
+    this.lastTime = companionPaths.length > 0 ? currentTime : null;
+  }
+
+  /** A cut may be shorter than what counts as a jump; a few of them would add up to an echo. */
+  private hasJumped({ currentTime, trimRegions }: PreviewAudioMoment): boolean {
+    const { lastTime } = this;
+    if (lastTime === null || Math.abs(currentTime - lastTime) > JUMP_SECONDS) return true;
+    const [lastMs, timeMs] = [1000 * lastTime, 1000 * currentTime];
+    return trimRegions.some(({ endMs }) => lastMs < endMs && endMs <= timeMs);
+  }
+}

@@ -1,0 +1,89 @@
+import type { StoreApi } from 'zustand/vanilla';
+import { findBridge } from '../../../bridge/page';
+import type { AudioFallbackPaths } from '../../../bridge/records/recording';
+import { extractLocalSourcePath } from '../../scene/media/mediaReferences';
+import { describeError, firstNonEmptyLine } from '../document/describeError';
+import type { Notify } from '../document/documentContext';
+import type { EditorStores } from '../document/editorStores';
+import { getCurrentSourcePath } from '../document/projectSnapshot';
+
+export const SOURCE_AUDIO_FALLBACK_TOAST_ID = 'source-audio-fallback-error';
+export const SOUND_WARNING_MS = 10_000;
+
+/** The sound files that were recorded beside the open source, as the main process finds them. */
+export interface CompanionAudio extends Readonly<AudioFallbackPaths> {
+  /** The recording that was looked up; null until there is an answer. */
+  sourcePath: string | null;
+}
+
+export const NO_COMPANION_AUDIO: CompanionAudio = {
+  paths: [],
+  startDelayMsByPath: {},
+  sourcePath: null,
+};
+
+/**
+ * Looks the files up for every source that is opened, and again when they may have changed. Returns
+ * the way to stop.
+ */
+export function followCompanionAudio(
+  stores: Pick<EditorStores, 'project' | 'timeline'>,
+  companions: StoreApi<CompanionAudio>,
+  notify: Notify,
+): () => void {
+  const getSourcePath = () => {
+    const reference = getCurrentSourcePath(stores);
+    return extractLocalSourcePath(reference) ?? reference;
+  };
+  let sourcePath: string | null = null;
+  let latestLookup = 0;
+
+  const warn = (error?: string) =>
+    notify.warning(
+      error
+        ? `Could not load companion audio sources: ${firstNonEmptyLine(error)}`
+        : 'Could not load companion audio sources. Playback and export may miss microphone audio.',
+      { id: SOURCE_AUDIO_FALLBACK_TOAST_ID, duration: SOUND_WARNING_MS },
+    );
+
+  const lookUp = async () => {
+    const lookup = ++latestLookup;
+    const path = getSourcePath();
+    if (path !== sourcePath) companions.setState(NO_COMPANION_AUDIO);
+    sourcePath = path;
+    if (path === null) return;
+    try {
+      const reply = await findBridge().getVideoAudioFallbackPaths?.(path);
+      if (!reply || lookup !== latestLookup) return;
+      if (!reply.success) {
+        warn(reply.error);
+        companions.setState({ sourcePath });
+        return;
+      }
+      notify.dismiss?.(SOURCE_AUDIO_FALLBACK_TOAST_ID);
+      companions.setState({
+        paths: reply.paths ?? [],
+        startDelayMsByPath: reply.startDelayMsByPath ?? {},
+        sourcePath,
+      });
+    } catch (error) {
+      if (lookup !== latestLookup) return;
+      warn(describeError(error));
+      companions.setState({ sourcePath });
+    }
+  };
+
+  const stopWatching = [
+    stores.project.subscribe(() => {
+      if (getSourcePath() !== sourcePath) void lookUp();
+    }),
+    stores.timeline.subscribe((now, before) => {
+      if (now.sourceAudioFallbackRefreshKey !== before.sourceAudioFallbackRefreshKey) void lookUp();
+    }),
+  ];
+  void lookUp();
+  return () => {
+    latestLookup++;
+    for (const stop of stopWatching) stop();
+  };
+}

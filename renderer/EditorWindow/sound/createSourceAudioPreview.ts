@@ -1,0 +1,173 @@
+import { createStore, type StoreApi } from 'zustand/vanilla';
+import { getClipSourceEndMs, getClipSourceStartMs, sortByStartMs } from '../../mediaTiming/clips';
+import type { ClipRegion, SourceAudioTrackId, SourceAudioTrackSettings } from '../../project/types';
+import { sourceTrackGain } from '../../scene/audio/audioGains';
+import { buildAudioMixPlan } from '../../scene/audio/audioMixPlan';
+import { sourceAudioTrackKind } from '../../scene/audio/sourceAudioPaths';
+import { describeError, firstNonEmptyLine } from '../document/describeError';
+import type { Notify } from '../document/documentContext';
+import type { EditorStores } from '../document/editorStores';
+import { isDeepEqual } from '../document/isDeepEqual';
+import { getCurrentSourcePath } from '../document/projectSnapshot';
+import { rememberLatest, type TimelineProjection } from '../document/timelineProjection';
+import type { SourceAudioTrackMeta } from '../document/timelineStore';
+import {
+  type CompanionAudio,
+  followCompanionAudio,
+  NO_COMPANION_AUDIO,
+  SOUND_WARNING_MS,
+} from './companionAudio';
+import { PreviewAudioEngine } from './PreviewAudioEngine';
+import { changeSelectedClipLevel, getClipTrackSettings } from './sourceTrackSettings';
+
+/**
+ * The sound of the edit as the preview plays it, beside the video's own track. What is read here is
+ * computed from the stores and `companions`; the same object comes back until they change.
+ */
+export interface SourceAudioPreview {
+  readonly companions: StoreApi<CompanionAudio>;
+  readonly sourceAudioFallbackPaths: readonly string[];
+  readonly sourceAudioFallbackStartDelayMsByPath: Readonly<Record<string, number>>;
+  /** The files that the preview plays. */
+  readonly previewSourceAudioFallbackPaths: readonly string[];
+  readonly shouldMutePreviewVideo: boolean;
+  /** For the video's own track. */
+  readonly embeddedSourcePreviewGain: number;
+  readonly activeClipIdAtCurrentTime: string | null;
+  readonly isCurrentClipMuted: boolean;
+  readonly activeSourceAudioTrackSettings: SourceAudioTrackSettings;
+  readonly selectedClipSourceAudioTrackSettings: SourceAudioTrackSettings;
+  getSourceAudioTrackSettingsForClip(clipId: string | null): SourceAudioTrackSettings;
+  getSourceTrackPreviewGain(path: string): number;
+  onSelectedClipSourceAudioTrackVolumeChange(trackId: SourceAudioTrackId, volume: number): void;
+  onSelectedClipSourceAudioTrackNormalizeChange(
+    trackId: SourceAudioTrackId,
+    normalize: boolean,
+  ): void;
+  /** Told by the timeline, which shows the tracks. */
+  onSourceAudioTracksMetaChange(tracks: readonly SourceAudioTrackMeta[]): void;
+  playSourceAudioPreview(): void;
+  pauseSourceAudioPreview(): void;
+  /** Starts to follow the document; returns the way to stop. */
+  connect(): () => void;
+}
+
+/** The clip that shows a source time. */
+function findActiveClip(clips: readonly ClipRegion[], sourceMs: number): ClipRegion | null {
+  const shows = (clip: ClipRegion) =>
+    getClipSourceStartMs(clip) <= sourceMs && sourceMs < getClipSourceEndMs(clip);
+  return sortByStartMs(clips).find(shows) ?? null;
+}
+
+export function createSourceAudioPreview({
+  stores,
+  projection,
+  notify,
+  createElement,
+}: {
+  stores: Pick<EditorStores, 'project' | 'timeline' | 'ui'>;
+  projection: TimelineProjection;
+  notify: Notify;
+  createElement?(): HTMLAudioElement;
+}): SourceAudioPreview {
+  const { timeline, ui } = stores;
+  const companions = createStore<CompanionAudio>(() => NO_COMPANION_AUDIO);
+  const planFor = rememberLatest(buildAudioMixPlan);
+  const getPlan = () => planFor(getCurrentSourcePath(stores), companions.getState().paths);
+  const activeClipFor = rememberLatest(findActiveClip);
+  const getActiveClip = () =>
+    activeClipFor(timeline.getState().clipRegions, Math.round(1000 * ui.getState().currentTime));
+  const getHeardSettings = () => {
+    const state = timeline.getState();
+    return getClipTrackSettings(state, getActiveClip()?.id ?? state.selectedClipId);
+  };
+
+  const engine = new PreviewAudioEngine({
+    createElement,
+    onError(path, error) {
+      const isCompanion = companions.getState().paths.includes(path);
+      const sound = isCompanion ? 'companion audio source' : 'added audio';
+      notify.warning(`Could not load ${sound}: ${firstNonEmptyLine(describeError(error))}`, {
+        id: `sound:${path}`,
+        description: path,
+        duration: SOUND_WARNING_MS,
+      });
+    },
+  });
+
+  const audio: SourceAudioPreview = {
+    companions,
+    get sourceAudioFallbackPaths() {
+      return companions.getState().paths;
+    },
+    get sourceAudioFallbackStartDelayMsByPath() {
+      return companions.getState().startDelayMsByPath;
+    },
+    get previewSourceAudioFallbackPaths() {
+      return getPlan().playbackPaths;
+    },
+    get shouldMutePreviewVideo() {
+      return getPlan().muteEmbeddedPreview;
+    },
+    get embeddedSourcePreviewGain() {
+      return sourceTrackGain(getHeardSettings(), getPlan().embeddedTrackId, 1);
+    },
+    get activeClipIdAtCurrentTime() {
+      return getActiveClip()?.id ?? null;
+    },
+    get isCurrentClipMuted() {
+      return getActiveClip()?.muted ?? false;
+    },
+    get activeSourceAudioTrackSettings() {
+      return getClipTrackSettings(timeline.getState(), getActiveClip()?.id ?? null);
+    },
+    get selectedClipSourceAudioTrackSettings() {
+      const state = timeline.getState();
+      return getClipTrackSettings(state, state.selectedClipId);
+    },
+    getSourceAudioTrackSettingsForClip: (id) => getClipTrackSettings(timeline.getState(), id),
+    getSourceTrackPreviewGain: (path) =>
+      sourceTrackGain(getHeardSettings(), sourceAudioTrackKind(path), 1),
+    onSelectedClipSourceAudioTrackVolumeChange: (trackId, volume) =>
+      changeSelectedClipLevel(timeline, trackId, { volume }),
+    onSelectedClipSourceAudioTrackNormalizeChange: (trackId, normalize) =>
+      changeSelectedClipLevel(timeline, trackId, { normalize }),
+    onSourceAudioTracksMetaChange(tracks) {
+      const { sourceAudioTrackMeta, setSourceAudioTrackMeta } = timeline.getState();
+      if (!isDeepEqual(tracks, sourceAudioTrackMeta)) setSourceAudioTrackMeta(tracks);
+    },
+    playSourceAudioPreview: () => engine.switchOn(true),
+    pauseSourceAudioPreview: () => engine.switchOn(false),
+    connect() {
+      const update = () => {
+        const { isPlaying, currentTime, duration, previewVolume } = ui.getState();
+        const { audioRegions, trimRegions, sourceAudioFallbackRefreshKey } = timeline.getState();
+        engine.update({
+          isPlaying,
+          currentTime,
+          duration,
+          timelineTime: projection.timelinePlayheadTime,
+          volume: previewVolume,
+          audioRegions,
+          companionPaths: audio.previewSourceAudioFallbackPaths,
+          startDelayMsByPath: audio.sourceAudioFallbackStartDelayMsByPath,
+          resourceVersion: sourceAudioFallbackRefreshKey,
+          isCurrentClipMuted: audio.isCurrentClipMuted,
+          getSourceTrackPreviewGain: audio.getSourceTrackPreviewGain,
+          speedRegions: projection.effectiveSpeedRegions,
+          trimRegions,
+        });
+      };
+      const stops = [
+        followCompanionAudio(stores, companions, notify),
+        ...[timeline, ui, companions].map((store) => store.subscribe(update)),
+      ];
+      update();
+      return () => {
+        for (const stop of stops) stop();
+        engine.dispose();
+      };
+    },
+  };
+  return audio;
+}

@@ -1,0 +1,158 @@
+import { findBridge } from '../../../bridge/page';
+import type { AudioMuxOptions } from '../../../bridge/records/nativeExport';
+import type { ExportMeter } from '../progress/ExportMeter';
+import type { ExportSound, FinishingTools } from '../sound/ExportSound';
+import type { EncoderPath } from '../types';
+import { ExportMuxer, type ExportMuxerResult } from './ExportMuxer';
+import { buildH264EncoderCandidates } from './encoderSupport';
+import { getEncodingTuning } from './encodingTuning';
+import { FrameEncoder, type FrameTiming } from './FrameEncoder';
+import type { FinishedVideo, RouteRequest, VideoRoute } from './videoRoute';
+
+interface ChosenEncoder extends EncoderPath {
+  latencyMode: LatencyMode;
+  config: VideoEncoderConfig;
+}
+
+async function chooseEncoder({ config, Encoder }: RouteRequest): Promise<ChosenEncoder> {
+  const { width, height, bitrate, frameRate, encodingMode } = config;
+  const candidates = buildH264EncoderCandidates(config);
+  for (const { codec, hardwareAcceleration } of candidates) {
+    for (const latencyMode of getEncodingTuning(encodingMode).latencyModes) {
+      const encoderConfig: VideoEncoderConfig = {
+        codec,
+        hardwareAcceleration,
+        latencyMode,
+        width,
+        height,
+        bitrate,
+        framerate: frameRate,
+        bitrateMode: 'variable',
+      };
+      if ((await Encoder.isConfigSupported(encoderConfig)).supported) {
+        return { codec, hardwareAcceleration, latencyMode, config: encoderConfig };
+      }
+    }
+  }
+  const tried = candidates.map((path) => `${path.codec}/${path.hardwareAcceleration}`).join(', ');
+  throw new Error(
+    `Video encoding not supported on this system. Tried encoder paths: ${tried} at ${width}x${height}. Your browser or hardware may not support H.264 encoding at this resolution. Try exporting at a lower quality setting.`,
+  );
+}
+
+const EXPORT_FALLBACK_COLOR_SPACE: VideoColorSpaceInit = {
+  primaries: 'bt709',
+  transfer: 'bt709',
+  matrix: 'bt709',
+  fullRange: false,
+};
+
+/** Most encoders say what they make of the colours; players need to be told. */
+function withColorSpace(metadata?: EncodedVideoChunkMetadata): EncodedVideoChunkMetadata {
+  const { decoderConfig } = metadata ?? {};
+  if (!decoderConfig || decoderConfig.colorSpace) return metadata ?? {};
+  return { decoderConfig: { ...decoderConfig, colorSpace: EXPORT_FALLBACK_COLOR_SPACE } };
+}
+
+/** The browser encodes and the editor writes the picture into a file, to which FFmpeg adds the sound. */
+export class BrowserRoute implements VideoRoute {
+  readonly encodeBackend = 'webcodecs';
+  readonly encoderName: string;
+  /** Without a graphics card another route may be faster. */
+  readonly isSoftware: boolean;
+  private readonly encoder: FrameEncoder;
+  private muxer: ExportMuxer | null = null;
+  /** Settles when every encoded frame so far is in the file. */
+  private muxing: Promise<void> = Promise.resolve();
+
+  private constructor(
+    private readonly frameRate: number,
+    chosen: ChosenEncoder,
+    { config, limits, Encoder }: RouteRequest,
+  ) {
+    const { codec, hardwareAcceleration, latencyMode } = chosen;
+    this.encoderName = `${codec}/${hardwareAcceleration}/${latencyMode}`;
+    this.isSoftware = hardwareAcceleration === 'prefer-software';
+    const { keyFrameSeconds } = getEncodingTuning(config.encodingMode);
+    this.encoder = new FrameEncoder(Encoder, chosen.config, {
+      maxQueue: limits.maxEncodeQueue,
+      keyFrameInterval: Math.max(1, Math.round(frameRate * keyFrameSeconds)),
+      output: (chunk, metadata) => this.mux(chunk, metadata),
+    });
+  }
+
+  static async open(request: RouteRequest): Promise<BrowserRoute> {
+    return new BrowserRoute(request.config.frameRate, await chooseEncoder(request), request);
+  }
+
+  get waits() {
+    return this.encoder.waits;
+  }
+
+  async start(frameCount: number): Promise<void> {
+    this.muxer = new ExportMuxer({ frameRate: this.frameRate, frameCount });
+    await this.muxer.initialize();
+  }
+
+  encode(canvas: HTMLCanvasElement | OffscreenCanvas, timing: FrameTiming): Promise<void> {
+    return this.encoder.encode(canvas, timing);
+  }
+
+  async finish(sound: ExportSound, { meter, progress }: FinishingTools): Promise<FinishedVideo> {
+    const muxer = this.muxer!;
+    progress.reportFinalizing(97);
+    await meter.finishStage({ key: 'encoderFlushMs', name: 'encoder flush' }, () =>
+      this.encoder.flush(),
+    );
+    progress.reportFinalizing(98);
+    await meter.finishStage(
+      { key: 'queuedMuxingMs', name: 'muxing queued video chunks' },
+      () => this.muxing,
+    );
+    this.encoder.check();
+
+    progress.reportFinalizing(99);
+    const ffmpegSound = sound.isSilent ? null : await sound.prepareForFfmpeg();
+    const video = await meter.finishStage(
+      { key: 'muxerFinalizeMs', name: 'muxer finalization' },
+      () => muxer.finalize(),
+    );
+    if (!ffmpegSound) return toFinishedVideo(video);
+    return addSoundWithFfmpeg(video, ffmpegSound, meter);
+  }
+
+  close(): void {
+    this.encoder.close();
+    void this.muxer?.destroy();
+  }
+
+  private mux(chunk: EncodedVideoChunk, metadata?: EncodedVideoChunkMetadata): void {
+    this.muxing = this.muxing
+      .then(() => this.muxer!.addVideoChunk(chunk, withColorSpace(metadata)))
+      .catch((error) => this.encoder.fail(error));
+  }
+}
+
+function toFinishedVideo(video: ExportMuxerResult): FinishedVideo {
+  return video.mode === 'stream' ? { tempFilePath: video.tempFilePath } : { blob: video.blob };
+}
+
+/** Deletes the picture when the sound can't be added. */
+async function addSoundWithFfmpeg(
+  video: ExportMuxerResult,
+  options: AudioMuxOptions,
+  meter: ExportMeter,
+): Promise<FinishedVideo> {
+  const { muxExportedVideoAudioFromPath, muxExportedVideoAudio } = findBridge();
+  const reply = await meter.finishStage(
+    { key: 'ffmpegAudioMuxMs', name: 'FFmpeg audio muxing', workload: 'audio' },
+    async () =>
+      video.mode === 'stream'
+        ? muxExportedVideoAudioFromPath?.(video.tempFilePath, options)
+        : muxExportedVideoAudio?.(new Uint8Array(await video.blob.arrayBuffer()), options),
+  );
+  if (!reply) throw new Error('FFmpeg audio fallback is unavailable in this environment.');
+  if (!reply.success) throw new Error(reply.error || 'Failed to mux exported audio with FFmpeg');
+  meter.stages.ffmpegAudioMuxBreakdown = reply.metrics;
+  return { tempFilePath: reply.tempPath };
+}

@@ -1,0 +1,31 @@
+import type { ExportProgress } from '../../EditorWindow/document/exportStores';
+import type { ExportSound, FinishingTools } from '../sound/ExportSound';
+import type { QueueLimits, VideoExportConfig } from '../types';
+import type { EncoderWaits, FrameTiming, VideoEncoderClass } from './FrameEncoder';
+
+/** A file of the main process, or the bytes of one. */
+export type FinishedVideo =
+  { tempFilePath: string; blob?: undefined } | { blob: Blob; tempFilePath?: undefined };
+
+/** A way for drawn frames to become a video file. */
+export interface VideoRoute {
+  readonly encodeBackend: NonNullable<ExportProgress['encodeBackend']>;
+  readonly encoderName: string;
+  readonly waits: EncoderWaits;
+  readonly peakWritesInFlight?: number;
+  /** Called once, before the first frame. */
+  start(frameCount: number): Promise<void>;
+  /** Takes the picture at once, and waits for room before it settles. */
+  encode(canvas: HTMLCanvasElement | OffscreenCanvas, timing: FrameTiming): Promise<void>;
+  /** The whole video with its sound. */
+  finish(sound: ExportSound, tools: FinishingTools): Promise<FinishedVideo>;
+  /** Ends whatever runs, and deletes what isn't finished. Can be called at any time. */
+  close(): void;
+}
+
+/** What a route needs to start. */
+export interface RouteRequest {
+  config: VideoExportConfig;
+  limits: Required<QueueLimits>;
+  Encoder: VideoEncoderClass;
+}

@@ -1,0 +1,64 @@
+import { getAspectRatioValue } from '../project/aspectRatio';
+import type { GifSizePreset } from '../project/exportOptions';
+import type { CropRegion, ExportQuality, GifSizePresetId } from '../project/types';
+import type { Size } from './types';
+
+const QUALITY_SCALES: Readonly<Record<ExportQuality, number>> = {
+  medium: 0.6,
+  good: 0.75,
+  high: 0.9,
+  source: 1,
+};
+
+/** H.264 takes even sides only. */
+export function floorToEven(pixels: number): number {
+  return Math.max(2, 2 * Math.floor(pixels / 2));
+}
+
+export function computeQualityDimensions(
+  width: number,
+  height: number,
+  quality: ExportQuality,
+): Size {
+  const scale = QUALITY_SCALES[quality];
+  return { width: floorToEven(width * scale), height: floorToEven(height * scale) };
+}
+
+/** The size of a video export before the encoder is asked whether it can do it. */
+export function computeAspectTargetSize(
+  sourceWidth: number,
+  sourceHeight: number,
+  aspectRatio: string,
+  crop?: CropRegion,
+): Size {
+  if (aspectRatio === 'native') {
+    return {
+      width: floorToEven(sourceWidth * (crop?.width ?? 1)),
+      height: floorToEven(sourceHeight * (crop?.height ?? 1)),
+    };
+  }
+  const sides = [floorToEven(sourceWidth), floorToEven(sourceHeight)] as const;
+  const ratio = getAspectRatioValue(aspectRatio, sides[0] / sides[1]);
+  // A landscape recording becomes a portrait video that is as tall as the recording is wide.
+  const [short, long] = [Math.min(...sides), Math.max(...sides)];
+  const box = ratio >= 1 ? { width: long, height: short } : { width: short, height: long };
+  return box.width / box.height > ratio
+    ? { width: floorToEven(box.height * ratio), height: box.height }
+    : { width: box.width, height: floorToEven(box.width / ratio) };
+}
+
+/** The size of a GIF. */
+export function calculateOutputDimensions(
+  sourceWidth: number,
+  sourceHeight: number,
+  preset: GifSizePresetId,
+  presets: Readonly<Record<GifSizePresetId, GifSizePreset>>,
+): Size {
+  const { maxHeight } = presets[preset];
+  if (sourceHeight <= maxHeight) return { width: sourceWidth, height: sourceHeight };
+  const raiseToEven = (pixels: number) => pixels + (pixels % 2);
+  return {
+    width: raiseToEven(Math.round((maxHeight * sourceWidth) / sourceHeight)),
+    height: raiseToEven(maxHeight),
+  };
+}

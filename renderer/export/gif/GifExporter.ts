@@ -1,0 +1,115 @@
+import type { VideoSourceMetadata } from '../../../bridge/records/videoMetadata';
+import { StreamingDecoder } from '../../scene/media/StreamingDecoder';
+import { LegacyExportRenderer } from '../picture/LegacyExportRenderer';
+import { ExportProgressMeter, FRAMES_DONE } from '../progress/ExportProgressMeter';
+import type { Exporter, ExportRendererConfig, ExportResult, GifExportConfig } from '../types';
+import { countGifWorkers, GifEncoder } from './GifEncoder';
+
+/** How often a GIF is repeated: 0 stands for ever, and one that isn't repeated plays once. */
+export function getGifRepeat(loop: boolean): number {
+  return loop ? 0 : -1;
+}
+
+/**
+ * How long a frame is shown, in hundredths of a second. What a frame loses by rounding the next ones
+ * make up for; otherwise a GIF of a minute would be off by seconds.
+ */
+export function getGifFrameDelay(frame: number, frameRate: number): number {
+  const endOf = (index: number) => Math.round((100 * (index + 1)) / frameRate);
+  return endOf(frame) - endOf(frame - 1);
+}
+
+export function buildGifFrameRendererConfig(
+  { videoUrl, frameRate, loop, trimRegions, onProgress, ...look }: GifExportConfig,
+  source: Pick<VideoSourceMetadata, 'width' | 'height'>,
+): ExportRendererConfig {
+  return { ...look, videoWidth: source.width, videoHeight: source.height };
+}
+
+/** Turns the edit into an animated GIF, which it hands back as bytes. */
+export class GifExporter implements Exporter {
+  private readonly abort = new AbortController();
+
+  constructor(private readonly config: GifExportConfig) {}
+
+  async export(): Promise<ExportResult> {
+    const closers: (() => void)[] = [];
+    const close = () => {
+      for (const closePart of closers.splice(0)) closePart();
+    };
+    const { signal } = this.abort;
+    signal.addEventListener('abort', close);
+    try {
+      signal.throwIfAborted();
+      return { success: true, blob: await this.run((closer) => closers.push(closer)) };
+    } catch (error) {
+      if (signal.aborted) return { success: false, error: 'Export cancelled' };
+      return { success: false, error: error instanceof Error ? error.message : String(error) };
+    } finally {
+      signal.removeEventListener('abort', close);
+      close();
+    }
+  }
+
+  cancel(): void {
+    this.abort.abort();
+  }
+
+  private async run(closeLater: (close: () => void) => void): Promise<Blob> {
+    const { config } = this;
+    const { signal } = this.abort;
+    const { frameRate, trimRegions, speedRegions } = config;
+    const decoder = new StreamingDecoder(config);
+    closeLater(() => decoder.destroy());
+    const source = await decoder.loadMetadata(config.videoUrl);
+    signal.throwIfAborted();
+    const totalFrames = Math.ceil(
+      decoder.getEffectiveDuration(trimRegions, speedRegions) * frameRate - 0.001,
+    );
+    if (totalFrames < 1) {
+      throw new Error('There is nothing to export: everything has been cut out of the recording.');
+    }
+    const compositor = new LegacyExportRenderer(buildGifFrameRendererConfig(config, source));
+    closeLater(() => compositor.destroy());
+    await compositor.initialize();
+    signal.throwIfAborted();
+
+    const progress = new ExportProgressMeter(
+      (report) => {
+        if (!signal.aborted) config.onProgress?.(report);
+      },
+      () => ({}),
+    );
+    let isDrawn = false;
+    const encoder = new GifEncoder({
+      width: config.width,
+      height: config.height,
+      repeat: getGifRepeat(config.loop),
+      workerCount: countGifWorkers(navigator.hardwareConcurrency),
+      onProgress(encodedFrames) {
+        if (isDrawn) progress.reportFinalizing((100 * encodedFrames) / totalFrames);
+      },
+    });
+    closeLater(() => encoder.close());
+
+    let index = 0;
+    progress.start(totalFrames);
+    const durationUs = 1e6 / frameRate;
+    await decoder.decodeAll(
+      frameRate,
+      trimRegions,
+      speedRegions,
+      async (frame, _, ms, cursorMs) => {
+        const timestampUs = index * durationUs;
+        await compositor.renderFrame(frame, 1000 * ms, 1000 * cursorMs, durationUs, timestampUs);
+        await encoder.addFrame(compositor.getCanvas(), getGifFrameDelay(index, frameRate));
+        index++;
+        progress.reportFrame(index);
+      },
+    );
+    signal.throwIfAborted();
+    isDrawn = true;
+    progress.reportFinalizing(FRAMES_DONE);
+    return encoder.finish();
+  }
+}

@@ -1,0 +1,123 @@
+import { DEFAULT_WALLPAPER } from '../../project/wallpapers';
+import { frameEffectMetrics } from '../../scene/frame/frameEffects';
+import type { Size } from '../../scene/frame/frameLayout';
+import { type Background, resolveBackground } from '../../scene/frame/resolveBackground';
+import type { Rect } from '../../scene/frame/squircle';
+import type { ExportRendererConfig } from '../types';
+import { drawPageBackground } from './drawPageBackground';
+import { createPictureCanvas, FrameCanvas } from './FrameCanvas';
+import type { PlacedPicture } from './frameContent';
+import { loadImage } from './loadImage';
+import { SideVideo } from './SideVideo';
+
+/** A blur of this many pixels is smooth enough to be enlarged. */
+const SMALLEST_DRAWN_BLUR = 3;
+
+/** The largest part of the picture that has the surface's shape, over all of the surface. */
+function coverRect(picture: Size, { x, y, width, height }: Rect): Rect {
+  const scale = Math.max(width / picture.width, height / picture.height);
+  const [coverWidth, coverHeight] = [picture.width * scale, picture.height * scale];
+  return {
+    x: x + (width - coverWidth) / 2,
+    y: y + (height - coverHeight) / 2,
+    width: coverWidth,
+    height: coverHeight,
+  };
+}
+
+/** What lies behind the framed video, as large as the output. */
+export class BackgroundLayer {
+  private readonly context: CanvasRenderingContext2D;
+  private readonly videoCanvas = new FrameCanvas();
+  private video: SideVideo | null = null;
+  private shown: VideoFrame | null = null;
+  private version = 0;
+
+  private constructor(private readonly config: ExportRendererConfig) {
+    // What a wallpaper leaves open is black.
+    this.context = createPictureCanvas(config, { alpha: false });
+  }
+
+  /** Like the preview, it shows the default wallpaper when the chosen one can't be shown. */
+  static async open(config: ExportRendererConfig): Promise<BackgroundLayer> {
+    const layer = new BackgroundLayer(config);
+    for (const wallpaper of [config.wallpaper, DEFAULT_WALLPAPER]) {
+      try {
+        await layer.show(await resolveBackground(wallpaper));
+        break;
+      } catch (error) {
+        console.warn('A background could not be shown.', error);
+      }
+    }
+    return layer;
+  }
+
+  /** The same picture is given until another one is asked for. */
+  async pictureAt(outputSeconds: number): Promise<PlacedPicture> {
+    const frame = await this.video?.frameAt(outputSeconds);
+    if (frame && frame !== this.shown) {
+      this.shown = frame;
+      this.draw(await this.videoCanvas.show(frame));
+    }
+    const { canvas } = this.context;
+    const { width, height } = canvas;
+    return { image: canvas, version: this.version, x: 0, y: 0, width, height };
+  }
+
+  close(): void {
+    this.video?.close();
+    this.video = null;
+  }
+
+  private async show({ kind, value }: Background): Promise<void> {
+    if (kind === 'video') this.video = await SideVideo.open(value, { isLooping: true });
+    else if (kind === 'image') this.draw(await loadImage(value));
+    else this.draw(await drawPageBackground(value, this.blurredRoom()));
+  }
+
+  /** A blur takes up what is beyond the edges too. */
+  private blurredRoom(): Rect & { blur: number } {
+    const { width, height, backgroundBlur } = this.config;
+    const { backgroundBlurPx: blur, backgroundOverscanPx: overscan } = frameEffectMetrics({
+      viewportWidth: width,
+      backgroundBlur,
+    });
+    return {
+      x: -overscan,
+      y: -overscan,
+      width: width + 2 * overscan,
+      height: height + 2 * overscan,
+      blur,
+    };
+  }
+
+  private draw(picture: HTMLImageElement | HTMLCanvasElement): void {
+    const { context } = this;
+    const room = this.blurredRoom();
+    const { x, y, width, height } = coverRect(picture, room);
+    context.clearRect(0, 0, context.canvas.width, context.canvas.height);
+    if (room.blur > 0) {
+      this.drawBlurred(picture, room, { x, y, width, height });
+    } else {
+      context.drawImage(picture, x, y, width, height);
+    }
+    this.version++;
+  }
+
+  private drawBlurred(
+    picture: HTMLImageElement | HTMLCanvasElement,
+    room: Rect & { blur: number },
+    place: Rect,
+  ): void {
+    const fineness = Math.min(1, SMALLEST_DRAWN_BLUR / room.blur);
+    const small = createPictureCanvas({
+      width: room.width * fineness,
+      height: room.height * fineness,
+    });
+    small.scale(fineness, fineness);
+    small.translate(-room.x, -room.y);
+    small.filter = `blur(${room.blur * fineness}px)`;
+    small.drawImage(picture, place.x, place.y, place.width, place.height);
+    this.context.drawImage(small.canvas, room.x, room.y, room.width, room.height);
+  }
+}

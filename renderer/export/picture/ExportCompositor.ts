@@ -1,0 +1,87 @@
+import {
+  getTemporalMotionBlurConfig,
+  type TemporalMotionBlurConfig,
+} from '../../project/temporalMotionBlur';
+import type { ExportRendererConfig, FrameCompositor } from '../types';
+import { ExportScene, type FrameTimes } from './ExportScene';
+import type { FramePainter } from './frameContent';
+
+type RenderedFrame = Parameters<FrameCompositor['renderFrame']>;
+
+/** Draws the frames of one export or thumbnail, in their order. */
+export class ExportCompositor<Painter extends FramePainter = FramePainter>
+  implements FrameCompositor
+{
+  private scene: ExportScene | null = null;
+  private painter: Painter | null = null;
+  private isDestroyed = false;
+
+  constructor(
+    protected readonly config: ExportRendererConfig,
+    private readonly createPainter: (config: ExportRendererConfig) => Painter | Promise<Painter>,
+  ) {}
+
+  async initialize(): Promise<void> {
+    this.painter = await this.createPainter(this.config);
+    this.scene = await ExportScene.open(this.config);
+    if (this.isDestroyed) this.destroy();
+  }
+
+  async renderFrame(...frame: RenderedFrame): Promise<void> {
+    await this.draw(frame);
+  }
+
+  /**
+   * Draws a frame as a film camera takes it: all that was seen while the shutter was open, added up.
+   * False, with nothing drawn, when the edit doesn't ask for it.
+   */
+  async renderTemporalMotionBlurFrame(...frame: RenderedFrame): Promise<boolean> {
+    const { zoomTemporalMotionBlur, zoomMotionBlurSampleCount, zoomMotionBlurShutterFraction } =
+      this.config;
+    const shutter = getTemporalMotionBlurConfig(zoomTemporalMotionBlur, {
+      sampleCount: zoomMotionBlurSampleCount,
+      shutterFraction: zoomMotionBlurShutterFraction,
+    });
+    if (shutter) await this.draw(frame, shutter);
+    return shutter !== null;
+  }
+
+  getCanvas(): HTMLCanvasElement {
+    return this.getParts().painter.canvas;
+  }
+
+  destroy(): void {
+    this.isDestroyed = true;
+    this.scene?.close();
+    this.painter?.destroy();
+    this.scene = null;
+    this.painter = null;
+  }
+
+  private async draw(
+    [
+      frame,
+      contentTimeUs,
+      cursorTimeUs = contentTimeUs,
+      // A frame without a duration stands for itself: nothing moves towards it.
+      frameDurationUs = 0,
+      backgroundTimeUs = contentTimeUs,
+    ]: RenderedFrame,
+    shutter?: TemporalMotionBlurConfig,
+  ): Promise<void> {
+    const { scene, painter } = this.getParts();
+    const times: FrameTimes = {
+      timeMs: contentTimeUs / 1000,
+      cursorTimeMs: cursorTimeUs / 1000,
+      backgroundMs: Math.max(0, backgroundTimeUs / 1000),
+      frameDurationMs: frameDurationUs / 1000,
+    };
+    await painter.paint(await scene.compose(frame, times, shutter), scene.cursorConfig);
+  }
+
+  protected getParts() {
+    const { scene, painter } = this;
+    if (!scene || !painter) throw new Error('Renderer not initialized');
+    return { scene, painter };
+  }
+}

@@ -1,0 +1,218 @@
+import {
+  type Application,
+  CanvasSource,
+  Container,
+  Graphics,
+  ImageSource,
+  Sprite,
+  Texture,
+} from 'pixi.js';
+import type { CursorOverlayConfig } from '../../scene/cursor/cursorOverlayConfig';
+import type { RoundedRect } from '../../scene/frame/squircle';
+import { traceSquircleGraphicsPath } from '../../scene/frame/squircle';
+import { CameraScene } from '../../scene/graph/CameraScene';
+import { releaseSceneApplication, type SceneBackend } from '../../scene/graph/sceneApplication';
+import { startSceneApplication } from '../../scene/graph/startSceneApplication';
+import type { ExportRendererConfig } from '../types';
+import type { FrameContent, FramePainter, PlacedPicture, PlacedVideo } from './frameContent';
+
+/** Paints frames with the graphics card. */
+export class GraphicsCardPainter implements FramePainter {
+  private isDeviceLost = false;
+  private readonly background = new PictureSprite();
+  private readonly scene = new CameraScene();
+  private readonly shadow = new PictureSprite();
+  private readonly video = new VideoSprite();
+  private readonly annotationLayer = new Container({ label: 'annotations' });
+  private readonly annotations: PictureSprite[] = [];
+  private readonly webcam = new Container({ label: 'webcam' });
+  private readonly webcamShadow = new PictureSprite();
+  private readonly webcamVideo = new VideoSprite();
+  private readonly webcamMask = new Graphics();
+  private readonly caption = new PictureSprite();
+  private arrangedShape: RoundedRect | null = null;
+
+  static async start(
+    { width, height }: ExportRendererConfig,
+    backends: readonly SceneBackend[],
+  ): Promise<GraphicsCardPainter> {
+    const { application, backend } = await startSceneApplication({
+      backends,
+      options: {
+        width,
+        height,
+        antialias: true,
+        autoStart: false,
+        sharedTicker: false,
+        powerPreference: 'high-performance',
+        // An encoder may take its frame a moment later.
+        preserveDrawingBuffer: true,
+      },
+      failure: 'No supported modern renderer was available.',
+      missingWebGpu: 'WebGPU runtime is unavailable in this environment.',
+    });
+    return new GraphicsCardPainter(application, backend);
+  }
+
+  private constructor(
+    private readonly application: Application,
+    readonly backend: SceneBackend,
+  ) {
+    const { scene, webcam, webcamMask } = this;
+    scene.effects.addChild(this.video.sprite);
+    scene.container.addChildAt(this.shadow.sprite, 0);
+    scene.container.addChild(this.annotationLayer);
+    const maskedWebcam = new Container({ children: [this.webcamVideo.sprite] });
+    maskedWebcam.mask = webcamMask;
+    webcam.addChild(this.webcamShadow.sprite, maskedWebcam, webcamMask);
+    application.stage.addChild(
+      this.background.sprite,
+      scene.container,
+      webcam,
+      this.caption.sprite,
+    );
+    const { renderer } = application;
+    if ('gpu' in renderer) {
+      renderer.gpu.device.lost.then(() => {
+        this.isDeviceLost = true;
+      });
+    }
+  }
+
+  /** The card's driver has restarted: what is painted from then on can't be seen. */
+  get isLost(): boolean {
+    const { renderer } = this.application;
+    return this.isDeviceLost || ('gl' in renderer && renderer.gl.isContextLost());
+  }
+
+  get canvas(): HTMLCanvasElement {
+    return this.application.canvas;
+  }
+
+  async paint(content: FrameContent, cursorConfig: CursorOverlayConfig): Promise<void> {
+    const { scene } = this;
+    const { camera, cameraBlur, webcam } = content;
+    this.arrange(content.video.shape);
+    this.background.show(content.background);
+    scene.container.scale.set(camera.scale);
+    scene.container.position.set(camera.x, camera.y);
+    Object.assign(scene.motionBlurFilter, cameraBlur.motion);
+    Object.assign(scene.zoomBlurFilter, cameraBlur.zoom);
+    this.shadow.show(content.shadow);
+    this.video.show(content.video);
+    scene.cursor.draw(content.cursor, cursorConfig);
+    this.showAnnotations(content.annotations.filter((annotation) => 'image' in annotation));
+    this.webcam.visible = webcam !== null;
+    if (webcam) {
+      this.webcamShadow.show(webcam.shadow);
+      this.webcamVideo.show(webcam);
+      drawShape(this.webcamMask, webcam.shape);
+    }
+    this.caption.show(content.caption);
+    this.application.render();
+  }
+
+  destroy(): void {
+    this.scene.destroy();
+    releaseSceneApplication(this.application, 'export renderer');
+    // They outlive the application, which shares those of the cursor with others.
+    for (const part of [
+      this.background,
+      this.shadow,
+      this.video,
+      ...this.annotations,
+      this.webcamShadow,
+      this.webcamVideo,
+      this.caption,
+    ]) {
+      part.destroyTexture();
+    }
+  }
+
+  private arrange(shape: RoundedRect): void {
+    if (this.arrangedShape) return;
+    this.arrangedShape = shape;
+    const { width, height, resolution } = this.application.renderer;
+    const stageSize = { width, height };
+    this.scene.arrange({ stageSize, shape, resolution, hasMotionBlur: true });
+  }
+
+  private showAnnotations(pictures: PlacedPicture[]): void {
+    while (this.annotations.length < pictures.length) {
+      const picture = new PictureSprite();
+      this.annotations.push(picture);
+      this.annotationLayer.addChild(picture.sprite);
+    }
+    for (const [index, picture] of this.annotations.entries()) {
+      picture.show(pictures[index] ?? null);
+    }
+  }
+}
+
+function drawShape(graphics: Graphics, shape: RoundedRect): void {
+  graphics.clear();
+  traceSquircleGraphicsPath(graphics, shape);
+  graphics.fill(0xffffff);
+}
+
+class PictureSprite {
+  readonly sprite = new Sprite();
+  private image: HTMLCanvasElement | null = null;
+  private version: number | undefined;
+  private texture: Texture | null = null;
+
+  show(picture: PlacedPicture | null): void {
+    const { sprite } = this;
+    sprite.visible = picture !== null;
+    if (!picture) return;
+    const { image, version, x, y, width, height, opacity = 1 } = picture;
+    if (image !== this.image) {
+      const previous = this.texture;
+      this.image = image;
+      this.texture = new Texture({ source: new CanvasSource({ resource: image }) });
+      sprite.texture = this.texture;
+      previous?.destroy(true);
+    } else if (version !== this.version) {
+      this.texture?.source.update();
+    }
+    this.version = version;
+    sprite.position.set(x, y);
+    sprite.setSize(width, height);
+    sprite.alpha = opacity;
+  }
+
+  destroyTexture(): void {
+    this.texture?.destroy(true);
+    this.texture = null;
+  }
+}
+
+class VideoSprite {
+  readonly sprite = new Sprite();
+  private source: ImageSource | null = null;
+  private texture: Texture | null = null;
+
+  show({ frame, picture, shape, isMirrored }: PlacedVideo): void {
+    const { sprite } = this;
+    const { displayWidth: width, displayHeight: height } = frame;
+    if (this.source?.width !== width || this.source.height !== height) {
+      const previous = this.texture;
+      const alphaMode = 'no-premultiply-alpha';
+      this.source = new ImageSource({ resource: frame, width, height, alphaMode });
+      this.texture = new Texture({ source: this.source });
+      sprite.texture = this.texture;
+      previous?.destroy(true);
+    } else if (this.source.resource !== frame) {
+      this.source.resource = frame;
+      this.source.update();
+    }
+    const x = isMirrored ? 2 * shape.x + shape.width - picture.x : picture.x;
+    sprite.position.set(x, picture.y);
+    sprite.scale.set(((isMirrored ? -1 : 1) * picture.width) / width, picture.height / height);
+  }
+
+  destroyTexture(): void {
+    this.texture?.destroy(true);
+    this.texture = null;
+  }
+}

@@ -1,0 +1,89 @@
+import type { CursorOverlayConfig } from '../../scene/cursor/cursorOverlayConfig';
+import { hasGraphicsCard, hasWebGpuCard } from '../../scene/frame/graphicsCard';
+import type { SceneBackend } from '../../scene/graph/sceneApplication';
+import type { ExportRendererConfig, RenderBackend, VideoFrameCompositor } from '../types';
+import { CanvasPainter } from './CanvasPainter';
+import { ExportCompositor } from './ExportCompositor';
+import type { FrameContent, FramePainter } from './frameContent';
+import type { GraphicsCardPainter } from './GraphicsCardPainter';
+
+/** Draws the frames of videos: with the graphics card where there is one. */
+export class ModernExportRenderer
+  extends ExportCompositor<ModernPainter>
+  implements VideoFrameCompositor
+{
+  constructor(config: ExportRendererConfig) {
+    super(config, async () => new ModernPainter(config, await startGraphicsCard(config)));
+  }
+
+  getRendererBackend(): RenderBackend {
+    return this.getParts().painter.backend;
+  }
+}
+
+/** Null where the processor is faster, or the card can't be used. */
+async function startGraphicsCard(
+  config: ExportRendererConfig,
+): Promise<GraphicsCardPainter | null> {
+  const backends = await chooseBackends(config.preferredRenderBackend);
+  if (backends.length === 0) return null;
+  try {
+    // Loaded only where it can be used.
+    const { GraphicsCardPainter } = await import('./GraphicsCardPainter');
+    return await GraphicsCardPainter.start(config, backends);
+  } catch (error) {
+    console.warn('The export does without the graphics card.', error);
+    return null;
+  }
+}
+
+/** In the order in which they are tried. Who asks for one gets it, also without a card. */
+async function chooseBackends(preferred?: RenderBackend): Promise<SceneBackend[]> {
+  if (preferred === 'canvas') return [];
+  if (preferred === 'webgl') return ['webgl', 'webgpu'];
+  if (preferred === 'webgpu') return ['webgpu', 'webgl'];
+  if (!hasGraphicsCard()) return [];
+  return (await hasWebGpuCard()) ? ['webgpu', 'webgl'] : ['webgl'];
+}
+
+/** What the graphics card can't paint, or can't any longer, the processor does. */
+class ModernPainter implements FramePainter {
+  private readonly canvasPainter: CanvasPainter;
+  private latest: FramePainter;
+
+  constructor(
+    config: ExportRendererConfig,
+    private card: GraphicsCardPainter | null,
+  ) {
+    this.canvasPainter = new CanvasPainter(config);
+    this.latest = card ?? this.canvasPainter;
+  }
+
+  get canvas(): HTMLCanvasElement {
+    return this.latest.canvas;
+  }
+
+  get backend(): RenderBackend {
+    return this.card?.backend ?? 'canvas';
+  }
+
+  async paint(content: FrameContent, cursorConfig: CursorOverlayConfig): Promise<void> {
+    const needsProcessor =
+      content.shutter || content.annotations.some((annotation) => 'blurredBy' in annotation);
+    if (this.card && !needsProcessor) {
+      await this.card.paint(content, cursorConfig);
+      this.latest = this.card;
+      if (!this.card.isLost) return;
+      console.warn('The graphics card was lost; the export goes on without it.');
+      this.card.destroy();
+      this.card = null;
+    }
+    await this.canvasPainter.paint(content, cursorConfig);
+    this.latest = this.canvasPainter;
+  }
+
+  destroy(): void {
+    this.card?.destroy();
+    this.canvasPainter.destroy();
+  }
+}

@@ -1,0 +1,69 @@
+import type { AnnotationRegion } from '../../project/types';
+import type { MotionBlurTarget, ZoomBlurTarget } from '../../scene/camera/applyCameraTransform';
+import type { CameraTransform } from '../../scene/camera/cameraTransform';
+import type { CursorFrame } from '../../scene/cursor/cursorMotion';
+import type { CursorOverlayConfig } from '../../scene/cursor/cursorOverlayConfig';
+import type { Rect, RoundedRect } from '../../scene/frame/squircle';
+
+/** A drawn picture and its place. */
+export interface PlacedPicture extends Rect {
+  image: HTMLCanvasElement;
+  /** Grows when the same canvas shows something else. */
+  version?: number;
+  opacity?: number;
+}
+
+/** A frame of a video, cut to a rounded shape. */
+export interface PlacedVideo {
+  /** The same object always shows the same picture, and may be closed once it has been painted. */
+  frame: VideoFrame;
+  /** Where the whole frame lies; what is outside the shape isn't seen. */
+  picture: Rect;
+  shape: RoundedRect;
+  isMirrored?: boolean;
+}
+
+/** How the camera's own movement blurs the video. */
+export interface CameraBlur {
+  motion: MotionBlurTarget;
+  zoom: ZoomBlurTarget;
+}
+
+/** Where the camera was for a part of the frame's time. */
+export interface CameraSample {
+  camera: CameraTransform;
+  /** The samples of a frame weigh 1 together. */
+  weight: number;
+}
+
+/** An area in which the annotation blurs everything below it. */
+export interface BlurredArea extends Rect {
+  blurredBy: AnnotationRegion;
+  /** What the pixels of the annotation's style are multiplied with. */
+  drawingScale: number;
+}
+
+/**
+ * All that one frame of an export shows, however it is painted. Pixels of the output, from back to
+ * front; the camera moves what lies between the background and the webcam.
+ */
+export interface FrameContent {
+  background: PlacedPicture;
+  camera: CameraTransform;
+  cameraBlur: CameraBlur;
+  /** Seen instead of the blur when the frame is taken with an open shutter. */
+  shutter?: readonly CameraSample[];
+  shadow: PlacedPicture | null;
+  video: PlacedVideo;
+  cursor: CursorFrame | null;
+  annotations: readonly (PlacedPicture | BlurredArea)[];
+  webcam: (PlacedVideo & { shadow: PlacedPicture | null }) | null;
+  caption: PlacedPicture | null;
+}
+
+export interface FramePainter {
+  /** Holds the latest frame. */
+  readonly canvas: HTMLCanvasElement;
+  paint(content: FrameContent, cursorConfig: CursorOverlayConfig): Promise<void>;
+  destroy(): void;
+}

@@ -1,0 +1,46 @@
+import type { Rect } from '../../scene/frame/squircle';
+
+const fromEdges = (left: number, top: number, right: number, bottom: number): Rect => ({
+  x: left,
+  y: top,
+  width: Math.max(0, right - left),
+  height: Math.max(0, bottom - top),
+});
+
+/** Without a size when they have nothing in common. */
+export function intersectRects(a: Rect, b: Rect): Rect {
+  return fromEdges(
+    Math.max(a.x, b.x),
+    Math.max(a.y, b.y),
+    Math.min(a.x + a.width, b.x + b.width),
+    Math.min(a.y + a.height, b.y + b.height),
+  );
+}
+
+/** Every pixel that the rectangle touches. */
+export function touchedPixels({ x, y, width, height }: Rect): Rect {
+  return fromEdges(Math.floor(x), Math.floor(y), Math.ceil(x + width), Math.ceil(y + height));
+}
+
+/** Every pixel that the rectangle covers, with this much less on each side. */
+export function coveredPixels({ x, y, width, height }: Rect, margin = 0): Rect {
+  return fromEdges(
+    Math.ceil(x + margin),
+    Math.ceil(y + margin),
+    Math.floor(x + width - margin),
+    Math.floor(y + height - margin),
+  );
+}
+
+/** What is left of the area around a hole in it, as up to four rectangles. */
+export function cutOut(area: Rect, hole: Rect): Rect[] {
+  const { x, y, width, height } = intersectRects(area, hole);
+  if (width === 0 || height === 0) return [area];
+  const [right, bottom] = [x + width, y + height];
+  return [
+    fromEdges(area.x, area.y, area.x + area.width, y),
+    fromEdges(area.x, bottom, area.x + area.width, area.y + area.height),
+    fromEdges(area.x, y, x, bottom),
+    fromEdges(right, y, area.x + area.width, bottom),
+  ].filter((rect) => rect.width > 0 && rect.height > 0);
+}

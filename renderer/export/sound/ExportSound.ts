@@ -1,0 +1,84 @@
+import { findBridge } from '../../../bridge/page';
+import type { AudioMuxOptions } from '../../../bridge/records/nativeExport';
+import type { ExportMeter } from '../progress/ExportMeter';
+import type { ExportProgressMeter } from '../progress/ExportProgressMeter';
+import { AudioProcessor } from './AudioProcessor';
+import type { AudioEdit, AudioSource } from './audioEdit';
+import {
+  buildNativeAudioPlan,
+  type EditedAudio,
+  type NativeAudioPlan,
+  toAudioMuxOptions,
+} from './nativeAudioPlan';
+
+/** What the last steps of an export work with. */
+export interface FinishingTools {
+  meter: ExportMeter;
+  progress: ExportProgressMeter;
+}
+
+/** How far an export is when only its sound is missing. */
+const PICTURE_DONE = 99;
+
+/**
+ * The sound of one export, for FFmpeg in the main process to put into the video: most browsers can't
+ * write the sound of an MP4 file.
+ */
+export class ExportSound {
+  private readonly plan: NativeAudioPlan;
+  private readonly processor: AudioProcessor;
+  /** A file that waits for FFmpeg. */
+  private rendered: EditedAudio | null = null;
+
+  constructor(
+    private readonly edit: AudioEdit,
+    private readonly source: AudioSource,
+    private readonly tools: FinishingTools,
+  ) {
+    this.plan = buildNativeAudioPlan(edit, source);
+    this.processor = new AudioProcessor((fraction) =>
+      tools.progress.reportFinalizing(PICTURE_DONE, fraction),
+    );
+  }
+
+  get isSilent(): boolean {
+    return this.plan.audioMode === 'none';
+  }
+
+  /** What FFmpeg has to know; renders the sound first where FFmpeg can't make it. */
+  async prepareForFfmpeg(): Promise<AudioMuxOptions> {
+    const { plan } = this;
+    if (plan.audioMode === 'edited-track' && plan.strategy === 'offline-render-fallback') {
+      this.rendered = await this.render();
+    }
+    return toAudioMuxOptions(plan, {
+      outputDurationSec: this.tools.meter.effectiveDurationSec,
+      editedAudio: this.rendered ?? undefined,
+    });
+  }
+
+  /** Ends the work and leaves no file behind, also where FFmpeg hasn't got to it. */
+  close(): void {
+    this.processor.cancel();
+    if (!this.rendered) return;
+    findBridge()
+      .discardExportedTemp?.(this.rendered.editedAudioPath)
+      .catch(() => {});
+    this.rendered = null;
+  }
+
+  private render(): Promise<EditedAudio> {
+    const { meter, progress } = this.tools;
+    return meter.finishStage(
+      {
+        key: 'editedAudioRenderMs',
+        name: 'edited audio rendering',
+        workload: 'audio',
+        onWatchdogChanged: (watchdog) => {
+          progress.watchdog = watchdog;
+        },
+      },
+      () => this.processor.renderEditedAudioTrack(this.edit, this.source),
+    );
+  }
+}

@@ -1,0 +1,122 @@
+import { getCompanionAudioStartDelaySeconds } from '../../mediaTiming/mediaTime';
+import type { SoundPiece, SoundPlan, SoundTrack } from './planSound';
+import { EXPORT_AUDIO_SAMPLE_RATE, SoundFile, type Stereo } from './SoundFile';
+import { TimeStretcher } from './TimeStretcher';
+
+/** A second at a time: short enough to be cancelled, long enough to be quick. */
+const BLOCK_SAMPLES = EXPORT_AUDIO_SAMPLE_RATE;
+const SOFT_CLIP_KNEE = 0.9;
+const LOUDEST = 0.985;
+
+export const countSamples = (ms: number) => Math.round((ms * EXPORT_AUDIO_SAMPLE_RATE) / 1000);
+
+/** Loud passages of several sounds together are rounded off instead of cut. */
+export function softClipSample(sample: number): number {
+  const loudness = Math.abs(sample);
+  if (loudness <= SOFT_CLIP_KNEE) return sample;
+  const room = 1 - SOFT_CLIP_KNEE;
+  const clipped = SOFT_CLIP_KNEE + room * Math.tanh((loudness - SOFT_CLIP_KNEE) / room);
+  return Math.sign(sample) * Math.min(LOUDEST, clipped);
+}
+
+const fileNameOf = (path: string) => path.split(/[\\/]/).at(-1);
+
+async function openTrack(track: SoundTrack): Promise<SoundFile> {
+  try {
+    return await SoundFile.open(track.path);
+  } catch (cause) {
+    throw describeFailure(track, cause);
+  }
+}
+
+/** A sound that is left out would only be missed when the export is watched. */
+function describeFailure({ path, kind }: SoundTrack, cause: unknown): Error {
+  const what =
+    kind === 'recording' ? 'The recording’s sound' : `The sound file “${fileNameOf(path)}”`;
+  const reason = cause instanceof Error ? cause.message : String(cause);
+  return new Error(`${what} can’t be read: ${reason}`, { cause });
+}
+
+/** Plays the pieces of one file, which is open only while it sounds. */
+class TrackPlayer {
+  private file: SoundFile | null = null;
+  private readonly stretchers = new Map<SoundPiece, TimeStretcher>();
+
+  constructor(
+    private readonly track: SoundTrack,
+    private readonly recordingSeconds: number,
+  ) {}
+
+  /** Adds what sounds from this sample of the output on. */
+  async addTo(block: Stereo, blockStart: number): Promise<void> {
+    const blockEnd = blockStart + block[0].length;
+    for (const piece of this.track.pieces) {
+      const start = countSamples(piece.outputStartMs);
+      const end = countSamples(piece.outputStartMs + piece.lengthMs);
+      const from = Math.max(start, blockStart);
+      const count = Math.min(end, blockEnd) - from;
+      if (count <= 0) continue;
+      this.file ??= await openTrack(this.track);
+      const samples = await this.readPiece(this.file, piece, from - start, count);
+      for (let channel = 0; channel < 2; channel++) {
+        const [mixed, added] = [block[channel]!, samples[channel]!];
+        for (let i = 0; i < count; i++) mixed[from - blockStart + i]! += piece.gain * added[i]!;
+      }
+    }
+    const isOver = this.track.pieces.every(
+      ({ outputStartMs, lengthMs }) => countSamples(outputStartMs + lengthMs) <= blockEnd,
+    );
+    if (isOver) this.close();
+  }
+
+  close(): void {
+    this.file?.close();
+    this.file = null;
+    this.stretchers.clear();
+  }
+
+  private async readPiece(
+    file: SoundFile,
+    piece: SoundPiece,
+    offset: number,
+    count: number,
+  ): Promise<Stereo> {
+    const pieceStart = countSamples(piece.startMs - this.getStartDelayMs(file));
+    try {
+      if (piece.speed === 1) return await file.read(pieceStart + offset, count);
+      const stretcher =
+        this.stretchers.get(piece) ?? new TimeStretcher(file, pieceStart, piece.speed);
+      this.stretchers.set(piece, stretcher);
+      return await stretcher.read(count);
+    } catch (cause) {
+      throw describeFailure(this.track, cause);
+    }
+  }
+
+  private getStartDelayMs(file: SoundFile): number {
+    const { kind, startDelayMs } = this.track;
+    if (kind !== 'companion') return 0;
+    return (
+      1000 * getCompanionAudioStartDelaySeconds(this.recordingSeconds, file.duration, startDelayMs)
+    );
+  }
+}
+
+/** The sound of an export from its start to its end, block by block. */
+export async function* mixSound(
+  { tracks, durationMs }: SoundPlan,
+  recordingSeconds: number,
+): AsyncGenerator<Stereo, void, undefined> {
+  const players = tracks.map((track) => new TrackPlayer(track, recordingSeconds));
+  const total = countSamples(durationMs);
+  try {
+    for (let start = 0; start < total; start += BLOCK_SAMPLES) {
+      const count = Math.min(BLOCK_SAMPLES, total - start);
+      const block: Stereo = [new Float32Array(count), new Float32Array(count)];
+      for (const player of players) await player.addTo(block, start);
+      yield block.map((samples) => samples.map(softClipSample)) as Stereo;
+    }
+  } finally {
+    for (const player of players) player.close();
+  }
+}

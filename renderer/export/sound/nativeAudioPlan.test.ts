@@ -1,0 +1,161 @@
+import { describe, expect, test } from 'vitest';
+import type { ClipRegion } from '../../project/types';
+import type { AudioEdit } from './audioEdit';
+import { buildNativeAudioPlan } from './nativeAudioPlan';
+import { planSound } from './planSound';
+
+const VIDEO = '/v/a.mp4';
+const MIC = '/v/a.mic.wav';
+const SYSTEM = '/v/a.system.wav';
+const source = { hasAudio: true, duration: 10, audioCodec: 'mp4a.40.2', audioSampleRate: 44_100 };
+
+/** `[timeline start, timeline end, source start, speed]` */
+function clips(...list: [number, number, number?, number?][]): ClipRegion[] {
+  return list.map(([startMs, endMs, sourceStartMs = startMs, speed = 1], index) => ({
+    id: `clip-${index + 1}`,
+    startMs,
+    endMs,
+    sourceStartMs,
+    speed,
+  }));
+}
+
+const trim = (startMs: number, endMs: number) => ({ id: `trim-${startMs}`, startMs, endMs });
+const speed = (startMs: number, endMs: number, factor: number) => ({
+  id: `speed-${startMs}`,
+  startMs,
+  endMs,
+  speed: factor,
+});
+const music = {
+  id: 'audio-1',
+  startMs: 2000,
+  endMs: 8000,
+  audioPath: '/music.mp3',
+  volume: 1,
+  normalize: false,
+  trackIndex: 0,
+};
+
+const MIX = { audioMode: 'edited-track', strategy: 'offline-render-fallback' };
+
+test.each<{ name: string; edit?: Partial<AudioEdit>; of?: object; plan: object }>([
+  {
+    name: 'an untouched recording gives its own sound',
+    plan: { audioMode: 'copy-source', audioSourcePath: VIDEO, audioSourceCodec: 'mp4a.40.2' },
+  },
+  {
+    name: 'a silent one gives none',
+    of: { hasAudio: false },
+    plan: { audioMode: 'none' },
+  },
+  {
+    name: 'nor does an edit that keeps nothing',
+    edit: { trimRegions: [trim(0, 10_000)] },
+    plan: { audioMode: 'none' },
+  },
+  {
+    name: 'cuts are left to FFmpeg',
+    edit: { trimRegions: [trim(2000, 5000), trim(9000, 10_000)] },
+    plan: {
+      audioMode: 'trim-source',
+      trimSegments: [
+        { startMs: 0, endMs: 2000 },
+        { startMs: 5000, endMs: 9000 },
+      ],
+    },
+  },
+  {
+    name: 'as are speeds that it reaches in one step',
+    edit: { speedRegions: [speed(4000, 8000, 2)] },
+    plan: {
+      strategy: 'filtergraph-fast-path',
+      audioSourceSampleRate: 44_100,
+      editedTrackSegments: [
+        { startMs: 0, endMs: 4000, speed: 1 },
+        { startMs: 4000, endMs: 8000, speed: 2 },
+        { startMs: 8000, endMs: 10_000, speed: 1 },
+      ],
+    },
+  },
+  { name: 'others are not', edit: { speedRegions: [speed(4000, 8000, 0.25)] }, plan: MIX },
+  {
+    name: 'nor those of a sound whose rate is unknown',
+    edit: { speedRegions: [speed(4000, 8000, 2)] },
+    of: { audioSampleRate: undefined },
+    plan: MIX,
+  },
+  {
+    name: 'a file beside a silent recording is its sound',
+    edit: { sourceAudioFallbackPaths: [MIC] },
+    of: { hasAudio: false },
+    plan: { audioMode: 'copy-source', audioSourcePath: MIC },
+  },
+  {
+    name: 'a late file is mixed',
+    edit: {
+      sourceAudioFallbackPaths: [SYSTEM],
+      sourceAudioFallbackStartDelayMsByPath: { [SYSTEM]: 120 },
+    },
+    plan: MIX,
+  },
+  { name: 'two sounds are mixed', edit: { sourceAudioFallbackPaths: [VIDEO, MIC] }, plan: MIX },
+  { name: 'added sound is mixed', edit: { audioRegions: [music] }, plan: MIX },
+  {
+    name: 'the levels of any clip call for a mix',
+    edit: {
+      clipRegions: clips([0, 5000], [5000, 10_000]),
+      sourceAudioTrackSettingsByClip: { 'clip-2': { mixed: { volume: 0.9, normalize: false } } },
+    },
+    plan: MIX,
+  },
+  {
+    name: 'as does a muted clip',
+    edit: { clipRegions: [{ ...clips([0, 5000])[0]!, muted: true }, ...clips([5000, 10_000])] },
+    plan: MIX,
+  },
+])('$name', ({ edit, of, plan }) => {
+  expect(buildNativeAudioPlan({ videoUrl: VIDEO, ...edit }, { ...source, ...of })).toMatchObject(
+    plan,
+  );
+});
+
+describe('the sound of an edit', () => {
+  const planOf = (edit: Partial<AudioEdit>) => planSound({ videoUrl: VIDEO, ...edit }, source);
+
+  test('is silent and loud where its clips are, not where they stand on the timeline', () => {
+    // 1 to 3 s and 6 to 9 s of the recording, with a gap between them on the timeline.
+    const [first, second, third] = clips([0, 2000, 1000], [5000, 6000, 6000], [6000, 8000, 7000]);
+    const { durationMs, tracks } = planOf({
+      clipRegions: [first!, { ...second!, muted: true }, third!],
+      trimRegions: [trim(0, 1000), trim(3000, 6000), trim(9000, 10_000)],
+      sourceAudioTrackSettingsByClip: { 'clip-3': { mixed: { volume: 0.5, normalize: false } } },
+    });
+    expect(durationMs).toBe(5000);
+    expect(tracks[0]!.pieces).toEqual([
+      { startMs: 1000, speed: 1, gain: 1, outputStartMs: 0, lengthMs: 2000 },
+      { startMs: 7000, speed: 1, gain: 0.5, outputStartMs: 3000, lengthMs: 2000 },
+    ]);
+  });
+
+  test('has added sound where the clips under it play, and none where no clip lies', () => {
+    const { tracks } = planOf({
+      clipRegions: clips([0, 3000], [6000, 8000, 6000, 2]),
+      trimRegions: [trim(3000, 6000)],
+      speedRegions: [speed(6000, 10_000, 2)],
+      audioRegions: [music],
+    });
+    expect(tracks[1]!.pieces).toEqual([
+      { startMs: 0, speed: 1, gain: 1, outputStartMs: 2000, lengthMs: 1000 },
+      { startMs: 4000, speed: 1, gain: 1, outputStartMs: 3000, lengthMs: 2000 },
+    ]);
+  });
+
+  test('has no seam where a clip was only split', () => {
+    const { tracks } = planOf({
+      clipRegions: clips([0, 3333], [3333, 10_000]),
+      audioRegions: [music],
+    });
+    expect(tracks.map(({ pieces }) => pieces.length)).toEqual([1, 1]);
+  });
+});

@@ -1,0 +1,188 @@
+import type { CursorTelemetrySample } from '../../bridge/records/recording';
+import type { ExportProgress } from '../EditorWindow/document/exportStores';
+import type {
+  AnnotationRegion,
+  AppearanceSettings,
+  AutoCaptionSettings,
+  CaptionCue,
+  ExportBackendPreference,
+  ExportEncodingMode,
+  ExportQuality,
+  GifFrameRate,
+  Mp4FrameRate,
+  SpeedRegion,
+  TrimRegion,
+  ZoomRegion,
+} from '../project/types';
+import type { AudioEdit } from './sound/audioEdit';
+
+export interface Size {
+  width: number;
+  height: number;
+}
+
+// ---- What is asked for ---------------------------------------------------------------------------
+
+/** The legacy pipeline can only be asked for by an unattended export. */
+export type PipelineModel = 'modern' | 'legacy';
+
+/** What is left out is taken from the export settings. */
+export interface Mp4ExportRequest {
+  format: 'mp4';
+  quality?: ExportQuality;
+  encodingMode?: ExportEncodingMode;
+  mp4FrameRate?: Mp4FrameRate;
+  pipelineModel?: PipelineModel;
+  /** Write caption files beside the video. */
+  includeCaptionSidecar?: boolean;
+}
+
+export interface GifExportRequest {
+  format: 'gif';
+  gifConfig: Size & { frameRate: GifFrameRate; loop: boolean };
+}
+
+export type ExportRequest = Mp4ExportRequest | GifExportRequest;
+
+// ---- What an exporter gets -----------------------------------------------------------------------
+
+/**
+ * The edit as it was when the export started. Regions are on the recording's clock: the zooms and
+ * annotations are the effective ones of the timeline projection.
+ */
+export interface ExportRenderConfig extends Omit<AppearanceSettings, 'loopCursor'> {
+  trimRegions: readonly TrimRegion[];
+  speedRegions: readonly SpeedRegion[];
+  zoomRegions: readonly ZoomRegion[];
+  annotationRegions: readonly AnnotationRegion[];
+  autoCaptions: readonly CaptionCue[];
+  autoCaptionSettings: AutoCaptionSettings;
+  cursorTelemetry: readonly CursorTelemetrySample[];
+  showShadow: boolean;
+  /** Playable; null without a webcam. */
+  webcamUrl: string | null;
+  /** Pixels of the preview when the export started. */
+  previewWidth: number;
+  previewHeight: number;
+  onProgress?(progress: ExportProgress): void;
+}
+
+/** Overrides of the limits that are chosen for the machine. */
+export interface QueueLimits {
+  maxEncodeQueue?: number;
+  maxDecodeQueue?: number;
+  maxPendingFrames?: number;
+  maxInFlightNativeWrites?: number;
+}
+
+/** An H.264 encoder of the browser. */
+export interface EncoderPath {
+  codec: string;
+  hardwareAcceleration: 'prefer-hardware' | 'prefer-software';
+}
+
+export interface VideoExportConfig
+  extends Size,
+    QueueLimits,
+    ExportRenderConfig,
+    Omit<AudioEdit, 'trimRegions' | 'speedRegions'> {
+  frameRate: number;
+  /** Bits per second. */
+  bitrate: number;
+  codec: string;
+  encodingMode?: ExportEncodingMode;
+  preferredEncoderPath?: EncoderPath | null;
+  /** "auto" when left out. */
+  backendPreference?: ExportBackendPreference;
+  experimentalNativeExport?: boolean;
+  experimentalNvidiaCudaExport?: boolean;
+}
+
+export interface GifExportConfig
+  extends Size,
+    Pick<QueueLimits, 'maxDecodeQueue' | 'maxPendingFrames'>,
+    ExportRenderConfig {
+  /** The recording. */
+  videoUrl: string;
+  frameRate: number;
+  loop: boolean;
+}
+
+// ---- What draws the frames -----------------------------------------------------------------------
+
+/** The edit's look, with the sizes of the output and of the decoded recording. */
+export interface ExportRendererConfig
+  extends Size,
+    Omit<ExportRenderConfig, 'trimRegions' | 'onProgress'> {
+  videoWidth: number;
+  videoHeight: number;
+  preferredRenderBackend?: RenderBackend;
+}
+
+export type RenderBackend = NonNullable<ExportProgress['renderBackend']>;
+
+/** Draws the frames of an export, one after another, onto a canvas of the output's size. */
+export interface FrameCompositor {
+  initialize(): Promise<void>;
+  /** The frame stays the caller's. Times are microseconds. */
+  renderFrame(
+    frame: VideoFrame,
+    /** On the recording's clock, as the cursor's. */
+    contentTimeUs: number,
+    cursorTimeUs?: number,
+    frameDurationUs?: number,
+    /** On the output's clock. */
+    backgroundTimeUs?: number,
+  ): Promise<void>;
+  /** Holds the latest finished frame, until the next one is drawn. */
+  getCanvas(): HTMLCanvasElement | OffscreenCanvas;
+  destroy(): void;
+}
+
+/** What the exporter of videos also asks of its compositor. */
+export interface VideoFrameCompositor extends FrameCompositor {
+  getRendererBackend(): RenderBackend;
+}
+
+// ---- What comes out ------------------------------------------------------------------------------
+
+/** Where the time of one export went. Times are milliseconds. */
+export interface ExportMetrics {
+  totalElapsedMs?: number;
+  metadataLoadMs?: number;
+  rendererInitMs?: number;
+  nativeSessionStartMs?: number;
+  decodeLoopMs?: number;
+  frameCallbackMs?: number;
+  renderFrameMs?: number;
+  encodeWaitMs?: number;
+  encodeWaitEvents?: number;
+  peakEncodeQueueSize?: number;
+  peakNativeWriteInFlight?: number;
+  finalizationMs?: number;
+  frameCount?: number;
+  renderBackend?: RenderBackend;
+  encodeBackend?: ExportProgress['encodeBackend'];
+  encoderName?: string;
+  backpressureProfile?: string;
+  nativeStaticLayoutSkipReason?: string;
+  nativeStaticLayoutSkipReasons?: string[];
+  effectiveDurationSec?: number;
+  /** By stage; the breakdown of a mux is a record of its own. */
+  finalizationStageMs?: Record<string, number | object>;
+  averageFrameCallbackMs?: number;
+  averageRenderFrameMs?: number;
+}
+
+/** A finished export is a file of the main process or, without one, its bytes. */
+export type ExportResult = { metrics?: ExportMetrics } & (
+  | { success: true; tempFilePath: string; blob?: undefined }
+  | { success: true; blob: Blob; tempFilePath?: undefined }
+  | { success: false; error: string }
+);
+
+/** One instance serves one export; `export` never rejects. */
+export interface Exporter {
+  export(): Promise<ExportResult>;
+  cancel(): void;
+}

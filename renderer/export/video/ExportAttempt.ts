@@ -1,0 +1,171 @@
+import type { VideoSourceMetadata } from '../../../bridge/records/videoMetadata';
+import type { ExportProgress } from '../../EditorWindow/document/exportStores';
+import { StreamingDecoder } from '../../scene/media/StreamingDecoder';
+import { type OpenedRoute, openRoute, type RouteEnvironment } from '../encode/openRoute';
+import type { FinishedVideo } from '../encode/videoRoute';
+import { ExportMeter } from '../progress/ExportMeter';
+import { ExportProgressMeter, FRAMES_DONE } from '../progress/ExportProgressMeter';
+import { ExportSound } from '../sound/ExportSound';
+import type {
+  ExportMetrics,
+  ExportRendererConfig,
+  RenderBackend,
+  VideoExportConfig,
+  VideoFrameCompositor,
+} from '../types';
+
+export interface ExportEnvironment extends RouteEnvironment {
+  createCompositor(config: ExportRendererConfig): VideoFrameCompositor;
+}
+
+/** One way through an export, from opening the recording to the finished file. */
+export class ExportAttempt {
+  readonly meter = new ExportMeter();
+  source?: VideoSourceMetadata;
+  totalFrames = 0;
+  opened?: OpenedRoute;
+  /** Why the main process doesn't take part, where it was asked to. */
+  nativeStartError?: string;
+  private renderBackend?: RenderBackend;
+  private readonly progress: ExportProgressMeter;
+  /** What ends the parts that were opened, in that order; each can be called again. */
+  private readonly closers: (() => void)[] = [];
+
+  constructor(
+    private readonly config: VideoExportConfig,
+    private readonly environment: ExportEnvironment,
+    /** Aborted when the user cancels. */
+    private readonly signal: AbortSignal,
+  ) {
+    this.progress = new ExportProgressMeter(
+      (progress) => {
+        if (!signal.aborted) config.onProgress?.(progress);
+      },
+      () => this.describeRoute(),
+    );
+  }
+
+  async run(options: { useFallbackMediaSource: boolean }): Promise<FinishedVideo> {
+    // A cancel ends what runs, so that nobody waits for it; a part may still open something then.
+    const close = () => this.close();
+    this.signal.addEventListener('abort', close);
+    try {
+      const { meter, progress } = this;
+      const decoder = await this.openSource(options);
+      const sound = new ExportSound(this.config, this.source!, { meter, progress });
+      this.closeLater(() => sound.close());
+      const compositor = await this.createCompositor();
+      const { route } = this.opened!;
+      await route.start(this.totalFrames);
+      this.signal.throwIfAborted();
+      await meter.time('decodeLoopMs', () => this.drawFrames(decoder, compositor));
+      return await meter.time('finalizationMs', async () => {
+        progress.reportFinalizing(FRAMES_DONE);
+        return route.finish(sound, { meter, progress });
+      });
+    } finally {
+      this.signal.removeEventListener('abort', close);
+      close();
+    }
+  }
+
+  describeRoute(): Pick<ExportProgress, 'renderBackend' | 'encodeBackend' | 'encoderName'> {
+    return {
+      renderBackend: this.renderBackend,
+      encodeBackend: this.opened?.route.encodeBackend,
+      encoderName: this.opened?.route.encoderName,
+    };
+  }
+
+  readMetrics(): ExportMetrics {
+    const { route, tuning } = this.opened ?? {};
+    return {
+      ...this.meter.read(),
+      ...this.describeRoute(),
+      encodeWaitMs: route?.waits.waitMs,
+      encodeWaitEvents: route?.waits.waitCount,
+      peakEncodeQueueSize: route?.waits.peakQueue,
+      peakNativeWriteInFlight: route?.peakWritesInFlight,
+      backpressureProfile: tuning?.name,
+    };
+  }
+
+  private closeLater(close: () => void): void {
+    this.closers.push(close);
+    this.signal.throwIfAborted();
+  }
+
+  private close(): void {
+    for (const closePart of this.closers.toReversed()) {
+      try {
+        closePart();
+      } catch (error) {
+        console.warn('A part of the export could not be closed:', error);
+      }
+    }
+  }
+
+  private async openSource(options: { useFallbackMediaSource: boolean }) {
+    const { config, meter } = this;
+    const opened = await meter.time('nativeSessionStartMs', () =>
+      openRoute(config, this.environment, (reason) => {
+        this.nativeStartError = reason;
+      }),
+    );
+    this.opened = opened;
+    this.closeLater(() => opened.route.close());
+
+    const decoder = new StreamingDecoder(opened.tuning);
+    this.closeLater(() => decoder.destroy());
+    this.source = await meter.time('metadataLoadMs', () =>
+      decoder.loadMetadata(config.videoUrl, options),
+    );
+    this.signal.throwIfAborted();
+    const { trimRegions, speedRegions, frameRate } = config;
+    meter.effectiveDurationSec = decoder.getEffectiveDuration(trimRegions, speedRegions);
+    // A length of 4.0000001 s has no extra frame.
+    this.totalFrames = Math.ceil(meter.effectiveDurationSec * frameRate - 0.001);
+    if (this.totalFrames < 1) {
+      throw new Error('There is nothing to export: everything has been cut out of the recording.');
+    }
+    return decoder;
+  }
+
+  private async createCompositor(): Promise<VideoFrameCompositor> {
+    const { trimRegions, onProgress, ...look } = this.config;
+    const { width: videoWidth, height: videoHeight } = this.source!;
+    const compositor = this.environment.createCompositor({ ...look, videoWidth, videoHeight });
+    this.closeLater(() => compositor.destroy());
+    await this.meter.time('rendererInitMs', () => compositor.initialize());
+    this.signal.throwIfAborted();
+    this.renderBackend = compositor.getRendererBackend();
+    return compositor;
+  }
+
+  private async drawFrames(
+    decoder: StreamingDecoder,
+    compositor: VideoFrameCompositor,
+  ): Promise<void> {
+    const { meter, progress, signal, config } = this;
+    const { route } = this.opened!;
+    const { frameRate, trimRegions, speedRegions } = config;
+    const durationUs = 1e6 / frameRate;
+    let index = 0;
+    progress.start(this.totalFrames);
+    await decoder.decodeAll(frameRate, trimRegions, speedRegions, (frame, _, sourceMs, cursorMs) =>
+      meter.time('frameCallbackMs', async () => {
+        signal.throwIfAborted();
+        const timestampUs = index * durationUs;
+        await meter.time('renderFrameMs', () =>
+          compositor.renderFrame(frame, 1000 * sourceMs, 1000 * cursorMs, durationUs, timestampUs),
+        );
+        signal.throwIfAborted();
+        await route.encode(compositor.getCanvas(), { index, timestampUs, durationUs });
+        index++;
+        meter.frameCount = index;
+        progress.reportFrame(index);
+      }),
+    );
+    signal.throwIfAborted();
+  }
+}

@@ -1,0 +1,97 @@
+import { expect, test } from 'vitest';
+import { DEFAULT_ANNOTATION_STYLE } from '../../project/annotationDefaults';
+import type { AnnotationRegion } from '../../project/types';
+import { annotationImageSource, containRect } from './annotationImages';
+import {
+  activeAnnotationsAt,
+  annotationScale,
+  placeAnnotation,
+  transformRect,
+} from './annotationPlacement';
+import { arrowPaths, parseArrowPath } from './drawArrow';
+import { wrapText } from './drawTextAnnotation';
+
+function annotation(id: string, change: Partial<AnnotationRegion> = {}): AnnotationRegion {
+  return {
+    id,
+    startMs: 1000,
+    endMs: 5000,
+    type: 'text',
+    content: '',
+    position: { x: 25, y: 50 },
+    size: { width: 50, height: 20 },
+    style: DEFAULT_ANNOTATION_STYLE,
+    zIndex: 1,
+    trackIndex: 0,
+    ...change,
+  };
+}
+
+test('annotations show from their start to their end, ordered from bottom to top', () => {
+  const all = [
+    annotation('top', { zIndex: 5 }),
+    annotation('first'),
+    annotation('second'),
+    annotation('later', { startMs: 5001, endMs: 6000 }),
+    annotation('bottom', { zIndex: -1 }),
+  ];
+  const idsAt = (timeMs: number) => activeAnnotationsAt(all, timeMs).map(({ id }) => id);
+  expect(idsAt(5000)).toEqual(['bottom', 'first', 'second', 'top']);
+  expect(idsAt(5001)).toEqual(['later']);
+  expect(idsAt(999)).toEqual([]);
+});
+
+test('an annotation lies on the visible video, keeps its proportion and follows the camera', () => {
+  const video = { x: 96, y: 54, width: 960, height: 540 };
+  const rect = placeAnnotation(annotation('a'), video);
+  expect(rect).toEqual({ x: 336, y: 324, width: 480, height: 108 });
+  expect(transformRect(rect, { scale: 2, x: -100, y: 50 })).toEqual({
+    x: 572,
+    y: 698,
+    width: 960,
+    height: 216,
+  });
+  expect(annotationScale(video)).toBe(0.5);
+});
+
+test.each([
+  ['a blank never begins a line', 'aaaa bbbb', 60, ['aaaa', 'bbbb']],
+  ['typed line breaks stay, also empty ones', 'a\n\nb c', 60, ['a', '', 'b c']],
+  ['indentation stays', '  a', 60, ['  a']],
+  ['a word that is too long goes on in the next line', 'a bbbbbbbb c', 50, ['a', 'bbbbb', 'bbb c']],
+  ['no room at all still ends', 'ab', 5, ['a', 'b']],
+])('wrapping text: %s', (_name, text, maxWidth, lines) => {
+  expect(wrapText(text, maxWidth, (part) => part.length * 10)).toEqual(lines);
+});
+
+test('an image is shown whole and centred, and only when the document carries it', () => {
+  const room = { x: 10, y: 0, width: 100, height: 100 };
+  expect(containRect(200, 100, room)).toEqual({ x: 10, y: 25, width: 100, height: 50 });
+  expect(containRect(50, 100, room)).toEqual({ x: 35, y: 0, width: 50, height: 100 });
+  const source = (content: string, imageContent?: string) =>
+    annotationImageSource({ content, imageContent });
+  expect(source('text', 'data:image/png;base64,AA')).toBe('data:image/png;base64,AA');
+  expect(source('data:image/png;base64,AA')).toBe('data:image/png;base64,AA');
+  expect(source('file:///secret.png')).toBeNull();
+});
+
+test('every arrow has its head where it points to', () => {
+  for (const [direction, [shaft, ...barbs]] of Object.entries(arrowPaths)) {
+    const ends = parseArrowPath(shaft, 1, 1).map(({ args }) => args);
+    const tips = barbs.map((barb) => parseArrowPath(barb, 1, 1)[0].args);
+    expect(tips[0]).toEqual(tips[1]);
+    expect(ends).toContainEqual(tips[0]);
+    const [x, y] = tips[0];
+    expect([direction, x < 50, x > 50, y < 50, y > 50]).toEqual([
+      direction,
+      direction.includes('left'),
+      direction.includes('right'),
+      direction.includes('up'),
+      direction.includes('down'),
+    ]);
+  }
+  expect(parseArrowPath(' M 50 20 L 35 35 Z ', 2, 0.5)).toEqual([
+    { cmd: 'M', args: [100, 10] },
+    { cmd: 'L', args: [70, 17.5] },
+  ]);
+});

@@ -1,0 +1,122 @@
+import { DEFAULT_BLUR_INTENSITY } from '../../project/annotationDefaults';
+import type { AnnotationRegion } from '../../project/types';
+import type { CameraTransform } from '../camera/cameraTransform';
+import type { DrawingContext } from '../frame/canvas';
+import type { Rect } from '../frame/squircle';
+import { type AnnotationAssets, drawImageAnnotation } from './annotationImages';
+import {
+  activeAnnotationsAt,
+  annotationScale,
+  placeAnnotation,
+  transformRect,
+} from './annotationPlacement';
+import { drawArrow } from './drawArrow';
+import { drawTextAnnotation } from './drawTextAnnotation';
+
+let scratchCanvas: OffscreenCanvas | null = null;
+
+/** One for all blurred areas of the page: each is done with it before anything else can run. */
+export function getScratchCanvas(): OffscreenCanvas | null {
+  if (typeof OffscreenCanvas === 'undefined') return null;
+  scratchCanvas ??= new OffscreenCanvas(1, 1);
+  return scratchCanvas;
+}
+
+/**
+ * Draws all annotations of this time over a finished frame. `referenceRect` is the visible video on
+ * the canvas, without the camera.
+ */
+export async function drawAnnotations(
+  context: DrawingContext,
+  annotations: readonly AnnotationRegion[],
+  canvasWidth: number,
+  canvasHeight: number,
+  timeMs: number,
+  scaleFactor?: number,
+  assets?: AnnotationAssets | null,
+  camera?: CameraTransform | null,
+  referenceRect: Rect = { x: 0, y: 0, width: canvasWidth, height: canvasHeight },
+): Promise<void> {
+  const drawingScale = (scaleFactor ?? annotationScale(referenceRect)) * (camera?.scale ?? 1);
+  for (const annotation of activeAnnotationsAt(annotations, timeMs)) {
+    const rect = transformRect(placeAnnotation(annotation, referenceRect), camera);
+    if (annotation.type === 'blur') blurUnder(context, annotation, rect, drawingScale);
+    else await drawAnnotationContent(context, annotation, rect, drawingScale, assets);
+  }
+}
+
+/** A text, image or arrow in its rectangle. */
+export async function drawAnnotationContent(
+  context: DrawingContext,
+  annotation: AnnotationRegion,
+  { x, y, width, height }: Rect,
+  drawingScale: number,
+  assets?: AnnotationAssets | null,
+): Promise<void> {
+  const { type, figureData } = annotation;
+  if (type === 'text') {
+    drawTextAnnotation(context, annotation, x, y, width, height, drawingScale);
+  } else if (type === 'image') {
+    await drawImageAnnotation(context, annotation, x, y, width, height, assets);
+  } else if (type === 'figure' && figureData) {
+    const { arrowDirection, color, strokeWidth } = figureData;
+    drawArrow(context, arrowDirection, color, strokeWidth, x, y, width, height, drawingScale);
+  }
+}
+
+/** Beyond this many radii a blur takes up nothing more. */
+const BLUR_REACH = 3;
+
+/** Blurs what is already on the canvas under the rectangle. */
+export function blurUnder(
+  context: DrawingContext,
+  annotation: AnnotationRegion,
+  rect: Rect,
+  drawingScale: number,
+): void {
+  const radius = (annotation.blurIntensity ?? DEFAULT_BLUR_INTENSITY) * drawingScale;
+  const cornerRadius = (annotation.style.borderRadius ?? 0) * drawingScale;
+  context.save();
+  context.beginPath();
+  context.roundRect(rect.x, rect.y, rect.width, rect.height, cornerRadius);
+  context.clip();
+  const source = copyAround(context.canvas, rect, Math.ceil(BLUR_REACH * radius));
+  if (source) {
+    context.filter = `blur(${radius}px)`;
+    context.drawImage(source.copy, source.x, source.y);
+    context.filter = 'none';
+  }
+  if (annotation.blurColor && annotation.blurColor !== 'transparent') {
+    context.fillStyle = annotation.blurColor;
+    context.fillRect(rect.x, rect.y, rect.width, rect.height);
+  }
+  context.restore();
+}
+
+/**
+ * Copies what is drawn under the rectangle and a margin around it. The copy is opaque wherever the
+ * frame is, also beyond the frame's edge: where it weren't, the blur would let the sharp picture
+ * through, which people blur in order to hide.
+ */
+function copyAround(frame: DrawingContext['canvas'], rect: Rect, margin: number) {
+  const x = Math.floor(rect.x - margin);
+  const y = Math.floor(rect.y - margin);
+  const width = Math.ceil(rect.width) + 2 * margin + 1;
+  const height = Math.ceil(rect.height) + 2 * margin + 1;
+  const left = Math.max(0, x);
+  const top = Math.max(0, y);
+  const visibleWidth = Math.min(frame.width, x + width) - left;
+  const visibleHeight = Math.min(frame.height, y + height) - top;
+  const copy = getScratchCanvas();
+  if (!copy || visibleWidth <= 0 || visibleHeight <= 0) return null;
+
+  copy.width = width;
+  copy.height = height;
+  const context = copy.getContext('2d', { willReadFrequently: true });
+  const visible = [frame, left, top, visibleWidth, visibleHeight] as const;
+  if (visibleWidth < width || visibleHeight < height) {
+    context?.drawImage(...visible, 0, 0, width, height);
+  }
+  context?.drawImage(...visible, left - x, top - y, visibleWidth, visibleHeight);
+  return { copy, x, y };
+}

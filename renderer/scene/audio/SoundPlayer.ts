@@ -1,0 +1,91 @@
+import { enablePreservesPitch } from '../../mediaTiming/mediaTime';
+import { clamp } from '../../project/clamp';
+import type { MediaElementSource } from '../media/mediaUrls';
+
+/** Where a sound should stand. Seconds. */
+export interface SoundMoment {
+  /** In the file; below 0 before it starts. */
+  target: number;
+  rate: number;
+  isPlaying: boolean;
+  hasJumped: boolean;
+  /** So far it may drift while it plays: moving it is heard. */
+  allowedDrift: number;
+}
+
+const PAUSED_DRIFT_SECONDS = 0.01;
+
+/** One sound file that plays beside the recording. */
+export class SoundPlayer {
+  private source: { identity: string; revoke?: () => void } | null = null;
+
+  constructor(
+    private readonly element: HTMLAudioElement,
+    private readonly onError: (error: unknown) => void,
+  ) {
+    element.preload = 'auto';
+    element.crossOrigin = 'anonymous';
+    element.onerror = () => {
+      // The element's own words tell a programmer of URLs and codes, and nobody of a missing file.
+      if (this.source) this.onError('the file is missing or can’t be played');
+    };
+    enablePreservesPitch(element);
+  }
+
+  /** Seconds; not a finite number until it is known. */
+  get duration(): number {
+    return this.element.duration;
+  }
+
+  /** Does nothing when the file of this identity is already there. */
+  async load(identity: string, resolveSource: () => Promise<MediaElementSource>): Promise<void> {
+    if (this.source?.identity === identity) return;
+    this.unload();
+    const source: { identity: string; revoke?: () => void } = { identity };
+    this.source = source;
+    try {
+      const { src, revoke } = await resolveSource();
+      if (this.source !== source) {
+        revoke();
+        return;
+      }
+      source.revoke = revoke;
+      this.element.src = src;
+    } catch (error) {
+      if (this.source !== source) return;
+      this.unload();
+      this.onError(error);
+    }
+  }
+
+  setVolume(volume: number): void {
+    this.element.volume = clamp(volume, 0, 1);
+  }
+
+  follow({ target, rate, isPlaying, hasJumped, allowedDrift }: SoundMoment): void {
+    const { element } = this;
+    const hasEnded = element.duration <= target;
+    const position = Math.max(0, hasEnded ? element.duration : target);
+    const drift = Math.abs(element.currentTime - position);
+    const isAstray = drift > (element.paused ? PAUSED_DRIFT_SECONDS : allowedDrift);
+    if ((hasJumped || isAstray) && element.currentTime !== position) element.currentTime = position;
+    if (Math.abs(element.playbackRate - rate) > 0.001) element.playbackRate = rate;
+    // Playing an ended file would start it from its beginning.
+    if (!isPlaying || hasEnded || target < -0.001) this.pause();
+    // Refused while another seek or pause is under way; the next step tries again.
+    else if (element.src && element.paused) element.play().catch(() => {});
+  }
+
+  pause(): void {
+    if (!this.element.paused) this.element.pause();
+  }
+
+  unload(): void {
+    this.pause();
+    this.source?.revoke?.();
+    this.source = null;
+    if (!this.element.src) return;
+    this.element.removeAttribute('src');
+    this.element.load();
+  }
+}

@@ -1,0 +1,143 @@
+import type { Span, ZoomFocus, ZoomRegion } from '../../project/types';
+import { ZOOM_DEPTH_SCALES } from '../../project/zoomDefaults';
+import { easeZoom } from './easeZoom';
+import { clampRegionFocus } from './zoomFocus';
+
+/** Every zoom is felt this much later than its region says. */
+export const zoomEnvelopeDelayMs = 200;
+/** Place every ramp; also the durations when none are given. */
+export const referenceZoomInMs = 1522.575;
+export const referenceZoomOutMs = 1015.05;
+
+const RAMP_IN_ANCHOR_MS = 1000;
+const RAMP_OUT_LEAD_MS = 500;
+const CONNECTION_GAP_MS = 1350;
+const CONNECTION_MS = 1000;
+
+export interface ZoomDurations {
+  zoomInDurationMs?: number;
+  zoomOutDurationMs?: number;
+}
+
+/** Two zooms so near to each other that the camera goes from one to the next without zooming out. */
+export interface ZoomConnection {
+  currentRegion: ZoomRegion;
+  nextRegion: ZoomRegion;
+  transitionStart: number;
+  transitionEnd: number;
+}
+
+export interface ActiveZoomRegion {
+  /** A copy whose focus keeps the zoomed window inside the video. */
+  region: ZoomRegion;
+  /** 0 to 1. */
+  strength: number;
+}
+
+export function zoomRegionStrength(region: Span, timeMs: number, durations: ZoomDurations): number {
+  const rampInMs = Math.max(1, durations.zoomInDurationMs ?? referenceZoomInMs);
+  const rampOutMs = Math.max(1, durations.zoomOutDurationMs ?? referenceZoomOutMs);
+  const time = timeMs - zoomEnvelopeDelayMs;
+  const rampInStart = region.startMs + RAMP_IN_ANCHOR_MS - referenceZoomInMs;
+  let rampInEnd = rampInStart + rampInMs;
+  let holdEnd = region.endMs - RAMP_OUT_LEAD_MS;
+  if (rampInEnd > holdEnd) {
+    // Too short for both ramps: they meet in the middle.
+    rampInEnd = (rampInEnd + holdEnd) / 2;
+    holdEnd = rampInEnd;
+  }
+  if (time < rampInStart || time > holdEnd + rampOutMs) return 0;
+  if (time < rampInEnd) return easeZoom((time - rampInStart) / rampInMs);
+  if (time <= holdEnd) return 1;
+  return 1 - easeZoom((time - holdEnd) / rampOutMs);
+}
+
+interface Connections {
+  inOrder: ZoomConnection[];
+  /** By the id of the region that a connection leaves or enters. */
+  leaving: Map<string, ZoomConnection>;
+  entering: Map<string, ZoomConnection>;
+}
+
+/** Region lists are replaced, never changed, so what was found out about one stays true. */
+const connectionsOfRegions = new WeakMap<readonly ZoomRegion[], Connections>();
+
+function connectionsOf(regions: readonly ZoomRegion[]): Connections {
+  let connections = connectionsOfRegions.get(regions);
+  if (!connections) {
+    connections = findConnections(regions);
+    connectionsOfRegions.set(regions, connections);
+  }
+  return connections;
+}
+
+function findConnections(regions: readonly ZoomRegion[]): Connections {
+  const connections: Connections = { inOrder: [], leaving: new Map(), entering: new Map() };
+  const sorted = regions.toSorted((a, b) => a.startMs - b.startMs);
+  for (let index = 1; index < sorted.length; index++) {
+    const [currentRegion, nextRegion] = [sorted[index - 1], sorted[index]];
+    if (nextRegion.startMs - currentRegion.endMs > CONNECTION_GAP_MS) continue;
+    const transitionStart = currentRegion.endMs + zoomEnvelopeDelayMs;
+    const transitionEnd = transitionStart + CONNECTION_MS;
+    const connection = { currentRegion, nextRegion, transitionStart, transitionEnd };
+    connections.inOrder.push(connection);
+    if (!connections.leaving.has(currentRegion.id)) {
+      connections.leaving.set(currentRegion.id, connection);
+    }
+    if (!connections.entering.has(nextRegion.id)) {
+      connections.entering.set(nextRegion.id, connection);
+    }
+  }
+  return connections;
+}
+
+function connectedStrength(
+  region: ZoomRegion,
+  timeMs: number,
+  durations: ZoomDurations,
+  connections: Connections,
+): number {
+  const isHolding = timeMs >= region.endMs - RAMP_OUT_LEAD_MS + zoomEnvelopeDelayMs;
+  const leaving = connections.leaving.get(region.id);
+  if (leaving) {
+    if (timeMs >= leaving.transitionStart) return 0;
+    if (isHolding) return 1;
+  }
+  const entering = connections.entering.get(region.id);
+  if (entering) {
+    if (timeMs < entering.transitionStart) return 0;
+    if (!isHolding) return 1;
+  }
+  return zoomRegionStrength(region, timeMs, durations);
+}
+
+/** The zoom in force: the strongest, and of equally strong ones the one that starts last. */
+export function findActiveZoomRegion(
+  regions: readonly ZoomRegion[],
+  timeMs: number,
+  options: ZoomDurations & { connectZooms?: boolean },
+): ActiveZoomRegion | { region: null; strength: 0 } {
+  const connections = options.connectZooms ? connectionsOf(regions) : null;
+  for (const { nextRegion, transitionEnd } of connections?.inOrder ?? []) {
+    // The camera has arrived before the next region begins.
+    if (transitionEnd <= timeMs && timeMs < nextRegion.startMs) return activate(nextRegion, 1);
+  }
+
+  let best: ZoomRegion | null = null;
+  let bestStrength = 0;
+  for (const region of regions) {
+    const strength = connections
+      ? connectedStrength(region, timeMs, options, connections)
+      : zoomRegionStrength(region, timeMs, options);
+    if (strength <= 0 || strength < bestStrength) continue;
+    if (best && strength === bestStrength && region.startMs <= best.startMs) continue;
+    best = region;
+    bestStrength = strength;
+  }
+  return best ? activate(best, bestStrength) : { region: null, strength: 0 };
+}
+
+function activate(region: ZoomRegion, strength: number): ActiveZoomRegion {
+  const focus: ZoomFocus = clampRegionFocus(region, ZOOM_DEPTH_SCALES[region.depth]);
+  return { region: { ...region, focus }, strength };
+}

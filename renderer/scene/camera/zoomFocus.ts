@@ -1,0 +1,27 @@
+import type { ZoomDepth, ZoomFocus, ZoomRegion } from '../../project/types';
+import { clampZoomFocus, ZOOM_DEPTH_SCALES } from '../../project/zoomDefaults';
+
+/** Reported while no zoom is active; the camera stands still then, wherever it points. */
+export const defaultZoomFocus: Readonly<ZoomFocus> = { cx: 0.5, cy: 0.5 };
+
+/** The focus points at which the zoomed window stays inside the video. */
+export function zoomFocusBounds(scale: number) {
+  const half = 1 / (2 * Math.max(1, scale));
+  return { minX: half, maxX: 1 - half, minY: half, maxY: 1 - half };
+}
+
+export function clampFocusForScale(focus: ZoomFocus, scale: number): ZoomFocus {
+  const { minX, maxX, minY, maxY } = zoomFocusBounds(scale);
+  return {
+    cx: Math.min(maxX, Math.max(minX, focus.cx)),
+    cy: Math.min(maxY, Math.max(minY, focus.cy)),
+  };
+}
+
+export function clampRegionFocus(region: Pick<ZoomRegion, 'focus'>, scale: number): ZoomFocus {
+  return clampFocusForScale(region.focus, scale);
+}
+
+export function clampFocusForDepth(focus: ZoomFocus, depth: ZoomDepth): ZoomFocus {
+  return clampFocusForScale(clampZoomFocus(focus), ZOOM_DEPTH_SCALES[depth]);
+}

@@ -1,0 +1,110 @@
+import { getCaptionFontFamily } from '../../project/captionDefaults';
+import type { AutoCaptionSettings, CaptionCue } from '../../project/types';
+import type { Size } from '../frame/frameLayout';
+import { traceSquircleCanvasPath } from '../frame/squircle';
+import { captionWordText } from './breakCaptionLines';
+import {
+  captionBoxPadding,
+  captionBoxRadius,
+  captionFontSize,
+  captionLineHeightRatio,
+  captionMaxTextWidth,
+} from './captionMetrics';
+import { captionFont, getCaptionTextMeasurer } from './captionTextMeasurer';
+import { type CaptionLayout, layoutCaptions } from './layoutCaptions';
+
+/** The caption of one frame: everything that is needed to draw it, in pixels of the surface. */
+export interface CaptionBox extends Size {
+  layout: CaptionLayout;
+  /** Changes when the box has to be drawn anew, not while it only fades or moves. */
+  key: string;
+  fontFamily: string;
+  fontSize: number;
+  lineHeight: number;
+  padding: { x: number; y: number };
+  radius: number;
+  /** The widest that a line can be. */
+  maxTextWidth: number;
+  /** Before the animation's offset, `layout.translateY`. */
+  centerX: number;
+  centerY: number;
+}
+
+export interface CaptionBoxInput {
+  cues: readonly CaptionCue[];
+  settings: AutoCaptionSettings | null | undefined;
+  /** Source time. */
+  timeMs: number;
+  surface: Size;
+}
+
+export function computeCaptionBox(input: CaptionBoxInput): CaptionBox | null {
+  const { cues, settings, timeMs, surface } = input;
+  if (!settings?.enabled || cues.length === 0) return null;
+  const fontFamily = settings.fontFamily || getCaptionFontFamily();
+  const fontSize = captionFontSize(settings.fontSize, surface.width, settings.maxWidth);
+  const measureText = getCaptionTextMeasurer(fontSize, fontFamily);
+  if (!measureText) return null;
+  const maxTextWidth = captionMaxTextWidth(surface.width, settings.maxWidth, fontSize);
+  const layout = layoutCaptions({ cues, timeMs, settings, maxWidthPx: maxTextWidth, measureText });
+  if (!layout) return null;
+
+  const padding = captionBoxPadding(fontSize);
+  const lineHeight = captionLineHeightRatio * fontSize;
+  const widestLine = Math.max(...layout.visibleLines.map((line) => line.width));
+  const widestText = Math.min((surface.width * settings.maxWidth) / 100, widestLine);
+  const height = layout.visibleLines.length * lineHeight + 2 * padding.y;
+  const bottom = surface.height * (1 - settings.bottomOffset / 100);
+  return {
+    layout,
+    key: `${layout.blockKey}:${layout.visiblePageIndex}`,
+    fontFamily,
+    fontSize,
+    lineHeight,
+    padding,
+    radius: captionBoxRadius(settings.boxRadius, fontSize),
+    maxTextWidth,
+    width: widestText + 2 * padding.x,
+    height,
+    centerX: surface.width / 2,
+    centerY: bottom - height / 2,
+  };
+}
+
+type CaptionContext = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D;
+type CaptionColors = Pick<AutoCaptionSettings, 'textColor' | 'backgroundOpacity'>;
+
+/** Draws the box with its top left corner at the origin, at rest and at full opacity. */
+export function drawCaptionBox(
+  context: CaptionContext,
+  box: CaptionBox,
+  { textColor, backgroundOpacity }: CaptionColors,
+): void {
+  context.save();
+  traceSquircleCanvasPath(context, {
+    x: 0,
+    y: 0,
+    width: box.width,
+    height: box.height,
+    radius: box.radius,
+  });
+  context.fillStyle = `rgba(0, 0, 0, ${backgroundOpacity})`;
+  context.fill();
+
+  context.font = captionFont(box.fontSize, box.fontFamily);
+  context.textAlign = 'left';
+  context.fillStyle = textColor;
+  // Where a page puts the letters of a line, so that the preview and exports agree.
+  const { fontBoundingBoxAscent, fontBoundingBoxDescent } = context.measureText('');
+  const baseline = (Math.round(fontBoundingBoxAscent) - Math.round(fontBoundingBoxDescent)) / 2;
+  for (const [row, line] of box.layout.visibleLines.entries()) {
+    let x = (box.width - line.width) / 2;
+    const y = box.padding.y + (row + 0.5) * box.lineHeight + baseline;
+    for (const word of line.words) {
+      const text = captionWordText(word);
+      context.fillText(text, x, y);
+      x += context.measureText(text).width;
+    }
+  }
+  context.restore();
+}

@@ -1,0 +1,47 @@
+import { DEFAULT_AUTO_CAPTION_SETTINGS } from '../../project/captionDefaults';
+import { REFERENCE_FRAME_WIDTH } from '../../project/frameDefaults';
+
+/** All sizes are in pixels of the surface on which the caption is drawn. */
+
+export const captionFontWeight = 400;
+export const captionLineHeightRatio = 1.32;
+
+const SMALLEST_FONT_PX = 14;
+
+export function captionMaxWidthPx(surfaceWidth: number, maxWidthPercent: number): number {
+  return Math.max(1, (surfaceWidth * maxWidthPercent) / 100);
+}
+
+/** The width of a caption's box at which the font size is used as it is. */
+export const captionReferenceWidth = captionMaxWidthPx(
+  REFERENCE_FRAME_WIDTH,
+  DEFAULT_AUTO_CAPTION_SETTINGS.maxWidth,
+);
+
+/** The font grows with the room that captions have, not with the surface alone. */
+export function captionFontSize(
+  fontSize: number,
+  surfaceWidth: number,
+  maxWidthPercent: number,
+): number {
+  const growth = captionMaxWidthPx(surfaceWidth, maxWidthPercent) / captionReferenceWidth;
+  return Math.max(SMALLEST_FONT_PX, fontSize * growth);
+}
+
+export function captionBoxPadding(fontPx: number): { x: number; y: number } {
+  return { x: 1.1 * fontPx, y: 0.78 * fontPx };
+}
+
+export function captionBoxRadius(boxRadius: number, fontPx: number): number {
+  return Math.max(0, (boxRadius * fontPx) / DEFAULT_AUTO_CAPTION_SETTINGS.fontSize);
+}
+
+/** The room for one line of text. */
+export function captionMaxTextWidth(
+  surfaceWidth: number,
+  maxWidthPercent: number,
+  fontPx: number,
+): number {
+  const room = captionMaxWidthPx(surfaceWidth, maxWidthPercent) - 2 * captionBoxPadding(fontPx).x;
+  return Math.max(4 * fontPx, room);
+}

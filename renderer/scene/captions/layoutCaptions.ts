@@ -1,0 +1,243 @@
+import { clamp } from '../../project/clamp';
+import type {
+  AutoCaptionSettings,
+  CaptionAnimationStyle,
+  CaptionCue,
+  Span,
+} from '../../project/types';
+import {
+  breakCaptionLines,
+  type CaptionLine,
+  captionWordText,
+  type MeasureText,
+} from './breakCaptionLines';
+import { findShownStretch, firstIndexReaching } from './captionTimeline';
+import { type CaptionLayoutWord, flattenCaptionWords } from './captionWords';
+
+/** The words on the screen, as offered for editing. */
+export interface CaptionEditTarget extends Span {
+  id: string;
+  text: string;
+  words: Pick<
+    CaptionLayoutWord,
+    'cueId' | 'cueWordIndex' | 'startMs' | 'endMs' | 'text' | 'leadingSpace'
+  >[];
+}
+
+/** The lines that are on the screen together. */
+export interface CaptionPage extends Span {
+  lines: CaptionLine[];
+  /** A pause follows: the box goes out instead of making room for the next. */
+  isFollowedByPause: boolean;
+}
+
+/** What stays the same while a page is on the screen. */
+interface PageContent {
+  blockKey: string;
+  visibleLines: CaptionLine[];
+  hasWordTimings: boolean;
+  editTarget: CaptionEditTarget;
+}
+
+export interface CaptionLayout extends PageContent {
+  visiblePageIndex: number;
+  activeWordIndex: number;
+  /** 0 to 1. */
+  activeWordProgress: number;
+  opacity: number;
+  /** Pixels, the same on every surface. */
+  translateY: number;
+  scale: number;
+}
+
+export interface CaptionLayoutInput {
+  /** On the same clock as `timeMs`: source time. */
+  cues: readonly CaptionCue[];
+  timeMs: number;
+  settings: Pick<AutoCaptionSettings, 'maxRows' | 'animationStyle'>;
+  maxWidthPx: number;
+  /** Pass the same function as long as the font is the same: `getCaptionTextMeasurer`. */
+  measureText: MeasureText;
+}
+
+/** Everything about the captions that doesn't depend on the time. */
+interface PreparedCaptions {
+  maxRows: number;
+  maxWidthPx: number;
+  measureText: MeasureText;
+  words: CaptionLayoutWord[];
+  wordEnds: Float64Array;
+  pages: CaptionPage[];
+  pageEnds: Float64Array;
+  /** By page, filled as they are shown. */
+  contents: PageContent[];
+}
+
+/**
+ * A long recording has thousands of words, and each frame asks. What was laid out last is kept for
+ * each list of cues; lists are replaced, never changed.
+ */
+const preparedCaptions = new WeakMap<readonly CaptionCue[], PreparedCaptions>();
+
+export const CAPTION_TRANSITION_MS = 180;
+
+export function layoutCaptions(input: CaptionLayoutInput): CaptionLayout | null {
+  const { cues, timeMs, settings } = input;
+  if (!findShownStretch(cues, timeMs)) return null;
+  const prepared = prepare(input);
+  const { words, pages } = prepared;
+  const visiblePageIndex = firstIndexReaching(prepared.pageEnds, timeMs);
+  const page = pages[visiblePageIndex];
+  if (!page || page.startMs > timeMs) return null;
+
+  prepared.contents[visiblePageIndex] ??= describePage(page);
+  const active = words[findActiveWord(prepared, timeMs)];
+  return {
+    ...prepared.contents[visiblePageIndex],
+    visiblePageIndex,
+    activeWordIndex: active.index,
+    activeWordProgress: clamp(
+      (timeMs - active.startMs) / Math.max(1, active.endMs - active.startMs),
+      0,
+      1,
+    ),
+    ...animate(page, timeMs, settings.animationStyle),
+  };
+}
+
+function prepare({ cues, settings, maxWidthPx, measureText }: CaptionLayoutInput) {
+  const maxRows = clamp(Math.round(settings.maxRows || 1), 1, 4);
+  const known = preparedCaptions.get(cues);
+  const isSame =
+    known?.maxRows === maxRows &&
+    known.maxWidthPx === maxWidthPx &&
+    known.measureText === measureText;
+  if (isSame) return known;
+
+  const words = known?.words ?? flattenCaptionWords(cues);
+  const pages = fillPages(cues, breakCaptionLines(words, maxWidthPx, measureText), maxRows);
+  const prepared: PreparedCaptions = {
+    maxRows,
+    maxWidthPx,
+    measureText,
+    words,
+    wordEnds: Float64Array.from(words, (word) => word.endMs),
+    pages,
+    pageEnds: Float64Array.from(pages, (page) => page.endMs),
+    contents: [],
+  };
+  preparedCaptions.set(cues, prepared);
+  return prepared;
+}
+
+function fillPages(
+  cues: readonly CaptionCue[],
+  lines: readonly CaptionLine[],
+  maxRows: number,
+): CaptionPage[] {
+  const pages: CaptionPage[] = [];
+  for (const { stretch, lines: spoken } of groupByStretch(cues, lines)) {
+    const firstOfStretch = pages.length;
+    for (let taken = 0; taken < spoken.length; ) {
+      const left = spoken.length - taken;
+      // Spread evenly, so that no page is left with a single line.
+      const count = Math.ceil(left / Math.ceil(left / maxRows));
+      const pageLines = spoken.slice(taken, taken + count);
+      const startMs = pageLines[0].words[0].startMs;
+      pages.push({ lines: pageLines, startMs, endMs: startMs, isFollowedByPause: false });
+      taken += count;
+    }
+    for (let index = firstOfStretch; index < pages.length; index++) {
+      const page = pages[index];
+      const next = pages[index + 1];
+      page.endMs = Math.max(page.startMs + 1, next?.startMs ?? stretch.endMs);
+      page.isFollowedByPause = !next;
+    }
+  }
+  return pages;
+}
+
+/** Lines between which nothing is shown for a while don't belong on one page. */
+function groupByStretch(cues: readonly CaptionCue[], lines: readonly CaptionLine[]) {
+  const groups: { stretch: Span; lines: CaptionLine[] }[] = [];
+  for (const line of lines) {
+    const [firstWord] = line.words;
+    const stretch = findShownStretch(cues, firstWord.startMs) ?? firstWord;
+    const last = groups.at(-1);
+    if (last?.stretch === stretch) last.lines.push(line);
+    else groups.push({ stretch, lines: [line] });
+  }
+  return groups;
+}
+
+/** The word being spoken; in a pause, the one before it. */
+function findActiveWord({ words, wordEnds }: PreparedCaptions, timeMs: number): number {
+  // A word ends where the next begins, so at its end the next one is active.
+  let index = firstIndexReaching(wordEnds, timeMs);
+  if (words[index]?.endMs === timeMs) index++;
+  if (index >= words.length) return words.length - 1;
+  return words[index].startMs <= timeMs ? index : Math.max(0, index - 1);
+}
+
+export function captionLinesText(lines: readonly Pick<CaptionLine, 'words'>[]): string {
+  return lines
+    .map(({ words }) =>
+      words
+        .map((word, index) => (index > 0 ? captionWordText(word) : word.text))
+        .join('')
+        .trim(),
+    )
+    .filter(Boolean)
+    .join(' ');
+}
+
+function describePage(page: CaptionPage): PageContent {
+  const words = page.lines.flatMap((line) => line.words);
+  const blockKey = `${Math.round(page.startMs)}-${Math.round(page.endMs)}`;
+  const wordIds = words.map((word) => `${word.cueId}:${word.cueWordIndex}`).join('|');
+  return {
+    blockKey,
+    visibleLines: page.lines,
+    hasWordTimings: words.every((word) => word.hasRealTiming),
+    editTarget: {
+      id: `${blockKey}:${wordIds}`,
+      startMs: page.startMs,
+      endMs: page.endMs,
+      text: captionLinesText(page.lines),
+      words: words.map(({ cueId, cueWordIndex, startMs, endMs, text, leadingSpace }) => ({
+        cueId,
+        cueWordIndex,
+        startMs,
+        endMs,
+        text,
+        leadingSpace,
+      })),
+    },
+  };
+}
+
+type CaptionAnimation = Pick<CaptionLayout, 'opacity' | 'translateY' | 'scale'>;
+
+/** `part` is 1 at rest and 0 at the very start and end of a page. */
+const animations: Record<CaptionAnimationStyle, (part: number) => CaptionAnimation> = {
+  none: () => ({ opacity: 1, translateY: 0, scale: 1 }),
+  fade: (part) => ({ opacity: 0.3 + 0.7 * part, translateY: 0, scale: 1 }),
+  rise: (part) => ({
+    opacity: 0.25 + 0.75 * part,
+    translateY: 18 * (1 - part),
+    scale: 0.985 + 0.015 * part,
+  }),
+  pop: (part) => ({
+    opacity: 0.35 + 0.65 * part,
+    translateY: 8 * (1 - part),
+    scale: 0.94 + 0.06 * part,
+  }),
+};
+
+function animate(page: CaptionPage, timeMs: number, style: CaptionAnimationStyle) {
+  const entered = clamp((timeMs - page.startMs) / CAPTION_TRANSITION_MS, 0, 1);
+  const remaining = clamp((page.endMs - timeMs) / CAPTION_TRANSITION_MS, 0, 1);
+  const animation = (animations[style] ?? animations.pop)(Math.min(entered, remaining));
+  if (style !== 'none' && page.isFollowedByPause) animation.opacity *= remaining;
+  return animation;
+}

@@ -1,0 +1,160 @@
+import type { CursorType } from '../../../bridge/records/recording';
+import { DEFAULT_CURSOR_STYLE } from '../../project/cursorDefaults';
+import type { Point } from '../frame/squircle';
+import { resolveImageDataUrl } from '../media/mediaUrls';
+import {
+  type CursorPicture,
+  createCursorCanvas,
+  decodeCursorImage,
+  drawCursorImage,
+  invertColors,
+  trimTransparentBorder,
+} from './cursorImages';
+import { cursorPackImages, type ImageCursorPack, labelArrowImage } from './cursorPackImages';
+import { cursorTypes, type DrawnCursorStyle } from './cursorStyles';
+
+/** A cursor's image, ready to be drawn. Shared by all renderers of the window. */
+export interface CursorAsset {
+  image: HTMLCanvasElement;
+  aspectRatio: number;
+  /** The hotspot, as fractions of the image. */
+  anchorX: number;
+  anchorY: number;
+}
+
+type CursorPackAssets = Partial<Record<CursorType, CursorAsset>>;
+
+/** A pack that is registered under the name of its style. */
+export interface CursorPack {
+  defaultUrl: string;
+  /** For everything that can be pressed or grabbed. */
+  pointerUrl: string;
+  /** Hotspots, as fractions of the images. */
+  defaultAnchor: Point;
+  pointerAnchor: Point;
+}
+
+/** By style. Registered packs are loaded with the next `preloadCursorAssets`. */
+export const customCursorPacks = new Map<string, CursorPack>();
+const customPackLoads = new WeakMap<CursorPack, Promise<CursorPackAssets | null>>();
+
+const packs = new Map<string, CursorPackAssets>();
+const drawnStyles = new Map<string, CursorAsset>();
+let preload: Promise<void> | null = null;
+
+/**
+ * Loads every cursor once for the window. Renderers wait for it, and go without a cursor when it
+ * fails.
+ */
+export async function preloadCursorAssets(): Promise<void> {
+  preload ??= loadAllStyles();
+  await preload;
+  await loadCustomCursorPacks();
+}
+
+async function loadAllStyles(): Promise<void> {
+  const [tahoe, macos, windows11, dot, figma] = await Promise.all([
+    loadPack('tahoe'),
+    loadPack('macos'),
+    loadPack('windows11'),
+    createStyleCursorAsset('dot'),
+    createStyleCursorAsset('figma'),
+  ]);
+  if (!tahoe.arrow) throw new Error('Failed to initialize the fallback arrow cursor asset');
+  packs.set('tahoe', tahoe);
+  packs.set('macos', macos);
+  packs.set('windows11', windows11);
+  packs.set('tahoe-inverted', invertPack(tahoe));
+  drawnStyles.set('dot', dot);
+  drawnStyles.set('figma', figma);
+}
+
+/** An image that can't be loaded is left out; the pack's arrow then stands in for it. */
+async function loadPack(pack: ImageCursorPack): Promise<CursorPackAssets> {
+  const assets: CursorPackAssets = {};
+  await Promise.allSettled(
+    cursorTypes.map(async (type) => {
+      const entry = cursorPackImages[pack][type];
+      if (!entry?.url) return;
+      const picture = drawCursorImage(await decodeCursorImage(entry.url), entry.fallbackAnchor);
+      assets[type] = toCursorAsset(entry.preserveCanvas ? picture : trimTransparentBorder(picture));
+    }),
+  );
+  return assets;
+}
+
+async function loadCustomCursorPacks(): Promise<void> {
+  for (const [style, pack] of customCursorPacks) {
+    const load = customPackLoads.get(pack) ?? loadCustomPack(pack);
+    customPackLoads.set(pack, load);
+    const assets = await load;
+    if (assets) packs.set(style, assets);
+  }
+}
+
+async function loadCustomPack(pack: CursorPack): Promise<CursorPackAssets | null> {
+  try {
+    const [arrow, pointer] = await Promise.all([
+      loadCursorAsset(pack.defaultUrl, pack.defaultAnchor),
+      loadCursorAsset(pack.pointerUrl, pack.pointerAnchor),
+    ]);
+    return { arrow, pointer, 'open-hand': pointer, 'closed-hand': pointer };
+  } catch {
+    return null;
+  }
+}
+
+function invertPack(pack: CursorPackAssets): CursorPackAssets {
+  return Object.fromEntries(
+    Object.entries(pack).map(([type, asset]) => [type, invertCursorImage(asset)]),
+  );
+}
+
+export function invertCursorImage(asset: CursorAsset): CursorAsset {
+  return { ...asset, image: invertColors(asset.image) };
+}
+
+export async function loadCursorAsset(source: string, anchor: Point): Promise<CursorAsset> {
+  const image = await decodeCursorImage(await resolveImageDataUrl(source));
+  return toCursorAsset(drawCursorImage(image, anchor));
+}
+
+export async function createStyleCursorAsset(style: DrawnCursorStyle): Promise<CursorAsset> {
+  if (style === 'dot') return toCursorAsset(drawDot());
+  const image = await decodeCursorImage(labelArrowImage.url);
+  const { x, y } = labelArrowImage.hotspot;
+  const anchor = { x: x / image.naturalWidth, y: y / image.naturalHeight };
+  return toCursorAsset(trimTransparentBorder(drawCursorImage(image, anchor)));
+}
+
+function drawDot(): CursorPicture {
+  const { canvas, context } = createCursorCanvas(112, 112);
+  context.beginPath();
+  context.arc(56, 56, 26, 0, 2 * Math.PI);
+  context.fillStyle = '#ffffff';
+  context.fill();
+  context.strokeStyle = 'rgba(15, 23, 42, 0.88)';
+  context.lineWidth = 10;
+  context.stroke();
+  return { canvas, hotspot: { x: 56, y: 56 } };
+}
+
+function toCursorAsset({ canvas, hotspot }: CursorPicture): CursorAsset {
+  const fraction = (part: number, whole: number) => Math.min(1, Math.max(0, part / whole));
+  return {
+    image: canvas,
+    aspectRatio: canvas.width / canvas.height,
+    anchorX: fraction(hotspot.x, canvas.width),
+    anchorY: fraction(hotspot.y, canvas.height),
+  };
+}
+
+/** An unknown style shows the default one, a shape that a pack doesn't have its arrow. */
+export function getCursorAsset(style: string, type: CursorType): CursorAsset {
+  const drawn = drawnStyles.get(style);
+  if (drawn) return drawn;
+  const pack = packs.get(style) ?? packs.get(DEFAULT_CURSOR_STYLE);
+  const asset = pack?.[type] ?? pack?.arrow;
+  if (!asset) throw new Error(`Missing ${style} cursor asset for ${type}`);
+  return asset;
+}

@@ -1,0 +1,68 @@
+import type { Span } from '../../project/types';
+import type { FrameReader } from './FrameReader';
+
+/** A frame is shown this long before its time at most. */
+const MOST_EARLY_MS = 50;
+const TOLERANCE_MS = 1;
+
+const timeOf = (frame: VideoFrame) => frame.timestamp / 1000;
+
+/** Which part of the recording is shown. */
+export interface ShownSpan extends Span {
+  /** From one output frame to the next. */
+  stepMs: number;
+}
+
+/**
+ * Finds for times that grow the decoded frame that belongs to them, and closes each frame once a
+ * later one has taken its place.
+ */
+export class FramePicker {
+  private held: VideoFrame | null = null;
+  private next: VideoFrame | null = null;
+  private lastIntervalMs = 0;
+
+  constructor(private readonly reader: FrameReader) {}
+
+  /** Where the video ends, once its last frame has been picked. */
+  get endTime(): number | null {
+    const isLast = this.held && !this.next && this.reader.isOver;
+    return isLast ? timeOf(this.held!) + this.lastIntervalMs : null;
+  }
+
+  /** The frame stays this picker's. Null when there is none at all. */
+  async pick(time: number, span?: ShownSpan): Promise<VideoFrame | null> {
+    for (;;) {
+      this.next ??= await this.reader.next();
+      if (!this.next) return this.held;
+      if (this.held && !this.takesOver(timeOf(this.held), timeOf(this.next), time, span)) {
+        return this.held;
+      }
+      if (this.held) this.lastIntervalMs = timeOf(this.next) - timeOf(this.held);
+      this.held?.close();
+      this.held = this.next;
+      this.next = null;
+    }
+  }
+
+  close(): void {
+    this.held?.close();
+    this.next?.close();
+    this.held = null;
+    this.next = null;
+  }
+
+  private takesOver(held: number, next: number, time: number, span?: ShownSpan): boolean {
+    if (span) {
+      if (next >= span.endMs - TOLERANCE_MS) return false;
+      const firstShown = span.startMs - TOLERANCE_MS;
+      if (next < firstShown) return true;
+      // What was cut away must not flash up, but where nothing moved the picture from before the cut
+      // is the right one.
+      if (held < firstShown && next <= span.startMs + span.stepMs) return true;
+    }
+    // The nearest frame. But a recording has no new frame while its screen stands still, and what
+    // happens next must not be seen seconds before its time.
+    return time > Math.max((held + next) / 2, next - MOST_EARLY_MS);
+  }
+}

@@ -1,0 +1,242 @@
+import {
+  ALL_FORMATS,
+  type AudioSample,
+  AudioSampleSink,
+  BlobSource,
+  type EncodedPacket,
+  EncodedPacketSink,
+  Input,
+  type InputTrack,
+  IsobmffInputFormat,
+  UrlSource,
+} from 'mediabunny';
+import type { Span } from '../../project/types';
+import type {
+  AudioTrackInfo,
+  DemuxerAnswer,
+  DemuxerCall,
+  DemuxerCalls,
+  MediaInfo,
+  MediaPacket,
+  ReadingRequest,
+  SoundBlock,
+  SoundRequest,
+  VideoTrackInfo,
+} from './demuxerMessages';
+
+/** Enough to keep a decoder busy while the next ones come. */
+const BATCH_ITEMS = 32;
+const BATCH_BYTES = 1 << 20;
+
+let input: Input | null = null;
+const readings = new Map<number, AsyncIterator<MediaPacket | SoundBlock>>();
+let nextReading = 1;
+
+/** A file that was recorded as a stream doesn't say how long it is. */
+async function readDuration(media: Input | InputTrack): Promise<number> {
+  return (await media.getDurationFromMetadata()) ?? (await media.computeDuration());
+}
+
+async function describeVideo(): Promise<VideoTrackInfo | null> {
+  const track = await input!.getPrimaryVideoTrack();
+  if (!track) return null;
+  const { averagePacketRate } = await track.computePacketStats(120);
+  return {
+    decoderConfig: await track.getDecoderConfig(),
+    startTime: await track.getFirstTimestamp(),
+    duration: await readDuration(track),
+    width: await track.getDisplayWidth(),
+    height: await track.getDisplayHeight(),
+    rotation: await track.getRotation(),
+    averageFrameRate: averagePacketRate,
+  };
+}
+
+async function describeAudio(): Promise<AudioTrackInfo | null> {
+  const track = await input!.getPrimaryAudioTrack();
+  return (
+    track && {
+      decoderConfig: await track.getDecoderConfig(),
+      startTime: await track.getFirstTimestamp(),
+      duration: await readDuration(track),
+    }
+  );
+}
+
+/** Fails for a file of an unknown format. */
+async function canRead(media: Input): Promise<boolean> {
+  try {
+    await media.getFormat();
+    return true;
+  } catch (error) {
+    // So the browser calls every request without an answer.
+    if (error instanceof TypeError && error.message.includes('fetch')) return false;
+    throw error;
+  }
+}
+
+async function open(source: string | Blob): Promise<MediaInfo> {
+  input = new Input({
+    formats: ALL_FORMATS,
+    source:
+      typeof source === 'string'
+        ? // What this machine's own server refuses it refuses again.
+          new UrlSource(source, { getRetryDelay: () => null })
+        : new BlobSource(source),
+  });
+  if (!(await canRead(input))) {
+    throw new Error('The file can’t be opened. It may have been moved or deleted.');
+  }
+  return {
+    startTime: await input.getFirstTimestamp(),
+    duration: await readDuration(input),
+    video: await describeVideo(),
+    audio: await describeAudio(),
+  };
+}
+
+/** Pictures that are shown shortly before a key picture may follow it in the file. */
+const REORDERED_MS = 500;
+
+/**
+ * The index of an MP4 file that was cut off lists more than there is. Other files only say when their
+ * last track ends, and the picture of a still screen may end long before the sound.
+ */
+async function checkEnd(track: InputTrack, lastRead: EncodedPacket | null): Promise<void> {
+  if (!((await track.input.getFormat()) instanceof IsobmffInputFormat)) return;
+  const end = lastRead ? lastRead.timestamp + lastRead.duration : 0;
+  const duration = (await track.getDurationFromMetadata()) ?? 0;
+  if (duration - end > 1) {
+    throw new Error(
+      `The file is damaged: it breaks off at ${end.toFixed(1)} of ${duration.toFixed(1)} s`,
+    );
+  }
+}
+
+/** From the key packet before each span to the one after it: a decoder can't start in between. */
+async function* readSpans(track: InputTrack, spans: readonly Span[]) {
+  const sink = new EncodedPacketSink(track);
+  let next = await sink.getFirstPacket();
+  let lastRead: EncodedPacket | null = null;
+  for (const { startMs, endMs } of spans) {
+    const keyPacket: EncodedPacket | null = await sink.getKeyPacket(startMs / 1000);
+    if (keyPacket && keyPacket.sequenceNumber > (lastRead?.sequenceNumber ?? -1)) next = keyPacket;
+    if (!next) break;
+    const packets = sink.packets(next);
+    next = null;
+    for await (const packet of packets) {
+      if (packet.type === 'key' && packet.timestamp >= (endMs + REORDERED_MS) / 1000) {
+        next = packet;
+        break;
+      }
+      lastRead = packet;
+      yield packet;
+    }
+  }
+  if (!next) await checkEnd(track, lastRead);
+}
+
+async function* readPackets({ spans }: ReadingRequest) {
+  const track = await input!.getPrimaryVideoTrack();
+  if (!track) throw new Error('The file has no video');
+  for await (const packet of readSpans(track, spans)) {
+    yield {
+      type: packet.type,
+      timestamp: packet.microsecondTimestamp,
+      duration: packet.microsecondDuration,
+      // A copy, because the packet is a view into the part of the file that is kept in memory.
+      data: packet.data.slice(),
+    };
+  }
+}
+
+/** Where the channels of surround sound go: in the middle, below, and behind on the left and right. */
+const QUIETER = Math.SQRT1_2;
+const LEFT_PARTS = [1, 0, QUIETER, 0, QUIETER, 0];
+const RIGHT_PARTS = [0, 1, QUIETER, 0, 0, QUIETER];
+
+function toSoundBlock(sample: AudioSample): SoundBlock {
+  const channels = Array.from({ length: sample.numberOfChannels }, (_, planeIndex) => {
+    const samples = new Float32Array(sample.numberOfFrames);
+    sample.copyTo(samples, { planeIndex, format: 'f32-planar' });
+    return samples;
+  });
+  const mix = (parts: readonly number[]) =>
+    channels[0]!.map((_, i) =>
+      channels.reduce((sum, samples, channel) => sum + samples[i]! * (parts[channel] ?? 0), 0),
+    );
+  const isSurround = channels.length > 2;
+  return {
+    timestamp: sample.timestamp,
+    sampleRate: sample.sampleRate,
+    left: isSurround ? mix(LEFT_PARTS) : channels[0]!,
+    right: isSurround ? mix(RIGHT_PARTS) : channels.at(-1)!,
+  };
+}
+
+async function* readSound({ startTime }: SoundRequest) {
+  const track = await input!.getPrimaryAudioTrack();
+  if (!track) throw new Error('The file has no sound');
+  if (!(await track.canDecode())) throw new Error('The format of the sound is unknown');
+  for await (const sample of new AudioSampleSink(track).samples(startTime)) {
+    try {
+      yield toSoundBlock(sample);
+    } finally {
+      sample.close();
+    }
+  }
+}
+
+async function startReading(request: ReadingRequest | SoundRequest): Promise<number> {
+  readings.set(nextReading, request.track === 'sound' ? readSound(request) : readPackets(request));
+  return nextReading++;
+}
+
+const buffersOf = (item: MediaPacket | SoundBlock): ArrayBuffer[] =>
+  'data' in item ? [item.data.buffer] : [...new Set([item.left.buffer, item.right.buffer])];
+
+async function readOn(reading: number): Promise<(MediaPacket | SoundBlock)[]> {
+  const items: (MediaPacket | SoundBlock)[] = [];
+  let bytes = 0;
+  while (items.length < BATCH_ITEMS && bytes < BATCH_BYTES) {
+    const next = await readings.get(reading)?.next();
+    if (!next || next.done) break;
+    items.push(next.value);
+    for (const { byteLength } of buffersOf(next.value)) bytes += byteLength;
+  }
+  return items;
+}
+
+const calls: {
+  [Name in keyof DemuxerCalls]: (
+    argument: Parameters<DemuxerCalls[Name]>[0],
+  ) => Promise<ReturnType<DemuxerCalls[Name]>>;
+} = {
+  open,
+  startReading,
+  readOn,
+  async stopReading(reading) {
+    await readings.get(reading)?.return?.();
+    readings.delete(reading);
+  },
+};
+
+async function answer({ id, name, argument }: DemuxerCall): Promise<DemuxerAnswer> {
+  try {
+    const call = calls[name] as (argument: unknown) => Promise<unknown>;
+    return { id, status: 'done', result: await call(argument) };
+  } catch (error) {
+    return {
+      id,
+      status: 'failed',
+      message: error instanceof Error ? error.message : String(error),
+    };
+  }
+}
+
+self.onmessage = async ({ data }: MessageEvent<DemuxerCall>) => {
+  const message = await answer(data);
+  const items = data.name === 'readOn' && message.status === 'done' ? message.result : [];
+  const transfer = (items as (MediaPacket | SoundBlock)[]).flatMap(buffersOf);
+  self.postMessage(message, { transfer });
+};

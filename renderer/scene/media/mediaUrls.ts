@@ -1,0 +1,106 @@
+import { findBridge } from '../../../bridge/page';
+import { fileUrlToOsPath, pathToFileUrl } from '../../project/fileUrls';
+import { resolvePlayableMediaUrl } from '../../project/resolvePlayableMediaUrl';
+import { resolveAvailableWallpaper } from '../../project/wallpapers';
+import { bytesToBase64 } from './bytesToBase64';
+import {
+  isShippedAssetPath,
+  parseLocalMediaServerUrl,
+  resolveLocalMediaPath,
+} from './mediaReferences';
+
+const isServedPage = () => globalThis.location?.protocol.startsWith('http') ?? false;
+
+/** Null when the pages' own server has the assets. */
+async function readAssetBase(): Promise<string | null> {
+  try {
+    return (await findBridge().getAssetBasePath?.()) || null;
+  } catch (error) {
+    if (isServedPage()) return null;
+    throw error;
+  }
+}
+
+/** The URL of something that ships with the program, from its path in the asset folder. */
+export async function resolveAssetUrl(assetPath: string): Promise<string> {
+  const encodedPath = assetPath.split('/').filter(Boolean).map(encodeURIComponent).join('/');
+  const base = await readAssetBase();
+  if (base) return new URL(encodedPath, base.endsWith('/') ? base : `${base}/`).href;
+  if (isServedPage()) return `/${encodedPath}`;
+  throw new Error(`Failed to resolve asset base path for ${assetPath}`);
+}
+
+/** Whether a wallpaper can be shown as it stands: a colour, a gradient, or an address of the web. */
+export function isReadyToShow(image: string): boolean {
+  return !image || /^(data:|http|#|linear-gradient|radial-gradient)/.test(image);
+}
+
+const imageTypes: Record<string, string> = {
+  png: 'image/png',
+  webp: 'image/webp',
+  gif: 'image/gif',
+  svg: 'image/svg+xml',
+  avif: 'image/avif',
+};
+
+function imageTypeOf(path: string): string {
+  const extension = path.split('?', 1)[0]!.split('.').at(-1)!.toLowerCase();
+  return imageTypes[extension] ?? 'image/jpeg';
+}
+
+async function readImageAsDataUrl(path: string): Promise<string | null> {
+  try {
+    const reply = await findBridge().readLocalFile?.(path);
+    if (!reply?.success || !reply.data) return null;
+    return `data:${imageTypeOf(path)};base64,${bytesToBase64(reply.data)}`;
+  } catch {
+    return null;
+  }
+}
+
+/** By file URL, for as long as the page lives: the same few images are asked for at every redraw. */
+const imageDataUrls = new Map<string, string>();
+
+/** What an image element or a texture can load; local files come inlined. */
+export async function resolveImageDataUrl(image: string): Promise<string> {
+  if (isReadyToShow(image)) return image;
+  const available = await resolveAvailableWallpaper(image);
+  const localPath = resolveLocalMediaPath(available);
+  const url = localPath
+    ? pathToFileUrl(localPath)
+    : isShippedAssetPath(available)
+      ? await resolveAssetUrl(available)
+      : available;
+  if (!url.startsWith('file://')) return url;
+  const dataUrl = imageDataUrls.get(url) ?? (await readImageAsDataUrl(fileUrlToOsPath(url)));
+  if (!dataUrl) return url;
+  imageDataUrls.set(url, dataUrl);
+  return dataUrl;
+}
+
+/** What a video or audio element plays: a recording as well as a wallpaper that ships. */
+export async function resolveMediaUrl(reference: string): Promise<string> {
+  const localPath = resolveLocalMediaPath(reference);
+  if (localPath !== null && !parseLocalMediaServerUrl(reference)) {
+    return resolvePlayableMediaUrl(localPath);
+  }
+  return reference.startsWith('/') ? resolveAssetUrl(reference) : reference;
+}
+
+/** What the decoders and the sound elements stream from. */
+export async function resolveStreamableMediaUrl(reference: string): Promise<string> {
+  const localPath = resolveLocalMediaPath(reference);
+  return localPath === null || parseLocalMediaServerUrl(reference)
+    ? reference
+    : resolvePlayableMediaUrl(localPath);
+}
+
+export interface MediaElementSource {
+  src: string;
+  /** To be called once the element no longer plays it. */
+  revoke(): void;
+}
+
+export async function resolveMediaElementSource(reference: string): Promise<MediaElementSource> {
+  return { src: await resolveStreamableMediaUrl(reference), revoke() {} };
+}

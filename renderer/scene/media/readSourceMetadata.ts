@@ -1,0 +1,28 @@
+import type { VideoSourceMetadata } from '../../../bridge/records/videoMetadata';
+import type { MediaInfo } from './demuxerMessages';
+
+/** Encoders put some silence before the start, which is never played. */
+const playedFrom = (startTime: number) => Math.max(0, startTime);
+
+export function readSourceMetadata({
+  startTime,
+  duration,
+  video,
+  audio,
+}: MediaInfo): VideoSourceMetadata {
+  return {
+    width: video?.width || 1920,
+    height: video?.height || 1080,
+    duration,
+    mediaStartTime: playedFrom(startTime),
+    streamStartTime: playedFrom(video?.startTime ?? startTime),
+    ...(video && { streamDuration: video.duration }),
+    frameRate: video?.averageFrameRate || 60,
+    codec: video?.decoderConfig?.codec ?? 'unknown',
+    hasAudio: audio !== null,
+    ...(audio?.decoderConfig && {
+      audioCodec: audio.decoderConfig.codec,
+      audioSampleRate: audio.decoderConfig.sampleRate,
+    }),
+  };
+}
