@@ -1,16 +1,9 @@
 import { createDesktopStreamOpener } from '../shell/page/openDesktopStream';
 import { type Channel, channels, cloudPrefix, memberOf } from './channels';
 import { FrameWriteTracker } from './frameWriteTracker';
-import type { Bridge, OwnMembers, Unsubscribe } from './page';
+import type { PageConnection } from './PageConnection';
+import type { Bridge, OwnMembers } from './page';
 import type { AppSettingReply } from './records/settings';
-
-/** The page's end of the transport. */
-export interface PageConnection {
-  request(channel: string, ...args: unknown[]): Promise<unknown>;
-  post(channel: string, ...args: unknown[]): void;
-  requestSync(channel: string, ...args: unknown[]): unknown;
-  subscribe(channel: string, listener: (...payload: unknown[]) => void): Unsubscribe;
-}
 
 type Listener = (...payload: unknown[]) => void;
 

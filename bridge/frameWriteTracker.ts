@@ -1,4 +1,4 @@
-import type { PageConnection } from './createBridge';
+import type { PageConnection } from './PageConnection';
 import type { FrameWriteOutcome, NativeFrameWriteResult } from './records/nativeExport';
 
 interface PendingFrameWrite {

@@ -1,10 +1,10 @@
-import type { WindowContext } from './context';
 import { type CountdownWindow, createCountdownWindowKeeper } from './countdownWindow';
 import { createHomeWindow, type HomeWindow } from './homeWindow';
 import { createHudWindow, type HudWindow } from './hudWindow';
 import { createMainWindow, type MainWindow } from './mainWindow';
 import { createQuit } from './quit';
 import { createSourceSelector, type SourceSelectorWindow } from './sourceSelectorWindow';
+import type { WindowContext } from './windowContext';
 
 export interface AppWindows
   extends HudWindow,

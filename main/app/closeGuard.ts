@@ -1,6 +1,6 @@
 import type { ShellWindow } from '../../shell';
-import type { WindowContext } from './context';
 import type { Quit } from './quit';
+import type { WindowContext } from './windowContext';
 
 /** Stands before every loss of the document that the editor has open. */
 export interface CloseGuard {

@@ -1,9 +1,9 @@
 import type { ShellWindow } from '../../shell';
-import type { WindowContext } from './context';
 import { centredIn } from './hudGeometry';
 import { createWindowSlot } from './liveWindow';
 import { loadPage } from './loadPage';
 import { pageAddress } from './pageAddress';
+import type { WindowContext } from './windowContext';
 
 export interface CountdownWindow {
   getCountdownWindow(): ShellWindow | null;

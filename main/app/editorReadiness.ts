@@ -1,5 +1,5 @@
 import type { ShellWindow } from '../../shell';
-import type { WindowContext } from './context';
+import type { WindowContext } from './windowContext';
 
 /** For a page that never reports itself: a command is better late than lost. */
 const patienceMs = 3000;

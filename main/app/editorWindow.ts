@@ -1,10 +1,10 @@
 import type { Rect, ShellWindow } from '../../shell';
 import { windowIconPath } from './appIcons';
-import type { WindowContext } from './context';
 import { recoverFromCrashes } from './crashRecovery';
 import { editorWindowQuery, isUnattendedExport } from './editorWindowQuery';
 import { centredIn } from './hudGeometry';
 import { pageAddress } from './pageAddress';
+import type { WindowContext } from './windowContext';
 
 const loadTimeoutMs = 5000;
 /** Until then the window waits for its page's first picture, so that nobody sees it empty. */

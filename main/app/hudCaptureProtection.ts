@@ -2,8 +2,8 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Platform, ShellWindow } from '../../shell';
 import { isJsonObject, writeJsonFile } from '../settings/jsonFileStore';
-import type { WindowContext } from './context';
 import { parseJsonText } from './localPaths';
+import type { WindowContext } from './windowContext';
 
 /** Leaves a window out of screen captures where the system can do that. */
 export function applyContentProtection(platform: Platform, window: ShellWindow, enabled: boolean) {

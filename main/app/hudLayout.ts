@@ -1,8 +1,8 @@
 import type { Rect, ShellWindow } from '../../shell';
 import { moveInside } from '../../shell/moveInside';
-import type { WindowContext } from './context';
 import { computeHudBounds, isMousePassthroughSupported } from './hudGeometry';
 import type { UpdateToastWindow } from './updateToastWindow';
+import type { WindowContext } from './windowContext';
 
 const passthroughRefreshMs = 50;
 

@@ -1,5 +1,4 @@
 import type { ShellWindow } from '../../shell';
-import type { WindowContext } from './context';
 import { recoverFromCrashes } from './crashRecovery';
 import {
   applyContentProtection,
@@ -13,6 +12,7 @@ import { loadPage } from './loadPage';
 import { pageAddress } from './pageAddress';
 import type { Quit } from './quit';
 import { createUpdateToast, type UpdateToastWindow } from './updateToastWindow';
+import type { WindowContext } from './windowContext';
 
 const revealAfterLoadMs = 1800;
 const revealAfterReadyMs = 500;

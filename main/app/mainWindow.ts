@@ -1,6 +1,5 @@
 import type { ShellWindow } from '../../shell';
 import { type CloseGuard, guardEditor } from './closeGuard';
-import type { WindowContext } from './context';
 import { createDocumentChoice, type DocumentChoice } from './documentChoice';
 import { createEditorReadiness } from './editorReadiness';
 import { createEditorWindow } from './editorWindow';
@@ -10,6 +9,7 @@ import { createWindowSlot } from './liveWindow';
 import { loadPage } from './loadPage';
 import { pageAddress } from './pageAddress';
 import type { Quit } from './quit';
+import type { WindowContext } from './windowContext';
 
 /**
  * The application's main window is the launch bar or the editor: what a second start, the tray and

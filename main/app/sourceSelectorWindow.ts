@@ -1,11 +1,11 @@
 import type { ShellWindow } from '../../shell';
 import { windowIconPath } from './appIcons';
-import type { WindowContext } from './context';
 import { recoverFromCrashes } from './crashRecovery';
 import { centredIn } from './hudGeometry';
 import { createWindowSlot } from './liveWindow';
 import { loadPage } from './loadPage';
 import { pageAddress } from './pageAddress';
+import type { WindowContext } from './windowContext';
 
 /** The page fetches its first thumbnails meanwhile, so that it opens filled. */
 const showDelayMs = 100;

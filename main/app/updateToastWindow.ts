@@ -1,9 +1,9 @@
 import type { Rect, ShellWindow } from '../../shell';
-import type { WindowContext } from './context';
 import { toastBoundsIn } from './hudGeometry';
 import { createWindowSlot } from './liveWindow';
 import { loadPage } from './loadPage';
 import { pageAddress } from './pageAddress';
+import type { WindowContext } from './windowContext';
 
 /** The update notice. It stands where the launch bar does, so only one of them shows at a time. */
 export interface UpdateToastWindow {

@@ -1,5 +1,4 @@
 import type { CursorTelemetrySample } from '../../bridge/records/recording';
-import type { ExportProgress } from '../EditorWindow/document/exportStores';
 import type {
   AnnotationRegion,
   AppearanceSettings,
@@ -14,6 +13,7 @@ import type {
   TrimRegion,
   ZoomRegion,
 } from '../project/types';
+import type { ExportProgress } from './progress/ExportProgress';
 import type { AudioEdit } from './sound/audioEdit';
 
 export interface Size {

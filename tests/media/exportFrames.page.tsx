@@ -1,12 +1,12 @@
 import { createRef } from 'react';
 import { createRoot } from 'react-dom/client';
 import type { CursorTelemetrySample } from '../../bridge/records/recording';
-import type { ExportProgress } from '../../renderer/EditorWindow/document/exportStores';
 import type { PreviewControls } from '../../renderer/EditorWindow/document/windowParts';
 import { PreviewPlayer } from '../../renderer/EditorWindow/preview/PreviewPlayer';
 import { GifExporter } from '../../renderer/export/gif/GifExporter';
 import { LegacyExportRenderer } from '../../renderer/export/picture/LegacyExportRenderer';
 import { ModernExportRenderer } from '../../renderer/export/picture/ModernExportRenderer';
+import type { ExportProgress } from '../../renderer/export/progress/ExportProgress';
 import type {
   ExportRendererConfig,
   GifExportConfig,

@@ -1,5 +1,5 @@
 import type { AudioMuxOptions } from '../../bridge/records/nativeExport';
-import type { ExportProgress } from '../../renderer/EditorWindow/document/exportStores';
+import type { ExportProgress } from '../../renderer/export/progress/ExportProgress';
 import type { VideoExportConfig, VideoFrameCompositor } from '../../renderer/export/types';
 import { ModernVideoExporter } from '../../renderer/export/video/ModernVideoExporter';
 

@@ -4,6 +4,7 @@ import type {
   CaptionSidecarCue,
   CaptionSidecarPayload,
 } from '../../../bridge/records/nativeExport';
+import type { ExportProgress } from '../../export/progress/ExportProgress';
 import type { CaptionCue, ExportSettings } from '../../project/types';
 import { EXPORT_FIELDS, pickFields } from './lookFields';
 import { type Cell, cell, createValueStore, type ValueState } from './valueStore';
@@ -32,25 +33,6 @@ export function getCaptionSidecarCues(cues: readonly CaptionCue[]): CaptionSidec
         Number.isFinite(startMs) && Number.isFinite(endMs) && endMs > startMs && text.trim() !== '',
     )
     .map(({ startMs, endMs, text }) => ({ startMs, endMs, text }));
-}
-
-export interface ExportProgress {
-  currentFrame: number;
-  totalFrames: number;
-  percentage: number;
-  /** Seconds. */
-  estimatedTimeRemaining: number;
-  renderFps?: number;
-  /** "canvas" where there is no graphics card. */
-  renderBackend?: 'webgpu' | 'webgl' | 'canvas';
-  encodeBackend?: 'webcodecs' | 'ffmpeg';
-  encoderName?: string;
-  nativeStaticLayoutSkipReason?: string;
-  nativeStaticLayoutSkipReasons?: string[];
-  phase?: 'preparing' | 'extracting' | 'finalizing' | 'saving';
-  renderProgress?: number;
-  /** 0 to 1. */
-  audioProgress?: number;
 }
 
 /** A finished export that isn't where the user wants it yet: a file of the program, or its bytes. */

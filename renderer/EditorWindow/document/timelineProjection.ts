@@ -1,4 +1,5 @@
 import { deriveEffectiveSpeedRegions } from '../../mediaTiming/clips';
+import type { TimelineSpan } from '../../mediaTiming/TimelineSpan';
 import {
   createTimeMapping,
   getTimelineDurationMs,
@@ -13,7 +14,6 @@ import type {
   SpeedRegion,
   ZoomRegion,
 } from '../../project/types';
-import type { TimelineSpan } from '../editing/regionEdits';
 import type { EditorStores } from './editorStores';
 
 /**

@@ -1,3 +1,4 @@
+import type { TimelineSpan } from '../../mediaTiming/TimelineSpan';
 import type {
   AnnotationPosition,
   AnnotationRegion,
@@ -14,7 +15,6 @@ import {
   changeSpanAndTrack,
   createAnnotation,
   removeRegion,
-  type TimelineSpan,
 } from './regionEdits';
 
 export function createAnnotationCommands({ timeline, ui }: Pick<EditorStores, 'timeline' | 'ui'>) {

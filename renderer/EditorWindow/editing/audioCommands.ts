@@ -1,13 +1,8 @@
+import type { TimelineSpan } from '../../mediaTiming/TimelineSpan';
 import { clamp } from '../../project/clamp';
 import type { AudioRegion } from '../../project/types';
 import type { EditorStores } from '../document/editorStores';
-import {
-  changeRegion,
-  changeSpanAndTrack,
-  createAudioRegion,
-  removeRegion,
-  type TimelineSpan,
-} from './regionEdits';
+import { changeRegion, changeSpanAndTrack, createAudioRegion, removeRegion } from './regionEdits';
 
 export function createAudioCommands({ timeline, ui }: Pick<EditorStores, 'timeline' | 'ui'>) {
   const { setAudioRegions } = timeline.getState();

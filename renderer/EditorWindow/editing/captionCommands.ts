@@ -1,3 +1,4 @@
+import type { TimelineSpan } from '../../mediaTiming/TimelineSpan';
 import type { CaptionCue, Span } from '../../project/types';
 import { CAPTION_TRANSITION_MS } from '../../scene/captions/layoutCaptions';
 import type { EditorStores } from '../document/editorStores';
@@ -12,7 +13,6 @@ import {
   splitCaptionCueAt,
 } from './captionEdits';
 import type { PlaybackCommands } from './playbackCommands';
-import type { TimelineSpan } from './regionEdits';
 import { leaveSection } from './selection';
 
 export function createCaptionCommands(

@@ -1,9 +1,10 @@
 import type { Translate } from '../../locales/i18n';
+import type { TimelineSpan } from '../../mediaTiming/TimelineSpan';
 import type { ClipRegion } from '../../project/types';
 import type { Notify } from '../document/documentContext';
 import type { EditorStores } from '../document/editorStores';
 import { changeClipSpan, changeClipSpeed, deleteClip, splitClipAt } from './clipEdits';
-import { changeRegion, type TimelineSpan } from './regionEdits';
+import { changeRegion } from './regionEdits';
 import { leaveSection } from './selection';
 
 export function createClipCommands(

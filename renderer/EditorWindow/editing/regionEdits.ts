@@ -1,3 +1,4 @@
+import type { TimelineSpan } from '../../mediaTiming/TimelineSpan';
 import {
   DEFAULT_ANNOTATION_POSITION,
   DEFAULT_ANNOTATION_SIZE,
@@ -14,12 +15,6 @@ import type {
   ZoomRegion,
 } from '../../project/types';
 import { clampZoomFocus, DEFAULT_ZOOM_DEPTH } from '../../project/zoomDefaults';
-
-/** A stretch of the timeline in milliseconds, as the timeline's gestures give it. */
-export interface TimelineSpan {
-  start: number;
-  end: number;
-}
 
 export const PLACEHOLDER_ANNOTATION_TEXT = 'Enter text...';
 

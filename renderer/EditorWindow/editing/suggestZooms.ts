@@ -1,5 +1,6 @@
 import type { CursorTelemetrySample } from '../../../bridge/records/recording';
 import { deriveTrimRegionsFromClips } from '../../mediaTiming/clips';
+import type { TimelineSpan } from '../../mediaTiming/TimelineSpan';
 import { createTimeMapping, mapRegionsToSource } from '../../mediaTiming/timeMapping';
 import type { ClipRegion, ZoomFocus, ZoomRegion } from '../../project/types';
 import { isClickSample } from '../../scene/cursor/telemetryIndex';
@@ -8,7 +9,6 @@ import {
   detectCursorInteractions,
   prepareCursorTelemetry,
 } from './cursorInteractions';
-import type { TimelineSpan } from './regionEdits';
 
 export interface ZoomSuggestion extends TimelineSpan {
   focus: ZoomFocus;

@@ -1,13 +1,8 @@
+import type { TimelineSpan } from '../../mediaTiming/TimelineSpan';
 import type { ZoomDepth, ZoomFocus, ZoomMode } from '../../project/types';
 import { clampZoomFocus } from '../../project/zoomDefaults';
 import type { EditorStores } from '../document/editorStores';
-import {
-  changeRegion,
-  changeSpan,
-  createZoom,
-  removeRegion,
-  type TimelineSpan,
-} from './regionEdits';
+import { changeRegion, changeSpan, createZoom, removeRegion } from './regionEdits';
 import { leaveSection } from './selection';
 
 export function createZoomCommands({

@@ -1,7 +1,7 @@
+import type { ExportProgress } from '../../export/progress/ExportProgress';
 import type { ExportRenderConfig } from '../../export/types';
 import { pathToFileUrl } from '../../project/fileUrls';
 import type { AppearanceValues } from '../document/appearanceStore';
-import type { ExportProgress } from '../document/exportStores';
 import { APPEARANCE_LOOK_FIELDS, pickFields } from '../document/lookFields';
 import type { TimelineProjection } from '../document/timelineProjection';
 import type { TimelineValues } from '../document/timelineStore';

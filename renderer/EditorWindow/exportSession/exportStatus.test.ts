@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import type { ExportProgress } from '../../export/progress/ExportProgress';
 import { translateMessage } from '../../locales/translateMessage';
-import type { ExportProgress } from '../document/exportStores';
 import { type ExportStatus, getExportStatus } from './exportStatus';
 
 const drawing: ExportProgress = {

@@ -1,8 +1,9 @@
+import type { ExportProgress } from '../../export/progress/ExportProgress';
 import type { PipelineModel } from '../../export/types';
 import type { Translate } from '../../locales/i18n';
 import { clamp } from '../../project/clamp';
 import type { ExportSettings } from '../../project/types';
-import type { ExportProgress, ExportSessionValues } from '../document/exportStores';
+import type { ExportSessionValues } from '../document/exportStores';
 
 /** What the export menu shows of a running export. */
 export interface ExportStatus {

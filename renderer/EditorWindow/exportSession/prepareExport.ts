@@ -2,6 +2,7 @@ import type { CaptionSidecarPayload } from '../../../bridge/records/nativeExport
 import { DEFAULT_EXPORT_CODEC } from '../../export/encode/encoderSupport';
 import { computeExportBitrate } from '../../export/exportBitrate';
 import { computeQualityDimensions } from '../../export/exportSize';
+import type { ExportProgress } from '../../export/progress/ExportProgress';
 import type {
   Exporter,
   ExportRenderConfig,
@@ -14,7 +15,6 @@ import type {
 } from '../../export/types';
 import type { EditorStores } from '../document/editorStores';
 import { isCursorShown } from '../document/editorUiStore';
-import type { ExportProgress } from '../document/exportStores';
 import type { EditingController } from '../editing/editingController';
 import { buildExportRenderConfig } from './buildExportRenderConfig';
 import { buildCaptionSidecar } from './captionSidecar';

@@ -5,8 +5,9 @@ import { Button } from '../../ui/Button';
 import { Dialog } from '../../ui/Dialog';
 import { TextField } from '../../ui/TextField';
 import { toast } from '../../ui/toasts';
-import { addCustomFont, type CustomFont, DuplicateFontError } from './customFonts';
+import { addCustomFont, DuplicateFontError } from './customFonts';
 import { fontFamilyFromImportUrl, isValidFontImportUrl } from './fontImportUrl';
+import type { CustomFont } from './loadCustomFont';
 
 interface AddFontDialogProps {
   onFontAdded?(font: CustomFont): void;

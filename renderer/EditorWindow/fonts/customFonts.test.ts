@@ -1,7 +1,8 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test } from 'vitest';
-import { addCustomFont, type CustomFont, DuplicateFontError, getCustomFonts } from './customFonts';
+import { addCustomFont, DuplicateFontError, getCustomFonts } from './customFonts';
 import { fontFamilyFromImportUrl, isValidFontImportUrl } from './fontImportUrl';
+import type { CustomFont } from './loadCustomFont';
 
 const host = 'https://fonts.googleapis.com';
 

@@ -1,14 +1,5 @@
+import type { CustomFont } from './loadCustomFont';
 import { loadCustomFont } from './loadCustomFont';
-
-/** A font of the user's own, for text over the video. */
-export interface CustomFont {
-  id: string;
-  /** As the user calls it. */
-  name: string;
-  fontFamily: string;
-  /** Of the stylesheet that brings it. */
-  importUrl: string;
-}
 
 const STORAGE_KEY = 'quillary_custom_fonts';
 

@@ -1,4 +1,12 @@
-import type { CustomFont } from './customFonts';
+/** A font of the user's own, for text over the video. */
+export interface CustomFont {
+  id: string;
+  /** As the user calls it. */
+  name: string;
+  fontFamily: string;
+  /** Of the stylesheet that brings it. */
+  importUrl: string;
+}
 
 const PATIENCE_MS = 5000;
 

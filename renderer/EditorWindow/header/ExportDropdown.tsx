@@ -1,11 +1,11 @@
 import { CheckCircleIcon, ExportIcon, WarningCircleIcon } from '@phosphor-icons/react';
 import { memo, type ReactNode } from 'react';
+import type { ExportProgress } from '../../export/progress/ExportProgress';
 import { useI18n } from '../../locales/i18n';
 import { Button } from '../../ui/Button';
 import { Popover } from '../../ui/Popover';
 import { ProgressBar } from '../../ui/ProgressBar';
 import { useEditorStores, useExportSessionState } from '../document/EditorStoresProvider';
-import type { ExportProgress } from '../document/exportStores';
 import { useExportController } from '../editor/EditorProvider';
 import type { ExportStatus } from '../exportSession/exportStatus';
 import { ExportSettingsPanel } from './ExportSettingsPanel';

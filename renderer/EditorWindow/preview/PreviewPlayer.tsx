@@ -1,68 +1,19 @@
-import { type Ref, useImperativeHandle, useRef, useState } from 'react';
+import { useImperativeHandle, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import { useShallow } from 'zustand/shallow';
-import type {
-  AnnotationPosition,
-  AnnotationRegion,
-  AnnotationSize,
-  AutoCaptionSettings,
-  CaptionCue,
-  SpeedRegion,
-  TrimRegion,
-  ZoomFocus,
-  ZoomRegion,
-} from '../../project/types';
-import type { CaptionEditTarget } from '../../scene/captions/layoutCaptions';
-import type { PreviewControls } from '../document/windowParts';
+import type { ZoomRegion } from '../../project/types';
 import { AnnotationLayer } from './AnnotationLayer';
 import { CaptionLayer, type CaptionLayerControls } from './CaptionLayer';
 import { FrameShadow } from './FrameShadow';
 import { PreviewBackground } from './PreviewBackground';
 import { PreviewFrame } from './PreviewFrame';
-import type { PreviewSubject } from './PreviewStage';
+import type { PreviewPlayerProps } from './PreviewPlayerProps';
 import { refreshVideoFrame } from './previewVideoElement';
 import type { PreviewView } from './previewView';
 import { usePreview } from './usePreview';
 import { useVideoFont } from './useVideoFont';
 import { WebcamLayer } from './WebcamLayer';
 import { ZoomFocusEditor } from './ZoomFocusEditor';
-
-/** All times are source time. */
-export interface PreviewPlayerProps extends Omit<PreviewSubject, 'isChoosingFocus'> {
-  ref?: Ref<PreviewControls>;
-  /** URLs that the page can play. Mount the player anew for another recording. */
-  videoPath: string;
-  webcamVideoPath: string | null;
-  aspectRatio: string;
-  /** 0 to 1. */
-  volume: number;
-  suspendRendering?: boolean;
-  trimRegions: readonly TrimRegion[];
-  speedRegions: readonly SpeedRegion[];
-  annotationRegions: readonly AnnotationRegion[];
-  autoCaptions: readonly CaptionCue[];
-  autoCaptionSettings: AutoCaptionSettings;
-  selectedZoomId: string | null;
-  selectedAnnotationId: string | null;
-  /** Where the editor stands when the recording has been loaded. Seconds. */
-  getStartTime(): number;
-  onDurationChange(seconds: number): void;
-  onPreviewReadyChange(isReady: boolean): void;
-  onTimeUpdate(seconds: number): void;
-  onPlayStateChange(isPlaying: boolean): void;
-  /** The recording can't be shown. */
-  onError(message: string): void;
-  /** Something beside the recording can't be shown. */
-  onWarning(message: string): void;
-  onSelectZoom(id: string): void;
-  onZoomFocusChange(id: string, focus: ZoomFocus): void;
-  onSelectAnnotation(id: string): void;
-  /** The time has moved on: the selected annotation is no longer on the screen. */
-  onSelectedAnnotationGone?(): void;
-  onAnnotationPositionChange(id: string, position: AnnotationPosition): void;
-  onAnnotationSizeChange(id: string, size: AnnotationSize): void;
-  onEditAutoCaption?(target: CaptionEditTarget, text: string): void;
-}
 
 /** The selected zoom, when its focus is the user's to set. */
 function findManualZoom({ zoomRegions, selectedZoomId }: PreviewPlayerProps): ZoomRegion | null {

@@ -1,7 +1,7 @@
 import { useLayoutEffect, useRef } from 'react';
 import { drawSquircleShadow } from '../../scene/frame/drawShadow';
 import type { ShadowLayer } from '../../scene/frame/frameEffects';
-import type { RoundedRect } from '../../scene/frame/squircle';
+import type { RoundedRect } from '../../scene/geometry';
 
 /** The shadow that a rounded picture throws, to be laid under it. */
 export function SquircleShadow({ rect, layers }: { rect: RoundedRect; layers: ShadowLayer[] }) {

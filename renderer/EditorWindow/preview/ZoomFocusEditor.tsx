@@ -1,6 +1,6 @@
 import { type PointerEvent, useRef } from 'react';
 import type { ZoomFocus, ZoomRegion } from '../../project/types';
-import type { Rect } from '../../scene/frame/squircle';
+import type { Rect } from '../../scene/geometry';
 import { focusAtPoint, zoomFocusWindow } from './zoomFocusWindow';
 
 export interface ZoomFocusEditorProps {

@@ -2,7 +2,7 @@ import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'rea
 import { useStore } from 'zustand';
 import { enablePreservesPitch } from '../../mediaTiming/mediaTime';
 import { clampMediaTime } from '../../scene/frame/mediaFrames';
-import type { PreviewPlayerProps } from './PreviewPlayer';
+import type { PreviewPlayerProps } from './PreviewPlayerProps';
 import { type PreviewElements, PreviewStage, type PreviewSubject } from './PreviewStage';
 import { createPlaybackController } from './playbackController';
 import { createPreviewCells, type PreviewCells } from './previewCells';

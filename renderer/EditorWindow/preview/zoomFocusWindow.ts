@@ -1,7 +1,7 @@
 import type { ZoomFocus, ZoomRegion } from '../../project/types';
 import { ZOOM_DEPTH_SCALES } from '../../project/zoomDefaults';
 import { clampFocusForDepth } from '../../scene/camera/zoomFocus';
-import type { Point, Rect } from '../../scene/frame/squircle';
+import type { Point, Rect } from '../../scene/geometry';
 
 type Zoom = Pick<ZoomRegion, 'depth' | 'focus'>;
 

@@ -3,6 +3,7 @@ import { getClipSourceEndMs, getClipSourceStartMs, sortByStartMs } from '../../m
 import type { ClipRegion, SourceAudioTrackId, SourceAudioTrackSettings } from '../../project/types';
 import { sourceTrackGain } from '../../scene/audio/audioGains';
 import { buildAudioMixPlan } from '../../scene/audio/audioMixPlan';
+import { getClipTrackSettings } from '../../scene/audio/clipTrackSettings';
 import { sourceAudioTrackKind } from '../../scene/audio/sourceAudioPaths';
 import { describeError, firstNonEmptyLine } from '../document/describeError';
 import type { Notify } from '../document/documentContext';
@@ -18,7 +19,7 @@ import {
   SOUND_WARNING_MS,
 } from './companionAudio';
 import { PreviewAudioEngine } from './PreviewAudioEngine';
-import { changeSelectedClipLevel, getClipTrackSettings } from './sourceTrackSettings';
+import { changeSelectedClipLevel } from './sourceTrackSettings';
 
 /**
  * The sound of the edit as the preview plays it, beside the video's own track. What is read here is

@@ -1,34 +1,8 @@
 import type { StoreApi } from 'zustand/vanilla';
 import { clamp } from '../../project/clamp';
-import type {
-  SourceAudioTrackId,
-  SourceAudioTrackSettings,
-  SourceTrackLevel,
-} from '../../project/types';
+import type { SourceAudioTrackId, SourceTrackLevel } from '../../project/types';
+import { getClipTrackSettings } from '../../scene/audio/clipTrackSettings';
 import type { TimelineState } from '../document/timelineStore';
-
-/** Overlaying two maps would make a new one at every reading. */
-const overlaid = new WeakMap<
-  SourceAudioTrackSettings,
-  { defaults: SourceAudioTrackSettings; settings: SourceAudioTrackSettings }
->();
-
-/** The levels of a clip: its own over the default ones. */
-export function getClipTrackSettings(
-  {
-    sourceAudioTrackSettingsByClip,
-    defaultSourceAudioTrackSettings: defaults,
-  }: Pick<TimelineState, 'sourceAudioTrackSettingsByClip' | 'defaultSourceAudioTrackSettings'>,
-  clipId: string | null,
-): SourceAudioTrackSettings {
-  const own = clipId === null ? undefined : sourceAudioTrackSettingsByClip[clipId];
-  if (!own) return defaults;
-  const known = overlaid.get(own);
-  if (known?.defaults === defaults) return known.settings;
-  const settings = { ...defaults, ...own };
-  overlaid.set(own, { defaults, settings });
-  return settings;
-}
 
 /** Changes one track of the selected clip, which then has levels of its own. */
 export function changeSelectedClipLevel(

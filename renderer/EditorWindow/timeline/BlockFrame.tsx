@@ -1,7 +1,7 @@
 import { SpeakerSimpleSlashIcon } from '@phosphor-icons/react';
 import { memo, type PointerEvent, type ReactNode } from 'react';
+import type { TimelineSpan } from '../../mediaTiming/TimelineSpan';
 import { classNames } from '../../ui/classNames';
-import type { TimelineSpan } from '../editing/regionEdits';
 import type { LiveBlock } from './gestures/LiveEdit';
 import type { TimelineItem } from './items/timelineItems';
 import { useLiveBlock, useVisibleRange } from './timelineContext';

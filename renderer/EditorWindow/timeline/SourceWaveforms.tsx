@@ -1,5 +1,5 @@
+import { getClipTrackSettings } from '../../scene/audio/clipTrackSettings';
 import { useTimelineState } from '../document/EditorStoresProvider';
-import { getClipTrackSettings } from '../sound/sourceTrackSettings';
 import type { ClipItem } from './items/timelineItems';
 import { useLiveEdit, useVisibleRange } from './timelineContext';
 import { placeSpan } from './view/placeSpan';

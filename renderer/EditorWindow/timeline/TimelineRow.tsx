@@ -1,8 +1,8 @@
 import { PlusIcon } from '@phosphor-icons/react';
 import type { MouseEvent, ReactNode } from 'react';
 import { useStore } from 'zustand';
+import type { TimelineSpan } from '../../mediaTiming/TimelineSpan';
 import { classNames } from '../../ui/classNames';
-import type { TimelineSpan } from '../editing/regionEdits';
 import type { PlacementRoom } from './placement/dragBlock';
 import { useLiveEdit, useTimeline, useVisibleRange } from './timelineContext';
 import { placeSpan } from './view/placeSpan';

@@ -1,6 +1,6 @@
+import type { TimelineSpan } from '../../mediaTiming/TimelineSpan';
 import type { EditorStores } from '../document/editorStores';
 import type { EditingController } from '../editing/editingController';
-import type { TimelineSpan } from '../editing/regionEdits';
 import { createAnnotationSelector } from './createAnnotationSelector';
 import { annotationTrackFromRowId, audioTrackFromRowId } from './items/rowIds';
 import type { TimelineItem } from './items/timelineItems';

@@ -1,9 +1,9 @@
 import type { QueueLimits, VideoExportConfig } from '../types';
-import type { RuntimePlatform } from '../video/runtimePlatform';
 import { BrowserRoute } from './BrowserRoute';
 import { type BackpressureProfile, computeBackpressureProfile } from './encodingTuning';
 import type { VideoEncoderClass } from './FrameEncoder';
 import { NativeSessionRoute } from './NativeSessionRoute';
+import type { RuntimePlatform } from './runtimePlatform';
 import type { RouteRequest, VideoRoute } from './videoRoute';
 
 export interface RouteEnvironment {

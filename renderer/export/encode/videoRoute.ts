@@ -1,4 +1,4 @@
-import type { ExportProgress } from '../../EditorWindow/document/exportStores';
+import type { ExportProgress } from '../progress/ExportProgress';
 import type { ExportSound, FinishingTools } from '../sound/ExportSound';
 import type { QueueLimits, VideoExportConfig } from '../types';
 import type { EncoderWaits, FrameTiming, VideoEncoderClass } from './FrameEncoder';

@@ -2,7 +2,7 @@ import { DEFAULT_WALLPAPER } from '../../project/wallpapers';
 import { frameEffectMetrics } from '../../scene/frame/frameEffects';
 import type { Size } from '../../scene/frame/frameLayout';
 import { type Background, resolveBackground } from '../../scene/frame/resolveBackground';
-import type { Rect } from '../../scene/frame/squircle';
+import type { Rect } from '../../scene/geometry';
 import type { ExportRendererConfig } from '../types';
 import { drawPageBackground } from './drawPageBackground';
 import { createPictureCanvas, FrameCanvas } from './FrameCanvas';

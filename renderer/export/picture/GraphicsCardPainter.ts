@@ -8,8 +8,8 @@ import {
   Texture,
 } from 'pixi.js';
 import type { CursorOverlayConfig } from '../../scene/cursor/cursorOverlayConfig';
-import type { RoundedRect } from '../../scene/frame/squircle';
 import { traceSquircleGraphicsPath } from '../../scene/frame/squircle';
+import type { RoundedRect } from '../../scene/geometry';
 import { CameraScene } from '../../scene/graph/CameraScene';
 import { releaseSceneApplication, type SceneBackend } from '../../scene/graph/sceneApplication';
 import { startSceneApplication } from '../../scene/graph/startSceneApplication';

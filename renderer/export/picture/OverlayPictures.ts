@@ -11,7 +11,7 @@ import {
 } from '../../scene/annotations/annotationPlacement';
 import { drawAnnotationContent } from '../../scene/annotations/drawAnnotations';
 import { computeCaptionBox, drawCaptionBox } from '../../scene/captions/captionBox';
-import type { Rect } from '../../scene/frame/squircle';
+import type { Rect } from '../../scene/geometry';
 import type { ExportRendererConfig } from '../types';
 import { createPictureCanvas } from './FrameCanvas';
 import type { FrameContent, PlacedPicture } from './frameContent';

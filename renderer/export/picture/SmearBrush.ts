@@ -1,7 +1,7 @@
 import { transformRect } from '../../scene/annotations/annotationPlacement';
 import type { CameraTransform } from '../../scene/camera/cameraTransform';
 import type { Size } from '../../scene/frame/frameLayout';
-import type { Rect } from '../../scene/frame/squircle';
+import type { Rect } from '../../scene/geometry';
 import { createPictureCanvas } from './FrameCanvas';
 import type { CameraSample } from './frameContent';
 import { coveredPixels, cutOut, touchedPixels } from './pixelRects';

@@ -1,7 +1,7 @@
 import { webcamShadowLayers } from '../../scene/frame/frameEffects';
 import { webcamSourceTime } from '../../scene/frame/mediaFrames';
-import type { RoundedRect } from '../../scene/frame/squircle';
 import { layoutWebcamBubble } from '../../scene/frame/webcamBubble';
+import type { RoundedRect } from '../../scene/geometry';
 import type { ExportRendererConfig } from '../types';
 import { drawShadow } from './drawShadow';
 import type { FrameContent, PlacedPicture } from './frameContent';

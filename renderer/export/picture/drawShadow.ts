@@ -1,6 +1,6 @@
 import { drawSquircleShadow } from '../../scene/frame/drawShadow';
 import type { ShadowLayer } from '../../scene/frame/frameEffects';
-import type { RoundedRect } from '../../scene/frame/squircle';
+import type { RoundedRect } from '../../scene/geometry';
 import type { PlacedPicture } from './frameContent';
 
 /** The shadow that a rounded shape throws, to be laid under it; null when it throws none. */

@@ -3,7 +3,7 @@ import type { MotionBlurTarget, ZoomBlurTarget } from '../../scene/camera/applyC
 import type { CameraTransform } from '../../scene/camera/cameraTransform';
 import type { CursorFrame } from '../../scene/cursor/cursorMotion';
 import type { CursorOverlayConfig } from '../../scene/cursor/cursorOverlayConfig';
-import type { Rect, RoundedRect } from '../../scene/frame/squircle';
+import type { Rect, RoundedRect } from '../../scene/geometry';
 
 /** A drawn picture and its place. */
 export interface PlacedPicture extends Rect {

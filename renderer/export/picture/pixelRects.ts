@@ -1,4 +1,4 @@
-import type { Rect } from '../../scene/frame/squircle';
+import type { Rect } from '../../scene/geometry';
 
 const fromEdges = (left: number, top: number, right: number, bottom: number): Rect => ({
   x: left,

@@ -1,4 +1,4 @@
-import type { ExportProgress } from '../../EditorWindow/document/exportStores';
+import type { ExportProgress } from './ExportProgress';
 import {
   type FinalizationProgressState,
   INITIAL_FINALIZATION_PROGRESS,

@@ -1,4 +1,3 @@
-import { getClipTrackSettings } from '../../EditorWindow/sound/sourceTrackSettings';
 import {
   deriveClipsFromTrimRegions,
   getClipSourceEndMs,
@@ -10,6 +9,7 @@ import { createOutputMapping, type PlayedStretch } from '../../mediaTiming/timeM
 import type { ClipRegion, Span } from '../../project/types';
 import { levelGain, sourceTrackGain } from '../../scene/audio/audioGains';
 import { buildAudioMixPlan } from '../../scene/audio/audioMixPlan';
+import { getClipTrackSettings } from '../../scene/audio/clipTrackSettings';
 import { sourceAudioTrackKind } from '../../scene/audio/sourceAudioPaths';
 import { getOutputDurationMs, playStretchesOf } from '../../scene/media/playedFrames';
 import { type AudioEdit, type AudioSource, getSourceDurationMs } from './audioEdit';

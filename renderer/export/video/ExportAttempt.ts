@@ -1,9 +1,9 @@
 import type { VideoSourceMetadata } from '../../../bridge/records/videoMetadata';
-import type { ExportProgress } from '../../EditorWindow/document/exportStores';
 import { StreamingDecoder } from '../../scene/media/StreamingDecoder';
 import { type OpenedRoute, openRoute, type RouteEnvironment } from '../encode/openRoute';
 import type { FinishedVideo } from '../encode/videoRoute';
 import { ExportMeter } from '../progress/ExportMeter';
+import type { ExportProgress } from '../progress/ExportProgress';
 import { ExportProgressMeter, FRAMES_DONE } from '../progress/ExportProgressMeter';
 import { ExportSound } from '../sound/ExportSound';
 import type {

@@ -1,10 +1,10 @@
 import { findBridge } from '../../../bridge/page';
+import { getPlatformLabel } from '../encode/runtimePlatform';
 import type { FinishedVideo } from '../encode/videoRoute';
 import type { Exporter, ExportResult, VideoExportConfig } from '../types';
 import { ExportAttempt, type ExportEnvironment } from './ExportAttempt';
 import { buildVuvavedarExportError } from './failureReport';
 import { collectRuntimeDiagnostics, type ExportRuntimeDiagnostics } from './runtimeDiagnostics';
-import { getPlatformLabel } from './runtimePlatform';
 
 /** What the demuxer says when the recording can't be read on. */
 const READING_FAILURE = /failed to fetch|error fetching|network ?error/i;

@@ -1,7 +1,7 @@
+import { getRuntimePlatform } from '../encode/runtimePlatform';
 import { ModernExportRenderer } from '../picture/ModernExportRenderer';
 import type { VideoExportConfig } from '../types';
 import { ModernVideoExporter } from './ModernVideoExporter';
-import { getRuntimePlatform } from './runtimePlatform';
 
 /** The exporter with this browser's own parts. */
 export function createModernVideoExporter(config: VideoExportConfig): ModernVideoExporter {

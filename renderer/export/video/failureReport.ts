@@ -1,6 +1,6 @@
 import type { ExportHardwareInfo, GraphicsDevice } from '../../../bridge/records/exportHardware';
 import type { VideoSourceMetadata } from '../../../bridge/records/videoMetadata';
-import type { ExportProgress } from '../../EditorWindow/document/exportStores';
+import type { ExportProgress } from '../progress/ExportProgress';
 import type { QueueLimits, VideoExportConfig } from '../types';
 import type { ExportRuntimeDiagnostics } from './runtimeDiagnostics';
 

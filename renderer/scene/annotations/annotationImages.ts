@@ -1,6 +1,6 @@
 import type { AnnotationRegion } from '../../project/types';
 import type { DrawingContext } from '../frame/canvas';
-import type { Rect } from '../frame/squircle';
+import type { Rect } from '../geometry';
 
 /** Made once for an export, so that no frame waits for an image. */
 export interface AnnotationAssets {

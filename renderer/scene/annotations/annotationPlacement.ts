@@ -1,7 +1,7 @@
 import { REFERENCE_FRAME_WIDTH } from '../../project/frameDefaults';
 import type { AnnotationRegion, Span } from '../../project/types';
 import type { CameraTransform } from '../camera/cameraTransform';
-import type { Rect } from '../frame/squircle';
+import type { Rect } from '../geometry';
 
 /** Both ends are included. */
 export function isRegionActiveAt({ startMs, endMs }: Span, timeMs: number): boolean {

@@ -2,7 +2,7 @@ import { DEFAULT_BLUR_INTENSITY } from '../../project/annotationDefaults';
 import type { AnnotationRegion } from '../../project/types';
 import type { CameraTransform } from '../camera/cameraTransform';
 import type { DrawingContext } from '../frame/canvas';
-import type { Rect } from '../frame/squircle';
+import type { Rect } from '../geometry';
 import { type AnnotationAssets, drawImageAnnotation } from './annotationImages';
 import {
   activeAnnotationsAt,

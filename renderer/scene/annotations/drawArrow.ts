@@ -1,6 +1,6 @@
 import type { ArrowDirection } from '../../project/types';
 import type { DrawingContext } from '../frame/canvas';
-import type { Point } from '../frame/squircle';
+import type { Point } from '../geometry';
 
 /** The shaft and the two barbs of each arrow on a box of 100 by 100. */
 export const arrowPaths: Readonly<Record<ArrowDirection, readonly string[]>> = {

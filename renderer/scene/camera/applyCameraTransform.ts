@@ -1,7 +1,8 @@
 import type { ZoomMotionBlurTuning } from '../../project/types';
 import { DEFAULT_ZOOM_MOTION_BLUR_TUNING } from '../../project/zoomDefaults';
-import type { Point } from '../frame/squircle';
-import { analyzeCameraMotion, cameraQuad, MOTION_BLUR_KERNEL_SIZE } from './cameraMotion';
+import type { Point } from '../geometry';
+import { MOTION_BLUR_KERNEL_SIZE } from '../motion/motionBlurVector';
+import { analyzeCameraMotion, cameraQuad } from './cameraMotion';
 import {
   type CameraTransform,
   computeZoomTransform,

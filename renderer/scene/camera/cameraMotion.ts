@@ -1,7 +1,8 @@
 import type { ZoomMotionBlurTuning } from '../../project/types';
 import { DEFAULT_ZOOM_MOTION_BLUR_TUNING } from '../../project/zoomDefaults';
 import type { Size } from '../frame/frameLayout';
-import type { Point, Rect } from '../frame/squircle';
+import type { Point, Rect } from '../geometry';
+import { frameRateFactor, motionBlurVector } from '../motion/motionBlurVector';
 import type { CameraTransform } from './cameraTransform';
 
 /** Where the video's rectangle lies on the screen under a camera. */
@@ -24,15 +25,6 @@ export interface CameraMotionAnalysis {
   zoomStrength: number;
 }
 
-export interface MotionBlurVector {
-  velocity: Point;
-  magnitude: number;
-  kernelSize: number;
-  offset: number;
-}
-
-export const MOTION_BLUR_KERNEL_SIZE = 13;
-const SMALLEST_BLUR_PX = 0.01;
 const MOTIONLESS = 0.001;
 /** The strength that the setting's middle should have was found by eye. */
 const BLUR_GAIN = 4;
@@ -115,31 +107,6 @@ export function classifyCameraMotion(
     current.center.y - previous.center.y,
   );
   return distance > MOTIONLESS && distance / time > tuning.panVelocityThreshold ? 'move' : 'none';
-}
-
-/** 1 at 60 frames per second: a blur covers the same time at every frame rate. */
-export function frameRateFactor(seconds: number): number {
-  return 1 / Math.max(1 / 240, seconds) / 60;
-}
-
-export function motionBlurVector(
-  delta: Point,
-  amount: number,
-  seconds: number,
-  scale = 1,
-): MotionBlurVector {
-  const factor = amount * frameRateFactor(seconds) * scale;
-  const velocity = { x: delta.x * factor, y: delta.y * factor };
-  const magnitude = Math.hypot(velocity.x, velocity.y);
-  if (!(magnitude >= SMALLEST_BLUR_PX)) {
-    return {
-      velocity: { x: 0, y: 0 },
-      magnitude: 0,
-      kernelSize: MOTION_BLUR_KERNEL_SIZE,
-      offset: 0,
-    };
-  }
-  return { velocity, magnitude, kernelSize: MOTION_BLUR_KERNEL_SIZE, offset: -magnitude / 32 };
 }
 
 export function analyzeCameraMotion(input: {

@@ -1,6 +1,6 @@
 import type { CursorType } from '../../../bridge/records/recording';
 import { DEFAULT_CURSOR_STYLE } from '../../project/cursorDefaults';
-import type { Point } from '../frame/squircle';
+import type { Point } from '../geometry';
 import { resolveImageDataUrl } from '../media/mediaUrls';
 import {
   type CursorPicture,

@@ -1,5 +1,5 @@
 import { type DrawingContext, enableHighQualitySmoothing } from '../frame/canvas';
-import type { Point } from '../frame/squircle';
+import type { Point } from '../geometry';
 
 /** Small images are drawn larger, so that a zoomed cursor has smooth edges. */
 const SMALLEST_IMAGE_HEIGHT = 512;

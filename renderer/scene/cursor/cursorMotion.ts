@@ -1,9 +1,9 @@
 import type { CursorTelemetrySample, CursorType } from '../../../bridge/records/recording';
 import { REFERENCE_FRAME_WIDTH } from '../../project/frameDefaults';
 import type { ZoomFocus } from '../../project/types';
-import { type MotionBlurVector, motionBlurVector } from '../camera/cameraMotion';
 import type { MaskRect } from '../frame/frameLayout';
-import type { Point } from '../frame/squircle';
+import type { Point } from '../geometry';
+import { type MotionBlurVector, motionBlurVector } from '../motion/motionBlurVector';
 import { createSpringState, resetSpringState, stepSpring } from '../motion/spring';
 import { type ClickRing, clickRings } from './clickEffect';
 import { mapPointIntoCrop } from './cropCursorTelemetry';

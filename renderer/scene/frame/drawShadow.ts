@@ -1,6 +1,7 @@
+import type { Rect, RoundedRect } from '../geometry';
 import { enableHighQualitySmoothing } from './canvas';
 import { type ShadowLayer, shadowPadding } from './frameEffects';
-import { type Rect, type RoundedRect, traceSquircleCanvasPath } from './squircle';
+import { traceSquircleCanvasPath } from './squircle';
 
 /** A blur of this many pixels is smooth enough to be enlarged. */
 const SMALLEST_DRAWN_BLUR = 3;

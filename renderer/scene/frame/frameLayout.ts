@@ -1,5 +1,5 @@
 import type { CropRegion, FramePadding } from '../../project/types';
-import type { Point, Rect } from './squircle';
+import type { Point, Rect } from '../geometry';
 
 export interface Size {
   width: number;

@@ -4,19 +4,7 @@
  * it in their own form; all forms follow the same points.
  */
 
-export interface Point {
-  x: number;
-  y: number;
-}
-
-export interface Rect extends Point {
-  width: number;
-  height: number;
-}
-
-export interface RoundedRect extends Rect {
-  radius: number;
-}
+import type { Point, RoundedRect } from '../geometry';
 
 const EXPONENT = 4.5;
 const POINTS_PER_CORNER = 10;

@@ -7,8 +7,8 @@ import {
   getWebcamHeightPercentForCrop,
   scalePxToFrameWidth,
 } from '../../project/webcamOverlay';
+import type { Rect, RoundedRect } from '../geometry';
 import type { Size } from './frameLayout';
-import type { Rect, RoundedRect } from './squircle';
 
 /** The webcam of one frame, in pixels of the surface. */
 export interface WebcamBubble extends RoundedRect {

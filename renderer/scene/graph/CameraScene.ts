@@ -2,7 +2,8 @@ import { Container, Graphics, Rectangle } from 'pixi.js';
 import { MotionBlurFilter, ZoomBlurFilter } from 'pixi-filters';
 import { resetCameraBlur } from '../camera/applyCameraTransform';
 import type { Size } from '../frame/frameLayout';
-import { type RoundedRect, traceSquircleGraphicsPath } from '../frame/squircle';
+import { traceSquircleGraphicsPath } from '../frame/squircle';
+import type { RoundedRect } from '../geometry';
 import { CursorSprites } from './CursorSprites';
 
 /**

@@ -1,20 +1,17 @@
 import { ArrowUpRightIcon, DropIcon, ImageIcon, TextTIcon, TrashIcon } from '@phosphor-icons/react';
 import type { ComponentType, ReactNode } from 'react';
 import { useI18n } from '../../../locales/i18n';
-import type { AnnotationRegion, AnnotationType } from '../../../project/types';
+import type { AnnotationType } from '../../../project/types';
 import { Button } from '../../../ui/Button';
 import { ScrollArea } from '../../../ui/ScrollArea';
 import { SegmentedControl } from '../../../ui/SegmentedControl';
 import { useEditingController } from '../../editor/EditorProvider';
 import { SettingsSection } from '../SettingsSection';
+import type { AnnotationControlsProps } from './AnnotationControlsProps';
 import { ArrowControls } from './ArrowControls';
 import { BlurControls } from './BlurControls';
 import { ImageControls } from './ImageControls';
 import { TextControls } from './TextControls';
-
-export interface AnnotationControlsProps {
-  annotation: AnnotationRegion;
-}
 
 const controls: Record<AnnotationType, ComponentType<AnnotationControlsProps>> = {
   text: TextControls,

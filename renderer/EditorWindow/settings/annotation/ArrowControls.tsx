@@ -9,7 +9,7 @@ import { ChoiceTiles } from '../ChoiceTiles';
 import { annotationSwatches } from '../colorSwatches';
 import { LabelledRow } from '../LabelledRow';
 import { SettingsBlock } from '../SettingsSection';
-import type { AnnotationControlsProps } from './AnnotationPanel';
+import type { AnnotationControlsProps } from './AnnotationControlsProps';
 
 const directions: readonly ArrowDirection[] = [
   'up',

@@ -3,7 +3,7 @@ import { DEFAULT_BLUR_INTENSITY } from '../../../project/annotationDefaults';
 import { SliderField } from '../../../ui/SliderField';
 import { useEditingController } from '../../editor/EditorProvider';
 import { SwatchRow } from '../SwatchRow';
-import type { AnnotationControlsProps } from './AnnotationPanel';
+import type { AnnotationControlsProps } from './AnnotationControlsProps';
 
 export function BlurControls({ annotation }: AnnotationControlsProps) {
   const { t } = useI18n();

@@ -1,7 +1,7 @@
 import { useI18n } from '../../../locales/i18n';
 import { useEditingController } from '../../editor/EditorProvider';
 import { ImageUploadButton } from '../ImageUploadButton';
-import type { AnnotationControlsProps } from './AnnotationPanel';
+import type { AnnotationControlsProps } from './AnnotationControlsProps';
 
 const IMAGE_TYPES = ['image/jpeg', 'image/jpg', 'image/png', 'image/gif', 'image/webp'];
 

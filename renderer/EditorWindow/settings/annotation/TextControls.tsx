@@ -21,7 +21,7 @@ import { AddFontDialog } from '../../fonts/AddFontDialog';
 import { getCustomFonts } from '../../fonts/customFonts';
 import { annotationSwatches } from '../colorSwatches';
 import { LabelledRow } from '../LabelledRow';
-import type { AnnotationControlsProps } from './AnnotationPanel';
+import type { AnnotationControlsProps } from './AnnotationControlsProps';
 
 const fontStyleOptions = [
   { value: 'system-ui, -apple-system, sans-serif', id: 'classic', label: 'Classic' },

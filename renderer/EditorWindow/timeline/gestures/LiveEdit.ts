@@ -1,4 +1,4 @@
-import type { TimelineSpan } from '../../editing/regionEdits';
+import type { TimelineSpan } from '../../../mediaTiming/TimelineSpan';
 
 /** How a block is drawn while something is dragged. */
 export interface LiveBlock {

@@ -1,6 +1,6 @@
 import type { PointerEvent as ReactPointerEvent } from 'react';
+import type { TimelineSpan } from '../../../mediaTiming/TimelineSpan';
 import { isDeepEqual } from '../../document/isDeepEqual';
-import type { TimelineSpan } from '../../editing/regionEdits';
 import type { Timeline } from '../createTimeline';
 import type { TimelineItem } from '../items/timelineItems';
 import { resolveDragSpan } from '../placement/dragBlock';

@@ -1,5 +1,5 @@
+import type { TimelineSpan } from '../../../mediaTiming/TimelineSpan';
 import { type ClipEditLists, changeClipSpan } from '../../editing/clipEdits';
-import type { TimelineSpan } from '../../editing/regionEdits';
 import type { CaptionItem, ClipItem } from '../items/timelineItems';
 import type { LiveBlock } from './LiveEdit';
 

@@ -1,4 +1,5 @@
 import { getClipSourceEndMs, getClipSourceStartMs, getClipSpeed } from '../../../mediaTiming/clips';
+import type { TimelineSpan } from '../../../mediaTiming/TimelineSpan';
 import type {
   AnnotationRegion,
   AnnotationType,
@@ -10,7 +11,6 @@ import type {
   ZoomRegion,
 } from '../../../project/types';
 import { isDeepEqual } from '../../document/isDeepEqual';
-import type { TimelineSpan } from '../../editing/regionEdits';
 import {
   annotationItemLabel,
   audioItemLabel,

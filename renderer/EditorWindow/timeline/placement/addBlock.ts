@@ -1,5 +1,5 @@
+import type { TimelineSpan } from '../../../mediaTiming/TimelineSpan';
 import { clamp } from '../../../project/clamp';
-import type { TimelineSpan } from '../../editing/regionEdits';
 import type { PlacementRoom } from './dragBlock';
 
 const NEW_BLOCK_MS = 1000;

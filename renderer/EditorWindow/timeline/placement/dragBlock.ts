@@ -1,4 +1,4 @@
-import type { TimelineSpan } from '../../editing/regionEdits';
+import type { TimelineSpan } from '../../../mediaTiming/TimelineSpan';
 import {
   annotationRowId,
   annotationTrackFromRowId,

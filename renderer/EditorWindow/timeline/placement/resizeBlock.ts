@@ -1,5 +1,5 @@
+import type { TimelineSpan } from '../../../mediaTiming/TimelineSpan';
 import { clamp } from '../../../project/clamp';
-import type { TimelineSpan } from '../../editing/regionEdits';
 import type { ClipItem, TimelineItem } from '../items/timelineItems';
 import { findObstacles, overlapsAny, type PlacementRoom } from './dragBlock';
 import { MIN_ITEM_MS } from './spans';

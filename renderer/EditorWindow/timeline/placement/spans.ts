@@ -1,5 +1,5 @@
+import type { TimelineSpan } from '../../../mediaTiming/TimelineSpan';
 import { clamp } from '../../../project/clamp';
-import type { TimelineSpan } from '../../editing/regionEdits';
 
 /** The shortest block that a drag leaves. */
 export const MIN_ITEM_MS = 100;

@@ -1,5 +1,5 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
-import type { TimelineSpan } from '../../editing/regionEdits';
+import type { TimelineSpan } from '../../../mediaTiming/TimelineSpan';
 import { showEverything, type VisibleRange } from './visibleRange';
 
 export interface TimelineView extends StoreApi<VisibleRange> {

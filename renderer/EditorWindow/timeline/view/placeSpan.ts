@@ -1,4 +1,4 @@
-import type { TimelineSpan } from '../../editing/regionEdits';
+import type { TimelineSpan } from '../../../mediaTiming/TimelineSpan';
 import { toPixels, type VisibleRange } from './visibleRange';
 
 /** Where a block is drawn, in pixels of the surface. */

@@ -1,5 +1,5 @@
+import type { TimelineSpan } from '../../../mediaTiming/TimelineSpan';
 import { clamp } from '../../../project/clamp';
-import type { TimelineSpan } from '../../editing/regionEdits';
 
 /** What the timeline shows of the edit, and how wide. Times are timeline milliseconds. */
 export interface VisibleRange extends TimelineSpan {

@@ -1,0 +1,5 @@
+import type { AnnotationRegion } from '../../../project/types';
+
+export interface AnnotationControlsProps {
+  annotation: AnnotationRegion;
+}

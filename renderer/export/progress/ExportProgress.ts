@@ -1,0 +1,18 @@
+export interface ExportProgress {
+  currentFrame: number;
+  totalFrames: number;
+  percentage: number;
+  /** Seconds. */
+  estimatedTimeRemaining: number;
+  renderFps?: number;
+  /** "canvas" where there is no graphics card. */
+  renderBackend?: 'webgpu' | 'webgl' | 'canvas';
+  encodeBackend?: 'webcodecs' | 'ffmpeg';
+  encoderName?: string;
+  nativeStaticLayoutSkipReason?: string;
+  nativeStaticLayoutSkipReasons?: string[];
+  phase?: 'preparing' | 'extracting' | 'finalizing' | 'saving';
+  renderProgress?: number;
+  /** 0 to 1. */
+  audioProgress?: number;
+}

@@ -1,0 +1,13 @@
+export interface Point {
+  x: number;
+  y: number;
+}
+
+export interface Rect extends Point {
+  width: number;
+  height: number;
+}
+
+export interface RoundedRect extends Rect {
+  radius: number;
+}
