@@ -1,4 +1,5 @@
 import type { CursorTelemetrySample } from '../../bridge/records/recording';
+import type { InSource } from '../mediaTiming/clocks';
 import type {
   AnnotationRegion,
   AppearanceSettings,
@@ -53,8 +54,8 @@ export type ExportRequest = Mp4ExportRequest | GifExportRequest;
 export interface ExportRenderConfig extends Omit<AppearanceSettings, 'loopCursor'> {
   trimRegions: readonly TrimRegion[];
   speedRegions: readonly SpeedRegion[];
-  zoomRegions: readonly ZoomRegion[];
-  annotationRegions: readonly AnnotationRegion[];
+  zoomRegions: readonly InSource<ZoomRegion>[];
+  annotationRegions: readonly InSource<AnnotationRegion>[];
   autoCaptions: readonly CaptionCue[];
   autoCaptionSettings: AutoCaptionSettings;
   cursorTelemetry: readonly CursorTelemetrySample[];

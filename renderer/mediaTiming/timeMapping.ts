@@ -1,4 +1,4 @@
-import type { ClipRegion, Span, SpeedRegion } from '../project/types';
+import type { ClipRegion, Region, Span, SpeedRegion } from '../project/types';
 import {
   deriveEffectiveSpeedRegions,
   getClipSourceEndMs,
@@ -6,6 +6,7 @@ import {
   getClipSpeed,
   sortByStartMs,
 } from './clips';
+import type { InSource, OutputMs, SourceMs, TimelineMs } from './clocks';
 
 // An edit has three clocks: the timeline, the recording (source) and what an export writes (output).
 // Only the functions of this file convert between them.
@@ -126,8 +127,8 @@ function createClockMapping(clips: readonly ClipRegion[], from: Clock): (ms: num
 }
 
 export interface TimeMapping {
-  timelineMsToSourceMs(timelineMs: number): number;
-  sourceMsToTimelineMs(sourceMs: number): number;
+  timelineMsToSourceMs(timelineMs: TimelineMs): SourceMs;
+  sourceMsToTimelineMs(sourceMs: SourceMs): TimelineMs;
 }
 
 /** Prepared once, for mapping many times over the same clips. */
@@ -139,12 +140,15 @@ export function createTimeMapping(clips: readonly ClipRegion[]): TimeMapping {
 }
 
 /** The source time shown at a timeline time; in a gap, that of the nearest clip edge. */
-export function timelineMsToSourceMs(timelineMs: number, clips: readonly ClipRegion[]): number {
+export function timelineMsToSourceMs(
+  timelineMs: TimelineMs,
+  clips: readonly ClipRegion[],
+): SourceMs {
   return createClockMapping(clips, 'timeline')(timelineMs);
 }
 
 /** Where on the timeline a source time is shown; for removed source, the nearest clip edge. */
-export function sourceMsToTimelineMs(sourceMs: number, clips: readonly ClipRegion[]): number {
+export function sourceMsToTimelineMs(sourceMs: SourceMs, clips: readonly ClipRegion[]): TimelineMs {
   return createClockMapping(clips, 'source')(sourceMs);
 }
 
@@ -197,10 +201,17 @@ export function getTimelineDurationMs(
  * clips whose order differs from the recording's comes back in pieces under the same id; one where
  * no clip lies is never shown and is left out.
  */
-export function mapRegionsToSource<Region extends { startMs: number; endMs: number }>(
-  regions: readonly Region[],
+export function mapRegionsToSource<Kind extends Region>(
+  regions: readonly Kind[],
   clips: readonly ClipRegion[],
-): Region[] {
+): InSource<Kind>[] {
+  return placeInSource(regions, clips) as InSource<Kind>[];
+}
+
+function placeInSource<Kind extends Region>(
+  regions: readonly Kind[],
+  clips: readonly ClipRegion[],
+): Kind[] {
   if (clips.length === 0) {
     return regions.map((region) => ({
       ...region,
@@ -237,8 +248,8 @@ export function mapRegionsToSource<Region extends { startMs: number; endMs: numb
 }
 
 export interface OutputMapping {
-  sourceMsToOutputMs(sourceMs: number): number;
-  timelineMsToOutputMs(timelineMs: number): number;
+  sourceMsToOutputMs(sourceMs: SourceMs): OutputMs;
+  timelineMsToOutputMs(timelineMs: TimelineMs): OutputMs;
 }
 
 /**
@@ -323,17 +334,17 @@ export function collectPlayedStretches(
 }
 
 export function sourceMsToOutputMs(
-  sourceMs: number,
+  sourceMs: SourceMs,
   clips: readonly ClipRegion[],
   speedRegions: readonly SpeedRegion[] = [],
-): number {
+): OutputMs {
   return createOutputMapping(clips, speedRegions).sourceMsToOutputMs(sourceMs);
 }
 
 export function timelineMsToOutputMs(
-  timelineMs: number,
+  timelineMs: TimelineMs,
   clips: readonly ClipRegion[],
   speedRegions: readonly SpeedRegion[] = [],
-): number {
+): OutputMs {
   return createOutputMapping(clips, speedRegions).timelineMsToOutputMs(timelineMs);
 }

@@ -12,6 +12,7 @@ import type {
   GifExportConfig,
   RenderBackend,
 } from '../../renderer/export/types';
+import { mapRegionsToSource } from '../../renderer/mediaTiming/timeMapping';
 import { normalizeEditorState } from '../../renderer/project/normalizeEditorState';
 import { bytesToBase64 } from '../../renderer/scene/media/bytesToBase64';
 import { StreamingDecoder } from '../../renderer/scene/media/StreamingDecoder';
@@ -30,9 +31,19 @@ const ledger = keepFrameLedger();
 const player = createRef<PreviewControls>();
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
+/** An edit whose clips lie where they were recorded. */
+function readEdit(edit: unknown) {
+  const state = normalizeEditorState(edit);
+  return {
+    ...state,
+    zoomRegions: mapRegionsToSource(state.zoomRegions, []),
+    annotationRegions: mapRegionsToSource(state.annotationRegions, []),
+  };
+}
+
 /** Fills the page with the preview. */
 export async function openPreview({ source, webcam, edit, cursorTelemetry = [] }: DrawnEdit) {
-  const state = normalizeEditorState(edit);
+  const state = readEdit(edit);
   await new Promise<void>((resolve) => {
     createRoot(document.getElementById('root')!).render(
       <div style={{ position: 'fixed', inset: 0 }}>
@@ -97,7 +108,7 @@ export async function drawFrames(
   const decoder = new StreamingDecoder();
   const { width: videoWidth, height: videoHeight } = await decoder.loadMetadata(source);
   const config: ExportRendererConfig = {
-    ...normalizeEditorState(edit),
+    ...readEdit(edit),
     ...options,
     videoWidth,
     videoHeight,
@@ -145,7 +156,7 @@ export async function exportGif(
 ): Promise<ExportedGif> {
   const reports: ExportProgress[] = [];
   const exporter = new GifExporter({
-    ...normalizeEditorState(edit),
+    ...readEdit(edit),
     ...options,
     videoUrl: source,
     webcamUrl: webcam,

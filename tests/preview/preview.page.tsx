@@ -3,6 +3,7 @@ import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import type { PreviewControls } from '../../renderer/EditorWindow/document/windowParts';
 import { PreviewPlayer } from '../../renderer/EditorWindow/preview/PreviewPlayer';
+import { mapRegionsToSource } from '../../renderer/mediaTiming/timeMapping';
 import { normalizeEditorState } from '../../renderer/project/normalizeEditorState';
 import type { TrimRegion } from '../../renderer/project/types';
 import { drawAnnotations } from '../../renderer/scene/annotations/drawAnnotations';
@@ -59,8 +60,8 @@ function show({ source, edit, trims = [], cursor }: PreviewOptions, onReady: () 
         volume={0}
         trimRegions={trims}
         speedRegions={[]}
-        zoomRegions={state.zoomRegions}
-        annotationRegions={state.annotationRegions}
+        zoomRegions={mapRegionsToSource(state.zoomRegions, [])}
+        annotationRegions={mapRegionsToSource(state.annotationRegions, [])}
         autoCaptions={state.autoCaptions}
         autoCaptionSettings={state.autoCaptionSettings}
         cursorTelemetry={cursor ? [{ timeMs: 0, ...cursor }] : []}

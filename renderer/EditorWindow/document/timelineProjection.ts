@@ -1,4 +1,5 @@
 import { deriveEffectiveSpeedRegions } from '../../mediaTiming/clips';
+import type { InSource, SourceMs, TimelineMs } from '../../mediaTiming/clocks';
 import type { TimelineSpan } from '../../mediaTiming/TimelineSpan';
 import {
   createTimeMapping,
@@ -21,13 +22,13 @@ import type { EditorStores } from './editorStores';
  * what it is made of has changed: the same list comes back until then.
  */
 export interface TimelineProjection {
-  mapTimelineTimeToSourceTime(timelineMs: number): number;
-  mapSourceTimeToTimelineTime(sourceMs: number): number;
+  mapTimelineTimeToSourceTime(timelineMs: TimelineMs): SourceMs;
+  mapSourceTimeToTimelineTime(sourceMs: SourceMs): TimelineMs;
   /** Null where no clip lies. */
   mapTimelineSpanToSource(span: TimelineSpan): Span | null;
   /** Source time, as the preview and the exports read them. */
-  readonly effectiveZoomRegions: readonly ZoomRegion[];
-  readonly effectiveAnnotationRegions: readonly AnnotationRegion[];
+  readonly effectiveZoomRegions: readonly InSource<ZoomRegion>[];
+  readonly effectiveAnnotationRegions: readonly InSource<AnnotationRegion>[];
   readonly effectiveSpeedRegions: readonly SpeedRegion[];
   /** Timeline time, as the timeline shows them. */
   readonly effectiveCaptionRegions: readonly CaptionCue[];

@@ -15,7 +15,9 @@ import { GIF_SIZE_PRESETS } from '../../project/exportOptions';
 import type { ExportSettings } from '../../project/types';
 import { DEFAULT_EDITOR_PREFERENCES } from '../document/editorPreferences';
 import { createEditorStores } from '../document/editorStores';
+import { createTimelineProjection } from '../document/timelineProjection';
 import type { PreviewControls } from '../document/windowParts';
+import { buildExportRenderConfig } from './buildExportRenderConfig';
 import { buildCaptionSidecar } from './captionSidecar';
 import { createExportDimensions } from './exportDimensions';
 import { parseSmokeExportConfig } from './smokeExportConfig';
@@ -216,4 +218,25 @@ test('caption files hold what the exported video shows, at its times', () => {
     { startMs: 4500, endMs: 4750, text: 'a' },
   ]);
   expect(buildCaptionSidecar({ ...timeline, autoCaptions: [cue(2500, 4500)] })).toBeUndefined();
+});
+
+test('a zoom over a moved clip stays with the footage that the clip shows', () => {
+  const stores = createEditorStores(DEFAULT_EDITOR_PREFERENCES);
+  const focus = { cx: 0.5, cy: 0.5 };
+  stores.timeline.setState({
+    // The recording's 2nd to 4th second were moved behind its 8th.
+    clipRegions: [{ id: 'clip-1', startMs: 8000, endMs: 10_000, sourceStartMs: 2000, speed: 1 }],
+    zoomRegions: [{ id: 'zoom-1', startMs: 8500, endMs: 9500, depth: 3, focus, mode: 'manual' }],
+  });
+  const { zoomRegions } = buildExportRenderConfig({
+    appearance: stores.appearance.getState(),
+    timeline: stores.timeline.getState(),
+    projection: createTimelineProjection(stores),
+    cursorTelemetry: [],
+    showCursor: false,
+    shadowIntensity: 0,
+    previewWidth: 0,
+    previewHeight: 0,
+  });
+  expect(zoomRegions).toMatchObject([{ startMs: 2500, endMs: 3500 }]);
 });

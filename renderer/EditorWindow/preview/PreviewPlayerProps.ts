@@ -1,4 +1,5 @@
 import type { Ref } from 'react';
+import type { InSource } from '../../mediaTiming/clocks';
 import type {
   AnnotationPosition,
   AnnotationRegion,
@@ -25,7 +26,7 @@ export interface PreviewPlayerProps extends Omit<PreviewSubject, 'isChoosingFocu
   suspendRendering?: boolean;
   trimRegions: readonly TrimRegion[];
   speedRegions: readonly SpeedRegion[];
-  annotationRegions: readonly AnnotationRegion[];
+  annotationRegions: readonly InSource<AnnotationRegion>[];
   autoCaptions: readonly CaptionCue[];
   autoCaptionSettings: AutoCaptionSettings;
   selectedZoomId: string | null;

@@ -1,4 +1,5 @@
 import type { CursorTelemetrySample } from '../../../bridge/records/recording';
+import type { InSource } from '../../mediaTiming/clocks';
 import type { AppearanceSettings, ZoomRegion } from '../../project/types';
 import { advanceCamera, createCameraRig } from '../../scene/camera/cameraRig';
 import type { CameraTransform } from '../../scene/camera/cameraTransform';
@@ -17,7 +18,7 @@ import type { PreviewViewStore } from './previewView';
 export interface PreviewSubject {
   look: AppearanceSettings;
   /** Source time. */
-  zoomRegions: readonly ZoomRegion[];
+  zoomRegions: readonly InSource<ZoomRegion>[];
   cursorTelemetry: readonly CursorTelemetrySample[];
   showCursor: boolean;
   /** The user places a zoom's focus, for which the whole picture must be seen while paused. */

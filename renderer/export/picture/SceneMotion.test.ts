@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { CursorTelemetrySample } from '../../../bridge/records/recording';
+import { mapRegionsToSource } from '../../mediaTiming/timeMapping';
 import { normalizeEditorState } from '../../project/normalizeEditorState';
 import { computeFrameLayout, toSceneLayout } from '../../scene/frame/frameLayout';
 import type { ExportRendererConfig } from '../types';
@@ -42,6 +43,8 @@ function createMotion(speed = 1): SceneMotion {
     height: 1080,
     videoWidth: 1920,
     videoHeight: 1080,
+    zoomRegions: mapRegionsToSource(look.zoomRegions, []),
+    annotationRegions: [],
     speedRegions: speed === 1 ? [] : [{ id: 'speed', startMs: 0, endMs: 6000, speed }],
     cursorTelemetry,
     showShadow: false,
