@@ -76,8 +76,7 @@ export function AppRoot() {
     document.documentElement.classList.add('dark');
   }, [windowType]);
 
-  const title =
-    windowType === 'editor' ? t('app.editorTitle', 'Quillary Editor') : t('app.name', 'Quillary');
+  const title = windowType === 'editor' ? t('common.app.editorTitle') : t('common.app.name');
   useEffect(() => {
     document.title = title;
   }, [title]);

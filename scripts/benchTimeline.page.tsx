@@ -5,13 +5,14 @@ import { EditorProvider } from '../renderer/EditorWindow/editor/EditorProvider';
 import { ShortcutsProvider } from '../renderer/EditorWindow/shortcuts/ShortcutsProvider';
 import { TimelinePane } from '../renderer/EditorWindow/TimelinePane';
 import { I18nProvider } from '../renderer/locales/i18n';
+import { inEnglish } from '../renderer/locales/inEnglish';
 import { normalizeEditorState } from '../renderer/project/normalizeEditorState';
 import { toast } from '../renderer/ui/toasts';
 import '../renderer/styles.css';
 
 const editor = createEditor({
   notify: toast,
-  t: (_, defaultText = '') => defaultText,
+  t: inEnglish,
   captureThumbnail: captureProjectThumbnail,
 });
 

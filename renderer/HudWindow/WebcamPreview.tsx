@@ -8,7 +8,7 @@ export function WebcamPreview({ preview }: { preview: ReturnType<typeof useWebca
   return (
     <div
       ref={preview.recordingWebcamPreviewContainerRef}
-      title={t('recording.webcam', 'Webcam')}
+      title={t('recording.webcam')}
       style={preview.webcamPreviewTransform}
       data-hud-interactive=""
       className="pointer-events-auto absolute right-8 bottom-30 z-10 size-72 cursor-grab touch-none overflow-hidden rounded-[24px] bg-raised shadow-dialog active:cursor-grabbing"

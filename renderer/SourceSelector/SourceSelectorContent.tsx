@@ -49,9 +49,7 @@ function SourceRow({ source, selected, onSelect }: SourceRowProps) {
           <MarqueeText>{source.windowTitle || source.name}</MarqueeText>
         </span>
         <span className={classNames('block text-sm', selected ? 'text-accent-text' : 'text-faint')}>
-          {isWindowSource(source)
-            ? t('recording.window', 'Window')
-            : t('recording.screen', 'Screen')}
+          {isWindowSource(source) ? t('recording.window') : t('recording.screen')}
         </span>
       </span>
     </button>
@@ -73,17 +71,17 @@ export function SourceSelectorContent(props: SourceSelectorContentProps) {
   if (screenSources.length + windowSources.length === 0) {
     return (
       <div className="grid h-28 place-items-center text-base text-faint">
-        {loading ? <Spinner size={20} /> : t('recording.noSourcesFound', 'No sources found')}
+        {loading ? <Spinner size={20} /> : t('recording.noSourcesFound')}
       </div>
     );
   }
   const groups = [
     {
-      heading: t('recording.screens', 'Screens'),
-      note: loading ? t('common.loading', 'Refreshing...') : '',
+      heading: t('recording.screens'),
+      note: loading ? t('common.loading') : '',
       sources: screenSources,
     },
-    { heading: t('recording.windows', 'Windows'), note: '', sources: windowSources },
+    { heading: t('recording.windows'), note: '', sources: windowSources },
   ];
   return (
     <ScrollArea className="max-h-80" viewportClassName="max-h-80">

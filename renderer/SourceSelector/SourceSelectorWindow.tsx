@@ -25,11 +25,7 @@ export default function SourceSelectorWindow() {
         className="flex w-full items-center justify-between rounded-popover bg-raised p-2 shadow-popover"
       >
         <SourceSelector sideOffset={16} />
-        <HudButton
-          label={t('sourceSelector.cancel', 'Cancel')}
-          icon={<XIcon size={16} />}
-          onClick={close}
-        />
+        <HudButton label={t('sourceSelector.cancel')} icon={<XIcon size={16} />} onClick={close} />
       </div>
     </main>
   );

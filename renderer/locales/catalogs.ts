@@ -1,4 +1,5 @@
 import { en } from './en';
+import type { Messages } from './messages';
 
 /** The menus list the languages in this order, and a system language takes the first that fits. */
 export const supportedLocales = [
@@ -32,45 +33,16 @@ export const uiLanguageNames: Record<Locale, string> = {
   'zh-TW': '繁體中文',
 };
 
-export const translationNamespaces = [
-  'common',
-  'launch',
-  'editor',
-  'timeline',
-  'settings',
-  'dialogs',
-  'shortcuts',
-] as const;
-
-export type TranslationNamespace = (typeof translationNamespaces)[number];
-
-/** Groups of texts; a text is found by its dotted path. */
-export interface MessageCatalog {
-  [name: string]: string | MessageCatalog;
-}
-
-export type LocaleMessages = Record<TranslationNamespace, MessageCatalog>;
-
-/** Not translated yet: every lookup goes on to English. */
-const untranslated: LocaleMessages = {
-  common: {},
-  launch: {},
-  editor: {},
-  timeline: {},
-  settings: {},
-  dialogs: {},
-  shortcuts: {},
-};
-
-export const messageCatalogs: Record<Locale, LocaleMessages> = {
+/** What isn't translated yet is English. */
+export const messageCatalogs: Record<Locale, Messages> = {
   en,
-  es: untranslated,
-  fr: untranslated,
-  de: untranslated,
-  it: untranslated,
-  nl: untranslated,
-  ko: untranslated,
-  'pt-BR': untranslated,
-  'zh-CN': untranslated,
-  'zh-TW': untranslated,
+  es: en,
+  fr: en,
+  de: en,
+  it: en,
+  nl: en,
+  ko: en,
+  'pt-BR': en,
+  'zh-CN': en,
+  'zh-TW': en,
 };

@@ -1,5 +1,4 @@
-import type { LocaleMessages } from './catalogs';
-
+/** Every text that the pages show. The other languages have the same keys. */
 export const en = {
   common: {
     app: {
@@ -83,6 +82,9 @@ export const en = {
         availableTitle: 'Quillary {{version}} is available.',
         availableGenericTitle: 'An update is available.',
       },
+      preparing: 'Preparing recording',
+      preparingSubtitle: 'Opening the editor in a moment',
+      appearance: 'Appearance',
     },
     sourceSelector: {
       loadingSources: 'Loading sources...',
@@ -127,6 +129,9 @@ export const en = {
       tryAgain: 'Try again',
       restartToUpdate: 'Restart to update',
       updateNow: 'Update now',
+    },
+    common: {
+      loading: 'Refreshing...',
     },
   },
   editor: {
@@ -175,6 +180,7 @@ export const en = {
       blurStrength: 'Blur Strength: {{strength}}',
       solidColor: 'Solid Color (Censorship)',
       borderRadius: 'Border Radius',
+      arrowDirectionOption: 'Arrow direction: {{direction}}',
     },
     fontStyles: {
       classic: 'Classic',
@@ -248,6 +254,13 @@ export const en = {
       unsavedChangesDescription: 'Save your current project before you {{action}}?',
       discardChanges: 'Discard changes',
       saveProject: 'Save project',
+      saveTitle: 'Save Project',
+      saveDescription: 'Name this project. It will be saved in your Quillary Projects folder.',
+      saving: 'Saving...',
+      saveNameLabel: 'Project name',
+      projects: 'Open projects',
+      renameInput: 'Project name',
+      renameTitle: 'Rename project',
     },
     exportTips: {
       autoZooms: 'Tip: Turn off auto-applied zooms in settings',
@@ -272,6 +285,12 @@ export const en = {
       issue: 'Export issue',
       complete: 'Export complete',
       savedSuccessfully: 'Your file was saved successfully.',
+      saving: 'Opening save dialog...',
+      renderingAudio: 'Rendering audio {{percent}}%',
+      muxingAndSaving: 'Muxing audio and saving file...',
+      muxingAndSavingPercent: 'Muxing and saving {{percent}}%',
+      finalizingPercent: 'Finalizing {{percent}}%',
+      renderSpeed: 'Render speed {{fps}} FPS',
     },
     export: {
       processingAudioEdits: 'Processing audio with speed/overlay edits',
@@ -283,8 +302,40 @@ export const en = {
     timeline: {
       expand: 'Expand Timeline',
       collapse: 'Collapse Timeline',
+      speedClipOverlap:
+        'Speed change would overlap the next clip. Move or split clips before slowing this section.',
+      speedZoomOverlap:
+        'Speed change would overlap another zoom. Move or delete the overlapping zoom first.',
     },
     openRecordingsFolder: 'Open recordings folder',
+    presets: {
+      toasts: {
+        applied: 'Applied preset "{{name}}"',
+        deleted: 'Deleted preset "{{name}}"',
+        saved: 'Saved preset "{{name}}"',
+      },
+      errors: {
+        deleteFailed:
+          'Could not delete that preset. Check your browser storage settings and try again.',
+        nameRequired: 'Enter a preset name.',
+        duplicateName: 'A preset with that name already exists.',
+        saveFailed:
+          'Could not save that preset. Check your browser storage settings and try again.',
+      },
+      namePlaceholder: 'Preset name',
+      saveCurrentAs: 'Save current preset as',
+      deleteAriaLabel: 'Delete preset {{name}}',
+      open: 'Open presets',
+      label: 'Presets',
+      savedList: 'Saved presets',
+      empty: 'No presets yet.',
+    },
+    theme: {
+      appearance: 'Appearance',
+      light: 'Light',
+      dark: 'Dark',
+      system: 'System',
+    },
   },
   timeline: {
     zoom: {
@@ -344,6 +395,7 @@ export const en = {
       modeManual: 'Manual',
       modeManualDescription: 'Set a fixed focus point for this zoom',
       modeAutoDescription: 'Camera recenters when the cursor nears the edge of the zoomed view',
+      globalSettings: 'Animation',
     },
     trim: {
       deleteRegion: 'Delete Trim Region',
@@ -373,6 +425,7 @@ export const en = {
       crop: 'Crop',
       voiceover: 'Script',
       article: 'Article',
+      settings: 'Settings',
     },
     captions: {
       selectOnTimeline: 'Select a caption on the timeline to edit it.',
@@ -410,6 +463,9 @@ export const en = {
         merge: 'Merge',
         delete: 'Delete',
       },
+      editSaved: 'Caption updated',
+      generatingStatus: 'Generating captions. This can take a moment.',
+      selectModel: 'Select Model',
     },
     crop: {
       title: 'Crop Video',
@@ -430,6 +486,8 @@ export const en = {
       uploadSuccess: 'Custom image uploaded successfully!',
       uploadError: 'Please upload a JPG or JPEG image file.',
       uploadErrorDescription: 'Only JPG and JPEG images are supported.',
+      uploadCustomVideo: 'Upload Video',
+      video: 'Video',
     },
     export: {
       title: 'Export',
@@ -452,6 +510,21 @@ export const en = {
       exportVideo: 'Export {{format}}',
       reportBug: 'Report Bug',
       starOnGithub: 'Star on GitHub',
+      encoding: {
+        fast: 'Fast',
+        balanced: 'Balanced',
+        quality: 'Quality',
+      },
+      encodingTitle: 'Encoding',
+      nvidiaCuda: {
+        title: 'NVIDIA CUDA',
+        badge: 'Experimental',
+        hint: 'Try GPU export on this Windows device.',
+      },
+      captionSidecar: {
+        title: 'Export captions file',
+        hint: 'Save .srt and .vtt files next to your exported video.',
+      },
     },
     audio: {
       title: 'Audio',
@@ -598,6 +671,15 @@ export const en = {
       paddingLeft: 'Left',
       paddingRight: 'Right',
       removeBackground: 'Remove background',
+      classicZoom: 'Classic Animation',
+      paddingAdvanced: 'Advanced',
+      paddingAdvancedShow: 'Show advanced padding controls',
+      paddingAdvancedHide: 'Hide advanced padding controls',
+      webcamMargin: 'Margin',
+      webcamPosition: 'Position',
+      webcamCustomPosition: 'Custom position',
+      webcamHorizontal: 'Horizontal',
+      webcamVertical: 'Vertical',
     },
   },
   dialogs: {
@@ -645,6 +727,7 @@ export const en = {
       addFailed: 'Failed to add font',
       loadTimeout: 'Font took too long to load. Please check the URL and try again.',
       loadFailed: 'The font could not be loaded. Please verify the Google Fonts URL is correct.',
+      alreadyAdded: 'This font has already been added.',
     },
     shortcutsConfig: {
       title: 'Keyboard Shortcuts',
@@ -662,6 +745,7 @@ export const en = {
       resetToDefaults: 'Reset to defaults',
       cancel: 'Cancel',
       save: 'Save',
+      saveFailed: 'Keyboard shortcuts could not be saved',
     },
   },
   shortcuts: {
@@ -680,4 +764,4 @@ export const en = {
       zoomTimeline: 'Zoom Timeline',
     },
   },
-} satisfies LocaleMessages;
+} as const;

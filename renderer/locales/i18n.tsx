@@ -7,9 +7,16 @@ import {
   useMemo,
   useState,
 } from 'react';
-import type { Locale, TranslationNamespace } from './catalogs';
+import { type Locale, messageCatalogs } from './catalogs';
 import { detectInitialLocale, localeStorageKey } from './detectLocale';
-import { type MessageValues, translateMessage } from './translateMessage';
+import type {
+  MessageKey,
+  MessageKeyIn,
+  MessageValues,
+  Translate,
+  TranslationNamespace,
+} from './messages';
+import { translateMessage } from './translateMessage';
 
 export * from './catalogs';
 export {
@@ -18,9 +25,7 @@ export {
   localeStorageKey,
   normalizeLocale,
 } from './detectLocale';
-export { lookupMessage, type MessageValues, translateMessage } from './translateMessage';
-
-export type Translate = (key: string, defaultText?: string, values?: MessageValues) => string;
+export type { MessageKey, MessageKeyUnder, MessageValues, Translate } from './messages';
 
 export interface I18nContextValue {
   locale: Locale;
@@ -45,7 +50,7 @@ export function I18nProvider({ children }: { children: ReactNode }) {
         showLocale(chosen);
         window.localStorage.setItem(localeStorageKey, chosen);
       },
-      t: (key, defaultText, values) => translateMessage(locale, key, defaultText, values),
+      t: (key, values) => translateMessage(messageCatalogs[locale], key, values),
     }),
     [locale],
   );
@@ -59,10 +64,12 @@ export function useI18n(): I18nContextValue {
 }
 
 /** Asks for the texts of one namespace by their paths in it. */
-export function useScopedTranslation(namespace: TranslationNamespace): Translate {
+export function useScopedTranslation<Namespace extends TranslationNamespace>(
+  namespace: Namespace,
+): (key: MessageKeyIn<Namespace>, values?: MessageValues) => string {
   const { t } = useI18n();
   return useCallback(
-    (key, defaultText, values) => t(`${namespace}.${key}`, defaultText, values),
+    (key, values) => t(`${namespace}.${key}` as MessageKey, values),
     [t, namespace],
   );
 }

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { type MessageCatalog, messageCatalogs, translationNamespaces } from './catalogs';
 import { detectInitialLocale, normalizeLocale } from './detectLocale';
-import { lookupMessage, translateMessage } from './translateMessage';
+import { en } from './en';
+import { translateMessage } from './translateMessage';
 
 afterEach(() => vi.unstubAllGlobals());
 
@@ -31,31 +31,11 @@ test.each([
   expect(detectInitialLocale()).toBe(given.locale);
 });
 
-test('a text comes from English before the default of the call, and the key is the last resort', () => {
-  expect(translateMessage('de', 'launch.recording.pause', 'Other')).toBe('Pause');
-  expect(translateMessage('en', 'app.name')).toBe('Quillary');
-  expect(translateMessage('en', 'launch.common.light', 'Light')).toBe('Light');
-  expect(translateMessage('en', 'launch.recording.update', 'Group')).toBe('Group');
-  expect(translateMessage('en', 'launch.recording.rec.more', '')).toBe('');
-  expect(translateMessage('en', 'launch')).toBe('launch');
-  expect(lookupMessage({}, 'constructor.name')).toBeUndefined();
-});
-
 test('placeholders are filled only when values are given', () => {
   const key = 'launch.recording.update.availableTitle';
-  expect(translateMessage('en', key)).toBe('Quillary {{version}} is available.');
-  expect(translateMessage('en', key, undefined, { version: '2.1.0' })).toBe(
-    'Quillary 2.1.0 is available.',
-  );
-  expect(translateMessage('en', 'launch.permissions.failedToStart', undefined, {})).toBe(
+  expect(translateMessage(en, key)).toBe('Quillary {{version}} is available.');
+  expect(translateMessage(en, key, { version: '2.1.0' })).toBe('Quillary 2.1.0 is available.');
+  expect(translateMessage(en, 'launch.permissions.failedToStart', {})).toBe(
     'Failed to start recording: ',
   );
-  expect(translateMessage('en', 'unknown', 'At {{ percent }}%', { percent: 7 })).toBe('At 7%');
-});
-
-test('the English catalogs are whole', () => {
-  const texts = (catalog: MessageCatalog): string[] =>
-    Object.values(catalog).flatMap((entry) => (typeof entry === 'string' ? entry : texts(entry)));
-  const counts = translationNamespaces.map((name) => texts(messageCatalogs.en[name]).length);
-  expect(counts).toEqual([18, 83, 119, 29, 217, 55, 12]);
 });

@@ -1,30 +1,4 @@
-import {
-  defaultLocale,
-  type Locale,
-  type MessageCatalog,
-  messageCatalogs,
-  type TranslationNamespace,
-  translationNamespaces,
-} from './catalogs';
-
-export type MessageValues = Readonly<Record<string, string | number>>;
-
-export function lookupMessage(catalog: MessageCatalog, path: string): string | undefined {
-  let found: string | MessageCatalog | undefined = catalog;
-  for (const name of path.split('.')) {
-    if (typeof found !== 'object' || !Object.hasOwn(found, name)) return undefined;
-    found = found[name];
-  }
-  return typeof found === 'string' ? found : undefined;
-}
-
-function splitKey(key: string): { namespace: TranslationNamespace; path: string } {
-  const point = key.indexOf('.');
-  const first = key.slice(0, point);
-  const namespace = translationNamespaces.find((name) => name === first);
-  const path = key.slice(point + 1);
-  return namespace && path ? { namespace, path } : { namespace: 'common', path: key };
-}
+import type { MessageKey, Messages, MessageValues } from './messages';
 
 function fillPlaceholders(text: string, values: MessageValues): string {
   return text.replace(/\{\{\s*(\w+)\s*\}\}/g, (_, name: string) =>
@@ -32,18 +6,14 @@ function fillPlaceholders(text: string, values: MessageValues): string {
   );
 }
 
-/** The text in the locale, else in English, else the default given here, else the key. */
 export function translateMessage(
-  locale: Locale,
-  key: string,
-  defaultText?: string,
+  messages: Messages,
+  key: MessageKey,
   values?: MessageValues,
 ): string {
-  const { namespace, path } = splitKey(key);
-  const text =
-    lookupMessage(messageCatalogs[locale][namespace], path) ??
-    lookupMessage(messageCatalogs[defaultLocale][namespace], path) ??
-    defaultText ??
-    key;
+  // The type of the keys promises that a text stands at the end of the path.
+  const text = key
+    .split('.')
+    .reduce<unknown>((texts, name) => (texts as Record<string, unknown>)[name], messages) as string;
   return values ? fillPlaceholders(text, values) : text;
 }

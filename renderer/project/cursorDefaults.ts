@@ -1,5 +1,4 @@
 import { isOneOf } from './oneOf';
-import type { ClickEffect } from './types';
 
 export const DEFAULT_CURSOR_STYLE = 'tahoe';
 export const DEFAULT_CURSOR_MOTION_BLUR = 0.6;
@@ -11,12 +10,8 @@ export const DEFAULT_CURSOR_CLICK_EFFECT_SCALE = 1;
 export const DEFAULT_CURSOR_CLICK_EFFECT_OPACITY = 1;
 export const DEFAULT_CURSOR_CLICK_EFFECT_DURATION_MS = 600;
 
-export const CLICK_EFFECTS = [
-  'none',
-  'spotlight',
-  'ripple',
-  'echo',
-] as const satisfies ClickEffect[];
+export const CLICK_EFFECTS = ['none', 'spotlight', 'ripple', 'echo'] as const;
+export type ClickEffect = (typeof CLICK_EFFECTS)[number];
 
 export function normalizeClickEffect(
   value: unknown,

@@ -4,7 +4,6 @@ export type MotionPresetId = 'focused' | 'smooth';
 
 export interface MotionPreset extends MotionValues {
   id: MotionPresetId;
-  label: string;
   zoomSmoothness: number;
 }
 
@@ -14,7 +13,6 @@ export const DEFAULT_ZOOM_SMOOTHNESS = 0.5;
 export const MOTION_PRESETS: readonly MotionPreset[] = [
   {
     id: 'focused',
-    label: 'Focused',
     zoomSmoothness: DEFAULT_ZOOM_SMOOTHNESS,
     zoomInDurationMs: 200,
     zoomOutDurationMs: 200,
@@ -28,7 +26,6 @@ export const MOTION_PRESETS: readonly MotionPreset[] = [
   },
   {
     id: 'smooth',
-    label: 'Smooth',
     zoomSmoothness: DEFAULT_ZOOM_SMOOTHNESS,
     zoomInDurationMs: 1522.575,
     zoomOutDurationMs: 1015.05,

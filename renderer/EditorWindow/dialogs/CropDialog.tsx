@@ -130,11 +130,11 @@ export function CropDialog() {
       open={open}
       onOpenChange={(isOpen) => !isOpen && handleCancelCropEditor()}
       size="xl"
-      title={t('settings.crop.title', 'Crop Video')}
-      description={t('settings.crop.instruction', 'Drag on each side to adjust the crop area')}
+      title={t('settings.crop.title')}
+      description={t('settings.crop.instruction')}
       footer={
         <Button variant="primary" size="lg" className="min-w-28" onClick={handleCloseCropEditor}>
-          {t('common.actions.done', 'Done')}
+          {t('common.actions.done')}
         </Button>
       }
     >

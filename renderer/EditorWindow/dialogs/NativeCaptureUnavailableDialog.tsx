@@ -12,17 +12,11 @@ export function NativeCaptureUnavailableDialog() {
     <Dialog
       open={open}
       onOpenChange={setOpen}
-      title={t(
-        'editor.nativeCaptureUnavailable.title',
-        'Nothing’s broken, but we won’t be able to render an animated cursor overlay.',
-      )}
-      description={t(
-        'editor.nativeCaptureUnavailable.description',
-        'Your device does not support native capture. This could be for a variety of reasons we haven’t figured out yet. This doesn’t break Quillary, but it does make cursor smoothing impossible.',
-      )}
+      title={t('editor.nativeCaptureUnavailable.title')}
+      description={t('editor.nativeCaptureUnavailable.description')}
       footer={
         <Button variant="primary" onClick={() => setOpen(false)}>
-          {t('editor.nativeCaptureUnavailable.confirm', 'Okay')}
+          {t('editor.nativeCaptureUnavailable.confirm')}
         </Button>
       }
     />

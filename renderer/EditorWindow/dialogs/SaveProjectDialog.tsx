@@ -23,18 +23,15 @@ export function SaveProjectDialog() {
     <Dialog
       open={open}
       onOpenChange={(isOpen) => !isOpen && dismiss()}
-      title={t('editor.project.saveTitle', 'Save Project')}
-      description={t(
-        'editor.project.saveDescription',
-        'Name this project. It will be saved in your Quillary Projects folder.',
-      )}
+      title={t('editor.project.saveTitle')}
+      description={t('editor.project.saveDescription')}
       footer={
         <>
           <Button variant="ghost" disabled={isSaving} onClick={dismiss}>
-            {t('common.actions.cancel', 'Cancel')}
+            {t('common.actions.cancel')}
           </Button>
           <Button type="submit" form={formId} variant="primary" busy={isSaving}>
-            {isSaving ? t('editor.project.saving', 'Saving...') : t('common.actions.save', 'Save')}
+            {isSaving ? t('editor.project.saving') : t('common.actions.save')}
           </Button>
         </>
       }
@@ -43,7 +40,7 @@ export function SaveProjectDialog() {
         <div className="flex items-end gap-2">
           <TextField
             ref={ui.getState().projectSaveDialogInputRef}
-            label={t('editor.project.saveNameLabel', 'Project name')}
+            label={t('editor.project.saveNameLabel')}
             value={name}
             onChange={project.getState().setProjectSaveDialogDraft}
             disabled={isSaving}

@@ -14,22 +14,16 @@ export function UnsavedChangesDialog() {
     <Dialog
       open={open}
       onOpenChange={(isOpen) => !isOpen && answer('cancel')}
-      title={t('editor.project.unsavedChangesTitle', 'Unsaved changes')}
-      description={t(
-        'editor.project.unsavedChangesDescription',
-        'Save your current project before you {{action}}?',
-        { action },
-      )}
+      title={t('editor.project.unsavedChangesTitle')}
+      description={t('editor.project.unsavedChangesDescription', { action })}
       footer={
         <>
           <Button variant="ghost" onClick={() => answer('cancel')}>
-            {t('common.actions.cancel', 'Cancel')}
+            {t('common.actions.cancel')}
           </Button>
-          <Button onClick={() => answer('discard')}>
-            {t('editor.project.discardChanges', 'Discard changes')}
-          </Button>
+          <Button onClick={() => answer('discard')}>{t('editor.project.discardChanges')}</Button>
           <Button variant="primary" onClick={() => answer('save')}>
-            {t('editor.project.saveProject', 'Save project')}
+            {t('editor.project.saveProject')}
           </Button>
         </>
       }

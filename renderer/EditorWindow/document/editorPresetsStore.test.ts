@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
-import { translateMessage } from '../../locales/translateMessage';
+import { inEnglish } from '../../locales/inEnglish';
 import { DEFAULT_EDITOR_PREFERENCES } from './editorPreferences';
 import { createCurrentPresetReader, createEditorPresetsStore } from './editorPresetsStore';
 import { createEditorStores } from './editorStores';
@@ -24,7 +24,7 @@ function createPresets() {
   const presets = createEditorPresetsStore({
     stores,
     notify: { success: toast, error: toast, info: toast, warning: toast },
-    t: (key, defaultText, values) => translateMessage('en', key, defaultText, values),
+    t: inEnglish,
   });
   const findCurrent = createCurrentPresetReader(stores, presets);
   return {

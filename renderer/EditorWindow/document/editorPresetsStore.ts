@@ -1,4 +1,5 @@
 import type { StoreApi } from 'zustand/vanilla';
+import type { MessageKeyUnder } from '../../locales/i18n';
 import type { DocumentContext } from './documentContext';
 import {
   collapseWhiteSpace,
@@ -114,8 +115,8 @@ export function createEditorPresetsStore({
     },
     ({ getState, setState }) => {
       const find = (id: string) => getState().editorPresets.find((preset) => preset.id === id);
-      const say = (key: string, text: string, { name }: EditorPreset) =>
-        notify.success(t(`editor.presets.toasts.${key}`, text, { name }));
+      const say = (key: MessageKeyUnder<'editor.presets.toasts'>, { name }: EditorPreset) =>
+        notify.success(t(`editor.presets.toasts.${key}`, { name }));
       return {
         setPresetPopoverOpen(isOpen) {
           setState({ presetPopoverOpen: isOpen, ...(isOpen ? {} : { presetNameDraft: '' }) });
@@ -125,28 +126,23 @@ export function createEditorPresetsStore({
           if (!preset) return;
           setState({ activeEditorPresetId: id });
           applyLook(stores, preset.snapshot);
-          say('applied', 'Applied preset "{{name}}"', preset);
+          say('applied', preset);
         },
         handleDeleteEditorPreset(id) {
           const preset = find(id);
           if (!preset) return;
           const editorPresets = getState().editorPresets.filter((other) => other !== preset);
           if (!saveEditorPresets(editorPresets)) {
-            notify.error(
-              t(
-                'editor.presets.errors.deleteFailed',
-                'Could not delete that preset. Check your browser storage settings and try again.',
-              ),
-            );
+            notify.error(t('editor.presets.errors.deleteFailed'));
             return;
           }
           setState({ editorPresets });
-          say('deleted', 'Deleted preset "{{name}}"', preset);
+          say('deleted', preset);
         },
         handleSavePresetSubmit() {
           const name = collapseWhiteSpace(getState().presetNameDraft);
           if (!name) {
-            notify.error(t('editor.presets.errors.nameRequired', 'Enter a preset name.'));
+            notify.error(t('editor.presets.errors.nameRequired'));
             return;
           }
           const { editorPresets } = getState();
@@ -154,9 +150,7 @@ export function createEditorPresetsStore({
             (preset) => preset.name.toLocaleLowerCase() === name.toLocaleLowerCase(),
           );
           if (isTaken) {
-            notify.error(
-              t('editor.presets.errors.duplicateName', 'A preset with that name already exists.'),
-            );
+            notify.error(t('editor.presets.errors.duplicateName'));
             return;
           }
           const now = new Date().toISOString();
@@ -168,12 +162,7 @@ export function createEditorPresetsStore({
             snapshot: readCurrentLook(stores),
           };
           if (!saveEditorPresets([preset, ...editorPresets])) {
-            notify.error(
-              t(
-                'editor.presets.errors.saveFailed',
-                'Could not save that preset. Check your browser storage settings and try again.',
-              ),
-            );
+            notify.error(t('editor.presets.errors.saveFailed'));
             return;
           }
           setState({
@@ -181,7 +170,7 @@ export function createEditorPresetsStore({
             activeEditorPresetId: preset.id,
             presetNameDraft: '',
           });
-          say('saved', 'Saved preset "{{name}}"', preset);
+          say('saved', preset);
         },
       };
     },

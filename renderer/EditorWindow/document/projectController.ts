@@ -108,7 +108,7 @@ export function createProjectController({
     get projectDisplayName() {
       const { currentProjectPath } = project.getState();
       const name = getProjectDisplayName(currentProjectPath, getCurrentSourcePath(stores));
-      return name || t('editor.project.untitled', 'Untitled');
+      return name || t('editor.project.untitled');
     },
     get hasUnsavedChanges() {
       return hasUnsavedChanges();

@@ -1,7 +1,7 @@
 import { vi } from 'vitest';
 import type { Bridge } from '../../../bridge/page';
 import type { RecordingSession } from '../../../bridge/records/recording';
-import { translateMessage } from '../../locales/translateMessage';
+import { inEnglish } from '../../locales/inEnglish';
 import { createProjectFile } from '../../project/projectFile';
 import type { ProjectFile } from '../../project/types';
 import { DEFAULT_EDITOR_PREFERENCES } from './editorPreferences';
@@ -124,7 +124,7 @@ export function createTestDocument() {
   const controller = createProjectController({
     stores,
     notify: { success: toast, error: toast, info: toast, warning: toast },
-    t: (key, defaultText, values) => translateMessage('en', key, defaultText, values),
+    t: inEnglish,
     captureThumbnail: async () => null,
   });
   return { main, stores, toasts, controller };

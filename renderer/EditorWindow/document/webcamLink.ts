@@ -29,11 +29,11 @@ export function createWebcamLink(
       const reply = await findBridge().openVideoFilePicker?.();
       if (!reply?.success || !reply.path) return;
       await link(reply.path);
-      notify.success(t('settings.effects.webcamFootageAdded', 'Webcam footage linked'));
+      notify.success(t('settings.effects.webcamFootageAdded'));
     },
     async handleClearWebcam() {
       await link(null);
-      notify.success(t('settings.effects.webcamFootageRemoved', 'Webcam footage removed'));
+      notify.success(t('settings.effects.webcamFootageRemoved'));
     },
   };
 }

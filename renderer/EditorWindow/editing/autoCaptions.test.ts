@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import type { AutoCaptionResult } from '../../../bridge/records/captions';
+import { inEnglish } from '../../locales/inEnglish';
 import { createTestDocument } from '../document/testing';
 import { createAutoCaptionController } from './autoCaptions';
 
@@ -19,7 +20,7 @@ function openCaptions(result: AutoCaptionResult = { success: true, cues: [cue] }
     {
       stores,
       notify: { success: toast, error: toast, info: toast, warning: toast },
-      t: (_key, text) => text ?? '',
+      t: inEnglish,
     },
     controller.lifecycle,
   );

@@ -155,7 +155,7 @@ export function createAutoCaptionController(
     },
     handleSaveAutoCaptionEdit(target, text) {
       timeline.getState().setAutoCaptions((cues) => applyCaptionTextEdit(cues, target, text));
-      notify.success(t('settings.captions.editSaved', 'Caption updated'));
+      notify.success(t('settings.captions.editSaved'));
     },
   };
 }

@@ -62,20 +62,10 @@ export function createClipCommands(
           timeline.setState(change.lists);
           break;
         case 'overlaps-clip':
-          notify.warning(
-            t(
-              'editor.timeline.speedClipOverlap',
-              'Speed change would overlap the next clip. Move or split clips before slowing this section.',
-            ),
-          );
+          notify.warning(t('editor.timeline.speedClipOverlap'));
           break;
         case 'overlaps-zoom':
-          notify.warning(
-            t(
-              'editor.timeline.speedZoomOverlap',
-              'Speed change would overlap another zoom. Move or delete the overlapping zoom first.',
-            ),
-          );
+          notify.warning(t('editor.timeline.speedZoomOverlap'));
           break;
       }
     },

@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { CursorTelemetrySample } from '../../../bridge/records/recording';
+import { inEnglish } from '../../locales/inEnglish';
 import { createTestDocument } from '../document/testing';
 import type { PreviewControls } from '../document/windowParts';
 import { createEditingController } from './editingController';
@@ -47,7 +48,7 @@ async function open({
       info: (text) => toasts.push(text),
       warning: (text) => toasts.push(text),
     },
-    t: (_key, defaultText) => defaultText ?? '',
+    t: inEnglish,
   });
   disconnect = [controller.connect(), editing.connect()];
   if (editor) {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { ExportProgress } from '../../export/progress/ExportProgress';
-import { translateMessage } from '../../locales/translateMessage';
+import { inEnglish } from '../../locales/inEnglish';
 import { type ExportStatus, getExportStatus } from './exportStatus';
 
 const drawing: ExportProgress = {
@@ -46,7 +46,7 @@ test.each<[Partial<ExportProgress> | null, 'mp4' | 'gif', string, Partial<Export
     getExportStatus(
       { isExporting: true, exportProgress: progress && { ...drawing, ...progress } },
       { exportFormat, exportPipelineModel: 'modern' },
-      (key, defaultText, values) => translateMessage('en', key, defaultText, values),
+      inEnglish,
     ),
   ).toMatchObject({ exportPercentLabel: label, ...status });
 });

@@ -1,6 +1,6 @@
 import type { ExportProgress } from '../../export/progress/ExportProgress';
 import type { PipelineModel } from '../../export/types';
-import type { Translate } from '../../locales/i18n';
+import type { MessageKeyUnder, Translate } from '../../locales/i18n';
 import { clamp } from '../../project/clamp';
 import type { ExportSettings } from '../../project/types';
 import type { ExportSessionValues } from '../document/exportStores';
@@ -65,27 +65,23 @@ function describeStep(
   >,
   t: Translate,
 ): string {
-  const say = (key: string, text: string, percent?: number) =>
-    t(`editor.exportStatus.${key}`, text, percent === undefined ? undefined : { percent });
-  if (!progress || status.isExportPreparing) return say('preparing', 'Preparing export...');
-  if (status.isExportSaving) return say('saving', 'Opening save dialog...');
+  const say = (key: MessageKeyUnder<'editor.exportStatus'>, percent?: number) =>
+    t(`editor.exportStatus.${key}`, percent === undefined ? undefined : { percent });
+  if (!progress || status.isExportPreparing) return say('preparing');
+  if (status.isExportSaving) return say('saving');
   if (status.isRenderingAudio) {
     const percent = Math.round(100 * (progress.audioProgress ?? 0));
-    return say('renderingAudio', 'Rendering audio {{percent}}%', percent);
+    return say('renderingAudio', percent);
   }
   if (status.isExportFinalSaveIndeterminate) {
-    return say('muxingAndSaving', 'Muxing audio and saving file...');
+    return say('muxingAndSaving');
   }
   if (status.exportFinalizingPercent !== null) {
     return status.isExportMuxingAndSaving
-      ? say(
-          'muxingAndSavingPercent',
-          'Muxing and saving {{percent}}%',
-          status.exportFinalizingPercent,
-        )
-      : say('finalizingPercent', 'Finalizing {{percent}}%', status.exportFinalizingPercent);
+      ? say('muxingAndSavingPercent', status.exportFinalizingPercent)
+      : say('finalizingPercent', status.exportFinalizingPercent);
   }
-  return say('completePercent', '{{percent}}% complete', Math.round(progress.percentage));
+  return say('completePercent', Math.round(progress.percentage));
 }
 
 export function getExportStatus(
@@ -137,8 +133,7 @@ export function getExportStatus(
     nativeSkipReasons,
     nativeSkipLabel: describeSkip(nativeSkipReasons),
     exportRenderSpeedLabel:
-      renderSpeedFps &&
-      t('editor.exportStatus.renderSpeed', 'Render speed {{fps}} FPS', { fps: renderSpeedFps }),
+      renderSpeedFps && t('editor.exportStatus.renderSpeed', { fps: renderSpeedFps }),
     exportPercentLabel: describeStep(progress, steps, t),
   };
 }

@@ -1,6 +1,6 @@
 import { PlusIcon } from '@phosphor-icons/react';
 import { type FormEvent, useState } from 'react';
-import { useScopedTranslation } from '../../locales/i18n';
+import { type MessageKeyUnder, useScopedTranslation } from '../../locales/i18n';
 import { Button } from '../../ui/Button';
 import { Dialog } from '../../ui/Dialog';
 import { TextField } from '../../ui/TextField';
@@ -18,7 +18,7 @@ const createFontId = (name: string) => `${name.toLowerCase().replace(/\s+/g, '-'
 /** Lives as long as the dialog is open, so that each opening starts empty. */
 function AddFontForm({ onFontAdded, onClose }: AddFontDialogProps & { onClose(): void }) {
   const t = useScopedTranslation('dialogs');
-  const say = (key: string, text: string) => t(`addFont.${key}`, text);
+  const say = (key: MessageKeyUnder<'dialogs.addFont'>) => t(`addFont.${key}`);
   const [url, setUrl] = useState('');
   const [ownName, setOwnName] = useState<string | null>(null);
   const [isAdding, setIsAdding] = useState(false);
@@ -28,23 +28,20 @@ function AddFontForm({ onFontAdded, onClose }: AddFontDialogProps & { onClose():
 
   /** What keeps the font from being added; null when nothing does. */
   const findMistake = (importUrl: string, displayName: string) => {
-    if (!importUrl) return say('enterUrl', 'Please enter a Google Fonts import URL');
+    if (!importUrl) return say('enterUrl');
     if (!isValidFontImportUrl(importUrl)) {
-      return say('invalidUrl', 'Please enter a valid Google Fonts URL');
+      return say('invalidUrl');
     }
-    return displayName ? null : say('enterName', 'Please enter a font name');
+    return displayName ? null : say('enterName');
   };
 
   const explain = (error: unknown) => {
     if (error instanceof DuplicateFontError) {
-      return say('alreadyAdded', 'This font has already been added.');
+      return say('alreadyAdded');
     }
     return error instanceof Error && error.message.includes('timeout')
-      ? say('loadTimeout', 'Font took too long to load. Please check the URL and try again.')
-      : say(
-          'loadFailed',
-          'The font could not be loaded. Please verify the Google Fonts URL is correct.',
-        );
+      ? say('loadTimeout')
+      : say('loadFailed');
   };
 
   const add = async (event: FormEvent) => {
@@ -54,7 +51,7 @@ function AddFontForm({ onFontAdded, onClose }: AddFontDialogProps & { onClose():
     const fontFamily = fontFamilyFromImportUrl(importUrl);
     const mistake = findMistake(importUrl, displayName);
     if (mistake || !fontFamily) {
-      toast.error(mistake ?? say('extractFailed', 'Could not extract font family from URL'));
+      toast.error(mistake ?? say('extractFailed'));
       return;
     }
     const font = { id: createFontId(displayName), name: displayName, fontFamily, importUrl };
@@ -62,37 +59,35 @@ function AddFontForm({ onFontAdded, onClose }: AddFontDialogProps & { onClose():
     try {
       await addCustomFont(font);
       onFontAdded?.(font);
-      toast.success(
-        t('addFont.addSuccess', 'Font "{{name}}" added successfully', { name: displayName }),
-      );
+      toast.success(t('addFont.addSuccess', { name: displayName }));
       onClose();
     } catch (error) {
-      toast.error(say('addFailed', 'Failed to add font'), { description: explain(error) });
+      toast.error(say('addFailed'), { description: explain(error) });
       setIsAdding(false);
     }
   };
   return (
     <form onSubmit={add} className="flex flex-col gap-4">
       <TextField
-        label={say('urlLabel', 'Google Fonts Import URL')}
-        placeholder={say('urlPlaceholder', '')}
-        hint={say('urlHelp', '')}
+        label={say('urlLabel')}
+        placeholder={say('urlPlaceholder')}
+        hint={say('urlHelp')}
         value={url}
         onChange={setUrl}
       />
       <TextField
-        label={say('nameLabel', 'Display Name')}
-        placeholder={say('namePlaceholder', 'My Custom Font')}
-        hint={say('nameHelp', 'This is how the font will appear in the font selector')}
+        label={say('nameLabel')}
+        placeholder={say('namePlaceholder')}
+        hint={say('nameHelp')}
         value={name}
         onChange={setOwnName}
       />
       <div className="mt-1 flex justify-end gap-2">
         <Button variant="ghost" onClick={onClose}>
-          {say('cancel', 'Cancel')}
+          {say('cancel')}
         </Button>
         <Button type="submit" variant="primary" busy={isAdding}>
-          {isAdding ? say('adding', 'Adding...') : say('addFont', 'Add Font')}
+          {isAdding ? say('adding') : say('addFont')}
         </Button>
       </div>
     </form>
@@ -106,17 +101,14 @@ export function AddFontDialog({ onFontAdded }: AddFontDialogProps) {
   return (
     <>
       <Button icon={<PlusIcon size={14} />} onClick={() => setIsOpen(true)}>
-        {t('addFont.title', 'Add Google Font')}
+        {t('addFont.title')}
       </Button>
       <Dialog
         open={isOpen}
         onOpenChange={setIsOpen}
         size="md"
-        title={t('addFont.heading', 'Add Google Font')}
-        description={t(
-          'addFont.description',
-          'Add a custom font from Google Fonts to use in your annotations.',
-        )}
+        title={t('addFont.heading')}
+        description={t('addFont.description')}
       >
         <AddFontForm onFontAdded={onFontAdded} onClose={() => setIsOpen(false)} />
       </Dialog>

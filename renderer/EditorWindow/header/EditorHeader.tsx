@@ -19,21 +19,21 @@ function DocumentControls() {
     <div className={classNames('flex items-center gap-1', hasWindowButtons && 'pl-[76px]')}>
       <IconButton
         ref={projectBrowserTriggerRef}
-        label={t('editor.project.projects', 'Open projects')}
+        label={t('editor.project.projects')}
         icon={<FolderOpenIcon size={18} />}
         tooltipSide="bottom"
         onClick={handleOpenProjectBrowser}
       />
       <span className="mx-1 h-4 w-px bg-line" />
       <IconButton
-        label={t('common.actions.undo', 'Undo')}
+        label={t('common.actions.undo')}
         icon={<ArrowUUpLeftIcon size={18} />}
         tooltipSide="bottom"
         disabled={!canUndo}
         onClick={handleUndo}
       />
       <IconButton
-        label={t('common.actions.redo', 'Redo')}
+        label={t('common.actions.redo')}
         icon={<ArrowUUpRightIcon size={18} />}
         tooltipSide="bottom"
         disabled={!canRedo}

@@ -57,22 +57,18 @@ function ProgressView() {
   const progress = useExportSessionState((state) => state.exportProgress);
   const status = useExportStatus();
   const tip = useExportTips(status.isVuvavedarExportInProgress);
-  const title = t('editor.exportStatus.exporting', 'Exporting');
+  const title = t('editor.exportStatus.exporting');
   const detail = status.isRenderingAudio
-    ? t('editor.export.processingAudioEdits', 'Processing audio with speed/overlay edits')
+    ? t('editor.export.processingAudioEdits')
     : status.exportRenderSpeedLabel;
   return (
     <div className="flex flex-col gap-3">
       <div className="flex items-start justify-between gap-4">
         <div>
           <h2 className="text-lg font-semibold">{title}</h2>
-          <p className="text-base text-muted">
-            {t('editor.exportStatus.renderingFile', 'Rendering your file.')}
-          </p>
+          <p className="text-base text-muted">{t('editor.exportStatus.renderingFile')}</p>
         </div>
-        <Button onClick={dialogActions.handleCancelExport}>
-          {t('common.actions.cancel', 'Cancel')}
-        </Button>
+        <Button onClick={dialogActions.handleCancelExport}>{t('common.actions.cancel')}</Button>
       </div>
       <ProgressBar label={title} value={getBarPercent(status, progress)} />
       <div className="flex flex-col gap-1 text-sm tabular-nums">
@@ -98,7 +94,7 @@ function IssueView({ error }: { error: string }) {
   const canSaveAgain = useExportSessionState((state) => state.hasPendingExportSave);
   return (
     <View
-      title={t('editor.exportStatus.issue', 'Export issue')}
+      title={t('editor.exportStatus.issue')}
       icon={<WarningCircleIcon size={20} weight="fill" className="text-danger" />}
     >
       <p className="max-h-60 overflow-y-auto text-base break-words whitespace-pre-line text-muted select-text">
@@ -107,11 +103,11 @@ function IssueView({ error }: { error: string }) {
       <RouteLine />
       <div className="mt-1 flex gap-2 *:flex-1">
         <Button onClick={dialogActions.handleExportDropdownClose}>
-          {t('common.actions.close', 'Close')}
+          {t('common.actions.close')}
         </Button>
         {canSaveAgain && (
           <Button variant="primary" onClick={dialogActions.handleRetrySaveExport}>
-            {t('editor.actions.saveAgain', 'Save Again')}
+            {t('editor.actions.saveAgain')}
           </Button>
         )}
       </div>
@@ -125,13 +121,11 @@ function CompletionView({ path }: { path: string }) {
   const fileName = path.split(/[\\/]/).at(-1);
   return (
     <View
-      title={t('editor.exportStatus.complete', 'Export complete')}
+      title={t('editor.exportStatus.complete')}
       icon={<CheckCircleIcon size={20} weight="fill" className="text-success" />}
     >
       <div>
-        <p className="text-base text-muted">
-          {t('editor.exportStatus.savedSuccessfully', 'Your file was saved successfully.')}
-        </p>
+        <p className="text-base text-muted">{t('editor.exportStatus.savedSuccessfully')}</p>
         <p className="mt-0.5 truncate text-base font-medium" title={path}>
           {fileName}
         </p>
@@ -139,7 +133,7 @@ function CompletionView({ path }: { path: string }) {
       <RouteLine />
       <div className="mt-1 flex gap-2 *:flex-1">
         <Button onClick={dialogActions.revealExportedFile}>
-          {t('editor.actions.showInFolder', 'Show In Folder')}
+          {t('editor.actions.showInFolder')}
         </Button>
         <Button variant="primary" onClick={dialogActions.handleExportDropdownClose}>
           Done
@@ -197,7 +191,7 @@ export function ExportDropdown() {
       className="w-90 p-4"
       trigger={
         <Button variant="primary" icon={isExporting ? <ExportRing /> : <ExportIcon size={16} />}>
-          {t('common.actions.export', 'Export')}
+          {t('common.actions.export')}
         </Button>
       }
     >

@@ -51,15 +51,15 @@ function FormatChoice() {
   );
   return (
     <SegmentedControl<ExportFormat>
-      label={t('settings.export.title', 'Export')}
+      label={t('settings.export.title')}
       value={format}
       onChange={exportSettings.getState().setExportFormat}
       options={[
         {
           value: 'mp4',
-          label: label(<FilmStripIcon size={16} />, t('settings.export.mp4', 'MP4')),
+          label: label(<FilmStripIcon size={16} />, t('settings.export.mp4')),
         },
-        { value: 'gif', label: label(<ImagesIcon size={16} />, t('settings.export.gif', 'GIF')) },
+        { value: 'gif', label: label(<ImagesIcon size={16} />, t('settings.export.gif')) },
       ]}
     />
   );
@@ -75,22 +75,22 @@ function VideoChoices() {
 
   // The names count up from the smallest, whatever the stored values are called.
   const qualities: [ExportQuality, string][] = [
-    ['medium', t('settings.export.quality.low', 'Low')],
-    ['good', t('settings.export.quality.medium', 'Medium')],
-    ['high', t('settings.export.quality.high', 'High')],
-    ['source', t('settings.export.quality.original', 'Original')],
+    ['medium', t('settings.export.quality.low')],
+    ['good', t('settings.export.quality.medium')],
+    ['high', t('settings.export.quality.high')],
+    ['source', t('settings.export.quality.original')],
   ];
   const encodingNames: Record<ExportEncodingMode, string> = {
-    fast: t('settings.export.encoding.fast', 'Fast'),
-    balanced: t('settings.export.encoding.balanced', 'Balanced'),
-    quality: t('settings.export.encoding.quality', 'Quality'),
+    fast: t('settings.export.encoding.fast'),
+    balanced: t('settings.export.encoding.balanced'),
+    quality: t('settings.export.encoding.quality'),
   };
-  const encodingTitle = t('settings.export.encodingTitle', 'Encoding');
-  const fpsTitle = t('settings.export.fpsTitle', 'FPS');
+  const encodingTitle = t('settings.export.encodingTitle');
+  const fpsTitle = t('settings.export.fpsTitle');
   return (
     <>
       <SegmentedControl<ExportQuality>
-        label={t('settings.export.encoding.quality', 'Quality')}
+        label={t('settings.export.encoding.quality')}
         value={quality}
         onChange={settings.setExportQuality}
         options={qualities.map(([value, name]) => ({
@@ -135,13 +135,13 @@ function NvidiaCudaSwitch() {
     <SwitchField
       label={
         <>
-          {t('settings.export.nvidiaCuda.title', 'NVIDIA CUDA')}
+          {t('settings.export.nvidiaCuda.title')}
           <span className="ml-2 rounded-tag bg-warning-soft px-1.5 text-xs text-warning">
-            {t('settings.export.nvidiaCuda.badge', 'Experimental')}
+            {t('settings.export.nvidiaCuda.badge')}
           </span>
         </>
       }
-      description={t('settings.export.nvidiaCuda.hint', 'Try GPU export on this Windows device.')}
+      description={t('settings.export.nvidiaCuda.hint')}
       checked={nvidiaCuda.experimentalNvidiaCudaExport}
       onChange={nvidiaCuda.setExperimentalNvidiaCudaExport}
     />
@@ -156,11 +156,8 @@ function CaptionFilesSwitch() {
   if (!hasCaptions) return null;
   return (
     <SwitchField
-      label={t('settings.export.captionSidecar.title', 'Export captions file')}
-      description={t(
-        'settings.export.captionSidecar.hint',
-        'Save .srt and .vtt files next to your exported video.',
-      )}
+      label={t('settings.export.captionSidecar.title')}
+      description={t('settings.export.captionSidecar.hint')}
       checked={isIncluded}
       onChange={setIncludeCaptionSidecar}
     />
@@ -178,24 +175,24 @@ function GifChoices() {
     <>
       <div className="grid grid-cols-[4fr_3fr] gap-2">
         <SegmentedControl
-          label={t('settings.export.fpsTitle', 'FPS')}
+          label={t('settings.export.fpsTitle')}
           value={String(frameRate)}
           onChange={(value) => settings.setGifFrameRate(Number(value) as GifFrameRate)}
           options={toOptions(GIF_FRAME_RATE_OPTIONS.map((option) => option.value))}
         />
         <SegmentedControl<GifSizePresetId>
-          label={t('editor.annotations.size', 'Size')}
+          label={t('editor.annotations.size')}
           value={sizePreset}
           onChange={settings.setGifSizePreset}
           options={[
-            { value: 'medium', label: t('settings.export.sizePresetMediumShort', 'Med') },
-            { value: 'large', label: t('settings.export.sizePresetLargeShort', 'Lar') },
-            { value: 'original', label: t('settings.export.sizePresetOriginalShort', 'Orig') },
+            { value: 'medium', label: t('settings.export.sizePresetMediumShort') },
+            { value: 'large', label: t('settings.export.sizePresetLargeShort') },
+            { value: 'original', label: t('settings.export.sizePresetOriginalShort') },
           ]}
         />
       </div>
       <SwitchField
-        label={t('settings.export.loop', 'Loop')}
+        label={t('settings.export.loop')}
         description={
           <span className="tabular-nums">
             {width} × {height}px
@@ -215,7 +212,7 @@ export function ExportSettingsPanel() {
   const format = useExportSettingsState((state) => state.exportFormat);
   return (
     <div className="flex flex-col gap-2.5">
-      <h2 className="text-lg font-semibold">{t('settings.export.title', 'Export')}</h2>
+      <h2 className="text-lg font-semibold">{t('settings.export.title')}</h2>
       <FormatChoice />
       {format === 'mp4' ? <VideoChoices /> : <GifChoices />}
       <Button
@@ -225,7 +222,7 @@ export function ExportSettingsPanel() {
         className="mt-1.5 w-full"
         onClick={dialogActions.handleStartExportFromDropdown}
       >
-        {t('settings.export.exportVideo', 'Export {{format}}', {
+        {t('settings.export.exportVideo', {
           format: format === 'gif' ? 'GIF' : 'Video',
         })}
       </Button>

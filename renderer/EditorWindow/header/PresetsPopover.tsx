@@ -15,7 +15,7 @@ function SaveForm() {
   const draft = useEditorPresets((state) => state.presetNameDraft);
   const setDraft = useEditorPresets((state) => state.setPresetNameDraft);
   const save = useEditorPresets((state) => state.handleSavePresetSubmit);
-  const placeholder = t('editor.presets.namePlaceholder', 'Preset name');
+  const placeholder = t('editor.presets.namePlaceholder');
   const submit = (event: FormEvent) => {
     event.preventDefault();
     save();
@@ -23,14 +23,14 @@ function SaveForm() {
   return (
     <form onSubmit={submit} className="flex items-end gap-2">
       <TextField
-        label={t('editor.presets.saveCurrentAs', 'Save current preset as')}
+        label={t('editor.presets.saveCurrentAs')}
         aria-label={placeholder}
         placeholder={placeholder}
         value={draft}
         onChange={setDraft}
         className="grow"
       />
-      <Button type="submit">{t('common.actions.save', 'Save')}</Button>
+      <Button type="submit">{t('common.actions.save')}</Button>
     </form>
   );
 }
@@ -56,7 +56,7 @@ function PresetRow({ preset, isCurrent }: { preset: EditorPreset; isCurrent: boo
       </button>
       <IconButton
         size="sm"
-        label={t('editor.presets.deleteAriaLabel', 'Delete preset {{name}}', { name: preset.name })}
+        label={t('editor.presets.deleteAriaLabel', { name: preset.name })}
         icon={<XIcon size={14} />}
         onClick={() => remove(preset.id)}
         className="opacity-0 group-hover:opacity-100 focus-visible:opacity-100"
@@ -81,23 +81,19 @@ export function PresetsPopover() {
       trigger={
         <Button
           variant="ghost"
-          aria-label={t('editor.presets.open', 'Open presets')}
+          aria-label={t('editor.presets.open')}
           icon={<SwatchesIcon size={16} weight="fill" />}
         >
-          <span className="max-w-32 truncate">
-            {current?.name ?? t('editor.presets.label', 'Presets')}
-          </span>
+          <span className="max-w-32 truncate">{current?.name ?? t('editor.presets.label')}</span>
           <CaretDownIcon size={12} />
         </Button>
       }
     >
       <SaveForm />
-      <p className="mt-4 mb-1.5 text-sm font-medium text-muted">
-        {t('editor.presets.savedList', 'Saved presets')}
-      </p>
+      <p className="mt-4 mb-1.5 text-sm font-medium text-muted">{t('editor.presets.savedList')}</p>
       {presets.length === 0 ? (
         <p className="rounded-control border border-dashed border-line-strong py-5 text-center text-sm text-faint">
-          {t('editor.presets.empty', 'No presets yet.')}
+          {t('editor.presets.empty')}
         </p>
       ) : (
         <ScrollArea viewportClassName="max-h-60">

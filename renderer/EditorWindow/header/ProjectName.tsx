@@ -40,7 +40,7 @@ function NameEditor() {
       <UnsavedDot />
       <input
         ref={ui.getState().projectNameInputRef}
-        aria-label={t('editor.project.renameInput', 'Project name')}
+        aria-label={t('editor.project.renameInput')}
         value={draft}
         disabled={isSaving}
         spellCheck={false}
@@ -63,7 +63,7 @@ export function ProjectName() {
   const name = useDocumentStatus((status) => status.projectDisplayName);
   const isEditing = useProjectState((state) => state.isEditingProjectName);
   if (isEditing) return <NameEditor />;
-  const label = t('editor.project.renameTitle', 'Rename project');
+  const label = t('editor.project.renameTitle');
   return (
     <Tooltip label={label} side="bottom">
       <button

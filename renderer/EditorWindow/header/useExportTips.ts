@@ -3,13 +3,7 @@ import { useI18n } from '../../locales/i18n';
 
 const TIP_MS = 6000;
 
-const TIPS = [
-  { key: 'editor.exportTips.autoZooms', text: 'Tip: Turn off auto-applied zooms in settings' },
-  {
-    key: 'editor.exportTips.cursorAppearance',
-    text: 'Tip: You can customise your cursor appearance',
-  },
-] as const;
+const TIPS = ['editor.exportTips.autoZooms', 'editor.exportTips.cursorAppearance'] as const;
 
 /** Something to read while an export runs; null while none does. */
 export function useExportTips(isActive: boolean): string | null {
@@ -20,6 +14,5 @@ export function useExportTips(isActive: boolean): string | null {
     const timer = setInterval(() => setIndex((shown) => (shown + 1) % TIPS.length), TIP_MS);
     return () => clearInterval(timer);
   }, [isActive]);
-  const tip = TIPS[index]!;
-  return isActive ? t(tip.key, tip.text) : null;
+  return isActive ? t(TIPS[index]!) : null;
 }

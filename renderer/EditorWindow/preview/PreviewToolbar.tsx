@@ -45,7 +45,7 @@ export function PreviewToolbar() {
         icon={<CropIcon size={16} />}
         onClick={() => handleOpenCropEditor()}
       >
-        {t('settings.crop.title', 'Crop Video')}
+        {t('settings.crop.title')}
         {isCropVisible && <span data-cropped className="size-1.5 rounded-full bg-accent" />}
       </Button>
     </div>

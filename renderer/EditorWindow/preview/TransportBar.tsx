@@ -50,7 +50,7 @@ function EditingTools() {
         side="top"
         trigger={
           <Button variant="ghost" icon={<StackPlusIcon size={18} />}>
-            {t('editor.toolbar.addLayer', 'Add Layer')}
+            {t('editor.toolbar.addLayer')}
             <CaretDownIcon size={12} />
           </Button>
         }
@@ -61,28 +61,28 @@ function EditingTools() {
             tools()?.addAnnotation(nextTrackIndex(timeline.getState().annotationRegions))
           }
         >
-          {t('timeline.annotation.label', 'Annotation')}
+          {t('timeline.annotation.label')}
         </MenuItem>
         <MenuItem
           icon={<MusicNotesIcon size={16} />}
           onSelect={() => tools()?.addAudio(nextTrackIndex(timeline.getState().audioRegions))}
         >
-          {t('timeline.audio.label', 'Audio')}
+          {t('timeline.audio.label')}
         </MenuItem>
       </DropdownMenu>
       <span className="mx-1 h-4 w-px bg-line" />
       <IconButton
-        label={t('timeline.zoom.addZoom', 'Add Zoom (Z)')}
+        label={t('timeline.zoom.addZoom')}
         icon={<MagnifyingGlassPlusIcon size={18} />}
         onClick={() => tools()?.addZoom()}
       />
       <IconButton
-        label={t('timeline.zoom.suggestZooms', 'Suggest Zooms from Cursor')}
+        label={t('timeline.zoom.suggestZooms')}
         icon={<MagicWandIcon size={18} />}
         onClick={() => tools()?.suggestZooms()}
       />
       <IconButton
-        label={t('editor.toolbar.splitClip', 'Split Clip (C)')}
+        label={t('editor.toolbar.splitClip')}
         icon={<ScissorsIcon size={18} />}
         onClick={() => tools()?.splitClip()}
       />
@@ -106,7 +106,7 @@ function PlaybackControls() {
     <div data-editor-playback className="flex items-center gap-2">
       <span className="min-w-10 text-right text-sm text-ink tabular-nums">{playhead}</span>
       <IconButton
-        label={t('editor.playback.skipBack', 'Skip Back')}
+        label={t('editor.playback.skipBack')}
         icon={<SkipBackIcon size={18} weight="fill" />}
         onClick={playback.handlePreviewSkipBack}
       />
@@ -126,7 +126,7 @@ function PlaybackControls() {
         </button>
       </Tooltip>
       <IconButton
-        label={t('editor.playback.skipForward', 'Skip Forward')}
+        label={t('editor.playback.skipForward')}
         icon={<SkipForwardIcon size={18} weight="fill" />}
         onClick={playback.handlePreviewSkipForward}
       />

@@ -14,7 +14,7 @@ export function VolumeControl() {
   return (
     <div className="flex items-center gap-1">
       <IconButton
-        label={t('editor.playback.muteUnmute', 'Mute/Unmute')}
+        label={t('editor.playback.muteUnmute')}
         icon={<Speaker size={18} />}
         onClick={() => setPreviewVolume(isMuted ? 1 : 0)}
       />
@@ -28,7 +28,7 @@ export function VolumeControl() {
         </span>
         <input
           type="range"
-          aria-label={t('editor.playback.volume', 'Preview volume')}
+          aria-label={t('editor.playback.volume')}
           min={0}
           max={1}
           step={0.01}

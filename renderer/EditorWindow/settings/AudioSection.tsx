@@ -17,7 +17,7 @@ export function AudioSection() {
     handleAudioNormalizeChange(false);
   };
   return (
-    <SettingsSection title={t('settings.audio.volumeTitle', 'Audio')} onReset={reset}>
+    <SettingsSection title={t('settings.audio.volumeTitle')} onReset={reset}>
       <SoundLevel
         level={region}
         onVolumeChange={handleAudioVolumeChange}

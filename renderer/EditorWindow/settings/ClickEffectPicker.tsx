@@ -1,32 +1,9 @@
 import type { ReactNode } from 'react';
-import { useI18n } from '../../locales/i18n';
-import type { ClickEffect } from '../../project/types';
+import { type MessageKeyUnder, useI18n } from '../../locales/i18n';
+import { CLICK_EFFECTS, type ClickEffect } from '../../project/cursorDefaults';
 import { useAppearanceState, useEditorStores } from '../document/EditorStoresProvider';
 import { ChoiceTiles } from './ChoiceTiles';
 import { AdvancedToggle, SettingsBlock } from './SettingsSection';
-
-const clickEffectOptions: readonly { id: ClickEffect; label: string; description: string }[] = [
-  {
-    id: 'none',
-    label: 'Off',
-    description: 'No click animation. Keeps the pointer steady on every tap.',
-  },
-  {
-    id: 'spotlight',
-    label: 'Spotlight',
-    description: 'A soft pulse that blooms behind the cursor on click.',
-  },
-  {
-    id: 'ripple',
-    label: 'Ripple',
-    description: 'Concentric rings that expand from the click point.',
-  },
-  {
-    id: 'echo',
-    label: 'Echo',
-    description: 'A pair of soft rings that spread outward with a cleaner pulse.',
-  },
-];
 
 /** Circles round the middle of a square of 48. */
 const drawings: Record<ClickEffect, ReactNode> = {
@@ -64,19 +41,16 @@ export function ClickEffectPicker({
   const { setCursorClickEffect } = useEditorStores().appearance.getState();
   const effect = useAppearanceState((state) => state.cursorClickEffect);
   const color = useAppearanceState((state) => state.cursorClickEffectColor);
-  const say = (key: string, text: string) => t(`settings.effects.cursorClickEffects.${key}`, text);
-  const title = say('title', 'Click Effects');
+  const say = (key: MessageKeyUnder<'settings.effects.cursorClickEffects'>) =>
+    t(`settings.effects.cursorClickEffects.${key}`);
+  const title = say('title');
   return (
     <SettingsBlock
       title={title}
       actions={
         <AdvancedToggle
-          label={say('advanced', 'Advanced')}
-          title={
-            showAdvanced
-              ? say('advancedHide', 'Hide advanced click effect controls')
-              : say('advancedShow', 'Show advanced click effect controls')
-          }
+          label={say('advanced')}
+          title={showAdvanced ? say('advancedHide') : say('advancedShow')}
           isShown={showAdvanced}
           onToggle={onToggleAdvanced}
         />
@@ -86,10 +60,10 @@ export function ClickEffectPicker({
         label={title}
         value={effect}
         onChange={setCursorClickEffect}
-        options={clickEffectOptions.map(({ id, label, description }) => ({
+        options={CLICK_EFFECTS.map((id) => ({
           value: id,
-          name: say(`${id}.label`, label),
-          description: say(`${id}.description`, description),
+          name: say(`${id}.label`),
+          description: say(`${id}.description`),
           picture: (
             <svg
               viewBox="0 0 48 48"

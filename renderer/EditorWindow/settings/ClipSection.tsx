@@ -13,7 +13,7 @@ function SpeedChoice({ speed }: { speed: number | undefined }) {
   const { t } = useI18n();
   const { handleClipSpeedChange } = useEditingController().clipCommands;
   return (
-    <SettingsBlock title={t('settings.speed.label', 'Speed')}>
+    <SettingsBlock title={t('settings.speed.label')}>
       <div className="grid grid-cols-4 gap-1.5">
         {SPEEDS.map((each) => (
           <button
@@ -67,25 +67,18 @@ export function ClipSection() {
   const speed = clip?.speed ?? 1;
   const isMuted = clip?.muted ?? false;
   return (
-    <SettingsSection
-      title={t('settings.clip.title', 'Clip')}
-      badge={speed === 1 ? undefined : `${speed}×`}
-    >
+    <SettingsSection title={t('settings.clip.title')} badge={speed === 1 ? undefined : `${speed}×`}>
       <SpeedChoice speed={clip && speed} />
-      <SettingsBlock title={t('settings.audio.title', 'Audio')}>
+      <SettingsBlock title={t('settings.audio.title')}>
         <SwitchField
-          label={t('settings.clip.mute', 'Mute')}
-          description={
-            isMuted
-              ? t('settings.clip.mutedState', 'Audio is muted')
-              : t('settings.clip.unmutedState', 'Audio is playing')
-          }
+          label={t('settings.clip.mute')}
+          description={isMuted ? t('settings.clip.mutedState') : t('settings.clip.unmutedState')}
           checked={isMuted}
           onChange={clipCommands.handleClipMutedChange}
         />
         {hasSourceAudio && (
           <SwitchField
-            label={t('settings.clip.separateClipFromAudio', 'Separate clip from audio')}
+            label={t('settings.clip.separateClipFromAudio')}
             checked={clip?.showSourceAudio ?? true}
             onChange={clipCommands.handleClipShowSourceAudioChange}
           />

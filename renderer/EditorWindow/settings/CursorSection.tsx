@@ -47,13 +47,25 @@ const clickEffectColorPalette = [
   '#F97316',
 ];
 
-const sizeSettings = [{ field: 'cursorSize', ...factor, min: 0.5, max: 10 }] as const;
+const sizeSettings = [
+  { field: 'cursorSize', name: 'settings.effects.cursorSize', ...factor, min: 0.5, max: 10 },
+] as const;
 const clickEffectSettings = [
-  { field: 'cursorClickEffectScale', key: 'cursorClickEffects.size', ...factor, min: 0.5, max: 2 },
-  { field: 'cursorClickEffectOpacity', key: 'cursorClickEffects.opacity', ...share },
+  {
+    field: 'cursorClickEffectScale',
+    name: 'settings.effects.cursorClickEffects.size',
+    ...factor,
+    min: 0.5,
+    max: 2,
+  },
+  {
+    field: 'cursorClickEffectOpacity',
+    name: 'settings.effects.cursorClickEffects.opacity',
+    ...share,
+  },
   {
     field: 'cursorClickEffectDurationMs',
-    key: 'cursorClickEffects.duration',
+    name: 'settings.effects.cursorClickEffects.duration',
     ...milliseconds,
     min: 120,
     max: 1200,
@@ -61,8 +73,15 @@ const clickEffectSettings = [
   },
 ] as const;
 const bounceSettings = [
-  { field: 'cursorClickBounce', ...factor, max: 5 },
-  { field: 'cursorClickBounceDuration', ...milliseconds, min: 60, max: 500, step: 5 },
+  { field: 'cursorClickBounce', name: 'settings.effects.cursorClickBounce', ...factor, max: 5 },
+  {
+    field: 'cursorClickBounceDuration',
+    name: 'settings.effects.cursorClickBounceDuration',
+    ...milliseconds,
+    min: 60,
+    max: 500,
+    step: 5,
+  },
 ] as const;
 
 function ClickEffectControls() {
@@ -72,7 +91,7 @@ function ClickEffectControls() {
   return (
     <>
       <SwatchRow
-        label={t('settings.effects.cursorClickEffects.color', 'Effect Color')}
+        label={t('settings.effects.cursorClickEffects.color')}
         colors={clickEffectColorPalette}
         value={color}
         onChange={setCursorClickEffectColor}
@@ -91,12 +110,12 @@ function SwaySlider() {
   const sway = useAppearanceState((state) => state.cursorSway);
   return (
     <SliderField
-      label={t('settings.effects.cursorSway', 'Cursor Sway')}
+      label={t('settings.effects.cursorSway')}
       value={swayToSliderValue(sway)}
       resetValue={swayToSliderValue(storedSway)}
       max={1}
       step={0.025}
-      formatValue={(value) => (value > 0 ? formatFactor(value) : t('settings.effects.off', 'Off'))}
+      formatValue={(value) => (value > 0 ? formatFactor(value) : t('settings.effects.off'))}
       onChange={(value) => setCursorSway(2 * value)}
     />
   );
@@ -110,7 +129,7 @@ function ShowCursorSwitch() {
   const ofLook = useAppearanceState((state) => state.showCursor);
   return (
     <SwitchField
-      label={t('settings.effects.showCursor', 'Show Cursor')}
+      label={t('settings.effects.showCursor')}
       checked={ofSession ?? ofLook}
       onChange={handleShowCursorChange}
     />
@@ -129,12 +148,9 @@ export function CursorSection() {
     ui.getState().handleShowCursorChange(stored.showCursor);
   };
   return (
-    <SettingsSection title={t('settings.sections.cursor', 'Cursor')} onReset={resetCursorSettings}>
+    <SettingsSection title={t('settings.sections.cursor')} onReset={resetCursorSettings}>
       <ShowCursorSwitch />
-      <AppearanceSwitch
-        field="loopCursor"
-        label={t('settings.effects.loopCursor', 'Loop cursor')}
-      />
+      <AppearanceSwitch field="loopCursor" label={t('settings.effects.loopCursor')} />
       <CursorStylePicker />
       <AppearanceSliders settings={sizeSettings} />
       <ClickEffectPicker

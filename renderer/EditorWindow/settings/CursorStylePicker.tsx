@@ -38,7 +38,7 @@ export function CursorStylePicker() {
   const cursorStyle = useAppearanceState((state) => state.cursorStyle);
   return (
     <ChoiceTiles
-      label={t('settings.effects.cursorStyle', 'Cursor Style')}
+      label={t('settings.effects.cursorStyle')}
       value={cursorStyle}
       onChange={setCursorStyle}
       options={cursorStyleOptions.map(({ value, label, preview }) => ({

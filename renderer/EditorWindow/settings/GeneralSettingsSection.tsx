@@ -23,13 +23,13 @@ function ThemeChoice() {
   const { preference, setPreference } = useThemePreference();
   return (
     <SegmentedControl<ThemePreference>
-      label={t('editor.theme.appearance', 'Appearance')}
+      label={t('editor.theme.appearance')}
       value={preference}
       onChange={setPreference}
       options={[
-        { value: 'light', label: t('editor.theme.light', 'Light') },
-        { value: 'dark', label: t('editor.theme.dark', 'Dark') },
-        { value: 'system', label: t('editor.theme.system', 'System') },
+        { value: 'light', label: t('editor.theme.light') },
+        { value: 'dark', label: t('editor.theme.dark') },
+        { value: 'system', label: t('editor.theme.system') },
       ]}
     />
   );
@@ -39,7 +39,7 @@ function LanguageChoice() {
   const { t, locale, setLocale } = useI18n();
   return (
     <Select<Locale>
-      label={t('common.app.language', 'Language')}
+      label={t('common.app.language')}
       value={locale}
       onChange={setLocale}
       options={supportedLocales.map((value) => ({ value, label: uiLanguageNames[value] }))}
@@ -55,8 +55,8 @@ const presetIcons: Record<MotionPresetId, ReactNode> = {
 function MotionPresetCard({ preset, isActive }: { preset: MotionPreset; isActive: boolean }) {
   const { t } = useI18n();
   const { appearance } = useEditorStores();
-  const say = (key: string, text: string) =>
-    t(`settings.effects.motionPresets.${preset.id}.${key}`, text);
+  const say = (key: 'label' | 'description') =>
+    t(`settings.effects.motionPresets.${preset.id}.${key}`);
   return (
     <button
       type="button"
@@ -70,8 +70,8 @@ function MotionPresetCard({ preset, isActive }: { preset: MotionPreset; isActive
       )}
     >
       <span className={isActive ? 'text-accent-text' : 'text-muted'}>{presetIcons[preset.id]}</span>
-      <span className="text-base font-medium">{say('label', preset.label)}</span>
-      <span className="text-sm text-pretty text-muted">{say('description', '')}</span>
+      <span className="text-base font-medium">{say('label')}</span>
+      <span className="text-sm text-pretty text-muted">{say('description')}</span>
     </button>
   );
 }
@@ -93,43 +93,30 @@ export function GeneralSettingsSection() {
   const { t } = useI18n();
   return (
     <>
-      <SettingsSection title={t('editor.theme.appearance', 'Appearance')}>
+      <SettingsSection title={t('editor.theme.appearance')}>
         <ThemeChoice />
       </SettingsSection>
-      <SettingsSection title={t('common.app.language', 'Language')}>
+      <SettingsSection title={t('common.app.language')}>
         <LanguageChoice />
       </SettingsSection>
-      <SettingsSection title={t('settings.sections.zoom', 'Zoom')}>
+      <SettingsSection title={t('settings.sections.zoom')}>
         <AppearanceSwitch
           field="autoApplyFreshRecordingAutoZooms"
-          label={t(
-            'settings.effects.autoApplyFreshRecordingZooms',
-            'Auto-apply fresh recording zooms',
-          )}
-          description={t(
-            'settings.effects.autoApplyFreshRecordingZoomsDescription',
-            'Suggest cursor-follow zooms automatically when you open a new recording.',
-          )}
+          label={t('settings.effects.autoApplyFreshRecordingZooms')}
+          description={t('settings.effects.autoApplyFreshRecordingZoomsDescription')}
         />
         <AppearanceSwitch
           field="connectZooms"
-          label={t('settings.effects.connectZooms', 'Connect neighboring zooms')}
-          description={t(
-            'settings.effects.connectZoomsDescription',
-            'Smooth consecutive zoom regions into a continuous camera move.',
-          )}
+          label={t('settings.effects.connectZooms')}
+          description={t('settings.effects.connectZoomsDescription')}
         />
       </SettingsSection>
-      <SettingsSection title={t('settings.effects.motionPresetsTitle', 'Motion Presets')}>
+      <SettingsSection title={t('settings.effects.motionPresetsTitle')}>
         <MotionPresets />
       </SettingsSection>
       <SettingsSection
-        title={t('editor.keyboardShortcuts.title', 'Keyboard Shortcuts')}
-        actions={
-          <KeyboardShortcutsDialog
-            triggerLabel={t('editor.keyboardShortcuts.customize', 'Customize')}
-          />
-        }
+        title={t('editor.keyboardShortcuts.title')}
+        actions={<KeyboardShortcutsDialog triggerLabel={t('editor.keyboardShortcuts.customize')} />}
       />
     </>
   );

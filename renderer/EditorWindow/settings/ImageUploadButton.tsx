@@ -49,8 +49,8 @@ export function ImageUploadButton({
       onUpload(await readAsDataUrl(file));
       toast.success(success);
     } catch {
-      toast.error(t('common.errors.failedToUploadImage', 'Failed to upload image'), {
-        description: t('common.errors.fileReadError', 'There was an error reading the file.'),
+      toast.error(t('common.errors.failedToUploadImage'), {
+        description: t('common.errors.fileReadError'),
       });
     }
   };

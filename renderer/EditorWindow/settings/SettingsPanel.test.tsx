@@ -3,6 +3,7 @@ import { act } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { I18nProvider } from '../../locales/i18n';
+import { inEnglish } from '../../locales/inEnglish';
 import { TooltipProvider } from '../../ui/Tooltip';
 import { DEFAULT_EDITOR_PREFERENCES } from '../document/editorPreferences';
 import { createEditor, type Editor } from '../editor/createEditor';
@@ -24,7 +25,7 @@ beforeEach(async () => {
   const ignore = () => {};
   editor = createEditor({
     notify: { success: ignore, error: ignore, info: ignore, warning: ignore },
-    t: (_key, text) => text ?? '',
+    t: inEnglish,
     captureThumbnail: async () => null,
     preferences: DEFAULT_EDITOR_PREFERENCES,
   });

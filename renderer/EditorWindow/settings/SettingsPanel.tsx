@@ -48,19 +48,19 @@ function DeleteButton({ section }: { section: EditorSection }) {
   const deletions: Partial<Record<EditorSection, Deletion>> = {
     clip: {
       id: clipId,
-      label: t('settings.clip.delete', 'Delete Clip'),
+      label: t('settings.clip.delete'),
       remove: clipCommands.handleClipDelete,
       select: clipCommands.handleSelectClip,
     },
     zoom: {
       id: zoomId,
-      label: t('settings.zoom.deleteZoom', 'Delete Zoom'),
+      label: t('settings.zoom.deleteZoom'),
       remove: zoomCommands.handleZoomDelete,
       select: zoomCommands.handleSelectZoom,
     },
     audio: {
       id: audioId,
-      label: t('settings.audio.deleteRegion', 'Delete Audio'),
+      label: t('settings.audio.deleteRegion'),
       remove: audioCommands.handleAudioDelete,
       select: audioCommands.handleSelectAudio,
     },

@@ -20,18 +20,16 @@ import { useEditingController } from '../editor/EditorProvider';
 import { SettingsPanel } from './SettingsPanel';
 
 interface RailEntry {
-  id: EditorSection;
-  /** In English; the catalogue has it under the id. */
-  label: string;
+  id: 'scene' | 'cursor' | 'webcam' | 'captions' | 'settings';
   Icon: Icon;
 }
 
 const entries: readonly RailEntry[] = [
-  { id: 'scene', label: 'Scene', Icon: ImageSquareIcon },
-  { id: 'cursor', label: 'Cursor', Icon: CursorIcon },
-  { id: 'webcam', label: 'Webcam', Icon: WebcamIcon },
-  { id: 'captions', label: 'Captions', Icon: ClosedCaptioningIcon },
-  { id: 'settings', label: 'Settings', Icon: GearSixIcon },
+  { id: 'scene', Icon: ImageSquareIcon },
+  { id: 'cursor', Icon: CursorIcon },
+  { id: 'webcam', Icon: WebcamIcon },
+  { id: 'captions', Icon: ClosedCaptioningIcon },
+  { id: 'settings', Icon: GearSixIcon },
 ];
 
 /** Shown in place of a section that has no panel, or nothing to set any more. */
@@ -62,7 +60,7 @@ function RailButton({ entry, isActive }: { entry: RailEntry; isActive: boolean }
   const { t } = useI18n();
   const { setActiveEffectSection } = useEditorStores().ui.getState();
   const { handleSelectAnnotation } = useEditingController();
-  const label = t(`settings.sections.${entry.id}`, entry.label);
+  const label = t(`settings.sections.${entry.id}`);
   return (
     <Tooltip label={label} side="right">
       <button

@@ -25,7 +25,7 @@ function TextButton({ onClick, children }: { onClick(): void; children: ReactNod
 
 function Reset({ onReset }: Pick<SettingsSectionProps, 'onReset'>) {
   const { t } = useI18n();
-  return onReset && <TextButton onClick={onReset}>{t('common.actions.reset', 'Reset')}</TextButton>;
+  return onReset && <TextButton onClick={onReset}>{t('common.actions.reset')}</TextButton>;
 }
 
 /** Settings that belong together, under a heading. */

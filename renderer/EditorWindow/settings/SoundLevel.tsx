@@ -16,12 +16,12 @@ export function SoundLevel({ level, onVolumeChange, onNormalizeChange }: SoundLe
     <>
       <SliderField
         {...share}
-        label={t('settings.audio.volume', 'Volume')}
+        label={t('settings.audio.volume')}
         value={level?.volume ?? 1}
         onChange={onVolumeChange}
       />
       <SwitchField
-        label={t('settings.audio.normalize', 'Normalize')}
+        label={t('settings.audio.normalize')}
         checked={level?.normalize ?? false}
         onChange={onNormalizeChange}
       />

@@ -31,7 +31,7 @@ function SelectedZoom() {
   );
   if (!zoom) return null;
   const mode = zoom.mode ?? 'auto';
-  const title = t('settings.sections.zoom', 'Zoom');
+  const title = t('settings.sections.zoom');
   return (
     <SettingsSection title={title} badge={zoomDepthLabel(zoom.depth)}>
       <SegmentedControl<ZoomMode>
@@ -39,20 +39,17 @@ function SelectedZoom() {
         value={mode}
         onChange={zoomCommands.handleZoomModeChange}
         options={[
-          { value: 'auto', label: t('settings.zoom.modeAuto', 'Auto') },
-          { value: 'manual', label: t('settings.zoom.modeManual', 'Manual') },
+          { value: 'auto', label: t('settings.zoom.modeAuto') },
+          { value: 'manual', label: t('settings.zoom.modeManual') },
         ]}
       />
       <p className="text-sm text-pretty text-muted">
         {mode === 'manual'
-          ? t('settings.zoom.modeManualDescription', 'Set a fixed focus point for this zoom')
-          : t(
-              'settings.zoom.modeAutoDescription',
-              'Camera recenters when the cursor nears the edge of the zoomed view',
-            )}
+          ? t('settings.zoom.modeManualDescription')
+          : t('settings.zoom.modeAutoDescription')}
       </p>
       <SegmentedControl
-        label={t('settings.zoom.level', 'Zoom Level')}
+        label={t('settings.zoom.level')}
         value={String(zoom.depth)}
         onChange={(depth) => zoomCommands.handleZoomDepthChange(Number(depth) as ZoomDepth)}
         options={ZOOM_DEPTHS.map((depth) => ({
@@ -74,22 +71,14 @@ export function ZoomSection() {
     <>
       <SelectedZoom />
       <SettingsSection
-        title={t('settings.zoom.globalSettings', 'Animation')}
+        title={t('settings.zoom.globalSettings')}
         onReset={() =>
           appearance.setState({ ...pickFields(stored, MOTION_FIELDS), zoomClassicMode: false })
         }
       >
-        <AppearanceSwitch
-          field="zoomClassicMode"
-          label={t('settings.effects.classicZoom', 'Classic Animation')}
-        />
+        <AppearanceSwitch field="zoomClassicMode" label={t('settings.effects.classicZoom')} />
         {!isClassic && (
-          <p className="text-sm text-faint">
-            {t(
-              'settings.effects.motionPresetsZoomHint',
-              'Zoom motion presets are available in Settings.',
-            )}
-          </p>
+          <p className="text-sm text-faint">{t('settings.effects.motionPresetsZoomHint')}</p>
         )}
       </SettingsSection>
     </>

@@ -26,7 +26,6 @@ export function AppearanceSliders({
   return (
     <SettingSliders
       settings={settings}
-      section="effects"
       values={values}
       resetValues={stored}
       onChange={(field, value) => appearance.setState({ [field]: value })}

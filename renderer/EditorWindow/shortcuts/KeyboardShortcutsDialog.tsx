@@ -1,6 +1,6 @@
 import { KeyboardIcon, SlidersHorizontalIcon } from '@phosphor-icons/react';
 import { useState } from 'react';
-import { useI18n } from '../../locales/i18n';
+import { type MessageKeyUnder, useI18n } from '../../locales/i18n';
 import { Button } from '../../ui/Button';
 import { Dialog } from '../../ui/Dialog';
 import { IconButton } from '../../ui/IconButton';
@@ -29,20 +29,21 @@ export function KeyboardShortcutsDialog({
   triggerClassName,
 }: KeyboardShortcutsDialogProps) {
   const { t: translate } = useI18n();
-  const t = (key: string, text: string) => translate(`editor.keyboardShortcuts.${key}`, text);
+  const t = (key: MessageKeyUnder<'editor.keyboardShortcuts'>) =>
+    translate(`editor.keyboardShortcuts.${key}`);
   const { shortcuts, isMac, openConfig } = useShortcuts();
   const [isOpen, setIsOpen] = useState(false);
 
   const trigger = {
-    title: t('trigger', 'Shortcuts'),
+    title: t('trigger'),
     icon: <KeyboardIcon size={16} />,
     className: triggerClassName,
     onClick: () => setIsOpen(true),
   };
   const gestures = [
-    [t('panTimeline', 'Pan Timeline'), formatShortcutTokens(['shift', 'Scroll'], isMac)],
-    [t('zoomTimeline', 'Zoom Timeline'), formatShortcutTokens(['mod', 'Scroll'], isMac)],
-    [t('cycleAnnotations', 'Cycle Annotations'), t('tab', 'Tab')],
+    [t('panTimeline'), formatShortcutTokens(['shift', 'Scroll'], isMac)],
+    [t('zoomTimeline'), formatShortcutTokens(['mod', 'Scroll'], isMac)],
+    [t('cycleAnnotations'), t('tab')],
   ] as const;
   return (
     <>
@@ -57,17 +58,17 @@ export function KeyboardShortcutsDialog({
         open={isOpen}
         onOpenChange={setIsOpen}
         size="md"
-        closeLabel={translate('common.actions.close', 'Close')}
+        closeLabel={translate('common.actions.close')}
         title={
           <span className="flex items-center gap-2">
             <KeyboardIcon size={20} className="text-muted" />
-            {t('title', 'Keyboard Shortcuts')}
+            {t('title')}
           </span>
         }
-        description={t('description', 'Quick reference for the timeline and editor controls.')}
+        description={t('description')}
         footer={
           <Button icon={<SlidersHorizontalIcon size={15} />} onClick={openConfig}>
-            {t('customize', 'Customize')}
+            {t('customize')}
           </Button>
         }
       >

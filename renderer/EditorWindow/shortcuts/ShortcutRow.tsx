@@ -42,16 +42,16 @@ function ConflictNotice({
     >
       <span className="grow">
         <WithBold>
-          {t('shortcutsConfig.alreadyUsedBy', 'Already used by <strong>{{action}}</strong>', {
+          {t('shortcutsConfig.alreadyUsedBy', {
             action: shortcutLabels[owner],
           })}
         </WithBold>
       </span>
       <Button size="sm" variant="ghost" onClick={onKeep}>
-        {t('shortcutsConfig.cancel', 'Cancel')}
+        {t('shortcutsConfig.cancel')}
       </Button>
       <Button size="sm" onClick={onSwap}>
-        {t('shortcutsConfig.swap', 'Swap')}
+        {t('shortcutsConfig.swap')}
       </Button>
     </div>
   );
@@ -72,8 +72,8 @@ export function ShortcutRow({
   const label = shortcutLabels[action];
   const keys = formatShortcut(binding, isMac);
   const hint = isCapturing
-    ? t('shortcutsConfig.pressEscToCancel', 'Press Esc to cancel')
-    : t('shortcutsConfig.clickToChange', 'Click to change');
+    ? t('shortcutsConfig.pressEscToCancel')
+    : t('shortcutsConfig.clickToChange');
   return (
     <li className="py-1.5">
       <div className="flex items-center justify-between gap-4 text-base">
@@ -91,7 +91,7 @@ export function ShortcutRow({
               !isCapturing && !conflictWith && 'bg-control text-ink hover:bg-control-hover',
             )}
           >
-            {isCapturing ? t('shortcutsConfig.pressAKey', 'Press a key…') : keys}
+            {isCapturing ? t('shortcutsConfig.pressAKey') : keys}
           </button>
         </Tooltip>
       </div>

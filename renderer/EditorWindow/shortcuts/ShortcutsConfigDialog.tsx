@@ -36,22 +36,13 @@ function ShortcutsConfig() {
   const { assignment, toggleCapture, cancel, swap } = useShortcutAssignment(
     working,
     setWorking,
-    (label) =>
-      toast.error(
-        t(
-          'shortcutsConfig.reserved',
-          'This shortcut is reserved for "{{label}}" and cannot be reassigned.',
-          { label },
-        ),
-      ),
+    (label) => toast.error(t('shortcutsConfig.reserved', { label })),
   );
 
   const reset = () => {
     cancel();
     setWorking(defaultShortcuts);
-    toast.info(
-      t('shortcutsConfig.resetNotice', 'Reset to default shortcuts — click Save to apply'),
-    );
+    toast.info(t('shortcutsConfig.resetNotice'));
   };
 
   const save = async () => {
@@ -59,18 +50,18 @@ function ShortcutsConfig() {
     setShortcuts(working);
     try {
       await persistShortcuts(working);
-      toast.success(t('shortcutsConfig.saved', 'Keyboard shortcuts saved'));
+      toast.success(t('shortcutsConfig.saved'));
       closeConfig();
     } catch (error) {
       console.error('Failed to save keyboard shortcuts:', error);
-      toast.error(t('shortcutsConfig.saveFailed', 'Keyboard shortcuts could not be saved'));
+      toast.error(t('shortcutsConfig.saveFailed'));
       setIsSaving(false);
     }
   };
 
   return (
     <div className="flex flex-col gap-5">
-      <Section title={t('shortcutsConfig.configurable', 'Configurable')}>
+      <Section title={t('shortcutsConfig.configurable')}>
         {configurableShortcutActions.map((action) => {
           const own = assignment.state !== 'none' && assignment.action === action && assignment;
           return (
@@ -87,15 +78,10 @@ function ShortcutsConfig() {
           );
         })}
       </Section>
-      <Section title={t('shortcutsConfig.fixed', 'Fixed')}>
+      <Section title={t('shortcutsConfig.fixed')}>
         <FixedShortcuts />
       </Section>
-      <p className="text-sm text-pretty text-faint">
-        {t(
-          'shortcutsConfig.instructions',
-          'Click a shortcut then press the new key combination. Press Esc to cancel.',
-        )}
-      </p>
+      <p className="text-sm text-pretty text-faint">{t('shortcutsConfig.instructions')}</p>
       <div className="flex gap-2">
         <Button
           variant="ghost"
@@ -103,13 +89,13 @@ function ShortcutsConfig() {
           onClick={reset}
           className="mr-auto -ml-3"
         >
-          {t('shortcutsConfig.resetToDefaults', 'Reset to defaults')}
+          {t('shortcutsConfig.resetToDefaults')}
         </Button>
         <Button variant="ghost" onClick={closeConfig}>
-          {t('shortcutsConfig.cancel', 'Cancel')}
+          {t('shortcutsConfig.cancel')}
         </Button>
         <Button variant="primary" busy={isSaving} onClick={save}>
-          {t('shortcutsConfig.save', 'Save')}
+          {t('shortcutsConfig.save')}
         </Button>
       </div>
     </div>
@@ -128,7 +114,7 @@ export function ShortcutsConfigDialog() {
       title={
         <span className="flex items-center gap-2">
           <KeyboardIcon size={20} className="text-muted" />
-          {t('shortcutsConfig.title', 'Keyboard Shortcuts')}
+          {t('shortcutsConfig.title')}
         </span>
       }
     >

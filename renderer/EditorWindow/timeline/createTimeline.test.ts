@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, expect, test } from 'vitest';
+import { inEnglish } from '../../locales/inEnglish';
 import { normalizeEditorState } from '../../project/normalizeEditorState';
 import { createTestDocument } from '../document/testing';
 import type { PreviewControls } from '../document/windowParts';
@@ -20,7 +21,7 @@ function open(edit: object = {}, duration = 10) {
   const { stores, controller, toasts } = createTestDocument();
   const toast = (message: string) => toasts.push(message);
   const notify = { success: toast, error: toast, info: toast, warning: toast };
-  const t = (_: string, defaultText = '') => defaultText;
+  const t = inEnglish;
   const editing = createEditingController({ stores, projectController: controller, notify, t });
   const clip = { id: 'clip-1', startMs: 0, endMs: 1000 * duration };
   const { clipRegions, zoomRegions, annotationRegions, audioRegions, autoCaptions } =

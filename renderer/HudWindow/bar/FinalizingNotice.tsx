@@ -9,12 +9,8 @@ export function FinalizingNotice() {
         <Spinner size={22} />
       </span>
       <span>
-        <span className="block text-base font-semibold">
-          {t('recording.preparing', 'Preparing recording')}
-        </span>
-        <span className="block text-sm text-muted">
-          {t('recording.preparingSubtitle', 'Opening the editor in a moment')}
-        </span>
+        <span className="block text-base font-semibold">{t('recording.preparing')}</span>
+        <span className="block text-sm text-muted">{t('recording.preparingSubtitle')}</span>
       </span>
     </div>
   );

@@ -59,7 +59,7 @@ export function IdleControls(props: IdleControlsProps) {
       <HudSeparator />
       <CaptureChoices {...props} />
       <RecordButton
-        label={t('recording.record', 'Record')}
+        label={t('recording.record')}
         shape="dot"
         disabled={props.controller.countdownActive}
         onClick={record}
@@ -77,10 +77,7 @@ export function IdleControls(props: IdleControlsProps) {
       />
       <MoreMenuPopover
         trigger={
-          <HudButton
-            label={t('recording.more', 'More')}
-            icon={<DotsThreeIcon size={22} weight="bold" />}
-          />
+          <HudButton label={t('recording.more')} icon={<DotsThreeIcon size={22} weight="bold" />} />
         }
         supportsHudCaptureProtection={
           props.settings.platform === 'darwin' || props.settings.platform === 'win32'
@@ -95,12 +92,12 @@ export function IdleControls(props: IdleControlsProps) {
         appVersion={props.settings.appVersion}
       />
       <HudButton
-        label={t('recording.hideHud', 'Hide HUD')}
+        label={t('recording.hideHud')}
         icon={<MinusIcon size={16} />}
         onClick={() => findBridge().hudOverlayHide?.()}
       />
       <HudButton
-        label={t('recording.closeApp', 'Close App')}
+        label={t('recording.closeApp')}
         icon={<XIcon size={16} />}
         onClick={() => findBridge().hudOverlayClose?.()}
       />
@@ -123,9 +120,7 @@ function CaptureChoices({ controller, settings, webcamPreview }: IdleControlsPro
         trigger={
           <HudButton
             label={
-              microphoneEnabled
-                ? t('recording.disableMicrophone', 'Disable microphone')
-                : t('recording.enableMicrophone', 'Enable microphone')
+              microphoneEnabled ? t('recording.disableMicrophone') : t('recording.enableMicrophone')
             }
             active={microphoneEnabled}
             icon={
@@ -150,11 +145,7 @@ function CaptureChoices({ controller, settings, webcamPreview }: IdleControlsPro
       <WebcamPopover
         trigger={
           <HudButton
-            label={
-              webcamEnabled
-                ? t('recording.disableWebcam', 'Disable webcam overlay')
-                : t('recording.enableWebcam', 'Enable webcam overlay')
-            }
+            label={webcamEnabled ? t('recording.disableWebcam') : t('recording.enableWebcam')}
             active={webcamEnabled}
             icon={
               webcamEnabled ? (
@@ -183,7 +174,7 @@ function CaptureChoices({ controller, settings, webcamPreview }: IdleControlsPro
       <CountdownDelayPopover
         trigger={
           <HudButton
-            label={t('recording.countdownDelay', 'Countdown delay')}
+            label={t('recording.countdownDelay')}
             active={countdownDelay > 0}
             icon={<TimerIcon size={20} weight={countdownDelay > 0 ? 'fill' : 'regular'} />}
           >

@@ -35,7 +35,7 @@ export function RecordingControls(props: RecordingControlsProps) {
         <span
           className={`size-[7px] rounded-full bg-current ${paused ? '' : 'animate-recording-dot'}`}
         />
-        {paused ? t('recording.paused', 'PAUSED') : t('recording.rec', 'REC')}
+        {paused ? t('recording.paused') : t('recording.rec')}
       </span>
       <time
         className={`min-w-[52px] font-mono text-lg font-medium tabular-nums ${paused ? 'text-warning' : ''}`}
@@ -53,7 +53,7 @@ export function RecordingControls(props: RecordingControlsProps) {
       )}
       <HudSeparator />
       <HudButton
-        label={t('recording.micToggleDisabledTip', 'Microphone cannot be toggled during recording')}
+        label={t('recording.micToggleDisabledTip')}
         icon={microphoneEnabled ? <MicrophoneIcon size={20} /> : <MicrophoneSlashIcon size={20} />}
         active={microphoneEnabled}
         disabled
@@ -61,30 +61,26 @@ export function RecordingControls(props: RecordingControlsProps) {
       <HudSeparator />
       {paused ? (
         <HudButton
-          label={t('recording.resume', 'Resume')}
+          label={t('recording.resume')}
           icon={<PlayIcon size={20} weight="fill" />}
           onClick={props.onPauseResume}
           className="bg-success! text-canvas!"
         />
       ) : (
         <HudButton
-          label={t('recording.pause', 'Pause')}
+          label={t('recording.pause')}
           icon={<PauseIcon size={20} weight="fill" />}
           onClick={props.onPauseResume}
         />
       )}
-      <RecordButton
-        label={t('recording.stop', 'Stop')}
-        shape="square"
-        onClick={props.onStopRecording}
-      />
+      <RecordButton label={t('recording.stop')} shape="square" onClick={props.onStopRecording} />
       <HudButton
-        label={t('recording.hideHud', 'Hide HUD')}
+        label={t('recording.hideHud')}
         icon={<MinusIcon size={16} />}
         onClick={props.onHideHud}
       />
       <HudButton
-        label={t('recording.cancel', 'Cancel')}
+        label={t('recording.cancel')}
         icon={<XIcon size={16} />}
         onClick={props.onCancelRecording}
       />

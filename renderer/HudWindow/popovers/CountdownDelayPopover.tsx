@@ -18,7 +18,7 @@ export function CountdownDelayPopover(props: CountdownDelayPopoverProps) {
   const { close, ...popover } = useLaunchPopover('countdown');
   return (
     <LaunchPopover trigger={props.trigger} {...popover}>
-      <LaunchMenuHeading>{t('recording.countdownDelay', 'Countdown delay')}</LaunchMenuHeading>
+      <LaunchMenuHeading>{t('recording.countdownDelay')}</LaunchMenuHeading>
       {countdownDelayOptions.map((seconds) => (
         <LaunchMenuItem
           key={seconds}
@@ -29,7 +29,7 @@ export function CountdownDelayPopover(props: CountdownDelayPopoverProps) {
             close();
           }}
         >
-          {seconds === 0 ? t('recording.noDelay', 'No delay') : `${seconds}s`}
+          {seconds === 0 ? t('recording.noDelay') : `${seconds}s`}
         </LaunchMenuItem>
       ))}
     </LaunchPopover>

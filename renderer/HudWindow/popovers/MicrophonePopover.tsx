@@ -30,7 +30,7 @@ export function MicrophonePopover(props: MicrophonePopoverProps) {
     (deviceId === props.microphoneDeviceId || deviceId === props.selectedDeviceId);
   return (
     <LaunchPopover trigger={props.trigger} align="start" {...popover}>
-      <LaunchMenuHeading>{t('recording.microphone', 'Microphone')}</LaunchMenuHeading>
+      <LaunchMenuHeading>{t('recording.microphone')}</LaunchMenuHeading>
       <LaunchMenuItem
         icon={
           props.systemAudioEnabled ? <SpeakerHighIcon size={18} /> : <SpeakerSlashIcon size={18} />
@@ -39,8 +39,8 @@ export function MicrophonePopover(props: MicrophonePopoverProps) {
         onClick={props.onToggleSystemAudio}
       >
         {props.systemAudioEnabled
-          ? t('recording.disableSystemAudio', 'Disable system audio')
-          : t('recording.enableSystemAudio', 'Enable system audio')}
+          ? t('recording.disableSystemAudio')
+          : t('recording.enableSystemAudio')}
       </LaunchMenuItem>
       {props.microphoneEnabled ? (
         <LaunchMenuItem
@@ -50,12 +50,10 @@ export function MicrophonePopover(props: MicrophonePopoverProps) {
             close();
           }}
         >
-          {t('recording.turnOffMicrophone', 'Turn Off Microphone')}
+          {t('recording.turnOffMicrophone')}
         </LaunchMenuItem>
       ) : (
-        <LaunchMenuNote>
-          {t('recording.selectMicToEnable', 'Select a microphone to enable')}
-        </LaunchMenuNote>
+        <LaunchMenuNote>{t('recording.selectMicToEnable')}</LaunchMenuNote>
       )}
       {props.devices.map((device) => (
         <MicrophoneDeviceRow
@@ -67,9 +65,7 @@ export function MicrophonePopover(props: MicrophonePopoverProps) {
       ))}
       {props.devices.length === 0 && (
         <div className="text-center">
-          <LaunchMenuNote>
-            {t('recording.noMicrophonesFound', 'No microphones found')}
-          </LaunchMenuNote>
+          <LaunchMenuNote>{t('recording.noMicrophonesFound')}</LaunchMenuNote>
         </div>
       )}
     </LaunchPopover>

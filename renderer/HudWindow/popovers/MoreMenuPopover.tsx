@@ -21,9 +21,9 @@ import { LaunchPopover } from './LaunchPopover';
 import { useLaunchPopover } from './launchPopoverCoordinator';
 
 const themes = [
-  { preference: 'light', key: 'common.light', name: 'Light', Icon: SunIcon },
-  { preference: 'dark', key: 'common.dark', name: 'Dark', Icon: MoonIcon },
-  { preference: 'system', key: 'common.system', name: 'System', Icon: DesktopIcon },
+  { preference: 'light', Icon: SunIcon },
+  { preference: 'dark', Icon: MoonIcon },
+  { preference: 'system', Icon: DesktopIcon },
 ] as const;
 
 export interface MoreMenuPopoverProps {
@@ -39,7 +39,7 @@ export interface MoreMenuPopoverProps {
 
 export function MoreMenuPopover(props: MoreMenuPopoverProps) {
   const t = useScopedTranslation('launch');
-  const { locale, setLocale } = useI18n();
+  const { t: translate, locale, setLocale } = useI18n();
   const { preference, setPreference } = useThemePreference();
   const { close, ...popover } = useLaunchPopover('more');
   const closeThen = (act: () => void) => () => {
@@ -55,39 +55,39 @@ export function MoreMenuPopover(props: MoreMenuPopoverProps) {
           onClick={props.onToggleHudCaptureProtection}
         >
           {props.hideHudFromCapture
-            ? t('recording.hideHudFromVideo', 'Hide HUD from recording')
-            : t('recording.showHudInVideo', 'Show HUD in recording')}
+            ? t('recording.hideHudFromVideo')
+            : t('recording.showHudInVideo')}
         </LaunchMenuItem>
       )}
       <LaunchMenuItem
         icon={<FolderIcon size={18} />}
         onClick={closeThen(props.onChooseRecordingsDirectory)}
       >
-        {t('recording.recordingsFolder', 'Recordings Path')}
+        {t('recording.recordingsFolder')}
       </LaunchMenuItem>
       <LaunchMenuItem icon={<FilmStripIcon size={18} />} onClick={closeThen(props.onOpenVideoFile)}>
-        {t('recording.openVideoFile', 'Open video file')}
+        {t('recording.openVideoFile')}
       </LaunchMenuItem>
       <LaunchMenuItem
         icon={<FolderOpenIcon size={18} />}
         onClick={closeThen(props.onOpenProjectBrowser)}
       >
-        {t('recording.openProject', 'Open project')}
+        {t('recording.openProject')}
       </LaunchMenuItem>
 
-      <LaunchMenuHeading>{t('recording.appearance', 'Appearance')}</LaunchMenuHeading>
-      {themes.map(({ preference: theme, key, name, Icon }) => (
+      <LaunchMenuHeading>{t('recording.appearance')}</LaunchMenuHeading>
+      {themes.map(({ preference: theme, Icon }) => (
         <LaunchMenuItem
           key={theme}
           icon={<Icon size={18} />}
           selected={theme === preference}
           onClick={closeThen(() => setPreference(theme))}
         >
-          {t(key, name)}
+          {translate(`editor.theme.${theme}`)}
         </LaunchMenuItem>
       ))}
 
-      <LaunchMenuHeading>{t('recording.language', 'Language')}</LaunchMenuHeading>
+      <LaunchMenuHeading>{t('recording.language')}</LaunchMenuHeading>
       {supportedLocales.map((tag) => (
         <LaunchMenuItem
           key={tag}

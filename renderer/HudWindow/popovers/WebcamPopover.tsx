@@ -38,7 +38,7 @@ export function WebcamPopover(props: WebcamPopoverProps) {
     (deviceId === props.webcamDeviceId || deviceId === props.selectedVideoDeviceId);
   return (
     <LaunchPopover trigger={props.trigger} {...popover}>
-      <LaunchMenuHeading>{t('recording.webcam', 'Webcam')}</LaunchMenuHeading>
+      <LaunchMenuHeading>{t('recording.webcam')}</LaunchMenuHeading>
       {props.webcamEnabled ? (
         <LaunchMenuItem
           icon={<VideoCameraSlashIcon size={18} />}
@@ -47,12 +47,10 @@ export function WebcamPopover(props: WebcamPopoverProps) {
             close();
           }}
         >
-          {t('recording.turnOffWebcam', 'Turn Off Webcam')}
+          {t('recording.turnOffWebcam')}
         </LaunchMenuItem>
       ) : (
-        <LaunchMenuNote>
-          {t('recording.selectWebcamToEnable', 'Select a webcam to enable')}
-        </LaunchMenuNote>
+        <LaunchMenuNote>{t('recording.selectWebcamToEnable')}</LaunchMenuNote>
       )}
       {props.webcamEnabled && props.canToggleFloatingPreview && (
         <LaunchMenuItem
@@ -63,8 +61,8 @@ export function WebcamPopover(props: WebcamPopoverProps) {
           onClick={props.onToggleFloatingPreview}
         >
           {props.showFloatingWebcamPreview
-            ? t('recording.hideFloatingWebcamPreview', 'Hide Floating Preview')
-            : t('recording.showFloatingWebcamPreview', 'Show Floating Preview')}
+            ? t('recording.hideFloatingWebcamPreview')
+            : t('recording.showFloatingWebcamPreview')}
         </LaunchMenuItem>
       )}
       {props.showWebcamControls && (
@@ -92,7 +90,7 @@ export function WebcamPopover(props: WebcamPopoverProps) {
       })}
       {props.videoDevices.length === 0 && (
         <div className="text-center">
-          <LaunchMenuNote>{t('recording.noWebcamsFound', 'No webcams found')}</LaunchMenuNote>
+          <LaunchMenuNote>{t('recording.noWebcamsFound')}</LaunchMenuNote>
         </div>
       )}
     </LaunchPopover>

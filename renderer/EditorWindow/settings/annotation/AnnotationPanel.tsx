@@ -1,6 +1,6 @@
 import { ArrowUpRightIcon, DropIcon, ImageIcon, TextTIcon, TrashIcon } from '@phosphor-icons/react';
 import type { ComponentType, ReactNode } from 'react';
-import { useI18n } from '../../../locales/i18n';
+import { type MessageKeyUnder, useI18n } from '../../../locales/i18n';
 import type { AnnotationType } from '../../../project/types';
 import { Button } from '../../../ui/Button';
 import { ScrollArea } from '../../../ui/ScrollArea';
@@ -24,7 +24,7 @@ const controls: Record<AnnotationType, ComponentType<AnnotationControlsProps>> =
 export function AnnotationPanel({ annotation }: AnnotationControlsProps) {
   const { t } = useI18n();
   const { annotationCommands } = useEditingController();
-  const say = (key: string, text: string) => t(`editor.annotations.${key}`, text);
+  const say = (key: MessageKeyUnder<'editor.annotations'>) => t(`editor.annotations.${key}`);
   const type = (icon: ReactNode, text: string) => (
     <>
       {icon}
@@ -35,38 +35,30 @@ export function AnnotationPanel({ annotation }: AnnotationControlsProps) {
   return (
     <div className="flex h-full flex-col">
       <ScrollArea className="grow">
-        <SettingsSection
-          title={say('settings', 'Annotation Settings')}
-          badge={say('active', 'Active')}
-        >
+        <SettingsSection title={say('settings')} badge={say('active')}>
           <SegmentedControl<AnnotationType>
-            label={say('settings', 'Annotation Settings')}
+            label={say('settings')}
             value={annotation.type}
             onChange={(next) => annotationCommands.handleAnnotationTypeChange(annotation.id, next)}
             options={[
-              { value: 'text', label: type(<TextTIcon size={18} />, say('text', 'Text')) },
-              { value: 'image', label: type(<ImageIcon size={18} />, say('image', 'Image')) },
+              { value: 'text', label: type(<TextTIcon size={18} />, say('text')) },
+              { value: 'image', label: type(<ImageIcon size={18} />, say('image')) },
               {
                 value: 'figure',
-                label: type(<ArrowUpRightIcon size={18} />, say('arrow', 'Arrow')),
+                label: type(<ArrowUpRightIcon size={18} />, say('arrow')),
               },
-              { value: 'blur', label: type(<DropIcon size={18} />, say('blur', 'Blur')) },
+              { value: 'blur', label: type(<DropIcon size={18} />, say('blur')) },
             ]}
           />
           <div key={annotation.type} className="flex animate-section-in flex-col gap-3 pt-2">
             <Controls annotation={annotation} />
           </div>
         </SettingsSection>
-        <SettingsSection title={say('shortcutsAndTips', 'Shortcuts & Tips')}>
+        <SettingsSection title={say('shortcutsAndTips')}>
           <ul className="flex flex-col gap-1.5 text-sm text-pretty text-muted">
-            <li>
-              {say(
-                'tipSelectAnnotation',
-                'Move playhead to overlapping annotation section and select an item.',
-              )}
-            </li>
-            <li>{say('tipCycleForward', 'Use Tab to cycle through overlapping items.')}</li>
-            <li>{say('tipCycleBackward', 'Use Shift+Tab to cycle backwards.')}</li>
+            <li>{say('tipSelectAnnotation')}</li>
+            <li>{say('tipCycleForward')}</li>
+            <li>{say('tipCycleBackward')}</li>
           </ul>
         </SettingsSection>
       </ScrollArea>
@@ -77,7 +69,7 @@ export function AnnotationPanel({ annotation }: AnnotationControlsProps) {
           className="w-full"
           onClick={() => annotationCommands.handleAnnotationDelete(annotation.id)}
         >
-          {say('deleteAnnotation', 'Delete Annotation')}
+          {say('deleteAnnotation')}
         </Button>
       </footer>
     </div>

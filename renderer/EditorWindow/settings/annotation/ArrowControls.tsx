@@ -28,8 +28,8 @@ export function ArrowControls({ annotation }: AnnotationControlsProps) {
   const figure = { ...DEFAULT_FIGURE_DATA, ...annotation.figureData };
   const change = (changes: Partial<FigureData>) =>
     handleAnnotationFigureDataChange(annotation.id, { ...figure, ...changes });
-  const title = t('editor.annotations.arrowDirection', 'Arrow Direction');
-  const colorLabel = t('editor.annotations.arrowColor', 'Arrow Color');
+  const title = t('editor.annotations.arrowDirection');
+  const colorLabel = t('editor.annotations.arrowColor');
   return (
     <>
       <SettingsBlock title={title}>
@@ -39,7 +39,7 @@ export function ArrowControls({ annotation }: AnnotationControlsProps) {
           onChange={(arrowDirection) => change({ arrowDirection })}
           options={directions.map((direction) => ({
             value: direction,
-            name: t('editor.annotations.arrowDirectionOption', 'Arrow direction: {{direction}}', {
+            name: t('editor.annotations.arrowDirectionOption', {
               direction: direction.replace('-', ' '),
             }),
             picture: <ArrowIcon direction={direction} className="size-9" />,
@@ -47,7 +47,7 @@ export function ArrowControls({ annotation }: AnnotationControlsProps) {
         />
       </SettingsBlock>
       <SliderField
-        label={t('editor.annotations.strokeWidth', 'Stroke Width: {{width}}px', {
+        label={t('editor.annotations.strokeWidth', {
           width: figure.strokeWidth,
         })}
         value={figure.strokeWidth}

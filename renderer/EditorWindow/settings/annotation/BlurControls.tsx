@@ -16,20 +16,20 @@ export function BlurControls({ annotation }: AnnotationControlsProps) {
   return (
     <>
       <SliderField
-        label={t('editor.annotations.blurStrength', 'Blur Strength: {{strength}}', { strength })}
+        label={t('editor.annotations.blurStrength', { strength })}
         formatValue={() => ''}
         value={strength}
         min={1}
         onChange={(value) => annotationCommands.handleAnnotationBlurIntensityChange(id, value)}
       />
       <SwatchRow
-        label={t('editor.annotations.solidColor', 'Solid Color (Censorship)')}
+        label={t('editor.annotations.solidColor')}
         colors={['#000000', '#FFFFFF']}
         value={isClear ? '' : blurColor}
         onChange={changeColor}
         colorName="Color"
         pickerName="Custom Color"
-        none={{ name: t('editor.annotations.none', 'None'), onChoose: () => changeColor('') }}
+        none={{ name: t('editor.annotations.none'), onChoose: () => changeColor('') }}
       />
     </>
   );

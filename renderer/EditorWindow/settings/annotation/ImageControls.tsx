@@ -11,16 +11,13 @@ export function ImageControls({ annotation }: AnnotationControlsProps) {
   return (
     <>
       <ImageUploadButton
-        label={t('editor.annotations.uploadImage', 'Upload Image')}
+        label={t('editor.annotations.uploadImage')}
         accept=".jpg,.jpeg,.png,.gif,.webp,image/*"
         types={IMAGE_TYPES}
         refusal={{
-          title: t(
-            'editor.annotations.imageUploadError',
-            'Please upload a JPG, PNG, GIF, or WebP image file.',
-          ),
+          title: t('editor.annotations.imageUploadError'),
         }}
-        success={t('editor.annotations.imageUploadSuccess', 'Image uploaded successfully!')}
+        success={t('editor.annotations.imageUploadSuccess')}
         onUpload={(image) => handleAnnotationContentChange(annotation.id, image)}
       />
       {annotation.content.startsWith('data:image') && (
@@ -30,9 +27,7 @@ export function ImageControls({ annotation }: AnnotationControlsProps) {
           className="checkerboard max-h-60 w-full rounded-control object-contain"
         />
       )}
-      <p className="text-center text-sm text-faint">
-        {t('editor.annotations.supportedFormats', 'Supported formats: JPG, PNG, GIF, WebP')}
-      </p>
+      <p className="text-center text-sm text-faint">{t('editor.annotations.supportedFormats')}</p>
     </>
   );
 }

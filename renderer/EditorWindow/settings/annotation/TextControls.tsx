@@ -24,15 +24,15 @@ import { LabelledRow } from '../LabelledRow';
 import type { AnnotationControlsProps } from './AnnotationControlsProps';
 
 const fontStyleOptions = [
-  { value: 'system-ui, -apple-system, sans-serif', id: 'classic', label: 'Classic' },
-  { value: 'Georgia, serif', id: 'editor', label: 'Editor' },
-  { value: 'Impact, Arial Black, sans-serif', id: 'strong', label: 'Strong' },
-  { value: 'Courier New, monospace', id: 'typewriter', label: 'Typewriter' },
-  { value: 'Brush Script MT, cursive', id: 'deco', label: 'Deco' },
-  { value: 'Arial, sans-serif', id: 'simple', label: 'Simple' },
-  { value: 'Verdana, sans-serif', id: 'modern', label: 'Modern' },
-  { value: 'Trebuchet MS, sans-serif', id: 'clean', label: 'Clean' },
-];
+  { value: 'system-ui, -apple-system, sans-serif', id: 'classic' },
+  { value: 'Georgia, serif', id: 'editor' },
+  { value: 'Impact, Arial Black, sans-serif', id: 'strong' },
+  { value: 'Courier New, monospace', id: 'typewriter' },
+  { value: 'Brush Script MT, cursive', id: 'deco' },
+  { value: 'Arial, sans-serif', id: 'simple' },
+  { value: 'Verdana, sans-serif', id: 'modern' },
+  { value: 'Trebuchet MS, sans-serif', id: 'clean' },
+] as const;
 const fontSizeOptions = [12, 14, 16, 18, 20, 24, 28, 32, 36, 40, 48, 56, 64, 72, 80, 96, 128];
 
 interface StyleProps {
@@ -42,13 +42,13 @@ interface StyleProps {
 
 function Font({ style, change }: StyleProps) {
   const { t } = useI18n();
-  const fontLabel = t('editor.annotations.fontStyle', 'Font Style');
-  const sizeLabel = t('editor.annotations.size', 'Size');
+  const fontLabel = t('editor.annotations.fontStyle');
+  const sizeLabel = t('editor.annotations.size');
   const [customFonts, setCustomFonts] = useState(getCustomFonts);
   const options = [
-    ...fontStyleOptions.map(({ value, id, label }) => ({
+    ...fontStyleOptions.map(({ value, id }) => ({
       value,
-      label: <span style={{ fontFamily: value }}>{t(`editor.fontStyles.${id}`, label)}</span>,
+      label: <span style={{ fontFamily: value }}>{t(`editor.fontStyles.${id}`)}</span>,
     })),
     ...customFonts.map(({ fontFamily, name }, index) => ({
       value: fontFamily,
@@ -63,7 +63,7 @@ function Font({ style, change }: StyleProps) {
       <div className="grid grid-cols-[1fr_96px] gap-2">
         <Select
           label={fontLabel}
-          placeholder={t('editor.annotations.selectStyle', 'Select style')}
+          placeholder={t('editor.annotations.selectStyle')}
           value={chosen}
           onChange={(fontFamily) => change({ fontFamily })}
           options={options}
@@ -94,43 +94,43 @@ function Emphasis({ style, change }: StyleProps) {
     <div className="grid grid-cols-2 items-center gap-2">
       <div className="flex gap-1">
         <IconButton
-          label={t('editor.annotations.toggleBold', 'Toggle bold')}
+          label={t('editor.annotations.toggleBold')}
           icon={<TextBIcon size={18} />}
           active={isBold}
           onClick={() => change({ fontWeight: isBold ? 'normal' : 'bold' })}
         />
         <IconButton
-          label={t('editor.annotations.toggleItalic', 'Toggle italic')}
+          label={t('editor.annotations.toggleItalic')}
           icon={<TextItalicIcon size={18} />}
           active={isItalic}
           onClick={() => change({ fontStyle: isItalic ? 'normal' : 'italic' })}
         />
         <IconButton
-          label={t('editor.annotations.toggleUnderline', 'Toggle underline')}
+          label={t('editor.annotations.toggleUnderline')}
           icon={<TextUnderlineIcon size={18} />}
           active={isUnderlined}
           onClick={() => change({ textDecoration: isUnderlined ? 'none' : 'underline' })}
         />
       </div>
       <SegmentedControl<AnnotationStyle['textAlign']>
-        label={t('editor.annotations.textContent', 'Text Content')}
+        label={t('editor.annotations.textContent')}
         value={style.textAlign}
         onChange={(textAlign) => change({ textAlign })}
         options={[
           {
             value: 'left',
             label: <TextAlignLeftIcon size={18} />,
-            name: t('editor.annotations.alignLeft', 'Align left'),
+            name: t('editor.annotations.alignLeft'),
           },
           {
             value: 'center',
             label: <TextAlignCenterIcon size={18} />,
-            name: t('editor.annotations.alignCenter', 'Align center'),
+            name: t('editor.annotations.alignCenter'),
           },
           {
             value: 'right',
             label: <TextAlignRightIcon size={18} />,
-            name: t('editor.annotations.alignRight', 'Align right'),
+            name: t('editor.annotations.alignRight'),
           },
         ]}
       />
@@ -140,8 +140,8 @@ function Emphasis({ style, change }: StyleProps) {
 
 function Colors({ style, change }: StyleProps) {
   const { t } = useI18n();
-  const textLabel = t('editor.annotations.textColor', 'Text Color');
-  const backgroundLabel = t('editor.annotations.background', 'Background');
+  const textLabel = t('editor.annotations.textColor');
+  const backgroundLabel = t('editor.annotations.background');
   const isClear = style.backgroundColor === 'transparent';
   return (
     <>
@@ -159,7 +159,7 @@ function Colors({ style, change }: StyleProps) {
           label={backgroundLabel}
           value={isClear ? '#000000' : style.backgroundColor}
           shown={style.backgroundColor}
-          caption={isClear ? t('editor.annotations.none', 'None') : undefined}
+          caption={isClear ? t('editor.annotations.none') : undefined}
           onChange={(backgroundColor) => change({ backgroundColor })}
           swatches={annotationSwatches}
           footer={
@@ -168,7 +168,7 @@ function Colors({ style, change }: StyleProps) {
               className="w-full"
               onClick={() => change({ backgroundColor: 'transparent' })}
             >
-              {t('editor.annotations.clearBackground', 'Clear Background')}
+              {t('editor.annotations.clearBackground')}
             </Button>
           }
           className="w-full"
@@ -188,8 +188,8 @@ export function TextControls({ annotation }: AnnotationControlsProps) {
   return (
     <>
       <TextArea
-        label={t('editor.annotations.textContent', 'Text Content')}
-        placeholder={t('editor.annotations.textPlaceholder', 'Enter your text...')}
+        label={t('editor.annotations.textContent')}
+        placeholder={t('editor.annotations.textPlaceholder')}
         value={annotation.textContent || annotation.content}
         onChange={(text) => annotationCommands.handleAnnotationContentChange(annotation.id, text)}
         rows={5}

@@ -39,7 +39,7 @@ function CueText({ cue }: { cue: CaptionCue }) {
   };
   return (
     <TextArea
-      label={t('settings.captions.editor.text', 'Text')}
+      label={t('settings.captions.editor.text')}
       value={text}
       onChange={setText}
       // A caption without text was just added.
@@ -78,8 +78,8 @@ function CueTimes({ cue }: { cue: CaptionCue }) {
   );
   return (
     <div className="grid grid-cols-2 gap-2">
-      {field('start', t('settings.captions.editor.start', 'Start'))}
-      {field('end', t('settings.captions.editor.end', 'End'))}
+      {field('start', t('settings.captions.editor.start'))}
+      {field('end', t('settings.captions.editor.end'))}
     </div>
   );
 }
@@ -100,21 +100,21 @@ export function CaptionCueEditor({ cue, nextId }: { cue: CaptionCue; nextId: str
       <CueTimes key={`times:${cue.id}:${cue.startMs}:${cue.endMs}`} cue={cue} />
       <div className="grid grid-cols-3 gap-2">
         <Button icon={<ScissorsIcon size={16} />} onClick={split}>
-          {t('settings.captions.editor.split', 'Split')}
+          {t('settings.captions.editor.split')}
         </Button>
         <Button
           icon={<ArrowsMergeIcon size={16} />}
           disabled={nextId === undefined}
           onClick={() => nextId && captionCommands.handleCaptionMerge(cue.id, nextId)}
         >
-          {t('settings.captions.editor.merge', 'Merge')}
+          {t('settings.captions.editor.merge')}
         </Button>
         <Button
           variant="danger"
           icon={<TrashIcon size={16} />}
           onClick={() => captionCommands.handleCaptionDelete(cue.id)}
         >
-          {t('settings.captions.editor.delete', 'Delete')}
+          {t('settings.captions.editor.delete')}
         </Button>
       </div>
     </div>

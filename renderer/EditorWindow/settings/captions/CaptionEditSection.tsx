@@ -11,12 +11,12 @@ export function CaptionEditSection() {
   const index = cues.findIndex(({ id }) => id === selectedId);
   const cue = cues[index];
   return (
-    <SettingsSection title={t('settings.sections.caption', 'Caption')}>
+    <SettingsSection title={t('settings.sections.caption')}>
       {cue ? (
         <CaptionCueEditor cue={cue} nextId={cues[index + 1]?.id} />
       ) : (
         <p className="rounded-control border border-dashed border-line-strong px-4 py-5 text-center text-sm text-faint">
-          {t('settings.captions.selectOnTimeline', 'Select a caption on the timeline to edit it.')}
+          {t('settings.captions.selectOnTimeline')}
         </p>
       )}
     </SettingsSection>

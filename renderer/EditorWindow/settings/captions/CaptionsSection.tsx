@@ -48,20 +48,20 @@ function ModelButton() {
   if (status === 'downloading') {
     return (
       <Button disabled>
-        {t('settings.captions.downloading', 'Downloading...')} {formatPercent(progress)}
+        {t('settings.captions.downloading')} {formatPercent(progress)}
       </Button>
     );
   }
   return hasModel ? (
     <Button icon={<TrashIcon size={16} />} onClick={autoCaption.handleDeleteWhisperSmallModel}>
-      {t('settings.captions.deleteModel', 'Delete Model')}
+      {t('settings.captions.deleteModel')}
     </Button>
   ) : (
     <Button
       icon={<DownloadSimpleIcon size={16} />}
       onClick={autoCaption.handleDownloadWhisperSmallModel}
     >
-      {t('settings.captions.downloadModel', 'Download Model')}
+      {t('settings.captions.downloadModel')}
     </Button>
   );
 }
@@ -81,10 +81,10 @@ function GenerateButton() {
       onClick={autoCaption.handleGenerateAutoCaptions}
     >
       {isGenerating
-        ? t('settings.captions.generating', 'Generating...')
+        ? t('settings.captions.generating')
         : hasCaptions
-          ? t('settings.captions.regenerateFull', 'Regenerate Captions')
-          : t('settings.captions.generateFull', 'Generate Captions')}
+          ? t('settings.captions.regenerateFull')
+          : t('settings.captions.generateFull')}
     </Button>
   );
 }
@@ -97,10 +97,7 @@ function CaptionProgress() {
     (state) => state.whisperModelDownloadStatus === 'downloading',
   );
   const progress = useEditorUiState((state) => state.whisperModelDownloadProgress);
-  const text = t(
-    'settings.captions.generatingStatus',
-    'Generating captions. This can take a moment.',
-  );
+  const text = t('settings.captions.generatingStatus');
   return (
     <>
       {isGenerating && (
@@ -109,12 +106,7 @@ function CaptionProgress() {
           <ProgressBar label={text} value={null} />
         </>
       )}
-      {isDownloading && (
-        <ProgressBar
-          label={t('settings.captions.downloading', 'Downloading...')}
-          value={progress}
-        />
-      )}
+      {isDownloading && <ProgressBar label={t('settings.captions.downloading')} value={progress} />}
     </>
   );
 }
@@ -124,7 +116,7 @@ function Generation() {
   const { autoCaption, captionCommands } = useEditingController();
   const [{ language }, change] = useCaptionSettings();
   const hasCaptions = useTimelineState((state) => state.autoCaptions.length > 0);
-  const languageLabel = t('settings.captions.language', 'Language');
+  const languageLabel = t('settings.captions.language');
   return (
     <>
       <LabelledRow label={languageLabel}>
@@ -138,7 +130,7 @@ function Generation() {
       </LabelledRow>
       <div className="flex gap-2 *:grow">
         <Button onClick={autoCaption.handlePickWhisperModel}>
-          {t('settings.captions.selectModel', 'Select Model')}
+          {t('settings.captions.selectModel')}
         </Button>
         <ModelButton />
       </div>
@@ -149,38 +141,44 @@ function Generation() {
         disabled={!hasCaptions}
         onClick={captionCommands.handleClearAutoCaptions}
       >
-        {t('settings.captions.clearFull', 'Clear Captions')}
+        {t('settings.captions.clearFull')}
       </Button>
     </>
   );
 }
 
 const fontSettings = [
-  { field: 'fontSize', ...pixels, min: 16, max: 72 },
-  { field: 'maxRows', key: 'rowCount', min: 1, max: 4 },
-  { field: 'bottomOffset', ...percent, max: 30 },
-  { field: 'maxWidth', ...percent, min: 40, max: 95 },
-  { field: 'boxRadius', max: 40, step: 0.5, formatValue: (value: number) => `${value}px` },
-  { field: 'backgroundOpacity', ...share },
+  { field: 'fontSize', name: 'settings.captions.fontSize', ...pixels, min: 16, max: 72 },
+  { field: 'maxRows', name: 'settings.captions.rowCount', min: 1, max: 4 },
+  { field: 'bottomOffset', name: 'settings.captions.bottomOffset', ...percent, max: 30 },
+  { field: 'maxWidth', name: 'settings.captions.maxWidth', ...percent, min: 40, max: 95 },
+  {
+    field: 'boxRadius',
+    name: 'settings.captions.boxRadius',
+    max: 40,
+    step: 0.5,
+    formatValue: (value: number) => `${value}px`,
+  },
+  { field: 'backgroundOpacity', name: 'settings.captions.backgroundOpacity', ...share },
 ] as const;
 
 function Style() {
   const { t } = useI18n();
   const [settings, change] = useCaptionSettings();
-  const animation = t('settings.captions.animation', 'Animation');
-  const colorLabel = t('settings.captions.textColor', 'Text color');
+  const animation = t('settings.captions.animation');
+  const colorLabel = t('settings.captions.textColor');
   return (
-    <SettingsSection title={t('settings.captions.fontSettings', 'Font Settings')}>
+    <SettingsSection title={t('settings.captions.fontSettings')}>
       <LabelledRow label={animation}>
         <Select<CaptionAnimationStyle>
           label={animation}
           value={settings.animationStyle}
           onChange={(value) => change({ animationStyle: value })}
           options={[
-            { value: 'none', label: t('settings.captions.animationOff', 'Off') },
-            { value: 'fade', label: t('settings.captions.animationFade', 'Fade') },
-            { value: 'rise', label: t('settings.captions.animationRise', 'Rise') },
-            { value: 'pop', label: t('settings.captions.animationPop', 'Pop') },
+            { value: 'none', label: t('settings.captions.animationOff') },
+            { value: 'fade', label: t('settings.captions.animationFade') },
+            { value: 'rise', label: t('settings.captions.animationRise') },
+            { value: 'pop', label: t('settings.captions.animationPop') },
           ]}
           className="w-full"
         />
@@ -195,13 +193,12 @@ function Style() {
       </LabelledRow>
       <SettingSliders
         settings={fontSettings}
-        section="captions"
         values={settings}
         resetValues={DEFAULT_AUTO_CAPTION_SETTINGS}
         onChange={(field, value) => change({ [field]: value })}
       />
       <SwitchField
-        label={t('settings.captions.timelineQuickAdd', 'Hover to add on timeline')}
+        label={t('settings.captions.timelineQuickAdd')}
         checked={settings.timelineQuickAdd}
         onChange={(value) => change({ timelineQuickAdd: value })}
       />
@@ -216,11 +213,11 @@ export function CaptionsSection() {
   return (
     <>
       <SettingsSection
-        title={t('settings.sections.captions', 'Captions')}
+        title={t('settings.sections.captions')}
         onReset={() => change(DEFAULT_AUTO_CAPTION_SETTINGS)}
         actions={
           <Switch
-            label={t('settings.captions.enabled', 'Show')}
+            label={t('settings.captions.enabled')}
             checked={enabled}
             onChange={(value) => change({ enabled: value })}
           />

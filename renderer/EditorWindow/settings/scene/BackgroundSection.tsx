@@ -23,6 +23,7 @@ const FIRST_PICKED_COLOR = '#ADADAD';
 const blurSettings = [
   {
     field: 'backgroundBlur',
+    name: 'settings.effects.backgroundBlur',
     max: 8,
     step: 0.25,
     formatValue: (value: number) => `${value.toFixed(1)}px`,
@@ -53,7 +54,7 @@ function WallpaperChoice({
   const { t } = useI18n();
   const [chosen, choose] = useWallpaper();
   const isShown = (wallpaper: string) => kind === 'image' || isVideoWallpaper(wallpaper);
-  const preview = t('settings.background.wallpaperPreview', 'Wallpaper preview');
+  const preview = t('settings.background.wallpaperPreview');
   return (
     <Tiles>
       {wallpapers.custom.filter(isShown).map((wallpaper) => (
@@ -63,7 +64,7 @@ function WallpaperChoice({
           label={isVideoWallpaper(wallpaper) ? getFileName(wallpaper) : preview}
           isChosen={wallpaper === chosen}
           onChoose={() => choose(wallpaper)}
-          removeLabel={t('common.actions.delete', 'Delete')}
+          removeLabel={t('common.actions.delete')}
           onRemove={() => wallpapers.removeCustom(wallpaper)}
         />
       ))}
@@ -89,17 +90,14 @@ function ImageTab({ wallpapers }: { wallpapers: Wallpapers }) {
     <>
       <WallpaperChoice wallpapers={wallpapers} kind="image" />
       <ImageUploadButton
-        label={t('settings.background.uploadCustom', 'Upload Custom')}
+        label={t('settings.background.uploadCustom')}
         accept=".jpg,.jpeg,image/jpeg"
         types={['image/jpeg', 'image/jpg']}
         refusal={{
-          title: t('settings.background.uploadError', 'Please upload a JPG or JPEG image file.'),
-          description: t(
-            'settings.background.uploadErrorDescription',
-            'Only JPG and JPEG images are supported.',
-          ),
+          title: t('settings.background.uploadError'),
+          description: t('settings.background.uploadErrorDescription'),
         }}
-        success={t('settings.background.uploadSuccess', 'Custom image uploaded successfully!')}
+        success={t('settings.background.uploadSuccess')}
         onUpload={(image) => {
           wallpapers.addCustom(image, 'last');
           choose(image);
@@ -133,7 +131,7 @@ function VideoTab({ wallpapers }: { wallpapers: Wallpapers }) {
     <>
       <WallpaperChoice wallpapers={wallpapers} kind="video" />
       <Button icon={<UploadSimpleIcon size={16} />} onClick={handleBackgroundVideoImport}>
-        {t('settings.background.uploadCustomVideo', 'Upload Video')}
+        {t('settings.background.uploadCustomVideo')}
       </Button>
     </>
   );
@@ -218,16 +216,16 @@ export function BackgroundSection() {
     });
   };
   return (
-    <SettingsSection title={t('settings.background.title', 'Background')} onReset={reset}>
+    <SettingsSection title={t('settings.background.title')} onReset={reset}>
       <SegmentedControl<WallpaperKind>
-        label={t('settings.background.title', 'Background')}
+        label={t('settings.background.title')}
         value={tab}
         onChange={(next) => setView({ tab: next, of: wallpaper })}
         options={[
-          { value: 'image', label: t('settings.background.image', 'Image') },
-          { value: 'video', label: t('settings.background.video', 'Video') },
-          { value: 'color', label: t('settings.background.color', 'Color') },
-          { value: 'gradient', label: t('settings.background.gradient', 'Gradient') },
+          { value: 'image', label: t('settings.background.image') },
+          { value: 'video', label: t('settings.background.video') },
+          { value: 'color', label: t('settings.background.color') },
+          { value: 'gradient', label: t('settings.background.gradient') },
         ]}
       />
       <div key={tab} className="flex animate-fade-in flex-col gap-2.5 py-1">

@@ -8,6 +8,7 @@ import { cropSide, getCropInsets } from './cropSides';
 
 const cropSettings = (['top', 'bottom', 'left', 'right'] as const).map((field) => ({
   field,
+  name: `settings.crop.${field}` as const,
   ...percent,
   max: 50,
 }));
@@ -20,13 +21,12 @@ export function CropSection() {
   const isCropped = Object.values(insets).some((inset) => inset > 0);
   return (
     <SettingsSection
-      title={t('settings.sections.crop', 'Crop')}
+      title={t('settings.sections.crop')}
       onReset={isCropped ? () => setCropRegion({ ...DEFAULT_CROP_REGION }) : undefined}
     >
       <div className="grid grid-cols-2 gap-2">
         <SettingSliders
           settings={cropSettings}
-          section="crop"
           values={insets}
           onChange={(side, inset) => setCropRegion((current) => cropSide(current, side, inset))}
         />

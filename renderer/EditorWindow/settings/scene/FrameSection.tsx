@@ -18,10 +18,10 @@ import { useStoredPreferences } from '../storedPreferences';
 const NO_PADDING = { top: 0, bottom: 0, left: 0, right: 0 };
 
 const frameSettings = [
-  { field: 'shadowIntensity', key: 'shadow', ...share },
+  { field: 'shadowIntensity', name: 'settings.effects.shadow', ...share },
   {
     field: 'borderRadius',
-    key: 'radius',
+    name: 'settings.effects.radius',
     max: 50,
     step: 0.1,
     formatValue: (value: number) => `${Number(value.toFixed(1))}%`,
@@ -29,10 +29,15 @@ const frameSettings = [
 ] as const;
 
 const paddingSettings = [
-  { field: 'top', key: 'paddingTop', ...percent, max: MAX_VERTICAL_PADDING },
-  { field: 'bottom', key: 'paddingBottom', ...percent, max: MAX_VERTICAL_PADDING },
-  { field: 'left', key: 'paddingLeft', ...percent, max: MAX_PADDING },
-  { field: 'right', key: 'paddingRight', ...percent, max: MAX_PADDING },
+  { field: 'top', name: 'settings.effects.paddingTop', ...percent, max: MAX_VERTICAL_PADDING },
+  {
+    field: 'bottom',
+    name: 'settings.effects.paddingBottom',
+    ...percent,
+    max: MAX_VERTICAL_PADDING,
+  },
+  { field: 'left', name: 'settings.effects.paddingLeft', ...percent, max: MAX_PADDING },
+  { field: 'right', name: 'settings.effects.paddingRight', ...percent, max: MAX_PADDING },
 ] as const;
 
 /** What "Remove background" took away. */
@@ -53,17 +58,17 @@ function PaddingBlock() {
   const { t } = useI18n();
   const { setPadding } = useEditorStores().appearance.getState();
   const padding = useAppearanceState((state) => state.padding);
-  const title = t('settings.effects.padding', 'Padding');
+  const title = t('settings.effects.padding');
   return (
     <SettingsBlock
       title={title}
       actions={
         <AdvancedToggle
-          label={t('settings.effects.paddingAdvanced', 'Advanced')}
+          label={t('settings.effects.paddingAdvanced')}
           title={
             padding.linked
-              ? t('settings.effects.paddingAdvancedShow', 'Show advanced padding controls')
-              : t('settings.effects.paddingAdvancedHide', 'Hide advanced padding controls')
+              ? t('settings.effects.paddingAdvancedShow')
+              : t('settings.effects.paddingAdvancedHide')
           }
           isShown={!padding.linked}
           onToggle={() => setPadding(toggleLinked)}
@@ -84,7 +89,6 @@ function PaddingBlock() {
         <div className="grid grid-cols-2 gap-2">
           <SettingSliders
             settings={paddingSettings}
-            section="effects"
             values={padding}
             onChange={(side, value) => setPadding((current) => ({ ...current, [side]: value }))}
           />
@@ -124,11 +128,11 @@ export function FrameSection() {
     setRemoved(null);
   };
   return (
-    <SettingsSection title={t('settings.sections.frame', 'Frame')} onReset={reset}>
+    <SettingsSection title={t('settings.sections.frame')} onReset={reset}>
       <AppearanceSliders settings={frameSettings} />
       <PaddingBlock />
       <SwitchField
-        label={t('settings.effects.removeBackground', 'Remove background')}
+        label={t('settings.effects.removeBackground')}
         checked={isNative && top + bottom + left + right === 0}
         onChange={removeBackground}
       />

@@ -41,13 +41,13 @@ function useWebcam() {
 }
 
 const shapeSettings = [
-  { field: 'width', key: 'webcamWidth', ...percent, min: MIN_WEBCAM_PERCENT },
-  { field: 'height', key: 'webcamHeight', ...percent, min: MIN_WEBCAM_PERCENT },
-  { field: 'roundness', key: 'webcamRoundness', ...percent },
-  { field: 'shadow', key: 'webcamShadow', ...share },
+  { field: 'width', name: 'settings.effects.webcamWidth', ...percent, min: MIN_WEBCAM_PERCENT },
+  { field: 'height', name: 'settings.effects.webcamHeight', ...percent, min: MIN_WEBCAM_PERCENT },
+  { field: 'roundness', name: 'settings.effects.webcamRoundness', ...percent },
+  { field: 'shadow', name: 'settings.effects.webcamShadow', ...share },
 ] as const;
 const marginSettings = [
-  { field: 'margin', key: 'webcamMargin', text: 'Margin', ...pixels, max: 96 },
+  { field: 'margin', name: 'settings.effects.webcamMargin', ...pixels, max: 96 },
 ] as const;
 
 type NumberField = (typeof shapeSettings | typeof marginSettings)[number]['field'];
@@ -58,7 +58,6 @@ function WebcamSliders({ settings }: { settings: readonly NumberSetting<NumberFi
   return (
     <SettingSliders
       settings={settings}
-      section="effects"
       values={webcam}
       resetValues={stored.webcam}
       onChange={(field, value) =>
@@ -75,7 +74,7 @@ function Crop() {
   const source = useAppearanceState((state) => state.resolvedWebcamVideoUrl);
   return (
     <SettingsBlock
-      title={t('settings.effects.webcamCrop', 'Crop')}
+      title={t('settings.effects.webcamCrop')}
       onReset={() => change({ cropRegion: { ...DEFAULT_CROP_REGION } })}
     >
       <WebcamCropEditor
@@ -143,15 +142,15 @@ function Position() {
     />
   );
   return (
-    <SettingsBlock title={t('settings.effects.webcamPosition', 'Position')}>
+    <SettingsBlock title={t('settings.effects.webcamPosition')}>
       <PlaceChoice value={webcam.positionPreset} onChange={choose} />
       <SwitchField
-        label={t('settings.effects.webcamCustomPosition', 'Custom position')}
+        label={t('settings.effects.webcamCustomPosition')}
         checked={isCustom}
         onChange={(value) => choose(value ? 'custom' : 'bottom-right')}
       />
-      {isCustom && axis('positionX', t('settings.effects.webcamHorizontal', 'Horizontal'))}
-      {isCustom && axis('positionY', t('settings.effects.webcamVertical', 'Vertical'))}
+      {isCustom && axis('positionX', t('settings.effects.webcamHorizontal'))}
+      {isCustom && axis('positionY', t('settings.effects.webcamVertical'))}
       <WebcamSliders settings={marginSettings} />
     </SettingsBlock>
   );
@@ -162,20 +161,19 @@ function Footage() {
   const { handleUploadWebcam, handleClearWebcam } = useProjectController().lifecycle;
   const sourcePath = useAppearanceState((state) => state.webcam.sourcePath);
   return (
-    <SettingsSection title={t('settings.effects.webcamFootage', 'Webcam Footage')}>
+    <SettingsSection title={t('settings.effects.webcamFootage')}>
       <p className="truncate text-sm text-muted" title={sourcePath ?? undefined}>
-        {sourcePath?.split(/[\\/]/).at(-1) ??
-          t('settings.effects.webcamFootageDescription', 'No webcam footage linked to this video')}
+        {sourcePath?.split(/[\\/]/).at(-1) ?? t('settings.effects.webcamFootageDescription')}
       </p>
       <div className="flex gap-2 *:flex-1">
         <Button icon={<UploadSimpleIcon size={16} />} onClick={handleUploadWebcam}>
           {sourcePath
-            ? t('settings.effects.replaceWebcamFootage', 'Replace footage')
-            : t('settings.effects.uploadWebcamFootage', 'Upload footage')}
+            ? t('settings.effects.replaceWebcamFootage')
+            : t('settings.effects.uploadWebcamFootage')}
         </Button>
         {sourcePath && (
           <Button variant="danger" icon={<TrashIcon size={16} />} onClick={handleClearWebcam}>
-            {t('settings.effects.removeWebcamFootage', 'Remove footage')}
+            {t('settings.effects.removeWebcamFootage')}
           </Button>
         )}
       </div>
@@ -195,21 +193,21 @@ export function WebcamSection() {
       {/* Without it the rest shows nothing. */}
       {!sourcePath && <Footage />}
       <SettingsSection
-        title={t('settings.sections.webcam', 'Webcam')}
+        title={t('settings.sections.webcam')}
         onReset={() => change({ ...stored.webcam, enabled, sourcePath, timeOffsetMs })}
       >
         <SwitchField
-          label={t('settings.effects.show', 'Show')}
+          label={t('settings.effects.show')}
           checked={enabled}
           onChange={(isShown) => change({ enabled: isShown })}
         />
         <SwitchField
-          label={t('settings.effects.webcamReactToZoom', 'Webcam Reacts To Zoom')}
+          label={t('settings.effects.webcamReactToZoom')}
           checked={webcam.reactToZoom}
           onChange={(reactToZoom) => change({ reactToZoom })}
         />
         <SwitchField
-          label={t('settings.effects.webcamMirror', 'Mirror webcam')}
+          label={t('settings.effects.webcamMirror')}
           checked={webcam.mirror}
           onChange={(mirror) => change({ mirror })}
         />

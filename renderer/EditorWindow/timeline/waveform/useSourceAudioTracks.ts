@@ -60,9 +60,9 @@ export function useSourceAudioTracks(): { tracks: readonly SourceAudioTrack[]; l
 
   const tracks = useMemo(() => {
     const labels: Record<SourceAudioTrackId, string> = {
-      system: t('settings.audio.systemLabel', 'Source System'),
-      mic: t('settings.audio.micLabel', 'Source Mic'),
-      mixed: t('settings.audio.mixedLabel', 'Source'),
+      system: t('settings.audio.systemLabel'),
+      mic: t('settings.audio.micLabel'),
+      mixed: t('settings.audio.mixedLabel'),
     };
     const delayOf = (peaks: WaveformPeaks) =>
       systemPath && peaks === system.peaks

@@ -1,0 +1,33 @@
+import type { en } from './en';
+
+type Translated<Texts> = {
+  readonly [Name in keyof Texts]: Texts[Name] extends string ? string : Translated<Texts[Name]>;
+};
+
+/** What every language has to say. */
+export type Messages = Translated<typeof en>;
+
+type PathIn<Texts> = {
+  [Name in keyof Texts & string]: Texts[Name] extends string
+    ? Name
+    : `${Name}.${PathIn<Texts[Name]>}`;
+}[keyof Texts & string];
+
+export type TranslationNamespace = keyof Messages;
+
+/** The dotted path of a text, from its namespace on. */
+export type MessageKey = PathIn<Messages>;
+
+/** The dotted path of a text within one namespace. */
+export type MessageKeyIn<Namespace extends TranslationNamespace> = PathIn<Messages[Namespace]>;
+
+/** The rest of the path of the texts that stand in one group. */
+export type MessageKeyUnder<Group extends string> = MessageKey extends infer Key
+  ? Key extends `${Group}.${infer Rest}`
+    ? Rest
+    : never
+  : never;
+
+export type MessageValues = Readonly<Record<string, string | number>>;
+
+export type Translate = (key: MessageKey, values?: MessageValues) => string;
