@@ -751,6 +751,7 @@ export const en = {
   shortcuts: {
     actions: {
       addZoom: 'Add Zoom',
+      splitClip: 'Split Clip',
       addTrim: 'Add Trim',
       addSpeed: 'Add Speed',
       addAnnotation: 'Add Annotation',

@@ -28,6 +28,8 @@ export interface TimelineControls {
   splitClip(): void;
   addAnnotation(trackIndex?: number): void;
   addAudio(trackIndex?: number): void;
+  addKeyframe(): void;
+  deleteSelected(): void;
   /** In the order in which they were made. */
   readonly keyframes: readonly TimelineKeyframe[];
 }

@@ -219,6 +219,8 @@ test('skipping goes to the nearest marker that is not reached yet, else five sec
     splitClip: nothing,
     addAnnotation: nothing,
     addAudio: nothing,
+    addKeyframe: nothing,
+    deleteSelected: nothing,
     keyframes,
   };
   expect(skip(6)).toEqual([5, 8]);

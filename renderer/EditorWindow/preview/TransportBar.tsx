@@ -19,6 +19,7 @@ import { IconButton } from '../../ui/IconButton';
 import { Tooltip } from '../../ui/Tooltip';
 import { useEditorStores, useEditorUiState } from '../document/EditorStoresProvider';
 import { useEditingController, useTimelineProjection } from '../editor/EditorProvider';
+import { useCommand } from '../shortcuts/useCommand';
 import { formatPlaybackTime } from './formatPlaybackTime';
 import { VolumeControl } from './VolumeControl';
 
@@ -71,21 +72,13 @@ function EditingTools() {
         </MenuItem>
       </DropdownMenu>
       <span className="mx-1 h-4 w-px bg-line" />
-      <IconButton
-        label={t('timeline.zoom.addZoom')}
-        icon={<MagnifyingGlassPlusIcon size={18} />}
-        onClick={() => tools()?.addZoom()}
-      />
+      <IconButton icon={<MagnifyingGlassPlusIcon size={18} />} {...useCommand('addZoom')} />
       <IconButton
         label={t('timeline.zoom.suggestZooms')}
         icon={<MagicWandIcon size={18} />}
         onClick={() => tools()?.suggestZooms()}
       />
-      <IconButton
-        label={t('editor.toolbar.splitClip')}
-        icon={<ScissorsIcon size={18} />}
-        onClick={() => tools()?.splitClip()}
-      />
+      <IconButton icon={<ScissorsIcon size={18} />} {...useCommand('splitClip')} />
     </div>
   );
 }

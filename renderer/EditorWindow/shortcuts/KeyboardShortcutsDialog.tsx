@@ -5,9 +5,10 @@ import { Button } from '../../ui/Button';
 import { Dialog } from '../../ui/Dialog';
 import { IconButton } from '../../ui/IconButton';
 import { Keys } from '../../ui/Keys';
+import { commands } from './commands';
 import { useShortcuts } from './ShortcutsProvider';
 import { formatShortcut, formatShortcutTokens } from './shortcutKeys';
-import { configurableShortcutActions, shortcutLabels } from './shortcutTables';
+import { configurableShortcutActions } from './shortcutTables';
 
 export interface KeyboardShortcutsDialogProps {
   triggerLabel?: string;
@@ -76,7 +77,7 @@ export function KeyboardShortcutsDialog({
           {configurableShortcutActions.map((action) => (
             <Row
               key={action}
-              label={shortcutLabels[action]}
+              label={translate(commands[action].name)}
               keys={formatShortcut(shortcuts[action], isMac)}
             />
           ))}

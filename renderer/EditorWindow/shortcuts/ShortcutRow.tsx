@@ -1,10 +1,10 @@
-import { useScopedTranslation } from '../../locales/i18n';
+import { useI18n, useScopedTranslation } from '../../locales/i18n';
 import { Button } from '../../ui/Button';
 import { classNames } from '../../ui/classNames';
 import { Tooltip } from '../../ui/Tooltip';
+import { commands, type ShortcutAction, type ShortcutBinding } from './commands';
 import { useShortcuts } from './ShortcutsProvider';
 import { formatShortcut } from './shortcutKeys';
-import { type ShortcutAction, type ShortcutBinding, shortcutLabels } from './shortcutTables';
 
 export interface ShortcutRowProps {
   action: ShortcutAction;
@@ -34,6 +34,7 @@ function ConflictNotice({
   onSwap,
   onKeep,
 }: { owner: ShortcutAction } & Pick<ShortcutRowProps, 'onSwap' | 'onKeep'>) {
+  const { t: translate } = useI18n();
   const t = useScopedTranslation('dialogs');
   return (
     <div
@@ -43,7 +44,7 @@ function ConflictNotice({
       <span className="grow">
         <WithBold>
           {t('shortcutsConfig.alreadyUsedBy', {
-            action: shortcutLabels[owner],
+            action: translate(commands[owner].name),
           })}
         </WithBold>
       </span>
@@ -67,9 +68,10 @@ export function ShortcutRow({
   onSwap,
   onKeep,
 }: ShortcutRowProps) {
+  const { t: translate } = useI18n();
   const t = useScopedTranslation('dialogs');
   const { isMac } = useShortcuts();
-  const label = shortcutLabels[action];
+  const label = translate(commands[action].name);
   const keys = formatShortcut(binding, isMac);
   const hint = isCapturing
     ? t('shortcutsConfig.pressEscToCancel')

@@ -1,6 +1,6 @@
 import { ArrowCounterClockwiseIcon, KeyboardIcon } from '@phosphor-icons/react';
 import { type ReactNode, useState } from 'react';
-import { useScopedTranslation } from '../../locales/i18n';
+import { useI18n, useScopedTranslation } from '../../locales/i18n';
 import { Button } from '../../ui/Button';
 import { Dialog } from '../../ui/Dialog';
 import { toast } from '../../ui/toasts';
@@ -19,9 +19,10 @@ function Section({ title, children }: { title: string; children: ReactNode }) {
 }
 
 function FixedShortcuts() {
-  return fixedShortcuts.map(({ label, display }) => (
-    <li key={label} className="flex h-8 items-center justify-between gap-4 text-base text-muted">
-      {label}
+  const { t } = useI18n();
+  return fixedShortcuts.map(({ name, display }) => (
+    <li key={name} className="flex h-8 items-center justify-between gap-4 text-base text-muted">
+      {t(name)}
       <span className="font-mono text-sm">{display}</span>
     </li>
   ));
@@ -29,6 +30,7 @@ function FixedShortcuts() {
 
 /** Lives as long as the dialog is open, so that each opening starts from the keys in use. */
 function ShortcutsConfig() {
+  const { t: translate } = useI18n();
   const t = useScopedTranslation('dialogs');
   const { shortcuts, setShortcuts, persistShortcuts, closeConfig } = useShortcuts();
   const [working, setWorking] = useState(shortcuts);
@@ -36,7 +38,7 @@ function ShortcutsConfig() {
   const { assignment, toggleCapture, cancel, swap } = useShortcutAssignment(
     working,
     setWorking,
-    (label) => toast.error(t('shortcutsConfig.reserved', { label })),
+    (name) => toast.error(t('shortcutsConfig.reserved', { label: translate(name) })),
   );
 
   const reset = () => {

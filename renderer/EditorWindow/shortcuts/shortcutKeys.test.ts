@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { ShortcutBinding } from './commands';
 import {
   findShortcutConflict,
   formatShortcut,
@@ -8,7 +9,7 @@ import {
   mergeStoredShortcuts,
   readBinding,
 } from './shortcutKeys';
-import { defaultShortcuts, type ShortcutBinding } from './shortcutTables';
+import { defaultShortcuts } from './shortcutTables';
 
 function press(keys: string): KeyPress {
   const parts = keys.split('+');
@@ -60,8 +61,13 @@ test('keys are shown as they stand on the keyboard', () => {
 test('keys that are taken name who has them', () => {
   const find = (binding: ShortcutBinding) =>
     findShortcutConflict(binding, 'addKeyframe', defaultShortcuts);
-  expect(find({ key: 'Backspace' })).toEqual({ type: 'fixed', label: 'Delete Selected (alt)' });
-  expect(find({ key: 'tab', shift: true })).toMatchObject({ label: 'Cycle Annotations Backward' });
+  expect(find({ key: 'Backspace' })).toEqual({
+    type: 'fixed',
+    name: 'shortcuts.actions.deleteSelectedAlt',
+  });
+  expect(find({ key: 'tab', shift: true })).toMatchObject({
+    name: 'shortcuts.actions.cycleBackward',
+  });
   expect(find({ key: ' ' })).toEqual({ type: 'configurable', action: 'playPause' });
   expect(find({ key: 'f' })).toBeNull();
 });

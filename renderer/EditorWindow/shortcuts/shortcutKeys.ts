@@ -1,9 +1,9 @@
+import type { MessageKey } from '../../locales/i18n';
+import type { ShortcutAction, ShortcutBinding } from './commands';
 import {
   configurableShortcutActions,
   defaultShortcuts,
   fixedShortcuts,
-  type ShortcutAction,
-  type ShortcutBinding,
   type ShortcutMap,
 } from './shortcutTables';
 
@@ -74,7 +74,7 @@ export function formatShortcutTokens(tokens: readonly string[], isMac: boolean):
 }
 
 export type ShortcutConflict =
-  { type: 'fixed'; label: string } | { type: 'configurable'; action: ShortcutAction };
+  { type: 'fixed'; name: MessageKey } | { type: 'configurable'; action: ShortcutAction };
 
 /** Who else has the keys that an action is about to get. */
 export function findShortcutConflict(
@@ -84,7 +84,7 @@ export function findShortcutConflict(
 ): ShortcutConflict | null {
   const isTaken = (other: ShortcutBinding) => shortcutBindingsEqual(binding, other);
   const fixed = fixedShortcuts.find(({ bindings }) => bindings.some(isTaken));
-  if (fixed) return { type: 'fixed', label: fixed.label };
+  if (fixed) return { type: 'fixed', name: fixed.name };
   const action = configurableShortcutActions.find(
     (other) => other !== forAction && isTaken(shortcuts[other]),
   );

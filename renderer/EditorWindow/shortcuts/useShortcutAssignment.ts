@@ -1,6 +1,8 @@
 import { useEffect, useState } from 'react';
+import type { MessageKey } from '../../locales/i18n';
+import type { ShortcutAction, ShortcutBinding } from './commands';
 import { findShortcutConflict, readBinding } from './shortcutKeys';
-import type { ShortcutAction, ShortcutBinding, ShortcutMap } from './shortcutTables';
+import type { ShortcutMap } from './shortcutTables';
 
 type Assignment =
   | { state: 'none' }
@@ -33,7 +35,7 @@ function useKeyCapture(isCapturing: boolean, onKey: (event: KeyboardEvent) => vo
 export function useShortcutAssignment(
   shortcuts: ShortcutMap,
   onChange: (shortcuts: ShortcutMap) => void,
-  onReserved: (label: string) => void,
+  onReserved: (name: MessageKey) => void,
 ) {
   const [assignment, setAssignment] = useState(NONE);
 
@@ -53,7 +55,7 @@ export function useShortcutAssignment(
       return;
     }
     setAssignment(NONE);
-    if (conflict) onReserved(conflict.label);
+    if (conflict) onReserved(conflict.name);
     else onChange({ ...shortcuts, [action]: binding });
   };
   useKeyCapture(assignment.state === 'capturing', handleKey);

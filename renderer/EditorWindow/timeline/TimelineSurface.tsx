@@ -1,5 +1,6 @@
 import { type PointerEvent, useCallback } from 'react';
 import { useProjectState, useTimelineState } from '../document/EditorStoresProvider';
+import { useEditingController } from '../editor/EditorProvider';
 import { useShortcuts } from '../shortcuts/ShortcutsProvider';
 import type { Timeline } from './createTimeline';
 import { GhostPlayhead } from './GhostPlayhead';
@@ -54,6 +55,7 @@ function useIsCursorLoading(): boolean {
 export function TimelineSurface() {
   const timeline = useTimeline();
   const { shortcuts, isMac } = useShortcuts();
+  const { playback } = useEditingController();
   const { tracks, loading: isSoundLoading } = useSourceAudioTracks();
   const isCursorLoading = useIsCursorLoading();
   const attach = useCallback(
@@ -86,7 +88,9 @@ export function TimelineSurface() {
       onPointerDown={scrub}
       onPointerMove={hover}
       onPointerLeave={() => timeline.hover.setState(null, true)}
-      onKeyDown={(event) => handleTimelineKey(event.nativeEvent, { timeline, shortcuts, isMac })}
+      onKeyDown={(event) =>
+        handleTimelineKey(event.nativeEvent, { timeline, shortcuts, isMac, playback })
+      }
       // Room for the bar at all times: the blocks don't move when one row more needs it.
       className="size-full overflow-x-hidden overflow-y-auto pr-2.5 pl-5 outline-none [scrollbar-gutter:stable]"
     >

@@ -39,7 +39,12 @@ function open(edit: object = {}, duration = 10) {
   stop = timeline.connect();
   const press = (key: string, modifiers: KeyboardEventInit = {}) => {
     const event = new KeyboardEvent('keydown', { key, cancelable: true, ...modifiers });
-    handleTimelineKey(event, { timeline, shortcuts: defaultShortcuts, isMac: false });
+    handleTimelineKey(event, {
+      timeline,
+      shortcuts: defaultShortcuts,
+      isMac: false,
+      playback: editing.playback,
+    });
     return event;
   };
   const ids = () => {

@@ -75,6 +75,8 @@ export function createTimeline({
       suggestZooms: thenFocus(additions.suggestZooms),
       splitClip: thenFocus(additions.splitClip),
       addAnnotation: additions.addAnnotation,
+      addKeyframe: selection.addKeyframe,
+      deleteSelected: selection.deleteSelected,
       addAudio: (trackIndex) => void editing.handleAddAudio(trackIndex),
       get keyframes() {
         return selection.getState().keyframes;

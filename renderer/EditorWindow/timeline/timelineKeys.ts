@@ -1,29 +1,32 @@
+import { type CommandTarget, commands, type ShortcutAction } from '../shortcuts/commands';
 import { matchesShortcut } from '../shortcuts/shortcutKeys';
-import type { ShortcutAction, ShortcutMap } from '../shortcuts/shortcutTables';
+import type { ShortcutMap } from '../shortcuts/shortcutTables';
 import type { Timeline } from './createTimeline';
 
-/** The keys that work while the timeline has the focus. */
+/** The commands whose keys work while the timeline has the focus. */
+const TIMELINE_ACTIONS = ['addKeyframe', 'addZoom', 'splitClip', 'addAnnotation'] as const;
+
 export function handleTimelineKey(
   event: KeyboardEvent,
   {
-    timeline: { additions, selection },
+    timeline: { controls, selection },
     shortcuts,
     isMac,
+    playback,
   }: {
-    timeline: Pick<Timeline, 'additions' | 'selection'>;
+    timeline: Pick<Timeline, 'controls' | 'selection'>;
     shortcuts: ShortcutMap;
     isMac: boolean;
-  },
+  } & Pick<CommandTarget, 'playback'>,
 ): void {
   if (matchesShortcut(event, { key: 'a', ctrl: true }, isMac)) {
     if (selection.selectAllZooms()) event.preventDefault();
     return;
   }
   const is = (action: ShortcutAction) => matchesShortcut(event, shortcuts[action], isMac);
-  if (is('addKeyframe')) selection.addKeyframe();
-  if (is('addZoom')) additions.addZoomAtPlayhead();
-  if (is('splitClip')) additions.splitClip();
-  if (is('addAnnotation')) additions.addAnnotation();
+  for (const action of TIMELINE_ACTIONS) {
+    if (is(action)) commands[action].run({ timeline: controls, playback });
+  }
   if (event.key === 'Tab' && selection.cycleAnnotations(event.shiftKey)) event.preventDefault();
   if (event.key === 'Delete' || event.key === 'Backspace' || is('deleteSelected')) {
     // Also with nothing to delete: the browser has plans of its own for some of these keys.
