@@ -1,12 +1,12 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 
 /** A running export, so that a cancel reaches whatever program works for it at the moment. */
-export interface StaticLayoutRun {
+export interface FfmpegRun {
   terminating: boolean;
   currentProcess: ChildProcess | null;
 }
 
-export function cancelRun(run: StaticLayoutRun) {
+export function cancelRun(run: FfmpegRun) {
   run.terminating = true;
   run.currentProcess?.kill('SIGKILL');
 }
@@ -25,7 +25,7 @@ export function runFfmpegProcess(
   ffmpegPath: string,
   args: readonly string[],
   timeLimitMs: number,
-  run?: StaticLayoutRun,
+  run?: FfmpegRun,
   onOutput?: (text: string) => void,
 ): Promise<FfmpegRunResult> {
   return new Promise((resolve) => {

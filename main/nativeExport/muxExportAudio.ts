@@ -7,7 +7,7 @@ import type {
 } from '../../bridge/records/nativeExport';
 import type { MainContext } from '../app/context';
 import { buildAudioMuxArgs } from './audioMuxArgs';
-import { type FfmpegRunResult, runFfmpegProcess, type StaticLayoutRun } from './ffmpegProcess';
+import { type FfmpegRunResult, runFfmpegProcess, type FfmpegRun } from './ffmpegProcess';
 import type { FfmpegPrograms } from './ffmpegPrograms';
 import { deleteFileQuietly, type ManagedExportTemps } from './managedExportTemps';
 import { createMuxProgressParser, type MuxProgress } from './muxProgress';
@@ -19,7 +19,7 @@ export interface MuxedAudio {
 }
 
 export interface MuxControls {
-  run?: StaticLayoutRun;
+  run?: FfmpegRun;
   onProgress?: (progress: MuxProgress) => void;
 }
 

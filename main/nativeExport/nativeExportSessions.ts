@@ -8,7 +8,7 @@ import type {
 } from '../../bridge/records/nativeExport';
 import type { MainContext } from '../app/context';
 import { buildH264StreamCopyArgs, buildRawVideoEncodeArgs } from './encoderArgs';
-import { cancelRun, type StaticLayoutRun } from './ffmpegProcess';
+import { cancelRun, type FfmpegRun } from './ffmpegProcess';
 import type { FfmpegPrograms } from './ffmpegPrograms';
 import { createExportFolder, type ManagedExportTemps } from './managedExportTemps';
 import type { MuxExportAudio } from './muxExportAudio';
@@ -22,7 +22,7 @@ interface NativeExportSession {
   /** Null for an encoded stream, which comes in pieces of any size. */
   frameBytes: number | null;
   /** Also reaches the program that adds the sound. */
-  run: StaticLayoutRun;
+  run: FfmpegRun;
   /** Each request is written after the one before, whether that failed or not. */
   writeSequence: Promise<unknown>;
   finishing: Promise<unknown> | null;

@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { createTestContext } from '../app/testContext';
-import { describeFfmpegFailure, runFfmpegProcess, type StaticLayoutRun } from './ffmpegProcess';
+import { describeFfmpegFailure, runFfmpegProcess, type FfmpegRun } from './ffmpegProcess';
 import { parseFfmpegBanner } from './parseFfmpegBanner';
 import { parseVideoStreamStats, probeVideoStreamStats } from './probeVideo';
 import { registerExportProbeIpc } from './registerExportProbeIpc';
@@ -112,7 +112,7 @@ test('a run ends with its program, its time limit or a cancel', async () => {
   const killed = { success: false, code: null, signal: 'SIGKILL' };
   expect(await runFfmpegProcess('ffmpeg', endless, 200)).toMatchObject(killed);
 
-  const run: StaticLayoutRun = { terminating: false, currentProcess: null };
+  const run: FfmpegRun = { terminating: false, currentProcess: null };
   const running = runFfmpegProcess('ffmpeg', endless, 10_000, run);
   run.terminating = true;
   run.currentProcess?.kill('SIGKILL');

@@ -4,7 +4,7 @@ import type { AudioMuxMetrics, AudioMuxOptions } from '../../bridge/records/nati
 import type { ShellWindow } from '../../shell';
 import type { MainContext } from '../app/context';
 import { adviseOnFullDisk, answer } from './answer';
-import { cancelRun, type StaticLayoutRun } from './ffmpegProcess';
+import { cancelRun, type FfmpegRun } from './ffmpegProcess';
 import type { FfmpegPrograms } from './ffmpegPrograms';
 import { inMemorySaveLimitError } from './inMemorySaveLimit';
 import { createExportFolder, type ManagedExportTemps } from './managedExportTemps';
@@ -81,7 +81,7 @@ export function registerNativeVideoIpc(
 
   /** Ends early when the page is gone or has discarded the video. */
   async function muxVideo(sender: ShellWindow, videoPath: string, audio?: AudioMuxOptions) {
-    const run: StaticLayoutRun = { terminating: false, currentProcess: null };
+    const run: FfmpegRun = { terminating: false, currentProcess: null };
     const cancel = () => cancelRun(run);
     const subscriptions = [onPageGone(sender, cancel), temps.onDiscard(videoPath, cancel)];
     try {

@@ -1,30 +1,24 @@
-import type { CSSProperties } from 'react';
 import { useI18n } from '../../locales/i18n';
 import { cursorPackImages, labelArrowImage } from '../../scene/cursor/cursorPackImages';
+import { CURSOR_STYLES, type CursorStyleLook, cursorStyles } from '../../scene/cursor/cursorStyles';
+import { classNames } from '../../ui/classNames';
 import { useAppearanceState, useEditorStores } from '../document/EditorStoresProvider';
 import { ChoiceTiles } from './ChoiceTiles';
 
-interface CursorPreview {
-  src: string;
-  /** Makes up for the margins of the image. */
-  size: number;
-  style?: CSSProperties;
+/** The arrow of a style; the dot has no image of its own. */
+function Arrow({ images, isInverted, previewSize }: CursorStyleLook) {
+  if (images === 'dot') return <Dot />;
+  return (
+    <img
+      src={images === 'label' ? labelArrowImage.url : cursorPackImages[images].arrow!.url}
+      alt=""
+      width={previewSize}
+      height={previewSize}
+      draggable={false}
+      className={classNames('max-w-none drop-shadow-sm', isInverted && 'invert')}
+    />
+  );
 }
-
-const arrowOf = (pack: keyof typeof cursorPackImages) => cursorPackImages[pack].arrow!.url;
-
-const cursorStyleOptions: readonly { value: string; label: string; preview?: CursorPreview }[] = [
-  { value: 'macos', label: 'macOS', preview: { src: arrowOf('macos'), size: 60 } },
-  { value: 'tahoe', label: 'Tahoe', preview: { src: arrowOf('tahoe'), size: 27 } },
-  {
-    value: 'tahoe-inverted',
-    label: 'Tahoe Inverted',
-    preview: { src: arrowOf('tahoe'), size: 27, style: { filter: 'invert(1)' } },
-  },
-  { value: 'windows11', label: 'Windows 11', preview: { src: arrowOf('windows11'), size: 58 } },
-  { value: 'dot', label: 'Dot' },
-  { value: 'figma', label: 'Minimal', preview: { src: labelArrowImage.url, size: 34 } },
-];
 
 function Dot() {
   return (
@@ -41,22 +35,10 @@ export function CursorStylePicker() {
       label={t('settings.effects.cursorStyle')}
       value={cursorStyle}
       onChange={setCursorStyle}
-      options={cursorStyleOptions.map(({ value, label, preview }) => ({
-        value,
-        name: label,
-        picture: preview ? (
-          <img
-            src={preview.src}
-            alt=""
-            width={preview.size}
-            height={preview.size}
-            draggable={false}
-            className="max-w-none drop-shadow-sm"
-            style={preview.style}
-          />
-        ) : (
-          <Dot />
-        ),
+      options={cursorStyles.map((style) => ({
+        value: style,
+        name: t(`settings.effects.cursorStyleOptions.${style}`),
+        picture: <Arrow {...CURSOR_STYLES[style]} />,
       }))}
     />
   );

@@ -2,6 +2,7 @@ import { enableHighQualitySmoothing } from '../frame/canvas';
 import { type CursorAsset, getCursorAsset } from './cursorAssets';
 import type { CursorFrame } from './cursorMotion';
 import { type CursorOverlayConfig, cursorShadow } from './cursorOverlayConfig';
+import { getCursorStyleLook } from './cursorStyles';
 
 /** Room for the shadow around the cursor's image. */
 const SHADOW_MARGIN = 12;
@@ -36,7 +37,7 @@ export class CursorPicture {
       this.drawnAsset = asset;
       this.drawnHeight = height;
       this.drawnFineness = fineness;
-      this.draw(asset, style !== 'figma');
+      this.draw(asset, getCursorStyleLook(style).hasShadow !== false);
     }
     const { drawnHeight } = this;
     const drawnWidth = drawnHeight * asset.aspectRatio;

@@ -3,15 +3,15 @@ import { DEFAULT_CURSOR_STYLE } from '../../project/cursorDefaults';
 import type { Point } from '../geometry';
 import { resolveImageDataUrl } from '../media/mediaUrls';
 import {
-  type CursorPicture,
   createCursorCanvas,
+  type DrawnCursor,
   decodeCursorImage,
   drawCursorImage,
   invertColors,
   trimTransparentBorder,
 } from './cursorImages';
 import { cursorPackImages, type ImageCursorPack, labelArrowImage } from './cursorPackImages';
-import { cursorTypes, type DrawnCursorStyle } from './cursorStyles';
+import { CURSOR_STYLES, type CursorStyleLook, cursorStyles, cursorTypes } from './cursorStyles';
 
 /** A cursor's image, ready to be drawn. Shared by all renderers of the window. */
 export interface CursorAsset {
@@ -39,7 +39,6 @@ export const customCursorPacks = new Map<string, CursorPack>();
 const customPackLoads = new WeakMap<CursorPack, Promise<CursorPackAssets | null>>();
 
 const packs = new Map<string, CursorPackAssets>();
-const drawnStyles = new Map<string, CursorAsset>();
 let preload: Promise<void> | null = null;
 
 /**
@@ -52,21 +51,32 @@ export async function preloadCursorAssets(): Promise<void> {
   await loadCustomCursorPacks();
 }
 
+/** A style's images: one for each shape, or the same one for all of them. */
+async function loadImages(images: CursorStyleLook['images']): Promise<CursorPackAssets> {
+  switch (images) {
+    case 'dot':
+      return { arrow: toCursorAsset(drawDot()) };
+    case 'label':
+      return { arrow: await loadLabelArrow() };
+    default:
+      return loadPack(images);
+  }
+}
+
 async function loadAllStyles(): Promise<void> {
-  const [tahoe, macos, windows11, dot, figma] = await Promise.all([
-    loadPack('tahoe'),
-    loadPack('macos'),
-    loadPack('windows11'),
-    createStyleCursorAsset('dot'),
-    createStyleCursorAsset('figma'),
-  ]);
-  if (!tahoe.arrow) throw new Error('Failed to initialize the fallback arrow cursor asset');
-  packs.set('tahoe', tahoe);
-  packs.set('macos', macos);
-  packs.set('windows11', windows11);
-  packs.set('tahoe-inverted', invertPack(tahoe));
-  drawnStyles.set('dot', dot);
-  drawnStyles.set('figma', figma);
+  const loads = new Map<string, Promise<CursorPackAssets>>();
+  await Promise.all(
+    cursorStyles.map(async (style) => {
+      const { images, isInverted }: CursorStyleLook = CURSOR_STYLES[style];
+      const load = loads.get(images) ?? loadImages(images);
+      loads.set(images, load);
+      const pack = await load;
+      packs.set(style, isInverted ? invertPack(pack) : pack);
+    }),
+  );
+  if (!packs.get(DEFAULT_CURSOR_STYLE)?.arrow) {
+    throw new Error('Failed to initialize the fallback arrow cursor asset');
+  }
 }
 
 /** An image that can't be loaded is left out; the pack's arrow then stands in for it. */
@@ -110,24 +120,23 @@ function invertPack(pack: CursorPackAssets): CursorPackAssets {
   );
 }
 
-export function invertCursorImage(asset: CursorAsset): CursorAsset {
+function invertCursorImage(asset: CursorAsset): CursorAsset {
   return { ...asset, image: invertColors(asset.image) };
 }
 
-export async function loadCursorAsset(source: string, anchor: Point): Promise<CursorAsset> {
+async function loadCursorAsset(source: string, anchor: Point): Promise<CursorAsset> {
   const image = await decodeCursorImage(await resolveImageDataUrl(source));
   return toCursorAsset(drawCursorImage(image, anchor));
 }
 
-export async function createStyleCursorAsset(style: DrawnCursorStyle): Promise<CursorAsset> {
-  if (style === 'dot') return toCursorAsset(drawDot());
+async function loadLabelArrow(): Promise<CursorAsset> {
   const image = await decodeCursorImage(labelArrowImage.url);
   const { x, y } = labelArrowImage.hotspot;
   const anchor = { x: x / image.naturalWidth, y: y / image.naturalHeight };
   return toCursorAsset(trimTransparentBorder(drawCursorImage(image, anchor)));
 }
 
-function drawDot(): CursorPicture {
+function drawDot(): DrawnCursor {
   const { canvas, context } = createCursorCanvas(112, 112);
   context.beginPath();
   context.arc(56, 56, 26, 0, 2 * Math.PI);
@@ -139,7 +148,7 @@ function drawDot(): CursorPicture {
   return { canvas, hotspot: { x: 56, y: 56 } };
 }
 
-function toCursorAsset({ canvas, hotspot }: CursorPicture): CursorAsset {
+function toCursorAsset({ canvas, hotspot }: DrawnCursor): CursorAsset {
   const fraction = (part: number, whole: number) => Math.min(1, Math.max(0, part / whole));
   return {
     image: canvas,
@@ -151,8 +160,6 @@ function toCursorAsset({ canvas, hotspot }: CursorPicture): CursorAsset {
 
 /** An unknown style shows the default one, a shape that a pack doesn't have its arrow. */
 export function getCursorAsset(style: string, type: CursorType): CursorAsset {
-  const drawn = drawnStyles.get(style);
-  if (drawn) return drawn;
   const pack = packs.get(style) ?? packs.get(DEFAULT_CURSOR_STYLE);
   const asset = pack?.[type] ?? pack?.arrow;
   if (!asset) throw new Error(`Missing ${style} cursor asset for ${type}`);

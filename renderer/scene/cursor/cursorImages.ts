@@ -4,7 +4,7 @@ import type { Point } from '../geometry';
 /** Small images are drawn larger, so that a zoomed cursor has smooth edges. */
 const SMALLEST_IMAGE_HEIGHT = 512;
 
-export interface CursorPicture {
+export interface DrawnCursor {
   canvas: HTMLCanvasElement;
   /** Pixels. */
   hotspot: Point;
@@ -33,7 +33,7 @@ export function createCursorCanvas(width: number, height: number) {
 }
 
 /** `anchor` is the hotspot as fractions of the image. */
-export function drawCursorImage(image: HTMLImageElement, anchor: Point): CursorPicture {
+export function drawCursorImage(image: HTMLImageElement, anchor: Point): DrawnCursor {
   const { naturalWidth: width, naturalHeight: height } = image;
   const growth = height > 0 ? Math.max(1, SMALLEST_IMAGE_HEIGHT / height) : 1;
   const { canvas, context } = createCursorCanvas(width * growth, height * growth);
@@ -42,7 +42,7 @@ export function drawCursorImage(image: HTMLImageElement, anchor: Point): CursorP
 }
 
 /** Cuts away the transparent margins; the hotspot stays where it points. */
-export function trimTransparentBorder({ canvas, hotspot }: CursorPicture): CursorPicture {
+export function trimTransparentBorder({ canvas, hotspot }: DrawnCursor): DrawnCursor {
   const context = canvas.getContext('2d', { willReadFrequently: true });
   const box = context && findVisibleBox(context, canvas.width, canvas.height);
   if (!box) return { canvas, hotspot };

@@ -8,7 +8,7 @@ import { createSpringState, resetSpringState, stepSpring } from '../motion/sprin
 import { type ClickRing, clickRings } from './clickEffect';
 import { mapPointIntoCrop } from './cropCursorTelemetry';
 import type { CursorOverlayConfig } from './cursorOverlayConfig';
-import { cursorStyleScale } from './cursorStyles';
+import { getCursorStyleLook } from './cursorStyles';
 import { cursorSwayTarget, swaySpringConfig } from './cursorSway';
 import { interpolateCursorPosition } from './interpolateCursorPosition';
 import { SmoothedCursorState } from './smoothedCursorState';
@@ -97,7 +97,7 @@ export class CursorMotion {
     const size =
       config.dotRadius *
       viewportScaleFactor(maskRect.width, config.minViewportScale) *
-      cursorStyleScale(config.style);
+      (getCursorStyleLook(config.style).scale ?? 1);
     const clickSample = latestClickAt(samples, timeMs);
     const progress = clickProgress(
       clickSample ? timeMs - clickSample.timeMs : Number.POSITIVE_INFINITY,

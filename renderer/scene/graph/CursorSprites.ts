@@ -5,6 +5,7 @@ import { drawClickRings } from '../cursor/clickEffect';
 import { type CursorAsset, getCursorAsset } from '../cursor/cursorAssets';
 import type { CursorFrame } from '../cursor/cursorMotion';
 import { type CursorOverlayConfig, cursorShadow } from '../cursor/cursorOverlayConfig';
+import { getCursorStyleLook } from '../cursor/cursorStyles';
 
 const SHADOW_QUALITY = 4;
 const SHADOW_PADDING = 12;
@@ -72,7 +73,8 @@ export class CursorSprites {
       drawClickRings(this.clickGraphics, click.x, click.y, click.rings, config.clickEffectColor);
     }
     this.cursorSprite.visible = cursor !== null;
-    this.shadowSprite.visible = cursor !== null && config.style !== 'figma';
+    this.shadowSprite.visible =
+      cursor !== null && getCursorStyleLook(config.style).hasShadow !== false;
     if (cursor) {
       const asset = getCursorAsset(config.style, cursor.type);
       placeCursor(this.cursorSprite, asset, cursor, 0);
