@@ -3,9 +3,9 @@ import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promis
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { EditorState } from '../renderer/project/normalizeEditorState';
 import { normalizeEditorState } from '../renderer/project/normalizeEditorState';
 import { createProjectFile } from '../renderer/project/projectFile';
-import type { EditorState } from '../renderer/project/types';
 import { measureSound } from './media/measureSound';
 import { runUnattendedExport } from './unattendedExport';
 

@@ -7,7 +7,7 @@ import type {
 } from '../../bridge/records/nativeExport';
 import type { MainContext } from '../app/context';
 import { buildAudioMuxArgs } from './audioMuxArgs';
-import { type FfmpegRunResult, runFfmpegProcess, type FfmpegRun } from './ffmpegProcess';
+import { type FfmpegRun, type FfmpegRunResult, runFfmpegProcess } from './ffmpegProcess';
 import type { FfmpegPrograms } from './ffmpegPrograms';
 import { deleteFileQuietly, type ManagedExportTemps } from './managedExportTemps';
 import { createMuxProgressParser, type MuxProgress } from './muxProgress';

@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { createTestContext } from '../app/testContext';
-import { describeFfmpegFailure, runFfmpegProcess, type FfmpegRun } from './ffmpegProcess';
+import { describeFfmpegFailure, type FfmpegRun, runFfmpegProcess } from './ffmpegProcess';
 import { parseFfmpegBanner } from './parseFfmpegBanner';
 import { parseVideoStreamStats, probeVideoStreamStats } from './probeVideo';
 import { registerExportProbeIpc } from './registerExportProbeIpc';

@@ -1,5 +1,5 @@
 import { clamp } from '../project/clamp';
-import type { ExportEncodingMode, ExportQuality } from '../project/types';
+import type { ExportEncodingMode, ExportQuality } from '../project/exportOptions';
 import type { Size } from './types';
 
 const HD_PIXELS = 1280 * 720;

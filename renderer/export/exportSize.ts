@@ -1,6 +1,6 @@
 import { getAspectRatioValue } from '../project/aspectRatio';
-import type { GifSizePreset } from '../project/exportOptions';
-import type { CropRegion, ExportQuality, GifSizePresetId } from '../project/types';
+import type { ExportQuality, GifSizePreset, GifSizePresetId } from '../project/exportOptions';
+import type { CropRegion } from '../project/types';
 import type { Size } from './types';
 
 const QUALITY_SCALES: Readonly<Record<ExportQuality, number>> = {

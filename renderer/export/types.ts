@@ -1,15 +1,17 @@
 import type { CursorTelemetrySample } from '../../bridge/records/recording';
 import type { InSource } from '../mediaTiming/clocks';
+import type { AppearanceSettings } from '../project/editFields';
 import type {
-  AnnotationRegion,
-  AppearanceSettings,
-  AutoCaptionSettings,
-  CaptionCue,
   ExportBackendPreference,
   ExportEncodingMode,
   ExportQuality,
   GifFrameRate,
   Mp4FrameRate,
+} from '../project/exportOptions';
+import type {
+  AnnotationRegion,
+  AutoCaptionSettings,
+  CaptionCue,
   SpeedRegion,
   TrimRegion,
   ZoomRegion,

@@ -1,5 +1,5 @@
 import { clamp } from './clamp';
-import { readNumber } from './readValue';
+import { readNumber, readRecord } from './readValue';
 import type { CropRegion } from './types';
 
 /** Source pixels, not rounded. */
@@ -12,14 +12,15 @@ export interface CropSourceRect {
 
 const SMALLEST_SIDE = 0.01;
 
-export function normalizeCropRegion(crop?: Partial<CropRegion> | null): CropRegion {
-  const x = readNumber(crop?.x, 0, 1 - SMALLEST_SIDE, 0);
-  const y = readNumber(crop?.y, 0, 1 - SMALLEST_SIDE, 0);
+export function normalizeCropRegion(value?: unknown): CropRegion {
+  const crop = readRecord(value);
+  const x = readNumber(crop.x, 0, 1 - SMALLEST_SIDE, 0);
+  const y = readNumber(crop.y, 0, 1 - SMALLEST_SIDE, 0);
   return {
     x,
     y,
-    width: readNumber(crop?.width, SMALLEST_SIDE, 1 - x, 1 - x),
-    height: readNumber(crop?.height, SMALLEST_SIDE, 1 - y, 1 - y),
+    width: readNumber(crop.width, SMALLEST_SIDE, 1 - x, 1 - x),
+    height: readNumber(crop.height, SMALLEST_SIDE, 1 - y, 1 - y),
   };
 }
 

@@ -1,4 +1,17 @@
-import type { MotionValues } from './types';
+import { readNumber, type UnknownRecord } from './readValue';
+
+/** The values that belong together and come from one motion preset. */
+export interface MotionValues {
+  zoomInDurationMs: number;
+  zoomOutDurationMs: number;
+  cursorSize: number;
+  cursorSmoothing: number;
+  cursorSpringStiffnessMultiplier: number;
+  cursorSpringDampingMultiplier: number;
+  cursorSpringMassMultiplier: number;
+  cursorClickBounce: number;
+  cursorClickBounceDuration: number;
+}
 
 export type MotionPresetId = 'focused' | 'smooth';
 
@@ -63,4 +76,27 @@ export function findMatchingMotionPreset(values: MotionValues): MotionPresetId |
     motionKeys.every((key) => preset[key] === values[key]),
   );
   return match?.id ?? null;
+}
+
+/**
+ * Motion comes in presets: values that were set outside one return as the default preset, so that
+ * the settings panel always has a preset to show.
+ */
+export function normalizeMotionValues(stored: UnknownRecord): MotionValues {
+  const read = (key: keyof MotionValues, min: number, max: number) =>
+    readNumber(stored[key], min, max, DEFAULT_MOTION_PRESET[key]);
+  const presetId = findMatchingMotionPreset({
+    zoomInDurationMs: read('zoomInDurationMs', 60, 4000),
+    zoomOutDurationMs: read('zoomOutDurationMs', 60, 4000),
+    cursorSize: read('cursorSize', 0.5, 10),
+    cursorSmoothing: read('cursorSmoothing', 0, 2),
+    cursorSpringStiffnessMultiplier: read('cursorSpringStiffnessMultiplier', 0.25, 3),
+    cursorSpringDampingMultiplier: read('cursorSpringDampingMultiplier', 0.25, 3),
+    cursorSpringMassMultiplier: read('cursorSpringMassMultiplier', 0.25, 3),
+    cursorClickBounce: read('cursorClickBounce', 0, 5),
+    cursorClickBounceDuration: read('cursorClickBounceDuration', 60, 500),
+  });
+  return pickMotionValues(
+    MOTION_PRESETS.find((preset) => preset.id === presetId) ?? DEFAULT_MOTION_PRESET,
+  );
 }

@@ -101,7 +101,7 @@ export function normalizeWebcamOverlay(value: unknown): WebcamOverlaySettings {
     enabled: readBoolean(stored.enabled, defaults.enabled),
     sourcePath: typeof stored.sourcePath === 'string' ? stored.sourcePath : defaults.sourcePath,
     mirror: readBoolean(stored.mirror, defaults.mirror),
-    cropRegion: normalizeCropRegion(readRecord(stored.cropRegion)),
+    cropRegion: normalizeCropRegion(stored.cropRegion),
     positionPreset: isWebcamPositionPreset(stored.positionPreset) ? stored.positionPreset : corner,
     positionX: readNumber(stored.positionX, 0, 1, defaults.positionX),
     positionY: readNumber(stored.positionY, 0, 1, defaults.positionY),

@@ -1,9 +1,20 @@
 import { projectFileVersion } from '../../bridge/records/projects';
+import type { PersistedEditorState } from './editFields';
 import { fileUrlToPath } from './fileUrls';
 import { borderRadiusPxToPercent, getDefaultBorderRadius } from './frameDefaults';
+import type { EditorState } from './normalizeEditorState';
 import { normalizeEditorState } from './normalizeEditorState';
 import { isRecord, readRecord } from './readValue';
-import type { EditorState, PersistedEditorState, ProjectFile } from './types';
+
+/** The contents of a `.quillary` file. */
+export interface ProjectFile {
+  version: number;
+  /** Stays the same when the project is renamed. */
+  projectId?: string;
+  /** A local path; older files may hold a `file://` URL. */
+  videoPath: string;
+  editor: PersistedEditorState;
+}
 
 export function createProjectFile(
   videoPath: string,

@@ -209,10 +209,6 @@ export interface WebcamOverlaySettings {
   margin: number;
 }
 
-export type ZoomEasing = 'quillary' | 'glide' | 'smooth' | 'snappy' | 'linear';
-
-export type ClickEffect = 'none' | 'spotlight' | 'ripple' | 'echo';
-
 export interface ZoomMotionBlurTuning {
   panVelocityThreshold: number;
   zoomVelocityThreshold: number;
@@ -221,81 +217,6 @@ export interface ZoomMotionBlurTuning {
   panResponsePerSecond: number;
   zoomResponsePerSecond: number;
   zoomSafeZoneRadiusPx: number;
-}
-
-/** The values that belong together and come from one motion preset. */
-export interface MotionValues {
-  zoomInDurationMs: number;
-  zoomOutDurationMs: number;
-  cursorSize: number;
-  cursorSmoothing: number;
-  cursorSpringStiffnessMultiplier: number;
-  cursorSpringDampingMultiplier: number;
-  cursorSpringMassMultiplier: number;
-  cursorClickBounce: number;
-  cursorClickBounceDuration: number;
-}
-
-/** The look of the edit. */
-export interface AppearanceSettings extends MotionValues {
-  /** A public path of the catalogue, another image or video, a colour or a gradient. */
-  wallpaper: string;
-  shadowIntensity: number;
-  backgroundBlur: number;
-  zoomMotionBlur: number;
-  /** Never saved. */
-  zoomMotionBlurTuning: ZoomMotionBlurTuning;
-  zoomTemporalMotionBlur: number;
-  zoomMotionBlurSampleCount: number;
-  zoomMotionBlurShutterFraction: number;
-  connectZooms: boolean;
-  zoomInOverlapMs: number;
-  connectedZoomGapMs: number;
-  connectedZoomDurationMs: number;
-  zoomInEasing: ZoomEasing;
-  zoomOutEasing: ZoomEasing;
-  connectedZoomEasing: ZoomEasing;
-  showCursor: boolean;
-  loopCursor: boolean;
-  cursorStyle: string;
-  cursorClickEffect: ClickEffect;
-  cursorClickEffectColor: string;
-  cursorClickEffectScale: number;
-  cursorClickEffectOpacity: number;
-  cursorClickEffectDurationMs: number;
-  cameraSpringStiffnessMultiplier: number;
-  cameraSpringDampingMultiplier: number;
-  cameraSpringMassMultiplier: number;
-  zoomSmoothness: number;
-  zoomClassicMode: boolean;
-  cursorMotionBlur: number;
-  cursorSway: number;
-  /** Percent of the frame height. */
-  borderRadius: number;
-  padding: FramePadding;
-  cropRegion: CropRegion;
-  webcam: WebcamOverlaySettings;
-}
-
-export type ExportEncodingMode = 'fast' | 'balanced' | 'quality';
-export type ExportBackendPreference = 'auto' | 'webcodecs' | 'vazeza';
-export type ExportPipelineModel = 'modern';
-export type ExportQuality = 'medium' | 'good' | 'high' | 'source';
-export type ExportFormat = 'mp4' | 'gif';
-export type Mp4FrameRate = 24 | 30 | 60;
-export type GifFrameRate = 15 | 20 | 25 | 30;
-export type GifSizePresetId = 'medium' | 'large' | 'original';
-
-export interface ExportSettings {
-  exportEncodingMode: ExportEncodingMode;
-  exportBackendPreference: ExportBackendPreference;
-  exportPipelineModel: ExportPipelineModel;
-  exportQuality: ExportQuality;
-  mp4FrameRate: Mp4FrameRate;
-  exportFormat: ExportFormat;
-  gifFrameRate: GifFrameRate;
-  gifLoop: boolean;
-  gifSizePreset: GifSizePresetId;
 }
 
 /** The recording's own sound tracks. */
@@ -309,45 +230,3 @@ export interface SourceTrackLevel {
 
 /** A track without a level plays at volume 1, not normalised. */
 export type SourceAudioTrackSettings = Partial<Record<SourceAudioTrackId, SourceTrackLevel>>;
-
-// ---- The document --------------------------------------------------------------------------------
-
-export interface EditorRegions {
-  zoomRegions: ZoomRegion[];
-  trimRegions: TrimRegion[];
-  clipRegions: ClipRegion[];
-  speedRegions: SpeedRegion[];
-  annotationRegions: AnnotationRegion[];
-  audioRegions: AudioRegion[];
-  autoCaptions: CaptionCue[];
-}
-
-/** A complete editor state: every field is present and valid. */
-export interface EditorState extends AppearanceSettings, EditorRegions, ExportSettings {
-  /** The automatic full-length clip, while it exists. */
-  autoFullTrackClipId: string | null;
-  autoFullTrackClipEndMs: number | null;
-  autoCaptionSettings: AutoCaptionSettings;
-  /** By clip id. */
-  sourceAudioTrackSettingsByClip: Record<string, SourceAudioTrackSettings>;
-  /** For clips without levels of their own. */
-  defaultSourceAudioTrackSettings: SourceAudioTrackSettings;
-  /** "native", a preset such as "16:9", or a custom ratio of two whole numbers. */
-  aspectRatio: string;
-}
-
-/** The edit as a project file stores it. */
-export type PersistedEditorState = Omit<
-  EditorState,
-  'zoomMotionBlurTuning' | 'autoFullTrackClipId' | 'autoFullTrackClipEndMs'
->;
-
-/** The contents of a `.quillary` file. */
-export interface ProjectFile {
-  version: number;
-  /** Stays the same when the project is renamed. */
-  projectId?: string;
-  /** A local path; older files may hold a `file://` URL. */
-  videoPath: string;
-  editor: PersistedEditorState;
-}

@@ -1,6 +1,9 @@
 import { clamp } from './clamp';
 import { isOneOf } from './oneOf';
-import type { ZoomDepth, ZoomEasing, ZoomFocus, ZoomMotionBlurTuning } from './types';
+import type { ZoomDepth, ZoomFocus, ZoomMotionBlurTuning } from './types';
+
+export const ZOOM_EASINGS = ['quillary', 'glide', 'smooth', 'snappy', 'linear'] as const;
+export type ZoomEasing = (typeof ZOOM_EASINGS)[number];
 
 // What the stores and renderers fall back to when a value is missing. New documents take their
 // durations from the default motion preset instead.
@@ -16,14 +19,6 @@ export const DEFAULT_ZOOM_MOTION_BLUR = 0.35;
 
 /** The depth of a newly added or suggested zoom. */
 export const DEFAULT_ZOOM_DEPTH: ZoomDepth = 2;
-
-export const ZOOM_EASINGS = [
-  'quillary',
-  'glide',
-  'smooth',
-  'snappy',
-  'linear',
-] as const satisfies ZoomEasing[];
 
 export const ZOOM_DEPTH_SCALES: Readonly<Record<ZoomDepth, number>> = {
   1: 1.25,

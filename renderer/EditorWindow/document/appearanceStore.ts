@@ -1,13 +1,14 @@
 import type { StoreApi } from 'zustand/vanilla';
+import type { AppearanceSettings } from '../../project/editFields';
+import { APPEARANCE_LOOK_FIELDS } from '../../project/editFields';
 import { DEFAULT_CROP_REGION } from '../../project/frameDefaults';
 import { DEFAULT_ZOOM_SMOOTHNESS } from '../../project/motionPresets';
-import type { AppearanceSettings } from '../../project/types';
+import { pickFields } from '../../project/pickFields';
 import {
   DEFAULT_ZOOM_IN_DURATION_MS,
   DEFAULT_ZOOM_OUT_DURATION_MS,
 } from '../../project/zoomDefaults';
 import { DEFAULT_EDITOR_PREFERENCES, type EditorPreferences } from './editorPreferences';
-import { APPEARANCE_LOOK_FIELDS, pickFields } from './lookFields';
 import { createValueStore, type ValueState } from './valueStore';
 
 /** The look of the edit. */

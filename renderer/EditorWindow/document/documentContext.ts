@@ -1,5 +1,5 @@
 import type { Translate } from '../../locales/i18n';
-import type { ProjectFile } from '../../project/types';
+import type { ProjectFile } from '../../project/projectFile';
 import type { EditorHistory } from './editorHistory';
 import type { EditorStores } from './editorStores';
 

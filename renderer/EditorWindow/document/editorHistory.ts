@@ -1,9 +1,9 @@
 import type { StoreApi } from 'zustand/vanilla';
 import { nextRegionIdNumber } from '../../mediaTiming/regionIds';
+import { pickFields } from '../../project/pickFields';
 import type { EditorStores } from './editorStores';
 import type { EditorUiState } from './editorUiStore';
 import { isDeepEqual } from './isDeepEqual';
-import { pickFields } from './lookFields';
 import { createSettledTask } from './settledTask';
 import type { TimelineValues } from './timelineStore';
 import { createValueStore, type ValueState } from './valueStore';

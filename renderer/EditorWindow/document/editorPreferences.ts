@@ -1,4 +1,5 @@
 import { readStoredSetting, writeStoredSetting } from '../../appSettings';
+import { type EditorLook, LOOK_FIELDS, REMEMBERED_FIELDS } from '../../project/editFields';
 import {
   normalizeExportBackendPreference,
   normalizeExportPipelineModel,
@@ -6,8 +7,8 @@ import {
 } from '../../project/exportOptions';
 import { borderRadiusPxToPercent, getDefaultBorderRadius } from '../../project/frameDefaults';
 import { DEFAULT_EDITOR_STATE, normalizeEditorState } from '../../project/normalizeEditorState';
+import { pickFields } from '../../project/pickFields';
 import { readBoolean, readRecord, type UnknownRecord } from '../../project/readValue';
-import { type EditorLook, LOOK_FIELDS, pickFields } from './lookFields';
 
 /** What every new editor window starts from. */
 export interface EditorPreferences extends EditorLook {
@@ -34,14 +35,6 @@ export const DEFAULT_EDITOR_PREFERENCES: Readonly<EditorPreferences> = {
   whisperModelPath: null,
 };
 
-/** Nobody chooses these, so they always follow the defaults of the program that runs. */
-const UNREMEMBERED_FIELDS: readonly (keyof EditorLook)[] = [
-  'zoomMotionBlurTuning',
-  'zoomTemporalMotionBlur',
-  'zoomMotionBlurSampleCount',
-  'zoomMotionBlurShutterFraction',
-];
-
 const EXPORT_NORMALIZERS: Partial<Record<keyof EditorLook, (value: unknown) => unknown>> = {
   exportBackendPreference: normalizeExportBackendPreference,
   exportPipelineModel: normalizeExportPipelineModel,
@@ -52,8 +45,7 @@ const EXPORT_NORMALIZERS: Partial<Record<keyof EditorLook, (value: unknown) => u
 export function mergeEditorSettings(partial: object, defaults: EditorLook): EditorLook {
   const stored = partial as UnknownRecord;
   const merged: UnknownRecord = {};
-  for (const key of LOOK_FIELDS) {
-    if (UNREMEMBERED_FIELDS.includes(key)) continue;
+  for (const key of REMEMBERED_FIELDS) {
     const normalize = EXPORT_NORMALIZERS[key];
     merged[key] =
       normalize && key in stored ? normalize(stored[key]) : (stored[key] ?? defaults[key]);

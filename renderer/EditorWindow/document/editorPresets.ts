@@ -1,4 +1,5 @@
 import { readStoredSetting, writeStoredSetting } from '../../appSettings';
+import type { EditorLook } from '../../project/editFields';
 import { normalizeEditorState } from '../../project/normalizeEditorState';
 import { isRecord, readRecord } from '../../project/readValue';
 import type { AutoCaptionSettings, CropRegion, WebcamOverlaySettings } from '../../project/types';
@@ -7,7 +8,6 @@ import {
   mergeEditorSettings,
   normalizeEditorPreferences,
 } from './editorPreferences';
-import type { EditorLook } from './lookFields';
 
 /** A look to take to other recordings: never a webcam file. */
 export interface EditorPresetSnapshot

@@ -1,5 +1,7 @@
 import type { StoreApi } from 'zustand/vanilla';
 import type { MessageKeyUnder } from '../../locales/i18n';
+import { APPEARANCE_LOOK_FIELDS, EXPORT_FIELDS, LOOK_FIELDS } from '../../project/editFields';
+import { pickFields } from '../../project/pickFields';
 import type { DocumentContext } from './documentContext';
 import {
   collapseWhiteSpace,
@@ -11,7 +13,6 @@ import {
   withoutWebcamSource,
 } from './editorPresets';
 import type { EditorStores } from './editorStores';
-import { APPEARANCE_LOOK_FIELDS, EXPORT_FIELDS, LOOK_FIELDS, pickFields } from './lookFields';
 import { createValueStore, type ValueState } from './valueStore';
 
 export interface EditorPresetsValues {

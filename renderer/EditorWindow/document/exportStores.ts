@@ -5,8 +5,10 @@ import type {
   CaptionSidecarPayload,
 } from '../../../bridge/records/nativeExport';
 import type { ExportProgress } from '../../export/progress/ExportProgress';
-import type { CaptionCue, ExportSettings } from '../../project/types';
-import { EXPORT_FIELDS, pickFields } from './lookFields';
+import type { ExportSettings } from '../../project/editFields';
+import { EXPORT_FIELDS } from '../../project/editFields';
+import { pickFields } from '../../project/pickFields';
+import type { CaptionCue } from '../../project/types';
 import { type Cell, cell, createValueStore, type ValueState } from './valueStore';
 
 export interface ExportSettingsValues extends ExportSettings {

@@ -1,4 +1,4 @@
-import type { ProjectFile } from '../../project/types';
+import type { ProjectFile } from '../../project/projectFile';
 import { isProjectSnapshotDirty } from './projectSnapshot';
 
 // A recording that was just opened changes by itself for a while: it gets its clip when its length

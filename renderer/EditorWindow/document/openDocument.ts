@@ -1,12 +1,14 @@
 import { findBridge } from '../../../bridge/page';
 import type { RecordingSession } from '../../../bridge/records/recording';
+import { APPEARANCE_FIELDS, EXPORT_FIELDS, TIMELINE_FIELDS } from '../../project/editFields';
+import type { EditorState } from '../../project/normalizeEditorState';
+import { pickFields } from '../../project/pickFields';
 import { createProjectFile, isValidProjectFile, readProjectFile } from '../../project/projectFile';
 import { resolvePlayableMediaUrl } from '../../project/resolvePlayableMediaUrl';
-import type { EditorState, WebcamOverlaySettings } from '../../project/types';
+import type { WebcamOverlaySettings } from '../../project/types';
 import type { DocumentContext } from './documentContext';
 import { continueRegionNumbers } from './editorHistory';
-import { EXPORT_FIELDS, pickFields } from './lookFields';
-import { buildPersistedEditorState, PERSISTED_FIELDS } from './projectSnapshot';
+import { buildPersistedEditorState } from './projectSnapshot';
 import type { SourceSession } from './sourceSession';
 import type { TimelineValues } from './timelineStore';
 
@@ -37,24 +39,6 @@ const NO_SELECTIONS = {
   selectedAnnotationId: null,
   selectedAudioId: null,
 } satisfies Partial<TimelineValues>;
-
-const TIMELINE_FIELDS = [
-  'zoomRegions',
-  'trimRegions',
-  'clipRegions',
-  'speedRegions',
-  'annotationRegions',
-  'audioRegions',
-  'autoCaptions',
-  'autoCaptionSettings',
-  'sourceAudioTrackSettingsByClip',
-  'defaultSourceAudioTrackSettings',
-] as const satisfies (keyof EditorState & keyof TimelineValues)[];
-
-const isStoredElsewhere = (field: (typeof PERSISTED_FIELDS)[number]): boolean =>
-  field === 'aspectRatio' ||
-  ([...TIMELINE_FIELDS, ...EXPORT_FIELDS] as readonly string[]).includes(field);
-const APPEARANCE_FIELDS = PERSISTED_FIELDS.filter((field) => !isStoredElsewhere(field));
 
 /** `onOpened` is called in the step that shows the new document. */
 export function createDocumentOpener(

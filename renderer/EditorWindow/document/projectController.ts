@@ -1,6 +1,6 @@
 import { findBridge } from '../../../bridge/page';
 import type { Translate } from '../../locales/i18n';
-import type { ProjectFile } from '../../project/types';
+import type { ProjectFile } from '../../project/projectFile';
 import type { DocumentContext, Notify } from './documentContext';
 import { createEditorHistory, type EditorHistory } from './editorHistory';
 import type { EditorStores } from './editorStores';

@@ -1,67 +1,11 @@
+import type { PersistedEditorState } from '../../project/editFields';
+import { PERSISTED_FIELDS } from '../../project/editFields';
 import { fileUrlToPath } from '../../project/fileUrls';
+import { pickFields } from '../../project/pickFields';
+import type { ProjectFile } from '../../project/projectFile';
 import { createProjectFile } from '../../project/projectFile';
-import type { PersistedEditorState, ProjectFile } from '../../project/types';
 import type { EditorStores } from './editorStores';
 import { isDeepEqual } from './isDeepEqual';
-import { EXPORT_FIELDS, pickFields } from './lookFields';
-
-/** What a project file holds of the edit, in the order in which it is written. */
-export const PERSISTED_FIELDS = [
-  'wallpaper',
-  'shadowIntensity',
-  'backgroundBlur',
-  'zoomMotionBlur',
-  'zoomTemporalMotionBlur',
-  'zoomMotionBlurSampleCount',
-  'zoomMotionBlurShutterFraction',
-  'connectZooms',
-  'zoomInDurationMs',
-  'zoomInOverlapMs',
-  'zoomOutDurationMs',
-  'connectedZoomGapMs',
-  'connectedZoomDurationMs',
-  'zoomInEasing',
-  'zoomOutEasing',
-  'connectedZoomEasing',
-  'showCursor',
-  'loopCursor',
-  'cursorStyle',
-  'cursorSize',
-  'cursorSmoothing',
-  'cursorSpringStiffnessMultiplier',
-  'cursorSpringDampingMultiplier',
-  'cursorSpringMassMultiplier',
-  'cameraSpringStiffnessMultiplier',
-  'cameraSpringDampingMultiplier',
-  'cameraSpringMassMultiplier',
-  'zoomSmoothness',
-  'zoomClassicMode',
-  'cursorMotionBlur',
-  'cursorClickEffect',
-  'cursorClickEffectColor',
-  'cursorClickEffectScale',
-  'cursorClickEffectOpacity',
-  'cursorClickEffectDurationMs',
-  'cursorClickBounce',
-  'cursorClickBounceDuration',
-  'cursorSway',
-  'borderRadius',
-  'padding',
-  'cropRegion',
-  'webcam',
-  'zoomRegions',
-  'trimRegions',
-  'clipRegions',
-  'speedRegions',
-  'annotationRegions',
-  'audioRegions',
-  'autoCaptions',
-  'autoCaptionSettings',
-  'aspectRatio',
-  ...EXPORT_FIELDS,
-  'sourceAudioTrackSettingsByClip',
-  'defaultSourceAudioTrackSettings',
-] as const satisfies (keyof PersistedEditorState)[];
 
 export function buildPersistedEditorState(state: PersistedEditorState): PersistedEditorState {
   return pickFields(state, PERSISTED_FIELDS);

@@ -1,6 +1,6 @@
 import type { StoreApi } from 'zustand/vanilla';
 import type { ProjectLibraryEntry } from '../../../bridge/records/projects';
-import type { ProjectFile } from '../../project/types';
+import type { ProjectFile } from '../../project/projectFile';
 import { createValueStore, type ValueState } from './valueStore';
 
 /** Which files are open, what was saved last, and the project dialogs. */

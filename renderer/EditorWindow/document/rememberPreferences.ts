@@ -1,6 +1,7 @@
+import { EXPORT_FIELDS, LOOK_FIELDS } from '../../project/editFields';
+import { pickFields } from '../../project/pickFields';
 import { type EditorPreferences, saveEditorPreferences } from './editorPreferences';
 import type { EditorStores } from './editorStores';
-import { EXPORT_FIELDS, LOOK_FIELDS, pickFields } from './lookFields';
 
 /** Storing blocks the page for a moment, so a slider that is dragged must not store every step. */
 const DELAY_MS = 300;

@@ -1,7 +1,7 @@
 import { findBridge } from '../../../bridge/page';
 import type { ProjectSaveMode, ProjectSaveResult } from '../../../bridge/records/projects';
+import type { ProjectFile } from '../../project/projectFile';
 import { createProjectFile } from '../../project/projectFile';
-import type { ProjectFile } from '../../project/types';
 import { describeError } from './describeError';
 import type { DocumentContext } from './documentContext';
 import { isDeepEqual } from './isDeepEqual';

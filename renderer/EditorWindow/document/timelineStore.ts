@@ -1,9 +1,9 @@
 import type { StoreApi } from 'zustand/vanilla';
 import type { CursorTelemetrySample } from '../../../bridge/records/recording';
 import { DEFAULT_AUTO_CAPTION_SETTINGS } from '../../project/captionDefaults';
+import type { EditorRegions } from '../../project/editFields';
 import type {
   AutoCaptionSettings,
-  EditorRegions,
   SourceAudioTrackId,
   SourceAudioTrackSettings,
 } from '../../project/types';

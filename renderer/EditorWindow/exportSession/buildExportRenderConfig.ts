@@ -1,8 +1,9 @@
 import type { ExportProgress } from '../../export/progress/ExportProgress';
 import type { ExportRenderConfig } from '../../export/types';
+import { APPEARANCE_LOOK_FIELDS } from '../../project/editFields';
 import { pathToFileUrl } from '../../project/fileUrls';
+import { pickFields } from '../../project/pickFields';
 import type { AppearanceValues } from '../document/appearanceStore';
-import { APPEARANCE_LOOK_FIELDS, pickFields } from '../document/lookFields';
 import type { TimelineProjection } from '../document/timelineProjection';
 import type { TimelineValues } from '../document/timelineStore';
 

@@ -6,8 +6,8 @@ import {
   computeQualityDimensions,
 } from '../../export/exportSize';
 import type { Size } from '../../export/types';
+import type { ExportQuality } from '../../project/exportOptions';
 import { GIF_SIZE_PRESETS } from '../../project/exportOptions';
-import type { ExportQuality } from '../../project/types';
 import type { EditorStores } from '../document/editorStores';
 
 /** How large exports of the open edit become. */

@@ -11,8 +11,8 @@ import {
 } from '../../export/exportSize';
 import type { Size } from '../../export/types';
 import { DEFAULT_AUTO_CAPTION_SETTINGS } from '../../project/captionDefaults';
+import type { ExportSettings } from '../../project/editFields';
 import { GIF_SIZE_PRESETS } from '../../project/exportOptions';
-import type { ExportSettings } from '../../project/types';
 import { DEFAULT_EDITOR_PREFERENCES } from '../document/editorPreferences';
 import { createEditorStores } from '../document/editorStores';
 import { createTimelineProjection } from '../document/timelineProjection';

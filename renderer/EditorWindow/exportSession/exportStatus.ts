@@ -2,7 +2,7 @@ import type { ExportProgress } from '../../export/progress/ExportProgress';
 import type { PipelineModel } from '../../export/types';
 import type { MessageKeyUnder, Translate } from '../../locales/i18n';
 import { clamp } from '../../project/clamp';
-import type { ExportSettings } from '../../project/types';
+import type { ExportSettings } from '../../project/editFields';
 import type { ExportSessionValues } from '../document/exportStores';
 
 /** What the export menu shows of a running export. */

@@ -1,4 +1,10 @@
 import type { PipelineModel, RenderBackend } from '../../export/types';
+import type {
+  ExportBackendPreference,
+  ExportEncodingMode,
+  ExportQuality,
+  Mp4FrameRate,
+} from '../../project/exportOptions';
 import {
   EXPORT_BACKEND_PREFERENCES,
   EXPORT_ENCODING_MODES,
@@ -6,12 +12,6 @@ import {
   isSupportedMp4FrameRate,
 } from '../../project/exportOptions';
 import { isOneOf } from '../../project/oneOf';
-import type {
-  ExportBackendPreference,
-  ExportEncodingMode,
-  ExportQuality,
-  Mp4FrameRate,
-} from '../../project/types';
 
 /** An export that runs without a user, as the page's address asks for it. */
 export interface SmokeExportConfig {

@@ -1,7 +1,7 @@
 import { findBridge } from '../../../bridge/page';
 import type { ExportProgress } from '../../export/progress/ExportProgress';
 import type { ExportMetrics, PipelineModel } from '../../export/types';
-import type { ExportEncodingMode, ExportFormat } from '../../project/types';
+import type { ExportEncodingMode, ExportFormat } from '../../project/exportOptions';
 
 export interface SmokeProgressSample
   extends Pick<

@@ -1,11 +1,11 @@
 import type { Mp4ExportRequest, PipelineModel } from '../../export/types';
+import type { ExportSettings } from '../../project/editFields';
 import type {
   ExportBackendPreference,
   ExportEncodingMode,
   ExportQuality,
-  ExportSettings,
   Mp4FrameRate,
-} from '../../project/types';
+} from '../../project/exportOptions';
 import type { SmokeExportConfig } from './smokeExportConfig';
 
 export interface VideoChoices {

@@ -1,11 +1,6 @@
 import { ExportIcon, FilmStripIcon, ImagesIcon } from '@phosphor-icons/react';
 import type { ReactNode } from 'react';
 import { useI18n } from '../../locales/i18n';
-import {
-  EXPORT_ENCODING_MODES,
-  GIF_FRAME_RATE_OPTIONS,
-  MP4_FRAME_RATES,
-} from '../../project/exportOptions';
 import type {
   ExportEncodingMode,
   ExportFormat,
@@ -13,7 +8,12 @@ import type {
   GifFrameRate,
   GifSizePresetId,
   Mp4FrameRate,
-} from '../../project/types';
+} from '../../project/exportOptions';
+import {
+  EXPORT_ENCODING_MODES,
+  GIF_FRAME_RATES,
+  MP4_FRAME_RATES,
+} from '../../project/exportOptions';
 import { Button } from '../../ui/Button';
 import { SegmentedControl } from '../../ui/SegmentedControl';
 import { SwitchField } from '../../ui/Switch';
@@ -178,7 +178,7 @@ function GifChoices() {
           label={t('settings.export.fpsTitle')}
           value={String(frameRate)}
           onChange={(value) => settings.setGifFrameRate(Number(value) as GifFrameRate)}
-          options={toOptions(GIF_FRAME_RATE_OPTIONS.map((option) => option.value))}
+          options={toOptions(GIF_FRAME_RATES)}
         />
         <SegmentedControl<GifSizePresetId>
           label={t('editor.annotations.size')}

@@ -1,4 +1,4 @@
-import type { AppearanceSettings } from '../../project/types';
+import type { AppearanceSettings } from '../../project/editFields';
 import { videoShadowLayers } from '../../scene/frame/frameEffects';
 import type { SceneLayout } from '../../scene/frame/frameLayout';
 import { cornerRadiusFromPercent } from '../../scene/frame/squircle';

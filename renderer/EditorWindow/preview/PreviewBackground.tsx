@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import { useShallow } from 'zustand/shallow';
-import type { AppearanceSettings } from '../../project/types';
+import type { AppearanceSettings } from '../../project/editFields';
 import { DEFAULT_WALLPAPER } from '../../project/wallpapers';
 import { frameEffectMetrics } from '../../scene/frame/frameEffects';
 import { clampMediaTime } from '../../scene/frame/mediaFrames';

@@ -1,6 +1,7 @@
 import type { CursorTelemetrySample } from '../../../bridge/records/recording';
 import type { InSource } from '../../mediaTiming/clocks';
-import type { AppearanceSettings, ZoomRegion } from '../../project/types';
+import type { AppearanceSettings } from '../../project/editFields';
+import type { ZoomRegion } from '../../project/types';
 import { advanceCamera, createCameraRig } from '../../scene/camera/cameraRig';
 import type { CameraTransform } from '../../scene/camera/cameraTransform';
 import { preloadCursorAssets } from '../../scene/cursor/cursorAssets';

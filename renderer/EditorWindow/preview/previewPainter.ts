@@ -1,4 +1,4 @@
-import type { AppearanceSettings } from '../../project/types';
+import type { AppearanceSettings } from '../../project/editFields';
 import type { CameraTransform } from '../../scene/camera/cameraTransform';
 import type { CursorFrame } from '../../scene/cursor/cursorMotion';
 import type { CursorOverlayConfig } from '../../scene/cursor/cursorOverlayConfig';

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { useI18n } from '../../locales/i18n';
+import { pickFields } from '../../project/pickFields';
 import { swayToSliderValue } from '../../scene/cursor/cursorSway';
 import { SliderField } from '../../ui/SliderField';
 import { SwitchField } from '../../ui/Switch';
@@ -8,7 +9,6 @@ import {
   useEditorStores,
   useEditorUiState,
 } from '../document/EditorStoresProvider';
-import { pickFields } from '../document/lookFields';
 import { AppearanceSliders, AppearanceSwitch } from './appearanceFields';
 import { ClickEffectPicker } from './ClickEffectPicker';
 import { CursorStylePicker } from './CursorStylePicker';

@@ -1,4 +1,5 @@
 import { useI18n } from '../../locales/i18n';
+import { pickFields } from '../../project/pickFields';
 import type { ZoomDepth, ZoomMode } from '../../project/types';
 import { zoomDepthLabel } from '../../project/zoomDefaults';
 import { SegmentedControl } from '../../ui/SegmentedControl';
@@ -7,7 +8,6 @@ import {
   useEditorStores,
   useTimelineState,
 } from '../document/EditorStoresProvider';
-import { pickFields } from '../document/lookFields';
 import { useEditingController } from '../editor/EditorProvider';
 import { AppearanceSwitch } from './appearanceFields';
 import { SettingsSection } from './SettingsSection';

@@ -1,9 +1,9 @@
 import { useShallow } from 'zustand/shallow';
+import { pickFields } from '../../project/pickFields';
 import { SwitchField, type SwitchFieldProps } from '../../ui/Switch';
 import type { AppearanceValues } from '../document/appearanceStore';
 import { useAppearanceState, useEditorStores } from '../document/EditorStoresProvider';
 import type { EditorPreferences } from '../document/editorPreferences';
-import { pickFields } from '../document/lookFields';
 import { type NumberSetting, SettingSliders } from './SettingSliders';
 import { useStoredPreferences } from './storedPreferences';
 

@@ -1,4 +1,4 @@
-import type { ExportEncodingMode } from '../../project/types';
+import type { ExportEncodingMode } from '../../project/exportOptions';
 import type { Size } from '../types';
 
 interface EncodingTuning {

@@ -1,5 +1,6 @@
 import type { CursorTelemetrySample } from '../../../bridge/records/recording';
-import type { AppearanceSettings, ZoomRegion } from '../../project/types';
+import type { AppearanceSettings } from '../../project/editFields';
+import type { ZoomRegion } from '../../project/types';
 import { cropCursorTelemetry } from '../cursor/cropCursorTelemetry';
 import type { SceneLayout } from '../frame/frameLayout';
 import { createSpringState, landSpring, type SpringState, stepSpring } from '../motion/spring';

@@ -1,5 +1,5 @@
+import type { ClickEffect } from '../../project/cursorDefaults';
 import { normalizeHexColor } from '../../project/cursorDefaults';
-import type { ClickEffect } from '../../project/types';
 
 /** A ring, or a disc when it has no stroke. */
 export interface ClickRing {

@@ -1,3 +1,4 @@
+import type { ClickEffect } from '../../project/cursorDefaults';
 import {
   DEFAULT_CURSOR_CLICK_BOUNCE_DURATION,
   DEFAULT_CURSOR_CLICK_EFFECT,
@@ -7,7 +8,7 @@ import {
   DEFAULT_CURSOR_CLICK_EFFECT_SCALE,
   DEFAULT_CURSOR_STYLE,
 } from '../../project/cursorDefaults';
-import type { AppearanceSettings, ClickEffect } from '../../project/types';
+import type { AppearanceSettings } from '../../project/editFields';
 import type { SpringTuning } from '../motion/springConfigs';
 
 export interface CursorOverlayConfig {

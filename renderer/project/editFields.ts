@@ -1,0 +1,266 @@
+import { DEFAULT_ASPECT_RATIO, isAspectRatioPreset, isCustomAspectRatio } from './aspectRatio';
+import { normalizeCropRegion } from './cropRegion';
+import {
+  DEFAULT_CURSOR_CLICK_EFFECT_DURATION_MS,
+  DEFAULT_CURSOR_CLICK_EFFECT_OPACITY,
+  DEFAULT_CURSOR_CLICK_EFFECT_SCALE,
+  DEFAULT_CURSOR_MOTION_BLUR,
+  DEFAULT_CURSOR_STYLE,
+  DEFAULT_CURSOR_SWAY,
+  normalizeClickEffect,
+  normalizeHexColor,
+} from './cursorDefaults';
+import {
+  DEFAULT_EXPORT_QUALITY,
+  DEFAULT_GIF_FRAME_RATE,
+  DEFAULT_GIF_SIZE_PRESET,
+  EXPORT_QUALITIES,
+  type ExportFormat,
+  GIF_FRAME_RATES,
+  GIF_SIZE_PRESETS,
+  type GifSizePresetId,
+  normalizeExportBackendPreference,
+  normalizeExportEncodingMode,
+  normalizeExportPipelineModel,
+  normalizeMp4FrameRate,
+} from './exportOptions';
+import {
+  DEFAULT_CAMERA_SPRING,
+  DEFAULT_SHADOW_INTENSITY,
+  getDefaultBorderRadius,
+} from './frameDefaults';
+import {
+  DEFAULT_MOTION_PRESET,
+  DEFAULT_ZOOM_SMOOTHNESS,
+  type MotionValues,
+  normalizeMotionValues,
+} from './motionPresets';
+import {
+  normalizeAnnotationRegions,
+  normalizeAudioRegions,
+  normalizeCaptionCues,
+  normalizeClipRegions,
+  normalizeSpeedRegions,
+  normalizeTrimRegions,
+  normalizeZoomRegions,
+} from './normalizeRegions';
+import {
+  normalizeAutoCaptionSettings,
+  normalizePadding,
+  normalizeWebcamOverlay,
+  normalizeZoomMotionBlurTuning,
+} from './normalizeSettings';
+import { isOneOf } from './oneOf';
+import {
+  isFiniteNumber,
+  isRecord,
+  readBoolean,
+  readFilledText,
+  readNumber,
+  type UnknownRecord,
+} from './readValue';
+import { normalizeMotionBlurSampleCount } from './temporalMotionBlur';
+import type { SourceAudioTrackSettings } from './types';
+import { DEFAULT_WALLPAPER } from './wallpapers';
+import {
+  DEFAULT_CONNECTED_ZOOM_DURATION_MS,
+  DEFAULT_CONNECTED_ZOOM_EASING,
+  DEFAULT_CONNECTED_ZOOM_GAP_MS,
+  DEFAULT_ZOOM_IN_EASING,
+  DEFAULT_ZOOM_IN_OVERLAP_MS,
+  DEFAULT_ZOOM_MOTION_BLUR,
+  DEFAULT_ZOOM_OUT_EASING,
+  normalizeZoomEasing,
+} from './zoomDefaults';
+
+/**
+ * Every field of an edit, declared once: how it is read from a stored edit of any age (with its
+ * default and its limits), which store of the editor holds it, and where it is kept. All other lists
+ * of fields, and the types, are made from this table.
+ */
+
+/** What doesn't fit becomes the default; nothing makes it fail. */
+type Read<Value> = (value: unknown, stored: UnknownRecord) => Value;
+
+/** Of the look: saved with the project, taken along in presets and to the next recording. */
+const look = <Value>(read: Read<Value>) =>
+  ({ read, store: 'appearance', isSaved: true, isLook: true, isRemembered: true }) as const;
+/** The same, but nobody chooses it: the next recording follows the program's own default. */
+const unchosen = <Value>(read: Read<Value>) => ({ ...look(read), isRemembered: false }) as const;
+/** Of this recording's picture alone. */
+const picture = <Value>(read: Read<Value>) =>
+  ({ read, store: 'appearance', isSaved: true, isLook: false }) as const;
+const timeline = <Value>(read: Read<Value>) =>
+  ({ read, store: 'timeline', isSaved: true, isLook: false }) as const;
+const exporting = <Value>(read: Read<Value>) =>
+  ({ read, store: 'exportSettings', isSaved: true, isLook: true, isRemembered: true }) as const;
+
+const number = (min: number, max: number, fallback: number) => (value: unknown) =>
+  readNumber(value, min, max, fallback);
+const flag = (fallback: boolean) => (value: unknown) => readBoolean(value, fallback);
+const springFactor = (fallback: number) => look(number(0.25, 3, fallback));
+const motion = (field: keyof MotionValues) =>
+  look((_, stored) => normalizeMotionValues(stored)[field]);
+
+const readZoomMotionBlur = number(0, 2, DEFAULT_ZOOM_MOTION_BLUR);
+
+/** Taken over as stored; whoever plays a track reads missing levels as full volume. */
+function readAudioSettings<Settings extends object>(value: unknown): Settings {
+  return (isRecord(value) ? value : {}) as Settings;
+}
+
+/** In the order in which a project file holds them. */
+export const EDIT_FIELDS = {
+  /** A public path of the catalogue, another image or video, a colour or a gradient. */
+  wallpaper: look((value) => (typeof value === 'string' ? value : DEFAULT_WALLPAPER)),
+  shadowIntensity: look((value) => (isFiniteNumber(value) ? value : DEFAULT_SHADOW_INTENSITY)),
+  backgroundBlur: look((value, stored) => readNumber(value, 0, 8, stored.showBlur ? 2 : 0)),
+  zoomMotionBlur: look(readZoomMotionBlur),
+  zoomMotionBlurTuning: { ...unchosen(normalizeZoomMotionBlurTuning), isSaved: false },
+  zoomTemporalMotionBlur: unchosen((value, stored) =>
+    readNumber(value, 0, 2, readZoomMotionBlur(stored.zoomMotionBlur)),
+  ),
+  zoomMotionBlurSampleCount: unchosen((value) =>
+    normalizeMotionBlurSampleCount(isFiniteNumber(value) ? value : 13),
+  ),
+  zoomMotionBlurShutterFraction: unchosen(number(0.18, 3, 0.94)),
+  connectZooms: look(flag(true)),
+  zoomInDurationMs: motion('zoomInDurationMs'),
+  zoomInOverlapMs: look((value, stored) => {
+    // Bounded by the stored duration, not by the one that the motion preset replaces it with.
+    const longest = readNumber(
+      stored.zoomInDurationMs,
+      60,
+      4000,
+      DEFAULT_MOTION_PRESET.zoomInDurationMs,
+    );
+    return readNumber(value, 0, longest, DEFAULT_ZOOM_IN_OVERLAP_MS);
+  }),
+  zoomOutDurationMs: motion('zoomOutDurationMs'),
+  connectedZoomGapMs: look(number(0, 5000, DEFAULT_CONNECTED_ZOOM_GAP_MS)),
+  connectedZoomDurationMs: look(number(60, 4000, DEFAULT_CONNECTED_ZOOM_DURATION_MS)),
+  zoomInEasing: look((value) => normalizeZoomEasing(value, DEFAULT_ZOOM_IN_EASING)),
+  zoomOutEasing: look((value) => normalizeZoomEasing(value, DEFAULT_ZOOM_OUT_EASING)),
+  connectedZoomEasing: look((value) => normalizeZoomEasing(value, DEFAULT_CONNECTED_ZOOM_EASING)),
+  showCursor: look(flag(true)),
+  loopCursor: look(flag(false)),
+  cursorStyle: look((value) =>
+    // The name that older projects store.
+    value === 'mono' ? 'tahoe-inverted' : readFilledText(value, DEFAULT_CURSOR_STYLE),
+  ),
+  cursorSize: motion('cursorSize'),
+  cursorSmoothing: motion('cursorSmoothing'),
+  cursorSpringStiffnessMultiplier: motion('cursorSpringStiffnessMultiplier'),
+  cursorSpringDampingMultiplier: motion('cursorSpringDampingMultiplier'),
+  cursorSpringMassMultiplier: motion('cursorSpringMassMultiplier'),
+  cameraSpringStiffnessMultiplier: springFactor(
+    DEFAULT_CAMERA_SPRING.cameraSpringStiffnessMultiplier,
+  ),
+  cameraSpringDampingMultiplier: springFactor(DEFAULT_CAMERA_SPRING.cameraSpringDampingMultiplier),
+  cameraSpringMassMultiplier: springFactor(DEFAULT_CAMERA_SPRING.cameraSpringMassMultiplier),
+  // No longer adjustable: old values would leave a look that nobody can change back.
+  zoomSmoothness: picture((): number => DEFAULT_ZOOM_SMOOTHNESS),
+  zoomClassicMode: picture(flag(false)),
+  cursorMotionBlur: look((): number => DEFAULT_CURSOR_MOTION_BLUR),
+  cursorClickEffect: look((value) => normalizeClickEffect(value)),
+  cursorClickEffectColor: look((value) => normalizeHexColor(value)),
+  cursorClickEffectScale: look(number(0.5, 2, DEFAULT_CURSOR_CLICK_EFFECT_SCALE)),
+  cursorClickEffectOpacity: look(number(0, 1, DEFAULT_CURSOR_CLICK_EFFECT_OPACITY)),
+  cursorClickEffectDurationMs: look(number(120, 1200, DEFAULT_CURSOR_CLICK_EFFECT_DURATION_MS)),
+  cursorClickBounce: motion('cursorClickBounce'),
+  cursorClickBounceDuration: motion('cursorClickBounceDuration'),
+  cursorSway: look(number(0, 2, DEFAULT_CURSOR_SWAY)),
+  /** Percent of the frame height. */
+  borderRadius: look((value) => readNumber(value, 0, 50, getDefaultBorderRadius())),
+  padding: look(normalizePadding),
+  cropRegion: picture(normalizeCropRegion),
+  webcam: look(normalizeWebcamOverlay),
+  zoomRegions: timeline(normalizeZoomRegions),
+  trimRegions: timeline(normalizeTrimRegions),
+  clipRegions: timeline(normalizeClipRegions),
+  speedRegions: timeline(normalizeSpeedRegions),
+  annotationRegions: timeline(normalizeAnnotationRegions),
+  audioRegions: timeline(normalizeAudioRegions),
+  autoCaptions: timeline(normalizeCaptionCues),
+  autoCaptionSettings: timeline(normalizeAutoCaptionSettings),
+  /** "native", a preset such as "16:9", or a custom ratio of two whole numbers. */
+  aspectRatio: { ...look(normalizeAspectRatio), store: 'ui' },
+  exportEncodingMode: exporting(normalizeExportEncodingMode),
+  exportBackendPreference: exporting(normalizeExportBackendPreference),
+  exportPipelineModel: exporting(normalizeExportPipelineModel),
+  exportQuality: exporting((value) =>
+    isOneOf(EXPORT_QUALITIES, value) ? value : DEFAULT_EXPORT_QUALITY,
+  ),
+  mp4FrameRate: exporting(normalizeMp4FrameRate),
+  exportFormat: exporting((value): ExportFormat => (value === 'gif' ? 'gif' : 'mp4')),
+  gifFrameRate: exporting((value) =>
+    isOneOf(GIF_FRAME_RATES, value) ? value : DEFAULT_GIF_FRAME_RATE,
+  ),
+  gifLoop: exporting(flag(true)),
+  gifSizePreset: exporting(
+    (value): GifSizePresetId =>
+      typeof value === 'string' && Object.hasOwn(GIF_SIZE_PRESETS, value)
+        ? (value as GifSizePresetId)
+        : DEFAULT_GIF_SIZE_PRESET,
+  ),
+  /** By clip id. */
+  sourceAudioTrackSettingsByClip: timeline(
+    readAudioSettings<Record<string, SourceAudioTrackSettings>>,
+  ),
+  /** For clips without levels of their own. */
+  defaultSourceAudioTrackSettings: timeline(readAudioSettings<SourceAudioTrackSettings>),
+} as const;
+
+export function normalizeAspectRatio(value: unknown): string {
+  return typeof value === 'string' && (isAspectRatioPreset(value) || isCustomAspectRatio(value))
+    ? value
+    : DEFAULT_ASPECT_RATIO;
+}
+
+type Fields = typeof EDIT_FIELDS;
+export type EditField = keyof Fields;
+type FieldsWhere<Condition> = {
+  [Field in EditField]: Fields[Field] extends Condition ? Field : never;
+}[EditField];
+
+export type EditValues = { [Field in EditField]: ReturnType<Fields[Field]['read']> };
+
+const editFields = Object.keys(EDIT_FIELDS) as EditField[];
+
+function fieldsWhere<Condition extends Partial<Fields[EditField]>>(
+  condition: Condition,
+): FieldsWhere<Condition>[] {
+  const conditions = Object.entries(condition);
+  return editFields.filter((field) => {
+    const declared: UnknownRecord = { ...EDIT_FIELDS[field] };
+    return conditions.every(([name, value]) => declared[name] === value);
+  }) as FieldsWhere<Condition>[];
+}
+
+/** What a project file holds of the edit; a change of any of it counts as unsaved. */
+export const PERSISTED_FIELDS = fieldsWhere({ isSaved: true } as const);
+/** What the editor remembers from one recording to the next, and what a style preset holds. */
+export const LOOK_FIELDS = fieldsWhere({ isLook: true } as const);
+export const REMEMBERED_FIELDS = fieldsWhere({ isRemembered: true } as const);
+export const EXPORT_FIELDS = fieldsWhere({ store: 'exportSettings' } as const);
+export const TIMELINE_FIELDS = fieldsWhere({ store: 'timeline' } as const);
+export const APPEARANCE_FIELDS = fieldsWhere({ store: 'appearance' } as const);
+/** The part of a look that the appearance store holds. */
+export const APPEARANCE_LOOK_FIELDS = fieldsWhere({ store: 'appearance', isLook: true } as const);
+
+/** The look of the edit. */
+export type AppearanceSettings = Pick<EditValues, (typeof APPEARANCE_FIELDS)[number]>;
+export type ExportSettings = Pick<EditValues, (typeof EXPORT_FIELDS)[number]>;
+export type EditorLook = Pick<EditValues, (typeof LOOK_FIELDS)[number]>;
+/** The edit as a project file stores it. */
+export type PersistedEditorState = Pick<EditValues, (typeof PERSISTED_FIELDS)[number]>;
+export type EditorRegions = Pick<
+  EditValues,
+  | 'zoomRegions'
+  | 'trimRegions'
+  | 'clipRegions'
+  | 'speedRegions'
+  | 'annotationRegions'
+  | 'audioRegions'
+  | 'autoCaptions'
+>;
