@@ -55,7 +55,7 @@ function ErrorScreen({ error }: { error: string }) {
 }
 
 function WorkingEditor() {
-  const isExporting = useExportSessionState((state) => state.isExporting);
+  const isExporting = useExportSessionState((state) => state.exportJob.state === 'running');
   const isVideo = useExportSettingsState((state) => state.exportFormat === 'mp4');
   return (
     <div className="flex h-full flex-col overflow-hidden">

@@ -88,11 +88,12 @@ test('caption files take only cues with text and a length', () => {
 test('forgetting an export that waits to be saved deletes its file', () => {
   const discardExportedTemp = vi.fn(async () => ({ success: true as const }));
   globalThis.quillaryBridge = { discardExportedTemp };
-  const session = createStores().exportSession.getState();
-  session.pendingExportSaveRef.current = { fileName: 'a.mp4', tempFilePath: '/tmp/a' };
-  session.setHasPendingExportSave(true);
-  session.clearPendingExportSave();
-  session.clearPendingExportSave();
+  const session = createStores().exportSession;
+  const { setExportJob, discardExportJob } = session.getState();
+  const pendingSave = { fileName: 'a.mp4', tempFilePath: '/tmp/a' };
+  setExportJob({ state: 'unsaved', pendingSave, error: 'Canceled', progress: null });
+  discardExportJob();
+  discardExportJob();
   expect(discardExportedTemp.mock.calls).toEqual([['/tmp/a']]);
-  expect(session.pendingExportSaveRef.current).toBeNull();
+  expect(session.getState().exportJob).toEqual({ state: 'idle' });
 });

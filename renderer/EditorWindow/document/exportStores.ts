@@ -9,7 +9,7 @@ import type { ExportSettings } from '../../project/editFields';
 import { EXPORT_FIELDS } from '../../project/editFields';
 import { pickFields } from '../../project/pickFields';
 import type { CaptionCue } from '../../project/types';
-import { type Cell, cell, createValueStore, type ValueState } from './valueStore';
+import { createValueStore, type ValueState } from './valueStore';
 
 export interface ExportSettingsValues extends ExportSettings {
   /** Write caption files beside the video. */
@@ -45,73 +45,49 @@ export interface PendingExportSave {
   captionSidecar?: CaptionSidecarPayload;
 }
 
+/** Where the export stands. How far it came is kept, since it tells which parts did the work. */
+export type ExportJob =
+  | { state: 'idle'; progress?: undefined }
+  | { state: 'running'; run: { cancel(): void }; progress: ExportProgress | null }
+  /** The video is there, and can be saved without being rendered again. */
+  | {
+      state: 'unsaved';
+      pendingSave: PendingExportSave;
+      error: string;
+      progress: ExportProgress | null;
+    }
+  | { state: 'failed'; error: string; progress: ExportProgress | null }
+  | { state: 'saved'; path: string; progress: ExportProgress | null };
+
 export interface ExportSessionValues {
-  isExporting: boolean;
-  exportProgress: ExportProgress | null;
-  exportError: string | null;
+  exportJob: ExportJob;
   showExportDropdown: boolean;
-  exportedFilePath: string | undefined;
-  hasPendingExportSave: boolean;
 }
 
 export interface ExportSessionActions {
-  exporterRef: Cell<{ cancel(): void } | null>;
-  /** Raised to make the results of a running export stale. */
-  exportRunIdRef: Cell<number>;
-  cancelledExportRunIdRef: Cell<number | null>;
-  pendingExportSaveRef: Cell<PendingExportSave | null>;
-  /** Forgets the export that waits to be saved, and deletes its file. */
-  clearPendingExportSave(): void;
-  markExportAsSaving(): void;
+  /** Ends a running export, and deletes a video that waits to be saved. */
+  discardExportJob(): void;
 }
 
 export type ExportSessionState = ValueState<ExportSessionValues, ExportSessionActions>;
 
-export function buildSavingProgress(previous: ExportProgress | null): ExportProgress {
-  const frames = previous?.totalFrames ?? previous?.currentFrame ?? 1;
-  return {
-    currentFrame: frames,
-    totalFrames: frames,
-    percentage: 100,
-    estimatedTimeRemaining: 0,
-    renderFps: previous?.renderFps,
-    renderBackend: previous?.renderBackend,
-    encodeBackend: previous?.encodeBackend,
-    encoderName: previous?.encoderName,
-    phase: 'saving',
-  };
-}
-
 export function createExportSessionStore(): StoreApi<ExportSessionState> {
   return createValueStore<ExportSessionValues, ExportSessionActions>(
-    {
-      isExporting: false,
-      exportProgress: null,
-      exportError: null,
-      showExportDropdown: false,
-      exportedFilePath: undefined,
-      hasPendingExportSave: false,
-    },
-    ({ getState }) => {
-      const pendingExportSaveRef = cell<PendingExportSave | null>(null);
-      return {
-        exporterRef: cell<{ cancel(): void } | null>(null),
-        exportRunIdRef: cell(0),
-        cancelledExportRunIdRef: cell<number | null>(null),
-        pendingExportSaveRef,
-        clearPendingExportSave() {
-          const pending = pendingExportSaveRef.current;
-          pendingExportSaveRef.current = null;
-          getState().setHasPendingExportSave(false);
-          if (pending?.tempFilePath) {
-            // Nobody waits for it: a file that stays is cleaned up when the program starts.
-            findBridge()
-              .discardExportedTemp?.(pending.tempFilePath)
-              .catch(() => {});
-          }
-        },
-        markExportAsSaving: () => getState().setExportProgress(buildSavingProgress),
-      };
-    },
+    { exportJob: { state: 'idle' }, showExportDropdown: false },
+    ({ getState }) => ({
+      discardExportJob() {
+        const { exportJob, setExportJob } = getState();
+        setExportJob({ state: 'idle' });
+        if (exportJob.state === 'running') exportJob.run.cancel();
+        const abandonedFile =
+          exportJob.state === 'unsaved' ? exportJob.pendingSave.tempFilePath : undefined;
+        if (abandonedFile) {
+          // Nobody waits for it: a file that stays is cleaned up when the program starts.
+          findBridge()
+            .discardExportedTemp?.(abandonedFile)
+            .catch(() => {});
+        }
+      },
+    }),
   );
 }

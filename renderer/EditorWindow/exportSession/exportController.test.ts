@@ -159,12 +159,11 @@ test('an export is saved, and the preview goes on where it was', async () => {
   expect(editor.preview.pause).toHaveBeenCalled();
   exporter.config.onProgress!(HALF_WAY);
   editor.handleOpenExportDropdown();
-  expect(editor.session().exportProgress).toEqual(HALF_WAY);
+  expect(editor.session().exportJob.progress).toEqual(HALF_WAY);
   await exporter.finish(video);
   expect(editor.messages).toEqual(['Exported successfully to /videos/mine']);
   expect(editor.session()).toMatchObject({
-    isExporting: false,
-    exportedFilePath: '/videos/mine',
+    exportJob: { state: 'saved', path: '/videos/mine' },
     showExportDropdown: false,
   });
   expect(editor.preview.play).toHaveBeenCalled();
@@ -182,9 +181,11 @@ test.each(['mp4', 'gif'] as const)(
       exportFormat === 'gif' ? { success: true, blob: new Blob(['GIF89a']) } : video,
     );
     expect(editor.session()).toMatchObject({
-      hasPendingExportSave: true,
       showExportDropdown: true,
-      exportError: 'Save dialog canceled. Click Save Again to save without re-rendering.',
+      exportJob: {
+        state: 'unsaved',
+        error: 'Save dialog canceled. Click Save Again to save without re-rendering.',
+      },
     });
 
     editor.bridge.finalizeExportedVideo.mockResolvedValueOnce({
@@ -193,15 +194,11 @@ test.each(['mp4', 'gif'] as const)(
     });
     await editor.handleRetrySaveExport();
     editor.handleOpenExportDropdown();
-    expect(editor.session().exportError).toBe('The disk is full');
+    expect(editor.session().exportJob).toMatchObject({ error: 'The disk is full' });
     expect(editor.temps.size).toBe(1);
 
     await editor.handleRetrySaveExport();
-    expect(editor.session()).toMatchObject({
-      hasPendingExportSave: false,
-      exportError: null,
-      exportedFilePath: '/videos/mine',
-    });
+    expect(editor.session().exportJob).toMatchObject({ state: 'saved', path: '/videos/mine' });
     const names = editor.bridge.finalizeExportedVideo.mock.calls.map(([{ fileName }]) => fileName);
     expect(new Set(names).size).toBe(1);
 
@@ -222,7 +219,7 @@ test('what a cancelled export still brings is deleted, and only the newer one re
   const second = await editor.start();
   await first.finish(video);
   expect(editor.temps.size).toBe(0);
-  expect(editor.session().isExporting).toBe(true);
+  expect(editor.session().exportJob.state).toBe('running');
 
   // Cancelled while the save dialog is open.
   const dialog = createAnswer<typeof DISMISSED>();
@@ -232,7 +229,7 @@ test('what a cancelled export still brings is deleted, and only the newer one re
   dialog.give(DISMISSED);
   await settle();
   expect(editor.temps.size).toBe(0);
-  expect(editor.session()).toMatchObject({ isExporting: false, hasPendingExportSave: false });
+  expect(editor.session().exportJob.state).toBe('idle');
   expect(editor.messages).toEqual(['Export canceled', 'Export canceled']);
 });
 
@@ -252,14 +249,13 @@ test('a failure stays in the menu, and the next export can start', async () => {
   editor.showRecording();
   await (await editor.start()).finish({ success: false, error: '\nNo luck\nReason: none' });
   expect(editor.session()).toMatchObject({
-    isExporting: false,
     showExportDropdown: true,
-    exportError: '\nNo luck\nReason: none',
+    exportJob: { state: 'failed', error: '\nNo luck\nReason: none' },
   });
   await (await editor.start()).finish(new Error('Lost'));
   expect(editor.messages).toEqual(['No luck', 'Export failed: Lost']);
   await (await editor.start()).finish(video);
-  expect(editor.session().exportError).toBeNull();
+  expect(editor.session().exportJob.state).toBe('saved');
 });
 
 test('a large GIF crosses in pieces, and at once only when that fails', async () => {

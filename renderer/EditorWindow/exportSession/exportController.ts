@@ -65,7 +65,6 @@ export function createExportController({
   smoke: SmokeExportConfig;
   loaders?: ExporterLoaders;
 }): ExportController {
-  const session = stores.exportSession.getState();
   const dimensions = createExportDimensions(stores, createEncoderSupport(isEncoderSupported));
   const nvidiaCuda = createNvidiaCudaExport();
   const runner = createExportRunner({
@@ -81,12 +80,7 @@ export function createExportController({
   const { handleExport } = runner;
 
   /** Nobody can ask for the running export's file any more. */
-  const abandonExport = () => {
-    session.exportRunIdRef.current += 1;
-    session.exporterRef.current?.cancel();
-    session.exporterRef.current = null;
-    session.clearPendingExportSave();
-  };
+  const abandonExport = stores.exportSession.getState().discardExportJob;
 
   return {
     dialogActions: createExportDialogActions(stores, runner, notify),

@@ -23,7 +23,8 @@ export function createExportDialogActions(
   { handleExport, showExportSuccessToast }: ExportRunner,
   notify: Notify,
 ): ExportDialogActions {
-  const session = stores.exportSession.getState();
+  const session = stores.exportSession;
+  const { setExportJob, setShowExportDropdown, discardExportJob } = session.getState();
 
   const hasVideo = () => {
     if (stores.project.getState().videoPath) return true;
@@ -56,22 +57,16 @@ export function createExportDialogActions(
   };
 
   const forgetExport = () => {
-    session.clearPendingExportSave();
-    session.setShowExportDropdown(false);
-    session.setExportProgress(null);
-    session.setExportError(null);
-    session.setExportedFilePath(undefined);
+    discardExportJob();
+    setShowExportDropdown(false);
   };
 
   return {
     handleOpenExportDropdown() {
       if (!hasVideo()) return;
-      session.setShowExportDropdown(true);
-      const { isExporting, hasPendingExportSave } = stores.exportSession.getState();
+      setShowExportDropdown(true);
       // Opened again, it shows how far the export is, or why it couldn't be saved.
-      if (isExporting || hasPendingExportSave) return;
-      session.setExportProgress(null);
-      session.setExportError(null);
+      if (session.getState().exportJob.state === 'failed') setExportJob({ state: 'idle' });
     },
 
     handleStartExportFromDropdown() {
@@ -85,20 +80,12 @@ export function createExportDialogActions(
         notify.error('Video metadata is still loading');
         return;
       }
-      session.setExportError(null);
-      session.setExportedFilePath(undefined);
-      session.setShowExportDropdown(true);
+      setShowExportDropdown(true);
       void handleExport(buildRequest(video));
     },
 
     handleCancelExport() {
-      if (!stores.exportSession.getState().isExporting) return;
-      const { exportRunIdRef, cancelledExportRunIdRef, exporterRef } = session;
-      cancelledExportRunIdRef.current = exportRunIdRef.current;
-      exportRunIdRef.current += 1;
-      exporterRef.current?.cancel();
-      exporterRef.current = null;
-      session.setIsExporting(false);
+      if (session.getState().exportJob.state !== 'running') return;
       forgetExport();
       notify.info('Export canceled');
     },
@@ -106,35 +93,34 @@ export function createExportDialogActions(
     handleExportDropdownClose: forgetExport,
 
     async handleRetrySaveExport() {
-      const pending = session.pendingExportSaveRef.current;
-      if (!pending) return;
-      const reply = await savePendingExport(pending);
+      const { exportJob: job } = session.getState();
+      if (job.state !== 'unsaved') return;
+      const { pendingSave, progress } = job;
+      const reply = await savePendingExport(pendingSave);
       // Closed or exported anew while the dialog was open: the file is gone.
-      const isForgotten = session.pendingExportSaveRef.current !== pending;
+      const { exportJob: current } = session.getState();
+      const isForgotten = current.state !== 'unsaved' || current.pendingSave !== pendingSave;
       if (reply.success) {
         if (!isForgotten) {
-          session.pendingExportSaveRef.current = null;
-          session.setHasPendingExportSave(false);
-          session.setExportError(null);
-          session.setExportedFilePath(reply.path);
-          session.setShowExportDropdown(true);
+          setExportJob({ state: 'saved', path: reply.path, progress });
+          setShowExportDropdown(true);
         }
         showExportSuccessToast(reply.path);
       } else if (isForgotten) {
         return;
       } else if (reply.canceled) {
-        session.setExportError(SAVE_CANCELED);
+        setExportJob({ ...job, error: SAVE_CANCELED });
         notify.info('Save canceled. You can try again.');
       } else {
         const error = reply.message ?? 'Failed to save video';
-        session.setExportError(error);
+        setExportJob({ ...job, error });
         notify.error(error);
       }
     },
 
     async revealExportedFile() {
-      const { exportedFilePath } = stores.exportSession.getState();
-      if (exportedFilePath) await revealExport(exportedFilePath, notify);
+      const { exportJob } = session.getState();
+      if (exportJob.state === 'saved') await revealExport(exportJob.path, notify);
     },
   };
 }

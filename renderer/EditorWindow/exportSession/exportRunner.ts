@@ -1,4 +1,6 @@
 import { findBridge } from '../../../bridge/page';
+import { assertNever } from '../../assertNever';
+import type { ExportProgress } from '../../export/progress/ExportProgress';
 import type { ExportMetrics, ExportRequest, ExportResult } from '../../export/types';
 import type { Notify } from '../document/documentContext';
 import type { PendingExportSave } from '../document/exportStores';
@@ -35,12 +37,30 @@ type Outcome =
 
 /** One export from the request to the saved file. */
 interface Run {
+  cancel(): void;
   /** A newer run, a cancel or the editor's end has taken over: nothing may be reported any more. */
   isStale(): boolean;
+  /** Nothing while the run is stale. */
+  report(progress: ExportProgress): void;
   startedAtMs: number;
   prepared?: PreparedExport;
   elapsedMs?: number;
   metrics?: ExportMetrics;
+}
+
+function buildSavingProgress(previous?: ExportProgress | null): ExportProgress {
+  const frames = previous?.totalFrames ?? previous?.currentFrame ?? 1;
+  return {
+    currentFrame: frames,
+    totalFrames: frames,
+    percentage: 100,
+    estimatedTimeRemaining: 0,
+    renderFps: previous?.renderFps,
+    renderBackend: previous?.renderBackend,
+    encodeBackend: previous?.encodeBackend,
+    encoderName: previous?.encoderName,
+    phase: 'saving',
+  };
 }
 
 function discard({ tempFilePath }: { tempFilePath?: string }): void {
@@ -73,7 +93,27 @@ export async function revealExport(
 export function createExportRunner(context: ExportRunnerContext): ExportRunner {
   const { stores, notify, smoke } = context;
   const { project, ui } = stores;
-  const session = stores.exportSession.getState();
+  const session = stores.exportSession;
+  const { setExportJob, setShowExportDropdown, discardExportJob } = session.getState();
+  let latestRun: Run | null = null;
+
+  function startRun(): Run {
+    discardExportJob();
+    const run: Run = {
+      cancel: () => run.prepared?.exporter.cancel(),
+      isStale() {
+        const { exportJob } = session.getState();
+        return exportJob.state !== 'running' || exportJob.run !== run;
+      },
+      report(progress) {
+        if (!run.isStale()) setExportJob({ state: 'running', run, progress });
+      },
+      startedAtMs: performance.now(),
+    };
+    latestRun = run;
+    setExportJob({ state: 'running', run, progress: null });
+    return run;
+  }
 
   const showExportSuccessToast = (path: string) =>
     notify.success(`Exported successfully to ${path}`, {
@@ -86,12 +126,12 @@ export function createExportRunner(context: ExportRunnerContext): ExportRunner {
   /** Null when the run has become stale; then nothing of it is left. */
   async function save(
     result: ExportResult & { success: true },
-    { isStale, prepared }: Run,
+    { isStale, report, prepared }: Run,
     format: ExportRequest['format'],
   ): Promise<Outcome | null> {
     const fileName = `export-${Date.now()}.${format}`;
     const captionSidecar = prepared?.captionSidecar;
-    session.markExportAsSaving();
+    report(buildSavingProgress(session.getState().exportJob.progress));
     const pendingSave = result.blob
       ? await handOverExport(result.blob, fileName, captionSidecar)
       : { fileName, tempFilePath: result.tempFilePath, captionSidecar };
@@ -121,9 +161,7 @@ export function createExportRunner(context: ExportRunnerContext): ExportRunner {
   ): Promise<Outcome | null> {
     run.prepared = await prepareExport(context, videoUrl, request, onProgress);
     if (run.isStale()) return null;
-    const { exporter } = run.prepared;
-    session.exporterRef.current = exporter;
-    const result = await exporter.export();
+    const result = await run.prepared.exporter.export();
     run.elapsedMs = Math.round(performance.now() - run.startedAtMs);
     run.metrics = result.metrics;
     if (run.isStale()) {
@@ -134,28 +172,31 @@ export function createExportRunner(context: ExportRunnerContext): ExportRunner {
     return { state: 'failed', phase: 'export', error: result.error || 'Export failed' };
   }
 
-  /** Tells the user; answers whether the menu stays open, because there is something to do. */
-  function report(outcome: Outcome): boolean {
+  /** Tells the user. The menu stays open when there is something to do. */
+  function report(outcome: Outcome): void {
+    const progress = session.getState().exportJob.progress ?? null;
+    setShowExportDropdown(outcome.state !== 'saved');
     switch (outcome.state) {
       case 'saved':
-        session.setExportedFilePath(outcome.path);
+        setExportJob({ state: 'saved', path: outcome.path, progress });
         showExportSuccessToast(outcome.path);
-        return false;
-      case 'unsaved':
-        session.pendingExportSaveRef.current = outcome.pendingSave;
-        session.setHasPendingExportSave(true);
-        session.setExportError(outcome.error);
-        if (outcome.isCanceled) {
-          notify.info('Save canceled. You can save again without re-exporting.');
-        } else showErrorToast(notify, outcome.error);
-        return true;
+        break;
+      case 'unsaved': {
+        const { pendingSave, error, isCanceled } = outcome;
+        setExportJob({ state: 'unsaved', pendingSave, error, progress });
+        if (isCanceled) notify.info('Save canceled. You can save again without re-exporting.');
+        else showErrorToast(notify, error);
+        break;
+      }
       case 'failed':
-        session.setExportError(outcome.error);
+        setExportJob({ state: 'failed', error: outcome.error, progress });
         showErrorToast(
           notify,
           outcome.phase === 'exception' ? `Export failed: ${outcome.error}` : outcome.error,
         );
-        return true;
+        break;
+      default:
+        assertNever(outcome);
     }
   }
 
@@ -215,25 +256,13 @@ export function createExportRunner(context: ExportRunnerContext): ExportRunner {
         notify.error('Video not ready');
         return;
       }
-      const { exportRunIdRef, cancelledExportRunIdRef } = session;
-      exportRunIdRef.current += 1;
-      const id = exportRunIdRef.current;
-      cancelledExportRunIdRef.current = null;
-      session.setIsExporting(true);
-      session.setExportProgress(null);
-      session.setExportError(null);
-      session.clearPendingExportSave();
-
-      const run: Run = {
-        isStale: () => exportRunIdRef.current !== id,
-        startedAtMs: performance.now(),
-      };
+      const run = startRun();
       const sampler = createSmokeProgressSampler(run.startedAtMs);
       const releasePreview = holdPreview();
       const outcome = await exportAndSave(run, videoPath, request, (progress) => {
         if (run.isStale()) return;
         if (smoke.enabled) sampler.record(progress);
-        session.setExportProgress(progress);
+        run.report(progress);
       }).catch((error: unknown): Outcome => {
         console.error('The export failed:', error);
         const message = error instanceof Error ? error.message : 'Unknown error';
@@ -241,14 +270,11 @@ export function createExportRunner(context: ExportRunnerContext): ExportRunner {
       });
 
       if (run.isStale() || !outcome) {
-        const isLatest = exportRunIdRef.current === id + 1;
-        if (isLatest && cancelledExportRunIdRef.current === id) releasePreview();
+        // A newer run holds the preview for itself.
+        if (latestRun === run) releasePreview();
         return;
       }
-      const staysOpen = report(outcome);
-      session.setIsExporting(false);
-      session.exporterRef.current = null;
-      session.setShowExportDropdown(staysOpen);
+      report(outcome);
       releasePreview();
       if (smoke.enabled) await endSmokeRun(outcome, run, request.format, sampler.samples);
     },

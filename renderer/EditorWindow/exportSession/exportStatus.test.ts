@@ -44,7 +44,11 @@ test.each<[Partial<ExportProgress> | null, 'mp4' | 'gif', string, Partial<Export
 ])('the menu shows where an export is: %o of a %s', (progress, exportFormat, label, status) => {
   expect(
     getExportStatus(
-      { isExporting: true, exportProgress: progress && { ...drawing, ...progress } },
+      {
+        state: 'running',
+        run: { cancel() {} },
+        progress: progress && { ...drawing, ...progress },
+      },
       { exportFormat, exportPipelineModel: 'modern' },
       inEnglish,
     ),

@@ -3,7 +3,7 @@ import type { PipelineModel } from '../../export/types';
 import type { MessageKeyUnder, Translate } from '../../locales/i18n';
 import { clamp } from '../../project/clamp';
 import type { ExportSettings } from '../../project/editFields';
-import type { ExportSessionValues } from '../document/exportStores';
+import type { ExportJob } from '../document/exportStores';
 
 /** What the export menu shows of a running export. */
 export interface ExportStatus {
@@ -85,16 +85,15 @@ function describeStep(
 }
 
 export function getExportStatus(
-  {
-    isExporting,
-    exportProgress: progress,
-  }: Pick<ExportSessionValues, 'isExporting' | 'exportProgress'>,
+  job: ExportJob,
   {
     exportFormat,
     exportPipelineModel,
   }: Pick<ExportSettings, 'exportFormat'> & { exportPipelineModel: PipelineModel },
   t: Translate,
 ): ExportStatus {
+  const progress = job.progress ?? null;
+  const isExporting = job.state === 'running';
   const { phase } = progress ?? {};
   const isRunning = isExporting || progress !== null;
   const isModernVideo = exportFormat === 'mp4' && exportPipelineModel === 'modern';

@@ -1,5 +1,7 @@
 import { CheckCircleIcon, ExportIcon, WarningCircleIcon } from '@phosphor-icons/react';
 import { memo, type ReactNode } from 'react';
+import { useShallow } from 'zustand/shallow';
+import { assertNever } from '../../assertNever';
 import type { ExportProgress } from '../../export/progress/ExportProgress';
 import { useI18n } from '../../locales/i18n';
 import { Button } from '../../ui/Button';
@@ -54,7 +56,7 @@ function RouteLine() {
 function ProgressView() {
   const { t } = useI18n();
   const { dialogActions } = useExportController();
-  const progress = useExportSessionState((state) => state.exportProgress);
+  const progress = useExportSessionState((state) => state.exportJob.progress ?? null);
   const status = useExportStatus();
   const tip = useExportTips(status.isVuvavedarExportInProgress);
   const title = t('editor.exportStatus.exporting');
@@ -88,10 +90,9 @@ function ProgressView() {
   );
 }
 
-function IssueView({ error }: { error: string }) {
+function IssueView({ error, canSaveAgain }: { error: string; canSaveAgain: boolean }) {
   const { t } = useI18n();
   const { dialogActions } = useExportController();
-  const canSaveAgain = useExportSessionState((state) => state.hasPendingExportSave);
   return (
     <View
       title={t('editor.exportStatus.issue')}
@@ -148,7 +149,7 @@ function CompletionView({ path }: { path: string }) {
  * graphics card the window would take more processors than the export.
  */
 function ExportRing() {
-  const percent = useExportSessionState((state) => state.exportProgress?.percentage ?? 0);
+  const percent = useExportSessionState((state) => state.exportJob.progress?.percentage ?? 0);
   return (
     <svg
       width={16}
@@ -166,6 +167,27 @@ function ExportRing() {
   );
 }
 
+function JobView() {
+  // Not its progress, which changes all the time.
+  const job = useExportSessionState(
+    useShallow(({ exportJob }) => ({ ...exportJob, progress: undefined })),
+  );
+  switch (job.state) {
+    case 'idle':
+      return <ExportSettingsPanel />;
+    case 'running':
+      return <ProgressView />;
+    case 'unsaved':
+      return <IssueView error={job.error} canSaveAgain />;
+    case 'failed':
+      return <IssueView error={job.error} canSaveAgain={false} />;
+    case 'saved':
+      return <CompletionView path={job.path} />;
+    default:
+      return assertNever(job);
+  }
+}
+
 /** While the menu fades out it keeps what it showed: its next view has another size. */
 const HeldWhileClosing = memo(
   ({ children }: { isClosing: boolean; children: ReactNode }) => children,
@@ -178,9 +200,7 @@ export function ExportDropdown() {
   const { setShowExportDropdown } = useEditorStores().exportSession.getState();
   const { dialogActions } = useExportController();
   const open = useExportSessionState((state) => state.showExportDropdown);
-  const isExporting = useExportSessionState((state) => state.isExporting);
-  const error = useExportSessionState((state) => state.exportError);
-  const path = useExportSessionState((state) => state.exportedFilePath);
+  const isExporting = useExportSessionState((state) => state.exportJob.state === 'running');
   return (
     <Popover
       open={open}
@@ -196,15 +216,7 @@ export function ExportDropdown() {
       }
     >
       <HeldWhileClosing isClosing={!open}>
-        {isExporting ? (
-          <ProgressView />
-        ) : error !== null ? (
-          <IssueView error={error} />
-        ) : path !== undefined ? (
-          <CompletionView path={path} />
-        ) : (
-          <ExportSettingsPanel />
-        )}
+        <JobView />
       </HeldWhileClosing>
     </Popover>
   );

@@ -17,9 +17,8 @@ export function useNvidiaCudaExport(): NvidiaCudaExport {
 /** Redraws its component with every step of an export. */
 export function useExportStatus(): ExportStatus {
   const { t } = useI18n();
-  const isExporting = useExportSessionState((state) => state.isExporting);
-  const exportProgress = useExportSessionState((state) => state.exportProgress);
+  const job = useExportSessionState((state) => state.exportJob);
   const exportFormat = useExportSettingsState((state) => state.exportFormat);
   const exportPipelineModel = useExportSettingsState((state) => state.exportPipelineModel);
-  return getExportStatus({ isExporting, exportProgress }, { exportFormat, exportPipelineModel }, t);
+  return getExportStatus(job, { exportFormat, exportPipelineModel }, t);
 }
