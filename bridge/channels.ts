@@ -498,5 +498,5 @@ export function memberOf(channel: Channel): string | null {
   const name = camelCase(
     channel.startsWith(cloudPrefix) ? channel.slice(cloudPrefix.length) : channel,
   );
-  return kind === 'event' ? `on${name[0].toUpperCase()}${name.slice(1)}` : name;
+  return kind === 'event' ? `on${name.charAt(0).toUpperCase()}${name.slice(1)}` : name;
 }

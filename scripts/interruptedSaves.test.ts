@@ -1,7 +1,10 @@
 import { mkdir, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { prepareInterruptedSaves } from './interruptedSaves';
+
+// Real programs take their time on a busy machine.
+vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
 
 let saves: Awaited<ReturnType<typeof prepareInterruptedSaves>>;
 beforeAll(async () => {

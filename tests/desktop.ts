@@ -1,4 +1,4 @@
-import { type ChildProcess, spawn } from 'node:child_process';
+import { type ChildProcess, execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
@@ -73,6 +73,10 @@ export async function startDesktop(size = '1920x1080'): Promise<Desktop> {
 
 /** Set-up of the test run: every test of the program sees this desktop. */
 export default async function setup() {
+  // In a process of its own: building the pages changes how React is loaded.
+  execFileSync(process.execPath, [join(import.meta.dirname, '../scripts/build.mjs')], {
+    stdio: 'inherit',
+  });
   const desktop = await startDesktop();
   Object.assign(process.env, desktop.env);
   return () => desktop.stop();

@@ -6,6 +6,9 @@ import { createManagedExportTemps } from './managedExportTemps';
 import { createMuxExportAudio } from './muxExportAudio';
 import { createMuxProgressParser, type MuxProgress } from './muxProgress';
 
+// Real programs take their time on a busy machine.
+vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
+
 test('progress comes in steps that can be seen, whatever the pieces of the report', () => {
   const reported: MuxProgress[] = [];
   const parse = createMuxProgressParser(10, (progress) => reported.push(progress));

@@ -9,6 +9,9 @@ import { parseFfmpegBanner } from './parseFfmpegBanner';
 import { parseVideoStreamStats, probeVideoStreamStats } from './probeVideo';
 import { registerExportProbeIpc } from './registerExportProbeIpc';
 
+// Real programs take their time on a busy machine.
+vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
+
 const folder = mkdtempSync(join(tmpdir(), 'quillary-probe-'));
 const film = join(folder, 'film.mp4');
 

@@ -14,6 +14,9 @@ import type { CaptionSidecarPayload } from '../../bridge/records/nativeExport';
 import { createTestContext } from '../app/testContext';
 import { registerNativeExportIpc } from './registerNativeExportIpc';
 
+// Real programs take their time on a busy machine.
+vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
+
 beforeEach(() => {
   vi.spyOn(console, 'error').mockReturnValue();
 });

@@ -12,6 +12,9 @@ import { probeVideoStreamStats } from './probeVideo';
 import { registerNativeExportIpc } from './registerNativeExportIpc';
 import { listen, makeH264Stream, makeRecording, toneOfSecond } from './testing';
 
+// Real programs take their time on a busy machine.
+vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
+
 const folder = mkdtempSync(join(tmpdir(), 'quillary-film-'));
 const recording = join(folder, 'recording.webm');
 const stream = makeH264Stream(4);

@@ -172,7 +172,7 @@ test('a copy is a project of its own, and no name takes the place of another pro
     ['mine', 'A different project already uses this name'],
     ['broken', 'Unable to verify project identity for the chosen name'],
     [' ..', 'Project name is required'],
-  ]) {
+  ] as const) {
     const reply = await page.request('save-project-file-named', copy, name, null, 'copy');
     expect(reply).toEqual({ success: false, message });
   }

@@ -42,7 +42,8 @@ export async function realpathOrResolved(path: string): Promise<string> {
 /** A link is another file than the one it leads to. */
 export async function isSameFile(a: string, b: string): Promise<boolean> {
   try {
-    const [first, second] = await Promise.all([a, b].map((path) => lstat(path, { bigint: true })));
+    const read = (path: string) => lstat(path, { bigint: true });
+    const [first, second] = await Promise.all([read(a), read(b)]);
     return first.dev === second.dev && first.ino === second.ino;
   } catch {
     return false;
@@ -54,7 +55,7 @@ export async function isSameFile(a: string, b: string): Promise<boolean> {
  * "Film" and "film" are one file although their paths differ.
  */
 export async function isSameProjectPath(a: string, b: string): Promise<boolean> {
-  const [first, second] = await Promise.all([a, b].map(realpathOrResolved));
+  const [first, second] = await Promise.all([realpathOrResolved(a), realpathOrResolved(b)]);
   if (first === second) return true;
   return first.toLowerCase() === second.toLowerCase() && (await isSameFile(first, second));
 }

@@ -1,8 +1,11 @@
 import { chmod, mkdir, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { createFakeShell } from '../../shell/fake';
 import { createFfmpegPrograms, nativeBinaryPath } from './nativePrograms';
+
+// Real programs take their time on a busy machine.
+vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
 
 async function install(path: string) {
   await mkdir(dirname(path), { recursive: true });

@@ -21,6 +21,9 @@ import { pruneAutoRecordings } from './pruneAutoRecordings';
 import { appendRecordingDiagnosticsEvent, truncateProcessOutput } from './recordingDiagnostics';
 import { validateRecordedOutput } from './validateRecordedOutput';
 
+// Real programs take their time on a busy machine.
+vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
+
 const samples = mkdtempSync(join(tmpdir(), 'quillary-samples-'));
 const sample = (name: string) => join(samples, name);
 

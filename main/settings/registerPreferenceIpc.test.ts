@@ -69,8 +69,8 @@ test.each(['[1, 2]', '{"width": 1'])(
     page.requestSync('app-settings:set', 'width', 2);
     await context.appSettings.flush();
     await page.request('set-recording-preferences', { webcamEnabled: true });
-    expect(await readJson(names[0])).toEqual({ width: 2 });
-    expect(await readJson(names[1])).toEqual({ webcamEnabled: true });
+    expect(await readJson(names[0]!)).toEqual({ width: 2 });
+    expect(await readJson(names[1]!)).toEqual({ webcamEnabled: true });
     for (const name of names) expect(await readFile(`${file(name)}.broken`, 'utf8')).toBe(text);
   },
 );

@@ -53,7 +53,7 @@ export function AnnotationLayer({
   const click = (id: string) => {
     const next =
       active[(active.findIndex((annotation) => annotation.id === id) + 1) % active.length];
-    onSelect(id === selectedId ? next.id : id);
+    onSelect(id === selectedId && next ? next.id : id);
   };
 
   const { x, y, width, height } = layout.maskRect;

@@ -141,7 +141,7 @@ class SvgRings implements RingGraphics {
   }
 
   circle(x: number, y: number, radius: number): void {
-    const circle = this.circles[this.used];
+    const circle = this.circles[this.used]!;
     circle.setAttribute('cx', `${x}`);
     circle.setAttribute('cy', `${y}`);
     circle.setAttribute('r', `${radius}`);
@@ -158,7 +158,7 @@ class SvgRings implements RingGraphics {
 
   private finish(attributes: Record<string, string | number>): void {
     for (const [name, value] of Object.entries(attributes)) {
-      this.circles[this.used].setAttribute(name, `${value}`);
+      this.circles[this.used]!.setAttribute(name, `${value}`);
     }
     this.used++;
   }

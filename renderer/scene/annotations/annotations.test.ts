@@ -77,11 +77,11 @@ test('an image is shown whole and centred, and only when the document carries it
 
 test('every arrow has its head where it points to', () => {
   for (const [direction, [shaft, ...barbs]] of Object.entries(arrowPaths)) {
-    const ends = parseArrowPath(shaft, 1, 1).map(({ args }) => args);
-    const tips = barbs.map((barb) => parseArrowPath(barb, 1, 1)[0].args);
+    const ends = parseArrowPath(shaft!, 1, 1).map(({ args }) => args);
+    const tips = barbs.map((barb) => parseArrowPath(barb, 1, 1)[0]!.args);
     expect(tips[0]).toEqual(tips[1]);
     expect(ends).toContainEqual(tips[0]);
-    const [x, y] = tips[0];
+    const [x, y] = tips[0]!;
     expect([direction, x < 50, x > 50, y < 50, y > 50]).toEqual([
       direction,
       direction.includes('left'),

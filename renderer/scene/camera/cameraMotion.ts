@@ -70,10 +70,10 @@ export function zoomBlurCenter(previous: CameraQuad, current: CameraQuad, stageS
     for (let j = i + 1; j < 4; j++) {
       if (!movedClearly(previous, current, j)) continue;
       const point = intersectLines(
-        previous.corners[i],
-        current.corners[i],
-        previous.corners[j],
-        current.corners[j],
+        previous.corners[i]!,
+        current.corners[i]!,
+        previous.corners[j]!,
+        current.corners[j]!,
       );
       if (point) return { x: near(point.x, stageSize.width), y: near(point.y, stageSize.height) };
     }
@@ -82,7 +82,8 @@ export function zoomBlurCenter(previous: CameraQuad, current: CameraQuad, stageS
 }
 
 function movedClearly(previous: CameraQuad, current: CameraQuad, corner: number): boolean {
-  const [from, to] = [previous.corners[corner], current.corners[corner]];
+  const from = previous.corners[corner]!;
+  const to = current.corners[corner]!;
   return Math.hypot(to.x - from.x, to.y - from.y) >= 0.5;
 }
 

@@ -75,7 +75,8 @@ function findConnections(regions: readonly ZoomRegion[]): Connections {
   const connections: Connections = { inOrder: [], leaving: new Map(), entering: new Map() };
   const sorted = regions.toSorted((a, b) => a.startMs - b.startMs);
   for (let index = 1; index < sorted.length; index++) {
-    const [currentRegion, nextRegion] = [sorted[index - 1], sorted[index]];
+    const currentRegion = sorted[index - 1]!;
+    const nextRegion = sorted[index]!;
     if (nextRegion.startMs - currentRegion.endMs > CONNECTION_GAP_MS) continue;
     const transitionStart = currentRegion.endMs + zoomEnvelopeDelayMs;
     const transitionEnd = transitionStart + CONNECTION_MS;

@@ -31,7 +31,7 @@ export function breakCaptionLines(
 ): CaptionLine[] {
   const ownWidths = words.map((word) => measureText(word.text));
   const nextWidths = words.map((word, index) =>
-    word.leadingSpace ? measureText(captionWordText(word)) : ownWidths[index],
+    word.leadingSpace ? measureText(captionWordText(word)) : ownWidths[index]!,
   );
 
   /** The least cost of all lines from this word on, and where its line ends. */
@@ -39,15 +39,15 @@ export function breakCaptionLines(
   const lineEnds = new Int32Array(words.length);
   for (let start = words.length - 1; start >= 0; start--) {
     costFrom[start] = Number.POSITIVE_INFINITY;
-    let width = ownWidths[start];
+    let width = ownWidths[start]!;
     for (let end = start; end < words.length; end++) {
       if (end > start) {
-        if (words[end].forcedBreakBefore) break;
-        width += nextWidths[end];
+        if (words[end]!.forcedBreakBefore) break;
+        width += nextWidths[end]!;
         if (width > maxWidthPx) break;
       }
-      const cost = lineCost(width, maxWidthPx, end === words.length - 1) + costFrom[end + 1];
-      if (cost < costFrom[start]) {
+      const cost = lineCost(width, maxWidthPx, end === words.length - 1) + costFrom[end + 1]!;
+      if (cost < costFrom[start]!) {
         costFrom[start] = cost;
         lineEnds[start] = end;
       }
@@ -55,13 +55,16 @@ export function breakCaptionLines(
   }
 
   const lines: CaptionLine[] = [];
-  for (let start = 0; start < words.length; start = lineEnds[start] + 1) {
-    const end = lineEnds[start];
-    const [first, ...others] = words.slice(start, end + 1);
-    let width = ownWidths[start];
-    for (let index = start + 1; index <= end; index++) width += nextWidths[index];
+  for (let start = 0; start < words.length; start = lineEnds[start]! + 1) {
+    const end = lineEnds[start]!;
+    const first = words[start]!;
+    let width = ownWidths[start]!;
+    for (let index = start + 1; index <= end; index++) width += nextWidths[index]!;
     lines.push({
-      words: [first.leadingSpace ? { ...first, leadingSpace: false } : first, ...others],
+      words: [
+        first.leadingSpace ? { ...first, leadingSpace: false } : first,
+        ...words.slice(start + 1, end + 1),
+      ],
       width,
       startWordIndex: start,
       endWordIndex: end,

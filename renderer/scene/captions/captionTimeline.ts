@@ -9,7 +9,7 @@ export function firstIndexReaching(ascending: ArrayLike<number>, value: number):
   let high = ascending.length;
   while (low < high) {
     const middle = (low + high) >> 1;
-    if (ascending[middle] < value) low = middle + 1;
+    if (ascending[middle]! < value) low = middle + 1;
     else high = middle;
   }
   return low;

@@ -91,7 +91,7 @@ export function layoutCaptions(input: CaptionLayoutInput): CaptionLayout | null 
   if (!page || page.startMs > timeMs) return null;
 
   prepared.contents[visiblePageIndex] ??= describePage(page);
-  const active = words[findActiveWord(prepared, timeMs)];
+  const active = words[findActiveWord(prepared, timeMs)]!;
   return {
     ...prepared.contents[visiblePageIndex],
     visiblePageIndex,
@@ -143,12 +143,12 @@ function fillPages(
       // Spread evenly, so that no page is left with a single line.
       const count = Math.ceil(left / Math.ceil(left / maxRows));
       const pageLines = spoken.slice(taken, taken + count);
-      const startMs = pageLines[0].words[0].startMs;
+      const startMs = pageLines[0]!.words[0]!.startMs;
       pages.push({ lines: pageLines, startMs, endMs: startMs, isFollowedByPause: false });
       taken += count;
     }
     for (let index = firstOfStretch; index < pages.length; index++) {
-      const page = pages[index];
+      const page = pages[index]!;
       const next = pages[index + 1];
       page.endMs = Math.max(page.startMs + 1, next?.startMs ?? stretch.endMs);
       page.isFollowedByPause = !next;
@@ -161,7 +161,7 @@ function fillPages(
 function groupByStretch(cues: readonly CaptionCue[], lines: readonly CaptionLine[]) {
   const groups: { stretch: Span; lines: CaptionLine[] }[] = [];
   for (const line of lines) {
-    const [firstWord] = line.words;
+    const firstWord = line.words[0]!;
     const stretch = findShownStretch(cues, firstWord.startMs) ?? firstWord;
     const last = groups.at(-1);
     if (last?.stretch === stretch) last.lines.push(line);
@@ -176,7 +176,7 @@ function findActiveWord({ words, wordEnds }: PreparedCaptions, timeMs: number): 
   let index = firstIndexReaching(wordEnds, timeMs);
   if (words[index]?.endMs === timeMs) index++;
   if (index >= words.length) return words.length - 1;
-  return words[index].startMs <= timeMs ? index : Math.max(0, index - 1);
+  return words[index]!.startMs <= timeMs ? index : Math.max(0, index - 1);
 }
 
 export function captionLinesText(lines: readonly Pick<CaptionLine, 'words'>[]): string {

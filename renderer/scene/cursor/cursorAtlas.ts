@@ -41,11 +41,11 @@ export async function buildCursorAtlas(style = DEFAULT_CURSOR_STYLE): Promise<Cu
     const width = Math.max(1, Math.round(CELL_HEIGHT * aspectRatio));
     const place = { x, y: GAP, width, height: CELL_HEIGHT };
     x += width + GAP;
-    return { cursorType: cursorTypes[index], index, ...place, anchorX, anchorY, aspectRatio };
+    return { cursorType: cursorTypes[index]!, index, ...place, anchorX, anchorY, aspectRatio };
   });
   const { canvas, context } = createCursorCanvas(x, CELL_HEIGHT + 2 * GAP);
   for (const [index, entry] of entries.entries()) {
-    context.drawImage(assets[index].image, entry.x, entry.y, entry.width, entry.height);
+    context.drawImage(assets[index]!.image, entry.x, entry.y, entry.width, entry.height);
   }
   return {
     style,

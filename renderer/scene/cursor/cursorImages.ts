@@ -73,7 +73,7 @@ export function invertColors(source: HTMLCanvasElement): HTMLCanvasElement {
   for (let index = 0; index < pixels.data.length; index += 4) {
     if (pixels.data[index + 3] === 0) continue;
     for (let channel = index; channel < index + 3; channel++) {
-      pixels.data[channel] = 255 - pixels.data[channel];
+      pixels.data[channel] = 255 - pixels.data[channel]!;
     }
   }
   context.putImageData(pixels, 0, 0);

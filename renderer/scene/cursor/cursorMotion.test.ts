@@ -107,8 +107,8 @@ describe('a click', () => {
     const clickAt = (timeMs: number) => motion.advance(clicked, timeMs, maskRect, false)?.click;
     expect(clickAt(1174)).toBeUndefined();
     expect(clickAt(1176)).toMatchObject({ x: 340, y: 320 });
-    const early = clickAt(1200)!.rings[0];
-    const late = clickAt(1700)!.rings[0];
+    const early = clickAt(1200)!.rings[0]!;
+    const late = clickAt(1700)!.rings[0]!;
     expect(late.radius).toBeGreaterThan(early.radius);
     expect(late.alpha).toBeLessThan(early.alpha);
     expect(clickAt(1776)).toBeUndefined();

@@ -7,7 +7,7 @@ export function lastSampleIndexAt(samples: readonly { timeMs: number }[], timeMs
   let high = samples.length;
   while (high - low > 1) {
     const middle = (low + high) >> 1;
-    if (samples[middle].timeMs <= timeMs) low = middle;
+    if (samples[middle]!.timeMs <= timeMs) low = middle;
     else high = middle;
   }
   return low;
@@ -20,8 +20,8 @@ export function interpolateCursorPosition(
 ): ZoomFocus | null {
   if (samples.length === 0) return null;
   const index = lastSampleIndexAt(samples, timeMs);
-  const before = samples[Math.max(0, index)];
-  const after = samples[Math.min(samples.length - 1, index + 1)];
+  const before = samples[Math.max(0, index)]!;
+  const after = samples[Math.min(samples.length - 1, index + 1)]!;
   const span = after.timeMs - before.timeMs;
   const part = span > 0 ? (timeMs - before.timeMs) / span : 0;
   return {

@@ -15,7 +15,7 @@ describe('squircle', () => {
     expect(points).toHaveLength(41);
     expect(points[0]).toEqual({ x: 35, y: 20 });
     const area = points.reduce((sum, point, index) => {
-      const next = points[(index + 1) % points.length];
+      const next = points[(index + 1) % points.length]!;
       return sum + (point.x * next.y - next.x * point.y) / 2;
     }, 0);
     // Between the plain rectangle and one with circular corners of the same radius.
