@@ -5,6 +5,7 @@ import { captionWordText } from '../../scene/captions/breakCaptionLines';
 import { type CaptionBox, computeCaptionBox } from '../../scene/captions/captionBox';
 import { captionFontWeight } from '../../scene/captions/captionMetrics';
 import type { CaptionEditTarget } from '../../scene/captions/layoutCaptions';
+import { quoteFontFamilies } from '../../scene/fontFamily';
 import type { Size } from '../../scene/frame/frameLayout';
 import { squircleSvgPath } from '../../scene/frame/squircle';
 import { normalizeCaptionText } from '../editing/captionEdits';
@@ -76,7 +77,7 @@ export function CaptionLayer({
         bottom: `${settings.bottomOffset}%`,
         opacity: edit ? 1 : opacity,
         transform: edit ? undefined : `translateY(${translateY}px) scale(${scale})`,
-        fontFamily: box.fontFamily,
+        fontFamily: quoteFontFamilies(box.fontFamily),
         fontSize: box.fontSize,
         fontWeight: captionFontWeight,
         lineHeight: `${box.lineHeight}px`,

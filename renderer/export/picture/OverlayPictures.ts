@@ -11,6 +11,7 @@ import {
 } from '../../scene/annotations/annotationPlacement';
 import { drawAnnotationContent } from '../../scene/annotations/drawAnnotations';
 import { computeCaptionBox, drawCaptionBox } from '../../scene/captions/captionBox';
+import { quoteFontFamilies } from '../../scene/fontFamily';
 import type { Rect } from '../../scene/geometry';
 import type { ExportRendererConfig } from '../types';
 import { createPictureCanvas } from './FrameCanvas';
@@ -23,8 +24,11 @@ const FONT_TIMEOUT_MS = 3000;
 async function loadFonts({ annotationRegions, autoCaptionSettings }: ExportRendererConfig) {
   const fonts = annotationRegions
     .filter(({ type }) => type === 'text')
-    .map(({ style }) => `${style.fontStyle} ${style.fontWeight} 16px ${style.fontFamily}`);
-  fonts.push(`16px ${autoCaptionSettings.fontFamily || getCaptionFontFamily()}`);
+    .map(
+      ({ style }) =>
+        `${style.fontStyle} ${style.fontWeight} 16px ${quoteFontFamilies(style.fontFamily)}`,
+    );
+  fonts.push(`16px ${quoteFontFamilies(autoCaptionSettings.fontFamily || getCaptionFontFamily())}`);
   await Promise.race([
     Promise.allSettled([...new Set(fonts)].map((font) => document.fonts.load(font))),
     new Promise((resolve) => setTimeout(resolve, FONT_TIMEOUT_MS)),

@@ -1,4 +1,5 @@
 import type { AnnotationRegion } from '../../project/types';
+import { quoteFontFamilies } from '../fontFamily';
 import type { DrawingContext } from '../frame/canvas';
 
 const PADDING_PX = 8;
@@ -28,7 +29,7 @@ export function drawTextAnnotation(
   context.clip();
   context.font = `${style.fontStyle === 'italic' ? 'italic' : 'normal'} ${
     style.fontWeight === 'bold' ? 'bold' : 'normal'
-  } ${fontPx}px ${style.fontFamily}`;
+  } ${fontPx}px ${quoteFontFamilies(style.fontFamily)}`;
   context.textBaseline = 'middle';
   context.textAlign = 'left';
 

@@ -1,8 +1,9 @@
+import { quoteFontFamilies } from '../fontFamily';
 import type { MeasureText } from './breakCaptionLines';
 import { captionFontWeight } from './captionMetrics';
 
 export function captionFont(fontPx: number, fontFamily: string): string {
-  return `${captionFontWeight} ${fontPx}px ${fontFamily}`;
+  return `${captionFontWeight} ${fontPx}px ${quoteFontFamilies(fontFamily)}`;
 }
 
 /** A preview being resized asks for a new font size at every step; only the last few matter. */

@@ -19,6 +19,8 @@ export interface CaptionLayoutWord extends WordOfCue, Span {
   /** Its place among the words of all cues. */
   index: number;
   hasRealTiming: boolean;
+  /** The word that this is a part of, where it is too wide for a line. */
+  whole?: CaptionLayoutWord;
 }
 
 export function captionWordsForCue(cue: CaptionCue): CueWord[] {

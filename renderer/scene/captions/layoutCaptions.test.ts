@@ -1,7 +1,8 @@
 import { describe, expect, test } from 'vitest';
 import type { CaptionAnimationStyle, CaptionCue } from '../../project/types';
+import { captionWordText } from './breakCaptionLines';
 import { findShownStretch } from './captionTimeline';
-import { captionLinesText, layoutCaptions } from './layoutCaptions';
+import { layoutCaptions } from './layoutCaptions';
 
 /** Every letter is 10 pixels wide. */
 const measureText = (text: string) => text.length * 10;
@@ -22,7 +23,9 @@ function layout(
 }
 
 function linesAt(...args: Parameters<typeof layout>): string[] {
-  return (layout(...args)?.visibleLines ?? []).map((line) => captionLinesText([line]));
+  return (layout(...args)?.visibleLines ?? []).map(({ words }) =>
+    words.map(captionWordText).join(''),
+  );
 }
 
 const cue = (id: string, startMs: number, endMs: number, text: string): CaptionCue => ({
@@ -77,12 +80,6 @@ describe('lines', () => {
     const cues = [cue('a', 0, 1000, 'one\ntwo'), cue('b', 1000, 2000, 'three')];
     expect(linesAt(cues, 0, { maxRows: 4 })).toEqual(['one', 'two', 'three']);
   });
-
-  test('a word that is too wide has a line of its own', () => {
-    const cues = [cue('a', 0, 1000, 'a incomprehensible b')];
-    const shown = layout(cues, 0, { maxWidthPx: 60, maxRows: 3 });
-    expect(shown?.visibleLines.map((line) => line.width)).toEqual([10, 160, 10]);
-  });
 });
 
 describe('pages', () => {
@@ -130,4 +127,15 @@ test('a page fades in, dips when the next follows and goes out before a pause', 
   expect(opacityAt(2000)).toBe(0);
   expect(layout(cues, 90, { animationStyle: 'rise' })).toMatchObject({ translateY: 9 });
   expect(layout(cues, 2000)).toMatchObject({ opacity: 1, translateY: 0, scale: 1 });
+});
+
+test('text without blanks is broken between its words, and stays in its box', () => {
+  const text = '画面を録画してから、すぐに編集できます。https://example.org/a/very/long/address';
+  const cues = [cue('a', 0, 8000, text)];
+  const change = { maxRows: 4, maxWidthPx: 120 };
+  const shown = [0, 2000, 4000, 6000, 7999].flatMap((timeMs) => linesAt(cues, timeMs, change));
+  expect([...new Set(shown)].join('')).toBe(text);
+  for (const line of shown) expect(measureText(line)).toBeLessThanOrEqual(120);
+  expect(shown.filter((line) => /^[、。/]/.test(line))).toEqual([]);
+  expect(layout(cues, 4000, change)!.editTarget).toMatchObject({ text, words: [{ text }] });
 });

@@ -13,6 +13,7 @@ import {
 } from './breakCaptionLines';
 import { findShownStretch, firstIndexReaching } from './captionTimeline';
 import { type CaptionLayoutWord, flattenCaptionWords } from './captionWords';
+import { splitWideWords } from './splitWideWords';
 
 /** The words on the screen, as offered for editing. */
 export interface CaptionEditTarget extends Span {
@@ -65,7 +66,9 @@ interface PreparedCaptions {
   maxRows: number;
   maxWidthPx: number;
   measureText: MeasureText;
-  words: CaptionLayoutWord[];
+  spokenWords: readonly CaptionLayoutWord[];
+  /** Those of the lines: words that are too wide for one come in parts. */
+  words: readonly CaptionLayoutWord[];
   wordEnds: Float64Array;
   pages: CaptionPage[];
   pageEnds: Float64Array;
@@ -114,12 +117,14 @@ function prepare({ cues, settings, maxWidthPx, measureText }: CaptionLayoutInput
     known.measureText === measureText;
   if (isSame) return known;
 
-  const words = known?.words ?? flattenCaptionWords(cues);
+  const spokenWords = known?.spokenWords ?? flattenCaptionWords(cues);
+  const words = splitWideWords(spokenWords, maxWidthPx, measureText);
   const pages = fillPages(cues, breakCaptionLines(words, maxWidthPx, measureText), maxRows);
   const prepared: PreparedCaptions = {
     maxRows,
     maxWidthPx,
     measureText,
+    spokenWords,
     words,
     wordEnds: Float64Array.from(words, (word) => word.endMs),
     pages,
@@ -179,20 +184,28 @@ function findActiveWord({ words, wordEnds }: PreparedCaptions, timeMs: number): 
   return words[index]!.startMs <= timeMs ? index : Math.max(0, index - 1);
 }
 
-export function captionLinesText(lines: readonly Pick<CaptionLine, 'words'>[]): string {
-  return lines
-    .map(({ words }) =>
-      words
-        .map((word, index) => (index > 0 ? captionWordText(word) : word.text))
-        .join('')
-        .trim(),
-    )
-    .filter(Boolean)
-    .join(' ');
+/** The words of a page; one that it shows only a part of is edited whole. */
+function collectPageText(
+  page: CaptionPage,
+): Pick<CaptionEditTarget, 'text'> & { words: CaptionLayoutWord[] } {
+  const words: CaptionLayoutWord[] = [];
+  let text = '';
+  for (const line of page.lines) {
+    for (const [place, word] of line.words.entries()) {
+      const whole = word.whole ?? word;
+      if (whole === words.at(-1)) continue;
+      words.push(whole);
+      text +=
+        place === 0
+          ? ` ${whole.text}`
+          : captionWordText({ ...whole, leadingSpace: word.leadingSpace });
+    }
+  }
+  return { text: text.trim(), words };
 }
 
 function describePage(page: CaptionPage): PageContent {
-  const words = page.lines.flatMap((line) => line.words);
+  const { text, words } = collectPageText(page);
   const blockKey = `${Math.round(page.startMs)}-${Math.round(page.endMs)}`;
   const wordIds = words.map((word) => `${word.cueId}:${word.cueWordIndex}`).join('|');
   return {
@@ -203,7 +216,7 @@ function describePage(page: CaptionPage): PageContent {
       id: `${blockKey}:${wordIds}`,
       startMs: page.startMs,
       endMs: page.endMs,
-      text: captionLinesText(page.lines),
+      text,
       words: words.map(({ cueId, cueWordIndex, startMs, endMs, text, leadingSpace }) => ({
         cueId,
         cueWordIndex,

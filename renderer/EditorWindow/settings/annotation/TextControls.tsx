@@ -9,6 +9,7 @@ import {
 import { useState } from 'react';
 import { useI18n } from '../../../locales/i18n';
 import type { AnnotationStyle } from '../../../project/types';
+import { quoteFontFamilies } from '../../../scene/fontFamily';
 import { Button } from '../../../ui/Button';
 import { ColorField } from '../../../ui/ColorPicker';
 import { IconButton } from '../../../ui/IconButton';
@@ -52,7 +53,7 @@ function Font({ style, change }: StyleProps) {
     })),
     ...customFonts.map(({ fontFamily, name }, index) => ({
       value: fontFamily,
-      label: <span style={{ fontFamily }}>{name}</span>,
+      label: <span style={{ fontFamily: quoteFontFamilies(fontFamily) }}>{name}</span>,
       heading: index === 0 ? 'Custom Fonts' : undefined,
     })),
   ];
