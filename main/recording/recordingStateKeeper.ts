@@ -1,8 +1,8 @@
 import type { ShellWindow, Unsubscribe } from '../../shell';
 import type { MainContext } from '../app/context';
 import type { RecordingStateListener } from '../app/recordingState';
-import { clampEpochMs } from './clampEpochMs';
-import type { CursorTelemetry } from './cursorTelemetry';
+import { clampEpochMs } from './cursor/clampEpochMs';
+import type { CursorTelemetry } from './cursor/cursorTelemetry';
 
 /** Answers what a window calls when it has begun or ended a recording. */
 export function createRecordingStateKeeper(

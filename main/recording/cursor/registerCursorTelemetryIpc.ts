@@ -1,6 +1,9 @@
-import type { CursorTelemetryReply, CursorTelemetrySample } from '../../bridge/records/recording';
-import type { MainContext } from '../app/context';
-import { normalizeLocalPath } from '../app/localPaths';
+import type {
+  CursorTelemetryReply,
+  CursorTelemetrySample,
+} from '../../../bridge/records/recording';
+import type { MainContext } from '../../app/context';
+import { normalizeLocalPath } from '../../app/localPaths';
 import { clampEpochMs } from './clampEpochMs';
 import { readCursorTelemetry, writeCursorTelemetry } from './cursorSamples';
 import type { CursorTelemetry } from './cursorTelemetry';

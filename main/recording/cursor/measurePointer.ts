@@ -1,5 +1,5 @@
-import type { CaptureSource } from '../../bridge/records/recording';
-import type { Point, Rect, Shell, Size } from '../../shell';
+import type { CaptureSource } from '../../../bridge/records/recording';
+import type { Point, Rect, Shell, Size } from '../../../shell';
 import { clampFraction } from './cursorSamples';
 
 /** What a person gets who starts without choosing a source. */

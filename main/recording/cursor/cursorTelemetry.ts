@@ -2,12 +2,12 @@ import type {
   CaptureSource,
   CursorInteractionType,
   CursorTelemetrySample,
-} from '../../bridge/records/recording';
-import type { MouseButtonEvent, Point, Shell, Size, Unsubscribe } from '../../shell';
+} from '../../../bridge/records/recording';
+import type { MouseButtonEvent, Point, Shell, Size, Unsubscribe } from '../../../shell';
+import type { PendingCursorTelemetry } from '../finalizeRecording';
+import type { WindowBoundsTracking } from '../windowBoundsTracking';
 import { maxCursorSamples, writeCursorSamples } from './cursorSamples';
-import type { PendingCursorTelemetry } from './finalizeRecording';
 import { findCapturedArea, isInside, measurePointer } from './measurePointer';
-import type { WindowBoundsTracking } from './windowBoundsTracking';
 
 const samplePeriodMs = 33;
 const doubleClickMs = 350;

@@ -3,9 +3,9 @@ import { mkdir, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { CaptureSource, CursorTelemetrySample } from '../../bridge/records/recording';
-import type { Rect } from '../../shell';
-import { createFakeShell } from '../../shell/fake';
+import type { CaptureSource, CursorTelemetrySample } from '../../../bridge/records/recording';
+import type { Rect } from '../../../shell';
+import { createFakeShell } from '../../../shell/fake';
 import { maxCursorSamples, normalizeCursorTelemetry } from './cursorSamples';
 import { createCursorTelemetry } from './cursorTelemetry';
 

@@ -3,9 +3,9 @@ import type {
   CursorInteractionType,
   CursorTelemetrySample,
   CursorType,
-} from '../../bridge/records/recording';
-import { cursorTelemetryFilePath, parseJsonText } from '../app/localPaths';
-import { isJsonObject } from '../settings/jsonFileStore';
+} from '../../../bridge/records/recording';
+import { cursorTelemetryFilePath, parseJsonText } from '../../app/localPaths';
+import { isJsonObject } from '../../settings/jsonFileStore';
 
 /** An hour of them. */
 export const maxCursorSamples = 60 * 60 * 30;
