@@ -1,6 +1,8 @@
 import { FolderOpenIcon } from '@phosphor-icons/react';
 import type { ReactNode } from 'react';
+import { useI18n } from '../locales/i18n';
 import { Button } from '../ui/Button';
+import { CrashGuard } from '../ui/CrashGuard';
 import { CropDialog } from './dialogs/CropDialog';
 import { ProjectDialogs } from './dialogs/ProjectDialogs';
 import {
@@ -54,6 +56,26 @@ function ErrorScreen({ error }: { error: string }) {
   );
 }
 
+/** The document doesn't live in what was being drawn: nothing of it is lost. */
+function CrashScreen({ onGoOn }: { onGoOn(): void }) {
+  const { t } = useI18n();
+  const { handleSaveProject } = useProjectController().saveActions;
+  return (
+    <Message>
+      <h1 className="text-lg font-semibold">{t('editor.crash.title')}</h1>
+      <p className="max-w-md text-base text-pretty text-muted">{t('editor.crash.description')}</p>
+      <div className="flex gap-2">
+        <Button size="lg" onClick={handleSaveProject}>
+          {t('editor.project.saveProject')}
+        </Button>
+        <Button size="lg" variant="primary" onClick={onGoOn}>
+          {t('editor.crash.goOn')}
+        </Button>
+      </div>
+    </Message>
+  );
+}
+
 function WorkingEditor() {
   const isExporting = useExportSessionState((state) => state.exportJob.state === 'running');
   const isVideo = useExportSettingsState((state) => state.exportFormat === 'mp4');
@@ -77,15 +99,19 @@ export function EditorLayout() {
   const error = useProjectState((state) => state.error);
   return (
     <>
-      {isLoading ? (
-        <LoadingScreen />
-      ) : error !== null ? (
-        <ErrorScreen error={error} />
-      ) : (
-        <WorkingEditor />
-      )}
-      {/* At the same place in all three, so that an open dialog stays when the screen changes. */}
-      <ProjectDialogs />
+      <CrashGuard renderCrash={(goOn) => <CrashScreen onGoOn={goOn} />}>
+        {isLoading ? (
+          <LoadingScreen />
+        ) : error !== null ? (
+          <ErrorScreen error={error} />
+        ) : (
+          <WorkingEditor />
+        )}
+      </CrashGuard>
+      {/* Beside all of them, so that an open dialog stays when the screen changes. */}
+      <CrashGuard>
+        <ProjectDialogs />
+      </CrashGuard>
     </>
   );
 }

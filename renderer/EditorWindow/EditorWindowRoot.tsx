@@ -1,4 +1,5 @@
 import { useEffect } from 'react';
+import { CrashGuard } from '../ui/CrashGuard';
 import { TooltipProvider } from '../ui/Tooltip';
 import { Toaster } from '../ui/toasts';
 import { loadStoredFonts } from './fonts/customFonts';
@@ -15,7 +16,9 @@ export default function EditorWindowRoot() {
     <TooltipProvider delayDuration={500}>
       <ShortcutsProvider>
         <VideoEditor />
-        <ShortcutsConfigDialog />
+        <CrashGuard>
+          <ShortcutsConfigDialog />
+        </CrashGuard>
       </ShortcutsProvider>
       <Toaster offset={toastOffset} />
     </TooltipProvider>

@@ -262,6 +262,12 @@ export const en = {
       renameInput: 'Project name',
       renameTitle: 'Rename project',
     },
+    crash: {
+      title: 'The editor ran into an error',
+      description:
+        'Your edit is still here. Save it or go on; if this screen comes back, undo your last change first.',
+      goOn: 'Go on editing',
+    },
     exportTips: {
       autoZooms: 'Tip: Turn off auto-applied zooms in settings',
       experimentalBuilds: 'Tip: Try experimental builds by turning on access in settings',
@@ -763,6 +769,19 @@ export const en = {
       deleteSelectedAlt: 'Delete Selected (alt)',
       panTimeline: 'Pan Timeline',
       zoomTimeline: 'Zoom Timeline',
+    },
+    menu: {
+      openProjects: 'Open Projects',
+      saveProject: 'Save Project',
+      saveProjectAs: 'Save Project As',
+      quit: 'Quit',
+      closeWindow: 'Close Window',
+      cut: 'Cut',
+      copy: 'Copy',
+      paste: 'Paste',
+      selectAll: 'Select All',
+      pageSize: 'Zoom In and Out',
+      fullScreen: 'Full Screen',
     },
   },
 } as const;

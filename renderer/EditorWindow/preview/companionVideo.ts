@@ -1,4 +1,5 @@
 import { enablePreservesPitch, getDriftCorrectedPlaybackRate } from '../../mediaTiming/mediaTime';
+import { setPlaybackRate } from '../../mediaTiming/playbackRate';
 
 const JUMP_SECONDS = 0.25;
 export const PLAYING_DRIFT_SECONDS = 0.35;
@@ -30,7 +31,7 @@ export function followRecording(video: HTMLVideoElement, moment: CompanionMoment
     correctionWindowSeconds: 1.5,
     maxAdjustment: 0.12,
   });
-  if (Math.abs(video.playbackRate - rate) > 0.001) video.playbackRate = rate;
+  setPlaybackRate(video, rate);
 
   const hasJumped = lastTime === null || Math.abs(time - lastTime) > JUMP_SECONDS;
   const allowedDrift = isPlaying ? PLAYING_DRIFT_SECONDS : PAUSED_DRIFT_SECONDS;

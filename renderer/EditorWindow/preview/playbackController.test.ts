@@ -146,6 +146,24 @@ test('each stretch plays at its speed, the first in the list deciding', () => {
   expect(preview.video.preservesPitch).toBe(true);
 });
 
+test('a stretch beyond the fastest rate is played by going ahead, and ends where it ends', () => {
+  const preview = createPreview({ speeds: [[0, 8000, 30]] });
+  preview.play();
+  preview.show(0);
+  expect(preview.video.playbackRate).toBe(16);
+  preview.show(1.6, 1.6, 100);
+  expect(preview.video.currentTime).toBeCloseTo(3, 5);
+  preview.show(4.2, 4.2, 200);
+  expect(preview.video.currentTime).toBe(8);
+  preview.show(8.05);
+  expect(preview.video).toMatchObject({ currentTime: 8.05, playbackRate: 1 });
+
+  // Wherever the user goes meanwhile, playback goes on from there.
+  preview.show(6);
+  preview.show(0.5);
+  expect(preview.video.currentTime).toBe(0.5);
+});
+
 test('the editor hears of the position now and then, of a pause exactly', () => {
   const preview = createPreview({});
   preview.play();

@@ -1,5 +1,7 @@
 import { enablePreservesPitch } from '../../mediaTiming/mediaTime';
+import { setPlaybackRate } from '../../mediaTiming/playbackRate';
 import type { Span, SpeedRegion, TrimRegion } from '../../project/types';
+import { createFastForward } from './fastForward';
 import type { PreviewCells } from './previewCells';
 
 export interface PlaybackControllerOptions extends PreviewCells {
@@ -44,6 +46,7 @@ export function createPlaybackController(options: PlaybackControllerOptions): Pl
   const now = options.now ?? (() => performance.now());
   let frameCallback: number | null = null;
   let lastReportMs = Number.NEGATIVE_INFINITY;
+  const fastForward = createFastForward(now);
   enablePreservesPitch(video);
 
   function report(seconds: number): void {
@@ -91,10 +94,12 @@ export function createPlaybackController(options: PlaybackControllerOptions): Pl
       leaveTrim(wayOut);
     } else {
       const seconds = shownPosition(mediaTime);
-      const speed = speedAt(options.speedRegionsRef.current, 1000 * seconds);
+      const stretch = findRegionAt(options.speedRegionsRef.current, 1000 * seconds);
       enablePreservesPitch(video);
-      if (video.playbackRate !== speed) video.playbackRate = speed;
+      setPlaybackRate(video, stretch?.speed ?? 1);
       reportNowAndThen(seconds);
+      const aheadMs = fastForward.findPosition(1000 * video.currentTime, stretch);
+      if (aheadMs !== null) video.currentTime = aheadMs / 1000;
     }
     schedule();
   }
@@ -121,6 +126,7 @@ export function createPlaybackController(options: PlaybackControllerOptions): Pl
     }
     frameCallback = null;
     timeUpdateAnimationRef.current = null;
+    fastForward.reset();
   }
 
   return {

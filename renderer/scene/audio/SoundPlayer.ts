@@ -1,4 +1,5 @@
 import { enablePreservesPitch } from '../../mediaTiming/mediaTime';
+import { setPlaybackRate } from '../../mediaTiming/playbackRate';
 import { clamp } from '../../project/clamp';
 import type { MediaElementSource } from '../media/mediaUrls';
 
@@ -69,7 +70,7 @@ export class SoundPlayer {
     const drift = Math.abs(element.currentTime - position);
     const isAstray = drift > (element.paused ? PAUSED_DRIFT_SECONDS : allowedDrift);
     if ((hasJumped || isAstray) && element.currentTime !== position) element.currentTime = position;
-    if (Math.abs(element.playbackRate - rate) > 0.001) element.playbackRate = rate;
+    setPlaybackRate(element, rate);
     // Playing an ended file would start it from its beginning.
     if (!isPlaying || hasEnded || target < -0.001) this.pause();
     // Refused while another seek or pause is under way; the next step tries again.
