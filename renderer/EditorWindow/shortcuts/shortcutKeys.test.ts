@@ -68,13 +68,17 @@ test('keys that are taken name who has them', () => {
   expect(find({ key: 'tab', shift: true })).toMatchObject({
     name: 'shortcuts.actions.cycleBackward',
   });
+  expect(find({ key: 'S', ctrl: true })).toMatchObject({ name: 'shortcuts.menu.saveProject' });
   expect(find({ key: ' ' })).toEqual({ type: 'configurable', action: 'playPause' });
   expect(find({ key: 'f' })).toBeNull();
 });
 
-test.each([null, 'x', [], { addZoom: 'x', splitClip: { key: 7 }, other: { key: 'o' } }])(
-  'saved keys of %j leave the defaults',
-  (stored) => {
-    expect(mergeStoredShortcuts(stored)).toEqual(defaultShortcuts);
-  },
-);
+test.each([
+  null,
+  'x',
+  [],
+  { addZoom: 'x', splitClip: { key: 7 }, other: { key: 'o' } },
+  { splitClip: { key: 'z', ctrl: true } },
+])('saved keys of %j leave the defaults', (stored) => {
+  expect(mergeStoredShortcuts(stored)).toEqual(defaultShortcuts);
+});

@@ -4,6 +4,7 @@ import {
   configurableShortcutActions,
   defaultShortcuts,
   fixedShortcuts,
+  menuShortcuts,
   type ShortcutMap,
 } from './shortcutTables';
 
@@ -76,17 +77,23 @@ export function formatShortcutTokens(tokens: readonly string[], isMac: boolean):
 export type ShortcutConflict =
   { type: 'fixed'; name: MessageKey } | { type: 'configurable'; action: ShortcutAction };
 
+function findReservation(binding: ShortcutBinding): MessageKey | null {
+  const owner = [...fixedShortcuts, ...menuShortcuts].find(({ bindings }) =>
+    bindings.some((other) => shortcutBindingsEqual(binding, other)),
+  );
+  return owner?.name ?? null;
+}
+
 /** Who else has the keys that an action is about to get. */
 export function findShortcutConflict(
   binding: ShortcutBinding,
   forAction: ShortcutAction,
   shortcuts: ShortcutMap,
 ): ShortcutConflict | null {
-  const isTaken = (other: ShortcutBinding) => shortcutBindingsEqual(binding, other);
-  const fixed = fixedShortcuts.find(({ bindings }) => bindings.some(isTaken));
-  if (fixed) return { type: 'fixed', name: fixed.name };
+  const name = findReservation(binding);
+  if (name !== null) return { type: 'fixed', name };
   const action = configurableShortcutActions.find(
-    (other) => other !== forAction && isTaken(shortcuts[other]),
+    (other) => other !== forAction && shortcutBindingsEqual(binding, shortcuts[other]),
   );
   return action ? { type: 'configurable', action } : null;
 }
@@ -95,12 +102,15 @@ function isBinding(value: unknown): value is ShortcutBinding {
   return typeof (value as Partial<ShortcutBinding> | null)?.key === 'string';
 }
 
+/** Earlier versions let the menu's keys be given away; both would act on one press. */
+const isUsable = (value: unknown) => isBinding(value) && findReservation(value) === null;
+
 /** The defaults with what the user has saved, as far as it can be understood. */
 export function mergeStoredShortcuts(stored: unknown): ShortcutMap {
   const saved = (stored ?? {}) as Partial<Record<ShortcutAction, unknown>>;
   const entries = configurableShortcutActions.map((action) => {
     const binding = saved[action];
-    return [action, isBinding(binding) ? binding : defaultShortcuts[action]];
+    return [action, isUsable(binding) ? binding : defaultShortcuts[action]];
   });
   return Object.fromEntries(entries) as ShortcutMap;
 }

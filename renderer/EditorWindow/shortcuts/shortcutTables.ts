@@ -32,3 +32,35 @@ export const fixedShortcuts: readonly FixedShortcut[] = [
   { name: 'shortcuts.actions.panTimeline', display: 'Shift + Scroll', bindings: [] },
   { name: 'shortcuts.actions.zoomTimeline', display: 'Ctrl + Scroll', bindings: [] },
 ];
+
+/** The keys of the application's menu, which act whatever else they are given to. */
+export const menuShortcuts: readonly Pick<FixedShortcut, 'name' | 'bindings'>[] = [
+  { name: 'common.actions.undo', bindings: [{ key: 'z', ctrl: true }] },
+  {
+    name: 'common.actions.redo',
+    bindings: [
+      { key: 'z', ctrl: true, shift: true },
+      { key: 'y', ctrl: true },
+    ],
+  },
+  { name: 'shortcuts.menu.openProjects', bindings: [{ key: 'o', ctrl: true }] },
+  { name: 'shortcuts.menu.saveProject', bindings: [{ key: 's', ctrl: true }] },
+  { name: 'shortcuts.menu.saveProjectAs', bindings: [{ key: 's', ctrl: true, shift: true }] },
+  { name: 'shortcuts.menu.quit', bindings: [{ key: 'q', ctrl: true }] },
+  { name: 'shortcuts.menu.closeWindow', bindings: [{ key: 'w', ctrl: true }] },
+  { name: 'shortcuts.menu.cut', bindings: [{ key: 'x', ctrl: true }] },
+  { name: 'shortcuts.menu.copy', bindings: [{ key: 'c', ctrl: true }] },
+  { name: 'shortcuts.menu.paste', bindings: [{ key: 'v', ctrl: true }] },
+  { name: 'shortcuts.menu.selectAll', bindings: [{ key: 'a', ctrl: true }] },
+  {
+    name: 'shortcuts.menu.pageSize',
+    bindings: [
+      { key: '0', ctrl: true },
+      { key: '-', ctrl: true },
+      { key: '=', ctrl: true },
+      { key: '+', ctrl: true },
+      { key: '+', ctrl: true, shift: true },
+    ],
+  },
+  { name: 'shortcuts.menu.fullScreen', bindings: [{ key: 'f11' }] },
+];
