@@ -13,6 +13,8 @@ export type CloudResult<Value> = { ok: true; value: Value } | { ok: false; error
 export interface AccountState {
   signedIn: boolean;
   userId: string | null;
+  /** Told after a sign-in: without a keyring, the account is forgotten when the program ends. */
+  isRemembered?: boolean;
 }
 
 export interface AccountProfile {

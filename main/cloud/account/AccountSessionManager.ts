@@ -1,0 +1,138 @@
+import type { AccountState } from '../../../bridge/records/cloud';
+import {
+  type AccountSession,
+  createAccountSession,
+  isNearExpiry,
+  isSessionTooOld,
+  type SignInCredentials,
+} from './accountSession';
+import { TokenRefreshError } from './refreshAccessToken';
+import type { EncryptedSessionStore } from './sessionStore';
+
+/** Without a refresh token, a token is used until this long before its end. */
+const lastMinuteMs = 60_000;
+
+/** Keeps the one signed-in account, with a token that works. */
+export class AccountSessionManager {
+  readonly #store: Pick<EncryptedSessionStore, 'load' | 'save' | 'clear'>;
+  readonly #refresh: (session: AccountSession) => Promise<AccountSession>;
+  readonly #now: () => number;
+  readonly #listeners = new Set<(state: AccountState) => void>();
+  #session: AccountSession | null = null;
+  #loading: Promise<void> | null = null;
+  /** The user has signed in or out, which outweighs what was stored before. */
+  #hasChosen = false;
+  #refreshing: Promise<AccountSession | null> | null = null;
+
+  constructor(
+    store: Pick<EncryptedSessionStore, 'load' | 'save' | 'clear'>,
+    refresh: (session: AccountSession) => Promise<AccountSession>,
+    now: () => number = Date.now,
+  ) {
+    this.#store = store;
+    this.#refresh = refresh;
+    this.#now = now;
+  }
+
+  /** Reads the stored session, the first time that anybody needs to know. */
+  async initialize(): Promise<AccountState> {
+    this.#loading ??= this.#load();
+    await this.#loading;
+    return this.account();
+  }
+
+  account(): AccountState {
+    return { signedIn: this.#session !== null, userId: this.#session?.userId ?? null };
+  }
+
+  /** Hears every sign-in and sign-out. */
+  onChange(listener: (state: AccountState) => void): () => void {
+    this.#listeners.add(listener);
+    return () => {
+      this.#listeners.delete(listener);
+    };
+  }
+
+  async signIn(credentials: SignInCredentials): Promise<AccountState> {
+    const session = createAccountSession(credentials, this.#now());
+    this.#replace(session);
+    const isRemembered = await this.#persist(session);
+    return { ...this.account(), isRemembered };
+  }
+
+  async signOut(): Promise<void> {
+    this.#replace(null);
+    try {
+      await this.#store.clear();
+    } catch (error) {
+      console.warn('[quillary] Could not remove the saved session:', error);
+    }
+  }
+
+  /**
+   * The session for a call that is made now; null when nobody is signed in any more. A token that
+   * the service has refused is replaced, unless another call has done that already.
+   */
+  async getValidSession(refusedToken?: string): Promise<AccountSession | null> {
+    await this.initialize();
+    const now = this.#now();
+    const session = this.#session;
+    if (!session) return null;
+    const isUsable = session.refreshToken !== '' || session.tokenExpiry - now > lastMinuteMs;
+    if (isSessionTooOld(session, now) || !isUsable) {
+      await this.signOut();
+      return null;
+    }
+    if (session.refreshToken === '') return session;
+    if (session.authToken !== refusedToken && !isNearExpiry(session, now)) return session;
+    // Everybody who asks meanwhile waits for the same answer.
+    if (!this.#refreshing) {
+      const refreshing = this.#runRefresh(session).finally(() => {
+        if (this.#refreshing === refreshing) this.#refreshing = null;
+      });
+      this.#refreshing = refreshing;
+    }
+    return this.#refreshing;
+  }
+
+  async #load(): Promise<void> {
+    const stored = await this.#store.load();
+    if (this.#hasChosen || !stored) return;
+    if (isSessionTooOld(stored, this.#now())) await this.signOut();
+    else this.#session = stored;
+  }
+
+  async #runRefresh(session: AccountSession): Promise<AccountSession | null> {
+    try {
+      const refreshed = await this.#refresh(session);
+      if (this.#session !== session) return this.#session;
+      this.#session = refreshed;
+      await this.#persist(refreshed);
+      return refreshed;
+    } catch (error) {
+      if (this.#session !== session) return this.#session;
+      if (error instanceof TokenRefreshError && error.permanent) {
+        await this.signOut();
+        return null;
+      }
+      return session.tokenExpiry <= this.#now() ? null : session;
+    }
+  }
+
+  #replace(session: AccountSession | null): void {
+    this.#hasChosen = true;
+    this.#session = session;
+    this.#refreshing = null;
+    const state = this.account();
+    for (const listener of [...this.#listeners]) listener(state);
+  }
+
+  async #persist(session: AccountSession): Promise<boolean> {
+    try {
+      return await this.#store.save(session);
+    } catch (error) {
+      console.warn('[quillary] Could not save the account session:', error);
+      return false;
+    }
+  }
+}

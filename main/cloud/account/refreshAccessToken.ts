@@ -1,0 +1,79 @@
+import { isStructured } from '../errors';
+import type { Fetch } from '../networkLog';
+import { type AccountSession, expiryOf } from './accountSession';
+
+export class TokenRefreshError extends Error {
+  constructor(
+    message: string,
+    /** The service doesn't take this refresh token any more: asking again can't help. */
+    readonly permanent: boolean,
+  ) {
+    super(message);
+    this.name = 'TokenRefreshError';
+  }
+}
+
+const document = `mutation RefreshTokenV5($refresh_token: String!, $user_id: uuid!) {
+  refreshToken_v5(refresh_token: $refresh_token, user_id: $user_id) {
+    auth_token
+    refresh_token
+    status
+    id
+  }
+}`;
+
+const refusal = /invalid|expired|revoked|not found|unauthori[sz]ed/i;
+
+function readAnswer(body: unknown) {
+  const data = isStructured(body) ? body.data : null;
+  const answer = isStructured(data) ? data.refreshToken_v5 : null;
+  return isStructured(answer) ? answer : null;
+}
+
+function readFirstError(body: unknown): string | null {
+  const errors = isStructured(body) ? body.errors : null;
+  const first: unknown = Array.isArray(errors) ? errors[0] : null;
+  return isStructured(first) && typeof first.message === 'string' ? first.message : null;
+}
+
+/** The session with a new token; fails with a `TokenRefreshError`. */
+export async function refreshAccessToken(
+  session: AccountSession,
+  graphqlUrl: string,
+  fetch: Fetch,
+  now: number,
+): Promise<AccountSession> {
+  const variables = { refresh_token: session.refreshToken, user_id: session.userId };
+  let response: Response;
+  try {
+    response = await fetch(graphqlUrl, {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json' },
+      body: JSON.stringify({ operationName: 'RefreshTokenV5', query: document, variables }),
+    });
+  } catch (error) {
+    throw new TokenRefreshError(`Network error during token refresh: ${error}`, false);
+  }
+  if (!response.ok) throw new TokenRefreshError(`Token refresh HTTP ${response.status}`, false);
+
+  const body: unknown = await response.json().catch(() => null);
+  const answer = readAnswer(body);
+  const authToken = answer?.status === 'success' ? answer.auth_token : null;
+  if (typeof authToken !== 'string' || authToken === '') {
+    const status = typeof answer?.status === 'string' ? answer.status : null;
+    const error = readFirstError(body);
+    throw new TokenRefreshError(
+      `Token refresh rejected: ${error ?? status ?? 'invalid response'}`,
+      // A reply that says neither may be anybody's, such as a hotel's network that wants a login.
+      status !== null || refusal.test(error ?? ''),
+    );
+  }
+  const refreshToken = answer?.refresh_token;
+  return {
+    ...session,
+    authToken,
+    refreshToken:
+      typeof refreshToken === 'string' && refreshToken ? refreshToken : session.refreshToken,
+    tokenExpiry: expiryOf(authToken, now),
+  };
+}

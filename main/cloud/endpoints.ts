@@ -1,0 +1,35 @@
+import { builtInEndpoints, type CloudEndpoints } from '../../bridge/records/cloudService';
+import type { Environment } from '../../shell';
+
+/** Variables that lead to another service, such as one for tests. */
+const variables = {
+  apiUrl: 'QUILLARY_API_URL',
+  hasuraUrl: 'QUILLARY_HASURA_URL',
+  cdnUrl: 'QUILLARY_CDN_URL',
+  studioUrl: 'QUILLARY_STUDIO_URL',
+  voicesUrl: 'QUILLARY_VOICES_URL',
+} as const;
+
+function readEndpointSetting(env: Environment, variable: string, builtIn: string): string {
+  return (env[variable]?.trim() || builtIn).replace(/\/+$/, '');
+}
+
+/** Of a packaged program, pass an empty environment: nothing but the build decides there. */
+export function resolveCloudEndpoints(env: Environment): CloudEndpoints {
+  const read = (name: keyof typeof variables) =>
+    readEndpointSetting(env, variables[name], builtInEndpoints[name]);
+  const apiUrl = read('apiUrl');
+  return {
+    apiUrl,
+    wsUrl: readEndpointSetting(env, 'QUILLARY_WS_URL', apiUrl.replace(/^http/i, 'ws')),
+    hasuraUrl: read('hasuraUrl'),
+    cdnUrl: read('cdnUrl'),
+    studioUrl: read('studioUrl'),
+    voicesUrl: read('voicesUrl'),
+  };
+}
+
+/** Names that end like this are reserved for examples, and nobody answers there. */
+export function hasCloudService({ apiUrl }: Pick<CloudEndpoints, 'apiUrl'>): boolean {
+  return URL.canParse(apiUrl) && !new URL(apiUrl).hostname.endsWith('.example');
+}

@@ -1,0 +1,112 @@
+import type { CloudError, CloudResult } from '../../bridge/records/cloud';
+
+type Details = Record<string, unknown> | null;
+
+/** A call to the service has failed; its message is for the user. */
+export class QuillaryApiError extends Error {
+  constructor(
+    /** HTTP status; 0 when there is none. */
+    readonly status: number,
+    readonly code: string,
+    message: string,
+    readonly details: Details = null,
+  ) {
+    super(message);
+    this.name = 'QuillaryApiError';
+  }
+
+  toJSON(): CloudError {
+    const { status, code, message, details } = this;
+    return { status, code, message, details };
+  }
+}
+
+/** The service could not process an upload. */
+export class PipelineError extends Error {
+  constructor(
+    message: string,
+    readonly code: string | null = null,
+  ) {
+    super(message);
+    this.name = 'PipelineError';
+  }
+
+  get isForSilence(): boolean {
+    return /no speech/i.test(this.message);
+  }
+}
+
+const codes: Partial<Record<number, string>> = {
+  400: 'VALIDATION',
+  401: 'UNAUTHORIZED',
+  402: 'CREDIT_INSUFFICIENT',
+  403: 'FORBIDDEN',
+  404: 'NOT_FOUND',
+  409: 'CONFLICT',
+  429: 'QUOTA_EXCEEDED',
+  502: 'UPSTREAM_FAILURE',
+  504: 'TIMEOUT',
+};
+
+type Structured = Record<string, unknown>;
+
+export function isStructured(value: unknown): value is Structured {
+  return typeof value === 'object' && value !== null;
+}
+
+const isText = (value: unknown): value is string => typeof value === 'string' && value !== '';
+
+/** What a refused request means; the service may name the reason in one of two forms, or not at all. */
+export function toApiError(status: number, body: unknown): QuillaryApiError {
+  const code = codes[status] ?? 'INTERNAL';
+  const unexplained = `Request failed (${status})`;
+  if (!isStructured(body)) return new QuillaryApiError(status, code, unexplained);
+  const { error } = body;
+  if (isStructured(error)) {
+    return new QuillaryApiError(
+      status,
+      typeof error.code === 'string' ? error.code : code,
+      typeof error.message === 'string' ? error.message : unexplained,
+      isStructured(error.details) ? error.details : null,
+    );
+  }
+  return new QuillaryApiError(status, code, [body.message, error].find(isText) ?? unexplained);
+}
+
+export function errorMessage(error: unknown): string {
+  return error instanceof Error ? error.message : String(error);
+}
+
+export function toCloudError(error: unknown): CloudError {
+  if (error instanceof QuillaryApiError) return error.toJSON();
+  let code = 'INTERNAL';
+  if (error instanceof PipelineError) {
+    code = error.isForSilence ? 'NO_SPEECH' : (error.code ?? 'PIPELINE');
+  }
+  return { status: 0, code, message: errorMessage(error), details: null };
+}
+
+/** Errors lose their fields on the way to a page, so that it gets them as a reply. */
+export async function wrapCloudResult<Value>(
+  operation: () => Value | Promise<Value>,
+): Promise<CloudResult<Value>> {
+  try {
+    return { ok: true, value: await operation() };
+  } catch (error) {
+    return { ok: false, error: toCloudError(error) };
+  }
+}
+
+/** Some replies have their content in a member of that name. */
+export function unwrapData(body: unknown): unknown {
+  return isStructured(body) && 'data' in body ? body.data : body;
+}
+
+/** Whoever cancelled a request gets its abort error back, and not one about the network. */
+export function isAbort(error: unknown): boolean {
+  return error instanceof Error && error.name === 'AbortError';
+}
+
+export function networkError(what: string, error: unknown): QuillaryApiError {
+  return new QuillaryApiError(0, 'NETWORK', `${what}: ${error}`);
+}

@@ -1,0 +1,50 @@
+/**
+ * The browser lands here with the account in the part of the address that no server sees. The page
+ * takes it out of the address and hands it over.
+ */
+export const signInCallbackPage = `<!doctype html>
+<html lang="en">
+<head>
+<meta charset="utf-8">
+<meta name="referrer" content="no-referrer">
+<meta name="viewport" content="width=device-width">
+<meta name="color-scheme" content="light dark">
+<title>Quillary</title>
+<style>
+  body {
+    display: grid; place-content: center; min-height: 90vh; margin: 0 24px; text-align: center;
+    font: 16px/1.5 system-ui, sans-serif; color: light-dark(#24252b, #f2f2f5);
+    background: light-dark(#f2f2f5, #18191c);
+  }
+  h1 { margin: 0 0 8px; font-size: 24px; font-weight: 600; }
+  p { margin: 0; opacity: 0.7; }
+</style>
+</head>
+<body>
+<main>
+<h1 id="title">Signing you in…</h1>
+<p id="text" role="status">One moment.</p>
+</main>
+<script>
+  const given = Object.fromEntries(new URLSearchParams(location.hash.slice(1)));
+  history.replaceState(null, '', location.pathname);
+  const show = (title, text) => {
+    document.getElementById('title').textContent = title;
+    document.getElementById('text').textContent = text;
+  };
+  fetch('/callback', {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    body: JSON.stringify(given),
+  })
+    .then((reply) => reply.ok)
+    .catch(() => false)
+    .then((isDone) =>
+      isDone
+        ? show("You're signed in", 'Return to Quillary. You can close this tab.')
+        : show('Sign-in failed', 'Return to Quillary and try again.'),
+    );
+</script>
+</body>
+</html>
+`;

@@ -1,0 +1,17 @@
+import type { Shell } from '../../../shell';
+import type { Fetch } from '../networkLog';
+
+/** Shows the website's sign-in page; a developer may take the browser's place. */
+export async function openSignInUrl(
+  { app, env, links }: Pick<Shell, 'app' | 'env' | 'links'>,
+  fetch: Fetch,
+  url: string,
+): Promise<void> {
+  if (!app.isPackaged && env.QUILLARY_DEV_PRINT_LOGIN_URL === '1') {
+    console.log(`[quillary] sign-in URL: ${url}`);
+  } else if (!app.isPackaged && env.QUILLARY_DEV_HEADLESS_LOGIN === '1') {
+    await fetch(url).catch((error) => console.error('[quillary] headless login failed', error));
+  } else {
+    await links.openExternal(url);
+  }
+}

@@ -1,0 +1,80 @@
+import { get } from 'node:http';
+import { expect, onTestFinished, test } from 'vitest';
+import type { SignInCredentials } from '../account/accountSession';
+import { createSignIn } from './createSignIn';
+import { startLoopbackSignIn } from './startLoopbackSignIn';
+
+const userId = '0b6f7a52-8c1d-4e6a-9b1e-3f1f2a7c9d10';
+
+async function begin(options = {}) {
+  const attempt = await startLoopbackSignIn('https://studio.quillary.example/', {
+    state: 'right',
+    ...options,
+  });
+  onTestFinished(attempt.cancel);
+  const callback = new URL(attempt.loginUrl).searchParams.get('redirect_uri')!;
+  const post = async (body: unknown, type = 'application/json') => {
+    const text = typeof body === 'string' ? body : JSON.stringify(body);
+    const request = { method: 'POST', headers: { 'Content-Type': type }, body: text };
+    return (await fetch(callback, request)).status;
+  };
+  return { ...attempt, callback, post };
+}
+
+test('a sign-in goes on through whatever other pages send, until the right one comes', async () => {
+  const { loginUrl, callback, post, result } = await begin();
+  expect(loginUrl).toBe(
+    `https://studio.quillary.example/desktop-login?redirect_uri=${encodeURIComponent(callback)}&state=right&session_handoff=1`,
+  );
+  const page = await fetch(`${callback}?from=browser`);
+  expect(page.headers.get('cache-control')).toBe('no-store');
+  expect(await page.text()).toContain('Signing you in');
+  expect((await fetch(callback.replace('/callback', '/'))).status).toBe(404);
+
+  const account = { state: 'right', auth_token: 'token', user_id: userId };
+  expect(await post(account, 'text/plain')).toBe(405);
+  expect(await post({ ...account, state: 'guessed' })).toBe(400);
+  expect(await post({ auth_token: 'token', user_id: userId })).toBe(400);
+  expect(await post('{')).toBe(400);
+  const padding = 64 * 1024 - JSON.stringify({ ...account, padding: '' }).length;
+  expect(await post({ ...account, padding: 'x'.repeat(padding + 1) })).toBe(400);
+  expect(await post({ ...account, padding: 'x'.repeat(padding) })).toBe(204);
+  expect(await result).toEqual({ authToken: 'token', refreshToken: '', userId });
+});
+
+test.each([
+  [{ error: 'No licence', auth_token: 'token', user_id: userId }, 'Sign-in failed: No licence'],
+  [{ auth_token: 'token' }, 'Sign-in failed: missing_credentials'],
+])('a sign-in that the website refuses fails: %o', async (answer, message) => {
+  const { post, result } = await begin();
+  expect(await post({ state: 'right', ...answer })).toBe(400);
+  await expect(result).rejects.toThrow(message);
+});
+
+test('a sign-in that nobody finishes gives up its port, also when a browser holds on to it', async () => {
+  const { callback, result } = await begin({ timeoutMs: 50 });
+  const closed = new Promise((resolve) => {
+    get(callback, { headers: { connection: 'keep-alive' } }, (response) => {
+      response.socket.once('close', resolve);
+      response.resume();
+    });
+  });
+  await expect(result).rejects.toThrow('Sign-in timed out');
+  await closed;
+  await expect(fetch(callback)).rejects.toThrow();
+});
+
+test('a newer sign-in or a cancel ends the one before, also while that one still starts', async () => {
+  const opened: string[] = [];
+  const account = { signIn: async (given: SignInCredentials) => ({ signedIn: true, ...given }) };
+  const { signIn, cancelSignIn } = createSignIn(account, 'https://studio.example', async (url) => {
+    opened.push(url);
+  });
+  const first = signIn();
+  const second = signIn();
+  await expect(first).rejects.toThrow('Sign-in cancelled');
+  await expect.poll(() => opened.length).toBe(1);
+  cancelSignIn();
+  await expect(second).rejects.toThrow('Sign-in cancelled');
+  expect(opened).toHaveLength(1);
+});
