@@ -1,0 +1,267 @@
+import { clamp } from '../project/clamp';
+import type { ClipRegion, Region, Span, SpeedRegion, TrimRegion } from '../project/types';
+import {
+  deriveClipsFromTrimRegions,
+  getClipSourceEndMs,
+  getClipSourceStartMs,
+  getClipSpeed,
+  sortByStartMs,
+} from './clips';
+import type { InSource, OutputMs, SourceMs, TimelineMs } from './clocks';
+
+/** A part of the recording that the film plays at one speed; `startMs` and `endMs` are source time. */
+export interface FilmStretch extends Span {
+  speed: number;
+  timelineStartMs: TimelineMs;
+  outputStartMs: OutputMs;
+  /** The clip that shows it. */
+  clip: ClipRegion;
+  /** The recording doesn't go on here from the stretch before. */
+  isJoint: boolean;
+  /**
+   * Counts how often the film has gone back in the recording. Within a passage source time only grows,
+   * so that each moment of the recording has one place there.
+   */
+  passage: number;
+}
+
+/**
+ * What is seen and heard of the recording, in playing order: the clips of the timeline from left to
+ * right, without the gaps between them. Everything that plays or exports an edit walks this list.
+ */
+export interface Film {
+  /** As long as the editor takes the recording to be; infinite while that isn't known. */
+  recordingMs: number;
+  stretches: readonly FilmStretch[];
+}
+
+/** The parts of an edit that a film is made of. */
+export interface FilmEdit {
+  clipRegions: readonly ClipRegion[];
+  /** Count only where there are no clips. */
+  trimRegions: readonly TrimRegion[];
+  speedRegions: readonly SpeedRegion[];
+}
+
+export function deriveFilm(
+  { clipRegions, trimRegions, speedRegions }: FilmEdit,
+  recordingMs = Number.POSITIVE_INFINITY,
+): Film {
+  const clips =
+    clipRegions.length > 0
+      ? sortByStartMs(clipRegions)
+      : deriveClipsFromTrimRegions(trimRegions, recordingMs);
+  const stretches: FilmStretch[] = [];
+  let outputStartMs = 0;
+  let timelineMs = Number.NEGATIVE_INFINITY;
+  for (const clip of clips) {
+    const previous = stretches.at(-1);
+    const shown = findShownSource(clip, timelineMs, previous);
+    timelineMs = Math.max(timelineMs, clip.endMs);
+    const isBack = previous !== undefined && shown.startMs < previous.endMs;
+    const passage = (previous?.passage ?? 0) + Number(isBack);
+    let isJoint = !previous || !isContinued(previous, shown.startMs);
+    shown.endMs = Math.min(shown.endMs, recordingMs);
+    for (const { startMs, endMs, speed } of splitBySpeed(shown, clip, speedRegions)) {
+      const timelineStartMs =
+        clip.startMs + (startMs - getClipSourceStartMs(clip)) / getClipSpeed(clip);
+      const place = { timelineStartMs, outputStartMs };
+      stretches.push({ startMs, endMs, speed, ...place, clip, isJoint, passage });
+      outputStartMs += (endMs - startMs) / speed;
+      isJoint = false;
+    }
+  }
+  return { recordingMs, stretches };
+}
+
+/** A clip lies at whole milliseconds of the timeline, each of which is many of a fast recording. */
+function isContinued({ endMs, clip }: FilmStretch, startMs: SourceMs): boolean {
+  return Math.abs(startMs - endMs) <= 1 + getClipSpeed(clip) / 2;
+}
+
+/** What the film shows of a clip: not what an earlier clip covers, and nothing twice for a rounding. */
+function findShownSource(clip: ClipRegion, coveredMs: TimelineMs, previous?: FilmStretch): Span {
+  const hiddenMs = Math.max(0, coveredMs - clip.startMs);
+  const startMs = getClipSourceStartMs(clip) + hiddenMs * getClipSpeed(clip);
+  const endMs = getClipSourceEndMs(clip);
+  return previous && isContinued(previous, startMs)
+    ? { startMs: Math.max(startMs, previous.endMs), endMs }
+    : { startMs, endMs };
+}
+
+/** A clip's own speed counts where the recording has none of its own. */
+function splitBySpeed(
+  shown: Span,
+  clip: ClipRegion,
+  speedRegions: readonly SpeedRegion[],
+): Pick<FilmStretch, 'startMs' | 'endMs' | 'speed'>[] {
+  const speeds = speedRegions.filter(
+    ({ startMs, endMs }) => startMs < shown.endMs && shown.startMs < endMs,
+  );
+  if (speeds.length === 0) {
+    return shown.endMs > shown.startMs ? [{ ...shown, speed: getClipSpeed(clip) }] : [];
+  }
+  const parts: Pick<FilmStretch, 'startMs' | 'endMs' | 'speed'>[] = [];
+  let cursor = shown.startMs;
+  const play = (untilMs: number, speed: number) => {
+    const endMs = Math.min(untilMs, shown.endMs);
+    if (endMs <= cursor) return;
+    parts.push({ startMs: cursor, endMs, speed });
+    cursor = endMs;
+  };
+  for (const { startMs, endMs, speed } of sortByStartMs(speeds)) {
+    play(startMs, 1);
+    play(endMs, speed);
+  }
+  play(shown.endMs, 1);
+  return parts;
+}
+
+/**
+ * The film of a recording whose length has been measured anew. What reaches to its end still does: the
+ * editor's media element and the decoder may disagree by some milliseconds.
+ */
+export function fitFilm({ recordingMs, stretches }: Film, measuredMs: number): Film {
+  let outputStartMs = 0;
+  const fitted = stretches.flatMap((stretch) => {
+    const endMs = stretch.endMs >= recordingMs ? measuredMs : Math.min(stretch.endMs, measuredMs);
+    if (endMs <= stretch.startMs) return [];
+    const moved = { ...stretch, endMs, outputStartMs };
+    outputStartMs = getOutputEndMs(moved);
+    return [moved];
+  });
+  return { recordingMs: measuredMs, stretches: fitted };
+}
+
+function getOutputEndMs({ startMs, endMs, speed, outputStartMs }: FilmStretch): OutputMs {
+  return outputStartMs + (endMs - startMs) / speed;
+}
+
+export function getFilmDurationMs({ stretches }: Film): OutputMs {
+  const last = stretches.at(-1);
+  return last ? getOutputEndMs(last) : 0;
+}
+
+const getTimelineEndMs = ({ startMs, endMs, timelineStartMs, clip }: FilmStretch): TimelineMs =>
+  timelineStartMs + (endMs - startMs) / getClipSpeed(clip);
+
+/** The position of the first stretch for which this is true; true for all that follow it. */
+function findFirst(
+  stretches: readonly FilmStretch[],
+  isReached: (stretch: FilmStretch) => boolean,
+): number {
+  let low = 0;
+  let high = stretches.length;
+  while (low < high) {
+    const middle = (low + high) >> 1;
+    if (isReached(stretches[middle]!)) high = middle;
+    else low = middle + 1;
+  }
+  return low;
+}
+
+/** A moment of the film as the preview plays it. */
+export interface FilmPlace {
+  stretch: FilmStretch;
+  sourceMs: SourceMs;
+}
+
+/** What the film shows there: in a gap the clip behind it, at the end the last moment. */
+export function findPlaceOnTimeline({ stretches }: Film, timelineMs: TimelineMs): FilmPlace | null {
+  const index = findFirst(stretches, (stretch) => getTimelineEndMs(stretch) > timelineMs);
+  const stretch = stretches[index] ?? stretches.at(-1);
+  if (!stretch) return null;
+  const { startMs, endMs, timelineStartMs, clip } = stretch;
+  const sourceMs = startMs + (timelineMs - timelineStartMs) * getClipSpeed(clip);
+  return { stretch, sourceMs: clamp(Math.round(sourceMs), startMs, endMs) };
+}
+
+export function placeToTimelineMs({ stretch, sourceMs }: FilmPlace): TimelineMs {
+  const { startMs, endMs, timelineStartMs, clip } = stretch;
+  const playedMs = clamp(sourceMs, startMs, endMs) - startMs;
+  return Math.round(timelineStartMs + playedMs / getClipSpeed(clip));
+}
+
+/** When the film shows what lies at a time of the timeline; in a gap, when it comes to the gap. */
+export function timelineMsToOutputMs({ stretches }: Film, timelineMs: TimelineMs): OutputMs {
+  const next = findFirst(stretches, (stretch) => stretch.timelineStartMs > timelineMs);
+  const stretch = stretches[next - 1];
+  if (!stretch) return 0;
+  const { timelineStartMs, outputStartMs, speed, clip } = stretch;
+  const passedMs = Math.min(timelineMs, getTimelineEndMs(stretch)) - timelineStartMs;
+  return Math.round(outputStartMs + (passedMs * getClipSpeed(clip)) / speed);
+}
+
+/** The passages of a film, each as its stretches. */
+function listPassages({ stretches }: Film): FilmStretch[][] {
+  const passages: FilmStretch[][] = [];
+  for (const stretch of stretches) {
+    if (stretch.passage === passages.length) passages.push([]);
+    passages[stretch.passage]!.push(stretch);
+  }
+  return passages;
+}
+
+/** When the film shows the spans of the recording: each once for every passage that has some of it. */
+export function mapSpansToOutput<Kind extends Span>(film: Film, spans: readonly Kind[]): Kind[] {
+  return listPassages(film).flatMap((passage) => {
+    const toOutputMs = (sourceMs: SourceMs) => {
+      const next = findFirst(passage, (stretch) => stretch.startMs > sourceMs);
+      const { startMs, endMs, speed, outputStartMs } = passage[Math.max(0, next - 1)]!;
+      return Math.round(outputStartMs + (clamp(sourceMs, startMs, endMs) - startMs) / speed);
+    };
+    return spans
+      .map((span) => ({
+        ...span,
+        startMs: toOutputMs(span.startMs),
+        endMs: toOutputMs(span.endMs),
+      }))
+      .filter(({ startMs, endMs }) => endMs > startMs);
+  });
+}
+
+/** What the renderers compare with source time, for each passage of the film. */
+export type ByPassage<Kind> = readonly (readonly Kind[])[];
+
+/**
+ * Regions of the timeline in source time, each in the passages that lie under it; one where no clip
+ * lies is never shown. A region that goes on in the next passage reaches `heldMs` beyond the joint, on
+ * both sides: a zoom would otherwise end and begin there.
+ */
+export function mapRegionsToFilm<Kind extends Region>(
+  regions: readonly Kind[],
+  film: Film,
+  heldMs = 0,
+): ByPassage<InSource<Kind>> {
+  const { stretches } = film;
+  const mapped: Kind[][] = Array.from({ length: 1 + (stretches.at(-1)?.passage ?? 0) }, () => []);
+  for (const region of regions) {
+    const pieces = findPieces(stretches, region);
+    for (const [index, { passage, startMs, endMs }] of pieces.entries()) {
+      mapped[passage]!.push({
+        ...region,
+        startMs: startMs - (index > 0 ? heldMs : 0),
+        endMs: endMs + (index < pieces.length - 1 ? heldMs : 0),
+      });
+    }
+  }
+  return mapped as unknown as ByPassage<InSource<Kind>>;
+}
+
+function findPieces(stretches: readonly FilmStretch[], region: Span) {
+  const pieces: (Span & { passage: number })[] = [];
+  const first = findFirst(stretches, (stretch) => getTimelineEndMs(stretch) > region.startMs);
+  for (let index = first; index < stretches.length; index++) {
+    const stretch = stretches[index]!;
+    const { timelineStartMs, passage, clip } = stretch;
+    if (timelineStartMs >= region.endMs) break;
+    const toSourceMs = (timelineMs: TimelineMs) =>
+      Math.round(stretch.startMs + (timelineMs - timelineStartMs) * getClipSpeed(clip));
+    const startMs = toSourceMs(Math.max(timelineStartMs, region.startMs));
+    const endMs = toSourceMs(Math.min(getTimelineEndMs(stretch), region.endMs));
+    const piece = pieces.at(-1);
+    if (piece?.passage === passage) piece.endMs = endMs;
+    else pieces.push({ passage, startMs, endMs });
+  }
+  return pieces;
+}
