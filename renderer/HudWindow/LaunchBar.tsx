@@ -29,7 +29,7 @@ export function LaunchBar() {
   const { recording, paused, webcamEnabled } = controller;
   const face = faceOf(controller);
   const settings = useHudSettings(controller.preparePermissions);
-  const { elapsed, formatTime } = useRecordingElapsed(recording, paused);
+  const elapsed = useRecordingElapsed(recording, paused);
   const { openId, requestClose } = useLaunchPopoverCoordinator();
 
   const hudContentRef = useRef<HTMLDivElement>(null);
@@ -116,7 +116,6 @@ export function LaunchBar() {
                   paused={paused}
                   microphoneEnabled={controller.microphoneEnabled}
                   elapsed={elapsed}
-                  formatTime={formatTime}
                   liveTranscript=""
                   onPauseResume={paused ? controller.resumeRecording : controller.pauseRecording}
                   onStopRecording={controller.toggleRecording}

@@ -1,11 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
 
-/** Minutes and seconds; an hour and more stays in minutes. */
-export function formatTime(seconds: number): string {
-  const twoDigits = (value: number) => String(value).padStart(2, '0');
-  return `${twoDigits(Math.floor(seconds / 60))}:${twoDigits(seconds % 60)}`;
-}
-
 interface Clock {
   startedAt: number;
   pausedMs: number;
@@ -40,5 +34,5 @@ export function useRecordingElapsed(recording: boolean, paused: boolean) {
     return () => clearInterval(tick);
   }, [recording, paused]);
 
-  return { elapsed, formatTime };
+  return elapsed;
 }

@@ -11,6 +11,7 @@ import {
   StackPlusIcon,
   TextTIcon,
 } from '@phosphor-icons/react';
+import { formatClock } from '../../formatClock';
 import { useI18n } from '../../locales/i18n';
 import { Button } from '../../ui/Button';
 import { classNames } from '../../ui/classNames';
@@ -20,7 +21,6 @@ import { Tooltip } from '../../ui/Tooltip';
 import { useEditorStores, useEditorUiState } from '../document/EditorStoresProvider';
 import { useEditingController, useTimelineProjection } from '../editor/EditorProvider';
 import { useCommand } from '../shortcuts/useCommand';
-import { formatPlaybackTime } from './formatPlaybackTime';
 import { VolumeControl } from './VolumeControl';
 
 /** What is added to the edit, how it is played and how loud, under the preview. */
@@ -89,10 +89,10 @@ function PlaybackControls() {
   const isPlaying = useEditorUiState((state) => state.isPlaying);
   // Whole seconds, so that the bar is drawn once a second and not with every frame.
   const playhead = useTimelineProjection(({ timelinePlayheadTime }) =>
-    formatPlaybackTime(timelinePlayheadTime),
+    formatClock(1000 * timelinePlayheadTime),
   );
   const duration = useTimelineProjection(({ timelineDuration }) =>
-    formatPlaybackTime(timelineDuration),
+    formatClock(1000 * timelineDuration),
   );
   const label = isPlaying ? 'Pause' : 'Play';
   return (

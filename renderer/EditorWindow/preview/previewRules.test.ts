@@ -2,7 +2,6 @@ import { describe, expect, test } from 'vitest';
 import { DEFAULT_WEBCAM_OVERLAY } from '../../project/webcamOverlay';
 import { layoutWebcamBubble } from '../../scene/frame/webcamBubble';
 import { chooseFrame, type FrameMoment } from './chooseFrame';
-import { formatPlaybackTime } from './formatPlaybackTime';
 import { type AnnotationGrip, moveAnnotation } from './moveAnnotation';
 import { previewAspectRatio } from './previewAspectRatio';
 import { neighbouringPosition } from './previewVideoElement';
@@ -78,12 +77,6 @@ test('the native shape is that of the cropped recording', () => {
 });
 
 test('small rules of the panel', () => {
-  expect([75.9, 3600, -1, Number.NaN].map(formatPlaybackTime)).toEqual([
-    '1:15',
-    '60:00',
-    '0:00',
-    '0:00',
-  ]);
   expect(nextTrackIndex([])).toBe(0);
   expect(nextTrackIndex([{ trackIndex: 2 }, {}])).toBe(3);
   expect(neighbouringPosition(0, 10)).toBeCloseTo(1 / 120);

@@ -6,6 +6,7 @@ import {
   PlayIcon,
   XIcon,
 } from '@phosphor-icons/react';
+import { formatClock } from '../../formatClock';
 import { useScopedTranslation } from '../../locales/i18n';
 import { HudButton, HudSeparator } from './HudButton';
 import { RecordButton } from './RecordButton';
@@ -19,7 +20,6 @@ export interface RecordingControlsProps {
   onStopRecording(): void;
   onHideHud(): void;
   onCancelRecording(): void;
-  formatTime(seconds: number): string;
   /** Empty when nothing is being written down. */
   liveTranscript: string;
 }
@@ -40,7 +40,7 @@ export function RecordingControls(props: RecordingControlsProps) {
       <time
         className={`min-w-[52px] font-mono text-lg font-medium tabular-nums ${paused ? 'text-warning' : ''}`}
       >
-        {props.formatTime(props.elapsed)}
+        {formatClock(1000 * props.elapsed).padStart(5, '0')}
       </time>
       {liveTranscript && (
         <output

@@ -1,5 +1,6 @@
 import { ArrowsMergeIcon, ScissorsIcon, TrashIcon } from '@phosphor-icons/react';
 import { type KeyboardEvent, useRef, useState } from 'react';
+import { formatClock } from '../../../formatClock';
 import { useI18n } from '../../../locales/i18n';
 import { clamp } from '../../../project/clamp';
 import type { CaptionCue } from '../../../project/types';
@@ -7,7 +8,7 @@ import { Button } from '../../../ui/Button';
 import { TextArea, TextField } from '../../../ui/TextField';
 import { useEditorStores } from '../../document/EditorStoresProvider';
 import { useEditingController } from '../../editor/EditorProvider';
-import { formatCueTime, parseCueTime } from './cueTime';
+import { parseCueTime } from './cueTime';
 
 function leaveOnEnter(event: KeyboardEvent<HTMLElement>): void {
   if (event.key !== 'Enter' || event.shiftKey) return;
@@ -54,7 +55,7 @@ function CueText({ cue }: { cue: CaptionCue }) {
 function CueTimes({ cue }: { cue: CaptionCue }) {
   const { t } = useI18n();
   const { captionCommands } = useEditingController();
-  const shown = { start: formatCueTime(cue.startMs), end: formatCueTime(cue.endMs) };
+  const shown = { start: formatClock(cue.startMs, 3), end: formatClock(cue.endMs, 3) };
   const [times, setTimes] = useState(shown);
 
   const commit = () => {

@@ -1,21 +1,12 @@
 import { expect, test } from 'vitest';
-import { formatCueTime, parseCueTime } from './cueTime';
-
-test.each([
-  [-5, '0:00.000'],
-  [5250, '0:05.250'],
-  [59_999.6, '1:00.000'],
-  [61_234.6, '1:01.235'],
-  [3_600_000, '60:00.000'],
-])('%d ms is shown as %s', (ms, text) => {
-  expect(formatCueTime(ms)).toBe(text);
-});
+import { parseCueTime } from './cueTime';
 
 test.each([
   ['0:05.25', 5250],
   ['1:75', 135_000],
   ['75', 75_000],
   [' 5.5 ', 5500],
+  ['1:02:03', 3_723_000],
   ['1:2:03', null],
   ['5.', null],
   ['.5', null],

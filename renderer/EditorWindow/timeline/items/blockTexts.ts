@@ -1,3 +1,4 @@
+import { formatClock } from '../../../formatClock';
 import type { AnnotationRegion, AudioRegion, CaptionCue } from '../../../project/types';
 
 /** Null for the normal speed, which needs no badge. */
@@ -7,11 +8,8 @@ export function formatSpeedBadge(speed: number): string | null {
 
 /** 4.5s, and 1:05.3 from a minute on. */
 export function formatSpanTime(ms: number): string {
-  // Rounded before it is taken apart: 119.96 s are two minutes, not "1:60.0".
   const tenths = Math.round(ms / 100);
-  const minutes = Math.floor(tenths / 600);
-  const seconds = ((tenths % 600) / 10).toFixed(1);
-  return minutes > 0 ? `${minutes}:${seconds.padStart(4, '0')}` : `${seconds}s`;
+  return tenths < 600 ? `${(tenths / 10).toFixed(1)}s` : formatClock(ms, 1);
 }
 
 export function formatTimeRange({ start, end }: { start: number; end: number }): string {

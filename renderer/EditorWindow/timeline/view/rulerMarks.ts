@@ -1,3 +1,4 @@
+import { formatClock } from '../../../formatClock';
 import type { VisibleRange } from './visibleRange';
 import { toPixels } from './visibleRange';
 
@@ -14,22 +15,10 @@ export function pickTickInterval(visibleMs: number): number {
   return Math.round(seconds * 1000);
 }
 
-const twoDigits = (value: number) => String(value).padStart(2, '0');
-
+/** As fine as the times of the ruler lie apart; with hours there is no room for that. */
 export function formatRulerLabel(timeMs: number, intervalMs: number): string {
-  const decimals = intervalMs < 250 ? 2 : intervalMs < 1000 ? 1 : 0;
-  // Rounded before it is taken apart, so that no minute has 60 seconds.
-  const unit = 10 ** decimals;
-  const units = decimals === 0 ? Math.floor(timeMs / 1000) : Math.round((timeMs * unit) / 1000);
-  const wholeSeconds = Math.floor(units / unit);
-  const [hours, minutes, seconds] = [
-    Math.floor(wholeSeconds / 3600),
-    Math.floor(wholeSeconds / 60) % 60,
-    wholeSeconds % 60,
-  ];
-  if (hours > 0) return `${hours}:${twoDigits(minutes)}:${twoDigits(seconds)}`;
-  const fraction = decimals === 0 ? '' : `.${String(units % unit).padStart(decimals, '0')}`;
-  return `${minutes}:${twoDigits(seconds)}${fraction}`;
+  const hasRoom = timeMs < 3_600_000;
+  return formatClock(timeMs, !hasRoom || intervalMs >= 1000 ? 0 : intervalMs < 250 ? 2 : 1);
 }
 
 /** The multiples of an interval from one time to another. */
