@@ -204,7 +204,10 @@ export const channels = {
     [source: CaptureSource, options: NativeRecordingOptions],
     NativeRecordingStartResult
   >(),
-  'stop-native-screen-recording': request<[], StoredRecordingResult>(),
+  'stop-native-screen-recording': request<
+    [options?: { discard: boolean }],
+    StoredRecordingResult
+  >(),
   'recover-native-screen-recording': request<[], StoredRecordingResult>(),
   'get-last-native-capture-diagnostics': request<
     [],

@@ -114,6 +114,18 @@ export const en = {
       failedToStart: 'Failed to start recording: {{error}}',
       failedToStartGeneric: 'Failed to start recording',
     },
+    helper: {
+      windowsFailed: 'Native Windows capture failed to start. Falling back to browser capture.',
+      windowUnavailable: 'The selected window is no longer capturable. Please reselect a window.',
+      stopped: 'Recording stopped unexpectedly.',
+      unfinished: 'Failed to finish the recording, so the editor was not opened.',
+      macUnfinished: 'Failed to finish the macOS recording, so the editor was not opened.',
+      savedFile: 'Saved file: {{path}}',
+      microphoneDenied:
+        'Microphone permission denied. Recording will continue without microphone audio.',
+      noMicrophone: '{{error}}. Recording will continue without microphone audio.',
+      microphoneLost: '{{error}}. Recording was saved without the fallback microphone track.',
+    },
     updateToast: {
       availableTitle: 'Update available',
       experimentalAvailableTitle: 'Experimental update available',

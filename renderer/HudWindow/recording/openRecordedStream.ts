@@ -33,10 +33,10 @@ export interface SoundChoices
   onSystemAudioRefused(): Promise<void>;
 }
 
-async function openScreen(sourceId: string, choices: SoundChoices) {
+async function openScreen(sourceId: string, choices: SoundChoices, showsPointer: boolean) {
   const open = (audio: boolean) =>
     getBridge().openDesktopStream(sourceId, {
-      cursor: 'never',
+      cursor: showsPointer ? 'always' : 'never',
       maxWidth: maxSize.width,
       maxHeight: maxSize.height,
       frameRate,
@@ -106,6 +106,7 @@ async function measurePicture(track: MediaStreamTrack): Promise<{ width: number;
 export async function openRecordedStream(
   sourceId: string,
   choices: SoundChoices,
+  showsPointer: boolean,
 ): Promise<RecordedStream> {
   const opened: { release(): void }[] = [];
   const release = () => {
@@ -121,7 +122,7 @@ export async function openRecordedStream(
   };
 
   try {
-    const { stream: screen, ...capture } = await openScreen(sourceId, choices);
+    const { stream: screen, ...capture } = await openScreen(sourceId, choices, showsPointer);
     keep(screen);
     const [picture] = screen.getVideoTracks();
     if (!picture) throw new Error('Video track is not available.');

@@ -5,10 +5,20 @@ import { createStreamRecorder, type StreamRecorder } from './createStreamRecorde
 import { openRecordedStream, type SoundChoices } from './openRecordedStream';
 import { screenRecorderBitrate, screenRecorderMimeCandidates } from './recorderFormats';
 
-export interface ScreenRecorder extends StreamRecorder {
+export interface ScreenRecorder
+  extends Pick<StreamRecorder, 'stop' | 'cancel'>,
+    Record<'pause' | 'resume', () => void | Promise<void>> {
+  /** Another program records. It goes on until `stop` has settled, which then tells everybody. */
+  isHelper?: boolean;
   isPointerInPicture: boolean;
+  /** `name` is the file's without its extension. */
+  start(name: string): void | Promise<void>;
   /** When the next picture is recorded, by `Date.now()`. */
   nextFrameAt(): Promise<number>;
+  /**
+   * Stores what may come after the editor has opened; answers whether the editor has to look for it.
+   */
+  storeCompanions?(videoPath: string, durationMs: number): Promise<boolean>;
 }
 
 /** Opens what the launch bar records by itself; nothing is recorded before the recorder starts. */
@@ -16,15 +26,18 @@ export async function openScreenRecorder(
   selected: CaptureSource,
   sound: SoundChoices,
   onEnded: (reason?: string) => void,
+  showsPointer = false,
 ): Promise<ScreenRecorder> {
   const { id } = await resolveBrowserCaptureSource(selected);
   if (/^(screen|window):fallback:/.test(id)) {
     throw new Error('Selected display is not available for browser capture on this system.');
   }
-  await getBridge()
-    .hideOsCursor()
-    .catch(() => {});
-  const recorded = await openRecordedStream(id, sound);
+  if (!showsPointer) {
+    await getBridge()
+      .hideOsCursor()
+      .catch(() => {});
+  }
+  const recorded = await openRecordedStream(id, sound, showsPointer);
   try {
     const { stream, width, height, audioBitsPerSecond, release, ...capture } = recorded;
     const recorder = createStreamRecorder(stream, {

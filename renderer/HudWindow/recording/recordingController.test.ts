@@ -1,6 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Bridge } from '../../../bridge/page';
-import type { CaptureSource, StoredRecordingResult } from '../../../bridge/records/recording';
+import type {
+  CaptureSource,
+  RecordingInterruption,
+  StoredRecordingResult,
+} from '../../../bridge/records/recording';
+import { inEnglish } from '../../locales/inEnglish';
 import { createRecordingController } from './recordingController';
 
 beforeEach(() => {
@@ -8,6 +13,7 @@ beforeEach(() => {
 });
 afterEach(() => {
   vi.useRealTimers();
+  vi.restoreAllMocks();
   globalThis.quillaryBridge = undefined;
 });
 
@@ -19,6 +25,8 @@ interface Setting {
   /** What storing the screen recording answers. */
   stored?: StoredRecordingResult | null;
   openScreen?: () => Promise<void>;
+  /** What else the main process answers. */
+  answers?: Partial<Record<keyof Bridge, unknown>>;
 }
 
 /** A launch bar whose recorders and main process only write down what they are told. */
@@ -41,9 +49,11 @@ async function open(setting: Setting = {}) {
     isNativeWindowsCaptureAvailable: { available: false },
     startNativeScreenRecording: { success: false, message: 'There is no helper.' },
     quillary: { recordingFinished: async () => note('recordingFinished') },
+    ...setting.answers,
   };
   let endCountdown = (_reply: { success: boolean; cancelled?: boolean }) => {};
   let pressTrayStop = () => {};
+  let interrupt = (_interruption: RecordingInterruption) => {};
   const own: Partial<Bridge> = {
     startCountdown: () =>
       new Promise((resolve) => {
@@ -59,6 +69,10 @@ async function open(setting: Setting = {}) {
       return () => {};
     },
     onHudOverlayShown: () => () => {},
+    onRecordingInterrupted(listener) {
+      interrupt = listener;
+      return () => {};
+    },
   };
   globalThis.quillaryBridge = new Proxy(own, {
     get: (members, name: keyof Bridge) => {
@@ -94,6 +108,7 @@ async function open(setting: Setting = {}) {
       ...recorder('webcam', { success: true, path: '/film-webcam.mp4' }),
       firstFrameAt: () => 1_000_050,
     }),
+    t: inEnglish,
     showMessage: async (text) => note(`message: ${text}`),
     showNotice: (text) => note(`notice: ${text}`),
     showFailure: (text, detail) => note(`failure: ${text} ${detail}`),
@@ -112,6 +127,7 @@ async function open(setting: Setting = {}) {
     pressTrayStop: () => pressTrayStop(),
     endCountdown: () => endCountdown({ success: true }),
     endCapture: () => endCapture(),
+    interrupt: (reason: RecordingInterruption['reason']) => interrupt({ reason, message: '' }),
   };
 }
 
@@ -242,4 +258,126 @@ test.each<[string, Setting, string[]]>([
   const { controller, news } = await open(setting);
   controller.toggleRecording();
   expect(await news()).toEqual(expected);
+});
+
+const granted = {
+  getScreenRecordingPermissionStatus: { success: true, status: 'granted' },
+  getAccessibilityPermissionStatus: { success: true, trusted: true },
+  getLastNativeCaptureDiagnostics: { success: true, diagnostics: null },
+};
+const onMac = (answers: Setting['answers'] = {}) =>
+  open({
+    platform: 'darwin',
+    source: screen,
+    answers: {
+      ...granted,
+      startNativeScreenRecording: { success: true, microphoneFallbackRequired: false },
+      stopNativeScreenRecording: { success: true, path: '/film.mp4' },
+      ...answers,
+    },
+  });
+const helperStarts =
+  'startNativeScreenRecording {"id":"screen:1:0","name":"Screen 1"} {"capturesSystemAudio":false,"capturesMicrophone":false}';
+
+test('a helper waits during the countdown, and is at work until its film is stored', async () => {
+  const { controller, news, endCountdown } = await onMac({
+    getCountdownDelay: { success: true, delay: 3 },
+  });
+  controller.toggleRecording();
+  expect(await news()).toEqual([helperStarts, 'pauseNativeScreenRecording', 'startCountdown']);
+  await vi.advanceTimersByTimeAsync(3000);
+  endCountdown();
+  expect(await news()).toEqual(['resumeNativeScreenRecording', 'setRecordingState true 1003000']);
+  controller.pauseRecording();
+  expect(await news()).toEqual(['pauseNativeScreenRecording', 'pauseCursorCapture 1003000']);
+  controller.toggleRecording();
+  expect(await news()).toEqual([
+    'stopNativeScreenRecording',
+    'setRecordingState false',
+    'setCurrentVideoPath "/film.mp4" {"hideOverlayCursorByDefault":false}',
+    'recordingFinished',
+    'switchToEditor',
+    'hudOverlayClose',
+  ]);
+});
+
+test('a helper that is stopped during the countdown keeps nothing', async () => {
+  const { controller, phase, news, pressTrayStop } = await onMac({
+    getCountdownDelay: { success: true, delay: 3 },
+  });
+  controller.toggleRecording();
+  await news();
+  pressTrayStop();
+  expect(await news()).toEqual(['stopNativeScreenRecording {"discard":true}']);
+  expect(phase()).toBe('idle');
+});
+
+test('a helper that refuses to pause goes on, and so does everything else', async () => {
+  const refusal = { success: false, message: 'Failed to pause native screen recording' };
+  const { controller, news } = await onMac({ pauseNativeScreenRecording: refusal });
+  controller.toggleRecording();
+  await news();
+  controller.pauseRecording();
+  expect(await news()).toEqual([
+    'pauseNativeScreenRecording',
+    'failure: Failed to pause native screen recording undefined',
+  ]);
+  expect(controller.store.getState().phase).toMatchObject({ name: 'recording', isPaused: false });
+});
+
+test('a helper that ends by itself leads to the editor, or the user learns why not', async () => {
+  const saved = await onMac();
+  saved.controller.toggleRecording();
+  await saved.news();
+  saved.interrupt('window-unavailable');
+  expect(await saved.news()).toContain('switchToEditor');
+
+  const stopNativeScreenRecording = { success: false, message: 'Nothing was recorded.' };
+  const windowGone = await onMac({ stopNativeScreenRecording });
+  windowGone.controller.toggleRecording();
+  await windowGone.news();
+  windowGone.interrupt('window-unavailable');
+  expect((await windowGone.news()).slice(-2)).toEqual([
+    'message: The selected window is no longer capturable. Please reselect a window.',
+    'openSourceSelector',
+  ]);
+  expect(windowGone.phase()).toBe('idle');
+
+  const diagnostics = { error: 'No room', outputPath: '/film.mp4', fileSizeBytes: 7 };
+  const broken = await onMac({
+    stopNativeScreenRecording,
+    getLastNativeCaptureDiagnostics: { success: true, diagnostics },
+  });
+  broken.controller.toggleRecording();
+  await broken.news();
+  broken.interrupt('capture-stopped');
+  expect((await broken.news()).at(-1)).toBe(
+    'failure: Recording stopped unexpectedly. No room. Saved file: /film.mp4',
+  );
+});
+
+test('where macOS has asked for a permission, nothing more is said', async () => {
+  const { controller, phase, news } = await onMac({
+    startNativeScreenRecording: { success: false, userNotified: true },
+  });
+  controller.toggleRecording();
+  expect(await news()).toEqual([helperStarts]);
+  expect(phase()).toBe('idle');
+});
+
+test('Windows records in the launch bar when its helper fails, and counts down only then', async () => {
+  const { controller, news } = await open({
+    platform: 'win32',
+    source: screen,
+    countdownDelay: 3,
+    answers: { isNativeWindowsCaptureAvailable: { available: true } },
+  });
+  vi.spyOn(console, 'error').mockReturnValue();
+  controller.toggleRecording();
+  expect(await news()).toEqual([
+    'isNativeWindowsCaptureAvailable',
+    helperStarts,
+    'notice: Native Windows capture failed to start. Falling back to browser capture.',
+    'startCountdown',
+  ]);
 });

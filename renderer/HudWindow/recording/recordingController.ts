@@ -5,12 +5,13 @@ import type {
   BrowserMicrophoneProfile,
   RecordingPreferences,
 } from '../../../bridge/records/settings';
+import type { Translate } from '../../locales/i18n';
 import { chooseCaptureRoute } from './chooseCaptureRoute';
 import { chooseRecordingSource } from './chooseRecordingSource';
-import type { StreamRecorder } from './createStreamRecorder';
 import { errorToText } from './errorToText';
 import { handOverRecording } from './handOverRecording';
 import { microphoneConstraints } from './microphoneConstraints';
+import { AlreadyToldError, openHelperRecorder } from './openHelperRecorder';
 import type { openScreenRecorder, ScreenRecorder } from './openScreenRecorder';
 import type { openWebcamRecorder, WebcamRecorder } from './openWebcamRecorder';
 import { preparePermissions } from './preparePermissions';
@@ -41,6 +42,7 @@ export interface RecordingState {
 export interface RecordingTools {
   openScreenRecorder: typeof openScreenRecorder;
   openWebcamRecorder: typeof openWebcamRecorder;
+  t: Translate;
   /** Settles once the user has read it. */
   showMessage(text: string): Promise<void>;
   showNotice(text: string): void;
@@ -83,11 +85,18 @@ export function createRecordingController(tools: RecordingTools) {
     return success && !cancelled;
   }
 
-  function openScreen(source: CaptureSource): Promise<ScreenRecorder> {
-    const { choices } = getState();
+  const chosenMicrophone = () =>
+    microphoneConstraints(getState().choices.microphoneDeviceId, microphoneProfile);
+
+  function handleEnd(reason?: string) {
+    if (getState().phase.name === 'starting') earlyEnd = { reason };
+    else void stopRecording(reason);
+  }
+
+  function openScreen(source: CaptureSource, showsPointer: boolean): Promise<ScreenRecorder> {
     const sound = {
-      ...choices,
-      microphoneConstraints: microphoneConstraints(choices.microphoneDeviceId, microphoneProfile),
+      ...getState().choices,
+      microphoneConstraints: chosenMicrophone(),
       async onMicrophoneRefused() {
         // Only here: the next launch bar asks for it again.
         setState({ choices: { ...getState().choices, microphoneEnabled: false } });
@@ -100,29 +109,33 @@ export function createRecordingController(tools: RecordingTools) {
           'System audio is not available for this source. Recording will continue without system audio.',
         ),
     };
-    earlyEnd = null;
-    return tools.openScreenRecorder(source, sound, (reason) => {
-      if (getState().phase.name === 'starting') earlyEnd = { reason };
-      else void stopRecording(reason);
-    });
+    return tools.openScreenRecorder(source, sound, handleEnd, showsPointer);
   }
 
-  /** Its place is kept here; until there are such programs, the main process refuses. */
-  async function startHelperRecording(source: CaptureSource): Promise<never> {
-    const { systemAudioEnabled, microphoneEnabled, microphoneDeviceId } = getState().choices;
-    const reply = await getBridge().startNativeScreenRecording(source, {
-      capturesSystemAudio: systemAudioEnabled,
-      capturesMicrophone: microphoneEnabled,
-      ...(microphoneDeviceId && { microphoneDeviceId }),
-    });
-    const reason = reply.success ? undefined : reply.error || reply.message;
-    throw new Error(reason ?? 'Failed to start native screen recording');
+  /** Null when Windows has to do without. */
+  async function openHelper(source: CaptureSource, platform: NodeJS.Platform) {
+    const { choices, countdownDelay } = getState();
+    const options = {
+      ...tools,
+      platform,
+      choices,
+      microphoneConstraints: chosenMicrophone(),
+      isPausedAtFirst: countdownDelay > 0,
+    };
+    try {
+      return await openHelperRecorder(source, options, handleEnd);
+    } catch (error) {
+      if (platform !== 'win32') throw error;
+      console.error('The capture helper could not start:', error);
+      notifyFallback(tools.t('launch.helper.windowsFailed'));
+      return null;
+    }
   }
 
   async function begin(screen: ScreenRecorder, webcam: WebcamRecorder | null) {
     const name = `recording-${Date.now()}`;
     webcam?.start(`${name}-webcam`);
-    screen.start(name);
+    await screen.start(name);
     // A video's clock begins with its first picture, and every other clock goes by the video's.
     const startedAt = await Promise.race([
       screen.nextFrameAt(),
@@ -143,10 +156,11 @@ export function createRecordingController(tools: RecordingTools) {
     recordingAttemptId += 1;
     const attempt = recordingAttemptId;
     const isStale = () => attempt !== recordingAttemptId;
-    const acquired: StreamRecorder[] = [];
+    const acquired: Pick<ScreenRecorder, 'cancel'>[] = [];
     const giveBack = () => {
       for (const recorder of acquired.splice(0)) recorder.cancel();
     };
+    earlyEnd = null;
     setPhase({ name: 'starting', isCountingDown: false });
     try {
       const platform = await getBridge().getPlatform();
@@ -164,15 +178,19 @@ export function createRecordingController(tools: RecordingTools) {
       const route = await chooseCaptureRoute(platform, source, notifyFallback);
       if (isStale()) return;
 
-      if (route === 'helper') await startHelperRecording(source);
+      const helper = route === 'helper' ? await openHelper(source, platform) : null;
+      if (helper) acquired.push(helper);
+      if (isStale()) return;
       if (countdownDelay > 0 && (!(await countDown(countdownDelay)) || isStale())) return;
-      const screen = await openScreen(source);
-      acquired.push(screen);
+      // Where its helper fails, Windows can't keep the pointer out of the picture.
+      const screen = helper ?? (await openScreen(source, route === 'helper'));
+      if (!helper) acquired.push(screen);
       await begin(screen, webcam);
       acquired.length = 0;
     } catch (error) {
       // The camera must not look on while the user reads.
       giveBack();
+      if (error instanceof AlreadyToldError) return;
       await tools.showMessage(`Failed to start recording: ${errorToText(error)}`);
     } finally {
       giveBack();
@@ -180,8 +198,11 @@ export function createRecordingController(tools: RecordingTools) {
     }
   }
 
-  function showRecordingFailure(text: string, detail?: string) {
+  const leaveFinalizing = () =>
     setState({ phase: { name: 'idle' }, webcamPreviewSuspended: false });
+
+  function showRecordingFailure(text: string, detail?: string) {
+    leaveFinalizing();
     tools.showFailure(text, detail);
   }
 
@@ -203,8 +224,12 @@ export function createRecordingController(tools: RecordingTools) {
     const hideOverlayCursorByDefault = screen.isPointerInPicture;
     await handOverRecording(stored.path, hideOverlayCursorByDefault);
 
-    const webcamPath = (await storingWebcam)?.path;
-    if (webcamPath) {
+    const [webcamFile, hasCompanions] = await Promise.all([
+      storingWebcam,
+      screen.storeCompanions?.(stored.path, elapsedMs),
+    ]);
+    const webcamPath = webcamFile?.path ?? null;
+    if (webcamPath || hasCompanions) {
       await bridge
         .setCurrentRecordingSession({
           videoPath: stored.path,
@@ -227,11 +252,23 @@ export function createRecordingController(tools: RecordingTools) {
     const now = Date.now();
     clock.closePause(now);
     setState({ phase: { name: 'finalizing' }, webcamPreviewSuspended: true });
-    getBridge().setRecordingState(false).catch(ignore);
+    if (!phase.recording.screen.isHelper) getBridge().setRecordingState(false).catch(ignore);
     try {
       await finalize(phase.recording, clock.elapsed(now), reason);
     } catch (error) {
-      showRecordingFailure(`Failed to finalize the recording. ${errorToText(error)}`);
+      if (error instanceof AlreadyToldError) leaveFinalizing();
+      else showRecordingFailure(`Failed to finalize the recording. ${errorToText(error)}`);
+    }
+  }
+
+  /** False when the recorder refuses, or when the recording has ended meanwhile. */
+  async function changes(phase: RecordingPhase, work: () => void | Promise<void>) {
+    try {
+      await work();
+      return getState().phase === phase;
+    } catch (error) {
+      tools.showFailure(errorToText(error));
+      return false;
     }
   }
 
@@ -247,20 +284,20 @@ export function createRecordingController(tools: RecordingTools) {
       if (name === 'idle') void startRecording();
       else if (name === 'recording') void stopRecording();
     },
-    pauseRecording() {
+    async pauseRecording() {
       const { phase } = getState();
       if (phase.name !== 'recording' || phase.isPaused) return;
-      phase.recording.screen.pause();
+      if (!(await changes(phase, phase.recording.screen.pause))) return;
       phase.recording.webcam?.pause();
       const now = Date.now();
       clock.markPause(now);
       setPhase({ ...phase, isPaused: true });
       getBridge().pauseCursorCapture(now).catch(ignore);
     },
-    resumeRecording() {
+    async resumeRecording() {
       const { phase } = getState();
       if (phase.name !== 'recording' || !phase.isPaused) return;
-      phase.recording.screen.resume();
+      if (!(await changes(phase, phase.recording.screen.resume))) return;
       phase.recording.webcam?.resume();
       const now = Date.now();
       clock.closePause(now);

@@ -1,6 +1,7 @@
-import { useEffect, useMemo, useState } from 'react';
+import { useEffect, useMemo, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import { findBridge, getBridge } from '../../../bridge/page';
+import { useI18n } from '../../locales/i18n';
 import { toast } from '../../ui/toasts';
 import { showMessage } from '../messages';
 import { openScreenRecorder } from './openScreenRecorder';
@@ -17,7 +18,7 @@ const comeIntoView = () =>
     .quillary.showRecorder()
     .catch(() => {});
 
-const tools: RecordingTools = {
+const tools: Omit<RecordingTools, 't'> = {
   openScreenRecorder,
   openWebcamRecorder,
   async showMessage(text) {
@@ -32,7 +33,12 @@ const tools: RecordingTools = {
 };
 
 export function useRecordingController(): RecordingController {
-  const [controller] = useState(() => createRecordingController(tools));
+  const { t } = useI18n();
+  const latestT = useRef(t);
+  latestT.current = t;
+  const [controller] = useState(() =>
+    createRecordingController({ ...tools, t: (...text) => latestT.current(...text) }),
+  );
   const { phase, choices, ...state } = useStore(controller.store);
 
   // Outside the program there is nobody to follow.
