@@ -172,7 +172,7 @@ test('the time of a recording stands still while it is paused', async () => {
   expect(time()).toBe('00:07');
   await draw({ paused: false });
   await wait(6000);
-  expect(time()).toBe('100:07');
+  expect(time()).toBe('1:40:07');
 });
 
 test('the controls of a recording come once those before it have left', async () => {
