@@ -228,6 +228,10 @@ export const channels = {
     IpcResult<{ path: string }>
   >(),
   'get-recorded-video-path': request<[], IpcResult<{ path: string }>>(),
+  /** The paths of recordings that were cut short, newest first. */
+  'get-rescued-recordings': request<[], string[]>(),
+  /** The user has been told of it. */
+  'forget-rescued-recording': request<[path: string], void>(),
   /** `startedAt` is when the first picture came, by the page's clock. */
   'set-recording-state': request<[recording: boolean, startedAt?: number], void>(),
   /** Has no handler. */

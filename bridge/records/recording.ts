@@ -52,7 +52,8 @@ export type NativeRecordingStartResult =
       userNotified?: boolean;
     };
 
-export type StoredRecordingResult = IpcResult<{ path: string }>;
+/** `hasMoved` when its folder was gone, and it had to be saved anew. */
+export type StoredRecordingResult = IpcResult<{ path: string; hasMoved?: boolean }>;
 
 /**
  * Tells that a recording comes in parts while it is made, each after the one before. Without this

@@ -1,13 +1,17 @@
 import { readdir, stat } from 'node:fs/promises';
-import { basename, join } from 'node:path';
+import { join } from 'node:path';
 import type { StoredRecordingResult } from '../../bridge/records/recording';
 import type { ShellWindow } from '../../shell';
 import type { MainContext } from '../app/context';
 import { isAutoRecordingPath } from '../app/localPaths';
 import type { FfmpegPrograms } from '../nativeExport/ffmpegPrograms';
 import { pruneAutoRecordings } from './pruneAutoRecordings';
-import { withoutExtension } from './recordingFiles';
-import { type RecordedOutput, validateRecordedOutput } from './validateRecordedOutput';
+import { isWebcamFile } from './recordingFiles';
+import {
+  type RecordedOutput,
+  UncheckedRecordingError,
+  validateRecordedOutput,
+} from './validateRecordedOutput';
 
 /** The cursor samples gathered while recording, which wait for their video. */
 export interface PendingCursorTelemetry {
@@ -21,6 +25,8 @@ export interface RecordingFinalizer {
    * be played; the file stays where it is. `by` is the window that recorded it.
    */
   finalizeStoredRecording(path: string, by: ShellWindow | null): Promise<StoredRecordingResult>;
+  /** False only for what is known to be no video. */
+  canBePlayed(path: string): Promise<boolean>;
   findNewestRecording(): Promise<StoredRecordingResult>;
 }
 
@@ -47,7 +53,27 @@ export function createRecordingFinalizer(
   telemetry: PendingCursorTelemetry,
 ): RecordingFinalizer {
   const { activeMedia, windows, recordingsFolder } = context;
-  const validate = async (path: string) => validateRecordedOutput(path, await resolveFfmpegPath());
+
+  async function validate(path: string): Promise<RecordedOutput> {
+    let ffmpegPath: string;
+    try {
+      ffmpegPath = await resolveFfmpegPath();
+    } catch (error) {
+      throw new UncheckedRecordingError(String(error));
+    }
+    return validateRecordedOutput(path, ffmpegPath);
+  }
+
+  /** Null when nobody knows: better a recording that fails to open than a good one withheld. */
+  async function check(path: string): Promise<RecordedOutput | null> {
+    try {
+      return await validate(path);
+    } catch (error) {
+      if (!(error instanceof UncheckedRecordingError)) throw error;
+      console.warn(`The recording ${path} is kept unchecked:`, error.message);
+      return null;
+    }
+  }
 
   async function makeCurrent(path: string, by: ShellWindow | null) {
     telemetry.mergeLiveCursorSamples();
@@ -64,15 +90,16 @@ export function createRecordingFinalizer(
       .catch((error) => console.error('Failed to persist cursor telemetry:', error));
   }
 
-  const describe = ({ fileSizeBytes, durationSeconds }: RecordedOutput) =>
-    `Video stored successfully (${fileSizeBytes} bytes, ${durationSeconds.toFixed(2)}s)`;
+  const describe = (output: RecordedOutput | null) =>
+    output
+      ? `Video stored successfully (${output.fileSizeBytes} bytes, ${output.durationSeconds.toFixed(2)}s)`
+      : 'Video stored successfully';
 
   return {
     async finalizeStoredRecording(path, by) {
-      const output = await validate(path);
-      // The telemetry is the screen's, and the webcam picture only accompanies it.
-      const isWebcam = withoutExtension(basename(path)).endsWith('-webcam');
-      if (!isWebcam) await makeCurrent(path, by);
+      const output = await check(path);
+      // The telemetry is the screen's.
+      if (!isWebcamFile(path)) await makeCurrent(path, by);
       if (isAutoRecordingPath(path)) {
         await pruneAutoRecordings(context, [path]).catch((error) =>
           console.error('[prune] Old recordings were left alone:', error),
@@ -80,6 +107,15 @@ export function createRecordingFinalizer(
       }
       return { success: true, path, message: describe(output) };
     },
+
+    canBePlayed: (path) =>
+      check(path).then(
+        () => true,
+        (error) => {
+          console.warn(`The recording ${path} can't be played:`, error);
+          return false;
+        },
+      ),
 
     async findNewestRecording() {
       try {

@@ -1,10 +1,13 @@
-import { mkdir, readdir, readFile, stat, writeFile } from 'node:fs/promises';
+import { copyFile, mkdir, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { ALL_FORMATS, BufferSource, EncodedPacketSink, Input } from 'mediabunny';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { registerIpcHandlers } from '../app/registerIpcHandlers';
 import { createTestContext } from '../app/testContext';
+
+// Real programs take their time on a busy machine.
+vi.setConfig({ testTimeout: 60_000 });
 
 /** 1.4 s with three keyframes, as the browser's recorder delivers it. */
 const recorded = await readFile(
@@ -26,10 +29,11 @@ function open() {
   const page = context.page();
   return {
     ...context,
+    context,
     folder,
     page,
     onRecordingState,
-    names: async () => (await readdir(folder)).sort(),
+    names: async () => (await readdir(folder).catch(() => [])).sort(),
     async send(name: string, data: Uint8Array, partLength: number) {
       for (let at = 0; at < data.length; at += partLength) {
         const part = data.subarray(at, at + partLength);
@@ -51,6 +55,7 @@ async function readVideo(path: string) {
   return keyframes.map((packet) => packet?.timestamp);
 }
 const keyframes = [0, 0.579, 1.079];
+const end = { state: 'finished', durationMs: 1430 } as const;
 
 test.each([7, 700, 10_000])(
   'a recording that comes in parts of %i bytes gets its length and can be sought',
@@ -59,7 +64,6 @@ test.each([7, 700, 10_000])(
     const name = 'recording-5.webm';
     await send(name, recorded, partLength);
     expect(await names()).toEqual([`${name}.part`]);
-    const end = { state: 'finished', durationMs: 1430 } as const;
     const reply = await page.request('store-recorded-video', new Uint8Array(), name, end);
     expect(reply).toMatchObject({ success: true, path: join(folder, name) });
     expect(reply.message).toMatch(/\(\d+ bytes, 1\.43s\)/);
@@ -78,21 +82,54 @@ test('a cancelled recording leaves nothing behind', async () => {
   expect(await names()).toEqual([]);
 });
 
-test('what was recorded outlives its window, and stops with it', async () => {
-  const { page, send, names, folder, onRecordingState } = open();
+test('what was recorded outlives its window, stops with it, and is offered to the next one', async () => {
+  const { context, shell, page, send, folder, onRecordingState } = open();
+  shell.app.becomeReady();
   await page.request('set-recording-state', true);
   await send('recording-5.webm', recorded.subarray(0, 1500), 700);
   page.window.destroy();
   expect(onRecordingState.mock.lastCall).toEqual([false, 'Screen']);
-  await vi.waitFor(async () => expect(await names()).toContain('recording-5.webm'));
-  expect(await readVideo(join(folder, 'recording-5.webm'))).toEqual([
-    ...keyframes.slice(0, 2),
-    1.079,
-  ]);
+  const next = context.page();
+  const video = join(folder, 'recording-5.webm');
+  expect(await next.request('get-rescued-recordings')).toEqual([video]);
+  expect(await readVideo(video)).toEqual([...keyframes.slice(0, 2), 1.079]);
+  expect((await next.request('get-cursor-telemetry', video)).samples).not.toEqual([]);
+  await next.request('forget-rescued-recording', video);
+  expect(await next.request('get-rescued-recordings')).toEqual([]);
 });
 
-test('what a killed program was recording is finished at the next start', async () => {
+test.each([
+  ['deleted', (folder: string) => rm(folder, { recursive: true })],
+  ['moved away', (folder: string) => rename(folder, `${folder}-old`)],
+])('a recording whose folder is %s meanwhile is saved all the same', async (_, lose) => {
+  const { page, send, folder } = open();
+  const name = 'recording-5.webm';
+  await send(name, recorded.subarray(0, 1000), 700);
+  await lose(folder);
+  await send(name, recorded.subarray(1000), 700);
+  const path = join(folder, name);
+  const reply = await page.request('store-recorded-video', new Uint8Array(), name, end);
+  expect(reply).toMatchObject({ success: true, path, hasMoved: true });
+  expect(await readVideo(path)).toEqual(keyframes);
+});
+
+test('the files of a recording stay together when another folder is chosen meanwhile', async () => {
+  const { context, page, send, folder } = open();
+  await send('recording-5.webm', recorded.subarray(0, 1000), 700);
+  const other = join(context.directories.temp, 'other');
+  await context.recordingsFolder.saveRecordingsDirectorySetting(other);
+  await send('recording-5.webm', recorded.subarray(1000), 700);
+  await send('recording-5-webcam.webm', recorded, 700);
+  for (const name of ['recording-5.webm', 'recording-5-webcam.webm']) {
+    const reply = await page.request('store-recorded-video', new Uint8Array(), name, end);
+    expect(reply).toMatchObject({ success: true, path: join(folder, name) });
+  }
+});
+
+test('what a killed program was recording is finished and offered at the next start', async () => {
   const first = open();
+  await first.send('recording-4.webm', recorded, 700);
+  await first.page.request('store-recorded-video', new Uint8Array(), 'recording-4.webm', end);
   await first.send('recording-5.webm', recorded, 700);
   const left = await readFile(join(first.folder, 'recording-5.webm.part'));
   const next = open();
@@ -101,11 +138,29 @@ test('what a killed program was recording is finished at the next start', async 
   const halfWritten = Buffer.concat([left.subarray(0, 1800), Buffer.alloc(3000)]);
   await writeFile(join(next.folder, 'recording-5.webm.part'), halfWritten);
   await writeFile(join(next.folder, 'notes.part'), 'mine');
+  // One was complete, and its user had yet to be told.
+  const sample = (timeMs: number) => ({ timeMs, cx: 0.5, cy: 0.5, interactionType: 'move' });
+  const journal = `${JSON.stringify([sample(0), sample(33)])}\n[{"timeMs":66,"c`;
+  for (const number of [4, 5]) {
+    await writeFile(join(next.folder, `recording-${number}.webm.cursor.part`), journal);
+  }
+  await copyFile(join(first.folder, 'recording-4.webm'), join(next.folder, 'recording-4.webm'));
   next.shell.app.becomeReady();
-  await vi.waitFor(async () =>
-    expect(await next.names()).toEqual(['notes.part', 'recording-5.webm']),
-  );
   const rescued = join(next.folder, 'recording-5.webm');
+  const offered = [rescued, join(next.folder, 'recording-4.webm')];
+  expect(await next.page.request('get-rescued-recordings')).toEqual(offered);
+  for (const path of offered) {
+    const { samples } = await next.page.request('get-cursor-telemetry', path);
+    expect(samples).toEqual([sample(0), sample(33)]);
+    await next.page.request('forget-rescued-recording', path);
+  }
+  expect(await next.names()).toEqual([
+    'notes.part',
+    'recording-4.webm',
+    'recording-4.webm.cursor.json',
+    'recording-5.webm',
+    'recording-5.webm.cursor.json',
+  ]);
   expect((await readVideo(rescued)).slice(0, 2)).toEqual(keyframes.slice(0, 2));
   expect((await stat(rescued)).size).toBeLessThan(halfWritten.length);
 });

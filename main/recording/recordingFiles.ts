@@ -1,6 +1,15 @@
 import { rm } from 'node:fs/promises';
-import { extname } from 'node:path';
+import { basename, extname } from 'node:path';
 import { cursorTelemetryFilePath } from '../app/localPaths';
+import { removeCursorJournal } from './cursor/cursorJournal';
+
+/** What the program's own recorder writes; the number is the same for all files of a recording. */
+export const recordedFileName = /^recording-(\d+)(-webcam)?\.(webm|mp4)$/;
+
+/** The webcam's picture only accompanies a recording. */
+export function isWebcamFile(path: string): boolean {
+  return withoutExtension(basename(path)).endsWith('-webcam');
+}
 
 /** How the files with a recording's separate sound are named after it; "mac" ones come first. */
 export const audioSidecarSuffixes = [
@@ -20,6 +29,7 @@ export async function deleteRecordingFiles(videoPath: string): Promise<void> {
   const base = withoutExtension(videoPath);
   await rm(videoPath, { force: true });
   await rm(cursorTelemetryFilePath(videoPath), { force: true });
+  await removeCursorJournal(videoPath);
   for (const { system, microphone } of audioSidecarSuffixes) {
     for (const suffix of [system, microphone]) {
       await rm(base + suffix, { force: true }).catch(() => {});

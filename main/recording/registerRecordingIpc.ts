@@ -1,7 +1,3 @@
-import { writeFile } from 'node:fs/promises';
-import { join } from 'node:path';
-import type { RecordedPart, StoredRecordingResult } from '../../bridge/records/recording';
-import type { ShellWindow } from '../../shell';
 import type { MainContext } from '../app/context';
 import { isDevelopmentMode } from '../app/directories';
 import type { RecordingStateListener } from '../app/recordingState';
@@ -12,17 +8,9 @@ import { createCursorTelemetry } from './cursor/cursorTelemetry';
 import { registerCursorTelemetryIpc } from './cursor/registerCursorTelemetryIpc';
 import { createRecordingFinalizer } from './finalizeRecording';
 import { createRecordingStateKeeper } from './recordingStateKeeper';
+import { createRecordingStore } from './recordingStore';
 import { registerHelperRouteIpc } from './registerHelperRouteIpc';
-import { createUnfinishedRecordings } from './unfinishedRecordings';
 import type { WindowBoundsTracking } from './windowBoundsTracking';
-
-const recordedFileName = /^recording-[0-9]+(?:-webcam)?\.(?:webm|mp4)$/;
-
-/** A page may only write under such names, which also keeps it inside the folder. */
-export function resolveRecordingFilePath(folder: string, fileName: string): string {
-  if (!recordedFileName.test(fileName)) throw new Error('Invalid recording file name');
-  return join(folder, fileName);
-}
 
 export interface RecordingParts {
   programs: FfmpegPrograms;
@@ -34,36 +22,14 @@ export function registerRecordingIpc(
   context: MainContext,
   { programs, windowBoundsTracking, onRecordingState }: RecordingParts,
 ): void {
-  const { ipc, shell, windows, activeMedia, approvedMedia, recordingsFolder } = context;
+  const { ipc, shell, windows, activeMedia, approvedMedia } = context;
   const telemetry = createCursorTelemetry(shell, {
     getSelectedSource: () => activeMedia.selectedSource,
     windowBounds: windowBoundsTracking,
     isOnLaunchBar: (point) => windows.getHudWindow()?.isSolidAt(point) ?? false,
   });
   const finalizer = createRecordingFinalizer(context, programs, telemetry);
-  const unfinished = createUnfinishedRecordings((path) =>
-    finalizer.finalizeStoredRecording(path, null),
-  );
-
-  async function storeRecording(
-    sender: ShellWindow,
-    data: Uint8Array,
-    fileName: string,
-    part?: RecordedPart,
-  ): Promise<StoredRecordingResult> {
-    const folder = await recordingsFolder.resolveRecordingsDirectory();
-    const path = resolveRecordingFilePath(folder, fileName);
-    if (!(data instanceof Uint8Array)) throw new TypeError('A recording consists of bytes');
-    if (part?.state === 'cancelled') {
-      await unfinished.discard(path);
-      return { success: true, path };
-    }
-    if (!part) await writeFile(path, data);
-    else if (data.length > 0) await unfinished.append(sender, path, data);
-    if (part?.state === 'recording') return { success: true, path };
-    if (part) await unfinished.finish(path, part.durationMs);
-    return finalizer.finalizeStoredRecording(path, sender);
-  }
+  const { storeRecording, rescued } = createRecordingStore(context, telemetry, finalizer);
 
   const setRecordingState = createRecordingStateKeeper(context, telemetry, onRecordingState);
   ipc.handle('set-recording-state', (sender, isRecording, startedAt) =>
@@ -93,16 +59,8 @@ export function registerRecordingIpc(
   registerCursorTelemetryIpc(context, telemetry);
   registerHelperRouteIpc(context);
 
-  async function rescueLeftovers() {
-    try {
-      await unfinished.rescueLeftovers(await recordingsFolder.resolveRecordingsDirectory());
-    } catch (error) {
-      console.error('No recording could be rescued:', error);
-    }
-  }
+  ipc.handle('get-rescued-recordings', () => rescued.list());
+  ipc.handle('forget-rescued-recording', (_, path) => rescued.forget(path));
   // In development several instances may share the folder, and one of them may be recording.
-  if (!isDevelopmentMode(shell.env)) {
-    // Why the program can't start is for others to tell.
-    shell.app.whenReady().then(rescueLeftovers, () => {});
-  }
+  if (!isDevelopmentMode(shell.env)) rescued.findLeftovers(shell.app.whenReady());
 }

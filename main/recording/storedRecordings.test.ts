@@ -115,6 +115,23 @@ test('a file needs a picture and a length to be a recording', async () => {
   await expect(validateRecordedOutput(sample('tone.wav'), ffmpeg)).rejects.toThrow();
 });
 
+test('a good recording is kept when FFmpeg is ended while it checks it', async () => {
+  const { add, directories, activeMedia, ...context } = start();
+  const programs = join(directories.temp, 'ffmpeg');
+  await writeFile(programs, '#!/bin/sh\nkill -9 $$', { mode: 0o755 });
+  const finalizer = createRecordingFinalizer(
+    { ...context, directories, activeMedia },
+    { resolveFfmpegPath: () => programs },
+    context.telemetry,
+  );
+  const path = await add('recording-1.webm', { from: 'silent.webm' });
+  expect(await finalizer.finalizeStoredRecording(path, null)).toMatchObject({
+    success: true,
+    path,
+  });
+  expect(activeMedia.currentVideoPath).toBe(path);
+});
+
 test('a projects folder that can’t be understood costs no recording', async () => {
   const { add, write, finalizer, names } = start();
   await write('Projects/broken.quillary', '{');

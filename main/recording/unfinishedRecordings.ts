@@ -1,28 +1,40 @@
-import { type FileHandle, open, readdir, rename, rm } from 'node:fs/promises';
-import { join } from 'node:path';
+import { type FileHandle, mkdir, open, readdir, rename, rm } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
 import type { ShellWindow } from '../../shell';
 import { writeAll } from '../nativeExport/exportStreams';
+import { recordedFileName } from './recordingFiles';
 import { createWebmIndex, type WebmIndex } from './webmIndex';
 
 const suffix = '.part';
 const readLength = 2 ** 20;
 
+export interface FinishedRecording {
+  path: string;
+  /** Its folder was gone, so that it had to be saved anew, and maybe elsewhere. */
+  hasMoved?: true;
+}
+
 /** Recordings that arrive while they are made, so that a long one never has to fit into memory. */
 export interface UnfinishedRecordings {
   /** `path` is the name that the file gets in the end. */
   append(owner: ShellWindow, path: string, data: Uint8Array): Promise<void>;
-  finish(path: string, durationMs: number): Promise<void>;
+  finish(path: string, durationMs: number): Promise<FinishedRecording>;
   discard(path: string): Promise<void>;
-  /** Finishes what an earlier run of the program left behind when it was ended by force. */
-  rescueLeftovers(folder: string): Promise<void>;
+  /**
+   * Finishes what an earlier run of the program left behind when it was ended by force, and answers
+   * what that is.
+   */
+  rescueLeftovers(folder: string): Promise<string[]>;
+  /** Once everything that was asked for is done. */
+  settled(): Promise<void>;
 }
 
 interface Unfinished {
   file: FileHandle;
   index: WebmIndex | null;
   length: number;
-  /** Once the disk is full, only a look at the file tells what it holds. */
-  hasFailed: boolean;
+  /** Why a part is missing. Only a look at the file then tells what it holds. */
+  failure: unknown;
   stopWatching(): void;
 }
 
@@ -38,27 +50,49 @@ async function complete(file: FileHandle, index: WebmIndex | null, durationMs?: 
   for (const { position, data } of writes) await writeAll(file, data, position);
 }
 
-async function completeFromDisk(path: string) {
-  const file = await open(path + suffix, 'r+');
-  try {
-    const index = createIndex(path, { hasRoom: true });
-    const buffer = Buffer.alloc(readLength);
-    for (let at = 0; index; ) {
-      const { bytesRead } = await file.read(buffer, 0, readLength, at);
-      if (bytesRead === 0) break;
-      index.add(buffer.subarray(0, bytesRead));
-      at += bytesRead;
-    }
-    await complete(file, index);
-  } finally {
-    await file.close();
+async function eachPiece(file: FileHandle, use: (piece: Buffer, at: number) => unknown) {
+  const buffer = Buffer.alloc(readLength);
+  for (let at = 0; ; ) {
+    const { bytesRead } = await file.read(buffer, 0, readLength, at);
+    if (bytesRead === 0) return;
+    await use(buffer.subarray(0, bytesRead), at);
+    at += bytesRead;
   }
 }
 
-/** `onRescued` learns of a recording whose window has gone before it was finished. */
-export function createUnfinishedRecordings(
-  onRescued: (path: string) => Promise<unknown>,
-): UnfinishedRecordings {
+async function completeFromDisk(file: FileHandle, path: string) {
+  const index = createIndex(path, { hasRoom: true });
+  if (index) await eachPiece(file, (piece) => index.add(piece));
+  await complete(file, index);
+}
+
+/** A file can be read as long as it is open, also when it has been deleted. */
+async function copyTo(folder: string, name: string, file: FileHandle): Promise<string> {
+  await mkdir(folder, { recursive: true });
+  const path = join(folder, name);
+  const copy = await open(path + suffix, 'w');
+  try {
+    await eachPiece(file, (piece, at) => writeAll(copy, piece, at));
+  } finally {
+    await copy.close();
+  }
+  await rename(path + suffix, path);
+  return path;
+}
+
+export interface UnfinishedRecordingsOptions {
+  /** Takes what can't stay where it was recorded. */
+  spareFolder: string;
+  onStarted(path: string): void;
+  /** Learns of a recording whose window has gone before it was finished. */
+  onRescued(path: string): Promise<unknown>;
+}
+
+export function createUnfinishedRecordings({
+  spareFolder,
+  onStarted,
+  onRescued,
+}: UnfinishedRecordingsOptions): UnfinishedRecordings {
   const recordings = new Map<string, Unfinished>();
   const lastWork = new Map<string, Promise<unknown>>();
 
@@ -70,11 +104,11 @@ export function createUnfinishedRecordings(
   }
 
   async function start(owner: ShellWindow, path: string): Promise<Unfinished> {
-    const file = await open(path + suffix, 'w');
+    const file = await open(path + suffix, 'w+');
     const rescue = () => {
-      inOrder(path, () => end(path))
-        .then(() => onRescued(path))
-        .catch((error) => console.error(`The recording ${path} could not be rescued:`, error));
+      inOrder(path, async () => onRescued((await end(path)).path)).catch((error) =>
+        console.error(`The recording ${path} could not be rescued:`, error),
+      );
     };
     const endings = [
       owner.on('closed', rescue),
@@ -84,7 +118,8 @@ export function createUnfinishedRecordings(
     const stopWatching = () => {
       for (const stop of endings) stop();
     };
-    return { file, index: createIndex(path), length: 0, hasFailed: false, stopWatching };
+    onStarted(path);
+    return { file, index: createIndex(path), length: 0, failure: null, stopWatching };
   }
 
   function release(path: string): Unfinished | null {
@@ -94,17 +129,31 @@ export function createUnfinishedRecordings(
     return unfinished;
   }
 
-  async function end(path: string, durationMs?: number) {
+  async function putInPlace(path: string, file: FileHandle): Promise<FinishedRecording> {
+    try {
+      await rename(path + suffix, path);
+      return { path };
+    } catch (error) {
+      console.error(`The recording ${path} has lost its folder:`, error);
+      const copy = (folder: string) => copyTo(folder, basename(path), file);
+      return {
+        path: await copy(dirname(path)).catch(() => copy(spareFolder)),
+        hasMoved: true,
+      };
+    }
+  }
+
+  async function end(path: string, durationMs?: number): Promise<FinishedRecording> {
     const unfinished = release(path);
     if (!unfinished) throw new Error('Nothing has been recorded');
-    const { file, index, hasFailed } = unfinished;
+    const { file, index, failure } = unfinished;
     try {
-      if (!hasFailed) await complete(file, index, durationMs);
+      if (failure) await completeFromDisk(file, path);
+      else await complete(file, index, durationMs);
+      return await putInPlace(path, file);
     } finally {
       await file.close();
     }
-    if (hasFailed) await completeFromDisk(path);
-    await rename(path + suffix, path);
   }
 
   return {
@@ -114,11 +163,11 @@ export function createUnfinishedRecordings(
         recordings.set(path, unfinished);
         const bytes = unfinished.index?.add(data) ?? data;
         try {
-          if (unfinished.hasFailed) throw new Error('An earlier part is missing');
+          if (unfinished.failure) throw unfinished.failure;
           await writeAll(unfinished.file, bytes, unfinished.length);
           unfinished.length += bytes.length;
         } catch (error) {
-          unfinished.hasFailed = true;
+          unfinished.failure = error;
           throw error;
         }
       }),
@@ -132,17 +181,26 @@ export function createUnfinishedRecordings(
       }),
 
     async rescueLeftovers(folder) {
-      for (const name of await readdir(folder)) {
-        const path = join(folder, name.slice(0, -suffix.length));
-        const isLeftover = name.startsWith('recording-') && name.endsWith(suffix);
+      const rescued: string[] = [];
+      for (const name of await readdir(folder).catch(() => [])) {
+        const ownName = name.slice(0, -suffix.length);
+        const path = join(folder, ownName);
+        const isLeftover = name.endsWith(suffix) && recordedFileName.test(ownName);
         if (!isLeftover || recordings.has(path)) continue;
         try {
-          await completeFromDisk(path);
+          const file = await open(path + suffix, 'r+');
+          await completeFromDisk(file, path).finally(() => file.close());
           await rename(path + suffix, path);
+          rescued.push(path);
         } catch (error) {
           console.error(`The recording ${path} could not be rescued:`, error);
         }
       }
+      return rescued;
+    },
+
+    async settled() {
+      await Promise.allSettled(lastWork.values());
     },
   };
 }

@@ -7,10 +7,16 @@ export interface RecordedOutput {
   durationSeconds: number;
 }
 
+/** Nothing is known against the recording. */
+export class UncheckedRecordingError extends Error {}
+
 /** Not even the headers of a video fit into less. */
 const smallestVideoBytes = 1024;
 
-/** Decodes the first picture of a recording; throws with the reason when it can't be played. */
+/**
+ * Decodes the first picture of a recording; throws with the reason when it can't be played, and an
+ * `UncheckedRecordingError` when FFmpeg doesn't get to tell.
+ */
 export async function validateRecordedOutput(
   path: string,
   ffmpegPath: string,
@@ -24,11 +30,14 @@ export async function validateRecordedOutput(
     );
   }
   const decodeOnePicture = ['-map', '0:v:0', '-frames:v', '1', '-f', 'null', '-'];
-  const { success, stderr } = await runFfmpegProcess(
+  const { success, code, signal, stderr } = await runFfmpegProcess(
     ffmpegPath,
     ['-hide_banner', '-i', path, ...decodeOnePicture],
     20_000,
   );
+  if (code === null) {
+    throw new UncheckedRecordingError(signal ? `FFmpeg was ended by ${signal}` : stderr);
+  }
   if (!success) {
     throw new Error(stderr.trim() || `Recorded output could not be decoded: ${path}`);
   }

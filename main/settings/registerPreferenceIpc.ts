@@ -67,8 +67,12 @@ function registerRecordingPreferences({ ipc, recordingsFolder, shell }: MainCont
   ipc.handle('set-recording-preferences', (_, patch) =>
     save('Failed to save recording preferences:', async () => {
       if (!isJsonObject(patch)) throw new TypeError('Recording preferences must be a record');
-      // The chosen recordings folder lives in the same file, but isn't a page's to set.
-      const { recordingsDir: _folder, ...preferences } = patch as JsonObject;
+      // The chosen recordings folders live in the same file, but aren't a page's to set.
+      const {
+        recordingsDir: _folder,
+        earlierRecordingsDirs: _folders,
+        ...preferences
+      } = patch as JsonObject;
       await store.update(preferences);
     }),
   );

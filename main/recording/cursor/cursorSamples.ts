@@ -7,7 +7,7 @@ import type {
 import { cursorTelemetryFilePath, parseJsonText } from '../../app/localPaths';
 import { isJsonObject } from '../../settings/jsonFileStore';
 
-/** An hour of them. */
+/** An hour of them; longer recordings have fewer a second. */
 export const maxCursorSamples = 60 * 60 * 30;
 
 const interactionTypes: readonly unknown[] = [
@@ -48,15 +48,18 @@ function normalizeSample(entry: Record<string, unknown>): CursorTelemetrySample 
   };
 }
 
-/** The usable samples of a telemetry file or of a bare list, in the order of their times. */
-export function normalizeCursorTelemetry(value: unknown): CursorTelemetrySample[] {
-  const list = isJsonObject(value) ? value.samples : value;
-  if (!Array.isArray(list)) return [];
+/** What can be used of a list, in the order of its times. */
+export function findUsableSamples(list: unknown[]): CursorTelemetrySample[] {
   return list
-    .slice(0, maxCursorSamples)
     .filter(isJsonObject)
     .map(normalizeSample)
     .sort((a, b) => a.timeMs - b.timeMs);
+}
+
+/** The usable samples of a telemetry file or of a bare list. */
+export function normalizeCursorTelemetry(value: unknown): CursorTelemetrySample[] {
+  const list = isJsonObject(value) ? value.samples : value;
+  return Array.isArray(list) ? findUsableSamples(list.slice(0, maxCursorSamples)) : [];
 }
 
 /** None when the video has no telemetry; throws when it can't be read. */

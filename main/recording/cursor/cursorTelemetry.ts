@@ -1,3 +1,4 @@
+import { toMonotonicMs } from '../../../bridge/monotonicTime';
 import type {
   CaptureSource,
   CursorInteractionType,
@@ -6,14 +7,18 @@ import type {
 import type { MouseButtonEvent, Point, Shell, Size, Unsubscribe } from '../../../shell';
 import type { PendingCursorTelemetry } from '../finalizeRecording';
 import type { WindowBoundsTracking } from '../windowBoundsTracking';
+import { type CursorJournal, openCursorJournal, removeCursorJournal } from './cursorJournal';
 import { maxCursorSamples, writeCursorSamples } from './cursorSamples';
 import { findCapturedArea, isInside, measurePointer } from './measurePointer';
+import { thinOutMoves } from './thinOutMoves';
 
 const samplePeriodMs = 33;
 const doubleClickMs = 350;
 const doubleClickDistance = 0.04;
 /** Longer ago, the mouse has stood still or the hook has died. */
 const hookPositionLastsMs = 1000;
+/** So that a long recording is thinned out now and then, and not with every sample. */
+const thinnedCount = maxCursorSamples * 0.75;
 /** After that nothing will tell where the recorded window is; the display has to do. */
 const windowLookupMs = 1500;
 
@@ -22,6 +27,10 @@ export interface CursorTelemetry extends PendingCursorTelemetry {
   /** The recording may have begun a moment ago. */
   startTelemetry(startedAt: number): void;
   stopTelemetry(): void;
+  /** The samples of the running recording, or of the one that is about to begin, are kept there. */
+  keepBeside(videoPath: string): void;
+  /** The user has the recording, or doesn't want it. */
+  removeJournal(videoPath: string): Promise<void>;
   /** Both take the time at which the recorder itself was told. */
   pauseCursorClock(epochMs: number): void;
   resumeCursorClock(epochMs: number): void;
@@ -29,11 +38,13 @@ export interface CursorTelemetry extends PendingCursorTelemetry {
   rescueUnsavedSamples(videoPath: string): Promise<CursorTelemetrySample[]>;
 }
 
+/** Its times are by `performance.now()`. */
 interface Run {
   startedAt: number;
   pausedMs: number;
   pausedAt: number | null;
   samples: CursorTelemetrySample[];
+  journal: CursorJournal | null;
   lastLeftClick: CursorTelemetrySample | null;
   hookPosition: { point: Point; at: number } | null;
   /** The picture keeps the size that the window had at first. */
@@ -43,21 +54,21 @@ interface Run {
 
 /** Calls at a steady rate; periods that were missed are left out, not made up for. */
 function repeat(action: () => void): Unsubscribe {
-  let dueAt = Date.now() + samplePeriodMs;
+  let dueAt = performance.now() + samplePeriodMs;
   let timer = setTimeout(tick, samplePeriodMs);
   function tick() {
     action();
-    const now = Date.now();
+    const now = performance.now();
     dueAt = (now - dueAt > samplePeriodMs ? now : dueAt) + samplePeriodMs;
     timer = setTimeout(tick, Math.max(1, dueAt - now));
   }
   return () => clearTimeout(timer);
 }
 
-function clockOf({ startedAt, pausedMs, pausedAt }: Run, epochMs = Date.now()): number {
-  const now = Math.max(startedAt, epochMs);
+function clockOf({ startedAt, pausedMs, pausedAt }: Run, time = performance.now()): number {
+  const now = Math.max(startedAt, time);
   const runningPause = pausedAt === null ? 0 : Math.max(0, now - pausedAt);
-  return Math.max(0, now - startedAt - pausedMs - runningPause);
+  return Math.max(0, Math.round(now - startedAt - pausedMs - runningPause));
 }
 
 const pressTypes: Record<number, CursorInteractionType> = { 2: 'right-click', 3: 'middle-click' };
@@ -80,9 +91,11 @@ export function createCursorTelemetry(
   /** The video that they have been offered to. */
   let pendingVideo: string | null = null;
   let hasReportedHook = false;
+  let recordedVideo: string | null = null;
+  let closingJournal: Promise<void> | undefined;
 
   function currentPointer({ hookPosition }: Run): Point {
-    if (!hookPosition || Date.now() - hookPosition.at > hookPositionLastsMs) {
+    if (!hookPosition || performance.now() - hookPosition.at > hookPositionLastsMs) {
       return pointer.getPosition();
     }
     const scale = screens.primary().scaleFactor || 1;
@@ -101,17 +114,21 @@ export function createCursorTelemetry(
     const point = currentPointer(current);
     const area = findCapturedArea(shell, source, bounds, point);
     const isPress = interactionType !== 'move' && interactionType !== 'mouseup';
+    const isShown = isInside(point, area);
     // It would draw the eye to the edge, where nothing was pressed.
-    if (isPress && !isInside(point, area)) return null;
+    if (isPress && !isShown) return null;
     if (bounds) current.windowSize ??= area;
     const sample: CursorTelemetrySample = {
       timeMs,
       ...measurePointer(point, area, current.windowSize ?? area),
       interactionType,
-      cursorType: 'arrow',
+      ...(isShown && { cursorType: 'arrow' }),
     };
     current.samples.push(sample);
-    if (current.samples.length > maxCursorSamples) current.samples.shift();
+    current.journal?.add(sample);
+    if (current.samples.length > maxCursorSamples) {
+      current.samples = thinOutMoves(current.samples, thinnedCount);
+    }
     return sample;
   }
 
@@ -136,7 +153,7 @@ export function createCursorTelemetry(
     if (platform === 'darwin') return () => {};
     const noticePosition = (point: Point) => {
       // Elsewhere it isn't told in pixels of the screen.
-      if (platform === 'linux') current.hookPosition = { point, at: Date.now() };
+      if (platform === 'linux') current.hookPosition = { point, at: performance.now() };
     };
     let isPressShown = false;
     return pointer.watchMouse({
@@ -167,9 +184,24 @@ export function createCursorTelemetry(
     if (pending === samples) pending = [];
   }
 
+  function openJournal(current: Run, videoPath: string) {
+    const journal = openCursorJournal(videoPath);
+    for (const sample of current.samples) journal.add(sample);
+    current.journal = journal;
+  }
+
+  async function removeJournal(videoPath: string) {
+    if (recordedVideo === videoPath) recordedVideo = null;
+    await closingJournal;
+    const isUnsaved = pendingVideo === videoPath && pending.length > 0;
+    if (!isUnsaved) await removeCursorJournal(videoPath);
+  }
+
   function stopTelemetry() {
     if (!run) return;
     run.stop();
+    closingJournal = run.journal?.close();
+    recordedVideo = null;
     windowBounds.stopWindowBoundsTracking();
     mergeLiveCursorSamples();
     run = null;
@@ -182,10 +214,11 @@ export function createCursorTelemetry(
       pendingVideo = null;
       windowBounds.startWindowBoundsTracking();
       const current: Run = {
-        startedAt,
+        startedAt: toMonotonicMs(startedAt),
         pausedMs: 0,
         pausedAt: null,
         samples: [],
+        journal: null,
         lastLeftClick: null,
         hookPosition: null,
         windowSize: null,
@@ -195,22 +228,29 @@ export function createCursorTelemetry(
         },
       };
       run = current;
+      if (recordedVideo !== null) openJournal(current, recordedVideo);
       addSample(current, 'move');
       const stopSampling = repeat(() => addSample(current, 'move'));
       const stopFollowing = followMouse(current);
     },
     stopTelemetry,
+    keepBeside(videoPath) {
+      recordedVideo = videoPath;
+      if (run && !run.journal) openJournal(run, videoPath);
+    },
+    removeJournal,
 
     pauseCursorClock(epochMs) {
       if (!run || run.pausedAt !== null) return;
       // The recorder was told a moment ago, and has none of what came since.
-      const end = clockOf(run, epochMs);
+      const pausedAt = toMonotonicMs(epochMs);
+      const end = clockOf(run, pausedAt);
       run.samples = run.samples.filter(({ timeMs }) => timeMs <= end);
-      run.pausedAt = epochMs;
+      run.pausedAt = pausedAt;
     },
     resumeCursorClock(epochMs) {
       if (!run || run.pausedAt === null) return;
-      run.pausedMs += Math.max(0, epochMs - run.pausedAt);
+      run.pausedMs += Math.max(0, toMonotonicMs(epochMs) - run.pausedAt);
       run.pausedAt = null;
       addSample(run, 'move');
     },
@@ -221,6 +261,7 @@ export function createCursorTelemetry(
       const samples = pending;
       if (videoPath !== pendingVideo) return [];
       await flushCursorTelemetry(videoPath).catch(() => {});
+      await removeJournal(videoPath);
       return samples;
     },
   };

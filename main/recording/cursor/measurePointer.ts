@@ -1,6 +1,5 @@
 import type { CaptureSource } from '../../../bridge/records/recording';
 import type { Point, Rect, Shell, Size } from '../../../shell';
-import { clampFraction } from './cursorSamples';
 
 /** What a person gets who starts without choosing a source. */
 const entireScreenId = 'screen:linux-portal';
@@ -46,8 +45,8 @@ export function isInside({ x, y }: Point, area: Rect): boolean {
 }
 
 /**
- * Where the pointer is in the picture, as fractions of it. A picture keeps the size it began with:
- * a window that changes its own is fitted into the middle.
+ * Where the pointer is in the picture, as fractions of it; at its very edge when it is outside. A
+ * picture keeps the size it began with: a window that changes its own is fitted into the middle.
  */
 export function measurePointer(
   pointer: Point,
@@ -58,8 +57,10 @@ export function measurePointer(
   const height = Math.max(1, area.height);
   const scale = Math.min(picture.width / width, picture.height / height);
   const place = (offset: number, size: number, pictureSize: number) => {
+    if (offset < 0) return 0;
+    if (offset >= size) return 1;
     const share = (size * scale) / pictureSize;
-    return clampFraction(offset / size) * share + (1 - share) / 2;
+    return (offset / size) * share + (1 - share) / 2;
   };
   return {
     cx: place(pointer.x - area.x, width, picture.width),

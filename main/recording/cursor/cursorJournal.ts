@@ -1,0 +1,67 @@
+import { type FileHandle, open, readFile, rm } from 'node:fs/promises';
+import type { CursorTelemetrySample } from '../../../bridge/records/recording';
+import { findUsableSamples, maxCursorSamples } from './cursorSamples';
+import { thinOutMoves } from './thinOutMoves';
+
+export const cursorJournalSuffix = '.cursor.part';
+const writePeriodMs = 1000;
+
+/**
+ * Holds a recording's samples on the disk while it is made, so that they outlive the program. It
+ * stays beside the video until the user has been shown the recording.
+ */
+export interface CursorJournal {
+  add(sample: CursorTelemetrySample): void;
+  /** Settles once everything is written. */
+  close(): Promise<void>;
+}
+
+export function openCursorJournal(videoPath: string): CursorJournal {
+  const opening: Promise<FileHandle | null> = open(videoPath + cursorJournalSuffix, 'w').catch(
+    (error) => {
+      console.error('The cursor telemetry is kept in memory alone:', error);
+      return null;
+    },
+  );
+  let unwritten: CursorTelemetrySample[] = [];
+  let writing: Promise<unknown> = opening;
+
+  function write() {
+    if (unwritten.length === 0) return;
+    const line = `${JSON.stringify(unwritten)}\n`;
+    unwritten = [];
+    // A full disk keeps the recording itself from growing, which is told to the user.
+    writing = writing.then(async () => (await opening)?.appendFile(line)).catch(() => {});
+  }
+
+  const timer = setInterval(write, writePeriodMs);
+  return {
+    add(sample) {
+      unwritten.push(sample);
+    },
+    async close() {
+      clearInterval(timer);
+      write();
+      await writing;
+      await (await opening)?.close();
+    },
+  };
+}
+
+function parseLine(line: string): unknown[] {
+  try {
+    return JSON.parse(line) as unknown[];
+  } catch {
+    // The last one may have been cut off.
+    return [];
+  }
+}
+
+export async function readCursorJournal(videoPath: string): Promise<CursorTelemetrySample[]> {
+  const text = await readFile(videoPath + cursorJournalSuffix, 'utf8');
+  return thinOutMoves(findUsableSamples(text.split('\n').flatMap(parseLine)), maxCursorSamples);
+}
+
+export async function removeCursorJournal(videoPath: string): Promise<void> {
+  await rm(videoPath + cursorJournalSuffix, { force: true });
+}

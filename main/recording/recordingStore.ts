@@ -1,0 +1,80 @@
+import { writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { RecordedPart, StoredRecordingResult } from '../../bridge/records/recording';
+import type { ShellWindow } from '../../shell';
+import type { MainContext } from '../app/context';
+import type { CursorTelemetry } from './cursor/cursorTelemetry';
+import type { RecordingFinalizer } from './finalizeRecording';
+import { isWebcamFile, recordedFileName } from './recordingFiles';
+import { createRescuedRecordings, type RescuedRecordings } from './rescuedRecordings';
+import { createUnfinishedRecordings } from './unfinishedRecordings';
+
+export interface RecordingStore {
+  /** Takes a recording in parts while it is made, or all at once. */
+  storeRecording(
+    sender: ShellWindow,
+    data: Uint8Array,
+    fileName: string,
+    part?: RecordedPart,
+  ): Promise<StoredRecordingResult>;
+  readonly rescued: RescuedRecordings;
+}
+
+export function createRecordingStore(
+  { shell, recordingsFolder }: Pick<MainContext, 'shell' | 'recordingsFolder'>,
+  telemetry: Pick<
+    CursorTelemetry,
+    'keepBeside' | 'removeJournal' | 'mergeLiveCursorSamples' | 'flushCursorTelemetry'
+  >,
+  finalizer: Pick<RecordingFinalizer, 'finalizeStoredRecording' | 'canBePlayed'>,
+): RecordingStore {
+  const unfinished = createUnfinishedRecordings({
+    spareFolder: shell.app.getFolder('downloads'),
+    onStarted(path) {
+      if (!isWebcamFile(path)) telemetry.keepBeside(path);
+    },
+    async onRescued(path) {
+      if (isWebcamFile(path)) return;
+      telemetry.mergeLiveCursorSamples();
+      await telemetry.flushCursorTelemetry(path);
+      rescued.add(path);
+    },
+  });
+  const rescued = createRescuedRecordings(recordingsFolder, unfinished, finalizer.canBePlayed);
+  shell.app.onQuitCleanup(unfinished.settled);
+
+  /** By the recording's number: its files stay together when another folder is chosen meanwhile. */
+  const folders = new Map<string, Promise<string>>();
+
+  /** A page may only write under such names, which also keeps it inside the folder. */
+  async function choosePath(fileName: string): Promise<string> {
+    const [, number] = recordedFileName.exec(fileName) ?? [];
+    if (!number) throw new Error('Invalid recording file name');
+    const folder = folders.get(number) ?? recordingsFolder.resolveRecordingsDirectory();
+    folders.set(number, folder);
+    folder.catch(() => folders.delete(number));
+    return join(await folder, fileName);
+  }
+
+  return {
+    rescued,
+    async storeRecording(sender, data, fileName, part) {
+      const path = await choosePath(fileName);
+      if (!(data instanceof Uint8Array)) throw new TypeError('A recording consists of bytes');
+      if (part?.state === 'cancelled') {
+        await unfinished.discard(path);
+        await telemetry.removeJournal(path);
+        return { success: true, path };
+      }
+      if (part?.state === 'recording') {
+        await unfinished.append(sender, path, data);
+        return { success: true, path };
+      }
+      if (!part) await writeFile(path, data);
+      const place = part ? await unfinished.finish(path, part.durationMs) : { path };
+      const stored = await finalizer.finalizeStoredRecording(place.path, sender);
+      await telemetry.removeJournal(path);
+      return { ...stored, ...place };
+    },
+  };
+}

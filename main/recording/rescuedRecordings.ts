@@ -1,0 +1,85 @@
+import { readdir } from 'node:fs/promises';
+import { basename, join } from 'node:path';
+import type { RecordingsFolder } from '../settings/recordingsFolder';
+import {
+  cursorJournalSuffix,
+  readCursorJournal,
+  removeCursorJournal,
+} from './cursor/cursorJournal';
+import { readCursorTelemetry, writeCursorSamples } from './cursor/cursorSamples';
+import { isWebcamFile, recordedFileName } from './recordingFiles';
+import type { UnfinishedRecordings } from './unfinishedRecordings';
+
+/** Recordings that were cut short, or whose user was never shown them. */
+export interface RescuedRecordings {
+  /** One whose window has gone; its files are complete. */
+  add(path: string): void;
+  /** Looks, after that, for what an earlier run left behind when it was ended by force. */
+  findLeftovers(after: Promise<void>): void;
+  /** Newest first; waits for those that are still being completed. */
+  list(): Promise<string[]>;
+  /** The user knows of it now. */
+  forget(path: string): Promise<void>;
+}
+
+/** A recording without telemetry gets what its journal holds. */
+async function restoreTelemetry(path: string) {
+  const stored = await readCursorTelemetry(path).catch(() => []);
+  if (stored.length > 0) return;
+  const samples = await readCursorJournal(path);
+  if (samples.length > 0) await writeCursorSamples(path, samples);
+}
+
+/** The recordings of a folder whose journals are still there; none when it can't be read. */
+async function findJournals(folder: string): Promise<string[]> {
+  const names = await readdir(folder).catch(() => []);
+  return names
+    .filter((name) => name.endsWith(cursorJournalSuffix))
+    .map((name) => name.slice(0, -cursorJournalSuffix.length))
+    .filter((name) => recordedFileName.test(name))
+    .map((name) => join(folder, name));
+}
+
+export function createRescuedRecordings(
+  recordingsFolder: Pick<RecordingsFolder, 'listKnownDirectories'>,
+  unfinished: Pick<UnfinishedRecordings, 'rescueLeftovers' | 'settled'>,
+  canBePlayed: (path: string) => Promise<boolean>,
+): RescuedRecordings {
+  const rescued = new Set<string>();
+  let search = Promise.resolve();
+
+  async function findLeftovers() {
+    const folders = await recordingsFolder.listKnownDirectories();
+    // First of all: recordings that begin while this goes on have journals, too.
+    const journals = new Set((await Promise.all(folders.map(findJournals))).flat());
+    const finished: string[] = [];
+    for (const folder of folders) finished.push(...(await unfinished.rescueLeftovers(folder)));
+    for (const path of new Set([...finished, ...journals])) {
+      if (isWebcamFile(path)) continue;
+      if (!(await canBePlayed(path))) await removeCursorJournal(path);
+      else {
+        if (journals.has(path)) await restoreTelemetry(path);
+        rescued.add(path);
+      }
+    }
+  }
+
+  return {
+    add: (path) => void rescued.add(path),
+    findLeftovers(after) {
+      const report = (error: unknown) => console.error('No recording could be rescued:', error);
+      // Why the program can't start is for others to tell.
+      search = after.then(
+        () => findLeftovers().catch(report),
+        () => {},
+      );
+    },
+    async list() {
+      await Promise.all([search, unfinished.settled()]);
+      return [...rescued].sort((a, b) => (basename(a) < basename(b) ? 1 : -1));
+    },
+    async forget(path) {
+      if (rescued.delete(path)) await removeCursorJournal(path);
+    },
+  };
+}
