@@ -15,6 +15,12 @@ export const DEFAULT_ANNOTATION_STYLE: Readonly<AnnotationStyle> = {
   borderRadius: 8,
 };
 
+/** Readable on any recording. */
+export const NEW_ANNOTATION_STYLE: Readonly<AnnotationStyle> = {
+  ...DEFAULT_ANNOTATION_STYLE,
+  backgroundColor: '#111827',
+};
+
 export const DEFAULT_FIGURE_DATA: Readonly<FigureData> = {
   arrowDirection: 'right',
   color: '#2563EB',

@@ -14,6 +14,8 @@ export interface DropdownMenuProps {
   onOpenChange?(open: boolean): void;
   side?: 'top' | 'right' | 'bottom' | 'left';
   align?: 'start' | 'center' | 'end';
+  /** Where the focus goes once the menu has closed; to the trigger without it, or when it answers null. */
+  findNextFocus?(): HTMLElement | null;
   className?: string;
 }
 
@@ -24,6 +26,7 @@ export function DropdownMenu({
   onOpenChange,
   side = 'bottom',
   align = 'start',
+  findNextFocus,
   className,
 }: DropdownMenuProps) {
   return (
@@ -35,6 +38,12 @@ export function DropdownMenu({
           align={align}
           sideOffset={6}
           collisionPadding={8}
+          onCloseAutoFocus={(event) => {
+            const next = findNextFocus?.();
+            if (!next) return;
+            event.preventDefault();
+            next.focus();
+          }}
           className={classNames(floatingCard, 'min-w-44 p-1', className)}
         >
           {children}

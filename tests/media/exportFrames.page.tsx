@@ -74,6 +74,7 @@ export async function openPreview({ source, webcam, edit, cursorTelemetry = [] }
           onSelectZoom={() => {}}
           onZoomFocusChange={() => {}}
           onSelectAnnotation={() => {}}
+          onEditAnnotation={() => {}}
           onAnnotationPositionChange={() => {}}
           onAnnotationSizeChange={() => {}}
         />

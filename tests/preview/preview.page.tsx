@@ -80,6 +80,7 @@ function show({ source, edit, trims = [], cursor }: PreviewOptions, onReady: () 
         onSelectZoom={() => {}}
         onZoomFocusChange={() => {}}
         onSelectAnnotation={() => {}}
+        onEditAnnotation={() => {}}
         onAnnotationPositionChange={() => {}}
         onAnnotationSizeChange={() => {}}
       />,

@@ -62,6 +62,8 @@ export interface EditorUiActions {
   projectBrowserFallbackTriggerRef: Cell<HTMLButtonElement | null>;
   projectNameInputRef: Cell<HTMLInputElement | null>;
   projectSaveDialogInputRef: Cell<HTMLInputElement | null>;
+  /** Of the selected annotation, when it is a text. */
+  annotationTextRef: Cell<HTMLTextAreaElement | null>;
   /** The number that the next new region puts behind its kind. */
   nextZoomIdRef: Cell<number>;
   nextClipIdRef: Cell<number>;
@@ -147,6 +149,7 @@ export function createEditorUiStore(
     projectBrowserFallbackTriggerRef: cell<HTMLButtonElement | null>(null),
     projectNameInputRef: cell<HTMLInputElement | null>(null),
     projectSaveDialogInputRef: cell<HTMLInputElement | null>(null),
+    annotationTextRef: cell<HTMLTextAreaElement | null>(null),
     nextZoomIdRef: cell(1),
     nextClipIdRef: cell(1),
     nextAudioIdRef: cell(1),

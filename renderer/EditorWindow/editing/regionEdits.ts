@@ -2,9 +2,9 @@ import type { TimelineSpan } from '../../mediaTiming/TimelineSpan';
 import {
   DEFAULT_ANNOTATION_POSITION,
   DEFAULT_ANNOTATION_SIZE,
-  DEFAULT_ANNOTATION_STYLE,
   DEFAULT_BLUR_INTENSITY,
   DEFAULT_FIGURE_DATA,
+  NEW_ANNOTATION_STYLE,
 } from '../../project/annotationDefaults';
 import type {
   AnnotationRegion,
@@ -72,7 +72,7 @@ export function createAnnotation(
     content: PLACEHOLDER_ANNOTATION_TEXT,
     position: { ...DEFAULT_ANNOTATION_POSITION },
     size: { ...DEFAULT_ANNOTATION_SIZE },
-    style: { ...DEFAULT_ANNOTATION_STYLE },
+    style: { ...NEW_ANNOTATION_STYLE },
     zIndex,
     trackIndex,
   };

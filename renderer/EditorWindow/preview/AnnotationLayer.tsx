@@ -18,6 +18,8 @@ export interface AnnotationLayerProps {
   /** Lies over all that covers annotations, and holds what the selected one is resized by. */
   gripLayer: HTMLElement | null;
   onSelect(id: string): void;
+  /** The selected one's text is to be changed. */
+  onEdit(): void;
   /** The time has moved on: the selected annotation is no longer on the screen. */
   onSelectedGone?(): void;
   onPositionChange(id: string, position: AnnotationPosition): void;
@@ -32,6 +34,7 @@ export function AnnotationLayer({
   view,
   gripLayer,
   onSelect,
+  onEdit,
   onSelectedGone,
   onPositionChange,
   onSizeChange,
@@ -71,6 +74,7 @@ export function AnnotationLayer({
               magnification={magnification}
               gripHost={gripHost}
               onClick={() => click(annotation.id)}
+              onEdit={onEdit}
               onChange={({ position, size }) => {
                 onPositionChange(annotation.id, position);
                 if (size !== annotation.size) onSizeChange(annotation.id, size);

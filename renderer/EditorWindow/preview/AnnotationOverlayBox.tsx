@@ -20,6 +20,8 @@ export interface AnnotationOverlayBoxProps {
   gripHost: HTMLElement | null;
   /** A press that moved nothing. */
   onClick(): void;
+  /** Asked for with a double click. */
+  onEdit(): void;
   /** Reported once, when the pointer lets go. */
   onChange(box: AnnotationBox): void;
 }
@@ -47,6 +49,7 @@ export function AnnotationOverlayBox({
   magnification,
   gripHost,
   onClick,
+  onEdit,
   onChange,
 }: AnnotationOverlayBoxProps) {
   const [moved, setMoved] = useState<AnnotationBox | null>(null);
@@ -98,6 +101,7 @@ export function AnnotationOverlayBox({
     height: `${size.height}%`,
   };
   return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: with keys it is chosen on the timeline and edited in its panel
     <div
       data-annotation={annotation.id}
       className={`pointer-events-auto absolute touch-none ${isSelected ? 'cursor-move' : ''}`}
@@ -106,6 +110,7 @@ export function AnnotationOverlayBox({
       onPointerMove={move}
       onPointerUp={end}
       onPointerCancel={cancel}
+      onDoubleClick={onEdit}
     >
       <AnnotationContent
         annotation={annotation}

@@ -111,6 +111,7 @@ export function PreviewPlayer(props: PreviewPlayerProps) {
             view={view}
             gripLayer={gripLayer}
             onSelect={props.onSelectAnnotation}
+            onEdit={props.onEditAnnotation}
             onSelectedGone={props.onSelectedAnnotationGone}
             onPositionChange={props.onAnnotationPositionChange}
             onSizeChange={props.onAnnotationSizeChange}

@@ -69,6 +69,7 @@ export function PreviewPlayerBinding({ suspendRendering }: { suspendRendering: b
       onSelectZoom={zoomCommands.handleSelectZoom}
       onZoomFocusChange={zoomCommands.handleZoomFocusChange}
       onSelectAnnotation={handleSelectAnnotation}
+      onEditAnnotation={() => ui.getState().annotationTextRef.current?.focus()}
       // As a step of its own, an undo would select it again, only to lose it again.
       onSelectedAnnotationGone={() => history.amend(() => handleSelectAnnotation(null))}
       onAnnotationPositionChange={annotationCommands.handleAnnotationPositionChange}

@@ -44,6 +44,7 @@ export interface PreviewPlayerProps extends Omit<PreviewSubject, 'isChoosingFocu
   onSelectZoom(id: string): void;
   onZoomFocusChange(id: string, focus: ZoomFocus): void;
   onSelectAnnotation(id: string): void;
+  onEditAnnotation(): void;
   /** The time has moved on: the selected annotation is no longer on the screen. */
   onSelectedAnnotationGone?(): void;
   onAnnotationPositionChange(id: string, position: AnnotationPosition): void;

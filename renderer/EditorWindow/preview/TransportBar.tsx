@@ -49,6 +49,7 @@ function EditingTools() {
     <div className="flex items-center gap-1">
       <DropdownMenu
         side="top"
+        findNextFocus={() => ui.getState().annotationTextRef.current}
         trigger={
           <Button variant="ghost" icon={<StackPlusIcon size={18} />}>
             {t('editor.toolbar.addLayer')}

@@ -24,14 +24,30 @@ export type BlockCommands = Record<
 };
 
 export function createBlockCommands(
-  stores: Pick<EditorStores, 'ui'>,
+  stores: Pick<EditorStores, 'ui' | 'timeline' | 'appearance'>,
   editing: EditingController,
 ): BlockCommands {
   const { projection, zoomCommands, clipCommands } = editing;
   const { annotationCommands, audioCommands, captionCommands } = editing;
+
+  /** Its frame lies over the picture, which must be of the same moment. */
+  const showZoom = (id: string | null) => {
+    const zoom = stores.timeline.getState().zoomRegions.find((region) => region.id === id);
+    if (!zoom) return;
+    const playheadMs = 1000 * projection.timelinePlayheadTime;
+    if (zoom.startMs <= playheadMs && playheadMs <= zoom.endMs) return;
+    const isZoomedInMs = zoom.startMs + stores.appearance.getState().zoomInDurationMs;
+    editing.playback.handleTimelineSeek(
+      Math.min(isZoomedInMs, (zoom.startMs + zoom.endMs) / 2) / 1000,
+    );
+  };
+
   return {
     zoom: {
-      select: zoomCommands.handleSelectZoom,
+      select(id) {
+        zoomCommands.handleSelectZoom(id);
+        showZoom(id);
+      },
       changeSpan: zoomCommands.handleZoomSpanChange,
       remove: zoomCommands.handleZoomDelete,
     },

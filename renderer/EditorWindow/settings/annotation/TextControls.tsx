@@ -6,7 +6,7 @@ import {
   TextItalicIcon,
   TextUnderlineIcon,
 } from '@phosphor-icons/react';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { useI18n } from '../../../locales/i18n';
 import type { AnnotationStyle } from '../../../project/types';
 import { quoteFontFamilies } from '../../../scene/fontFamily';
@@ -16,6 +16,7 @@ import { IconButton } from '../../../ui/IconButton';
 import { SegmentedControl } from '../../../ui/SegmentedControl';
 import { Select } from '../../../ui/Select';
 import { TextArea } from '../../../ui/TextField';
+import { useEditorStores } from '../../document/EditorStoresProvider';
 import { PLACEHOLDER_ANNOTATION_TEXT } from '../../editing/regionEdits';
 import { useEditingController } from '../../editor/EditorProvider';
 import { AddFontDialog } from '../../fonts/AddFontDialog';
@@ -186,9 +187,16 @@ export function TextControls({ annotation }: AnnotationControlsProps) {
     style: annotation.style,
     change: (style) => annotationCommands.handleAnnotationStyleChange(annotation.id, style),
   };
+  const { annotationTextRef } = useEditorStores().ui.getState();
+  const isNew = annotation.content === PLACEHOLDER_ANNOTATION_TEXT;
+  useEffect(() => {
+    if (isNew) annotationTextRef.current?.focus();
+  }, [isNew, annotationTextRef]);
   return (
     <>
       <TextArea
+        key={annotation.id}
+        ref={annotationTextRef}
         label={t('editor.annotations.textContent')}
         placeholder={t('editor.annotations.textPlaceholder')}
         value={annotation.textContent || annotation.content}
