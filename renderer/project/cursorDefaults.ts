@@ -1,7 +1,9 @@
 import { isOneOf } from './oneOf';
 
 export const DEFAULT_CURSOR_STYLE = 'tahoe';
+export const DEFAULT_CURSOR_SIZE = 2.5;
 export const DEFAULT_CURSOR_MOTION_BLUR = 0.6;
+export const DEFAULT_CURSOR_CLICK_BOUNCE = 2;
 export const DEFAULT_CURSOR_CLICK_BOUNCE_DURATION = 350;
 export const DEFAULT_CURSOR_SWAY = 0.4;
 export const DEFAULT_CURSOR_CLICK_EFFECT: ClickEffect = 'none';

@@ -1,10 +1,13 @@
 import { DEFAULT_ASPECT_RATIO, isAspectRatioPreset, isCustomAspectRatio } from './aspectRatio';
 import { normalizeCropRegion } from './cropRegion';
 import {
+  DEFAULT_CURSOR_CLICK_BOUNCE,
+  DEFAULT_CURSOR_CLICK_BOUNCE_DURATION,
   DEFAULT_CURSOR_CLICK_EFFECT_DURATION_MS,
   DEFAULT_CURSOR_CLICK_EFFECT_OPACITY,
   DEFAULT_CURSOR_CLICK_EFFECT_SCALE,
   DEFAULT_CURSOR_MOTION_BLUR,
+  DEFAULT_CURSOR_SIZE,
   DEFAULT_CURSOR_STYLE,
   DEFAULT_CURSOR_SWAY,
   normalizeClickEffect,
@@ -148,7 +151,7 @@ export const EDIT_FIELDS = {
     // The name that older projects store.
     value === 'mono' ? 'tahoe-inverted' : readFilledText(value, DEFAULT_CURSOR_STYLE),
   ),
-  cursorSize: motion('cursorSize'),
+  cursorSize: look(number(0.5, 10, DEFAULT_CURSOR_SIZE)),
   cursorSmoothing: motion('cursorSmoothing'),
   cursorSpringStiffnessMultiplier: motion('cursorSpringStiffnessMultiplier'),
   cursorSpringDampingMultiplier: motion('cursorSpringDampingMultiplier'),
@@ -167,8 +170,8 @@ export const EDIT_FIELDS = {
   cursorClickEffectScale: look(number(0.5, 2, DEFAULT_CURSOR_CLICK_EFFECT_SCALE)),
   cursorClickEffectOpacity: look(number(0, 1, DEFAULT_CURSOR_CLICK_EFFECT_OPACITY)),
   cursorClickEffectDurationMs: look(number(120, 1200, DEFAULT_CURSOR_CLICK_EFFECT_DURATION_MS)),
-  cursorClickBounce: motion('cursorClickBounce'),
-  cursorClickBounceDuration: motion('cursorClickBounceDuration'),
+  cursorClickBounce: look(number(0, 5, DEFAULT_CURSOR_CLICK_BOUNCE)),
+  cursorClickBounceDuration: look(number(60, 500, DEFAULT_CURSOR_CLICK_BOUNCE_DURATION)),
   cursorSway: look(number(0, 2, DEFAULT_CURSOR_SWAY)),
   /** Percent of the frame height. */
   borderRadius: look((value) => readNumber(value, 0, 50, getDefaultBorderRadius())),

@@ -1,16 +1,16 @@
 import { readNumber, type UnknownRecord } from './readValue';
 
-/** The values that belong together and come from one motion preset. */
+/**
+ * The values that belong together and come from one motion preset. What has a control of its own, such
+ * as the size of the cursor, is none of them.
+ */
 export interface MotionValues {
   zoomInDurationMs: number;
   zoomOutDurationMs: number;
-  cursorSize: number;
   cursorSmoothing: number;
   cursorSpringStiffnessMultiplier: number;
   cursorSpringDampingMultiplier: number;
   cursorSpringMassMultiplier: number;
-  cursorClickBounce: number;
-  cursorClickBounceDuration: number;
 }
 
 export type MotionPresetId = 'focused' | 'smooth';
@@ -29,26 +29,20 @@ export const MOTION_PRESETS: readonly MotionPreset[] = [
     zoomSmoothness: DEFAULT_ZOOM_SMOOTHNESS,
     zoomInDurationMs: 200,
     zoomOutDurationMs: 200,
-    cursorSize: 2.5,
     cursorSmoothing: 0.67,
     cursorSpringStiffnessMultiplier: 1.35,
     cursorSpringDampingMultiplier: 0.79,
     cursorSpringMassMultiplier: 1.29,
-    cursorClickBounce: 2,
-    cursorClickBounceDuration: 350,
   },
   {
     id: 'smooth',
     zoomSmoothness: DEFAULT_ZOOM_SMOOTHNESS,
     zoomInDurationMs: 1522.575,
     zoomOutDurationMs: 1015.05,
-    cursorSize: 2.5,
     cursorSmoothing: 0.67,
     cursorSpringStiffnessMultiplier: 0.92,
     cursorSpringDampingMultiplier: 1.36,
     cursorSpringMassMultiplier: 1.29,
-    cursorClickBounce: 2,
-    cursorClickBounceDuration: 350,
   },
 ];
 
@@ -59,13 +53,10 @@ export function pickMotionValues(from: MotionValues): MotionValues {
   return {
     zoomInDurationMs: from.zoomInDurationMs,
     zoomOutDurationMs: from.zoomOutDurationMs,
-    cursorSize: from.cursorSize,
     cursorSmoothing: from.cursorSmoothing,
     cursorSpringStiffnessMultiplier: from.cursorSpringStiffnessMultiplier,
     cursorSpringDampingMultiplier: from.cursorSpringDampingMultiplier,
     cursorSpringMassMultiplier: from.cursorSpringMassMultiplier,
-    cursorClickBounce: from.cursorClickBounce,
-    cursorClickBounceDuration: from.cursorClickBounceDuration,
   };
 }
 
@@ -79,8 +70,8 @@ export function findMatchingMotionPreset(values: MotionValues): MotionPresetId |
 }
 
 /**
- * Motion comes in presets: values that were set outside one return as the default preset, so that
- * the settings panel always has a preset to show.
+ * Motion comes in presets: values outside of them return as the default preset, so that the settings
+ * panel always has a preset to show.
  */
 export function normalizeMotionValues(stored: UnknownRecord): MotionValues {
   const read = (key: keyof MotionValues, min: number, max: number) =>
@@ -88,13 +79,10 @@ export function normalizeMotionValues(stored: UnknownRecord): MotionValues {
   const presetId = findMatchingMotionPreset({
     zoomInDurationMs: read('zoomInDurationMs', 60, 4000),
     zoomOutDurationMs: read('zoomOutDurationMs', 60, 4000),
-    cursorSize: read('cursorSize', 0.5, 10),
     cursorSmoothing: read('cursorSmoothing', 0, 2),
     cursorSpringStiffnessMultiplier: read('cursorSpringStiffnessMultiplier', 0.25, 3),
     cursorSpringDampingMultiplier: read('cursorSpringDampingMultiplier', 0.25, 3),
     cursorSpringMassMultiplier: read('cursorSpringMassMultiplier', 0.25, 3),
-    cursorClickBounce: read('cursorClickBounce', 0, 5),
-    cursorClickBounceDuration: read('cursorClickBounceDuration', 60, 500),
   });
   return pickMotionValues(
     MOTION_PRESETS.find((preset) => preset.id === presetId) ?? DEFAULT_MOTION_PRESET,

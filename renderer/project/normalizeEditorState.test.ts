@@ -98,7 +98,12 @@ describe('regions', () => {
 
 test('motion comes in presets: one changed value brings the default preset back', () => {
   expect(normalizeEditorState(smooth)).toMatchObject(smooth);
-  expect(normalizeEditorState({ ...smooth, cursorSize: 3 })).toMatchObject(focused);
+  expect(normalizeEditorState({ ...smooth, cursorSmoothing: 1 })).toMatchObject(focused);
+});
+
+test('what has a slider of its own keeps its value beside every motion preset', () => {
+  const chosen = { cursorSize: 4, cursorClickBounce: 0, cursorClickBounceDuration: 120 };
+  expect(normalizeEditorState({ ...smooth, ...chosen })).toMatchObject({ ...smooth, ...chosen });
 });
 
 test('a long zoom overlap survives although the stored duration does not', () => {
