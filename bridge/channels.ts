@@ -188,6 +188,7 @@ export const channels = {
   // Editor close guard and windows
   'set-has-unsaved-changes': oneWay<[hasUnsavedChanges: boolean]>(),
   'request-save-before-close': event(),
+  'hold-autosave': event<boolean>(),
   'save-before-close-done': as(null, oneWay<[saved: boolean]>()),
   'main-process-message': as(null, event<string>()),
   'quillary:open-home': request<[], void>(),

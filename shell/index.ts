@@ -420,8 +420,6 @@ export type MenuRole =
   | 'copy'
   | 'paste'
   | 'selectAll'
-  | 'reload'
-  | 'forceReload'
   | 'toggleDevTools'
   | 'resetZoom'
   | 'zoomIn'

@@ -14,7 +14,10 @@ function roles(...names: (MenuRole | '')[]): MenuItem[] {
 export function applicationMenu(
   platform: Platform,
   applicationName: string,
-  sendMenuCommand: (command: MenuCommand) => void,
+  {
+    sendMenuCommand,
+    reloadPage,
+  }: { sendMenuCommand(command: MenuCommand): void; reloadPage(): void },
 ): MenuItem[] {
   const isMac = platform === 'darwin';
   const command = (label: string, accelerator: string, name: MenuCommand): MenuItem => ({
@@ -52,10 +55,15 @@ export function applicationMenu(
     {
       type: 'submenu',
       label: 'View',
-      items: roles(
-        ...(['reload', 'forceReload', 'toggleDevTools', ''] as const),
-        ...(['resetZoom', 'zoomIn', 'zoomOut', '', 'togglefullscreen'] as const),
-      ),
+      items: [
+        // Not the standard items, which ask nobody about unsaved changes.
+        { type: 'item', label: 'Reload', run: reloadPage },
+        { type: 'item', label: 'Force Reload', run: reloadPage },
+        ...roles(
+          ...(['toggleDevTools', ''] as const),
+          ...(['resetZoom', 'zoomIn', 'zoomOut', '', 'togglefullscreen'] as const),
+        ),
+      ],
     },
     {
       type: 'submenu',
@@ -73,8 +81,15 @@ export function sendMenuCommand({ ipc, shell, windows }: MainContext, command: M
 }
 
 export function buildApplicationMenu(context: MainContext): void {
-  const { platform, app, menu } = context.shell;
+  const { shell, windows } = context;
+  const { platform, app, menu } = shell;
   menu.setApplicationMenu(
-    applicationMenu(platform, app.name, (command) => sendMenuCommand(context, command)),
+    applicationMenu(platform, app.name, {
+      sendMenuCommand: (command) => sendMenuCommand(context, command),
+      reloadPage() {
+        const window = shell.windows.getFocused() ?? windows.getMainWindow();
+        if (window) void windows.reloadPage(window);
+      },
+    }),
   );
 }

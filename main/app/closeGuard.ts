@@ -8,12 +8,19 @@ export interface CloseGuard {
    * Saves the document if the user wants that; answers whether the editor may give it up. A second
    * call while the question is open gets the same answer.
    */
-  agreeToLeaveDocument(): Promise<boolean>;
+  agreeToLeaveDocument(wayToLeave?: WayToLeave): Promise<boolean>;
   /** The next close needs no question and leads nowhere else. */
   confirmClose(): void;
 }
 
 type Answer = 'save' | 'discard' | 'cancel';
+type WayToLeave = keyof typeof waysToLeave;
+
+const waysToLeave = {
+  close: { verb: 'Close', gerund: 'closing' },
+  reload: { verb: 'Reload', gerund: 'reloading' },
+};
+
 const answers: Answer[] = ['save', 'discard', 'cancel'];
 
 /** Asks the page to save; false when it can't, or when the page ends before it has answered. */
@@ -54,17 +61,20 @@ export function guardEditor(
   editor.on('closed', () => {
     for (const end of endings) end();
   });
-  editor.page.on('crashed', () => {
+  const forgetChanges = () => {
     hasUnsavedChanges = false;
-  });
+  };
+  editor.page.on('crashed', forgetChanges);
+  // The page that comes tells of its own.
+  editor.page.on('navigated', forgetChanges);
 
-  async function ask(): Promise<Answer> {
+  async function ask({ verb, gerund }: (typeof waysToLeave)[WayToLeave]): Promise<Answer> {
     const index = await shell.dialogs.showMessageBox({
       kind: 'warning',
       title: 'Unsaved Changes',
       message: 'You have unsaved changes.',
-      detail: 'Do you want to save your project before closing?',
-      buttons: ['Save & Close', 'Discard & Close', 'Cancel'],
+      detail: `Do you want to save your project before ${gerund}?`,
+      buttons: [`Save & ${verb}`, `Discard & ${verb}`, 'Cancel'],
       defaultId: 0,
       cancelId: 2,
       parent: editor,
@@ -72,21 +82,29 @@ export function guardEditor(
     return answers[index] ?? 'cancel';
   }
 
-  async function settle(): Promise<boolean> {
+  /** An autosave behind the question would write what the user is about to discard. */
+  function holdAutosave(isHeld: boolean) {
+    if (!editor.isDestroyed()) ipc.send(editor, 'hold-autosave', isHeld);
+  }
+
+  async function settle(wayToLeave: WayToLeave): Promise<boolean> {
+    holdAutosave(true);
     try {
-      const answer = await ask();
-      if (answer === 'save') return await saveBeforeClose(context, editor);
-      if (answer === 'discard') hasUnsavedChanges = false;
-      return answer === 'discard';
+      const answer = await ask(waysToLeave[wayToLeave]);
+      if (answer === 'discard') return true;
+      const isSaved = answer === 'save' && (await saveBeforeClose(context, editor));
+      holdAutosave(false);
+      return isSaved;
     } catch (error) {
       console.error('[editor-window] The unsaved changes could not be asked about:', error);
+      holdAutosave(false);
       return false;
     }
   }
 
-  function agreeToLeaveDocument(): Promise<boolean> {
+  function agreeToLeaveDocument(wayToLeave: WayToLeave = 'close'): Promise<boolean> {
     if (!hasUnsavedChanges) return Promise.resolve(true);
-    pendingQuestion ??= settle().finally(() => {
+    pendingQuestion ??= settle(wayToLeave).finally(() => {
       pendingQuestion = null;
     });
     return pendingQuestion;
@@ -108,6 +126,9 @@ export function guardEditor(
     }
     isConfirmed = true;
     quit.continueQuit();
+    // Another window may have refused to end the program: the edit goes on, and so does this guard.
+    isConfirmed = false;
+    holdAutosave(false);
   }
 
   editor.onCloseRequest((request) => {

@@ -174,6 +174,38 @@ describe('an editor with unsaved changes', () => {
     expect(shell.app.exitCode).toBeNull();
   });
 
+  test('a quit that a recording refuses leaves the editor guarded', async () => {
+    const { shell, windows, openEditor, settle } = start();
+    const { editor, editorPage } = await openEditor({ hasUnsavedChanges: true });
+    windows.showRecorder();
+    await settle();
+    windows.setHudRecordingLayout(true);
+    shell.dialogs.willAnswer('Discard & Close', 'Cancel');
+    shell.app.quit();
+    await settle();
+    editor.close();
+    await settle();
+    expect(shell.dialogs.shown).toHaveLength(2);
+    expect(editor.isDestroyed()).toBe(false);
+    expect(editorPage.received('hold-autosave').flat()).toEqual([true, false, true, false]);
+  });
+
+  test('is asked about before its page is loaded anew', async () => {
+    const context = start();
+    const { shell, openEditor, settle } = context;
+    buildApplicationMenu(context);
+    const { editor } = await openEditor({ hasUnsavedChanges: true });
+    shell.dialogs.willAnswer('Cancel', 'Discard & Reload');
+    shell.menu.choose('View', 'Reload');
+    await settle();
+    expect(editor.page.called('reload')).toHaveLength(0);
+    shell.menu.choose('View', 'Reload');
+    await settle();
+    expect(editor.page.called('reload')).toHaveLength(1);
+    editor.close();
+    expect(editor.isDestroyed()).toBe(true);
+  });
+
   test('an unattended export closes without a question', async () => {
     const { shell, openEditor } = start({ env: { QUILLARY_SMOKE_EXPORT: '1' } });
     const { editor } = await openEditor({ hasUnsavedChanges: true });

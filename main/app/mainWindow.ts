@@ -29,6 +29,8 @@ export interface MainWindow extends DocumentChoice {
   openEditorWindow(): ShellWindow;
   /** Opens the editor with the document that was last chosen, also when it has another one open. */
   openChosenDocument(): Promise<void>;
+  /** Loads a window's page anew; the editor's only when its document may be given up. */
+  reloadPage(window: ShellWindow): Promise<void>;
   /** Runs an action once the open editor's page listens to events. */
   whenEditorListens(action: () => void): void;
   closeEditorWindow(): void;
@@ -188,6 +190,11 @@ export function createMainWindow(context: WindowContext, hud: HudWindow, quit: Q
     isEditorWindow,
     openEditorWindow,
     openChosenDocument,
+    async reloadPage(window) {
+      const guard = isEditorWindow(window) ? editorGuard : null;
+      if (guard && !(await guard.agreeToLeaveDocument('reload'))) return;
+      if (!window.isDestroyed()) window.page.reload();
+    },
     whenEditorListens: (action) => whenEditorListens(action),
     closeEditorWindow,
     dialogParentWindow: () => windows.getFocused() ?? main.get() ?? hud.getHudWindow(),

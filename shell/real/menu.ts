@@ -25,7 +25,6 @@ function createRoles(quit: () => void): Partial<Record<MenuRole, Role>> {
       editing: { key, isShifted: accelerator.includes('Shift'), command },
     };
   };
-  const reload = ({ page }: Window) => page.reload();
   return {
     quit: { label: 'Quit', run: quit },
     undo: editing('Undo', 'CmdOrCtrl+Z', 'undo'),
@@ -34,9 +33,6 @@ function createRoles(quit: () => void): Partial<Record<MenuRole, Role>> {
     copy: editing('Copy', 'CmdOrCtrl+C', 'copy'),
     paste: editing('Paste', 'CmdOrCtrl+V', 'paste'),
     selectAll: editing('Select All', 'CmdOrCtrl+A', 'selectAll'),
-    // Without keys of their own: what isn't saved would be lost by a slip.
-    reload: { label: 'Reload', run: reload },
-    forceReload: { label: 'Force Reload', run: reload },
     resetZoom: { label: 'Actual Size', accelerator: 'CmdOrCtrl+0', action: 'resetZoom' },
     zoomIn: { label: 'Zoom In', accelerator: 'CmdOrCtrl+Plus', action: 'zoomIn' },
     zoomOut: { label: 'Zoom Out', accelerator: 'CmdOrCtrl+-', action: 'zoomOut' },

@@ -42,14 +42,15 @@ export function createOpenActions(
 
   /** Saves are over before the main process turns to another document, and start after it. */
   const replaceDocument = async (actionLabel: string, replace: () => Promise<void>) => {
-    if (!(await mayReplaceDocument(actionLabel))) return;
-    const resumeSaving = await saver.settle();
+    const resumeAutosave = saver.pauseAutosave();
     try {
+      if (!(await mayReplaceDocument(actionLabel))) return;
+      await saver.settle();
       await replace();
     } catch (error) {
       notify.error(describeError(error));
     } finally {
-      resumeSaving();
+      resumeAutosave();
     }
   };
 

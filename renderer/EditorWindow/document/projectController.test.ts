@@ -192,15 +192,16 @@ describe('autosave', () => {
     expect(toasts).toEqual([]);
   });
 
-  test('writes a linked webcam although it makes nothing unsaved', async () => {
-    const { stores, controller, main } = await start(withProject);
-    stores.appearance
-      .getState()
-      .setWebcam((webcam) => ({ ...webcam, enabled: true, sourcePath: '/v/cam.webm' }));
-    await settle();
-    expect(controller.status.hasUnsavedChanges).toBe(false);
+  test('waits as long as the user is asked whether to keep the changes', async () => {
+    const { addZoom, savedZoomIds, main } = await start(withProject);
+    await addZoom('zoom-5');
+    main.holdAutosave(true);
+    await addZoom('zoom-6');
+    await vi.advanceTimersByTimeAsync(5000);
+    expect(savedZoomIds()).toEqual(['zoom-4']);
+    main.holdAutosave(false);
     await vi.advanceTimersByTimeAsync(1000);
-    expect(main.files.get(PATH)?.editor.webcam.sourcePath).toBe('/v/cam.webm');
+    expect(savedZoomIds()).toEqual(['zoom-4', 'zoom-5', 'zoom-6']);
   });
 
   test('leaves alone what the editor changes by itself', async () => {
@@ -230,6 +231,7 @@ describe('opening another document', () => {
     expect(zoomIds()).toEqual(['zoom-4', 'zoom-5']);
 
     const discarded = controller.openActions.handleOpenProjectFromLibrary(OTHER);
+    await vi.advanceTimersByTimeAsync(5000);
     controller.lifecycle.resolveUnsavedChangesDialog('discard');
     await discarded;
     await vi.advanceTimersByTimeAsync(5000);
@@ -298,6 +300,20 @@ describe('the webcam of the main process session', () => {
       enabled: true,
       sourcePath: '/v/x.webm',
     });
+  });
+
+  test('makes a new recording unsaved only when the user changes it', async () => {
+    const { stores, controller, main } = await start((fresh) => {
+      fresh.current.session = { videoPath: '/v/new.mp4' };
+    });
+    window.dispatchEvent(new Event('pointerdown'));
+    main.changeSession({ videoPath: '/v/new.mp4', webcamPath: '/v/cam.webm' });
+    await settle();
+    expect(stores.appearance.getState().webcam.enabled).toBe(true);
+    expect(controller.status.hasUnsavedChanges).toBe(false);
+    stores.appearance.getState().setWebcam((webcam) => ({ ...webcam, enabled: false }));
+    await settle();
+    expect(main.unsaved.at(-1)).toBe(true);
   });
 
   test('does not undo what the user changed since we asked for it', async () => {

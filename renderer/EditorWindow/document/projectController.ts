@@ -118,9 +118,22 @@ export function createProjectController({
     },
   };
 
+  /**
+   * A recording's webcam may be stored after the editor has opened. In a recording that was never
+   * saved this is nothing to ask about: the next editor finds the webcam again by itself.
+   */
+  const takeNews = (change: () => void) => {
+    const staysUnchanged = project.getState().currentProjectPath === null && !hasUnsavedChanges();
+    change();
+    if (!staysUnchanged) return;
+    const baseline = readSnapshot();
+    freshRecording = freshRecording && { ...freshRecording, baseline };
+    project.getState().setLastSavedSnapshot(baseline);
+  };
+
   const refreshLibrary = () => refreshProjectLibrary(project);
   const dialogs = createProjectDialogs(project);
-  const session = createSourceSession(stores);
+  const session = createSourceSession(stores, takeNews);
   const opener = createDocumentOpener(context, session, () => {
     documentId++;
     freshRecording = null;
@@ -185,8 +198,13 @@ export function createProjectController({
 
   const connectToWindow = (): (() => void)[] => {
     const bridge = findBridge();
+    let resumeAutosave = () => {};
     const subscriptions = [
       bridge.onRequestSaveBeforeClose?.(() => saver.saveProject()),
+      bridge.onHoldAutosave?.((isHeld) => {
+        resumeAutosave();
+        resumeAutosave = isHeld ? saver.pauseAutosave() : () => {};
+      }),
       bridge.onMenuLoadProject?.(openActions.handleOpenProjectBrowser),
       bridge.onMenuSaveProject?.(() => void saveActions.handleSaveProject()),
       bridge.onMenuSaveProjectAs?.(() => void saveActions.handleSaveProjectAs()),

@@ -23,7 +23,7 @@ test('the snapshot stays the same object until something that is saved changes',
   expect(readSnapshot()).not.toBe(snapshot);
 });
 
-test('linking a webcam file asks nobody to save, changing its look does', () => {
+test('whatever a project file would hold otherwise is unsaved, its webcam file included', () => {
   const stores = createEditorStores(DEFAULT_EDITOR_PREFERENCES);
   const readSnapshot = createSnapshotReader(stores);
   expect(isProjectSnapshotDirty(readSnapshot(), null)).toBe(false);
@@ -31,10 +31,8 @@ test('linking a webcam file asks nobody to save, changing its look does', () => 
   expect(isProjectSnapshotDirty(readSnapshot(), null)).toBe(true);
   const saved = readSnapshot()!;
   const baseline = createProjectFile(saved.videoPath, structuredClone(saved.editor));
-  const { setWebcam } = stores.appearance.getState();
-  setWebcam((webcam) => ({ ...webcam, enabled: true, sourcePath: '/cam.mp4', timeOffsetMs: 5 }));
   expect(isProjectSnapshotDirty(readSnapshot(), baseline)).toBe(false);
-  setWebcam((webcam) => ({ ...webcam, mirror: false }));
+  stores.appearance.getState().setWebcam((webcam) => ({ ...webcam, sourcePath: '/cam.mp4' }));
   expect(isProjectSnapshotDirty(readSnapshot(), baseline)).toBe(true);
 });
 

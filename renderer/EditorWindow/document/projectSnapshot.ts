@@ -43,23 +43,11 @@ export function createSnapshotReader(stores: EditorStores): () => ProjectFile | 
   };
 }
 
-/**
- * Which webcam file is linked, and from when it plays, belongs to the recording: changing it alone
- * asks nobody to save.
- */
-export function stripWebcamSourceFields(project: ProjectFile | null): object | null {
-  if (typeof project?.editor?.webcam !== 'object' || project.editor.webcam === null) return project;
-  const { enabled: _, sourcePath: __, timeOffsetMs: ___, ...webcam } = project.editor.webcam;
-  return { ...project, editor: { ...project.editor, webcam } };
-}
-
 export function isProjectSnapshotDirty(
   current: ProjectFile | null,
   baseline: ProjectFile | null,
 ): boolean {
-  if (!current) return false;
-  if (!baseline) return true;
-  return !isDeepEqual(stripWebcamSourceFields(current), stripWebcamSourceFields(baseline));
+  return current !== null && !isDeepEqual(current, baseline);
 }
 
 const fileNameOf = (path: string) => path.split(/[/\\]/).at(-1) ?? '';

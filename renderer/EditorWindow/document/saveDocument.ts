@@ -4,7 +4,6 @@ import type { ProjectFile } from '../../project/projectFile';
 import { createProjectFile } from '../../project/projectFile';
 import { describeError } from './describeError';
 import type { DocumentContext } from './documentContext';
-import { isDeepEqual } from './isDeepEqual';
 import type { ProjectDialogs } from './projectDialogs';
 import { getBaseName, getProjectDisplayName } from './projectSnapshot';
 
@@ -23,10 +22,12 @@ export interface DocumentSaver {
   /** Starts, restarts or ends the autosave timer after a change. */
   scheduleAutosave(): void;
   /**
-   * Before another document is opened: waits for running saves, and writes what no one is asked
-   * about. No autosave starts until the returned function is called.
+   * While the user is asked whether to keep the changes, and until another document is open: no
+   * autosave starts before the returned function is called.
    */
-  settle(): Promise<() => void>;
+  pauseAutosave(): () => void;
+  /** Waits for running saves. */
+  settle(): Promise<void>;
   dispose(): void;
 }
 
@@ -163,14 +164,8 @@ export function createDocumentSaver(
     }
   };
 
-  /** Also true for a change of the webcam's file, about which nobody is asked. */
-  const differsFromFile = () => {
-    const { currentProjectPath, lastSavedSnapshot } = project.getState();
-    return currentProjectPath !== null && !isDeepEqual(readSnapshot(), lastSavedSnapshot);
-  };
-
   const scheduleAutosave = () => {
-    if (pauses > 0 || !differsFromFile()) {
+    if (pauses > 0 || project.getState().currentProjectPath === null || !hasUnsavedChanges()) {
       stopTimer();
       return;
     }
@@ -195,10 +190,11 @@ export function createDocumentSaver(
     },
     scheduleAutosave,
     async settle() {
-      if (!hasUnsavedChanges() && differsFromFile()) void saveProject(false, AUTOSAVE_OPTIONS);
+      await lastSave;
+    },
+    pauseAutosave() {
       pauses++;
       stopTimer();
-      await lastSave;
       let isPaused = true;
       return () => {
         if (!isPaused) return;

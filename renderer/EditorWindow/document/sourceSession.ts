@@ -20,11 +20,11 @@ export interface SourceSession {
   connect(): () => void;
 }
 
-export function createSourceSession({
-  project,
-  appearance,
-  timeline,
-}: EditorStores): SourceSession {
+/** `takeNews` makes a change that isn't the user's. */
+export function createSourceSession(
+  { project, appearance, timeline }: EditorStores,
+  takeNews: (change: () => void) => void,
+): SourceSession {
   let ownRequests = 0;
 
   const setSource: SourceSession['setSource'] = async (videoPath, options) => {
@@ -49,12 +49,14 @@ export function createSourceSession({
     // An answer to our own request only repeats what the document already says, and comes too late
     // to be right when the user goes on changing the webcam.
     if (ownRequests === 0) {
-      appearance.getState().setWebcam((webcam) => ({
-        ...webcam,
-        enabled: Boolean(session.webcamPath),
-        sourcePath: session.webcamPath ? fileUrlToPath(session.webcamPath) : null,
-        timeOffsetMs: session.webcamPath ? (session.timeOffsetMs ?? webcam.timeOffsetMs) : 0,
-      }));
+      takeNews(() =>
+        appearance.getState().setWebcam((webcam) => ({
+          ...webcam,
+          enabled: Boolean(session.webcamPath),
+          sourcePath: session.webcamPath ? fileUrlToPath(session.webcamPath) : null,
+          timeOffsetMs: session.webcamPath ? (session.timeOffsetMs ?? webcam.timeOffsetMs) : 0,
+        })),
+      );
     }
     timeline.getState().setSourceAudioFallbackRefreshKey((key) => key + 1);
   };

@@ -21,6 +21,7 @@ type ProjectBridge = Pick<
   | 'getLocalMediaUrl'
   | 'onRecordingSessionChanged'
   | 'onRequestSaveBeforeClose'
+  | 'onHoldAutosave'
   | 'setHasUnsavedChanges'
 >;
 
@@ -34,6 +35,7 @@ export function createFakeMainProcess() {
   const listeners = new Set<(session: RecordingSession) => void>();
   const unsaved: boolean[] = [];
   let closeHandler: (() => boolean | Promise<boolean>) | null = null;
+  let holdAutosave = (_isHeld: boolean) => {};
 
   const changeSession = (session: RecordingSession, keepProject?: boolean) => {
     current.session = session;
@@ -97,6 +99,10 @@ export function createFakeMainProcess() {
         closeHandler = null;
       };
     },
+    onHoldAutosave: (listener) => {
+      holdAutosave = listener;
+      return () => {};
+    },
     setHasUnsavedChanges: (isUnsaved) => unsaved.push(isUnsaved),
   } satisfies ProjectBridge;
 
@@ -108,6 +114,7 @@ export function createFakeMainProcess() {
     /** What the editor has reported, in order. */
     unsaved,
     askToSaveBeforeClose: async () => closeHandler?.(),
+    holdAutosave: (isHeld: boolean) => holdAutosave(isHeld),
     addProject(path: string, videoPath: string, editor: object = {}) {
       files.set(path, createProjectFile(videoPath, editor as ProjectFile['editor'], `id:${path}`));
     },
