@@ -28,6 +28,8 @@ export default defineConfig({
           name: 'units',
           root,
           include: ['{shell,bridge,main,renderer,scripts}/**/*.test.{ts,tsx}'],
+          // Those that work on real media need seconds on a busy machine.
+          testTimeout: 30_000,
         },
       },
       {
