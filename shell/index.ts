@@ -392,13 +392,14 @@ export interface FileDialogOptions {
   title: string;
   defaultPath?: string;
   filters?: FileFilter[];
-  parent?: ShellWindow | null;
+  /** The window that asks: the dialog stays above it, and there is only one at a time. */
+  parent: ShellWindow | null;
 }
 
 export interface ShellDialogs {
   /** Answers the index of the chosen button. */
   showMessageBox(options: MessageBoxOptions): Promise<number>;
-  /** Null when dismissed; so for the next two. */
+  /** Null when dismissed, or while its window shows another one; so for the next two. */
   openFile(options: FileDialogOptions): Promise<string | null>;
   chooseFolder(options: FileDialogOptions): Promise<string | null>;
   /** Asks before an existing file is chosen. */

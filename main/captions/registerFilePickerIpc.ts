@@ -31,13 +31,14 @@ const importDialog = {
 
 function registerSimplePickers({ ipc, shell, approvedMedia }: MainContext) {
   async function pick(
+    parent: ShellWindow,
     kind: string,
     title: string,
     filter: FileFilter,
     failure: { message?: string } = {},
   ): Promise<FilePickResult> {
     try {
-      const path = await shell.dialogs.openFile({ title, filters: [filter, allFiles] });
+      const path = await shell.dialogs.openFile({ title, filters: [filter, allFiles], parent });
       if (path === null) return { success: false, canceled: true };
       await approvedMedia.approveMediaPathWithRealpath(path);
       return { success: true, path };
@@ -50,22 +51,26 @@ function registerSimplePickers({ ipc, shell, approvedMedia }: MainContext) {
   const programExtensions = (platform: Platform) =>
     platform === 'win32' ? ['exe', 'cmd', 'bat'] : ['*'];
 
-  ipc.handle('open-audio-file-picker', () =>
+  ipc.handle('open-audio-file-picker', (sender) =>
     pick(
+      sender,
       'audio file',
       'Select Audio File',
       { name: 'Audio Files', extensions: ['mp3', 'wav', 'aac', 'm4a', 'flac', 'ogg'] },
       { message: 'Failed to open audio file picker' },
     ),
   );
-  ipc.handle('open-whisper-executable-picker', () =>
-    pick('Whisper executable', 'Select Whisper Executable', {
+  ipc.handle('open-whisper-executable-picker', (sender) =>
+    pick(sender, 'Whisper executable', 'Select Whisper Executable', {
       name: 'Executables',
       extensions: programExtensions(shell.platform),
     }),
   );
-  ipc.handle('open-whisper-model-picker', () =>
-    pick('Whisper model', 'Select Whisper Model', { name: 'Whisper Models', extensions: ['bin'] }),
+  ipc.handle('open-whisper-model-picker', (sender) =>
+    pick(sender, 'Whisper model', 'Select Whisper Model', {
+      name: 'Whisper Models',
+      extensions: ['bin'],
+    }),
   );
 }
 
@@ -80,6 +85,7 @@ export function registerFilePickerIpc(context: MainContext, projects: FilePicker
       const path = await shell.dialogs.openFile({
         ...(includeProjects ? importDialog : videoDialog),
         defaultPath: await recordingsFolder.resolveRecordingsDirectory(),
+        parent: sender,
       });
       if (path === null) return { success: false, canceled: true };
       if (includeProjects && projects.isProjectFilePath(path)) {

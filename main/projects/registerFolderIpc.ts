@@ -2,6 +2,7 @@ import { access, constants, mkdir } from 'node:fs/promises';
 import { dirname, resolve } from 'node:path';
 import type { IpcResult } from '../../bridge/records/ipcResult';
 import type { ChooseRecordingsDirectoryReply } from '../../bridge/records/projects';
+import type { ShellWindow } from '../../shell';
 import type { MainContext } from '../app/context';
 import { answerErrors } from './answerErrors';
 import { resolveProjectsDirectory } from './projectsFolder';
@@ -10,11 +11,14 @@ import { resolveProjectsDirectory } from './projectsFolder';
 export function registerFolderIpc({ ipc, shell, directories, recordingsFolder }: MainContext) {
   const isDefault = (path: string) => path === directories.defaultRecordings;
 
-  async function chooseRecordingsDirectory(): Promise<ChooseRecordingsDirectoryReply> {
+  async function chooseRecordingsDirectory(
+    parent: ShellWindow,
+  ): Promise<ChooseRecordingsDirectoryReply> {
     const current = await recordingsFolder.resolveRecordingsDirectory();
     const chosen = await shell.dialogs.chooseFolder({
       title: 'Choose recordings folder',
       defaultPath: current,
+      parent,
     });
     if (!chosen) return { success: false, canceled: true, path: current };
     const path = resolve(chosen);

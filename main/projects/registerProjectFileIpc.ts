@@ -28,8 +28,8 @@ export function registerProjectFileIpc(context: MainContext): ProjectFiles {
   ipc.handle(
     'save-project-file',
     answerErrors(
-      (_, project, suggestedName, existingPath, thumbnail) =>
-        saveProject(context, stores, { project, suggestedName, existingPath, thumbnail }),
+      (parent, project, suggestedName, existingPath, thumbnail) =>
+        saveProject(context, stores, { project, suggestedName, existingPath, thumbnail, parent }),
       onSaveError('Failed to save project file:'),
     ),
   );
@@ -54,6 +54,7 @@ export function registerProjectFileIpc(context: MainContext): ProjectFiles {
             { name: 'JSON', extensions: ['json'] },
             { name: 'All Files', extensions: ['*'] },
           ],
+          parent: sender,
         });
         return path === null
           ? { success: false, canceled: true, message: 'Open project canceled' }

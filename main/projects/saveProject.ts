@@ -1,5 +1,6 @@
 import { extname, join, resolve } from 'node:path';
 import type { ProjectData, ProjectSaveResult } from '../../bridge/records/projects';
+import type { ShellWindow } from '../../shell';
 import { addMissingExtension } from '../app/addMissingExtension';
 import type { MainContext } from '../app/context';
 import { isPathInside } from '../app/localPaths';
@@ -26,6 +27,7 @@ async function askForPath(
   { dialogs }: MainContext['shell'],
   folder: string,
   suggestedName: unknown,
+  parent: ShellWindow | null,
 ): Promise<string | null> {
   const name = sanitizeProjectName(suggestedName) ?? `project-${Date.now()}`;
   const title = 'Save Quillary Project';
@@ -36,6 +38,7 @@ async function askForPath(
       { name: 'Quillary Project', extensions: ['quillary'] },
       { name: 'JSON', extensions: ['json'] },
     ],
+    parent,
   });
   if (!chosen) return null;
   const path = resolve(chosen);
@@ -50,13 +53,15 @@ export interface ProjectSave {
   /** The file that the editor believes to be its own. */
   existingPath?: string | null;
   thumbnail?: string | null;
+  /** The window that asks, for a dialog. */
+  parent: ShellWindow | null;
 }
 
 /** Saves to the project's own file, or to one that the user chooses. */
 export async function saveProject(
   context: MainContext,
   stores: ProjectStores,
-  { project, suggestedName, existingPath, thumbnail }: ProjectSave,
+  { project, suggestedName, existingPath, thumbnail, parent }: ProjectSave,
 ): Promise<ProjectSaveResult> {
   const { activeMedia, recordingsFolder, shell } = context;
   const folder = await stores.inTurn(() => resolveProjectsDirectory(recordingsFolder));
@@ -76,7 +81,7 @@ export async function saveProject(
 
   const path = existingPath
     ? resolve(existingPath)
-    : await askForPath(shell, folder, suggestedName);
+    : await askForPath(shell, folder, suggestedName, parent);
   if (path === null) return { success: false, canceled: true, message: 'Save project canceled' };
   await writeProject(stores, path, projectData);
   activeMedia.currentProjectPath = path;

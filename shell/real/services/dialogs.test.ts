@@ -45,12 +45,20 @@ test.each([
 });
 
 test('a file dialog answers the path as it is, and null when it was dismissed', async () => {
-  const options = { title: 'Open', filters: [{ name: 'Video', extensions: ['mp4'] }] };
+  const filters = [{ name: 'Video', extensions: ['mp4'] }];
+  const options = { title: 'Open', filters, parent: null };
   expect(await (await withAnswer('/home/me/ two  words.mp4\n', 0)).openFile(options)).toBe(
     '/home/me/ two  words.mp4',
   );
   expect(await readFile(join(folder, 'asked'), 'utf8')).toContain('Video | *.[mM][pP]4');
   expect(await (await withAnswer('', 1)).saveFile(options)).toBeNull();
+});
+
+test('a window shows one file dialog at a time', async () => {
+  const { openFile } = await withAnswer('/a.mp3', 0);
+  const options = { title: 'Open', parent: null };
+  expect(await Promise.all([openFile(options), openFile(options)])).toEqual(['/a.mp3', null]);
+  expect(await openFile(options)).toBe('/a.mp3');
 });
 
 test('a missing dialog program is named', async () => {

@@ -75,9 +75,24 @@ export function createDialogs({ env, getNativeId }: DialogParts): ShellDialogs {
     }
   }
 
+  const asking = new Set<ShellWindow | null>();
+
   async function choosePath(
     options: FileDialogOptions,
     ...flags: string[]
+  ): Promise<string | null> {
+    if (asking.has(options.parent)) return null;
+    asking.add(options.parent);
+    try {
+      return await askForPath(options, flags);
+    } finally {
+      asking.delete(options.parent);
+    }
+  }
+
+  async function askForPath(
+    options: FileDialogOptions,
+    flags: readonly string[],
   ): Promise<string | null> {
     const { defaultPath } = options;
     const { isConfirmed, answer } = await show(options, [
