@@ -1,5 +1,7 @@
 import type { CursorTelemetrySample } from '../../bridge/records/recording';
 import type { InSource } from '../mediaTiming/clocks';
+import type { ByPassage, Film } from '../mediaTiming/film';
+import type { FilmMoment } from '../mediaTiming/filmFrames';
 import type { AppearanceSettings } from '../project/editFields';
 import type {
   ExportBackendPreference,
@@ -12,8 +14,6 @@ import type {
   AnnotationRegion,
   AutoCaptionSettings,
   CaptionCue,
-  SpeedRegion,
-  TrimRegion,
   ZoomRegion,
 } from '../project/types';
 import type { ExportProgress } from './progress/ExportProgress';
@@ -49,15 +49,11 @@ export type ExportRequest = Mp4ExportRequest | GifExportRequest;
 
 // ---- What an exporter gets -----------------------------------------------------------------------
 
-/**
- * The edit as it was when the export started. Regions are on the recording's clock: the zooms and
- * annotations are the effective ones of the timeline projection.
- */
+/** The edit as it was when the export started. Regions are on the recording's clock. */
 export interface ExportRenderConfig extends Omit<AppearanceSettings, 'loopCursor'> {
-  trimRegions: readonly TrimRegion[];
-  speedRegions: readonly SpeedRegion[];
-  zoomRegions: readonly InSource<ZoomRegion>[];
-  annotationRegions: readonly InSource<AnnotationRegion>[];
+  film: Film;
+  zoomRegions: ByPassage<InSource<ZoomRegion>>;
+  annotationRegions: ByPassage<InSource<AnnotationRegion>>;
   autoCaptions: readonly CaptionCue[];
   autoCaptionSettings: AutoCaptionSettings;
   cursorTelemetry: readonly CursorTelemetrySample[];
@@ -84,11 +80,7 @@ export interface EncoderPath {
   hardwareAcceleration: 'prefer-hardware' | 'prefer-software';
 }
 
-export interface VideoExportConfig
-  extends Size,
-    QueueLimits,
-    ExportRenderConfig,
-    Omit<AudioEdit, 'trimRegions' | 'speedRegions'> {
+export interface VideoExportConfig extends Size, QueueLimits, ExportRenderConfig, AudioEdit {
   frameRate: number;
   /** Bits per second. */
   bitrate: number;
@@ -116,7 +108,7 @@ export interface GifExportConfig
 /** The edit's look, with the sizes of the output and of the decoded recording. */
 export interface ExportRendererConfig
   extends Size,
-    Omit<ExportRenderConfig, 'trimRegions' | 'onProgress'> {
+    Omit<ExportRenderConfig, 'film' | 'onProgress'> {
   videoWidth: number;
   videoHeight: number;
   preferredRenderBackend?: RenderBackend;
@@ -127,16 +119,8 @@ export type RenderBackend = NonNullable<ExportProgress['renderBackend']>;
 /** Draws the frames of an export, one after another, onto a canvas of the output's size. */
 export interface FrameCompositor {
   initialize(): Promise<void>;
-  /** The frame stays the caller's. Times are microseconds. */
-  renderFrame(
-    frame: VideoFrame,
-    /** On the recording's clock, as the cursor's. */
-    contentTimeUs: number,
-    cursorTimeUs?: number,
-    frameDurationUs?: number,
-    /** On the output's clock. */
-    backgroundTimeUs?: number,
-  ): Promise<void>;
+  /** The picture of the recording stays the caller's. */
+  renderFrame(picture: VideoFrame, moment: FilmMoment): Promise<void>;
   /** Holds the latest finished frame, until the next one is drawn. */
   getCanvas(): HTMLCanvasElement | OffscreenCanvas;
   destroy(): void;

@@ -24,7 +24,7 @@ const filmOf = (
   const speedRegions = speeds.map(
     ([startMs, endMs, speed]): SpeedRegion => ({ id: `speed-${startMs}`, startMs, endMs, speed }),
   );
-  return deriveFilm({ clipRegions, trimRegions: [], speedRegions }, recordingMs);
+  return deriveFilm({ clipRegions, speedRegions }, recordingMs);
 };
 
 /** Each stretch as its place in the recording, its speed and its place in the film. */
@@ -127,7 +127,7 @@ describe('the film', () => {
       [3000, 7000, 1, 4520],
     ]);
     expect(getFilmDurationMs(fitFilm(reordered, 6900))).toBe(6900);
-    const unknown = deriveFilm({ clipRegions: [], trimRegions: [], speedRegions: [] });
+    const unknown = deriveFilm({});
     expect(getFilmDurationMs(fitFilm(unknown, 1234))).toBe(1234);
   });
 });

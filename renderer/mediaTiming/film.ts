@@ -44,7 +44,7 @@ export interface FilmEdit {
 }
 
 export function deriveFilm(
-  { clipRegions, trimRegions, speedRegions }: FilmEdit,
+  { clipRegions = [], trimRegions = [], speedRegions = [] }: Partial<FilmEdit>,
   recordingMs = Number.POSITIVE_INFINITY,
 ): Film {
   const clips =
@@ -192,8 +192,21 @@ export function timelineMsToOutputMs({ stretches }: Film, timelineMs: TimelineMs
   return Math.round(outputStartMs + (passedMs * getClipSpeed(clip)) / speed);
 }
 
+/** The parts of the timeline that the film shows: one for each clip. */
+export function listShownSpans({ stretches }: Film): Span[] {
+  const spans: (Span & { clip: ClipRegion })[] = [];
+  for (const stretch of stretches) {
+    const { clip, timelineStartMs: startMs } = stretch;
+    const endMs = getTimelineEndMs(stretch);
+    const last = spans.at(-1);
+    if (last?.clip === clip) last.endMs = endMs;
+    else spans.push({ startMs, endMs, clip });
+  }
+  return spans;
+}
+
 /** The passages of a film, each as its stretches. */
-function listPassages({ stretches }: Film): FilmStretch[][] {
+export function listPassages({ stretches }: Film): FilmStretch[][] {
   const passages: FilmStretch[][] = [];
   for (const stretch of stretches) {
     if (stretch.passage === passages.length) passages.push([]);

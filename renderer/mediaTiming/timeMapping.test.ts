@@ -4,9 +4,7 @@ import {
   createTimeMapping,
   getTimelineDurationMs,
   mapRegionsToSource,
-  sourceMsToOutputMs,
   sourceMsToTimelineMs,
-  timelineMsToOutputMs,
   timelineMsToSourceMs,
   timelineSpanToSource,
 } from './timeMapping';
@@ -133,31 +131,5 @@ describe('regions as the renderers see them', () => {
 
   test('one where no clip lies is never shown', () => {
     expect(mapSpan(2100, 2900, withGap)).toEqual([]);
-  });
-});
-
-describe('output time', () => {
-  test('closes the gaps of the timeline and the removed source', () => {
-    expect(timelineMsToOutputMs(4000, withGap)).toBe(3000);
-    expect(timelineMsToOutputMs(6000, withTrim)).toBe(6000);
-    expect(sourceMsToOutputMs(8000, withTrim)).toBe(6000);
-    expect(sourceMsToOutputMs(6000, withTrim)).toBe(5000);
-  });
-
-  test('runs at the speeds of clips and speed regions', () => {
-    expect(sourceMsToOutputMs(4000, fast)).toBe(2000);
-    const speeds = [
-      { id: 'speed-1', startMs: 1000, endMs: 7500, speed: 2 },
-      { id: 'speed-2', startMs: 2000, endMs: 8500, speed: 0.5 },
-    ];
-    // 1 s, 4 s at double speed, the cut, 0.5 s at double speed, 1 s at half speed, 1 s.
-    expect(sourceMsToOutputMs(9500, withTrim, speeds)).toBe(1000 + 2000 + 250 + 2000 + 1000);
-    expect(sourceMsToOutputMs(3000, [], speeds)).toBe(2000);
-  });
-
-  test('follows the recording where clips were put in another order', () => {
-    const swapped = [clip(0, 5000, 5000), clip(5000, 10_000, 0)];
-    expect(timelineMsToOutputMs(0, swapped)).toBe(5000);
-    expect(timelineMsToOutputMs(5000, swapped)).toBe(0);
   });
 });

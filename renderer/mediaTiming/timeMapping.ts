@@ -1,15 +1,9 @@
-import type { ClipRegion, Region, Span, SpeedRegion } from '../project/types';
-import {
-  deriveEffectiveSpeedRegions,
-  getClipSourceEndMs,
-  getClipSourceStartMs,
-  getClipSpeed,
-  sortByStartMs,
-} from './clips';
-import type { InSource, OutputMs, SourceMs, TimelineMs } from './clocks';
+import type { ClipRegion, Region, Span } from '../project/types';
+import { getClipSourceEndMs, getClipSourceStartMs, getClipSpeed, sortByStartMs } from './clips';
+import type { InSource, SourceMs, TimelineMs } from './clocks';
 
 // An edit has three clocks: the timeline, the recording (source) and what an export writes (output).
-// Only the functions of this file convert between them.
+// Only the functions of this file and of the film's convert between them.
 
 /** The same stretch of a clip on two clocks. */
 interface ClockSpan {
@@ -245,106 +239,4 @@ function placeInSource<Kind extends Region>(
     }
     return pieces.map(({ startMs, endMs }) => ({ ...region, startMs, endMs }));
   });
-}
-
-export interface OutputMapping {
-  sourceMsToOutputMs(sourceMs: SourceMs): OutputMs;
-  timelineMsToOutputMs(timelineMs: TimelineMs): OutputMs;
-}
-
-/**
- * Playback and export follow the recording, leave out what no clip shows and run at the speeds; so
- * output time is not timeline time as soon as the timeline has a gap.
- */
-export function createOutputMapping(
-  clips: readonly ClipRegion[],
-  speedRegions: readonly SpeedRegion[] = [],
-): OutputMapping {
-  const shown =
-    clips.length === 0
-      ? [{ startMs: 0, endMs: Number.POSITIVE_INFINITY }]
-      : clips.map((clip) => ({
-          startMs: getClipSourceStartMs(clip),
-          endMs: getClipSourceEndMs(clip),
-        }));
-  const stretches = collectPlayedStretches(shown, deriveEffectiveSpeedRegions(speedRegions, clips));
-  const sourceMsToOutputMs = (time: number) => {
-    const ms = Math.round(time);
-    let low = 0;
-    let high = stretches.length;
-    while (low < high) {
-      const middle = (low + high) >> 1;
-      if (stretches[middle]!.startMs <= ms) low = middle + 1;
-      else high = middle;
-    }
-    const stretch = stretches[low - 1];
-    if (!stretch) return 0;
-    const played = Math.min(ms, stretch.endMs) - stretch.startMs;
-    return Math.round(stretch.outputStartMs + played / stretch.speed);
-  };
-  const toSource = createClockMapping(clips, 'timeline');
-  const sourceAtClipStart = new Map(
-    clips.map((clip) => [clip.startMs, getClipSourceStartMs(clip)] as const),
-  );
-  return {
-    sourceMsToOutputMs,
-    timelineMsToOutputMs: (time) => {
-      const ms = Math.round(time);
-      // Where two clips meet, what is placed there belongs to the one that starts.
-      return sourceMsToOutputMs(sourceAtClipStart.get(ms) ?? toSource(ms));
-    },
-  };
-}
-
-/** A part of the recording that plays at one speed: source time, and where the output has it. */
-export interface PlayedStretch extends Span {
-  speed: number;
-  outputStartMs: number;
-}
-
-/** What an export plays of the recording, in order, from the parts that are shown and the speeds. */
-export function collectPlayedStretches(
-  shown: readonly Span[],
-  speedRegions: readonly SpeedRegion[],
-): PlayedStretch[] {
-  const speeds = sortByStartMs(speedRegions);
-  const stretches: PlayedStretch[] = [];
-  let cursor = 0;
-  let outputMs = 0;
-  const play = (untilMs: number, speed: number) => {
-    if (untilMs <= cursor) return;
-    stretches.push({ startMs: cursor, endMs: untilMs, speed, outputStartMs: outputMs });
-    outputMs += (untilMs - cursor) / speed;
-    cursor = untilMs;
-  };
-  let nextSpeed = 0;
-  for (const span of sortByStartMs(shown)) {
-    cursor = Math.max(cursor, span.startMs);
-    while (nextSpeed < speeds.length && speeds[nextSpeed]!.startMs < span.endMs) {
-      const { startMs, endMs, speed } = speeds[nextSpeed]!;
-      play(Math.min(startMs, span.endMs), 1);
-      if (endMs > cursor) play(Math.min(endMs, span.endMs), speed);
-      // A speed that reaches past this span goes on in the next one.
-      if (endMs > span.endMs) break;
-      nextSpeed++;
-    }
-    play(span.endMs, 1);
-  }
-  return stretches;
-}
-
-export function sourceMsToOutputMs(
-  sourceMs: SourceMs,
-  clips: readonly ClipRegion[],
-  speedRegions: readonly SpeedRegion[] = [],
-): OutputMs {
-  return createOutputMapping(clips, speedRegions).sourceMsToOutputMs(sourceMs);
-}
-
-export function timelineMsToOutputMs(
-  timelineMs: TimelineMs,
-  clips: readonly ClipRegion[],
-  speedRegions: readonly SpeedRegion[] = [],
-): OutputMs {
-  return createOutputMapping(clips, speedRegions).timelineMsToOutputMs(timelineMs);
 }

@@ -1,4 +1,10 @@
-import type { Span, SpeedRegion } from '../../renderer/project/types';
+import {
+  deriveFilm,
+  type FilmEdit,
+  fitFilm,
+  getFilmDurationMs,
+} from '../../renderer/mediaTiming/film';
+import { resolveMediaDurationSeconds } from '../../renderer/mediaTiming/mediaTime';
 import { ForwardFrameSource } from '../../renderer/scene/media/ForwardFrameSource';
 import { StreamingDecoder } from '../../renderer/scene/media/StreamingDecoder';
 import { keepFrameLedger } from './frameLedger';
@@ -34,7 +40,7 @@ export async function describeFirstFrame(reference: string) {
 }
 
 export interface ExportedFrame {
-  outputUs: number;
+  outputMs: number;
   sourceMs: number;
   /** Where the recording has the frame that is shown. */
   shownMs: number;
@@ -45,26 +51,20 @@ export async function decode(
   reference: string,
   edit: {
     frameRate: number;
-    trims?: Span[];
-    speeds?: SpeedRegion[];
     cancelAfter?: number;
-  },
+  } & Partial<FilmEdit>,
 ) {
   const decoder = new StreamingDecoder();
   try {
     const metadata = await decoder.loadMetadata(reference);
+    const film = fitFilm(deriveFilm(edit), 1000 * resolveMediaDurationSeconds(metadata));
     const frames: ExportedFrame[] = [];
-    await decoder.decodeAll(
-      edit.frameRate,
-      edit.trims,
-      edit.speeds,
-      async (frame, outputUs, sourceMs) => {
-        const shownMs = frame.timestamp / 1000;
-        frames.push({ outputUs, sourceMs, shownMs, brightness: await readBrightness(frame) });
-        if (frames.length === edit.cancelAfter) decoder.cancel();
-      },
-    );
-    const duration = decoder.getEffectiveDuration(edit.trims, edit.speeds);
+    await decoder.decodeAll(film, edit.frameRate, async (picture, { outputMs, sourceMs }) => {
+      const shownMs = picture.timestamp / 1000;
+      frames.push({ outputMs, sourceMs, shownMs, brightness: await readBrightness(picture) });
+      if (frames.length === edit.cancelAfter) decoder.cancel();
+    });
+    const duration = getFilmDurationMs(film) / 1000;
     return { metadata, duration, frames };
   } finally {
     decoder.destroy();

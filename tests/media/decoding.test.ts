@@ -38,12 +38,7 @@ afterEach(async () => {
   expect(await browser.call.readLedger()).toEqual({ open: 0, closedTwice: 0 });
 });
 
-const speed = (startMs: number, endMs: number, factor: number) => ({
-  id: 'speed-1',
-  startMs,
-  endMs,
-  speed: factor,
-});
+const trim = (startMs: number, endMs: number) => ({ id: `trim-${startMs}`, startMs, endMs });
 
 describe('a recording is decoded into the frames of the output', () => {
   test('one for each moment, with the picture of that moment', async () => {
@@ -63,7 +58,7 @@ describe('a recording is decoded into the frames of the output', () => {
     expect(duration).toBe(4);
     expect(frames).toHaveLength(120);
     for (const [index, frame] of frames.entries()) {
-      expect(frame.outputUs).toBe(Math.round((index * 1e6) / 30));
+      expect(frame.outputMs).toBeCloseTo((index * 1000) / 30, 3);
       expect(frame.sourceMs).toBeCloseTo((index * 1000) / 30, 3);
       expect(Math.abs(frame.brightness - brightnessOf(index))).toBeLessThan(2);
     }
@@ -72,12 +67,8 @@ describe('a recording is decoded into the frames of the output', () => {
   test('without what was cut, at the speeds of the edit', async () => {
     const { duration, frames } = await browser.call.decode(record('cut.mp4'), {
       frameRate: 30,
-      trims: [
-        { startMs: 500, endMs: 1500 },
-        { startMs: 1200, endMs: 2500 },
-        { startMs: 3500, endMs: 4000 },
-      ],
-      speeds: [speed(3000, 4000, 2)],
+      trimRegions: [trim(500, 1500), trim(1200, 2500), trim(3500, 4000)],
+      speedRegions: [{ id: 'speed-1', startMs: 3000, endMs: 4000, speed: 2 }],
     });
     // 0 to 0.5 s, 2.5 to 3 s, and 3 to 3.5 s in half the time.
     expect(duration).toBe(1.25);
@@ -90,17 +81,32 @@ describe('a recording is decoded into the frames of the output', () => {
     }
   });
 
+  test('in the order of the clips, some of it twice', async () => {
+    const clip = (startMs: number, endMs: number, sourceStartMs: number) => ({
+      id: `clip-${startMs}`,
+      startMs,
+      endMs,
+      sourceStartMs,
+      speed: 1,
+    });
+    const { duration, frames } = await browser.call.decode(record('moved.mp4', '-g', '300'), {
+      frameRate: 30,
+      clipRegions: [clip(0, 1000, 3000), clip(1000, 2000, 500), clip(2000, 3000, 1000)],
+    });
+    expect(duration).toBe(3);
+    const shown = frames.map(({ shownMs }) => Math.round((shownMs * 30) / 1000));
+    const secondFrom = (frame: number) => Array.from({ length: 30 }, (_, index) => frame + index);
+    expect(shown).toEqual([...secondFrom(90), ...secondFrom(15), ...secondFrom(30)]);
+  });
+
   test('as many as the sound is long, however many cuts there are', async () => {
     // Each of the 20 kept stretches is 3.5 frames long.
-    const trims = Array.from({ length: 20 }, (_, i) => ({
-      startMs: 200 * i + 350 / 3,
-      endMs: 200 * (i + 1),
-    }));
+    const trimRegions = Array.from({ length: 20 }, (_, i) => trim(200 * i + 140, 200 * (i + 1)));
     const { duration, frames } = await browser.call.decode(record('cuts.mp4'), {
-      frameRate: 30,
-      trims,
+      frameRate: 25,
+      trimRegions,
     });
-    expect(duration).toBeCloseTo(7 / 3);
+    expect(duration).toBeCloseTo(2.8);
     expect(frames).toHaveLength(70);
   });
 
@@ -130,10 +136,7 @@ test('a recording without new frames keeps its last one, and shows nothing too e
   const [, second] = starts;
   const still = await browser.call.decode(recording, {
     frameRate: 30,
-    trims: [
-      { startMs: 0, endMs: 800 },
-      { startMs: 1100, endMs: 9000 },
-    ],
+    trimRegions: [trim(0, 800), trim(1100, 9000)],
   });
   expect(still.frames.map(({ shownMs }) => shownMs)).toEqual(Array(9).fill(second));
 });

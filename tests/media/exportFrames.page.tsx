@@ -12,7 +12,8 @@ import type {
   GifExportConfig,
   RenderBackend,
 } from '../../renderer/export/types';
-import { mapRegionsToSource } from '../../renderer/mediaTiming/timeMapping';
+import { deriveFilm, fitFilm, mapRegionsToFilm } from '../../renderer/mediaTiming/film';
+import { resolveMediaDurationSeconds } from '../../renderer/mediaTiming/mediaTime';
 import { normalizeEditorState } from '../../renderer/project/normalizeEditorState';
 import { bytesToBase64 } from '../../renderer/scene/media/bytesToBase64';
 import { StreamingDecoder } from '../../renderer/scene/media/StreamingDecoder';
@@ -34,10 +35,12 @@ const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 /** An edit whose clips lie where they were recorded. */
 function readEdit(edit: unknown) {
   const state = normalizeEditorState(edit);
+  const film = deriveFilm({});
   return {
     ...state,
-    zoomRegions: mapRegionsToSource(state.zoomRegions, []),
-    annotationRegions: mapRegionsToSource(state.annotationRegions, []),
+    film,
+    zoomRegions: mapRegionsToFilm(state.zoomRegions, film),
+    annotationRegions: mapRegionsToFilm(state.annotationRegions, film),
   };
 }
 
@@ -56,8 +59,8 @@ export async function openPreview({ source, webcam, edit, cursorTelemetry = [] }
           volume={0}
           trimRegions={[]}
           speedRegions={[]}
-          zoomRegions={state.zoomRegions}
-          annotationRegions={state.annotationRegions}
+          zoomRegions={state.zoomRegions[0]!}
+          annotationRegions={state.annotationRegions[0]!}
           autoCaptions={state.autoCaptions}
           autoCaptionSettings={state.autoCaptionSettings}
           cursorTelemetry={cursorTelemetry}
@@ -107,13 +110,14 @@ export async function drawFrames(
   { frames, frameRate, compositor: kind, hasOpenShutter = false, ...options }: DrawnFrames,
 ) {
   const decoder = new StreamingDecoder();
-  const { width: videoWidth, height: videoHeight } = await decoder.loadMetadata(source);
+  const metadata = await decoder.loadMetadata(source);
+  const { width: videoWidth, height: videoHeight } = metadata;
+  const { film, ...look } = readEdit(edit);
   const config: ExportRendererConfig = {
-    ...readEdit(edit),
+    ...look,
     ...options,
     videoWidth,
     videoHeight,
-    speedRegions: [],
     cursorTelemetry,
     showShadow: true,
     webcamUrl: webcam,
@@ -125,16 +129,13 @@ export async function drawFrames(
   const pictures: string[] = [];
   try {
     await compositor.initialize();
-    let index = 0;
-    await decoder.decodeAll(frameRate, [], [], async (frame, outputUs, sourceMs) => {
-      const sourceUs = 1000 * sourceMs;
-      const drawn = [frame, sourceUs, sourceUs, 1e6 / frameRate, outputUs] as const;
-      if (hasOpenShutter) await compositor.renderTemporalMotionBlurFrame(...drawn);
-      else await compositor.renderFrame(...drawn);
+    const fitted = fitFilm(film, 1000 * resolveMediaDurationSeconds(metadata));
+    await decoder.decodeAll(fitted, frameRate, async (picture, frame) => {
+      if (hasOpenShutter) await compositor.renderTemporalMotionBlurFrame(picture, frame);
+      else await compositor.renderFrame(picture, frame);
       const canvas = compositor.getCanvas() as HTMLCanvasElement;
-      if (frames.includes(index)) pictures.push(canvas.toDataURL('image/png'));
-      index++;
-      if (index > Math.max(...frames)) decoder.cancel();
+      if (frames.includes(frame.index)) pictures.push(canvas.toDataURL('image/png'));
+      if (frame.index >= Math.max(...frames)) decoder.cancel();
     });
   } finally {
     compositor.destroy();

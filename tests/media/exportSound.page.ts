@@ -1,6 +1,8 @@
 import { ExportMuxer } from '../../renderer/export/encode/ExportMuxer';
 import { AudioProcessor } from '../../renderer/export/sound/AudioProcessor';
 import type { AudioEdit } from '../../renderer/export/sound/audioEdit';
+import { deriveFilm, type FilmEdit } from '../../renderer/mediaTiming/film';
+import { resolveMediaDurationSeconds } from '../../renderer/mediaTiming/mediaTime';
 import { StreamingDecoder } from '../../renderer/scene/media/StreamingDecoder';
 
 async function readMetadata(videoUrl: string) {
@@ -12,14 +14,18 @@ async function readMetadata(videoUrl: string) {
   }
 }
 
+/** A sound's edit with what its film is made of. */
+export type SoundEdit = Omit<AudioEdit, 'film'> & Partial<FilmEdit>;
+
 /** The mix as a WAV file, and the progress that was told. */
-export async function render(edit: AudioEdit, cancelAt = 2) {
+export async function render(given: SoundEdit, cancelAt = 2) {
   const progress: number[] = [];
   const processor = new AudioProcessor((fraction) => {
     progress.push(fraction);
     if (fraction >= cancelAt) processor.cancel();
   });
-  const source = await readMetadata(edit.videoUrl);
+  const source = await readMetadata(given.videoUrl);
+  const edit = { ...given, film: deriveFilm(given, 1000 * resolveMediaDurationSeconds(source)) };
   const file = provideMemoryStreams();
   const failure = await processor
     .renderEditedAudioTrack(edit, source)

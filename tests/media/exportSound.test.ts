@@ -3,8 +3,8 @@ import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import type { AudioEdit } from '../../renderer/export/sound/audioEdit';
 import { openPageModule, type PageModule } from '../pageModule';
+import type { SoundEdit } from './exportSound.page';
 import { measureSound, type SoundMeter } from './measureSound';
 
 let folder: string;
@@ -45,7 +45,7 @@ async function save(name: string, data: Uint8Array): Promise<string> {
   return path;
 }
 
-async function render(edit: Partial<AudioEdit>) {
+async function render(edit: Partial<SoundEdit>) {
   const mix = await browser.call.render({ videoUrl: recording, ...edit });
   expect(mix).toMatchObject({ failure: null, calls: ['open', 'close'] });
   expect(mix.progress.at(-1)).toBe(1);
@@ -118,7 +118,6 @@ test('each clip has its level, and added sound lies where the clips under it pla
       { ...clip('clip-2', 1000, 2000, 1000), muted: true },
       clip('clip-3', 4000, 6000, 4000),
     ],
-    trimRegions: [trim(2000, 4000), trim(6000, 8000)],
     sourceAudioTrackSettingsByClip: { 'clip-3': { mixed: { volume: 0.2, normalize: false } } },
     audioRegions: [
       {

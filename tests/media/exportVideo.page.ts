@@ -2,6 +2,7 @@ import type { AudioMuxOptions } from '../../bridge/records/nativeExport';
 import type { ExportProgress } from '../../renderer/export/progress/ExportProgress';
 import type { VideoExportConfig, VideoFrameCompositor } from '../../renderer/export/types';
 import { ModernVideoExporter } from '../../renderer/export/video/ModernVideoExporter';
+import { deriveFilm } from '../../renderer/mediaTiming/film';
 
 /** When the user cancels, or something breaks. */
 type Moment = 'at the start' | 'while its file is opened' | 'while drawing' | 'at the end';
@@ -163,6 +164,7 @@ export async function exportVideo(given: ExportCase) {
   const compositors: PlainCompositor[] = [];
   const config: Partial<VideoExportConfig> = {
     videoUrl: given.videoUrl,
+    film: deriveFilm({}),
     width: 160,
     height: 90,
     frameRate: 30,

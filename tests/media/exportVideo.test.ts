@@ -3,6 +3,7 @@ import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { deriveFilm } from '../../renderer/mediaTiming/film';
 import { openPageModule, type PageModule } from '../pageModule';
 
 let folder: string;
@@ -46,7 +47,7 @@ function expectFrames(shown: number[], frames: number[]) {
 
 const range = (from: number, to: number) => Array.from({ length: to - from }, (_, i) => from + i);
 
-const cuts = { trimRegions: [{ id: 'trim-1', startMs: 1000, endMs: 2000 }] };
+const cuts = { film: deriveFilm({ trimRegions: [{ id: 'trim-1', startMs: 1000, endMs: 2000 }] }) };
 const frames = [...range(0, 30), ...range(60, 90)];
 
 test.each([

@@ -1,5 +1,6 @@
 import { deriveEffectiveSpeedRegions } from '../../mediaTiming/clips';
 import type { InSource, SourceMs, TimelineMs } from '../../mediaTiming/clocks';
+import { deriveFilm, type Film } from '../../mediaTiming/film';
 import type { TimelineSpan } from '../../mediaTiming/TimelineSpan';
 import {
   createTimeMapping,
@@ -13,6 +14,7 @@ import type {
   ClipRegion,
   Span,
   SpeedRegion,
+  TrimRegion,
   ZoomRegion,
 } from '../../project/types';
 import type { EditorStores } from './editorStores';
@@ -26,6 +28,7 @@ export interface TimelineProjection {
   mapSourceTimeToTimelineTime(sourceMs: SourceMs): TimelineMs;
   /** Null where no clip lies. */
   mapTimelineSpanToSource(span: TimelineSpan): Span | null;
+  readonly film: Film;
   /** Source time, as the preview and the exports read them. */
   readonly effectiveZoomRegions: readonly InSource<ZoomRegion>[];
   readonly effectiveAnnotationRegions: readonly InSource<AnnotationRegion>[];
@@ -68,6 +71,18 @@ export function createTimelineProjection({
       }));
     },
   );
+  const getFilm = rememberLatest(
+    (
+      clipRegions: readonly ClipRegion[],
+      trimRegions: readonly TrimRegion[],
+      speedRegions: readonly SpeedRegion[],
+      duration: number,
+    ) =>
+      deriveFilm(
+        { clipRegions, trimRegions, speedRegions },
+        Math.round(1000 * duration) || undefined,
+      ),
+  );
   const currentMapping = () => getMapping(timeline.getState().clipRegions);
 
   return {
@@ -75,6 +90,10 @@ export function createTimelineProjection({
     mapSourceTimeToTimelineTime: (sourceMs) => currentMapping().sourceMsToTimelineMs(sourceMs),
     mapTimelineSpanToSource: ({ start, end }) =>
       timelineSpanToSource({ startMs: start, endMs: end }, timeline.getState().clipRegions),
+    get film() {
+      const { clipRegions, trimRegions, speedRegions } = timeline.getState();
+      return getFilm(clipRegions, trimRegions, speedRegions, ui.getState().duration);
+    },
     get effectiveZoomRegions() {
       const { zoomRegions, clipRegions } = timeline.getState();
       return mapZooms(zoomRegions, clipRegions);

@@ -2,7 +2,7 @@ import type {
   CaptionSidecarCue,
   CaptionSidecarPayload,
 } from '../../../bridge/records/nativeExport';
-import { createOutputMapping } from '../../mediaTiming/timeMapping';
+import { type Film, mapSpansToOutput } from '../../mediaTiming/film';
 import { getCaptionSidecarCues } from '../document/exportStores';
 import type { TimelineValues } from '../document/timelineStore';
 
@@ -18,21 +18,13 @@ export function hasCaptionsForSidecar({
  * when nothing is left.
  */
 export function buildCaptionSidecar(
-  timeline: Pick<
-    TimelineValues,
-    'autoCaptions' | 'autoCaptionSettings' | 'clipRegions' | 'speedRegions'
-  >,
+  timeline: Pick<TimelineValues, 'autoCaptions' | 'autoCaptionSettings'>,
+  film: Film,
 ): CaptionSidecarPayload | undefined {
   if (!hasCaptionsForSidecar(timeline)) return undefined;
-  const { sourceMsToOutputMs } = createOutputMapping(timeline.clipRegions, timeline.speedRegions);
-  const cues = getCaptionSidecarCues(timeline.autoCaptions)
-    .map(
-      ({ startMs, endMs, text }): CaptionSidecarCue => ({
-        startMs: sourceMsToOutputMs(startMs),
-        endMs: sourceMsToOutputMs(endMs),
-        text,
-      }),
-    )
-    .filter(({ startMs, endMs }) => endMs > startMs);
+  const shown = getCaptionSidecarCues(timeline.autoCaptions).map(
+    ({ startMs, endMs, text }): CaptionSidecarCue => ({ startMs, endMs, text }),
+  );
+  const cues = mapSpansToOutput(film, shown);
   return cues.length > 0 ? { format: 'both', cues } : undefined;
 }

@@ -1,5 +1,7 @@
 import { computeAspectTargetSize } from '../../export/exportSize';
 import type { Size } from '../../export/types';
+import { findPlaceOnTimeline, timelineMsToOutputMs } from '../../mediaTiming/film';
+import type { FilmMoment } from '../../mediaTiming/filmFrames';
 import { type ExportSource, snapshotEdit } from './prepareExport';
 
 /** Drawn at once as small as a thumbnail, captions would be as large as their smallest size allows. */
@@ -15,6 +17,14 @@ export async function drawEdit(
   if (!video?.videoWidth) return null;
   const { videoWidth, videoHeight, currentTime } = video;
   const edit = snapshotEdit(source);
+  const timelineMs = 1000 * source.editing.projection.timelinePlayheadTime;
+  const moment: FilmMoment = {
+    sourceMs: 1000 * currentTime,
+    outputMs: timelineMsToOutputMs(edit.film, timelineMs),
+    durationMs: 0,
+    passage: findPlaceOnTimeline(edit.film, timelineMs)?.stretch.passage ?? 0,
+    isJoint: true,
+  };
   const full = computeAspectTargetSize(videoWidth, videoHeight, aspectRatio, edit.cropRegion);
   const scale = Math.min(room.width / full.width, room.height / full.height);
   const small = createCanvas(full.width * scale, full.height * scale);
@@ -33,7 +43,7 @@ export async function drawEdit(
   const frame = new VideoFrame(picture.canvas, { timestamp: 0 });
   try {
     await compositor.initialize();
-    await compositor.renderFrame(frame, 1e6 * currentTime);
+    await compositor.renderFrame(frame, moment);
     small.drawImage(compositor.getCanvas(), 0, 0, small.canvas.width, small.canvas.height);
     return small.canvas;
   } finally {

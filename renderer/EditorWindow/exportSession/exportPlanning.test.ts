@@ -10,6 +10,7 @@ import {
   computeQualityDimensions,
 } from '../../export/exportSize';
 import type { Size } from '../../export/types';
+import { deriveFilm } from '../../mediaTiming/film';
 import { DEFAULT_AUTO_CAPTION_SETTINGS } from '../../project/captionDefaults';
 import type { ExportSettings } from '../../project/editFields';
 import { GIF_SIZE_PRESETS } from '../../project/exportOptions';
@@ -194,14 +195,16 @@ test('an unattended export has the last word, then the request, then the setting
 
 test('caption files hold what the exported video shows, at its times', () => {
   const cue = (startMs: number, endMs: number, text = 'a') => ({ id: 'c', startMs, endMs, text });
-  const timeline = {
-    autoCaptionSettings: { ...DEFAULT_AUTO_CAPTION_SETTINGS, enabled: true },
-    // 2 to 5 s are cut out, and the rest runs at double speed from 7 s on.
+  // 2 to 5 s are cut out, and the rest runs at double speed from 7 s on.
+  const film = deriveFilm({
     clipRegions: [
       { id: 'clip-1', startMs: 0, endMs: 2000, speed: 1 },
       { id: 'clip-2', startMs: 5000, endMs: 9000, speed: 1 },
     ],
     speedRegions: [{ id: 'speed-1', startMs: 7000, endMs: 9000, speed: 2 }],
+  });
+  const timeline = {
+    autoCaptionSettings: { ...DEFAULT_AUTO_CAPTION_SETTINGS, enabled: true },
     autoCaptions: [
       cue(500, 1000, 'b'),
       cue(1500, 3000),
@@ -211,13 +214,14 @@ test('caption files hold what the exported video shows, at its times', () => {
       cue(1, 9, ' '),
     ],
   };
-  expect(buildCaptionSidecar(timeline)?.cues).toEqual([
+  expect(buildCaptionSidecar(timeline, film)?.cues).toEqual([
     { startMs: 500, endMs: 1000, text: 'b' },
     { startMs: 1500, endMs: 2000, text: 'a' },
     { startMs: 2000, endMs: 4000, text: 'a' },
     { startMs: 4500, endMs: 4750, text: 'a' },
   ]);
-  expect(buildCaptionSidecar({ ...timeline, autoCaptions: [cue(2500, 4500)] })).toBeUndefined();
+  const hidden = { ...timeline, autoCaptions: [cue(2500, 4500)] };
+  expect(buildCaptionSidecar(hidden, film)).toBeUndefined();
 });
 
 test('a zoom over a moved clip stays with the footage that the clip shows', () => {
@@ -238,5 +242,5 @@ test('a zoom over a moved clip stays with the footage that the clip shows', () =
     previewWidth: 0,
     previewHeight: 0,
   });
-  expect(zoomRegions).toMatchObject([{ startMs: 2500, endMs: 3500 }]);
+  expect(zoomRegions).toMatchObject([[{ startMs: 2500, endMs: 3500 }]]);
 });

@@ -92,7 +92,9 @@ async function prepareVideo(
 ): Promise<PreparedExport> {
   const { stores, editing, smoke, dimensions } = source;
   const timeline = stores.timeline.getState();
-  const captionSidecar = request.includeCaptionSidecar ? buildCaptionSidecar(timeline) : undefined;
+  const captionSidecar = request.includeCaptionSidecar
+    ? buildCaptionSidecar(timeline, edit.film)
+    : undefined;
   const { sourceAudioFallbackPaths, sourceAudioFallbackStartDelayMsByPath } = editing.audio;
   const choices = chooseVideoOptions(request, stores.exportSettings.getState(), smoke);
   const { quality, encodingMode, frameRate, pipelineModel, usesNativeExport } = choices;
@@ -116,7 +118,6 @@ async function prepareVideo(
     maxDecodeQueue: smoke.maxDecodeQueue,
     maxPendingFrames: smoke.maxPendingFrames,
     audioRegions: timeline.audioRegions,
-    clipRegions: timeline.clipRegions,
     sourceAudioFallbackPaths,
     sourceAudioFallbackStartDelayMsByPath,
     sourceAudioTrackSettingsByClip: timeline.sourceAudioTrackSettingsByClip,

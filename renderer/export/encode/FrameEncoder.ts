@@ -1,3 +1,5 @@
+import type { FilmFrame } from '../../mediaTiming/filmFrames';
+
 /** The browser's encoder, or one that a test puts in its place. */
 export type VideoEncoderClass = Pick<typeof VideoEncoder, 'isConfigSupported'> &
   (new (
@@ -5,12 +7,7 @@ export type VideoEncoderClass = Pick<typeof VideoEncoder, 'isConfigSupported'> &
   ) => VideoEncoder);
 
 /** When a drawn frame is shown. */
-export interface FrameTiming {
-  /** In the output. */
-  index: number;
-  timestampUs: number;
-  durationUs: number;
-}
+export type FrameTiming = Pick<FilmFrame, 'index' | 'outputMs' | 'durationMs'>;
 
 export interface EncoderWaits {
   waitMs: number;
@@ -55,12 +52,12 @@ export class FrameEncoder {
 
   async encode(
     canvas: HTMLCanvasElement | OffscreenCanvas,
-    { index, timestampUs, durationUs }: FrameTiming,
+    { index, outputMs, durationMs }: FrameTiming,
   ): Promise<void> {
     // Before any wait: the canvas is drawn on again soon.
     const frame = new VideoFrame(canvas, {
-      timestamp: Math.round(timestampUs),
-      duration: Math.round(durationUs),
+      timestamp: Math.round(1000 * outputMs),
+      duration: Math.round(1000 * durationMs),
       alpha: 'discard',
     });
     try {

@@ -1,4 +1,7 @@
 import type { VideoSourceMetadata } from '../../../bridge/records/videoMetadata';
+import { fitFilm } from '../../mediaTiming/film';
+import { countFilmFrames } from '../../mediaTiming/filmFrames';
+import { resolveMediaDurationSeconds } from '../../mediaTiming/mediaTime';
 import { StreamingDecoder } from '../../scene/media/StreamingDecoder';
 import { LegacyExportRenderer } from '../picture/LegacyExportRenderer';
 import { ExportProgressMeter, FRAMES_DONE } from '../progress/ExportProgressMeter';
@@ -20,7 +23,7 @@ export function getGifFrameDelay(frame: number, frameRate: number): number {
 }
 
 export function buildGifFrameRendererConfig(
-  { videoUrl, frameRate, loop, trimRegions, onProgress, ...look }: GifExportConfig,
+  { videoUrl, frameRate, loop, film, onProgress, ...look }: GifExportConfig,
   source: Pick<VideoSourceMetadata, 'width' | 'height'>,
 ): ExportRendererConfig {
   return { ...look, videoWidth: source.width, videoHeight: source.height };
@@ -58,14 +61,13 @@ export class GifExporter implements Exporter {
   private async run(closeLater: (close: () => void) => void): Promise<Blob> {
     const { config } = this;
     const { signal } = this.abort;
-    const { frameRate, trimRegions, speedRegions } = config;
+    const { frameRate } = config;
     const decoder = new StreamingDecoder(config);
     closeLater(() => decoder.destroy());
     const source = await decoder.loadMetadata(config.videoUrl);
     signal.throwIfAborted();
-    const totalFrames = Math.ceil(
-      decoder.getEffectiveDuration(trimRegions, speedRegions) * frameRate - 0.001,
-    );
+    const film = fitFilm(config.film, 1000 * resolveMediaDurationSeconds(source));
+    const totalFrames = countFilmFrames(film, frameRate);
     if (totalFrames < 1) {
       throw new Error('There is nothing to export: everything has been cut out of the recording.');
     }
@@ -92,21 +94,12 @@ export class GifExporter implements Exporter {
     });
     closeLater(() => encoder.close());
 
-    let index = 0;
     progress.start(totalFrames);
-    const durationUs = 1e6 / frameRate;
-    await decoder.decodeAll(
-      frameRate,
-      trimRegions,
-      speedRegions,
-      async (frame, _, ms, cursorMs) => {
-        const timestampUs = index * durationUs;
-        await compositor.renderFrame(frame, 1000 * ms, 1000 * cursorMs, durationUs, timestampUs);
-        await encoder.addFrame(compositor.getCanvas(), getGifFrameDelay(index, frameRate));
-        index++;
-        progress.reportFrame(index);
-      },
-    );
+    await decoder.decodeAll(film, frameRate, async (picture, frame) => {
+      await compositor.renderFrame(picture, frame);
+      await encoder.addFrame(compositor.getCanvas(), getGifFrameDelay(frame.index, frameRate));
+      progress.reportFrame(frame.index + 1);
+    });
     signal.throwIfAborted();
     isDrawn = true;
     progress.reportFinalizing(FRAMES_DONE);

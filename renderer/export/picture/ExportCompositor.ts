@@ -1,12 +1,11 @@
+import type { FilmMoment } from '../../mediaTiming/filmFrames';
 import {
   getTemporalMotionBlurConfig,
   type TemporalMotionBlurConfig,
 } from '../../project/temporalMotionBlur';
 import type { ExportRendererConfig, FrameCompositor } from '../types';
-import { ExportScene, type FrameTimes } from './ExportScene';
+import { ExportScene } from './ExportScene';
 import type { FramePainter } from './frameContent';
-
-type RenderedFrame = Parameters<FrameCompositor['renderFrame']>;
 
 /** Draws the frames of one export or thumbnail, in their order. */
 export class ExportCompositor<Painter extends FramePainter = FramePainter>
@@ -27,22 +26,22 @@ export class ExportCompositor<Painter extends FramePainter = FramePainter>
     if (this.isDestroyed) this.destroy();
   }
 
-  async renderFrame(...frame: RenderedFrame): Promise<void> {
-    await this.draw(frame);
+  async renderFrame(picture: VideoFrame, moment: FilmMoment): Promise<void> {
+    await this.draw(picture, moment);
   }
 
   /**
    * Draws a frame as a film camera takes it: all that was seen while the shutter was open, added up.
    * False, with nothing drawn, when the edit doesn't ask for it.
    */
-  async renderTemporalMotionBlurFrame(...frame: RenderedFrame): Promise<boolean> {
+  async renderTemporalMotionBlurFrame(picture: VideoFrame, moment: FilmMoment): Promise<boolean> {
     const { zoomTemporalMotionBlur, zoomMotionBlurSampleCount, zoomMotionBlurShutterFraction } =
       this.config;
     const shutter = getTemporalMotionBlurConfig(zoomTemporalMotionBlur, {
       sampleCount: zoomMotionBlurSampleCount,
       shutterFraction: zoomMotionBlurShutterFraction,
     });
-    if (shutter) await this.draw(frame, shutter);
+    if (shutter) await this.draw(picture, moment, shutter);
     return shutter !== null;
   }
 
@@ -59,24 +58,12 @@ export class ExportCompositor<Painter extends FramePainter = FramePainter>
   }
 
   private async draw(
-    [
-      frame,
-      contentTimeUs,
-      cursorTimeUs = contentTimeUs,
-      // A frame without a duration stands for itself: nothing moves towards it.
-      frameDurationUs = 0,
-      backgroundTimeUs = contentTimeUs,
-    ]: RenderedFrame,
+    picture: VideoFrame,
+    moment: FilmMoment,
     shutter?: TemporalMotionBlurConfig,
   ): Promise<void> {
     const { scene, painter } = this.getParts();
-    const times: FrameTimes = {
-      timeMs: contentTimeUs / 1000,
-      cursorTimeMs: cursorTimeUs / 1000,
-      backgroundMs: Math.max(0, backgroundTimeUs / 1000),
-      frameDurationMs: frameDurationUs / 1000,
-    };
-    await painter.paint(await scene.compose(frame, times, shutter), scene.cursorConfig);
+    await painter.paint(await scene.compose(picture, moment, shutter), scene.cursorConfig);
   }
 
   protected getParts() {

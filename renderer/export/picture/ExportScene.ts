@@ -1,3 +1,4 @@
+import type { FilmMoment } from '../../mediaTiming/filmFrames';
 import type { TemporalMotionBlurConfig } from '../../project/temporalMotionBlur';
 import { preloadCursorAssets } from '../../scene/cursor/cursorAssets';
 import type { CursorOverlayConfig } from '../../scene/cursor/cursorOverlayConfig';
@@ -9,13 +10,8 @@ import { BackgroundLayer } from './BackgroundLayer';
 import { drawShadow } from './drawShadow';
 import type { FrameContent, PlacedVideo } from './frameContent';
 import { OverlayPictures } from './OverlayPictures';
-import { type MotionMoment, SceneMotion } from './SceneMotion';
+import { SceneMotion } from './SceneMotion';
 import { WebcamLayer } from './WebcamLayer';
-
-export interface FrameTimes extends MotionMoment {
-  /** On the output's clock. */
-  backgroundMs: number;
-}
 
 interface SceneParts {
   layout: SceneLayout;
@@ -58,29 +54,29 @@ export class ExportScene {
   }
 
   async compose(
-    frame: VideoFrame,
-    times: FrameTimes,
+    picture: VideoFrame,
+    moment: FilmMoment,
     shutter?: TemporalMotionBlurConfig,
   ): Promise<FrameContent> {
     const { background, webcam, overlays, hasCursor } = this.parts;
-    const { timeMs } = times;
-    const { camera, cameraBlur, cursor } = this.motion.advance(times);
+    const { sourceMs, outputMs, durationMs, passage } = moment;
+    const { camera, cameraBlur, cursor } = this.motion.advance(moment);
     const [backgroundPicture, webcamPicture, annotations] = await Promise.all([
-      background.pictureAt(times.backgroundMs / 1000),
-      webcam?.pictureAt(timeMs / 1000, camera.scale),
-      overlays.annotationsAt(timeMs, camera.scale),
+      background.pictureAt(outputMs / 1000),
+      webcam?.pictureAt(sourceMs / 1000, camera.scale),
+      overlays.annotationsAt(passage, sourceMs, camera.scale),
     ]);
     return {
       background: backgroundPicture,
       camera,
       cameraBlur,
-      shutter: shutter && this.motion.sampleShutter(times.frameDurationMs, shutter),
+      shutter: shutter && this.motion.sampleShutter(durationMs, shutter),
       shadow: this.shadow,
-      video: { ...this.video, frame },
+      video: { ...this.video, frame: picture },
       cursor: hasCursor ? cursor : null,
       annotations,
       webcam: webcamPicture ?? null,
-      caption: overlays.captionAt(timeMs),
+      caption: overlays.captionAt(sourceMs),
     };
   }
 

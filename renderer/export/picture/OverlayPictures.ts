@@ -23,6 +23,7 @@ const FONT_TIMEOUT_MS = 3000;
 /** A canvas doesn't wait for fonts: the first frames would be in another one. */
 async function loadFonts({ annotationRegions, autoCaptionSettings }: ExportRendererConfig) {
   const fonts = annotationRegions
+    .flat()
     .filter(({ type }) => type === 'text')
     .map(
       ({ style }) =>
@@ -58,19 +59,24 @@ export class OverlayPictures {
 
   static async prepare(config: ExportRendererConfig, videoRect: Rect): Promise<OverlayPictures> {
     const [assets] = await Promise.all([
-      preloadAnnotationImages(config.annotationRegions),
+      preloadAnnotationImages(config.annotationRegions.flat()),
       loadFonts(config),
     ]);
     return new OverlayPictures(config, videoRect, assets);
   }
 
   /** Source time. The pictures are fine enough for the scale that the camera has. */
-  async annotationsAt(timeMs: number, zoomScale: number): Promise<FrameContent['annotations']> {
+  async annotationsAt(
+    passage: number,
+    timeMs: number,
+    zoomScale: number,
+  ): Promise<FrameContent['annotations']> {
+    const active = activeAnnotationsAt(this.config.annotationRegions[passage] ?? [], timeMs);
     for (const annotation of this.annotations.keys()) {
-      if (annotation.endMs < timeMs) this.annotations.delete(annotation);
+      if (!active.includes(annotation)) this.annotations.delete(annotation);
     }
     const shown: FrameContent['annotations'][number][] = [];
-    for (const annotation of activeAnnotationsAt(this.config.annotationRegions, timeMs)) {
+    for (const annotation of active) {
       const place = placeAnnotation(annotation, this.videoRect);
       if (annotation.type === 'blur') {
         shown.push({

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import type { CursorTelemetrySample } from '../../../bridge/records/recording';
-import { mapRegionsToSource } from '../../mediaTiming/timeMapping';
+import { deriveFilm, mapRegionsToFilm } from '../../mediaTiming/film';
+import { type FilmMoment, listFilmFrames } from '../../mediaTiming/filmFrames';
 import { normalizeEditorState } from '../../project/normalizeEditorState';
 import { computeFrameLayout, toSceneLayout } from '../../scene/frame/frameLayout';
 import type { ExportRendererConfig } from '../types';
@@ -15,7 +16,7 @@ const cursorTelemetry = Array.from(
   }),
 );
 
-function createMotion(speed = 1): SceneMotion {
+function createMotion(): SceneMotion {
   const look = normalizeEditorState({
     zoomRegions: [
       {
@@ -37,15 +38,16 @@ function createMotion(speed = 1): SceneMotion {
     ],
     connectZooms: false,
   });
+  const [zoomRegions = []] = mapRegionsToFilm(look.zoomRegions, deriveFilm({}));
   const config: ExportRendererConfig = {
     ...look,
     width: 1920,
     height: 1080,
     videoWidth: 1920,
     videoHeight: 1080,
-    zoomRegions: mapRegionsToSource(look.zoomRegions, []),
+    // The same footage in both passages.
+    zoomRegions: [zoomRegions, zoomRegions],
     annotationRegions: [],
-    speedRegions: speed === 1 ? [] : [{ id: 'speed', startMs: 0, endMs: 6000, speed }],
     cursorTelemetry,
     showShadow: false,
     webcamUrl: null,
@@ -55,42 +57,47 @@ function createMotion(speed = 1): SceneMotion {
   return new SceneMotion(config, toSceneLayout(config, computeFrameLayout(config)));
 }
 
-/** The scene at `endMs`, after all the frames before it. */
-function play(
-  frameRate: number,
-  endMs: number,
-  { speed = 1, startMs = 0, motion = createMotion(speed) } = {},
-) {
-  const frameDurationMs = 1000 / frameRate;
-  const stepMs = speed * frameDurationMs;
-  let moved = motion.advance({ timeMs: startMs, cursorTimeMs: startMs, frameDurationMs });
-  for (let timeMs = startMs + stepMs; timeMs < endMs + 0.01; timeMs += stepMs) {
-    moved = motion.advance({ timeMs, cursorTimeMs: timeMs, frameDurationMs });
-  }
-  return moved;
+/** The frames of a film of these stretches of the recording. */
+function listMoments(frameRate: number, stretches: [startMs: number, endMs: number][], speed = 1) {
+  let timelineMs = 0;
+  const clipRegions = stretches.map(([sourceStartMs, endMs]) => {
+    const startMs = timelineMs;
+    timelineMs += (endMs - sourceStartMs) / speed;
+    return { id: `${startMs}`, startMs, endMs: timelineMs, sourceStartMs, speed };
+  });
+  return [...listFilmFrames(deriveFilm({ clipRegions }), frameRate)];
+}
+
+/** The scene after the last of them. */
+function play(moments: FilmMoment[]) {
+  const motion = createMotion();
+  return moments.map((moment) => structuredClone(motion.advance(moment))).at(-1)!;
 }
 
 test('camera and cursor take the same way at every frame rate and speed', () => {
-  const endMs = 1200;
-  const expected = play(60, endMs);
+  /** Up to the frame at 1.2 s. */
+  const playTo = (frameRate: number, speed = 1) =>
+    play(listMoments(frameRate, [[0, 1200 + (500 * speed) / frameRate]], speed));
+  const expected = playTo(60);
   expect(expected.camera.scale).toBeGreaterThan(1.05);
   expect(expected.camera.scale).toBeLessThan(1.79);
-  for (const { camera, cursor } of [
-    play(30, endMs),
-    play(15, endMs),
-    play(30, endMs, { speed: 4 }),
-  ]) {
+  for (const { camera, cursor } of [playTo(30), playTo(15), playTo(30, 4)]) {
     expect(camera.scale).toBeCloseTo(expected.camera.scale, 6);
     expect(camera.x).toBeCloseTo(expected.camera.x, 4);
     expect(cursor!.cursor!.x).toBeCloseTo(expected.cursor!.cursor!.x, 4);
   }
 });
 
-test('behind a cut the scene is where it belongs, without a glide or a blur', () => {
-  const motion = createMotion();
-  play(30, 2000, { motion });
-  const behind = play(30, 5000, { startMs: 5000, motion });
-  const fresh = play(30, 5000, { startMs: 5000 });
+test.each([
+  ['forward', 0, 2000],
+  ['back', 5500, 6000],
+])('where the film jumps %s the scene is at once where it belongs', (_, startMs, endMs) => {
+  const moments = listMoments(30, [
+    [startMs, endMs],
+    [5000, 5030],
+  ]);
+  const behind = play(moments);
+  const fresh = play(moments.slice(-1));
   expect(behind.camera).toEqual(fresh.camera);
   expect(behind.camera.scale).toBeCloseTo(3.5);
   expect(behind.cursor!.cursor).toEqual(fresh.cursor!.cursor);

@@ -1,8 +1,8 @@
+import type { FilmMoment } from '../../mediaTiming/filmFrames';
 import {
   getTemporalMotionBlurSamples,
   type TemporalMotionBlurConfig,
 } from '../../project/temporalMotionBlur';
-import type { SpeedRegion } from '../../project/types';
 import { applyCameraTransform, resetCameraBlur } from '../../scene/camera/applyCameraTransform';
 import { advanceCamera, createCameraRig } from '../../scene/camera/cameraRig';
 import { type CameraTransform, identityCamera } from '../../scene/camera/cameraTransform';
@@ -11,13 +11,6 @@ import { cursorOverlayConfigFrom } from '../../scene/cursor/cursorOverlayConfig'
 import type { SceneLayout } from '../../scene/frame/frameLayout';
 import type { ExportRendererConfig } from '../types';
 import type { CameraBlur, CameraSample } from './frameContent';
-
-/** Source time, except for the frame's duration, which is output time. */
-export interface MotionMoment {
-  timeMs: number;
-  cursorTimeMs: number;
-  frameDurationMs: number;
-}
 
 export interface MovedScene {
   camera: CameraTransform;
@@ -30,15 +23,8 @@ export interface MovedScene {
  * depends on the steps. With those of a preview, an export of any frame rate or speed takes the same.
  */
 const LONGEST_STEP_MS = 1000 / 60;
-/** Times in microseconds are rounded. */
-const TOLERANCE_MS = 1;
 
 const unmoved = { scale: { set() {} }, position: { set() {} } };
-
-function fastestSpeedBetween(regions: readonly SpeedRegion[], fromMs: number, toMs: number) {
-  const speeds = regions.filter(({ startMs, endMs }) => startMs <= toMs && fromMs < endMs);
-  return Math.max(1, ...speeds.map(({ speed }) => speed));
-}
 
 /** Moves camera and cursor from frame to frame, as the preview does while it plays. */
 export class SceneMotion {
@@ -63,22 +49,23 @@ export class SceneMotion {
     return this.cursor.config;
   }
 
-  advance({ timeMs, cursorTimeMs, frameDurationMs }: MotionMoment): MovedScene {
-    const fromMs = this.lastTimeMs ?? timeMs;
-    const elapsedMs = timeMs - fromMs;
-    const isJump = this.lastTimeMs === null || this.isCut(fromMs, timeMs, frameDurationMs);
-    const steps = isJump ? 1 : Math.max(1, Math.ceil(elapsedMs / LONGEST_STEP_MS - 0.01));
+  advance({ sourceMs, passage, isJoint }: FilmMoment): MovedScene {
+    const fromMs = this.lastTimeMs ?? sourceMs;
+    // The preview is moved over a joint, and what was far away before it doesn't fly in behind it.
+    const isJump = this.lastTimeMs === null || isJoint;
+    const elapsedMs = isJump ? 0 : sourceMs - fromMs;
+    const steps = Math.max(1, Math.ceil(elapsedMs / LONGEST_STEP_MS - 0.01));
     const stepMs = elapsedMs / steps;
     let moved = { camera: { scale: 1, x: 0, y: 0 }, cursor: null as CursorFrame | null };
     for (let step = 1; step <= steps; step++) {
-      const remainingMs = (steps - step) * stepMs;
-      moved = this.step(timeMs - remainingMs, cursorTimeMs - remainingMs, stepMs, isJump);
+      const timeMs = sourceMs - (steps - step) * stepMs;
+      moved = this.step(passage, timeMs, stepMs, isJump);
     }
-    this.lastTimeMs = timeMs;
+    this.lastTimeMs = sourceMs;
     this.cameraBefore = isJump ? moved.camera : this.camera;
     this.camera = moved.camera;
     if (isJump) resetCameraBlur(null, null, this.rig.motionBlur);
-    this.blurCamera(moved.camera, timeMs);
+    this.blurCamera(moved.camera, sourceMs);
     return { ...moved, cameraBlur: this.blur };
   }
 
@@ -94,13 +81,7 @@ export class SceneMotion {
     });
   }
 
-  /** The preview is moved over a cut, and what was far away before it doesn't fly in behind it. */
-  private isCut(fromMs: number, toMs: number, frameDurationMs: number): boolean {
-    const fastest = fastestSpeedBetween(this.config.speedRegions, fromMs, toMs);
-    return toMs < fromMs || toMs - fromMs > frameDurationMs * fastest + TOLERANCE_MS;
-  }
-
-  private step(timeMs: number, cursorTimeMs: number, elapsedMs: number, isJump: boolean) {
+  private step(passage: number, timeMs: number, elapsedMs: number, isJump: boolean) {
     const { config, layout } = this;
     const { cursorTelemetry, zoomRegions, showCursor } = config;
     const camera = advanceCamera(this.rig, {
@@ -108,13 +89,13 @@ export class SceneMotion {
       elapsedMs,
       motion: isJump ? 'snap' : 'glide',
       layout,
-      zoomRegions,
+      zoomRegions: zoomRegions[passage] ?? [],
       cursorTelemetry,
       settings: config,
     });
     const cursor = this.cursor.advance(
       cursorTelemetry,
-      cursorTimeMs,
+      timeMs,
       layout.maskRect,
       showCursor,
       isJump,

@@ -1,22 +1,15 @@
 import type { VideoSourceMetadata } from '../../../bridge/records/videoMetadata';
+import type { Film } from '../../mediaTiming/film';
 import { resolveMediaDurationSeconds } from '../../mediaTiming/mediaTime';
-import type {
-  AudioRegion,
-  ClipRegion,
-  SourceAudioTrackSettings,
-  SpeedRegion,
-  TrimRegion,
-} from '../../project/types';
+import type { AudioRegion, SourceAudioTrackSettings } from '../../project/types';
 
 /** What the sound of an export depends on: a part of every export's configuration. */
 export interface AudioEdit {
   /** The recording. */
   videoUrl: string;
-  /** Source time, as the speeds. */
-  trimRegions?: readonly TrimRegion[];
-  speedRegions?: readonly SpeedRegion[];
-  /** Timeline time, as the added sound. */
-  clipRegions?: readonly ClipRegion[];
+  /** Fits the recording. */
+  film: Film;
+  /** Timeline time. */
   audioRegions?: readonly AudioRegion[];
   /** The recording's separate sound files, and by how much each starts after the recording. */
   sourceAudioFallbackPaths?: readonly string[];

@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import { deriveFilm, type FilmEdit } from '../../mediaTiming/film';
 import type { ClipRegion } from '../../project/types';
 import type { AudioEdit } from './audioEdit';
 import { buildNativeAudioPlan } from './nativeAudioPlan';
@@ -39,7 +40,15 @@ const music = {
 
 const MIX = { audioMode: 'edited-track', strategy: 'offline-render-fallback' };
 
-test.each<{ name: string; edit?: Partial<AudioEdit>; of?: object; plan: object }>([
+type Edit = Partial<AudioEdit & FilmEdit>;
+
+const readEdit = ({ clipRegions, trimRegions, speedRegions, ...edit }: Edit = {}): AudioEdit => ({
+  videoUrl: VIDEO,
+  film: deriveFilm({ clipRegions, trimRegions, speedRegions }, 10_000),
+  ...edit,
+});
+
+test.each<{ name: string; edit?: Edit; of?: object; plan: object }>([
   {
     name: 'an untouched recording gives its own sound',
     plan: { audioMode: 'copy-source', audioSourcePath: VIDEO, audioSourceCodec: 'mp4a.40.2' },
@@ -78,6 +87,11 @@ test.each<{ name: string; edit?: Partial<AudioEdit>; of?: object; plan: object }
       ],
     },
   },
+  {
+    name: 'as long as they come in the order of the recording',
+    edit: { clipRegions: clips([0, 5000, 5000], [5000, 10_000, 0]) },
+    plan: MIX,
+  },
   { name: 'others are not', edit: { speedRegions: [speed(4000, 8000, 0.25)] }, plan: MIX },
   {
     name: 'nor those of a sound whose rate is unknown',
@@ -115,20 +129,17 @@ test.each<{ name: string; edit?: Partial<AudioEdit>; of?: object; plan: object }
     plan: MIX,
   },
 ])('$name', ({ edit, of, plan }) => {
-  expect(buildNativeAudioPlan({ videoUrl: VIDEO, ...edit }, { ...source, ...of })).toMatchObject(
-    plan,
-  );
+  expect(buildNativeAudioPlan(readEdit(edit), { ...source, ...of })).toMatchObject(plan);
 });
 
 describe('the sound of an edit', () => {
-  const planOf = (edit: Partial<AudioEdit>) => planSound({ videoUrl: VIDEO, ...edit }, source);
+  const planOf = (edit: Edit) => planSound(readEdit(edit), source);
 
   test('is silent and loud where its clips are, not where they stand on the timeline', () => {
     // 1 to 3 s and 6 to 9 s of the recording, with a gap between them on the timeline.
     const [first, second, third] = clips([0, 2000, 1000], [5000, 6000, 6000], [6000, 8000, 7000]);
     const { durationMs, tracks } = planOf({
       clipRegions: [first!, { ...second!, muted: true }, third!],
-      trimRegions: [trim(0, 1000), trim(3000, 6000), trim(9000, 10_000)],
       sourceAudioTrackSettingsByClip: { 'clip-3': { mixed: { volume: 0.5, normalize: false } } },
     });
     expect(durationMs).toBe(5000);
@@ -141,13 +152,27 @@ describe('the sound of an edit', () => {
   test('has added sound where the clips under it play, and none where no clip lies', () => {
     const { tracks } = planOf({
       clipRegions: clips([0, 3000], [6000, 8000, 6000, 2]),
-      trimRegions: [trim(3000, 6000)],
-      speedRegions: [speed(6000, 10_000, 2)],
       audioRegions: [music],
     });
     expect(tracks[1]!.pieces).toEqual([
       { startMs: 0, speed: 1, gain: 1, outputStartMs: 2000, lengthMs: 1000 },
       { startMs: 4000, speed: 1, gain: 1, outputStartMs: 3000, lengthMs: 2000 },
+    ]);
+  });
+
+  test('follows the clips where they are in another order than recorded', () => {
+    const { durationMs, tracks } = planOf({
+      clipRegions: clips([0, 3000, 7000], [3000, 5000, 0, 2]),
+      audioRegions: [music],
+    });
+    expect(durationMs).toBe(5000);
+    expect(tracks.map(({ pieces }) => pieces)).toEqual([
+      [
+        { startMs: 7000, speed: 1, gain: 1, outputStartMs: 0, lengthMs: 3000 },
+        { startMs: 0, speed: 2, gain: 1, outputStartMs: 3000, lengthMs: 2000 },
+      ],
+      // Music plays on over the joint.
+      [{ startMs: 0, speed: 1, gain: 1, outputStartMs: 2000, lengthMs: 3000 }],
     ]);
   });
 

@@ -32,12 +32,18 @@ const MIX: NativeAudioPlan = { audioMode: 'edited-track', strategy: 'offline-ren
 /** The speeds that FFmpeg changes to in one step. */
 const isFastPathSpeed = (speed: number) => speed >= 0.5 && speed <= 2;
 
-/** Whether the pieces sound without a pause, so that they only have to be put one after another. */
+/**
+ * Whether the pieces sound without a pause, so that they only have to be put one after another. FFmpeg
+ * would keep everything in memory that it comes by on its way to a later piece, so they have to lie in
+ * the order of the recording.
+ */
 function fillsOutput({ pieces }: SoundTrack, durationMs: number): boolean {
   let outputMs = 0;
+  let sourceMs = 0;
   for (const piece of pieces) {
-    if (Math.abs(piece.outputStartMs - outputMs) > 1) return false;
+    if (Math.abs(piece.outputStartMs - outputMs) > 1 || piece.startMs < sourceMs) return false;
     outputMs = piece.outputStartMs + piece.lengthMs;
+    sourceMs = piece.startMs;
   }
   return Math.abs(durationMs - outputMs) <= 1;
 }

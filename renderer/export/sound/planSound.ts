@@ -1,18 +1,10 @@
-import {
-  deriveClipsFromTrimRegions,
-  getClipSourceEndMs,
-  getClipSourceStartMs,
-  getClipSpeed,
-  sortByStartMs,
-} from '../../mediaTiming/clips';
-import { createOutputMapping, type PlayedStretch } from '../../mediaTiming/timeMapping';
-import type { ClipRegion, Span } from '../../project/types';
+import { sortByStartMs } from '../../mediaTiming/clips';
+import { getFilmDurationMs, listShownSpans, timelineMsToOutputMs } from '../../mediaTiming/film';
 import { levelGain, sourceTrackGain } from '../../scene/audio/audioGains';
 import { buildAudioMixPlan } from '../../scene/audio/audioMixPlan';
 import { getClipTrackSettings } from '../../scene/audio/clipTrackSettings';
 import { sourceAudioTrackKind } from '../../scene/audio/sourceAudioPaths';
-import { getOutputDurationMs, playStretchesOf } from '../../scene/media/playedFrames';
-import { type AudioEdit, type AudioSource, getSourceDurationMs } from './audioEdit';
+import type { AudioEdit, AudioSource } from './audioEdit';
 
 /** A part of a sound file, and where the output plays it. */
 export interface SoundPiece {
@@ -60,54 +52,21 @@ function joinPieces(pieces: readonly SoundPiece[]): SoundPiece[] {
   return joined.filter(({ lengthMs }) => lengthMs > 0.5);
 }
 
-/** Cuts a played stretch where another clip begins to show the recording. */
-function* splitByClip(
-  stretch: PlayedStretch,
-  clips: readonly ClipRegion[],
-): Generator<Span & { clip: ClipRegion | null }> {
-  const showing = clips.filter(
-    (clip) =>
-      getClipSourceStartMs(clip) < stretch.endMs && getClipSourceEndMs(clip) > stretch.startMs,
-  );
-  const edges = showing
-    .flatMap((clip) => [getClipSourceStartMs(clip), getClipSourceEndMs(clip)])
-    .filter((ms) => stretch.startMs < ms && ms < stretch.endMs)
-    .sort((a, b) => a - b);
-  let startMs = stretch.startMs;
-  for (const endMs of [...edges, stretch.endMs]) {
-    if (endMs <= startMs) continue;
-    const clip = showing.find(
-      (candidate) =>
-        getClipSourceStartMs(candidate) <= startMs && startMs < getClipSourceEndMs(candidate),
-    );
-    yield { startMs, endMs, clip: clip ?? null };
-    startMs = endMs;
-  }
-}
-
-function planRecordedSound(
-  edit: AudioEdit,
-  source: AudioSource,
-  stretches: readonly PlayedStretch[],
-  clips: readonly ClipRegion[],
-): SoundTrack[] {
+function planRecordedSound(edit: AudioEdit, source: AudioSource): SoundTrack[] {
   const mix = buildAudioMixPlan(edit.videoUrl, edit.sourceAudioFallbackPaths ?? []);
   const levels = {
     sourceAudioTrackSettingsByClip: edit.sourceAudioTrackSettingsByClip ?? {},
     defaultSourceAudioTrackSettings: edit.defaultSourceAudioTrackSettings ?? {},
   };
-  const parts = stretches.flatMap((stretch) =>
-    [...splitByClip(stretch, clips)].map((span) => ({ ...span, stretch })),
-  );
   const planTrack = (trackId: typeof mix.embeddedTrackId): SoundPiece[] =>
     joinPieces(
-      parts
-        .filter(({ clip }) => !clip?.muted)
-        .map(({ startMs, endMs, clip, stretch: { speed, ...stretch } }) => ({
+      edit.film.stretches
+        .filter(({ clip }) => !clip.muted)
+        .map(({ startMs, endMs, speed, outputStartMs, clip }) => ({
           startMs,
           speed,
-          gain: sourceTrackGain(getClipTrackSettings(levels, clip?.id ?? null), trackId, 2),
-          outputStartMs: stretch.outputStartMs + (startMs - stretch.startMs) / speed,
+          gain: sourceTrackGain(getClipTrackSettings(levels, clip.id), trackId, 2),
+          outputStartMs,
           lengthMs: (endMs - startMs) / speed,
         })),
     );
@@ -127,59 +86,41 @@ function planRecordedSound(
   return mix.includeEmbeddedInExport && source.hasAudio ? [own, ...companions] : companions;
 }
 
-const sortByOutput = (pieces: readonly SoundPiece[]) =>
-  [...pieces].sort((a, b) => a.outputStartMs - b.outputStartMs);
-
 /**
  * An added sound lies on the timeline. It is cut where the clips under it end, and each piece goes
  * where its clip lies in the output.
  */
-function planAddedSound(edit: AudioEdit, clips: readonly ClipRegion[]): SoundTrack[] {
-  const { sourceMsToOutputMs } = createOutputMapping(clips, edit.speedRegions);
-  const outputAt = (clip: ClipRegion, timelineMs: number) =>
-    sourceMsToOutputMs(
-      getClipSourceStartMs(clip) + (timelineMs - clip.startMs) * getClipSpeed(clip),
-    );
-  return sortByStartMs(edit.audioRegions ?? []).map((region) => ({
+function planAddedSound({ film, audioRegions = [] }: AudioEdit): SoundTrack[] {
+  const shown = listShownSpans(film);
+  return sortByStartMs(audioRegions).map((region) => ({
     path: region.audioPath,
     kind: 'added',
     pieces: joinPieces(
-      // The output plays the clips in the order of the recording.
-      sortByOutput(
-        clips.flatMap((clip) => {
-          const startMs = Math.max(clip.startMs, region.startMs);
-          const endMs = Math.min(clip.endMs, region.endMs);
-          if (startMs >= endMs) return [];
-          const outputStartMs = outputAt(clip, startMs);
-          return {
-            startMs: startMs - region.startMs,
-            speed: 1,
-            gain: levelGain(region, 1),
-            outputStartMs,
-            lengthMs: Math.min(endMs - startMs, outputAt(clip, clip.endMs) - outputStartMs),
-          };
-        }),
-      ),
+      shown.flatMap((clip) => {
+        const startMs = Math.max(clip.startMs, region.startMs);
+        const endMs = Math.min(clip.endMs, region.endMs);
+        if (startMs >= endMs) return [];
+        const outputStartMs = timelineMsToOutputMs(film, startMs);
+        return {
+          startMs: startMs - region.startMs,
+          speed: 1,
+          gain: levelGain(region, 1),
+          outputStartMs,
+          lengthMs: Math.min(
+            endMs - startMs,
+            timelineMsToOutputMs(film, clip.endMs) - outputStartMs,
+          ),
+        };
+      }),
     ),
   }));
 }
 
 /** Everything that is heard in an export, and when. */
 export function planSound(edit: AudioEdit, source: AudioSource): SoundPlan {
-  const sourceDurationMs = getSourceDurationMs(source);
-  const { trimRegions = [], speedRegions = [], clipRegions = [] } = edit;
-  const clips = sortByStartMs(
-    clipRegions.length > 0
-      ? clipRegions
-      : deriveClipsFromTrimRegions(trimRegions, sourceDurationMs),
-  );
-  const stretches = playStretchesOf(sourceDurationMs / 1000, trimRegions, speedRegions);
-  const tracks = [
-    ...planRecordedSound(edit, source, stretches, clips),
-    ...planAddedSound(edit, clips),
-  ];
+  const tracks = [...planRecordedSound(edit, source), ...planAddedSound(edit)];
   return {
-    durationMs: getOutputDurationMs(stretches),
+    durationMs: getFilmDurationMs(edit.film),
     tracks: tracks.filter(({ pieces }) => pieces.length > 0),
   };
 }

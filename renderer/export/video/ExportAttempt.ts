@@ -1,4 +1,7 @@
 import type { VideoSourceMetadata } from '../../../bridge/records/videoMetadata';
+import { type Film, fitFilm, getFilmDurationMs } from '../../mediaTiming/film';
+import { countFilmFrames } from '../../mediaTiming/filmFrames';
+import { resolveMediaDurationSeconds } from '../../mediaTiming/mediaTime';
 import { StreamingDecoder } from '../../scene/media/StreamingDecoder';
 import { type OpenedRoute, openRoute, type RouteEnvironment } from '../encode/openRoute';
 import type { FinishedVideo } from '../encode/videoRoute';
@@ -51,14 +54,14 @@ export class ExportAttempt {
     this.signal.addEventListener('abort', close);
     try {
       const { meter, progress } = this;
-      const decoder = await this.openSource(options);
-      const sound = new ExportSound(this.config, this.source!, { meter, progress });
+      const { decoder, film } = await this.openSource(options);
+      const sound = new ExportSound({ ...this.config, film }, this.source!, { meter, progress });
       this.closeLater(() => sound.close());
       const compositor = await this.createCompositor();
       const { route } = this.opened!;
       await route.start(this.totalFrames);
       this.signal.throwIfAborted();
-      await meter.time('decodeLoopMs', () => this.drawFrames(decoder, compositor));
+      await meter.time('decodeLoopMs', () => this.drawFrames(decoder, film, compositor));
       return await meter.time('finalizationMs', async () => {
         progress.reportFinalizing(FRAMES_DONE);
         return route.finish(sound, { meter, progress });
@@ -121,18 +124,17 @@ export class ExportAttempt {
       decoder.loadMetadata(config.videoUrl, options),
     );
     this.signal.throwIfAborted();
-    const { trimRegions, speedRegions, frameRate } = config;
-    meter.effectiveDurationSec = decoder.getEffectiveDuration(trimRegions, speedRegions);
-    // A length of 4.0000001 s has no extra frame.
-    this.totalFrames = Math.ceil(meter.effectiveDurationSec * frameRate - 0.001);
+    const film = fitFilm(config.film, 1000 * resolveMediaDurationSeconds(this.source));
+    meter.effectiveDurationSec = getFilmDurationMs(film) / 1000;
+    this.totalFrames = countFilmFrames(film, config.frameRate);
     if (this.totalFrames < 1) {
       throw new Error('There is nothing to export: everything has been cut out of the recording.');
     }
-    return decoder;
+    return { decoder, film };
   }
 
   private async createCompositor(): Promise<VideoFrameCompositor> {
-    const { trimRegions, onProgress, ...look } = this.config;
+    const { film, onProgress, ...look } = this.config;
     const { width: videoWidth, height: videoHeight } = this.source!;
     const compositor = this.environment.createCompositor({ ...look, videoWidth, videoHeight });
     this.closeLater(() => compositor.destroy());
@@ -144,26 +146,21 @@ export class ExportAttempt {
 
   private async drawFrames(
     decoder: StreamingDecoder,
+    film: Film,
     compositor: VideoFrameCompositor,
   ): Promise<void> {
-    const { meter, progress, signal, config } = this;
+    const { meter, progress, signal } = this;
+    const { frameRate } = this.config;
     const { route } = this.opened!;
-    const { frameRate, trimRegions, speedRegions } = config;
-    const durationUs = 1e6 / frameRate;
-    let index = 0;
     progress.start(this.totalFrames);
-    await decoder.decodeAll(frameRate, trimRegions, speedRegions, (frame, _, sourceMs, cursorMs) =>
+    await decoder.decodeAll(film, frameRate, (picture, frame) =>
       meter.time('frameCallbackMs', async () => {
         signal.throwIfAborted();
-        const timestampUs = index * durationUs;
-        await meter.time('renderFrameMs', () =>
-          compositor.renderFrame(frame, 1000 * sourceMs, 1000 * cursorMs, durationUs, timestampUs),
-        );
+        await meter.time('renderFrameMs', () => compositor.renderFrame(picture, frame));
         signal.throwIfAborted();
-        await route.encode(compositor.getCanvas(), { index, timestampUs, durationUs });
-        index++;
-        meter.frameCount = index;
-        progress.reportFrame(index);
+        await route.encode(compositor.getCanvas(), frame);
+        meter.frameCount = frame.index + 1;
+        progress.reportFrame(meter.frameCount);
       }),
     );
     signal.throwIfAborted();

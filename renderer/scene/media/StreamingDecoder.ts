@@ -1,31 +1,24 @@
 import type { VideoSourceMetadata } from '../../../bridge/records/videoMetadata';
-import { resolveMediaDurationSeconds } from '../../mediaTiming/mediaTime';
-import type { Span, SpeedRegion } from '../../project/types';
-import { FramePicker } from './FramePicker';
-import { type DecodingLimits, FrameReader } from './FrameReader';
+import type { Film } from '../../mediaTiming/film';
+import { type FilmFrame, listFilmFrames } from '../../mediaTiming/filmFrames';
+import { FilmReader } from './FilmReader';
+import type { DecodingLimits } from './FrameReader';
 import { type MediaDemuxer, openMedia } from './MediaDemuxer';
-import { getOutputDurationMs, listPlayedFrames, playStretchesOf } from './playedFrames';
 import { readSourceMetadata } from './readSourceMetadata';
 
 /**
- * Gets each frame of the output. The frame is lent until the promise settles: it may come again, and
+ * Gets each frame of the output. The picture is lent until the promise settles: it may come again, and
  * the decoder closes it.
  */
-export type OnOutputFrame = (
-  frame: VideoFrame,
-  outputTimestampUs: number,
-  /** Where the recording and its cursor stand. */
-  sourceTimeMs: number,
-  cursorTimeMs: number,
-) => void | Promise<void>;
+export type OnFilmFrame = (picture: VideoFrame, frame: FilmFrame) => void | Promise<void>;
 
 const atLeastOne = (limit: number) => Math.max(1, Math.floor(limit));
 
-/** Decodes a recording into the frames of an export: without what was cut, at the speeds of the edit. */
+/** Decodes a recording into the frames of an export. */
 export class StreamingDecoder {
   private readonly limits: DecodingLimits;
   private demuxer: MediaDemuxer | null = null;
-  private reader: FrameReader | null = null;
+  private reader: FilmReader | null = null;
   private isCancelled = false;
 
   constructor({ maxDecodeQueue = 12, maxPendingFrames = 8 }: Partial<DecodingLimits> = {}) {
@@ -46,46 +39,28 @@ export class StreamingDecoder {
     return readSourceMetadata(demuxer.info);
   }
 
-  /** Seconds of the output. */
-  getEffectiveDuration(
-    trimRegions?: readonly Span[],
-    speedRegions?: readonly SpeedRegion[],
-  ): number {
-    if (!this.demuxer) throw new Error('Must call loadMetadata() first');
-    return getOutputDurationMs(this.playStretches(trimRegions, speedRegions)) / 1000;
-  }
-
-  /** Ends early, without a failure, when it is cancelled. */
-  async decodeAll(
-    frameRate: number,
-    trimRegions: readonly Span[] | undefined,
-    speedRegions: readonly SpeedRegion[] | undefined,
-    onFrame: OnOutputFrame,
-  ): Promise<void> {
+  /** Ends early, without a failure, when it is cancelled. The film has to fit the recording. */
+  async decodeAll(film: Film, frameRate: number, onFrame: OnFilmFrame): Promise<void> {
     if (this.isCancelled) return;
     if (!this.demuxer) throw new Error('Must call loadMetadata() before decodeAll()');
-    const stretches = this.playStretches(trimRegions, speedRegions);
-    const reader = new FrameReader(this.demuxer, this.limits, stretches);
-    const picker = new FramePicker(reader);
+    const reader = new FilmReader(this.demuxer, this.limits, film);
     this.reader = reader;
     try {
-      for (const { index, sourceMs, stretch } of listPlayedFrames(stretches, frameRate)) {
-        const stepMs = (1000 * stretch.speed) / frameRate;
-        const frame = await picker.pick(sourceMs, { ...stretch, stepMs });
+      for (const frame of listFilmFrames(film, frameRate)) {
+        const picture = await reader.pick(frame);
         if (this.isCancelled) return;
-        if (!frame) throw new Error('Video decode ended early: the recording has no frames.');
-        await onFrame(frame, Math.round((index * 1e6) / frameRate), sourceMs, sourceMs);
+        if (!picture) throw new Error('Video decode ended early: the recording has no frames.');
+        await onFrame(picture, frame);
         if (this.isCancelled) return;
       }
     } finally {
-      picker.close();
       reader.close();
     }
   }
 
   cancel(): void {
     this.isCancelled = true;
-    this.reader?.close();
+    this.reader?.cancel();
   }
 
   destroy(): void {
@@ -94,15 +69,9 @@ export class StreamingDecoder {
   }
 
   private release(): void {
-    this.reader?.close();
+    this.reader?.cancel();
     this.reader = null;
     this.demuxer?.destroy();
     this.demuxer = null;
-  }
-
-  private playStretches(trimRegions?: readonly Span[], speedRegions?: readonly SpeedRegion[]) {
-    const { duration, video } = this.demuxer!.info;
-    const seconds = resolveMediaDurationSeconds({ duration, streamDuration: video?.duration });
-    return playStretchesOf(seconds, trimRegions, speedRegions);
   }
 }

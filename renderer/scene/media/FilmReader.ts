@@ -1,0 +1,65 @@
+import { type Film, type FilmStretch, listPassages } from '../../mediaTiming/film';
+import type { FilmFrame } from '../../mediaTiming/filmFrames';
+import { FramePicker } from './FramePicker';
+import { type DecodingLimits, FrameReader } from './FrameReader';
+import type { MediaDemuxer } from './MediaDemuxer';
+
+/** A decoder needs a moment until it gives the first picture of a place. */
+const LEAD_MS = 1000;
+
+/**
+ * Finds the pictures of a film's frames, which have to be asked for in their order. Where the film goes
+ * back in the recording, the next decoder is ready before it is needed.
+ */
+export class FilmReader {
+  private readonly passages: readonly FilmStretch[][];
+  private readonly open = new Map<number, { reader: FrameReader; picker: FramePicker }>();
+  private isCancelled = false;
+
+  constructor(
+    private readonly demuxer: MediaDemuxer,
+    private readonly limits: DecodingLimits,
+    film: Film,
+  ) {
+    this.passages = listPassages(film);
+  }
+
+  /** The picture stays this reader's, until the next one is asked for. Null when there is none. */
+  async pick({ sourceMs, outputMs, durationMs, stretch }: FilmFrame): Promise<VideoFrame | null> {
+    const { passage, speed } = stretch;
+    for (const opened of this.open.keys()) if (opened < passage) this.closePassage(opened);
+    const picker = this.openPassage(passage);
+    const next = this.passages[passage + 1]?.[0];
+    if (next && next.outputStartMs < outputMs + LEAD_MS) this.openPassage(passage + 1);
+    const picture = await picker?.pick(sourceMs, { ...stretch, stepMs: durationMs * speed });
+    return picture ?? null;
+  }
+
+  /** Ends the reading; the picture that is lent stays until `close`. */
+  cancel(): void {
+    this.isCancelled = true;
+    for (const { reader } of this.open.values()) reader.close();
+  }
+
+  /** Not while a picture is asked for. */
+  close(): void {
+    this.cancel();
+    for (const passage of this.open.keys()) this.closePassage(passage);
+  }
+
+  private openPassage(passage: number): FramePicker | null {
+    const known = this.open.get(passage);
+    if (known || this.isCancelled) return known?.picker ?? null;
+    const reader = new FrameReader(this.demuxer, this.limits, this.passages[passage]!);
+    const picker = new FramePicker(reader);
+    this.open.set(passage, { reader, picker });
+    return picker;
+  }
+
+  private closePassage(passage: number): void {
+    const { picker, reader } = this.open.get(passage)!;
+    this.open.delete(passage);
+    picker.close();
+    reader.close();
+  }
+}
