@@ -5,8 +5,7 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { type Browser, chromium, type Page } from 'playwright-core';
 import { build } from 'vite';
-import type { ApprovedMedia } from '../main/app/approvedMedia';
-import { createMediaServer, mediaUrlForPath } from '../main/servers/mediaServer';
+import { createMediaServer } from '../main/servers/mediaServer';
 import { createRendererServer } from '../main/servers/rendererServer';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
@@ -67,11 +66,12 @@ export async function openPageModule<Module>(modulePath: string): Promise<PageMo
   };
   try {
     await buildPage(modulePath, folder);
-    const everything: Pick<ApprovedMedia, 'isApprovedMediaPath'> = {
-      isApprovedMediaPath: () => true,
-    };
-    const mediaServerUrl = await createMediaServer(everything).startMediaServer();
     const pageUrl = await createRendererServer(folder).startRendererServer();
+    const mediaServer = createMediaServer({
+      approvedMedia: { isApprovedMediaPath: () => true },
+      pageOrigins: [pageUrl],
+    });
+    await mediaServer.startMediaServer();
     browser = await chromium.launch({
       executablePath: execFileSync('which', ['chromium'], { encoding: 'utf8' }).trim(),
       args: ['--autoplay-policy=no-user-gesture-required', '--ignore-gpu-blocklist'],
@@ -94,7 +94,7 @@ export async function openPageModule<Module>(modulePath: string): Promise<PageMo
             [name, args] as const,
           ),
     });
-    return { page, call, mediaUrl: (path) => mediaUrlForPath(mediaServerUrl, path), close };
+    return { page, call, mediaUrl: (path) => mediaServer.mediaUrlForPath(path)!, close };
   } catch (error) {
     await close();
     throw error;

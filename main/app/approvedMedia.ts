@@ -2,6 +2,7 @@ import { stat } from 'node:fs/promises';
 import { resolve } from 'node:path';
 import type { Directories } from './directories';
 import { isPathInside, normalizeLocalPath, realpathOrNull } from './localPaths';
+import { isMediaFile } from './mediaContent';
 import { isMediaFileExtension } from './mediaTypes';
 
 /**
@@ -20,6 +21,15 @@ export interface ApprovedMedia {
   resolveApprovedMediaFile(path: string): Promise<string | null>;
 }
 
+/** A project that comes from someone else can name a private file as its music. */
+async function isPlayable(path: string): Promise<boolean> {
+  try {
+    return (await stat(path)).isFile() && (await isMediaFile(path));
+  } catch {
+    return false;
+  }
+}
+
 export function createApprovedMedia(directories: Directories): ApprovedMedia {
   const approved = new Set<string>();
   const roots = [
@@ -29,8 +39,9 @@ export function createApprovedMedia(directories: Directories): ApprovedMedia {
     directories.temp,
   ];
 
-  const passes = (path: string) =>
-    approved.has(path) || roots.some((root) => isPathInside(path, root));
+  const passes = async (path: string) =>
+    roots.some((root) => isPathInside(path, root)) ||
+    (approved.has(path) && (await isPlayable(path)));
 
   async function pathsToApprove(path: string | null | undefined): Promise<string[]> {
     const normalized = normalizeLocalPath(path);
@@ -47,7 +58,7 @@ export function createApprovedMedia(directories: Directories): ApprovedMedia {
   async function isApprovedLocalPath(path: string) {
     const absolute = resolve(path);
     const real = (await realpathOrNull(absolute)) ?? absolute;
-    return passes(absolute) && (real === absolute || passes(real));
+    return (await passes(absolute)) && (real === absolute || (await passes(real)));
   }
 
   return {
@@ -65,11 +76,7 @@ export function createApprovedMedia(directories: Directories): ApprovedMedia {
     async resolveApprovedMediaFile(path) {
       const real = await realpathOrNull(path);
       if (real === null || !isMediaFileExtension(real)) return null;
-      const isFile = await stat(real).then(
-        (status) => status.isFile(),
-        () => false,
-      );
-      if (!isFile || !(await isApprovedLocalPath(path))) return null;
+      if (!(await isPlayable(real)) || !(await isApprovedLocalPath(path))) return null;
       await approveMediaPathWithRealpath(path);
       return real;
     },

@@ -7,6 +7,7 @@ import { createApprovedMedia } from './approvedMedia';
 import { type AppWindows, createAppWindows } from './appWindows';
 import { chooseDirectories } from './directories';
 import { createIpc } from './ipc';
+import { trustedRendererUrls } from './pageAddress';
 import type { WindowContext } from './windowContext';
 
 /** What every part of the main process works with; made once at start-up, or by a test. */
@@ -27,7 +28,10 @@ export function createMainContext<S extends Shell>(shell: S): MainContext & { sh
     activeMedia: createActiveMediaState(),
     recordingsFolder: createRecordingsFolder(directories),
     appSettings: createAppSettings(directories, shell.app),
-    mediaServer: createMediaServer(approvedMedia),
+    mediaServer: createMediaServer({
+      approvedMedia,
+      pageOrigins: trustedRendererUrls(shell.env).map((url) => new URL(url).origin),
+    }),
   };
   return { ...context, windows: createAppWindows(context) };
 }

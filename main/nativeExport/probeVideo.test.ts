@@ -59,7 +59,7 @@ test('a page learns what an approved film holds, and nothing of other files', as
   });
 
   const broken = join(folder, 'broken.mp4');
-  writeFileSync(broken, 'no film');
+  writeFileSync(broken, 'OggS, and then no film');
   await context.approvedMedia.approveMediaPathWithRealpath(broken);
   expect(await probe(broken)).toEqual({
     success: false,

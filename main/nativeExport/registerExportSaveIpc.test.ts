@@ -62,7 +62,7 @@ test('a finished export goes where the user chooses, once', async () => {
     filters: [{ name: 'MP4 Video', extensions: ['mp4'] }],
     parent: page.window,
   });
-  expect(await approvedMedia.resolveApprovedMediaFile(path)).toBe(path);
+  expect(approvedMedia.isApprovedMediaPath(path)).toBe(true);
   expect(readdirSync(directories.temp)).toEqual([]);
   expect(await finalize(path)).toEqual({
     success: false,

@@ -131,14 +131,17 @@ test('deleting an automatic recording takes what was recorded with it', async ()
 
 test('pages get an address for approved media only', async () => {
   const { page, write, recording, elsewhere, mediaServer } = await start();
-  const video = await write(recording('film.mp4'));
+  const video = await write(recording('film.mp4'), '....ftypmp42');
   expect(await page.request('get-local-media-url', video)).toEqual({ success: false });
-  const server = await mediaServer.startMediaServer();
-  expect(await page.request('get-local-media-url', video)).toEqual({
-    success: true,
-    url: `${server}/video?path=${encodeURIComponent(video)}`,
-  });
-  for (const path of [await write(recording('notes.txt')), await write(elsewhere('film.mp4'))]) {
+  await mediaServer.startMediaServer();
+  const { url = '' } = await page.request('get-local-media-url', video);
+  expect(await (await fetch(url)).text()).toBe('....ftypmp42');
+  for (const [path, content] of [
+    [recording('sound.txt'), 'OggS'],
+    [elsewhere('sound.ogg'), 'OggS'],
+    [recording('text.ogg'), 'no sound'],
+  ] as const) {
+    await write(path, content);
     expect(await page.request('get-local-media-url', path)).toEqual({ success: false });
   }
 });

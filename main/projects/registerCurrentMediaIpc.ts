@@ -7,7 +7,6 @@ import type { ShellWindow } from '../../shell';
 import type { MainContext } from '../app/context';
 import { isAutoRecordingPath, isPathInside, normalizeLocalPath } from '../app/localPaths';
 import { deleteRecordingFiles } from '../recording/recordingFiles';
-import { mediaUrlForPath } from '../servers/mediaServer';
 import { answerErrors } from './answerErrors';
 import { approveMoreDocumentFiles, approveOnlyDocumentFiles } from './approveDocumentFiles';
 import { realpathOrResolved } from './projectPaths';
@@ -116,10 +115,10 @@ export function registerCurrentMediaIpc(context: MainContext) {
   }
 
   async function getLocalMediaUrl(path: string): Promise<IpcResult<{ url: string }>> {
-    const server = mediaServer.getMediaServerUrl();
-    if (!server || !path) return { success: false };
+    if (!path) return { success: false };
     const file = await approvedMedia.resolveApprovedMediaFile(path);
-    if (file) return { success: true, url: mediaUrlForPath(server, file) };
+    const url = file && mediaServer.mediaUrlForPath(file);
+    if (url) return { success: true, url };
     console.warn('[get-local-media-url] Blocked disallowed path:', resolve(path));
     return { success: false };
   }

@@ -1,21 +1,26 @@
+import { randomBytes } from 'node:crypto';
 import { open, stat } from 'node:fs/promises';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { resolve } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import type { ApprovedMedia } from '../app/approvedMedia';
 import { realpathOrNull } from '../app/localPaths';
+import { isMediaFile } from '../app/mediaContent';
 import { mediaMimeType } from '../app/mediaTypes';
 import { createLoopbackServer } from './loopbackServer';
 
 /** Gives pages the recordings, sounds and pictures that they may play, and nothing else. */
 export interface MediaServer {
   startMediaServer(): Promise<string>;
-  /** `null` until it listens. */
-  getMediaServerUrl(): string | null;
+  /** Under which address pages of this run get a file; `null` until the server listens. */
+  mediaUrlForPath(path: string): string | null;
 }
 
-export function mediaUrlForPath(baseUrl: string, path: string): string {
-  return `${baseUrl}/video?path=${encodeURIComponent(resolve(path))}`;
+/** What the server needs to know of the program. */
+export interface MediaAccess {
+  approvedMedia: Pick<ApprovedMedia, 'isApprovedMediaPath'>;
+  /** Where our own pages come from. */
+  pageOrigins: readonly string[];
 }
 
 /** First and last byte. */
@@ -51,7 +56,8 @@ async function sendFile(response: ServerResponse, path: string, { start, end }: 
 }
 
 async function answerMediaRequest(
-  { isApprovedMediaPath }: Pick<ApprovedMedia, 'isApprovedMediaPath'>,
+  { approvedMedia, pageOrigins }: MediaAccess,
+  secret: string,
   request: IncomingMessage,
   response: ServerResponse,
 ): Promise<void> {
@@ -59,17 +65,27 @@ async function answerMediaRequest(
   if (pathname !== '/video') return answerText(response, 404, 'Not Found');
   const path = searchParams.get('path');
   if (!path) return answerText(response, 400, 'Missing path parameter');
+  // Every user of this machine and every page in any browser can ask here.
+  const { origin = pageOrigins[0]! } = request.headers;
+  if (searchParams.get('key') !== secret || !pageOrigins.includes(origin)) {
+    console.warn('[media-server] Blocked a stranger');
+    return answerText(response, 403, 'Forbidden');
+  }
   const realPath = await realpathOrNull(path);
-  if (realPath === null || !isApprovedMediaPath(realPath)) {
+  if (realPath === null || !approvedMedia.isApprovedMediaPath(realPath)) {
     console.warn(`[media-server] Blocked access to unapproved path: ${path}`);
     return answerText(response, 403, 'Forbidden');
   }
   const status = await stat(realPath);
   if (!status.isFile()) return answerText(response, 404, 'Not Found');
+  if (!(await isMediaFile(realPath))) {
+    console.warn(`[media-server] Blocked access to a file that is no media: ${path}`);
+    return answerText(response, 403, 'Forbidden');
+  }
 
   response.setHeaders(
     new Map([
-      ['Access-Control-Allow-Origin', '*'],
+      ['Access-Control-Allow-Origin', origin],
       ['Access-Control-Allow-Credentials', 'false'],
       ['Access-Control-Expose-Headers', 'Content-Range, Content-Length, Accept-Ranges'],
     ]),
@@ -101,13 +117,14 @@ async function answerMediaRequest(
   else await sendFile(response, realPath, { start, end });
 }
 
-export async function handleMediaRequest(
-  approvedMedia: Pick<ApprovedMedia, 'isApprovedMediaPath'>,
+async function handleMediaRequest(
+  access: MediaAccess,
+  secret: string,
   request: IncomingMessage,
   response: ServerResponse,
 ): Promise<void> {
   try {
-    await answerMediaRequest(approvedMedia, request, response);
+    await answerMediaRequest(access, secret, request, response);
   } catch (error) {
     const isMissing = (error as NodeJS.ErrnoException).code === 'ENOENT';
     if (!isMissing) console.error('[media-server] Error handling request:', error);
@@ -121,11 +138,10 @@ export async function handleMediaRequest(
   }
 }
 
-export function createMediaServer(
-  approvedMedia: Pick<ApprovedMedia, 'isApprovedMediaPath'>,
-): MediaServer {
+export function createMediaServer(access: MediaAccess): MediaServer {
+  const secret = randomBytes(24).toString('base64url');
   const server = createLoopbackServer('Media server', (request, response) =>
-    handleMediaRequest(approvedMedia, request, response),
+    handleMediaRequest(access, secret, request, response),
   );
   return {
     async startMediaServer() {
@@ -133,6 +149,9 @@ export function createMediaServer(
       console.log(`[media-server] Listening at ${url}`);
       return url;
     },
-    getMediaServerUrl: server.getUrl,
+    mediaUrlForPath(path) {
+      const url = server.getUrl();
+      return url && `${url}/video?path=${encodeURIComponent(resolve(path))}&key=${secret}`;
+    },
   };
 }

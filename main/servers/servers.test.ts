@@ -2,8 +2,9 @@ import { mkdir, readdir, readlink, symlink, writeFile } from 'node:fs/promises';
 import { request } from 'node:http';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { pageOrigin } from '../../shell';
 import { createTestContext } from '../app/testContext';
-import { createMediaServer, mediaUrlForPath } from './mediaServer';
+import { createMediaServer } from './mediaServer';
 import { createRendererServer, rendererCacheControl } from './rendererServer';
 
 beforeEach(() => {
@@ -19,13 +20,16 @@ async function startMedia() {
   const { directories, approvedMedia } = createTestContext();
   const path = join(directories.temp, 'film.mp4');
   const bytes = Uint8Array.from({ length: 1000 }, (_, index) => index % 251);
+  bytes.set(Buffer.from('ftyp'), 4);
   await writeFile(path, bytes);
   await approvedMedia.approveMediaPathWithRealpath(path);
-  const server = createMediaServer(approvedMedia);
+  const server = createMediaServer({ approvedMedia, pageOrigins: [pageOrigin] });
+  expect(server.mediaUrlForPath(path)).toBeNull();
   const [url, sameUrl] = await Promise.all([server.startMediaServer(), server.startMediaServer()]);
   expect(sameUrl).toBe(url);
-  const get = (file: string, init?: RequestInit) => fetch(mediaUrlForPath(url, file), init);
-  return { url, path, bytes, get, approvedMedia, folder: directories.temp };
+  const urlOf = (file: string) => server.mediaUrlForPath(file)!;
+  const get = (file: string, init?: RequestInit) => fetch(urlOf(file), init);
+  return { url, urlOf, path, bytes, get, approvedMedia, folder: directories.temp };
 }
 
 test.each([
@@ -89,12 +93,28 @@ test('only approved files leave the disk, whatever leads to them', async () => {
   expect((await fetch(`${url}/other?path=${path}`)).status).toBe(404);
 });
 
+test('nobody but our own pages gets a film, and nobody a private file', async () => {
+  const { urlOf, path, get, approvedMedia, folder } = await startMedia();
+  const withoutKey = urlOf(path).replace(/&key=.*/, '');
+  const origin = (text: string) => ({ headers: { origin: text } });
+  const page = await get(path, origin(pageOrigin));
+  expect([page.status, page.headers.get('access-control-allow-origin')]).toEqual([200, pageOrigin]);
+  expect((await fetch(withoutKey, origin(pageOrigin))).status).toBe(403);
+  expect((await fetch(`${withoutKey}&key=guessed`)).status).toBe(403);
+  expect((await get(path, origin('http://evil.example'))).status).toBe(403);
+
+  const privateFile = join(folder, 'id_rsa');
+  await writeFile(privateFile, '-----BEGIN OPENSSH PRIVATE KEY-----');
+  await approvedMedia.approveMediaPathWithRealpath(privateFile);
+  expect((await get(privateFile)).status).toBe(403);
+});
+
 test.runIf(process.platform === 'linux')(
   'a player that drops an answer half-way leaves no file open',
   async () => {
-    const { url, get, approvedMedia, folder } = await startMedia();
+    const { urlOf, get, approvedMedia, folder } = await startMedia();
     const path = join(folder, 'long.mp4');
-    await writeFile(path, new Uint8Array(32 * 2 ** 20));
+    await writeFile(path, Buffer.alloc(32 * 2 ** 20, 'OggS'));
     await approvedMedia.approveMediaPathWithRealpath(path);
     const openCount = async () => {
       const descriptors = await readdir('/proc/self/fd');
@@ -104,7 +124,7 @@ test.runIf(process.platform === 'linux')(
       return targets.filter((target) => target === path).length;
     };
     await new Promise<void>((resolve, reject) => {
-      const call = request(mediaUrlForPath(url, path), (reply) => {
+      const call = request(urlOf(path), (reply) => {
         reply.once('data', async () => {
           expect(await openCount()).toBe(1);
           reply.destroy();

@@ -171,7 +171,7 @@ test('what cannot be decoded says why', async () => {
     await writeFile(join(folder, name), data);
     return browser.call.decode(browser.mediaUrl(join(folder, name)), { frameRate: 30 });
   };
-  await expect(spoil('text.mp4', Buffer.from('no video'))).rejects.toThrow(/format/i);
+  await expect(spoil('text.mp4', Buffer.from('ID3, and then no video'))).rejects.toThrow(/format/i);
   const noise = Buffer.from(whole);
   noise.fill(0x55, noise.length / 2);
   await expect(spoil('noise.mp4', noise)).rejects.toThrow(

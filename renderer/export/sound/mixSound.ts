@@ -1,4 +1,5 @@
 import { getCompanionAudioStartDelaySeconds } from '../../mediaTiming/mediaTime';
+import { extractLocalSourcePath } from '../../scene/media/mediaReferences';
 import type { SoundPiece, SoundPlan, SoundTrack } from './planSound';
 import { EXPORT_AUDIO_SAMPLE_RATE, SoundFile, type Stereo } from './SoundFile';
 import { TimeStretcher } from './TimeStretcher';
@@ -19,7 +20,8 @@ export function softClipSample(sample: number): number {
   return Math.sign(sample) * Math.min(LOUDEST, clipped);
 }
 
-const fileNameOf = (path: string) => path.split(/[\\/]/).at(-1);
+const fileNameOf = (reference: string) =>
+  (extractLocalSourcePath(reference) ?? reference).split(/[\\/]/).at(-1);
 
 async function openTrack(track: SoundTrack): Promise<SoundFile> {
   try {
