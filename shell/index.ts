@@ -153,6 +153,8 @@ export interface WindowOptions {
   menuStrip?: boolean;
   /** The page gets the bridge; false for inline documents of our own. */
   bridge?: boolean;
+  /** False for a document from elsewhere: its scripts don't run. */
+  scripts?: boolean;
   /** Mouse input goes to whatever lies below. */
   clickThrough?: boolean;
   /** macOS only: the title bar is hidden and its buttons stand here. */
@@ -247,6 +249,7 @@ export interface ShellPage {
   loadInline(html: string): Promise<void>;
   reload(): void;
   setNavigationRules(rules: NavigationRules): void;
+  /** On A4. */
   printToPdf(): Promise<Uint8Array>;
   on<E extends keyof PageEvents>(
     event: E,

@@ -1,6 +1,7 @@
 import { registerAssetIpc } from '../assets/registerAssetIpc';
 import { registerPermissionIpc } from '../assets/registerPermissionIpc';
 import { registerFilePickerIpc } from '../captions/registerFilePickerIpc';
+import { registerCloudIpc } from '../cloud/registerCloudIpc';
 import { registerNativeExportIpc } from '../nativeExport/registerNativeExportIpc';
 import { registerProjectFileIpc } from '../projects/registerProjectFileIpc';
 import { createFfmpegPrograms } from '../recording/nativePrograms';
@@ -35,5 +36,6 @@ export function registerIpcHandlers(
   registerNativeExportIpc(context, programs);
   registerFilePickerIpc(context, registerProjectFileIpc(context));
   registerPreferenceIpc(context, context.windows);
+  registerCloudIpc(context, programs);
   registerUnavailableIpc(context);
 }

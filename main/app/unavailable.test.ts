@@ -15,14 +15,3 @@ test('every question a page can ask is answered, but for two that nobody asks', 
     'set-cursor-scale',
   ]);
 });
-
-test('a feature that is not there says so instead of failing without a word', async () => {
-  const context = createTestContext();
-  registerIpcHandlers(context, () => undefined);
-  const page = context.page();
-  expect(await page.request('quillary:sign-in')).toMatchObject({
-    ok: false,
-    error: { message: expect.stringContaining('not available') },
-  });
-  await expect(page.request('quillary:create-proxy-path')).rejects.toThrow('not available');
-});

@@ -1,12 +1,11 @@
 import type { RequestChannel, RequestReply } from '../../bridge/channels';
-import type { CloudError } from '../../bridge/records/cloud';
 import type { MainContext } from './context';
 
 /**
  * What pages hear from features that are not there yet. Whoever builds one removes its lines here;
  * until then a channel that has an owner is his.
  */
-type Answers = { [C in RequestChannel]?: RequestReply<C> | Error };
+type Answers = { [C in RequestChannel]?: RequestReply<C> };
 
 const updates = (version: string): Answers => ({
   'install-downloaded-update': { success: false, message: 'No update is ready to install.' },
@@ -38,53 +37,6 @@ const nativeExport: Answers = {
   'native-static-layout-export-cancel': { success: true },
 };
 
-const noCloud: CloudError = {
-  status: 0,
-  code: 'UNAVAILABLE',
-  message: 'Quillary’s online services are not available in this version yet.',
-  details: null,
-};
-const refused = { ok: false, error: noCloud } as const;
-const cloud: Answers = {
-  'quillary:get-account': { signedIn: false, userId: null },
-  'quillary:sign-in': refused,
-  'quillary:cancel-sign-in': undefined,
-  'quillary:sign-out': undefined,
-  'quillary:open-studio': new Error(noCloud.message),
-  'quillary:open-studio-recording': new Error(noCloud.message),
-  'quillary:get-profile': refused,
-  'quillary:get-wallet': refused,
-  'quillary:get-voices': refused,
-  'quillary:upload-for-ai': refused,
-  'quillary:cancel-upload': undefined,
-  'quillary:get-instructions': refused,
-  'quillary:save-instructions': refused,
-  'quillary:generate-speech': refused,
-  'quillary:translate-video': refused,
-  'quillary:download-narration': refused,
-  'quillary:generate-article': refused,
-  'quillary:get-article': refused,
-  'quillary:update-article': refused,
-  'quillary:translate-article': refused,
-  'quillary:export-article': refused,
-  'quillary:download-article': refused,
-  'quillary:chat-article': refused,
-  'quillary:get-project-link': null,
-  'quillary:set-project-link': new Error(noCloud.message),
-  'quillary:create-proxy-path': new Error(noCloud.message),
-  'quillary:discard-proxy': undefined,
-  'quillary:show-item-in-folder': new Error(noCloud.message),
-  'quillary:mint-deepgram-token': refused,
-  'quillary:recording-finished': undefined,
-  'quillary:get-background-job': null,
-  'quillary:cancel-background-job': undefined,
-  'quillary:get-live-transcript': null,
-  'quillary:list-playlists': refused,
-  'quillary:create-playlist': refused,
-  'quillary:add-to-playlist': refused,
-  'quillary:list-studio-projects': refused,
-};
-
 /** Comes after every other registration. */
 export function registerUnavailableIpc({ ipc, shell }: MainContext) {
   const answers: Answers = {
@@ -92,15 +44,10 @@ export function registerUnavailableIpc({ ipc, shell }: MainContext) {
     ...announcements,
     ...captions,
     ...nativeExport,
-    ...cloud,
   };
   for (const [channel, answer] of Object.entries(answers)) {
-    const handler = () => {
-      if (answer instanceof Error) throw answer;
-      return answer as never;
-    };
     try {
-      ipc.handle(channel as RequestChannel, handler);
+      ipc.handle(channel as RequestChannel, () => answer as never);
     } catch {
       console.warn(`'${channel}' has an owner now: remove it from unavailable.ts`);
     }

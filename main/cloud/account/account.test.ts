@@ -1,48 +1,14 @@
 import { readFile, stat } from 'node:fs/promises';
 import { join } from 'node:path';
-import { expect, onTestFinished, test, vi } from 'vitest';
-import { createFakeShell } from '../../../shell/fake';
-import { startCloudService } from '../../../tests/cloudService';
-import { resolveCloudEndpoints } from '../endpoints';
-import { NetworkLog } from '../networkLog';
-import { CloudApiClient } from '../service/CloudApiClient';
-import { AccountSessionManager } from './AccountSessionManager';
-import { refreshAccessToken } from './refreshAccessToken';
-import { EncryptedSessionStore } from './sessionStore';
+import { expect, test, vi } from 'vitest';
+import { connectToTestService } from '../testing';
 
 const hour = 60 * 60 * 1000;
-
-async function setUp() {
-  const service = await startCloudService();
-  onTestFinished(service.stop);
-  const shell = createFakeShell();
-  const userData = shell.app.getFolder('userData');
-  const log = NetworkLog.inDirectory(userData);
-  onTestFinished(() => log.flushed());
-  const request = log.wrapFetch(fetch);
-  const { apiUrl, hasuraUrl } = resolveCloudEndpoints(service.env);
-  const clock = { now: Date.now() };
-  /** A start of the program: what it remembers is on the disk. */
-  function start() {
-    const store = EncryptedSessionStore.inDirectory(userData, shell.secrets);
-    const account = new AccountSessionManager(
-      store,
-      (session) => refreshAccessToken(session, hasuraUrl, request, clock.now),
-      () => clock.now,
-    );
-    return { account, api: new CloudApiClient(apiUrl, account, request) };
-  }
-  const credentials = () => {
-    const { auth_token, refresh_token, user_id } = service.state.signIn();
-    return { authToken: auth_token, refreshToken: refresh_token, userId: user_id };
-  };
-  return { service, shell, userData, log, clock, start, credentials };
-}
 
 const wallet = '/api/billing/wallet';
 
 test('an account stays signed in over restarts, encrypted, for a week at most', async () => {
-  const { start, credentials, service, userData, shell, clock } = await setUp();
+  const { start, credentials, service, userData, shell, clock } = await connectToTestService();
   const first = start();
   expect(await first.account.signIn(credentials())).toMatchObject({ isRemembered: true });
   const file = join(userData, 'quillary-account.bin');
@@ -66,7 +32,7 @@ test('an account stays signed in over restarts, encrypted, for a week at most', 
 });
 
 test('a sign-out while the session is still being saved wins', async () => {
-  const { start, credentials, shell } = await setUp();
+  const { start, credentials, shell } = await connectToTestService();
   const { account } = start();
   let openKeyring = () => {};
   const isAvailable = vi.spyOn(shell.secrets, 'isAvailable').mockImplementation(
@@ -84,7 +50,7 @@ test('a sign-out while the session is still being saved wins', async () => {
 });
 
 test('calls that find the token refused or at its end share one new token', async () => {
-  const { start, credentials, service, clock } = await setUp();
+  const { start, credentials, service, clock } = await connectToTestService();
   const { account, api } = start();
   service.state.tokenLifetimeMs = 2 * hour;
   await account.signIn(credentials());
@@ -103,7 +69,7 @@ test('calls that find the token refused or at its end share one new token', asyn
 });
 
 test('an account is left only when the service says that it must be', async () => {
-  const { start, credentials, service, clock } = await setUp();
+  const { start, credentials, service, clock } = await connectToTestService();
   const { account, api } = start();
   const states: boolean[] = [];
   account.onChange(({ signedIn }) => states.push(signedIn));
@@ -129,7 +95,7 @@ test('an account is left only when the service says that it must be', async () =
 });
 
 test('without a refresh token an account ends a minute before its token does', async () => {
-  const { start, credentials, clock } = await setUp();
+  const { start, credentials, clock } = await connectToTestService();
   const { account } = start();
   await account.signIn({ ...credentials(), refreshToken: '', authToken: 'no claims' });
   clock.now += 24 * hour - 60_001;
@@ -154,7 +120,7 @@ test.each([
   ],
   ['hang up' as const, { status: 0, code: 'NETWORK' }],
 ])('a reply of %o fails in a way that pages can tell', async (reply, failure) => {
-  const { start, credentials, service } = await setUp();
+  const { start, credentials, service } = await connectToTestService();
   const { account, api } = start();
   await account.signIn(credentials());
   service.interrupt(wallet, reply);
@@ -162,7 +128,7 @@ test.each([
 });
 
 test('the log tells what was asked and how it ended, and nothing that opens an account', async () => {
-  const { start, credentials, service, log } = await setUp();
+  const { start, credentials, service, log } = await connectToTestService();
   const { account, api } = start();
   service.state.tokenLifetimeMs = hour;
   await account.signIn(credentials());

@@ -46,6 +46,9 @@ export interface EditingKeys {
 /** The only failure after which the page stays as it was. */
 const aborted = 'net::ERR_ABORTED';
 
+/** Inches. */
+const a4 = { paperWidth: 8.27, paperHeight: 11.69 };
+
 const ctrlModifier = 2;
 const shiftModifier = 8;
 
@@ -138,6 +141,7 @@ export class Page extends Emitter<InternalEvents> implements ShellPage {
     if (!this.#session) throw new Error('The window has no page yet');
     const { data } = await this.#session.send<{ data: string }>('Page.printToPDF', {
       printBackground: true,
+      ...a4,
     });
     return new Uint8Array(Buffer.from(data, 'base64'));
   }

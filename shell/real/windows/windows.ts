@@ -164,7 +164,8 @@ export class Windows implements ShellWindows {
       return;
     }
     this.#targets.set(targetId, { window, sessionId: session.id! });
-    const { backgroundColor } = window.options;
+    const { backgroundColor, scripts } = window.options;
+    if (scripts === false) session.tell('Emulation.setScriptExecutionDisabled', { value: true });
     if (backgroundColor) {
       const color = parseColor(backgroundColor);
       session.tell('Emulation.setDefaultBackgroundColorOverride', { color });

@@ -1,0 +1,78 @@
+import { join } from 'node:path';
+import type { BackgroundJob, UploadProgress } from '../../bridge/records/cloud';
+import type { CloudEndpoints } from '../../bridge/records/cloudService';
+import type { Shell } from '../../shell';
+import type { FfmpegPrograms } from '../nativeExport/ffmpegPrograms';
+import { AccountSessionManager } from './account/AccountSessionManager';
+import { refreshAccessToken } from './account/refreshAccessToken';
+import { EncryptedSessionStore } from './account/sessionStore';
+import { type Fetch, NetworkLog } from './networkLog';
+import { createProjectLinkStore } from './projectLinks';
+import { createProxyFolder } from './proxyFolder';
+import { CloudApiClient } from './service/CloudApiClient';
+import { createCloudServices } from './service/createCloudServices';
+import { createSignIn } from './signIn/createSignIn';
+import { createBackgroundJobs } from './upload/createBackgroundJobs';
+import { createEditorUpload } from './upload/createEditorUpload';
+import { createUploadPipeline } from './upload/createUploadPipeline';
+import { prepareFastProxy } from './upload/fastProxy';
+
+export interface CloudControllerParts {
+  shell: Pick<Shell, 'platform' | 'secrets'>;
+  userDataFolder: string;
+  endpoints: CloudEndpoints;
+  fetch: Fetch;
+  programs: Pick<FfmpegPrograms, 'resolveFfmpegPath'>;
+  openSignInPage(url: string): Promise<void>;
+  emitProgress(progress: UploadProgress): void;
+  emitBackgroundJob(job: BackgroundJob): void;
+}
+
+export type CloudController = ReturnType<typeof createCloudController>;
+
+/** Everything that the program does with the online service. */
+export function createCloudController(parts: CloudControllerParts) {
+  const { shell, userDataFolder, endpoints, programs } = parts;
+  const log = NetworkLog.inDirectory(userDataFolder);
+  const fetch = log.wrapFetch(parts.fetch);
+  const account = new AccountSessionManager(
+    EncryptedSessionStore.inDirectory(userDataFolder, shell.secrets),
+    (session) => refreshAccessToken(session, endpoints.hasuraUrl, fetch, Date.now()),
+  );
+  const api = new CloudApiClient(endpoints.apiUrl, account, fetch);
+  const connection = { api, account, endpoints, fetch };
+  const services = createCloudServices(connection);
+  const links = createProjectLinkStore(userDataFolder, shell.platform);
+  const mediaFolder = join(userDataFolder, 'quillary-media');
+  const proxies = createProxyFolder(mediaFolder);
+  const runUploadPipeline = createUploadPipeline(connection, services, log);
+  const editorUpload = createEditorUpload(runUploadPipeline, parts.emitProgress);
+  const signIn = createSignIn(account, endpoints.studioUrl, parts.openSignInPage);
+  const backgroundJobs = createBackgroundJobs({
+    account,
+    links,
+    proxies,
+    runUploadPipeline,
+    prepareFastProxy: (...copy) => prepareFastProxy(programs, ...copy),
+    emitBackgroundJob: parts.emitBackgroundJob,
+  });
+
+  return {
+    account,
+    services,
+    links,
+    proxies,
+    ...signIn,
+    ...editorUpload,
+    ...backgroundJobs,
+    /** What was downloaded for a cloud session; projects refer to it. */
+    sessionMediaDirectory: (sessionId: string) =>
+      join(mediaFolder, sessionId.replace(/[^A-Za-z\d-]/g, '_')),
+    /** The program ends. */
+    endAll() {
+      signIn.cancelSignIn();
+      editorUpload.cancelUpload();
+      backgroundJobs.endAll();
+    },
+  };
+}

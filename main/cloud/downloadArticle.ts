@@ -1,0 +1,73 @@
+import { writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { ArticleDownloadFormat } from '../../bridge/records/cloudDocuments';
+import type { Shell, ShellWindow } from '../../shell';
+import { addMissingExtension } from '../app/addMissingExtension';
+import { requireSessionId } from './checks';
+import type { CloudServices } from './service/createCloudServices';
+
+const formatNames: Record<ArticleDownloadFormat, string> = {
+  md: 'Markdown',
+  html: 'Web page',
+  rtf: 'Rich text',
+  pdf: 'PDF document',
+};
+
+export function articleFileName(title: unknown): string {
+  const name = typeof title === 'string' ? title.replace(/[\\/:*?"<>|]+/g, ' ').trim() : '';
+  return name.slice(0, 120).trim() || 'Quillary article';
+}
+
+/** The page with the address that its relative ones belong to. */
+function withBase(page: string, cdnUrl: string): string {
+  const base = `<base href="${cdnUrl.replace(/\/+$/, '').replaceAll('"', '')}/">`;
+  return /<head(\s[^>]*)?>/i.test(page)
+    ? page.replace(/<head(\s[^>]*)?>/i, (head) => head + base)
+    : base + page;
+}
+
+/** Prints a page from the service. It can't run anything, and leads nowhere. */
+async function renderArticlePdf(
+  { windows }: Pick<Shell, 'windows'>,
+  page: Uint8Array,
+  cdnUrl: string,
+): Promise<Uint8Array> {
+  const window = windows.create({
+    bounds: { x: 0, y: 0, width: 1100, height: 1400 },
+    bridge: false,
+    scripts: false,
+  });
+  try {
+    window.page.setNavigationRules({ allowNavigation: () => false, onWindowRefused: () => {} });
+    await window.page.loadInline(withBase(new TextDecoder().decode(page), cdnUrl));
+    return await window.page.printToPdf();
+  } finally {
+    window.destroy();
+  }
+}
+
+/** Asks where to, and only then the service; answers the path, or null when nobody wants it. */
+export async function downloadArticle(
+  shell: Pick<Shell, 'app' | 'dialogs' | 'windows'>,
+  services: Pick<CloudServices, 'exportArticle' | 'fetchExport'>,
+  cdnUrl: string,
+  request: { sessionId: string; format: ArticleDownloadFormat; title: unknown; by: ShellWindow },
+): Promise<string | null> {
+  const { format, title, by } = request;
+  if (!Object.hasOwn(formatNames, format)) throw new Error('Invalid format');
+  const dialogTitle = 'Save article';
+  const chosen = await shell.dialogs.saveFile({
+    title: dialogTitle,
+    defaultPath: join(shell.app.getFolder('documents'), `${articleFileName(title)}.${format}`),
+    filters: [{ name: formatNames[format], extensions: [format] }],
+    parent: by,
+  });
+  const naming = { title: dialogTitle, extension: `.${format}` };
+  const path = chosen && (await addMissingExtension(shell.dialogs, chosen, naming));
+  if (!path) return null;
+  const sessionId = requireSessionId(request.sessionId);
+  const url = await services.exportArticle(sessionId, format === 'pdf' ? 'html' : format);
+  const file = await services.fetchExport(url);
+  await writeFile(path, format === 'pdf' ? await renderArticlePdf(shell, file, cdnUrl) : file);
+  return path;
+}

@@ -1,0 +1,171 @@
+import { execFileSync } from 'node:child_process';
+import { readdirSync, writeFileSync } from 'node:fs';
+import { mkdir, readFile, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { startCloudService } from '../../tests/cloudService';
+import { createTestContext } from '../app/testContext';
+import { registerCloudIpc } from './registerCloudIpc';
+
+// Some tests run FFmpeg.
+vi.setConfig({ testTimeout: 60_000 });
+
+const programs = { resolveFfmpegPath: vi.fn(() => 'ffmpeg') };
+
+async function startProgram() {
+  const service = await startCloudService();
+  onTestFinished(service.stop);
+  const env = { ...service.env, QUILLARY_DEV_HEADLESS_LOGIN: '1' };
+  const context = createTestContext({ env });
+  registerCloudIpc(context, programs);
+  const page = context.page();
+  const userData = context.shell.app.getFolder('userData');
+  const video = join(userData, 'recording-1.mp4');
+  const jobs = () => page.received('quillary:background-job').map(([job]) => job);
+  return { ...context, service, page, userData, video, jobs };
+}
+
+function makeVideo(path: string, ...sound: string[]) {
+  const picture = ['-f', 'lavfi', '-i', 'color=red:s=64x64:d=0.2:r=10'];
+  execFileSync('ffmpeg', ['-v', 'error', '-y', ...picture, ...sound, path]);
+}
+
+test('a build without a service offers nothing, and contacts nobody when it is asked to', async () => {
+  const context = createTestContext();
+  registerCloudIpc(context, programs);
+  const page = context.page();
+  expect(page.requestSync('quillary:has-service')).toBe(false);
+  expect(await page.request('quillary:get-account')).toMatchObject({ signedIn: false });
+  const message = expect.stringContaining('not available');
+  expect(await page.request('quillary:sign-in')).toMatchObject({ ok: false, error: { message } });
+  expect(await page.request('quillary:get-voices')).toMatchObject({ ok: false });
+  await expect(page.request('quillary:open-studio')).rejects.toThrow('not available');
+  await page.request('quillary:recording-finished', { videoPath: '/v/a.mp4' });
+  expect(context.shell.links.openedUrls).toEqual([]);
+});
+
+test('a new recording of a signed-in user gets its script by itself, once', async () => {
+  const { page, video, jobs, service, userData } = await startProgram();
+  makeVideo(video, '-f', 'lavfi', '-i', 'sine=d=0.2');
+  const transcript = { text: 'Hello', words: [] };
+  await page.request('quillary:recording-finished', { videoPath: video, transcript });
+  expect(jobs()).toEqual([]);
+  expect(await page.request('quillary:get-live-transcript', video)).toEqual(transcript);
+
+  expect(await page.request('quillary:sign-in')).toMatchObject({ ok: true });
+  expect(page.received('quillary:account-changed')).toMatchObject([[{ signedIn: true }]]);
+  const announce = () => page.request('quillary:recording-finished', { videoPath: video });
+  await Promise.all([announce(), announce()]);
+  await expect.poll(() => jobs().at(-1)?.phase, { timeout: 20_000 }).toBe('ready');
+  const phases = jobs().map(({ phase }) => phase);
+  expect([...new Set(phases)]).toEqual(['preparing', 'uploading', 'processing', 'ready']);
+  const link = await page.request('quillary:get-project-link', video);
+  expect(link).toMatchObject({
+    layoutSignature: 'raw-recording',
+    sessionId: jobs().at(-1)?.sessionId,
+  });
+  expect(service.state.sessions.get(link!.sessionId)?.name).toBe('recording-1');
+  expect(readdirSync(join(userData, 'quillary-media/proxies'))).toEqual([]);
+
+  await announce();
+  expect(service.count('presigned-url')).toBe(1);
+});
+
+test('a recording without speech is linked so that its script can be typed, or else has failed', async () => {
+  const { page, video, jobs, userData } = await startProgram();
+  await page.request('quillary:sign-in');
+  makeVideo(video);
+  // The link can't be stored.
+  const linkFile = join(userData, 'quillary-project-links.json');
+  await mkdir(linkFile);
+  await page.request('quillary:recording-finished', { videoPath: video });
+  await expect.poll(() => jobs().at(-1)?.phase, { timeout: 20_000 }).toBe('failed');
+
+  const silent = join(userData, 'silent.mp4');
+  makeVideo(silent);
+  execFileSync('rmdir', [linkFile]);
+  writeFileSync(linkFile, '{ "damaged');
+  await page.request('quillary:recording-finished', { videoPath: silent });
+  await expect.poll(() => jobs().at(-1)?.phase, { timeout: 20_000 }).toBe('no-speech');
+  expect(await page.request('quillary:get-project-link', silent)).toMatchObject({
+    noSpeech: true,
+    videoUrl: expect.stringContaining('/cdn/uploads/'),
+  });
+  expect(await readFile(`${linkFile}.broken`, 'utf8')).toBe('{ "damaged');
+});
+
+test('cancelling while the small copy is made ends the job before anything is sent', async () => {
+  const { page, video, jobs, service } = await startProgram();
+  await page.request('quillary:sign-in');
+  makeVideo(video, '-f', 'lavfi', '-i', 'sine=d=0.2');
+  await page.request('quillary:recording-finished', { videoPath: video });
+  await expect.poll(() => jobs().length).toBe(1);
+  await page.request('quillary:cancel-background-job', video);
+  await expect
+    .poll(() => jobs().at(-1), { timeout: 20_000 })
+    .toMatchObject({
+      phase: 'cancelled',
+      message: 'Cancelled',
+    });
+  expect(service.count('presigned-url')).toBe(0);
+});
+
+test('an edit is uploaded only from the folder for it, and a newer upload ends the one before', async () => {
+  const { page, service, userData } = await startProgram();
+  await page.request('quillary:sign-in');
+  const upload = (filePath: string, projectName = 'Tour') =>
+    page.request('quillary:upload-for-ai', { filePath, projectName });
+  const foreign = join(userData, 'secrets.mp4');
+  await writeFile(foreign, '');
+  expect(await upload(foreign)).toMatchObject({
+    error: { code: 'INTERNAL', message: 'Only Quillary proxy renders can be uploaded' },
+  });
+  await page.request('quillary:discard-proxy', foreign);
+  expect(await readFile(foreign, 'utf8')).toBe('');
+
+  const path = await page.request('quillary:create-proxy-path');
+  makeVideo(path, '-f', 'lavfi', '-i', 'sine=d=0.2');
+  expect(await upload(path, ' ')).toMatchObject({ error: { message: 'Invalid projectName' } });
+  service.interrupt('user-video-upload/process', { status: 200, body: {} });
+  const first = upload(path);
+  const latestProgress = () => page.received('quillary:progress').at(-1)?.[0];
+  await expect.poll(() => latestProgress()?.stage).toBe('processing');
+  const second = await upload(path, 'x'.repeat(300));
+  expect(await first).toMatchObject({ ok: false, error: { code: 'CANCELLED' } });
+  expect(second).toMatchObject({ ok: true });
+  const id = second.ok ? second.value.sessionId : '';
+  expect(service.state.sessions.get(id)?.name).toHaveLength(200);
+  expect(latestProgress()).toMatchObject({ sessionId: id, stage: 'complete' });
+  await page.request('quillary:discard-proxy', path);
+  await expect(readFile(path)).rejects.toThrow('ENOENT');
+});
+
+test('an article is saved where the user wants it, and nothing is paid for when he does not', async () => {
+  const { page, shell, service, userData } = await startProgram();
+  await page.request('quillary:sign-in');
+  const article = { title: 'Tour', segments: [{ text: 'Press <b>' }] };
+  service.state.sessions.set('s1', {
+    id: 's1',
+    name: 'Tour',
+    createdAt: '',
+    file: null,
+    instructions: null,
+    article,
+  });
+  const download = (format: 'md' | 'pdf', title?: string) =>
+    page.request('quillary:download-article', 's1', format, title);
+
+  shell.dialogs.willAnswer(null);
+  expect(await download('pdf', 'a/b:c')).toEqual({ ok: true, value: null });
+  expect(service.count('export-article')).toBe(0);
+
+  const typed = join(userData, 'guide');
+  shell.dialogs.willAnswer(typed, typed);
+  expect(await download('md')).toEqual({ ok: true, value: `${typed}.md` });
+  expect(await readFile(`${typed}.md`, 'utf8')).toContain('# Tour');
+  expect(await download('pdf')).toEqual({ ok: true, value: `${typed}.pdf` });
+  expect(await readFile(`${typed}.pdf`, 'utf8')).toContain('%PDF');
+  expect(await page.request('quillary:export-article', 's1', 'pdf' as never)).toMatchObject({
+    error: { message: 'Invalid format' },
+  });
+});

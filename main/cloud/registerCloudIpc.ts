@@ -1,0 +1,231 @@
+import { basename, extname } from 'node:path';
+import type { SpeechOptions } from '../../bridge/records/cloudDocuments';
+import type { MainContext } from '../app/context';
+import type { FfmpegPrograms } from '../nativeExport/ffmpegPrograms';
+import { requireProxyRenderPath, requireSessionId, requireText } from './checks';
+import { createPatientFetch } from './connectToService';
+import { type CloudController, createCloudController } from './createCloudController';
+import { downloadArticle } from './downloadArticle';
+import { hasCloudService, resolveCloudEndpoints } from './endpoints';
+import { isStructured, QuillaryApiError, wrapCloudResult } from './errors';
+import { readLiveTranscript, saveLiveTranscript } from './liveTranscripts';
+import { isProjectLink } from './projectLinks';
+import { openSignInUrl } from './signIn/openSignInUrl';
+
+const longestProjectName = 200;
+const longestChangeSummary = 500;
+const longestMessage = 4000;
+
+type Ipc = MainContext['ipc'];
+
+/** Takes the place of every way out of a build that has no service. */
+async function refuse(): Promise<never> {
+  const message = 'Quillary’s online services are not available in this version.';
+  throw new QuillaryApiError(0, 'UNAVAILABLE', message);
+}
+
+function registerAccountIpc(ipc: Ipc, cloud: CloudController) {
+  const { account, services } = cloud;
+  ipc.handle('quillary:get-account', () => account.initialize());
+  ipc.handle('quillary:sign-in', () => wrapCloudResult(cloud.signIn));
+  ipc.handle('quillary:cancel-sign-in', cloud.cancelSignIn);
+  ipc.handle('quillary:sign-out', () => account.signOut());
+  ipc.handle('quillary:get-wallet', () => wrapCloudResult(services.wallet));
+  ipc.handle('quillary:get-profile', () => wrapCloudResult(services.getProfile));
+}
+
+function readSpeechOptions(options: unknown): SpeechOptions {
+  const { clipName, clipId } = isStructured(options) ? options : {};
+  return {
+    ...(typeof clipName === 'string' && { clipName: clipName.slice(0, 200) }),
+    ...(typeof clipId === 'number' && { clipId }),
+  };
+}
+
+function registerScriptIpc({ ipc, approvedMedia }: MainContext, cloud: CloudController) {
+  const { services, proxies } = cloud;
+  ipc.handle('quillary:create-proxy-path', () => proxies.createPath('ai-proxy'));
+  ipc.handle('quillary:discard-proxy', (_, path) => proxies.discard(requireText(path, 'filePath')));
+  ipc.handle('quillary:upload-for-ai', (_, upload) =>
+    wrapCloudResult(() =>
+      cloud.uploadForAi({
+        filePath: requireProxyRenderPath(upload?.filePath, proxies.path),
+        projectName: requireText(upload.projectName, 'projectName').slice(0, longestProjectName),
+      }),
+    ),
+  );
+  ipc.handle('quillary:cancel-upload', cloud.cancelUpload);
+
+  ipc.handle('quillary:get-voices', () => wrapCloudResult(services.voices));
+  ipc.handle('quillary:get-instructions', (_, sessionId) =>
+    wrapCloudResult(() => services.getInstructions(requireSessionId(sessionId))),
+  );
+  ipc.handle('quillary:save-instructions', (_, sessionId, instructions, summary) =>
+    wrapCloudResult(() => {
+      if (!isStructured(instructions)) throw new Error('Invalid instructions');
+      const changeSummary =
+        typeof summary === 'string' ? summary.slice(0, longestChangeSummary) : 'Desktop edit';
+      return services.saveInstructions(requireSessionId(sessionId), instructions, changeSummary);
+    }),
+  );
+  ipc.handle('quillary:generate-speech', (_, sessionId, options) =>
+    wrapCloudResult(() =>
+      services.generateSpeech(requireSessionId(sessionId), readSpeechOptions(options)),
+    ),
+  );
+  ipc.handle('quillary:translate-video', (_, sessionId, language) =>
+    wrapCloudResult(() =>
+      services.translateVideo(requireSessionId(sessionId), requireText(language, 'language')),
+    ),
+  );
+  ipc.handle('quillary:download-narration', (_, sessionId, url, fileName) =>
+    wrapCloudResult(async () => {
+      const folder = cloud.sessionMediaDirectory(requireSessionId(sessionId));
+      const path = await services.downloadAudio(
+        requireText(url, 'url'),
+        folder,
+        requireText(fileName, 'fileName'),
+      );
+      approvedMedia.approveMediaPath(path);
+      return path;
+    }),
+  );
+}
+
+function registerArticleIpc({ ipc, shell }: MainContext, cloud: CloudController, cdnUrl: string) {
+  const { services } = cloud;
+  ipc.handle('quillary:generate-article', (_, sessionId) =>
+    wrapCloudResult(() => services.generateArticle(requireSessionId(sessionId))),
+  );
+  ipc.handle('quillary:get-article', (_, sessionId) =>
+    wrapCloudResult(() => services.getArticle(requireSessionId(sessionId))),
+  );
+  ipc.handle('quillary:update-article', (_, sessionId, article) =>
+    wrapCloudResult(() => services.updateArticle(requireSessionId(sessionId), article)),
+  );
+  ipc.handle('quillary:translate-article', (_, sessionId, language) =>
+    wrapCloudResult(() =>
+      services.translateArticle(requireSessionId(sessionId), requireText(language, 'language')),
+    ),
+  );
+  ipc.handle('quillary:chat-article', (_, sessionId, message, article) =>
+    wrapCloudResult(() =>
+      services.chatArticle(
+        requireSessionId(sessionId),
+        requireText(message, 'message').slice(0, longestMessage),
+        article,
+      ),
+    ),
+  );
+  ipc.handle('quillary:export-article', (_, sessionId, format) =>
+    wrapCloudResult(() => {
+      if (!['md', 'html', 'rtf'].includes(format)) throw new Error('Invalid format');
+      return services.exportArticle(requireSessionId(sessionId), format);
+    }),
+  );
+  ipc.handle('quillary:download-article', (by, sessionId, format, title) =>
+    wrapCloudResult(() =>
+      downloadArticle(shell, services, cdnUrl, { sessionId, format, title, by }),
+    ),
+  );
+}
+
+function registerRecordingLinkIpc(ipc: Ipc, cloud: CloudController) {
+  const { links } = cloud;
+  ipc.handle('quillary:get-project-link', (_, sourcePath) =>
+    links.get(requireText(sourcePath, 'sourcePath')),
+  );
+  ipc.handle('quillary:set-project-link', (_, sourcePath, link) => {
+    if (link !== null && !isProjectLink(link)) throw new Error('Invalid link');
+    return links.set(requireText(sourcePath, 'sourcePath'), link);
+  });
+  ipc.handle('quillary:recording-finished', async (_, { videoPath, transcript, projectName }) => {
+    const path = requireText(videoPath, 'videoPath');
+    await saveLiveTranscript(path, transcript);
+    const name =
+      typeof projectName === 'string' && projectName.trim() !== ''
+        ? projectName.slice(0, longestProjectName)
+        : basename(path, extname(path));
+    cloud.startBackgroundJob(path, name).catch((error) => {
+      console.error('[quillary] background upload failed to start', error);
+    });
+  });
+  ipc.handle('quillary:get-background-job', (_, videoPath) =>
+    cloud.getBackgroundJob(requireText(videoPath, 'videoPath')),
+  );
+  ipc.handle('quillary:cancel-background-job', (_, videoPath) =>
+    cloud.cancelBackgroundJob(requireText(videoPath, 'videoPath')),
+  );
+  ipc.handle('quillary:get-live-transcript', (_, videoPath) =>
+    readLiveTranscript(requireText(videoPath, 'videoPath')),
+  );
+  ipc.handle('quillary:mint-deepgram-token', () =>
+    wrapCloudResult(cloud.services.mintDeepgramToken),
+  );
+}
+
+function registerStudioIpc(
+  ipc: Ipc,
+  { services }: CloudController,
+  openStudioPage: (path: string) => Promise<void>,
+) {
+  ipc.handle('quillary:open-studio', (_, path) =>
+    openStudioPage(typeof path === 'string' && path.startsWith('/') ? path : '/'),
+  );
+  ipc.handle('quillary:open-studio-recording', (_, sessionId) =>
+    openStudioPage(`/recording/${encodeURIComponent(requireSessionId(sessionId))}`),
+  );
+  ipc.handle('quillary:list-studio-projects', () => wrapCloudResult(services.listStudioProjects));
+  ipc.handle('quillary:list-playlists', () => wrapCloudResult(services.listPlaylists));
+  ipc.handle('quillary:create-playlist', (_, name, description) =>
+    wrapCloudResult(() =>
+      services.createPlaylist(
+        requireText(name, 'name'),
+        typeof description === 'string' ? description : undefined,
+      ),
+    ),
+  );
+  ipc.handle('quillary:add-to-playlist', (_, playlistId, sessionId) =>
+    wrapCloudResult(() =>
+      services.addToPlaylist(requireText(playlistId, 'playlistId'), requireSessionId(sessionId)),
+    ),
+  );
+}
+
+/** The online service, for the pages. */
+export function registerCloudIpc(
+  context: MainContext,
+  programs: Pick<FfmpegPrograms, 'resolveFfmpegPath'>,
+): void {
+  const { ipc, shell, directories } = context;
+  const { app, env, links } = shell;
+  const endpoints = resolveCloudEndpoints(app.isPackaged ? {} : env);
+  const hasService = hasCloudService(endpoints);
+  const fetch = hasService ? createPatientFetch() : refuse;
+  const cloud = createCloudController({
+    shell,
+    userDataFolder: directories.userData,
+    endpoints,
+    fetch,
+    programs,
+    openSignInPage: hasService ? (url) => openSignInUrl(shell, fetch, url) : refuse,
+    emitProgress: (progress) => ipc.broadcast('quillary:progress', progress),
+    emitBackgroundJob: (job) => ipc.broadcast('quillary:background-job', job),
+  });
+  cloud.account.onChange((state) => ipc.broadcast('quillary:account-changed', state));
+  app.onQuitCleanup(cloud.endAll);
+
+  ipc.handleSync('quillary:has-service', () => hasService);
+  ipc.handle('quillary:show-item-in-folder', (_, path) =>
+    links.showInFolder(requireText(path, 'filePath')),
+  );
+  registerAccountIpc(ipc, cloud);
+  registerScriptIpc(context, cloud);
+  registerArticleIpc(context, cloud, endpoints.cdnUrl);
+  registerRecordingLinkIpc(ipc, cloud);
+  registerStudioIpc(
+    ipc,
+    cloud,
+    hasService ? (path) => links.openExternal(endpoints.studioUrl + path) : refuse,
+  );
+}

@@ -1,0 +1,62 @@
+import type { InstructionsDocument, SpeechOptions } from '../../../bridge/records/cloudDocuments';
+import { isStructured, QuillaryApiError, unwrapData } from '../errors';
+import type { CloudApiClient } from './CloudApiClient';
+import { member } from './connection';
+
+/** Null when the service says that there is nothing under this address, or one of these statuses. */
+export async function requestOrNull(
+  api: CloudApiClient,
+  path: string,
+  statuses = [404],
+): Promise<unknown> {
+  try {
+    return await api.request(path);
+  } catch (error) {
+    if (error instanceof QuillaryApiError && statuses.includes(error.status)) return null;
+    throw error;
+  }
+}
+
+function updatedInstructions(reply: unknown): InstructionsDocument | null {
+  const document = member(unwrapData(reply), 'updatedInstructions');
+  return isStructured(document) ? document : null;
+}
+
+/** The script of an uploaded recording, which the service calls its instructions. */
+export function createScriptCalls(api: CloudApiClient) {
+  const pathOf = (sessionId: string) =>
+    `/api/session/${encodeURIComponent(sessionId)}/instructions`;
+
+  async function getInstructions(sessionId: string): Promise<InstructionsDocument | null> {
+    return (await requestOrNull(api, pathOf(sessionId))) as InstructionsDocument | null;
+  }
+  async function requireInstructions(sessionId: string): Promise<InstructionsDocument> {
+    const document = await getInstructions(sessionId);
+    if (!document) throw new QuillaryApiError(404, 'NOT_FOUND', 'Script not found.');
+    return document;
+  }
+
+  return {
+    getInstructions,
+    async saveInstructions(
+      sessionId: string,
+      instructions: InstructionsDocument,
+      changeSummary: string,
+    ): Promise<InstructionsDocument> {
+      const body = { instructions, changeSummary, isUserEdit: true };
+      return updatedInstructions(await api.request(pathOf(sessionId), { body })) ?? instructions;
+    },
+    async generateSpeech(
+      sessionId: string,
+      options: SpeechOptions = {},
+    ): Promise<InstructionsDocument> {
+      const reply = await api.request('/api/generate-speech', { body: { sessionId, ...options } });
+      return updatedInstructions(reply) ?? requireInstructions(sessionId);
+    },
+    async translateVideo(sessionId: string, targetLanguage: string): Promise<InstructionsDocument> {
+      const path = `/api/recordings/${encodeURIComponent(sessionId)}/video/translate`;
+      await api.request(path, { body: { targetLanguage } });
+      return requireInstructions(sessionId);
+    },
+  };
+}

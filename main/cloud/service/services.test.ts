@@ -1,0 +1,140 @@
+import { readdir, readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { connectToTestService } from '../testing';
+import { profileFromTokenClaims } from './accountCalls';
+import { createCloudServices } from './createCloudServices';
+import { isAllowedCdnUrl, narrationFileName } from './downloads';
+import { normalizeVoiceCatalog } from './voices';
+
+async function signedIn() {
+  const { start, credentials, clock, ...rest } = await connectToTestService();
+  const connection = start();
+  await connection.account.signIn(credentials());
+  const { api } = connection;
+  const { sessionId } = (
+    (await api.request('/api/session/user-video-upload/presigned-url', {
+      body: { projectName: 'Tour', fileName: 'tour.mp4' },
+    })) as { data: { sessionId: string } }
+  ).data;
+  const services = createCloudServices(connection, () => clock.now);
+  return { ...rest, clock, services, sessionId };
+}
+
+test('a script is read, saved, spoken and translated', async () => {
+  const { services, sessionId, service } = await signedIn();
+  expect(await services.getInstructions(sessionId)).toBeNull();
+  await expect(services.generateSpeech(sessionId)).rejects.toMatchObject({ code: 'NOT_FOUND' });
+
+  const narration = { clipName: 'video', narrations: [{ start: 0, end: 5, text: 'Hello' }] };
+  const script = { language: 'en', narrations: [narration], unknownField: 7 };
+  expect(await services.saveInstructions(sessionId, script, 'Typed')).toEqual(script);
+  expect(service.requests.at(-1)?.body).toMatchObject({ changeSummary: 'Typed', isUserEdit: true });
+  const spoken = await services.generateSpeech(sessionId, { clipName: 'video' });
+  expect(spoken.narrations?.[0]).toMatchObject({ scriptStatus: 'speech-generated' });
+  const translated = await services.translateVideo(sessionId, 'es');
+  expect(translated).toMatchObject({ language: 'es', unknownField: 7 });
+
+  service.interrupt('/api/generate-speech', { status: 200, body: {} });
+  expect(await services.generateSpeech(sessionId)).toEqual(translated);
+});
+
+test('an article is written, changed and exported', async () => {
+  const { services, sessionId, service } = await signedIn();
+  expect(await services.getArticle(sessionId)).toBeNull();
+  service.interrupt('/article', { status: 403 });
+  expect(await services.getArticle(sessionId)).toBeNull();
+  await services.saveInstructions(sessionId, { narrations: [] }, '');
+  service.interrupt('/api/generate-article', { status: 200, body: {} });
+  await expect(services.generateArticle(sessionId)).rejects.toThrow('could not be generated');
+
+  const article = await services.generateArticle(sessionId);
+  await services.updateArticle(sessionId, { ...article, title: 'Mine' });
+  expect(await services.getArticle(sessionId)).toMatchObject({ title: 'Mine' });
+  const { reply, article: revised } = await services.chatArticle(sessionId, 'Shorter', article);
+  expect([reply, revised.title]).toEqual(['Done: Shorter', 'Tour (revised)']);
+  const url = await services.exportArticle(sessionId, 'md');
+  expect(new TextDecoder().decode(await services.fetchExport(url))).toContain('# Tour (revised)');
+});
+
+test('a video is put into a playlist of the website', async () => {
+  const { services, sessionId } = await signedIn();
+  await expect(services.createPlaylist('   ')).rejects.toThrow('1–500');
+  await expect(services.createPlaylist('x'.repeat(501))).rejects.toThrow('1–500');
+  const playlist = await services.createPlaylist(' Tours ', ' ');
+  expect(playlist).toMatchObject({ name: 'Tours', description: null, recordingCount: 0 });
+  await services.addToPlaylist(playlist.id, sessionId);
+  await expect(services.addToPlaylist(playlist.id, 'another')).rejects.toThrow('not on Quillary');
+  expect(await services.listPlaylists()).toMatchObject([{ name: 'Tours', recordingCount: 1 }]);
+  expect(await services.listStudioProjects()).toMatchObject([{ name: 'Tour', sessionId }]);
+});
+
+test('who the user is can be told without the company, but not without a valid token', async () => {
+  const { services, service } = await signedIn();
+  const profile = { name: 'Demo account', email: 'demo@quillary.example' };
+  expect(await services.getProfile()).toMatchObject({ ...profile, companyName: 'Quillary Demo' });
+  service.interrupt('/graphql', { status: 500 });
+  expect(await services.getProfile()).toMatchObject({ ...profile, companyName: null });
+  const errors = [{ message: 'JWT expired', extensions: { code: 'invalid-jwt' } }];
+  service.interrupt('/graphql', { status: 200, body: { errors } });
+  await expect(services.getProfile()).rejects.toMatchObject({
+    status: 401,
+    message: 'JWT expired',
+  });
+  expect(profileFromTokenClaims({ name: ' Ann ', email: 'a@b@c' })).toEqual({
+    name: 'Ann',
+    email: null,
+  });
+});
+
+test('voices are asked for once an hour, and old or broken ones are left out', async () => {
+  const { services, service, clock } = await signedIn();
+  const { voices } = await services.voices();
+  await services.voices();
+  expect([voices.length, service.count('/cdn/voices.json')]).toEqual([4, 1]);
+  clock.now += 60 * 60 * 1000;
+  service.interrupt('/cdn/voices.json', { status: 503 });
+  await expect(services.voices()).rejects.toThrow('Cannot load voices.');
+  await services.voices();
+  expect(service.count('/cdn/voices.json')).toBe(3);
+
+  const file = {
+    languageNames: { de: 'German', xx: 5 },
+    voices: [null, { id: ' ' }, { id: 'old', isLegacy: true }, { id: 'a', isDefault: 'true' }],
+  };
+  expect(normalizeVoiceCatalog(file)).toMatchObject({
+    languageNames: { de: 'German' },
+    voices: [{ id: 'a', name: 'a', language: 'multi', isDefault: false }],
+  });
+});
+
+test('a narration is saved whole or not at all, and only from the service', async () => {
+  const { services, service, userData } = await signedIn();
+  const folder = join(userData, 'quillary-media', 'session');
+  const file = await services.downloadAudio('voices.json', folder, '../../narration 1.wav');
+  expect(file).toBe(join(folder, 'narration_1.mp3'));
+  expect(JSON.parse(await readFile(file, 'utf8'))).toHaveProperty('voices');
+
+  service.interrupt('/cdn', { status: 404 }, 'hang up');
+  await expect(services.downloadAudio('a.mp3', folder, 'b')).rejects.toThrow('Audio download');
+  await expect(services.downloadAudio('a.mp3', folder, 'b')).rejects.toMatchObject({
+    code: 'NETWORK',
+  });
+  await expect(
+    services.downloadAudio('https://elsewhere.example/a.mp3', folder, 'b'),
+  ).rejects.toThrow('Unexpected audio location.');
+  expect(await readdir(folder)).toEqual(['narration_1.mp3']);
+  expect(['...', 'a.b.mp3'].map(narrationFileName)).toEqual(['voiceover.mp3', 'a_b.mp3']);
+});
+
+test.each([
+  ['http://127.0.0.1:7/files/a.mp3', true],
+  ['http://127.0.0.1:8/files/a.mp3', false],
+  ['https://MEDIA.quillary.example/a.mp3', true],
+  ['http://media.quillary.example/a.mp3', false],
+  ['https://media.quillary.example.evil.example/a.mp3', false],
+  ['file:///etc/passwd', false],
+  ['not an address', false],
+])('whether %s may be fetched: %s', (url, isAllowed) => {
+  expect(isAllowedCdnUrl(url, 'http://127.0.0.1:7/cdn')).toBe(isAllowed);
+});

@@ -1,0 +1,59 @@
+import type { Voice, VoiceCatalog } from '../../../bridge/records/cloud';
+import { isStructured, networkError, QuillaryApiError } from '../errors';
+import { member, optionalText, rowsOf, type ServiceConnection } from './connection';
+
+const keptForMs = 60 * 60 * 1000;
+
+function textsOf(value: unknown): Record<string, string> {
+  const entries = isStructured(value) ? Object.entries(value) : [];
+  return Object.fromEntries(
+    entries.filter((entry): entry is [string, string] => typeof entry[1] === 'string'),
+  );
+}
+
+function readVoice(entry: unknown): Voice[] {
+  const read = (name: string) => optionalText(member(entry, name));
+  const id = read('id');
+  if (id === null || member(entry, 'isLegacy') === true) return [];
+  return [
+    {
+      id,
+      name: read('name') ?? id,
+      gender: read('gender'),
+      accent: read('accent'),
+      description: read('description'),
+      language: read('language') ?? 'multi',
+      languageLabel: read('languageLabel'),
+      previewUrl: read('previewUrl'),
+      isDefault: member(entry, 'isDefault') === true,
+    },
+  ];
+}
+
+export function normalizeVoiceCatalog(file: unknown): VoiceCatalog {
+  return {
+    defaultVoiceId: optionalText(member(file, 'defaultVoiceId')),
+    languageNames: textsOf(member(file, 'languageNames')),
+    languageDefaults: textsOf(member(file, 'languageDefaults')),
+    voices: rowsOf(file, 'voices').flatMap(readVoice),
+  };
+}
+
+export function createVoices({ endpoints, fetch }: ServiceConnection, now: () => number) {
+  let latest: { at: number; catalog: VoiceCatalog } | null = null;
+  return {
+    /** Everybody's voices; a list of the last hour will do. */
+    async voices(): Promise<VoiceCatalog> {
+      if (latest && now() - latest.at < keptForMs) return latest.catalog;
+      const response = await fetch(endpoints.voicesUrl, { cache: 'no-cache' }).catch((error) => {
+        throw networkError('Cannot load voices', error);
+      });
+      if (!response.ok) {
+        throw new QuillaryApiError(response.status, 'UPSTREAM_FAILURE', 'Cannot load voices.');
+      }
+      const catalog = normalizeVoiceCatalog(await response.json());
+      latest = { at: now(), catalog };
+      return catalog;
+    },
+  };
+}

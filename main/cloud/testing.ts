@@ -1,0 +1,40 @@
+import { onTestFinished } from 'vitest';
+import { createFakeShell } from '../../shell/fake';
+import { startCloudService } from '../../tests/cloudService';
+import { AccountSessionManager } from './account/AccountSessionManager';
+import { refreshAccessToken } from './account/refreshAccessToken';
+import { EncryptedSessionStore } from './account/sessionStore';
+import { resolveCloudEndpoints } from './endpoints';
+import { NetworkLog } from './networkLog';
+import { CloudApiClient } from './service/CloudApiClient';
+
+/** The client of a service that runs for one test; nobody is signed in yet. */
+export async function connectToTestService() {
+  const service = await startCloudService();
+  onTestFinished(service.stop);
+  const shell = createFakeShell();
+  const userData = shell.app.getFolder('userData');
+  const log = NetworkLog.inDirectory(userData);
+  onTestFinished(() => log.flushed());
+  const request = log.wrapFetch(fetch);
+  const endpoints = resolveCloudEndpoints(service.env);
+  const clock = { now: Date.now() };
+
+  /** A start of the program: what it remembers is on the disk. */
+  function start() {
+    const account = new AccountSessionManager(
+      EncryptedSessionStore.inDirectory(userData, shell.secrets),
+      (session) => refreshAccessToken(session, endpoints.hasuraUrl, request, clock.now),
+      () => clock.now,
+    );
+    const api = new CloudApiClient(endpoints.apiUrl, account, request);
+    return { account, api, endpoints, fetch: request };
+  }
+
+  function credentials() {
+    const { auth_token, refresh_token, user_id } = service.state.signIn();
+    return { authToken: auth_token, refreshToken: refresh_token, userId: user_id };
+  }
+
+  return { service, shell, userData, log, clock, start, credentials };
+}

@@ -1,0 +1,79 @@
+import {
+  describeFfmpegFailure,
+  type FfmpegRun,
+  runFfmpegProcess,
+} from '../../nativeExport/ffmpegProcess';
+import type { FfmpegPrograms } from '../../nativeExport/ffmpegPrograms';
+import { resolveAudioFallbackPaths } from '../../recording/audioSidecars';
+import { hasAudioStream } from '../../recording/probeRecording';
+
+export interface FastProxyAudioInput {
+  /** A sound file, or the video itself. */
+  path: string;
+  /** By how much it starts after the video. */
+  delayMs: number;
+}
+
+export interface FastProxyOptions {
+  videoPath: string;
+  audioInputs: readonly FastProxyAudioInput[];
+  outputPath: string;
+}
+
+const largestWidth = 854;
+const frameRate = 24;
+const timeLimitMs = 10 * 60 * 1000;
+
+/** A small copy with all of the sound in one track: quick to make and to send. */
+export function buildFastProxyArgs({ videoPath, audioInputs, outputPath }: FastProxyOptions) {
+  const files = audioInputs.map(({ path }) => path).filter((path) => path !== videoPath);
+  const mixed = audioInputs.map((_, index) => `[a${index}]`).join('');
+  let lastFile = 0;
+  const filters = [
+    // The encoder takes even sizes only, also of a recording that is odd and small.
+    `[0:v]scale='min(${largestWidth},trunc(iw/2)*2)':-2:flags=bicubic,fps=${frameRate},format=yuv420p[vout]`,
+    ...audioInputs.map(({ path, delayMs }, index) => {
+      if (path !== videoPath) lastFile += 1;
+      const source = `[${path === videoPath ? 0 : lastFile}:a:0]`;
+      const delay = Math.round(delayMs) > 0 ? `adelay=${Math.round(delayMs)}:all=1,` : '';
+      return `${source}${delay}aresample=48000[a${index}]`;
+    }),
+    ...(audioInputs.length > 1
+      ? [`${mixed}amix=inputs=${audioInputs.length}:normalize=0:duration=longest[aout]`]
+      : []),
+    ...(audioInputs.length === 1 ? ['[a0]anull[aout]'] : []),
+  ];
+  const sound = ['-map', '[aout]', '-c:a', 'aac', '-b:a', '96k', '-ac', '1'];
+  return [
+    ...['-hide_banner', '-loglevel', 'error', '-y', '-i', videoPath],
+    ...files.flatMap((path) => ['-i', path]),
+    ...['-filter_complex', filters.join(';'), '-map', '[vout]'],
+    ...(audioInputs.length > 0 ? sound : []),
+    ...['-c:v', 'libx264', '-preset', 'ultrafast', '-crf', '32'],
+    ...['-shortest', '-movflags', '+faststart', outputPath],
+  ];
+}
+
+async function findAudioInputs(videoPath: string, ffmpeg: string): Promise<FastProxyAudioInput[]> {
+  const { paths, startDelayMsByPath } = await resolveAudioFallbackPaths(videoPath, ffmpeg);
+  if (paths.length > 0) {
+    return paths.map((path) => ({ path, delayMs: startDelayMsByPath[path] ?? 0 }));
+  }
+  return (await hasAudioStream(videoPath, ffmpeg)) ? [{ path: videoPath, delayMs: 0 }] : [];
+}
+
+/** Writes the copy of a recording that goes to the service. */
+export async function prepareFastProxy(
+  { resolveFfmpegPath }: Pick<FfmpegPrograms, 'resolveFfmpegPath'>,
+  videoPath: string,
+  outputPath: string,
+  run?: FfmpegRun,
+): Promise<void> {
+  const ffmpeg = await resolveFfmpegPath();
+  const audioInputs = await findAudioInputs(videoPath, ffmpeg);
+  const args = buildFastProxyArgs({ videoPath, audioInputs, outputPath });
+  const result = await runFfmpegProcess(ffmpeg, args, timeLimitMs, run);
+  if (result.success) return;
+  const reason = describeFfmpegFailure(result).slice(-300);
+  throw new Error(`Could not prepare the video for Quillary: ${reason}`);
+}

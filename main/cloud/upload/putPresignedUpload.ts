@@ -1,0 +1,71 @@
+import { createReadStream } from 'node:fs';
+import { type ClientRequest, request as requestHttp } from 'node:http';
+import { request as requestHttps } from 'node:https';
+import { text as readText } from 'node:stream/consumers';
+import { pipeline } from 'node:stream/promises';
+import { errorMessage, isAbort, QuillaryApiError } from '../errors';
+
+export interface PresignedUpload {
+  /** It carries the permission, so that nothing else is sent with it. */
+  url: string;
+  filePath: string;
+  contentType: string;
+  /** Bytes. */
+  size: number;
+  signal: AbortSignal;
+  onProgress(sentBytes: number): void;
+}
+
+/** Sends a file to where the service wants it, a piece at a time. */
+export async function putPresignedUpload(upload: PresignedUpload): Promise<void> {
+  const { url, contentType, size, signal } = upload;
+  const headers = { 'Content-Type': contentType, 'Content-Length': size };
+  let answer: { status: number; text: string };
+  try {
+    const request = url.startsWith('http:') ? requestHttp : requestHttps;
+    const sending = request(url, { method: 'PUT', headers, signal });
+    try {
+      answer = await sendFile(sending, upload);
+    } finally {
+      sending.destroy();
+    }
+  } catch (error) {
+    if (isAbort(error)) throw error;
+    throw new QuillaryApiError(0, 'NETWORK', `Upload failed: ${errorMessage(error)}`);
+  }
+  const { status, text } = answer;
+  if (status < 200 || status > 299) {
+    const message = `Upload failed (HTTP ${status}): ${text.slice(0, 200)}`;
+    throw new QuillaryApiError(status, 'UPSTREAM_FAILURE', message);
+  }
+}
+
+/** Answers what the storage says, also when it says so before it has everything. */
+async function sendFile(
+  sending: ClientRequest,
+  { filePath, onProgress }: PresignedUpload,
+): Promise<{ status: number; text: string }> {
+  let hasAnswer = false;
+  const answered = new Promise<{ status: number; text: string }>((resolve, reject) => {
+    sending.once('error', reject);
+    sending.once('response', (response) => {
+      hasAnswer = true;
+      readText(response).then(
+        (text) => resolve({ status: response.statusCode ?? 0, text }),
+        reject,
+      );
+    });
+  });
+  let sentBytes = 0;
+  async function* countBytes(chunks: AsyncIterable<Buffer>) {
+    for await (const chunk of chunks) {
+      sentBytes += chunk.length;
+      onProgress(sentBytes);
+      yield chunk;
+    }
+  }
+  const sent = pipeline(createReadStream(filePath), countBytes, sending).catch((error) => {
+    if (!hasAnswer) throw error;
+  });
+  return Promise.race([answered, sent.then(() => answered)]);
+}
