@@ -83,10 +83,13 @@ export async function replaceFileWithBackup(
   const newProject = temporary('project');
   const newBackup = temporary('backup');
   const mode = await readMode(path);
+  const before = mode === null ? null : await readFile(path);
+  // The backup would become the same text, too.
+  if (before?.equals(Buffer.from(text))) return;
   try {
     await writeNewFile(newProject, text, mode);
-    if (mode !== null) {
-      await writeNewFile(newBackup, await readFile(path), mode);
+    if (before !== null) {
+      await writeNewFile(newBackup, before, mode);
       await rename(newBackup, projectBackupPath(path));
     }
     await rename(newProject, path);

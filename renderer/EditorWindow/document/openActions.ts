@@ -34,7 +34,7 @@ export function createOpenActions(
       case 'discard':
         return true;
       case 'save':
-        return saver.saveProject();
+        return saver.saveProject(false, { isLeaving: true });
       case 'cancel':
         return false;
     }

@@ -27,8 +27,11 @@ afterEach(() => {
   globalThis.quillaryBridge = undefined;
 });
 
-async function start(prepare?: (main: ReturnType<typeof createTestDocument>['main']) => void) {
-  const opened = createTestDocument();
+async function start(
+  prepare?: (main: ReturnType<typeof createTestDocument>['main']) => void,
+  parts?: Parameters<typeof createTestDocument>[0],
+) {
+  const opened = createTestDocument(parts);
   prepare?.(opened.main);
   disconnect = opened.controller.connect();
   await opened.controller.openStartupDocument(NO_REQUEST);
@@ -174,6 +177,28 @@ describe('a fresh recording', () => {
     controller.lifecycle.resolveProjectSaveDialog(false);
     expect(await answer).toBe(false);
   });
+});
+
+test('a project is saved before its picture is drawn, and asked for once', async () => {
+  const captureThumbnail = () =>
+    new Promise<string>((resolve) => setTimeout(resolve, 700, 'data:image/png;base64,AA'));
+  const { controller, stores, addZoom, main, toasts } = await start(withProject, {
+    captureThumbnail,
+  });
+  const { saveProject } = controller.saveActions;
+  await addZoom('zoom-5');
+  await saveProject();
+  expect(toasts).toEqual([`Project saved to ${PATH}`]);
+  expect(main.bridge.saveProjectFile.mock.calls.map((args) => args[3])).toEqual([undefined]);
+  await vi.advanceTimersByTimeAsync(700);
+  expect(main.bridge.saveProjectFile.mock.lastCall?.[3]).toBe('data:image/png;base64,AA');
+
+  const answers = [saveProject(true), saveProject(true)];
+  await settle();
+  controller.lifecycle.resolveProjectSaveDialog(false);
+  expect(await Promise.all(answers)).toEqual([false, false]);
+  await settle();
+  expect(stores.project.getState().projectSaveDialogOpen).toBe(false);
 });
 
 describe('autosave', () => {

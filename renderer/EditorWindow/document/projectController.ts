@@ -200,7 +200,7 @@ export function createProjectController({
     const bridge = findBridge();
     let resumeAutosave = () => {};
     const subscriptions = [
-      bridge.onRequestSaveBeforeClose?.(() => saver.saveProject()),
+      bridge.onRequestSaveBeforeClose?.(() => saver.saveProject(false, { isLeaving: true })),
       bridge.onHoldAutosave?.((isHeld) => {
         resumeAutosave();
         resumeAutosave = isHeld ? saver.pauseAutosave() : () => {};

@@ -10,7 +10,8 @@ import { getBaseName, getProjectDisplayName } from './projectSnapshot';
 export interface SaveOptions {
   /** No toast and no dialog. */
   silent?: boolean;
-  captureThumbnail?: boolean;
+  /** The document is about to be left: nothing can be drawn afterwards. */
+  isLeaving?: boolean;
   refreshLibraryAfterSave?: boolean;
 }
 
@@ -35,7 +36,6 @@ const AUTOSAVE_DELAY_MS = 1000;
 
 const AUTOSAVE_OPTIONS: SaveOptions = {
   silent: true,
-  captureThumbnail: false,
   refreshLibraryAfterSave: false,
 };
 
@@ -65,6 +65,8 @@ export function createDocumentSaver(
   let timer: ReturnType<typeof setTimeout> | undefined;
   let timedSnapshot: ProjectFile | null = null;
   let pauses = 0;
+  let question: Promise<boolean> | null = null;
+  let thumbnailWork = Promise.resolve();
 
   const stopTimer = () => {
     clearTimeout(timer);
@@ -85,8 +87,20 @@ export function createDocumentSaver(
     return result;
   };
 
-  /** `undefined` keeps the stored picture; `null` would remove it. */
-  const takeThumbnail = async () => (await captureThumbnail()) ?? undefined;
+  /** Drawing takes a while: the project is on the disk first, and nobody waits for its picture. */
+  const drawAndStore = async (documentId: number) => {
+    const thumbnail = await captureThumbnail();
+    if (!thumbnail) return;
+    await enqueue(async () => {
+      const { currentProjectPath: path, lastSavedSnapshot: saved } = project.getState();
+      if (documentId !== getDocumentId() || path === null || !saved) return;
+      await findBridge().saveProjectFile?.(saved, getBaseName(saved.videoPath), path, thumbnail);
+      await refreshLibrary();
+    });
+  };
+  const addThumbnail = (documentId: number) => {
+    thumbnailWork = drawAndStore(documentId).catch(() => {});
+  };
 
   const finish = async (
     { documentId, snapshot }: Version & { snapshot: ProjectFile },
@@ -130,10 +144,11 @@ export function createDocumentSaver(
         const name = getProjectDisplayName(path, snapshot.videoPath) || suggestedName;
         return silent ? false : await dialogs.openProjectSaveDialog(name);
       }
-      const thumbnail = (options.captureThumbnail ?? true) ? await takeThumbnail() : undefined;
-      const reply = await findBridge().saveProjectFile?.(snapshot, suggestedName, path, thumbnail);
+      const reply = await findBridge().saveProjectFile?.(snapshot, suggestedName, path);
       if (!reply) throw new Error('Failed to save project');
-      return await finish({ ...version, snapshot }, reply, options);
+      const isSaved = await finish({ ...version, snapshot }, reply, options);
+      if (isSaved && !silent) addThumbnail(documentId);
+      return isSaved;
     } catch (error) {
       if (!silent) notify.error(describeError(error));
       return false;
@@ -143,7 +158,18 @@ export function createDocumentSaver(
   const saveProject: DocumentSaver['saveProject'] = (forceDialog = false, options = {}) => {
     stopTimer();
     const version = takeVersion();
-    return enqueue(() => write(version, forceDialog, options));
+    const save = async () => {
+      const isSaved = await enqueue(() => write(version, forceDialog, options));
+      if (options.isLeaving) await thumbnailWork;
+      return isSaved;
+    };
+    const asks = !options.silent && (forceDialog || version.path === null);
+    if (!asks) return save();
+    // The keys pressed again while it asks don't ask again.
+    question ??= save().finally(() => {
+      question = null;
+    });
+    return question;
   };
 
   const writeNamed = async (name: string, mode: ProjectSaveMode): Promise<boolean> => {
@@ -154,10 +180,11 @@ export function createDocumentSaver(
       return false;
     }
     try {
-      const thumbnail = await takeThumbnail();
-      const reply = await findBridge().saveProjectFileNamed?.(snapshot, name, thumbnail, mode);
+      const reply = await findBridge().saveProjectFileNamed?.(snapshot, name, undefined, mode);
       if (!reply) throw new Error('Failed to save project');
-      return await finish({ ...version, snapshot }, reply, {});
+      const isSaved = await finish({ ...version, snapshot }, reply, {});
+      if (isSaved) addThumbnail(version.documentId);
+      return isSaved;
     } catch (error) {
       notify.error(describeError(error));
       return false;

@@ -122,7 +122,11 @@ export function createFakeMainProcess() {
 }
 
 /** An editor's document on a fake main process, without any panel. */
-export function createTestDocument() {
+export function createTestDocument({
+  captureThumbnail = async () => null,
+}: {
+  captureThumbnail?: () => Promise<string | null>;
+} = {}) {
   const main = createFakeMainProcess();
   globalThis.quillaryBridge = main.bridge;
   const stores = createEditorStores(DEFAULT_EDITOR_PREFERENCES);
@@ -132,7 +136,7 @@ export function createTestDocument() {
     stores,
     notify: { success: toast, error: toast, info: toast, warning: toast },
     t: inEnglish,
-    captureThumbnail: async () => null,
+    captureThumbnail,
   });
   return { main, stores, toasts, controller };
 }

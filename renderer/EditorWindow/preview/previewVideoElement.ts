@@ -90,14 +90,13 @@ export function neighbouringPosition(time: number, duration: number): number {
   return length > 0 ? Math.min(length, time + step) : time + step;
 }
 
-/** Makes the element present its current frame anew, and pauses it. */
+/** Makes a paused element present its current frame anew, unless it is played meanwhile. */
 export async function refreshVideoFrame(video: HTMLVideoElement): Promise<void> {
   const time = video.currentTime;
   const neighbour = neighbouringPosition(time, video.duration);
   if (Number.isNaN(time) || Math.abs(neighbour - time) < 1e-6) return;
   await seek(video, neighbour);
-  await seek(video, time);
-  video.pause();
+  if (video.paused) await seek(video, time);
 }
 
 /** A damaged file may never finish seeking; whoever waits for its picture must not hang. */
