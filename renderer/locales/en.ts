@@ -320,6 +320,7 @@ export const en = {
     timeline: {
       expand: 'Expand Timeline',
       collapse: 'Collapse Timeline',
+      lastClip: 'The last clip can’t be deleted: shorten it instead.',
       speedClipOverlap:
         'Speed change would overlap the next clip. Move or split clips before slowing this section.',
       speedZoomOverlap:

@@ -76,12 +76,18 @@ export function createClipCommands(
       changeSelected({ showSourceAudio });
     },
     handleClipDelete(id: string) {
+      // Without any clip there would be no film, and nothing to cut one from.
+      if (timeline.getState().clipRegions.length === 1) {
+        notify.info(t('editor.timeline.lastClip'));
+        return;
+      }
       const changed = deleteClip(timeline.getState(), id);
       if (!changed) return;
       timeline.setState(({ selectedClipId }) => ({
         ...changed,
         selectedClipId: selectedClipId === id ? null : selectedClipId,
       }));
+      if (timeline.getState().selectedClipId === null) leaveSection({ ui }, 'clip');
     },
   };
 }

@@ -59,6 +59,16 @@ describe('splitting', () => {
     });
   });
 
+  test('takes no levels from a clip that was undone and had the same name', () => {
+    const silent = { mic: { volume: 0, normalize: false } };
+    const split = splitClipAt(
+      { clipRegions, sourceAudioTrackSettingsByClip: { 'clip-9': silent, 'clip-3': silent } },
+      4000,
+      createIds(),
+    );
+    expect(split?.lists.sourceAudioTrackSettingsByClip).toEqual({ 'clip-3': silent });
+  });
+
   test('does nothing at an edge, outside or without a time', () => {
     const at = (ms: number) =>
       splitClipAt({ clipRegions, sourceAudioTrackSettingsByClip: {} }, ms, createIds());
@@ -67,7 +77,7 @@ describe('splitting', () => {
 });
 
 describe('moving and resizing', () => {
-  test('a moved clip keeps its source and takes its zooms along', () => {
+  test('a moved clip keeps its source and takes along what lies over it, but sounds', () => {
     const changed = changeClipSpan(
       lists([clip('a', 5000, 10_000)], {
         zoomRegions: [zoom(6000, 8000)],
@@ -80,19 +90,68 @@ describe('moving and resizing', () => {
     );
     expect(changed?.clipRegions).toEqual([clip('a', 7000, 12_000, { sourceStartMs: 5000 })]);
     expect(spans(changed?.zoomRegions)).toEqual([[8000, 10_000]]);
-    expect(changed?.annotationRegions).toEqual([]);
-    expect(changed?.audioRegions).toHaveLength(1);
-    expect(changed?.speedRegions).toHaveLength(1);
+    expect(spans(changed?.annotationRegions)).toEqual([[7500, 8500]]);
+    expect(Object.keys(changed!).sort()).toEqual([
+      'annotationRegions',
+      'clipRegions',
+      'zoomRegions',
+    ]);
   });
 
-  test('a clip that is moved past others leaves what lies over them', () => {
-    const clips = [clip('a', 0, 5000), clip('b', 5000, 10_000)];
-    const changed = changeClipSpan(
-      lists(clips, { annotationRegions: [note(1000, 2000), note(6000, 7000)] }),
-      'a',
-      { start: 10_000, end: 15_000 },
-    );
-    expect(spans(changed?.annotationRegions)).toEqual([[6000, 7000]]);
+  const over = {
+    firstHalf: note(1000, 2000),
+    cut: note(4000, 6000),
+    everything: note(0, 10_000),
+    secondHalf: note(6000, 7000),
+    mostlyFirst: note(3000, 5500),
+  };
+  const clips = [clip('a', 0, 5000), clip('b', 5000, 10_000)];
+  const edit = (id: string, start: number, end: number) => {
+    const annotationRegions = Object.values(over);
+    const zoomRegions = [zoom(4000, 6000)];
+    const changed = changeClipSpan(lists(clips, { annotationRegions, zoomRegions }), id, {
+      start,
+      end,
+    })!;
+    expect(spans(changed.zoomRegions)?.[0]).toEqual(spans(changed.annotationRegions)?.[1]);
+    return spans(changed.annotationRegions);
+  };
+
+  test('what reaches over a cut is drawn out with the gap there', () => {
+    expect(edit('b', 5200, 10_200)).toEqual([
+      [1000, 2000],
+      [4000, 6200],
+      [0, 10_200],
+      [6200, 7200],
+      [3000, 5700],
+    ]);
+  });
+
+  test('a clip that changes places takes only what lies mostly over it', () => {
+    expect(edit('a', 10_000, 15_000)).toEqual([
+      [11_000, 12_000],
+      [14_000, 15_000],
+      [10_000, 15_000],
+      [6000, 7000],
+      [13_000, 15_000],
+    ]);
+  });
+
+  test('where a clip is shortened, what lies over its end is, too', () => {
+    expect(edit('b', 5000, 6500)).toEqual([
+      [1000, 2000],
+      [4000, 6000],
+      [0, 6500],
+      [6000, 6500],
+      [3000, 5500],
+    ]);
+    // What goes on over the next clip has lost nothing; what has no place left is gone.
+    expect(edit('b', 6950, 10_000)).toEqual([
+      [1000, 2000],
+      [4000, 5000],
+      [0, 10_000],
+      [3000, 5000],
+    ]);
   });
 
   test('dragging the left edge skips source at the speed of the clip', () => {
@@ -130,6 +189,17 @@ describe('changing the speed', () => {
     ]);
   });
 
+  test('keeps annotations over the moments that they were laid over', () => {
+    const clips = [clip('a', 0, 5000), clip('b', 5000, 10_000)];
+    const annotationRegions = [note(4000, 7000), note(6000, 8000), note(9000, 12_000)];
+    const change = changeClipSpeed(lists(clips, { annotationRegions }), 'b', 2);
+    expect(change?.status === 'changed' && spans(change.lists.annotationRegions)).toEqual([
+      [4000, 6000],
+      [5500, 6500],
+      [7000, 12_000],
+    ]);
+  });
+
   test('is refused when the clip or a zoom would run into another', () => {
     const change = (clips: ClipRegion[], zoomRegions: ZoomRegion[]) =>
       changeClipSpeed(lists(clips, { zoomRegions }), 'a', 0.5)?.status;
@@ -140,7 +210,7 @@ describe('changing the speed', () => {
   });
 });
 
-test('deleting a clip takes what lies over it, touching neighbours stay', () => {
+test('deleting a clip takes what lies over it alone', () => {
   const changed = deleteClip(
     lists([clip('a', 0, 5000), clip('b', 5000, 8000, { sourceStartMs: 20_000 })], {
       zoomRegions: [zoom(4000, 5000), zoom(4500, 5500), zoom(8000, 9000)],
@@ -155,6 +225,7 @@ test('deleting a clip takes what lies over it, touching neighbours stay', () => 
   expect(changed?.clipRegions?.map(({ id }) => id)).toEqual(['a']);
   expect(spans(changed?.zoomRegions)).toEqual([
     [4000, 5000],
+    [4500, 5000],
     [8000, 9000],
   ]);
   expect(changed?.speedRegions?.map(({ id }) => id)).toEqual(['elsewhere']);

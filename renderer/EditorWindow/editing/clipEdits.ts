@@ -1,5 +1,11 @@
-import { getClipSourceEndMs, getClipSourceStartMs, getClipSpeed } from '../../mediaTiming/clips';
-import type { AudioRegion, ClipRegion, Span, ZoomRegion } from '../../project/types';
+import {
+  getClipSourceEndMs,
+  getClipSourceStartMs,
+  getClipSpeed,
+  sortByStartMs,
+} from '../../mediaTiming/clips';
+import { MIN_ITEM_MS } from '../../mediaTiming/TimelineSpan';
+import type { ClipRegion, Span, ZoomRegion } from '../../project/types';
 import type { TimelineValues } from '../document/timelineStore';
 
 /** The lists that a clip command reads; what it changes comes back as a part of them. */
@@ -24,20 +30,43 @@ function replaceClip(clips: readonly ClipRegion[], changed: ClipRegion): ClipReg
   return clips.map((clip) => (clip.id === changed.id ? changed : clip));
 }
 
-/** Without the regions that lie on a stretch; the same list when there are none. */
-function withoutOverlapping<Region extends Span>(
+/** The same list when the change leaves all regions as they are; null removes one. */
+function changeEach<Region>(
+  regions: Region[],
+  change: (region: Region) => Region | null,
+): Region[] {
+  const changed = regions.map(change);
+  return changed.every((region, index) => region === regions[index])
+    ? regions
+    : changed.filter((region) => region !== null);
+}
+
+/** Without the regions that lie wholly on a stretch: music may go on under the whole edit. */
+function withoutInside<Region extends Span>(
   regions: Region[],
   stretches: readonly Span[],
 ): Region[] {
-  const isFree = (region: Region) => !stretches.some((stretch) => doSpansOverlap(region, stretch));
-  return regions.every(isFree) ? regions : regions.filter(isFree);
+  const isInside = ({ startMs, endMs }: Region) =>
+    stretches.some((stretch) => stretch.startMs <= startMs && endMs <= stretch.endMs);
+  return changeEach(regions, (region) => (isInside(region) ? null : region));
 }
 
-/** A sound that goes on beyond a stretch stays: music may lie under the whole edit. */
-function withoutSoundsInside(sounds: AudioRegion[], stretches: readonly Span[]): AudioRegion[] {
-  const goesOn = (sound: Span) =>
-    !stretches.some(({ startMs, endMs }) => startMs <= sound.startMs && sound.endMs <= endMs);
-  return sounds.every(goesOn) ? sounds : sounds.filter(goesOn);
+/** What a region keeps outside of a stretch; all of it when it goes on behind the stretch. */
+function leaveStretch<Region extends Span>(region: Region, stretch: Span): Region {
+  const beginsThere = stretch.startMs <= region.startMs;
+  const endsThere = region.endMs <= stretch.endMs;
+  if (!doSpansOverlap(region, stretch) || beginsThere === endsThere) return region;
+  return beginsThere
+    ? { ...region, startMs: stretch.endMs }
+    : { ...region, endMs: stretch.startMs };
+}
+
+/** What lay over the stretches gives way; only what has no place left is removed. */
+function giveWay<Region extends Span>(regions: Region[], stretches: readonly Span[]): Region[] {
+  return changeEach(withoutInside(regions, stretches), (region) => {
+    const left = stretches.reduce(leaveStretch<Region>, region);
+    return left === region || left.endMs - left.startMs >= MIN_ITEM_MS ? left : null;
+  });
 }
 
 export interface ClipSplit {
@@ -62,23 +91,79 @@ export function splitClipAt(
     startMs: cutMs,
     sourceStartMs: getClipSourceEndMs(left),
   };
-  const levels = lists.sourceAudioTrackSettingsByClip[clip.id];
   return {
     splitId: clip.id,
     leftId: left.id,
     lists: {
       clipRegions: lists.clipRegions.flatMap((other) => (other === clip ? [left, right] : [other])),
-      // The old clip keeps its levels too: undo brings it back, but not its levels.
-      sourceAudioTrackSettingsByClip: levels
-        ? { ...lists.sourceAudioTrackSettingsByClip, [left.id]: levels, [right.id]: levels }
-        : lists.sourceAudioTrackSettingsByClip,
+      sourceAudioTrackSettingsByClip: shareLevels(lists.sourceAudioTrackSettingsByClip, clip.id, [
+        left.id,
+        right.id,
+      ]),
     },
   };
 }
 
 /**
- * Moves or resizes a clip. Zooms go with a moved clip; what lies on the part of the timeline that
- * the clip gives up is removed. Null for an unknown clip.
+ * The new clips sound like the one that they are made of, which keeps its levels too: undo brings it
+ * back, but not its levels. For the same reason an undone clip may have left some under a new id.
+ */
+function shareLevels(
+  settings: ClipEditLists['sourceAudioTrackSettingsByClip'],
+  fromId: string,
+  toIds: readonly string[],
+) {
+  const levels = settings[fromId];
+  const others = Object.entries(settings).filter(([id]) => !toIds.includes(id));
+  if (!levels && others.length === Object.keys(settings).length) return settings;
+  return Object.fromEntries([...others, ...(levels ? toIds.map((id) => [id, levels]) : [])]);
+}
+
+/** Whether the clips stand in the same order when one of them has a new place. */
+function keepsOrder(clips: readonly ClipRegion[], changed: ClipRegion): boolean {
+  const order = sortByStartMs(clips).map(({ id }) => id);
+  return sortByStartMs(replaceClip(clips, changed)).every(({ id }, index) => id === order[index]);
+}
+
+/**
+ * What lies over a moved clip goes with it. What reaches over a cut is drawn out or shortened with the
+ * gap between the clips; when another clip comes between them, it stays with the one that has more of
+ * it.
+ */
+function followClip<Region extends Span>(
+  regions: Region[],
+  clip: ClipRegion,
+  moved: ClipRegion,
+  staysBesideNeighbours: boolean,
+): Region[] {
+  const shiftMs = moved.startMs - clip.startMs;
+  return changeEach(regions, (region) => {
+    // What reached into a gap gives way to the clip that comes there.
+    if (!doSpansOverlap(region, clip)) return leaveStretch(region, moved);
+    const over = {
+      startMs: Math.max(region.startMs, clip.startMs),
+      endMs: Math.min(region.endMs, clip.endMs),
+    };
+    const beginsThere = over.startMs === region.startMs;
+    const endsThere = over.endMs === region.endMs;
+    if (!beginsThere && !endsThere) return region;
+    const isMostlyOver = 2 * (over.endMs - over.startMs) >= region.endMs - region.startMs;
+    if (staysBesideNeighbours || (beginsThere && endsThere)) {
+      return {
+        ...region,
+        startMs: region.startMs + (beginsThere ? shiftMs : 0),
+        endMs: region.endMs + (endsThere ? shiftMs : 0),
+      };
+    }
+    return isMostlyOver
+      ? { ...region, startMs: over.startMs + shiftMs, endMs: over.endMs + shiftMs }
+      : leaveStretch(region, clip);
+  });
+}
+
+/**
+ * Moves or resizes a clip. Zooms and annotations go with a moved clip, and give way where a clip is
+ * shortened. Null for an unknown clip.
  */
 export function changeClipSpan(
   lists: ClipEditLists,
@@ -95,28 +180,27 @@ export function changeClipSpan(
     ? getClipSourceStartMs(clip)
     : Math.max(0, Math.round(getClipSourceStartMs(clip) + shiftMs * getClipSpeed(clip)));
   const changed: ClipRegion = { ...clip, startMs, endMs, sourceStartMs };
-
-  const zoomRegions =
-    isMove && shiftMs !== 0
-      ? lists.zoomRegions.map((zoom) =>
-          doSpansOverlap(zoom, clip) ? shiftZoom(zoom, shiftMs) : zoom,
-        )
-      : lists.zoomRegions;
-  // Only the clip's own old place is given up, wherever it goes: other clips may lie in between.
+  const clipRegions = replaceClip(lists.clipRegions, changed);
+  if (isMove) {
+    const staysBesideNeighbours = keepsOrder(lists.clipRegions, changed);
+    const follow = <Region extends Span>(regions: Region[]) =>
+      followClip(regions, clip, changed, staysBesideNeighbours);
+    return {
+      clipRegions,
+      zoomRegions: follow(lists.zoomRegions),
+      annotationRegions: follow(lists.annotationRegions),
+    };
+  }
   const givenUp = cutOut(clip, changed);
   const hidden = cutOut(sourceSpanOf(clip), sourceSpanOf(changed));
   return {
-    clipRegions: replaceClip(lists.clipRegions, changed),
-    zoomRegions: withoutOverlapping(zoomRegions, givenUp),
-    annotationRegions: withoutOverlapping(lists.annotationRegions, givenUp),
-    audioRegions: withoutSoundsInside(lists.audioRegions, givenUp),
+    clipRegions,
+    zoomRegions: giveWay(lists.zoomRegions, givenUp),
+    annotationRegions: giveWay(lists.annotationRegions, givenUp),
+    audioRegions: withoutInside(lists.audioRegions, givenUp),
     // Speeds belong to the recording: they go with the source that is no longer shown.
-    speedRegions: withoutOverlapping(lists.speedRegions, hidden),
+    speedRegions: withoutInside(lists.speedRegions, hidden),
   };
-}
-
-function shiftZoom(zoom: ZoomRegion, byMs: number): ZoomRegion {
-  return { ...zoom, startMs: zoom.startMs + byMs, endMs: zoom.endMs + byMs };
 }
 
 function sourceSpanOf(clip: ClipRegion): Span {
@@ -132,13 +216,16 @@ function cutOut(span: Span, cover: Span): Span[] {
 }
 
 export type ClipSpeedChange =
-  | { status: 'changed'; lists: Pick<ClipEditLists, 'clipRegions' | 'zoomRegions'> }
+  | {
+      status: 'changed';
+      lists: Pick<ClipEditLists, 'clipRegions' | 'zoomRegions' | 'annotationRegions'>;
+    }
   | { status: 'overlaps-clip' }
   | { status: 'overlaps-zoom' };
 
 /** Null for an unknown clip or a speed that isn't above 0. */
 export function changeClipSpeed(
-  lists: Pick<ClipEditLists, 'clipRegions' | 'zoomRegions'>,
+  lists: Pick<ClipEditLists, 'clipRegions' | 'zoomRegions' | 'annotationRegions'>,
   clipId: string | null,
   speed: number,
 ): ClipSpeedChange | null {
@@ -169,11 +256,21 @@ export function changeClipSpeed(
     zoomRegions.some((other) => other !== zoom && doSpansOverlap(zoom, other)),
   );
   if (collides) return { status: 'overlaps-zoom' };
+  // Annotations stay over the moments that they were laid over, on both sides of a cut.
+  const annotationRegions = changeEach(lists.annotationRegions, (annotation) => {
+    if (!doSpansOverlap(annotation, clip)) return annotation;
+    const startMs =
+      annotation.startMs < clip.startMs ? annotation.startMs : scale(annotation.startMs);
+    const scaledEndMs =
+      annotation.endMs <= clip.endMs ? scale(annotation.endMs) : Math.max(annotation.endMs, endMs);
+    return { ...annotation, startMs, endMs: Math.max(startMs + 1, scaledEndMs) };
+  });
   return {
     status: 'changed',
     lists: {
       clipRegions: replaceClip(lists.clipRegions, { ...clip, speed, endMs }),
       zoomRegions,
+      annotationRegions,
     },
   };
 }
@@ -184,9 +281,9 @@ export function deleteClip(lists: ClipEditLists, clipId: string): Partial<ClipEd
   if (!clip) return null;
   return {
     clipRegions: lists.clipRegions.filter((other) => other !== clip),
-    zoomRegions: withoutOverlapping(lists.zoomRegions, [clip]),
-    annotationRegions: withoutOverlapping(lists.annotationRegions, [clip]),
-    audioRegions: withoutSoundsInside(lists.audioRegions, [clip]),
-    speedRegions: withoutOverlapping(lists.speedRegions, [sourceSpanOf(clip)]),
+    zoomRegions: giveWay(lists.zoomRegions, [clip]),
+    annotationRegions: giveWay(lists.annotationRegions, [clip]),
+    audioRegions: withoutInside(lists.audioRegions, [clip]),
+    speedRegions: withoutInside(lists.speedRegions, [sourceSpanOf(clip)]),
   };
 }

@@ -23,8 +23,9 @@ export function keepClipsSetUp(
     const cells = ui.getState();
     cells.clipInitializedRef.current = true;
     if (clipRegions.length > 0) return;
-    if (trimRegions.length > 0) {
-      const clips = deriveClipsFromTrimRegions(trimRegions, durationMs);
+    const clips = deriveClipsFromTrimRegions(trimRegions, durationMs);
+    // A project whose trims leave nothing starts anew, too: it could never get a clip again.
+    if (trimRegions.length > 0 && clips.length > 0) {
       const ids = clips.map((clip) => clip.id);
       cells.nextClipIdRef.current = nextRegionIdNumber('clip', ids);
       makeOwnChange(() => setClipRegions(clips));

@@ -137,16 +137,20 @@ describe('the clips of a source', () => {
   });
 
   test('are edited in one step together with what lies over them', async () => {
-    const { stores, editing, controller } = await open();
+    const { stores, editing, controller, clipSpans } = await open();
     editing.zoomCommands.handleZoomAdded({ start: 1000, end: 2000 });
+    editing.clipCommands.handleClipSplit(3000);
     await settle();
-    editing.clipCommands.handleSelectClip('clip-1');
-    editing.clipCommands.handleClipDelete('clip-1');
+    editing.clipCommands.handleSelectClip('clip-2');
+    editing.clipCommands.handleClipDelete('clip-2');
     await settle();
     expect(stores.timeline.getState()).toMatchObject({ zoomRegions: [], selectedClipId: null });
+    // The last one stays: without any the whole recording would come back.
+    editing.clipCommands.handleClipDelete('clip-3');
+    expect(clipSpans()).toHaveLength(1);
     controller.history.handleUndo();
     expect(stores.timeline.getState().zoomRegions).toHaveLength(1);
-    expect(stores.timeline.getState().clipRegions).toHaveLength(1);
+    expect(clipSpans()).toHaveLength(2);
   });
 });
 

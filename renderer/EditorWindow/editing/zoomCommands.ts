@@ -76,6 +76,7 @@ export function createZoomCommands({
         zoomRegions: removeRegion(zoomRegions, id),
         selectedZoomId: selectedZoomId === id ? null : selectedZoomId,
       }));
+      if (timeline.getState().selectedZoomId === null) leaveSection({ ui }, 'zoom');
     },
   };
 }

@@ -85,12 +85,15 @@ test('the panel follows what is selected, and the rail leads away from it', asyn
 test('the settings of a clip go with it', async () => {
   const { timeline } = editor.stores;
   await act(async () => {
-    timeline.getState().setClipRegions([{ id: 'clip-1', startMs: 0, endMs: 1000, speed: 1 }]);
+    timeline.getState().setClipRegions([
+      { id: 'clip-1', startMs: 0, endMs: 1000, speed: 1 },
+      { id: 'clip-2', startMs: 1000, endMs: 2000, speed: 1 },
+    ]);
     editor.editing.clipCommands.handleSelectClip('clip-1');
   });
   expect(headings()).toEqual(['Clip']);
   await click('Delete Clip');
-  expect(timeline.getState().clipRegions).toEqual([]);
+  expect(timeline.getState().clipRegions.map(({ id }) => id)).toEqual(['clip-2']);
   expect(headings()).toEqual(['Background', 'Frame', 'Crop']);
 });
 

@@ -35,7 +35,6 @@ interface Deletion {
   id: string | null;
   label: string;
   remove(id: string): void;
-  select(id: null): void;
 }
 
 /** Deletes what the section is about. */
@@ -50,35 +49,28 @@ function DeleteButton({ section }: { section: EditorSection }) {
       id: clipId,
       label: t('settings.clip.delete'),
       remove: clipCommands.handleClipDelete,
-      select: clipCommands.handleSelectClip,
     },
     zoom: {
       id: zoomId,
       label: t('settings.zoom.deleteZoom'),
       remove: zoomCommands.handleZoomDelete,
-      select: zoomCommands.handleSelectZoom,
     },
     audio: {
       id: audioId,
       label: t('settings.audio.deleteRegion'),
       remove: audioCommands.handleAudioDelete,
-      select: audioCommands.handleSelectAudio,
     },
   };
   const deletion = deletions[section];
   if (!deletion?.id) return null;
-  const { id, label, remove, select } = deletion;
+  const { id, label, remove } = deletion;
   return (
     <footer className="border-t border-line p-3">
       <Button
         variant="danger"
         icon={<TrashIcon size={16} />}
         className="w-full"
-        onClick={() => {
-          remove(id);
-          // Its section goes, too.
-          select(null);
-        }}
+        onClick={() => remove(id)}
       >
         {label}
       </Button>

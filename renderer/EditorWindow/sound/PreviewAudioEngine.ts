@@ -45,6 +45,8 @@ export function getPreviewStartDelay(
   return duration > 0 && isWrong ? 0 : delay;
 }
 
+const addedSoundKey = ({ id, audioPath }: AudioRegion) => `${id}:${audioPath}`;
+
 /**
  * Plays the recording's separate sound files in step with the recording, and the added sound in step
  * with the timeline. The recording's own track sounds from the preview's video.
@@ -84,6 +86,11 @@ export class PreviewAudioEngine {
     this.keepOnly(this.companions, new Set());
   }
 
+  /** Seconds of the file that an added sound plays; not a finite number until it is known. */
+  getAddedDuration(region: AudioRegion): number {
+    return this.added.get(addedSoundKey(region))?.duration ?? Number.NaN;
+  }
+
   private keepOnly(players: Map<string, SoundPlayer>, keys: ReadonlySet<string>): void {
     for (const [key, player] of players) {
       if (keys.has(key)) continue;
@@ -103,10 +110,9 @@ export class PreviewAudioEngine {
 
   private updateAdded({ audioRegions, volume, timelineTime }: PreviewAudioMoment): void {
     const { resolveSource = resolveMediaElementSource } = this.options;
-    const keyOf = ({ id, audioPath }: AudioRegion) => `${id}:${audioPath}`;
-    this.keepOnly(this.added, new Set(audioRegions.map(keyOf)));
+    this.keepOnly(this.added, new Set(audioRegions.map(addedSoundKey)));
     for (const region of audioRegions) {
-      const player = this.take(this.added, keyOf(region), region.audioPath);
+      const player = this.take(this.added, addedSoundKey(region), region.audioPath);
       void player.load(region.audioPath, () => resolveSource(region.audioPath));
       player.setVolume(levelGain(region, 1) * volume);
       const timeMs = 1000 * timelineTime;

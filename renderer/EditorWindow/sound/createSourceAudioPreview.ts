@@ -1,6 +1,11 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import { getClipSourceEndMs, getClipSourceStartMs, sortByStartMs } from '../../mediaTiming/clips';
-import type { ClipRegion, SourceAudioTrackId, SourceAudioTrackSettings } from '../../project/types';
+import type {
+  AudioRegion,
+  ClipRegion,
+  SourceAudioTrackId,
+  SourceAudioTrackSettings,
+} from '../../project/types';
 import { sourceTrackGain } from '../../scene/audio/audioGains';
 import { buildAudioMixPlan } from '../../scene/audio/audioMixPlan';
 import { getClipTrackSettings } from '../../scene/audio/clipTrackSettings';
@@ -45,6 +50,8 @@ export interface SourceAudioPreview {
     trackId: SourceAudioTrackId,
     normalize: boolean,
   ): void;
+  /** How long the file of an added sound is, in seconds; 0 while that isn't known. */
+  getAddedSoundDuration(region: AudioRegion): number;
   /** Told by the timeline, which shows the tracks. */
   onSourceAudioTracksMetaChange(tracks: readonly SourceAudioTrackMeta[]): void;
   playSourceAudioPreview(): void;
@@ -133,6 +140,7 @@ export function createSourceAudioPreview({
       changeSelectedClipLevel(timeline, trackId, { volume }),
     onSelectedClipSourceAudioTrackNormalizeChange: (trackId, normalize) =>
       changeSelectedClipLevel(timeline, trackId, { normalize }),
+    getAddedSoundDuration: (region) => engine.getAddedDuration(region) || 0,
     onSourceAudioTracksMetaChange(tracks) {
       const { sourceAudioTrackMeta, setSourceAudioTrackMeta } = timeline.getState();
       if (!isDeepEqual(tracks, sourceAudioTrackMeta)) setSourceAudioTrackMeta(tracks);

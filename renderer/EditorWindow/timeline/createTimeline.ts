@@ -49,7 +49,7 @@ export function createTimeline({
   makeOwnChange(change: () => void): void;
   notify: Notify;
 }): Timeline {
-  const document = createTimelineDocument(stores, editing.projection);
+  const document = createTimelineDocument(stores, editing);
   const view = createTimelineView();
   const blocks = createBlockCommands(stores, editing);
   const selection = createTimelineSelection({ stores, document, blocks, notify });

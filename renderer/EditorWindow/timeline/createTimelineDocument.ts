@@ -1,9 +1,11 @@
 import type { CaptionCue } from '../../project/types';
 import type { EditorStores } from '../document/editorStores';
-import { rememberLatest, type TimelineProjection } from '../document/timelineProjection';
+import { rememberLatest } from '../document/timelineProjection';
 import type { ClipEditLists } from '../editing/clipEdits';
+import type { EditingController } from '../editing/editingController';
 import { createTimelineItemsReader, type TimelineItems } from './items/timelineItems';
 import type { PlacementRoom } from './placement/dragBlock';
+import type { Material } from './placement/resizeBlock';
 
 /** The document as the timeline sees it. All times are timeline milliseconds. */
 export interface TimelineDocument {
@@ -12,13 +14,14 @@ export interface TimelineDocument {
   getPlayheadMs(): number;
   readItems(): TimelineItems;
   readRoom(): PlacementRoom;
-  getSourceDurationMs(): number;
+  /** Of the recording, and of an added sound when that is what is asked about. */
+  readMaterial(itemId: string): Material;
   readLists(): ClipEditLists;
 }
 
 export function createTimelineDocument(
   { timeline, ui }: Pick<EditorStores, 'timeline' | 'ui'>,
-  projection: TimelineProjection,
+  { projection, audio }: Pick<EditingController, 'projection' | 'audio'>,
 ): TimelineDocument {
   const readList = createTimelineItemsReader();
   // What was cut away has no length on the timeline.
@@ -39,7 +42,13 @@ export function createTimelineDocument(
         captionRegions: findShownCaptions(projection.effectiveCaptionRegions),
       }),
     readRoom: () => ({ items: document.readItems(), totalMs: document.getTotalMs() }),
-    getSourceDurationMs: () => Math.round(1000 * ui.getState().duration),
+    readMaterial(itemId) {
+      const sound = timeline.getState().audioRegions.find(({ id }) => id === itemId);
+      return {
+        sourceDurationMs: Math.round(1000 * ui.getState().duration),
+        soundLengthMs: sound ? Math.floor(1000 * audio.getAddedSoundDuration(sound)) : 0,
+      };
+    },
     readLists: timeline.getState,
   };
   return document;

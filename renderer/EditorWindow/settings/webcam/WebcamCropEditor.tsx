@@ -51,8 +51,10 @@ export interface WebcamCropEditorProps {
   /** A URL that the page can play; null without footage. */
   source: string | null;
   timeOffsetMs: number;
-  /** The size is that of the footage, null until it is known. */
-  onCropChange(crop: CropRegion, size: Size | null): void;
+  /** The size of the footage, null until it is known. */
+  size: Size | null;
+  onSizeChange(size: Size): void;
+  onCropChange(crop: CropRegion): void;
 }
 
 interface Drag {
@@ -105,13 +107,14 @@ export function WebcamCropEditor({
   mirrored,
   source,
   timeOffsetMs,
+  size,
+  onSizeChange,
   onCropChange,
 }: WebcamCropEditorProps) {
   const boxRef = useRef<HTMLDivElement>(null);
   const dragRef = useRef<Drag | null>(null);
-  const [size, setSize] = useState<Size | null>(null);
   const shown = mirrored ? mirrorWebcamCrop(cropRegion) : cropRegion;
-  const report = (crop: CropRegion) => onCropChange(mirrored ? mirrorWebcamCrop(crop) : crop, size);
+  const report = (crop: CropRegion) => onCropChange(mirrored ? mirrorWebcamCrop(crop) : crop);
 
   const readPosition = ({ clientX, clientY }: PointerEvent) => {
     const { left, top, width, height } = boxRef.current!.getBoundingClientRect();
@@ -180,7 +183,7 @@ export function WebcamCropEditor({
               key={source}
               source={source}
               timeOffsetMs={timeOffsetMs}
-              onPicture={setSize}
+              onPicture={onSizeChange}
             />
           )}
         </div>

@@ -1,12 +1,18 @@
 import { TrashIcon, UploadSimpleIcon } from '@phosphor-icons/react';
+import { useState } from 'react';
 import { useI18n } from '../../../locales/i18n';
 import { DEFAULT_CROP_REGION } from '../../../project/frameDefaults';
-import type { WebcamOverlaySettings, WebcamPositionPreset } from '../../../project/types';
+import type {
+  CropRegion,
+  WebcamOverlaySettings,
+  WebcamPositionPreset,
+} from '../../../project/types';
 import {
   getPositionPresetAnchor,
   MIN_WEBCAM_PERCENT,
   normalizeWebcamCorner,
 } from '../../../project/webcamOverlay';
+import type { Size } from '../../../scene/frame/frameLayout';
 import { Button } from '../../../ui/Button';
 import { classNames } from '../../../ui/classNames';
 import { SliderField } from '../../../ui/SliderField';
@@ -70,19 +76,24 @@ function WebcamSliders({ settings }: { settings: readonly NumberSetting<NumberFi
 function Crop() {
   const { t } = useI18n();
   const { setWebcam } = useEditorStores().appearance.getState();
-  const [webcam, change] = useWebcam();
+  const [webcam] = useWebcam();
   const source = useAppearanceState((state) => state.resolvedWebcamVideoUrl);
+  const [footage, setFootage] = useState<Size | null>(null);
+  const changeCrop = (crop: CropRegion) =>
+    setWebcam((current) => changeWebcamCrop(current, crop, footage));
   return (
     <SettingsBlock
       title={t('settings.effects.webcamCrop')}
-      onReset={() => change({ cropRegion: { ...DEFAULT_CROP_REGION } })}
+      onReset={() => changeCrop({ ...DEFAULT_CROP_REGION })}
     >
       <WebcamCropEditor
         cropRegion={webcam.cropRegion}
         mirrored={webcam.mirror}
         source={webcam.sourcePath ? source : null}
         timeOffsetMs={webcam.timeOffsetMs}
-        onCropChange={(crop, size) => setWebcam((current) => changeWebcamCrop(current, crop, size))}
+        size={footage}
+        onSizeChange={setFootage}
+        onCropChange={changeCrop}
       />
     </SettingsBlock>
   );

@@ -12,6 +12,8 @@ test('the bubble keeps the shape of its crop through every step of a drag', () =
   }
   // 1280 × 360 pixels.
   expect(webcam.height).toBeCloseTo(40 / (1280 / 360), 6);
+  const whole = { x: 0, y: 0, width: 1, height: 1 };
+  expect(changeWebcamCrop(webcam, whole, footage).height).toBe(40);
 });
 
 test('a bubble of a shape of its own keeps it', () => {

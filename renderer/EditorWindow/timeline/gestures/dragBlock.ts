@@ -4,7 +4,7 @@ import { isDeepEqual } from '../../document/isDeepEqual';
 import type { Timeline } from '../createTimeline';
 import type { TimelineItem } from '../items/timelineItems';
 import { resolveDragSpan } from '../placement/dragBlock';
-import { type BlockEdge, resolveResizeSpan } from '../placement/resizeBlock';
+import { type BlockEdge, findReach, resolveResizeSpan } from '../placement/resizeBlock';
 import { followPointer, type TimelinePointer } from './followPointer';
 import type { LiveBlock, LiveEdit } from './LiveEdit';
 import { previewClipMove } from './previewClipMove';
@@ -32,7 +32,10 @@ function followDrag(
     const drag = begin(pressed);
     let isDragging = false;
     let drop: Drop | null = null;
-    const letGo = () => timeline.live.setState(null, true);
+    const letGo = () => {
+      timeline.live.setState(null, true);
+      timeline.view.setTotalMs(timeline.document.getTotalMs());
+    };
     return {
       scrollsRows: item.variant === 'annotation' || item.variant === 'audio',
       move(pointer) {
@@ -114,13 +117,13 @@ export function resizeBlock(
   edge: BlockEdge,
   press: ReactPointerEvent,
 ): void {
-  const { document } = timeline;
+  const { document, view } = timeline;
+  const room = { ...document.readRoom(), ...document.readMaterial(item.id) };
   followDrag(timeline, item, press, (pressed) => ({ px, timeMs }) => {
+    // Footage beyond the end can be reached by holding the pointer at the edge.
+    if (edge === 'end') view.reachTo(findReach(item, room).end);
     const edgeMs = item.span[edge] + timeMs - pressed.timeMs;
-    const span = resolveResizeSpan(item, edge, edgeMs, {
-      ...document.readRoom(),
-      sourceDurationMs: document.getSourceDurationMs(),
-    });
+    const span = resolveResizeSpan(item, edge, edgeMs, room);
     const held: LiveBlock = {
       span: span ?? { ...item.span, [edge]: edgeMs },
       look: span ? 'held' : 'refused',

@@ -165,17 +165,35 @@ describe('a resized block', () => {
     const span = resolveResizeSpan(find(room, id), edge, timeMs, {
       ...room,
       sourceDurationMs: 10_000,
+      soundLengthMs: 0,
     });
     expect(span && [span.start, span.end]).toEqual(expected);
   });
 
-  test('that is a clip ends where the recording does', () => {
-    const [clip] = createRoom(20_000, { clips: [[6000, 9000]] }).items.clips;
-    const moved = { ...clip!, sourceSpan: { start: 1000, end: 7000 }, speed: 2 };
-    const pull = (edge: 'start' | 'end', timeMs: number) =>
-      resolveResizeSpan(moved, edge, timeMs, { ...createRoom(20_000), sourceDurationMs: 10_000 });
-    expect(pull('start', 0)).toEqual({ start: 5500, end: 9000 });
-    expect(pull('end', 20_000)).toEqual({ start: 6000, end: 10_500 });
+  test('that is a clip ends where the recording does, also beyond the end of the timeline', () => {
+    const room = createRoom(10_000, { clips: [[6000, 9000]] });
+    const material = { sourceDurationMs: 10_000, soundLengthMs: 0 };
+    const [clip] = room.items.clips;
+    const pull = (speed: number, edge: 'start' | 'end', timeMs: number) => {
+      const moved = { ...clip!, sourceSpan: { start: 1000, end: 1000 + 3000 * speed }, speed };
+      return resolveResizeSpan(moved, edge, timeMs, { ...room, ...material });
+    };
+    expect(pull(2, 'start', 0)).toEqual({ start: 5500, end: 9000 });
+    expect(pull(2, 'end', 20_000)).toEqual({ start: 6000, end: 10_500 });
+    expect(pull(0.5, 'end', 60_000)).toEqual({ start: 6000, end: 24_000 });
+  });
+
+  test('that is a sound ends with its file', () => {
+    const room = createRoom(10_000, { sounds: [[4000, 5000]] });
+    const pull = (edge: 'start' | 'end', timeMs: number, soundLengthMs: number) =>
+      resolveResizeSpan(find(room, 'sound-0'), edge, timeMs, {
+        ...room,
+        sourceDurationMs: 10_000,
+        soundLengthMs,
+      });
+    expect(pull('end', 9000, 2500)).toEqual({ start: 4000, end: 6500 });
+    expect(pull('start', 0, 2500)).toEqual({ start: 2500, end: 5000 });
+    expect(pull('end', 9000, 0)).toEqual({ start: 4000, end: 9000 });
   });
 });
 

@@ -1,8 +1,5 @@
-import type { TimelineSpan } from '../../../mediaTiming/TimelineSpan';
+import { MIN_ITEM_MS, type TimelineSpan } from '../../../mediaTiming/TimelineSpan';
 import { clamp } from '../../../project/clamp';
-
-/** The shortest block that a drag leaves. */
-export const MIN_ITEM_MS = 100;
 
 /** Touching spans don't overlap. */
 export function spansOverlap(a: TimelineSpan, b: TimelineSpan): boolean {

@@ -23,7 +23,7 @@ export function toMs({ start, end, widthPx }: VisibleRange, px: number): number 
 }
 
 /** Keeps the length where it can. */
-function clampRange({ start, end }: TimelineSpan, totalMs: number): TimelineSpan {
+export function clampRange({ start, end }: TimelineSpan, totalMs: number): TimelineSpan {
   const length = clamp(end - start, Math.min(SHORTEST_RANGE_MS, totalMs), totalMs);
   const clampedStart = clamp(start, 0, totalMs - length);
   return { start: clampedStart, end: clampedStart + length };
