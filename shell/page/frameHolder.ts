@@ -19,6 +19,7 @@ const timeWanted = 'time';
 function runFrameHolder(): void {
   /** What a window without a picture delivers. */
   const smallestSize = 8;
+  const picturesUntilRight = 3;
   let canvas: OffscreenCanvas | null = null;
   let isTimeWanted = false;
 
@@ -37,27 +38,46 @@ function runFrameHolder(): void {
     return new VideoFrame(target, { timestamp: frame.timestamp, alpha: 'discard' });
   }
 
-  /**
-   * The browser says of a captured picture that its colours are those of old television sets.
-   * Players would believe that and show them paler. A frame can't be told otherwise, only a copy.
-   */
-  async function correctColors(frame: VideoFrame): Promise<VideoFrame> {
-    const { format, timestamp, colorSpace, visibleRect } = frame;
-    if (colorSpace.primaries !== 'smpte170m' || !format || !visibleRect) return frame;
+  /** A frame of its own, in the colours of a screen. */
+  async function copy(frame: VideoFrame, timestamp = frame.timestamp): Promise<VideoFrame> {
+    const { format, colorSpace, visibleRect } = frame;
+    if (!format || !visibleRect) return frame.clone();
     const data = new ArrayBuffer(frame.allocationSize());
     const layout = await frame.copyTo(data);
-    frame.close();
     const { matrix, fullRange } = colorSpace;
-    const copy: VideoFrameBufferInit & { transfer: ArrayBuffer[] } = {
+    const init: VideoFrameBufferInit & { transfer: ArrayBuffer[] } = {
       format,
       timestamp,
       layout,
       codedWidth: visibleRect.width,
       codedHeight: visibleRect.height,
-      colorSpace: { primaries: 'bt709', transfer: 'bt709', matrix, fullRange },
+      colorSpace: { primaries: 'bt709', transfer: 'iec61966-2-1', matrix, fullRange },
       transfer: [data],
     };
-    return new VideoFrame(data, copy);
+    return new VideoFrame(data, init);
+  }
+
+  /**
+   * Without the filter, the browser says that the colours are those of old television sets. Players
+   * would believe that and show them paler. A frame can't be told otherwise, only a copy.
+   */
+  async function correctColors(frame: VideoFrame): Promise<VideoFrame> {
+    if (frame.colorSpace.primaries !== 'smpte170m') return frame;
+    const corrected = await copy(frame);
+    frame.close();
+    return corrected;
+  }
+
+  /** An encoder gets the faint colours of the first pictures wrong, so these pass in no time. */
+  async function repeat(
+    picture: VideoFrame,
+    controller: TransformStreamDefaultController<VideoFrame>,
+  ) {
+    const copies = [];
+    while (copies.length < picturesUntilRight) {
+      copies.push(await copy(picture, picture.timestamp + (copies.length + 1) * 2000));
+    }
+    for (const each of [picture, ...copies]) controller.enqueue(each);
   }
 
   const holder = new TransformStream<VideoFrame, VideoFrame>({
@@ -68,14 +88,16 @@ function runFrameHolder(): void {
         return;
       }
       canvas ??= new OffscreenCanvas(width, height);
-      if (width === canvas.width && height === canvas.height) {
-        controller.enqueue(await correctColors(frame));
+      const isAsExpected = width === canvas.width && height === canvas.height;
+      const picture = isAsExpected ? await correctColors(frame) : fitInto(frame, canvas);
+      if (!isAsExpected) frame.close();
+      if (isTimeWanted) {
+        isTimeWanted = false;
+        postMessage(Date.now());
+        await repeat(picture, controller);
       } else {
-        controller.enqueue(fitInto(frame, canvas));
-        frame.close();
+        controller.enqueue(picture);
       }
-      if (isTimeWanted) postMessage(Date.now());
-      isTimeWanted = false;
     },
   });
 

@@ -1,6 +1,7 @@
 import type { Rect } from '../../index';
 import type { CaptureView, DisplayCookie } from './captureView';
 import { createMessageStream, type Message } from './messageStream';
+import { screenProfile } from './screenProfile';
 
 /**
  * Chromium's capture code asks for the source 0 when nobody has picked one in Chromium's own
@@ -16,6 +17,7 @@ const requests = {
   getWindowAttributes: 3,
   getGeometry: 14,
   queryTree: 15,
+  internAtom: 16,
   getProperty: 20,
   queryPointer: 38,
   translateCoordinates: 40,
@@ -49,6 +51,10 @@ const hiddenExtensions = new Set(['DRI2', 'DRI3']);
 /** CreateNotify to CirculateRequest: two windows, the one that was listened to and its subject. */
 const windowEvents = { first: 16, last: 27 };
 
+/** The screen's colour profile, by which the browser names the colours of what it captures. */
+const profileProperty = '_ICC_PROFILE';
+const cardinal = 6;
+
 type ChangeReply = (reply: Buffer) => Buffer;
 
 const padded = (length: number) => (length + 3) & ~3;
@@ -72,6 +78,23 @@ function movePointerAway(reply: Buffer): Buffer {
 
 function denyExtension(reply: Buffer): Buffer {
   return reply.fill(0, 8, 12);
+}
+
+/** What InternAtom and QueryExtension ask for. */
+function readName(request: Buffer): string {
+  return request.toString('latin1', 8, 8 + request.readUInt16LE(4));
+}
+
+/** Without a profile the browser says that the colours are those of old television sets. */
+function answerProfile(reply: Buffer): Buffer {
+  const answer = Buffer.alloc(32 + padded(screenProfile.length));
+  reply.copy(answer, 0, 0, 4);
+  answer.writeUInt8(8, 1);
+  answer.writeUInt32LE(padded(screenProfile.length) / 4, 4);
+  answer.writeUInt32LE(cardinal, 8);
+  answer.writeUInt32LE(screenProfile.length, 16);
+  screenProfile.copy(answer, 32);
+  return answer;
 }
 
 function keepMonitor(reply: Buffer, wanted: Rect): Buffer {
@@ -102,15 +125,27 @@ export function createX11Filter(view: CaptureView | null, cookie: DisplayCookie 
   const extensions = new Map<number, string>();
   const changes = new Map<number, ChangeReply>();
   let sequence = 0;
+  let profileAtom: number | null = null;
 
   function replyChangeFor(request: Buffer, opcode: number): ChangeReply | null {
     if (opcode === requests.queryExtension) {
-      const name = request.toString('latin1', 8, 8 + request.readUInt16LE(4));
+      const name = readName(request);
       if (hiddenExtensions.has(name)) return denyExtension;
       return (reply) => {
         if (reply[8]) extensions.set(reply[9]!, name);
         return reply;
       };
+    }
+    if (opcode === requests.internAtom && readName(request) === profileProperty) {
+      // Also where no property has that name yet.
+      request[1] = 0;
+      return (reply) => {
+        profileAtom = reply.readUInt32LE(8);
+        return reply;
+      };
+    }
+    if (opcode === requests.getProperty && request.readUInt32LE(8) === profileAtom) {
+      return answerProfile;
     }
     if (!view) return null;
     if (opcode === requests.queryPointer && !view.showsPointer) return movePointerAway;
