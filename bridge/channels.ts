@@ -229,6 +229,8 @@ export const channels = {
     IpcResult<{ path: string }>
   >(),
   'get-recorded-video-path': request<[], IpcResult<{ path: string }>>(),
+  /** Whether a recording could be written now. */
+  'check-recordings-folder': request<[], IpcResult<{ path: string }>>(),
   /** The paths of recordings that were cut short, newest first. */
   'get-rescued-recordings': request<[], string[]>(),
   /** The user has been told of it. */

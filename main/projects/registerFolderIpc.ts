@@ -14,7 +14,10 @@ export function registerFolderIpc({ ipc, shell, directories, recordingsFolder }:
   async function chooseRecordingsDirectory(
     parent: ShellWindow,
   ): Promise<ChooseRecordingsDirectoryReply> {
-    const current = await recordingsFolder.resolveRecordingsDirectory();
+    // One that can't be used is a reason to choose another.
+    const current = await recordingsFolder
+      .resolveRecordingsDirectory()
+      .catch(() => directories.defaultRecordings);
     const chosen = await shell.dialogs.chooseFolder({
       title: 'Choose recordings folder',
       defaultPath: current,

@@ -73,6 +73,19 @@ test.each([7, 700, 10_000])(
   },
 );
 
+test('a recording is no longer than what was recorded, whatever the clock says', async () => {
+  const { page, send } = open();
+  await send('recording-5.webm', recorded, 700);
+  const wrongEnd = { state: 'finished', durationMs: 3_600_000 } as const;
+  const reply = await page.request(
+    'store-recorded-video',
+    new Uint8Array(),
+    'recording-5.webm',
+    wrongEnd,
+  );
+  expect(reply.message).toMatch(/1\.\d\ds\)/);
+});
+
 test('a cancelled recording leaves nothing behind', async () => {
   const { page, send, names } = open();
   await send('recording-5.webm', recorded, 700);

@@ -4,6 +4,7 @@ import type { RecordingStateListener } from '../app/recordingState';
 import type { FfmpegPrograms } from '../nativeExport/ffmpegPrograms';
 import { answerErrors } from '../projects/answerErrors';
 import { resolveAudioFallbackPaths } from './audioSidecars';
+import { checkRecordingsFolder } from './checkRecordingsFolder';
 import { createCursorTelemetry } from './cursor/cursorTelemetry';
 import { registerCursorTelemetryIpc } from './cursor/registerCursorTelemetryIpc';
 import { createRecordingFinalizer } from './finalizeRecording';
@@ -59,6 +60,7 @@ export function registerRecordingIpc(
   registerCursorTelemetryIpc(context, telemetry);
   registerHelperRouteIpc(context);
 
+  ipc.handle('check-recordings-folder', () => checkRecordingsFolder(context.recordingsFolder));
   ipc.handle('get-rescued-recordings', () => rescued.list());
   ipc.handle('forget-rescued-recording', (_, path) => rescued.forget(path));
   // In development several instances may share the folder, and one of them may be recording.

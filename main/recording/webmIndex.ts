@@ -5,7 +5,7 @@
 export interface WebmIndex {
   /** Takes the recorder's next bytes; answers what comes next in the file. */
   add(bytes: Uint8Array): Uint8Array;
-  /** Without a duration it ends with its last picture or sound. */
+  /** Without a duration, or with one that can't be true, it ends with its last picture or sound. */
   finish(durationMs?: number): WebmEnding;
 }
 
@@ -41,6 +41,9 @@ const ids = {
 };
 const videoType = 1;
 const keyframeFlag = 0x80;
+
+/** How long a screen on which nothing moves may go without a new picture. */
+const longestStillMs = 10_000;
 
 const roomLength = 512;
 /** How many bytes tell an element's size where a recorder doesn't know it yet. */
@@ -258,7 +261,8 @@ export function createWebmIndex({ hasRoom = false } = {}): WebmIndex {
       return output;
     },
 
-    finish(durationMs = lastTimeMs) {
+    finish(givenMs = lastTimeMs) {
+      const durationMs = givenMs > lastTimeMs + longestStillMs ? lastTimeMs : givenMs;
       const { info } = places;
       if (!info) return { fileLength: completeLength, writes: [] };
       const cueList = writeCues();

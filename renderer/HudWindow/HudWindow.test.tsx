@@ -24,6 +24,7 @@ async function openLaunchBar(platform: NodeJS.Platform, state: Partial<Recording
   recorder.current = {
     recording: false,
     paused: false,
+    waitingForPicture: false,
     finalizing: false,
     countdownActive: false,
     webcamPreviewSuspended: false,

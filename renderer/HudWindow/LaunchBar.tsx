@@ -15,6 +15,7 @@ import type { RecordingController } from './recording/types';
 import { useRecordingController } from './recording/useRecordingController';
 import { useHudSettings } from './useHudSettings';
 import { useRecordingElapsed } from './useRecordingElapsed';
+import { useRescuedRecordings } from './useRescuedRecordings';
 import { WebcamPreview } from './WebcamPreview';
 
 type Face = 'idle' | 'recording' | 'finalizing';
@@ -26,10 +27,11 @@ function faceOf({ finalizing, recording }: RecordingController): Face {
 
 export function LaunchBar() {
   const controller = useRecordingController();
-  const { recording, paused, webcamEnabled } = controller;
+  const { recording, waitingForPicture, paused, webcamEnabled } = controller;
   const face = faceOf(controller);
   const settings = useHudSettings(controller.preparePermissions);
-  const elapsed = useRecordingElapsed(recording, paused);
+  const elapsed = useRecordingElapsed(recording && !waitingForPicture, paused);
+  useRescuedRecordings();
   const { openId, requestClose } = useLaunchPopoverCoordinator();
 
   const hudContentRef = useRef<HTMLDivElement>(null);
@@ -113,6 +115,7 @@ export function LaunchBar() {
               )}
               {face === 'recording' && (
                 <RecordingControls
+                  waitingForPicture={waitingForPicture}
                   paused={paused}
                   microphoneEnabled={controller.microphoneEnabled}
                   elapsed={elapsed}

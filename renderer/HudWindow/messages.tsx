@@ -1,6 +1,7 @@
 import { WarningCircleIcon } from '@phosphor-icons/react';
 import { useStore } from 'zustand';
 import { createStore } from 'zustand/vanilla';
+import { useScopedTranslation } from '../locales/i18n';
 import { Button } from '../ui/Button';
 import { classNames } from '../ui/classNames';
 import { risingCard } from '../ui/floating';
@@ -8,29 +9,38 @@ import { useHudInteraction } from './interaction/hudInteraction';
 
 interface Message {
   text: string;
-  close(): void;
+  /** What the user can have done; without one there is only something to read. */
+  offer?: string;
+  close(isAccepted: boolean): void;
 }
 
 const waiting = createStore<Message[]>(() => []);
 
-/** Tells the user something that he has to know before it goes on; settles when he has read it. */
-export function showMessage(text: string): Promise<void> {
+/** Answers whether the user wants what `offer` says. */
+export function ask(text: string, offer?: string): Promise<boolean> {
   return new Promise((resolve) => {
     const message: Message = {
       text,
-      close() {
+      offer,
+      close(isAccepted) {
         waiting.setState((messages) => messages.filter((other) => other !== message), true);
-        resolve();
+        resolve(isAccepted);
       },
     };
     waiting.setState((messages) => [...messages, message], true);
   });
 }
 
+/** Tells the user something that he has to know before it goes on; settles when he has read it. */
+export async function showMessage(text: string): Promise<void> {
+  await ask(text);
+}
+
 /** Above the bar, one after the other. */
 export function MessageBox() {
   const [message] = useStore(waiting);
   const interaction = useHudInteraction();
+  const t = useScopedTranslation('launch');
   if (!message) return null;
   return (
     <div className="pointer-events-none absolute inset-x-0 bottom-27 flex justify-center">
@@ -45,12 +55,17 @@ export function MessageBox() {
       >
         <WarningCircleIcon size={20} weight="fill" className="mt-px shrink-0 text-warning" />
         <div className="flex min-w-0 grow flex-col gap-3">
-          <p id="message-text" className="text-base text-pretty select-text">
+          <p id="message-text" className="text-base text-pretty wrap-anywhere select-text">
             {message.text}
           </p>
-          <Button variant="primary" className="self-end" onClick={message.close}>
-            OK
-          </Button>
+          <div className="flex justify-end gap-2">
+            {message.offer && (
+              <Button onClick={() => message.close(false)}>{t('recording.notNow')}</Button>
+            )}
+            <Button variant="primary" onClick={() => message.close(true)}>
+              {message.offer ?? 'OK'}
+            </Button>
+          </div>
         </div>
       </div>
     </div>

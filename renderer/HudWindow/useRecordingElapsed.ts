@@ -12,7 +12,7 @@ export function useRecordingElapsed(recording: boolean, paused: boolean) {
   const clockRef = useRef<Clock | null>(null);
 
   useEffect(() => {
-    const now = Date.now();
+    const now = performance.now();
     if (!recording) {
       clockRef.current = null;
       setElapsed(0);
@@ -29,7 +29,7 @@ export function useRecordingElapsed(recording: boolean, paused: boolean) {
       clock.pausedAt = null;
     }
     const tick = setInterval(() => {
-      setElapsed(Math.floor((Date.now() - clock.startedAt - clock.pausedMs) / 1000));
+      setElapsed(Math.floor((performance.now() - clock.startedAt - clock.pausedMs) / 1000));
     }, 1000);
     return () => clearInterval(tick);
   }, [recording, paused]);

@@ -85,6 +85,27 @@ export const en = {
       preparing: 'Preparing recording',
       preparingSubtitle: 'Opening the editor in a moment',
       appearance: 'Appearance',
+      waiting: 'No picture yet',
+      noPictureYet:
+        'There is nothing to record yet. A window has to be on the screen: if it is minimised, open it.',
+      notStored: 'Failed to store the recording.',
+      notSaved: 'Failed to save the recording.',
+      notFinalized: 'Failed to finalize the recording.',
+      noPicture: 'There was no picture to record.',
+      endedEarly: 'The recording had to end early: {{reason}}',
+      savedElsewhere:
+        'The folder of the recording was removed meanwhile. The recording has been saved anew: {{path}}',
+      rescued: 'A recording was cut short. It is saved up to that moment: {{path}}',
+      openRescued: 'Open recording',
+      notNow: 'Not now',
+    },
+    storage: {
+      unusableFolder: "Recordings can't be saved in {{path}}. {{reason}}",
+      chooseFolder: 'Choose another folder',
+      full: 'The disk is full.',
+      refused: 'The folder is write-protected.',
+      missing: 'The folder is missing.',
+      broken: 'The disk reports errors.',
     },
     sourceSelector: {
       loadingSources: 'Loading sources...',

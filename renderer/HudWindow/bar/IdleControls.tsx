@@ -9,7 +9,7 @@ import {
   VideoCameraSlashIcon,
   XIcon,
 } from '@phosphor-icons/react';
-import { findBridge } from '../../../bridge/page';
+import { findBridge, getBridge } from '../../../bridge/page';
 import { useScopedTranslation } from '../../locales/i18n';
 import { SourceButton } from '../../SourceSelector/SourceSelector';
 import { useDeviceChoices } from '../devices/useDeviceChoices';
@@ -41,10 +41,16 @@ export function IdleControls(props: IdleControlsProps) {
   const { isOpen, requestOpen } = useLaunchPopoverCoordinator();
   const t = useScopedTranslation('launch');
 
-  // Linux can record without a choice: the desktop then asks for one, or the whole screen is taken.
-  const canRecord = sources.hasSelectedSource || props.settings.platform === 'linux';
-  const record = () => {
-    if (canRecord) return props.controller.toggleRecording();
+  /** Asks again: the bar can be pressed before it has learned what it shows. */
+  const canRecord = async () => {
+    if (sources.hasSelectedSource) return true;
+    const bridge = getBridge();
+    // It can record without a choice: the desktop then asks for one, or the whole screen is taken.
+    if ((await bridge.getPlatform()) === 'linux') return true;
+    return Boolean((await bridge.getSelectedSource())?.name);
+  };
+  const record = async () => {
+    if (await canRecord()) return props.controller.toggleRecording();
     beginInteractiveHudAction();
     requestOpen('sources');
   };

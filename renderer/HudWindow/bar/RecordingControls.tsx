@@ -12,6 +12,7 @@ import { HudButton, HudSeparator } from './HudButton';
 import { RecordButton } from './RecordButton';
 
 export interface RecordingControlsProps {
+  waitingForPicture: boolean;
   paused: boolean;
   microphoneEnabled: boolean;
   /** Whole seconds. */
@@ -25,20 +26,22 @@ export interface RecordingControlsProps {
 }
 
 export function RecordingControls(props: RecordingControlsProps) {
-  const { paused, microphoneEnabled, liveTranscript } = props;
+  const { waitingForPicture, paused, microphoneEnabled, liveTranscript } = props;
   const t = useScopedTranslation('launch');
+  const isRunning = !waitingForPicture && !paused;
+  const state = waitingForPicture ? 'waiting' : paused ? 'paused' : 'rec';
   return (
     <>
       <span
-        className={`flex items-center gap-2 pl-2 text-sm font-semibold tracking-wide ${paused ? 'text-warning' : 'text-record-hover'}`}
+        className={`flex items-center gap-2 pl-2 text-sm font-semibold tracking-wide ${isRunning ? 'text-record-hover' : 'text-warning'}`}
       >
         <span
-          className={`size-[7px] rounded-full bg-current ${paused ? '' : 'animate-recording-dot'}`}
+          className={`size-[7px] rounded-full bg-current ${isRunning ? 'animate-recording-dot' : ''}`}
         />
-        {paused ? t('recording.paused') : t('recording.rec')}
+        {t(`recording.${state}`)}
       </span>
       <time
-        className={`min-w-[52px] font-mono text-lg font-medium tabular-nums ${paused ? 'text-warning' : ''}`}
+        className={`min-w-[52px] font-mono text-lg font-medium tabular-nums ${isRunning ? '' : 'text-warning'}`}
       >
         {formatClock(1000 * props.elapsed).padStart(5, '0')}
       </time>
@@ -70,6 +73,7 @@ export function RecordingControls(props: RecordingControlsProps) {
         <HudButton
           label={t('recording.pause')}
           icon={<PauseIcon size={20} weight="fill" />}
+          disabled={waitingForPicture}
           onClick={props.onPauseResume}
         />
       )}

@@ -1,6 +1,6 @@
 import { computeRecordingElapsedMs } from '../../mediaTiming/mediaTime';
 
-/** How long a recording has run without its pauses. Every time is one of `Date.now()`. */
+/** How long a recording has run without its pauses. Every time is one of `performance.now()`. */
 export class RecordingClock {
   #startedAt = 0;
   #pausedMs = 0;

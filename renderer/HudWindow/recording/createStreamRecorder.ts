@@ -28,12 +28,6 @@ export interface StreamRecorder {
   cancel(): void;
 }
 
-/** Why a file can't grow any further, for a person who can do something about it. */
-function describeStorageFailure(error: unknown): string {
-  const text = errorToText(error);
-  return text.includes('ENOSPC') ? 'The disk is full.' : text;
-}
-
 export function createStreamRecorder(
   stream: MediaStream,
   { mimeCandidates, release, onEnded, ...bitrates }: StreamRecorderOptions,
@@ -65,7 +59,7 @@ export function createStreamRecorder(
       .catch((error: unknown) => {
         if (state !== 'recording') return;
         state = 'failed';
-        onEnded(describeStorageFailure(error));
+        onEnded(errorToText(error));
       });
   });
   recorder.addEventListener('error', () => onEnded());

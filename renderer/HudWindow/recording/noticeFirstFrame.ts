@@ -11,7 +11,7 @@ export interface NoticedTrack {
   track: MediaStreamTrack;
   /** The next frame is the first that counts. */
   start(): void;
-  /** By `Date.now()`; null as long as there was none. */
+  /** By `performance.now()`; null as long as there was none. */
   firstFrameAt(): number | null;
 }
 
@@ -24,7 +24,7 @@ export function noticeFirstFrame(camera: MediaStreamTrack): NoticedTrack {
   let firstFrameAt: number | null = null;
   const notice = new TransformStream<VideoFrame, VideoFrame>({
     transform(frame, controller) {
-      if (isStarted) firstFrameAt ??= Date.now();
+      if (isStarted) firstFrameAt ??= performance.now();
       controller.enqueue(frame);
     },
   });

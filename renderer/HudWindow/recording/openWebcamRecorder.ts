@@ -3,7 +3,7 @@ import { noticeFirstFrame } from './noticeFirstFrame';
 import { webcamRecorderMimeCandidates } from './recorderFormats';
 
 export interface WebcamRecorder extends StreamRecorder {
-  /** When its picture begins, by `Date.now()`; null when it has none. */
+  /** When its picture begins, by `performance.now()`; null when it has none. */
   firstFrameAt(): number | null;
 }
 

@@ -25,6 +25,12 @@ interface Setting {
   /** What storing the screen recording answers. */
   stored?: StoredRecordingResult | null;
   openScreen?: () => Promise<void>;
+  /** When the first picture comes. */
+  firstPictureMs?: number;
+  /** How many folders have to be chosen until one takes recordings. */
+  refusingFolders?: number;
+  /** What the user answers to an offer. */
+  accepts?: boolean;
   /** What else the main process answers. */
   answers?: Partial<Record<keyof Bridge, unknown>>;
 }
@@ -33,6 +39,7 @@ interface Setting {
 async function open(setting: Setting = {}) {
   const { platform = 'linux', source = null, countdownDelay = 0, webcamEnabled = false } = setting;
   const { stored = { success: true, path: '/film.webm' } } = setting;
+  let { refusingFolders = 0 } = setting;
   const log: string[] = [];
   const note = (text: string) => void log.push(text);
   const answers: Partial<Record<keyof Bridge, unknown>> = {
@@ -69,6 +76,12 @@ async function open(setting: Setting = {}) {
       return () => {};
     },
     onHudOverlayShown: () => () => {},
+    async checkRecordingsFolder() {
+      refusingFolders -= 1;
+      const path = '/films';
+      const error = 'Error: EROFS: read-only file system';
+      return refusingFolders < 0 ? { success: true, path } : { success: false, path, error };
+    },
     onRecordingInterrupted(listener) {
       interrupt = listener;
       return () => {};
@@ -101,15 +114,23 @@ async function open(setting: Setting = {}) {
     async openScreenRecorder(_source, _sound, onEnded) {
       await setting.openScreen?.();
       endCapture = onEnded;
-      const nextFrameAt = async () => Date.now() + 20;
+      const nextFrameAt = async () => {
+        const { firstPictureMs = 0 } = setting;
+        if (firstPictureMs > 0) await new Promise((resolve) => setTimeout(resolve, firstPictureMs));
+        return Date.now() + 20;
+      };
       return { ...recorder('screen', stored), isPointerInPicture: false, nextFrameAt };
     },
     openWebcamRecorder: async () => ({
       ...recorder('webcam', { success: true, path: '/film-webcam.mp4' }),
-      firstFrameAt: () => 1_000_050,
+      firstFrameAt: () => 50,
     }),
     t: inEnglish,
     showMessage: async (text) => note(`message: ${text}`),
+    async ask(text, offer) {
+      note(`question: ${text} ${offer}`);
+      return setting.accepts ?? true;
+    },
     showNotice: (text) => note(`notice: ${text}`),
     showFailure: (text, detail) => note(`failure: ${text} ${detail}`),
   });
@@ -198,6 +219,34 @@ test('a failed start switches the camera off before it tells why', async () => {
     'message: Failed to start recording: The screen is gone',
   ]);
   expect(phase()).toBe('idle');
+});
+
+test('a recording counts from its first picture on, and tells when there is none', async () => {
+  const { controller, phase, news } = await open({ source: screen, firstPictureMs: 9000 });
+  controller.toggleRecording();
+  await vi.advanceTimersByTimeAsync(4000);
+  expect(phase()).toBe('recording');
+  controller.pauseRecording();
+  expect(await news()).toEqual(['screen starts', expect.stringMatching(/^notice: .*minimised/)]);
+  await vi.advanceTimersByTimeAsync(6020);
+  expect(await news()).toEqual(['setRecordingState true 1009020']);
+  controller.toggleRecording();
+  expect(await news()).toContain('screen stops after 1000 ms');
+});
+
+test('a folder that takes no recordings is told in words, and another can be chosen', async () => {
+  const question =
+    "question: Recordings can't be saved in /films. The folder is write-protected. Choose another folder";
+  const given = { source: screen, refusingFolders: 1 };
+  const refused = await open({ ...given, accepts: false });
+  refused.controller.toggleRecording();
+  expect(await refused.news()).toEqual([question]);
+  expect(refused.phase()).toBe('idle');
+
+  const { controller, news } = await open(given);
+  controller.toggleRecording();
+  const happened = await news();
+  expect(happened.slice(0, 3)).toEqual([question, 'chooseRecordingsDirectory', 'screen starts']);
 });
 
 test('a refused recording is told with its reason, and the next one can begin', async () => {

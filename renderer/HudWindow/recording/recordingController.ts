@@ -1,4 +1,5 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
+import { toEpochMs, toMonotonicMs } from '../../../bridge/monotonicTime';
 import { getBridge } from '../../../bridge/page';
 import type { CaptureSource } from '../../../bridge/records/recording';
 import type {
@@ -8,7 +9,9 @@ import type {
 import type { Translate } from '../../locales/i18n';
 import { chooseCaptureRoute } from './chooseCaptureRoute';
 import { chooseRecordingSource } from './chooseRecordingSource';
+import { describeStorageFailure } from './describeStorageFailure';
 import { errorToText } from './errorToText';
+import { findRecordingsFolder } from './findRecordingsFolder';
 import { handOverRecording } from './handOverRecording';
 import { microphoneConstraints } from './microphoneConstraints';
 import { AlreadyToldError, openHelperRecorder } from './openHelperRecorder';
@@ -20,7 +23,8 @@ import { RecordingClock } from './RecordingClock';
 interface RunningRecording {
   screen: ScreenRecorder;
   webcam: WebcamRecorder | null;
-  startedAt: number;
+  /** When its first picture came, by `performance.now()`; null until then. */
+  startedAt: number | null;
 }
 
 export type RecordingPhase =
@@ -45,14 +49,17 @@ export interface RecordingTools {
   t: Translate;
   /** Settles once the user has read it. */
   showMessage(text: string): Promise<void>;
+  /** Answers whether he wants what `offer` says. */
+  ask(text: string, offer: string): Promise<boolean>;
   showNotice(text: string): void;
   showFailure(text: string, detail?: string): void;
 }
 
 const ignore = () => {};
 
-/** A window that is minimised at this moment shows nothing. */
-const firstFrameLimitMs = 500;
+/** Usually the first picture comes at once. A window that is minimised has none. */
+const firstPictureMs = 500;
+const patienceMs = 3000;
 
 /** From the record button to the editor that opens on the recording. */
 export function createRecordingController(tools: RecordingTools) {
@@ -90,7 +97,7 @@ export function createRecordingController(tools: RecordingTools) {
 
   function handleEnd(reason?: string) {
     if (getState().phase.name === 'starting') earlyEnd = { reason };
-    else void stopRecording(reason);
+    else void stopRecording(reason && describeStorageFailure(reason, tools.t));
   }
 
   function openScreen(source: CaptureSource, showsPointer: boolean): Promise<ScreenRecorder> {
@@ -100,14 +107,10 @@ export function createRecordingController(tools: RecordingTools) {
       async onMicrophoneRefused() {
         // Only here: the next launch bar asks for it again.
         setState({ choices: { ...getState().choices, microphoneEnabled: false } });
-        await tools.showMessage(
-          'Microphone access was denied. Recording will continue without microphone audio.',
-        );
+        await tools.showMessage(tools.t('launch.permissions.microphoneDenied'));
       },
       onSystemAudioRefused: () =>
-        tools.showMessage(
-          'System audio is not available for this source. Recording will continue without system audio.',
-        ),
+        tools.showMessage(tools.t('launch.permissions.systemAudioUnavailable')),
     };
     return tools.openScreenRecorder(source, sound, handleEnd, showsPointer);
   }
@@ -136,20 +139,39 @@ export function createRecordingController(tools: RecordingTools) {
     const name = `recording-${Date.now()}`;
     webcam?.start(`${name}-webcam`);
     await screen.start(name);
-    // A video's clock begins with its first picture, and every other clock goes by the video's.
-    const startedAt = await Promise.race([
-      screen.nextFrameAt(),
-      new Promise<number>((resolve) => {
-        setTimeout(() => resolve(Date.now()), firstFrameLimitMs);
+    clock.reset(performance.now());
+    const firstPicture = screen.nextFrameAt();
+    await Promise.race([
+      firstPicture,
+      new Promise((resolve) => {
+        setTimeout(resolve, firstPictureMs);
       }),
     ]);
-    clock.reset(startedAt);
+    const recording: RunningRecording = { screen, webcam, startedAt: null };
     setState({
-      phase: { name: 'recording', recording: { screen, webcam, startedAt }, isPaused: false },
+      phase: { name: 'recording', recording, isPaused: false },
       webcamPreviewSuspended: false,
     });
-    getBridge().setRecordingState(true, startedAt).catch(ignore);
+    void count(recording, firstPicture);
     if (earlyEnd) void stopRecording(earlyEnd.reason);
+  }
+
+  /** A video's clock begins with its first picture, and every other clock goes by the video's. */
+  async function count(recording: RunningRecording, firstPicture: Promise<number>) {
+    const isRunning = () => {
+      const { phase } = getState();
+      return phase.name === 'recording' && phase.recording === recording;
+    };
+    const warning = setTimeout(() => {
+      if (isRunning()) tools.showNotice(tools.t('launch.recording.noPictureYet'));
+    }, patienceMs);
+    const startedAt = toMonotonicMs(await firstPicture);
+    clearTimeout(warning);
+    if (!isRunning()) return;
+    clock.reset(startedAt);
+    const counted = { ...recording, startedAt };
+    setPhase({ name: 'recording', recording: counted, isPaused: false });
+    getBridge().setRecordingState(true, toEpochMs(startedAt)).catch(ignore);
   }
 
   async function startRecording(): Promise<void> {
@@ -166,9 +188,10 @@ export function createRecordingController(tools: RecordingTools) {
       const platform = await getBridge().getPlatform();
       const source = await chooseRecordingSource(platform);
       if (!source) {
-        await tools.showMessage('Please select a source to record');
+        await tools.showMessage(tools.t('launch.permissions.selectSource'));
         return;
       }
+      if (!(await findRecordingsFolder(tools))) return;
       if (!(await preparePermissions({}, tools.showMessage))) return;
       const { choices, countdownDelay } = getState();
       const webcam = choices.webcamEnabled
@@ -191,7 +214,8 @@ export function createRecordingController(tools: RecordingTools) {
       // The camera must not look on while the user reads.
       giveBack();
       if (error instanceof AlreadyToldError) return;
-      await tools.showMessage(`Failed to start recording: ${errorToText(error)}`);
+      const reason = errorToText(error);
+      await tools.showMessage(tools.t('launch.permissions.failedToStart', { error: reason }));
     } finally {
       giveBack();
       if (getState().phase.name === 'starting') setPhase({ name: 'idle' });
@@ -208,19 +232,28 @@ export function createRecordingController(tools: RecordingTools) {
 
   async function finalize(recording: RunningRecording, elapsedMs: number, reason?: string) {
     const { screen, webcam, startedAt } = recording;
+    const { t, showMessage } = tools;
     const bridge = getBridge();
-    const webcamTimeOffsetMs = (webcam?.firstFrameAt() ?? startedAt) - startedAt;
+    const webcamTimeOffsetMs =
+      startedAt === null ? 0 : (webcam?.firstFrameAt() ?? startedAt) - startedAt;
     const storingWebcam = webcam?.stop(Math.max(0, elapsedMs - webcamTimeOffsetMs)).catch(ignore);
     const stored = await screen.stop(elapsedMs);
     if (stored && !stored.success) {
-      showRecordingFailure(stored.message ?? 'Failed to store the recording.', stored.error);
+      const text = stored.message ?? t('launch.recording.notStored');
+      showRecordingFailure(text, reason ?? stored.error);
       return;
     }
     if (!stored?.path) {
-      showRecordingFailure('Failed to save the recording.', 'There was no picture to record.');
+      showRecordingFailure(
+        t('launch.recording.notSaved'),
+        reason ?? t('launch.recording.noPicture'),
+      );
       return;
     }
-    if (reason) await tools.showMessage(`The recording had to end early: ${reason}`);
+    if (reason) await showMessage(t('launch.recording.endedEarly', { reason }));
+    if (stored.hasMoved) {
+      await showMessage(t('launch.recording.savedElsewhere', { path: stored.path }));
+    }
     const hideOverlayCursorByDefault = screen.isPointerInPicture;
     await handOverRecording(stored.path, hideOverlayCursorByDefault);
 
@@ -249,7 +282,7 @@ export function createRecordingController(tools: RecordingTools) {
     const { phase } = getState();
     if (phase.name === 'starting' && phase.isCountingDown) await getBridge().cancelCountdown();
     if (phase.name !== 'recording') return;
-    const now = Date.now();
+    const now = performance.now();
     clock.closePause(now);
     setState({ phase: { name: 'finalizing' }, webcamPreviewSuspended: true });
     if (!phase.recording.screen.isHelper) getBridge().setRecordingState(false).catch(ignore);
@@ -257,7 +290,7 @@ export function createRecordingController(tools: RecordingTools) {
       await finalize(phase.recording, clock.elapsed(now), reason);
     } catch (error) {
       if (error instanceof AlreadyToldError) leaveFinalizing();
-      else showRecordingFailure(`Failed to finalize the recording. ${errorToText(error)}`);
+      else showRecordingFailure(tools.t('launch.recording.notFinalized'), errorToText(error));
     }
   }
 
@@ -287,22 +320,23 @@ export function createRecordingController(tools: RecordingTools) {
     async pauseRecording() {
       const { phase } = getState();
       if (phase.name !== 'recording' || phase.isPaused) return;
+      if (phase.recording.startedAt === null) return;
       if (!(await changes(phase, phase.recording.screen.pause))) return;
       phase.recording.webcam?.pause();
-      const now = Date.now();
+      const now = performance.now();
       clock.markPause(now);
       setPhase({ ...phase, isPaused: true });
-      getBridge().pauseCursorCapture(now).catch(ignore);
+      getBridge().pauseCursorCapture(toEpochMs(now)).catch(ignore);
     },
     async resumeRecording() {
       const { phase } = getState();
       if (phase.name !== 'recording' || !phase.isPaused) return;
       if (!(await changes(phase, phase.recording.screen.resume))) return;
       phase.recording.webcam?.resume();
-      const now = Date.now();
+      const now = performance.now();
       clock.closePause(now);
       setPhase({ ...phase, isPaused: false });
-      getBridge().resumeCursorCapture(now).catch(ignore);
+      getBridge().resumeCursorCapture(toEpochMs(now)).catch(ignore);
     },
     cancelRecording() {
       recordingAttemptId += 1;

@@ -3,6 +3,8 @@ import type { LiveTranscript } from '../../../bridge/records/cloud';
 /** What a recording does and is asked to do; the launch bar draws it and adds nothing to it. */
 export interface RecordingController {
   recording: boolean;
+  /** There has been nothing to record so far. */
+  waitingForPicture: boolean;
   paused: boolean;
   /** A stopped recording is becoming a file. */
   finalizing: boolean;

@@ -3,7 +3,7 @@ import { useStore } from 'zustand';
 import { findBridge, getBridge } from '../../../bridge/page';
 import { useI18n } from '../../locales/i18n';
 import { toast } from '../../ui/toasts';
-import { showMessage } from '../messages';
+import { ask, showMessage } from '../messages';
 import { openScreenRecorder } from './openScreenRecorder';
 import { openWebcamRecorder } from './openWebcamRecorder';
 import { type PermissionOptions, preparePermissions } from './preparePermissions';
@@ -24,6 +24,10 @@ const tools: Omit<RecordingTools, 't'> = {
   async showMessage(text) {
     await comeIntoView();
     await showMessage(text);
+  },
+  async ask(text, offer) {
+    await comeIntoView();
+    return ask(text, offer);
   },
   showNotice: (text) => void toast.info(text),
   showFailure(text, description) {
@@ -67,6 +71,7 @@ export function useRecordingController(): RecordingController {
     ...state,
     ...operations,
     recording: phase.name === 'recording',
+    waitingForPicture: phase.name === 'recording' && phase.recording.startedAt === null,
     paused: phase.name === 'recording' && phase.isPaused,
     finalizing: phase.name === 'finalizing',
     countdownActive: phase.name === 'starting' && phase.isCountingDown,

@@ -1,0 +1,23 @@
+import { rm, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { IpcResult } from '../../bridge/records/ipcResult';
+import type { RecordingsFolder } from '../settings/recordingsFolder';
+
+/** Found out by writing: permissions alone don't tell of a full or write-protected disk. */
+export async function checkRecordingsFolder(
+  folders: Pick<RecordingsFolder, 'resolveRecordingsDirectory' | 'listKnownDirectories'>,
+): Promise<IpcResult<{ path: string }>> {
+  try {
+    const path = await folders.resolveRecordingsDirectory();
+    const trial = join(path, `.quillary-trial-${process.pid}`);
+    try {
+      await writeFile(trial, 'Recordings can be saved here.');
+    } finally {
+      await rm(trial, { force: true }).catch(() => {});
+    }
+    return { success: true, path };
+  } catch (error) {
+    const [path] = await folders.listKnownDirectories();
+    return { success: false, path, error: String(error) };
+  }
+}

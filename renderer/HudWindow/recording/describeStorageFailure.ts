@@ -1,0 +1,19 @@
+import type { MessageKeyUnder, Translate } from '../../locales/i18n';
+
+/** What the system calls the failures that a user can do something about. */
+const known: Record<string, MessageKeyUnder<'launch.storage'>> = {
+  ENOSPC: 'full',
+  EDQUOT: 'full',
+  EACCES: 'refused',
+  EPERM: 'refused',
+  EROFS: 'refused',
+  ENOENT: 'missing',
+  ENOTDIR: 'missing',
+  EIO: 'broken',
+};
+
+/** Why a recording can't be written, in words. */
+export function describeStorageFailure(failure: string, t: Translate): string {
+  const code = Object.keys(known).find((name) => failure.includes(name));
+  return code ? t(`launch.storage.${known[code]!}`) : failure;
+}
