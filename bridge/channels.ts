@@ -1,5 +1,6 @@
 import { as, type CamelCase, camelCase, event, oneWay, request, sync } from './channelTypes';
 import type {
+  AutoCaptionProgress,
   AutoCaptionRequest,
   AutoCaptionResult,
   FilePickResult,
@@ -383,8 +384,14 @@ export const channels = {
     [],
     IpcResult<{ path: string; alreadyDownloaded?: boolean }>
   >(),
+  'cancel-whisper-small-model-download': request<[], void>(),
   'delete-whisper-small-model': request<[], IpcResult>(),
   'generate-auto-captions': request<[request: AutoCaptionRequest], AutoCaptionResult>(),
+  /** Builds the program that listens, where the application runs from its sources. */
+  'install-whisper-runtime': request<[], IpcResult>(),
+  /** Ends what the page has begun with either of the two. */
+  'cancel-auto-captions': request<[], void>(),
+  'auto-captions-progress': event<AutoCaptionProgress>(),
   'whisper-small-model-download-progress': event<WhisperModelDownloadProgress>(),
 
   // Cloud account, AI services, articles, playlists and the web studio

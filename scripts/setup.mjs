@@ -66,7 +66,8 @@ function installPackages() {
   writeFileSync(stamp, lock);
 }
 
-function installPrograms(wanted) {
+/** Installs what is missing when it may, else says what to install. */
+export function installPrograms(wanted) {
   if (process.platform !== 'linux') return;
   const missing = Object.keys(wanted).filter((name) => !wanted[name].some(isOnPath));
   if (missing.length === 0) return;

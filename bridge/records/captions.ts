@@ -27,7 +27,17 @@ export interface AutoCaptionRequest {
   language?: string;
 }
 
-export type AutoCaptionResult = IpcResult<{ cues: CaptionCue[] }>;
+export type AutoCaptionResult = IpcResult<{ cues: CaptionCue[] }> & {
+  /** What is missing can be built here: see "install-whisper-runtime". */
+  canInstallRuntime?: boolean;
+};
+
+/** How far a caption run is, or the building of the program that listens. */
+export interface AutoCaptionProgress {
+  step: 'installing' | 'sound' | 'listening' | 'cutting';
+  /** 0 to 100; null while nobody knows. */
+  percent: number | null;
+}
 
 export interface WhisperModelStatus {
   success: boolean;

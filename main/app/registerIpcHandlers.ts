@@ -1,5 +1,6 @@
 import { registerAssetIpc } from '../assets/registerAssetIpc';
 import { registerPermissionIpc } from '../assets/registerPermissionIpc';
+import { registerCaptionIpc } from '../captions/registerCaptionIpc';
 import { registerFilePickerIpc } from '../captions/registerFilePickerIpc';
 import { registerCloudIpc } from '../cloud/registerCloudIpc';
 import { registerNativeExportIpc } from '../nativeExport/registerNativeExportIpc';
@@ -34,6 +35,7 @@ export function registerIpcHandlers(
   registerPermissionIpc(context);
   registerAssetIpc(context);
   registerNativeExportIpc(context, programs);
+  registerCaptionIpc(context, programs);
   registerFilePickerIpc(context, registerProjectFileIpc(context));
   registerPreferenceIpc(context, context.windows);
   registerCloudIpc(context, programs);

@@ -23,14 +23,6 @@ const updates = (version: string): Answers => ({
 
 const announcements: Answers = { 'announcements:get': null };
 
-const noCaptions = 'Captions can’t be generated in this version yet.';
-const captions: Answers = {
-  'get-whisper-small-model-status': { success: true, exists: false, path: null },
-  'download-whisper-small-model': { success: false, error: noCaptions },
-  'delete-whisper-small-model': { success: true },
-  'generate-auto-captions': { success: false, message: noCaptions, error: noCaptions },
-};
-
 const noNativeExport = { success: false, error: 'Native export is not available' } as const;
 const nativeExport: Answers = {
   'native-static-layout-export': noNativeExport,
@@ -42,7 +34,6 @@ export function registerUnavailableIpc({ ipc, shell }: MainContext) {
   const answers: Answers = {
     ...updates(shell.app.version),
     ...announcements,
-    ...captions,
     ...nativeExport,
   };
   for (const [channel, answer] of Object.entries(answers)) {

@@ -20,7 +20,8 @@ export function nativeBinaryPath(
 
 const systemFolders = ['/opt/homebrew/bin', '/usr/local/bin', '/usr/bin'];
 
-function findOnSystem({ platform, env }: Pick<Shell, 'platform' | 'env'>, name: string) {
+/** Looks where the system keeps its programs. */
+export function findOnSystem({ platform, env }: Pick<Shell, 'platform' | 'env'>, name: string) {
   const isWindows = platform === 'win32';
   const folders = [...(env.PATH ?? '').split(delimiter), ...(isWindows ? [] : systemFolders)];
   return folders
@@ -29,7 +30,7 @@ function findOnSystem({ platform, env }: Pick<Shell, 'platform' | 'env'>, name: 
     .find(isRunnable);
 }
 
-function isRunnable(path: string): boolean {
+export function isRunnable(path: string): boolean {
   try {
     accessSync(path, constants.X_OK);
     return true;

@@ -1,5 +1,6 @@
 import type { StoreApi } from 'zustand/vanilla';
 import { findBridge } from '../../../bridge/page';
+import type { AutoCaptionProgress } from '../../../bridge/records/captions';
 import type { RecordingSession } from '../../../bridge/records/recording';
 import type { CropRegion } from '../../project/types';
 import type { AppearanceState } from './appearanceStore';
@@ -44,6 +45,10 @@ export interface EditorUiValues {
   /** 0 to 100. */
   whisperModelDownloadProgress: number;
   isGeneratingCaptions: boolean;
+  /** How far that is, once it is known. */
+  captionProgress: AutoCaptionProgress | null;
+  /** Captions were asked for, but the program that listens has to be built first. */
+  isCaptionRuntimeMissing: boolean;
   previewVolume: number;
   aspectRatio: string;
   activeEffectSection: EditorSection;
@@ -132,6 +137,8 @@ export function createEditorUiStore(
     whisperModelDownloadStatus: preferences.whisperModelPath ? 'downloaded' : 'idle',
     whisperModelDownloadProgress: 0,
     isGeneratingCaptions: false,
+    captionProgress: null,
+    isCaptionRuntimeMissing: false,
     previewVolume: 1,
     aspectRatio: preferences.aspectRatio,
     activeEffectSection: 'voiceover',

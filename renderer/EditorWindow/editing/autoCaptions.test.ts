@@ -53,6 +53,30 @@ test('a failure leaves the captions as they were', async () => {
   expect(stores.timeline.getState().autoCaptions).toEqual([cue]);
 });
 
+test('a run that hears nobody keeps the captions that are there', async () => {
+  const { stores, captions, toasts } = openCaptions({ success: true, cues: [] });
+  stores.ui.setState({ whisperModelPath: '/m/small.bin' });
+  stores.timeline.setState({ autoCaptions: [cue] });
+  await captions.handleGenerateAutoCaptions();
+  expect(stores.timeline.getState().autoCaptions).toEqual([cue]);
+  expect(toasts).toEqual(['No speech was heard. Your captions are as they were.']);
+});
+
+test('the program that listens is built when it is missing, and then used', async () => {
+  const { stores, captions, generateAutoCaptions, toasts } = openCaptions();
+  generateAutoCaptions.mockResolvedValueOnce({ success: false, canInstallRuntime: true });
+  const installWhisperRuntime = vi.fn(async () => ({ success: true as const }));
+  Object.assign(globalThis.quillaryBridge!, { installWhisperRuntime });
+  stores.ui.setState({ whisperModelPath: '/m/small.bin' });
+  await captions.handleGenerateAutoCaptions();
+  expect(stores.ui.getState().isCaptionRuntimeMissing).toBe(true);
+  expect(toasts).toEqual([]);
+  await captions.handleBuildWhisperRuntime();
+  expect(installWhisperRuntime).toHaveBeenCalledOnce();
+  expect(stores.ui.getState().isCaptionRuntimeMissing).toBe(false);
+  expect(stores.timeline.getState().autoCaptions).toEqual([cue]);
+});
+
 test('deleting the small model keeps a model that was chosen elsewhere', async () => {
   const { stores, captions } = openCaptions();
   globalThis.quillaryBridge = { deleteWhisperSmallModel: async () => ({ success: true }) };

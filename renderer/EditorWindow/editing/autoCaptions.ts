@@ -13,9 +13,13 @@ export interface AutoCaptionController {
   handlePickWhisperExecutable(): Promise<void>;
   handlePickWhisperModel(): Promise<void>;
   handleDownloadWhisperSmallModel(): Promise<void>;
+  handleCancelModelDownload(): Promise<void>;
   handleDeleteWhisperSmallModel(): Promise<void>;
   /** Transcribes the open recording; the cues replace all earlier ones. */
   handleGenerateAutoCaptions(): Promise<void>;
+  /** Builds the program that listens, then goes on with the captions. */
+  handleBuildWhisperRuntime(): Promise<void>;
+  handleCancelAutoCaptions(): Promise<void>;
   /** Writes a caption that was edited in the preview. */
   handleSaveAutoCaptionEdit(target: CaptionEditTarget, text: string): void;
 }
@@ -36,7 +40,7 @@ export function createAutoCaptionController(
     } else if (status === 'idle') {
       ui.setState({ downloadedWhisperModelPath: null });
     } else if (status === 'error' && error) {
-      notify.error(error);
+      notify.error(describeError(error));
     }
   };
 
@@ -82,33 +86,58 @@ export function createAutoCaptionController(
       whisperModelPath,
       language: timeline.getState().autoCaptionSettings.language,
     });
-    if (!result?.success || !result.cues) {
+    if (result?.canceled) return;
+    if (result?.canInstallRuntime) {
+      ui.setState({ isCaptionRuntimeMissing: true });
+      return;
+    }
+    if (!result?.success) {
       const reason = result?.error ? describeError(result.error) : result?.message;
       throw new Error(reason ?? 'Failed to generate captions');
     }
     // Another recording may have been opened in the meantime; these are not its captions.
     if (project.getState().videoSourcePath !== videoPath) return;
     const { cues, message } = result;
+    if (cues.length === 0) {
+      notify.info(t('settings.captions.noSpeech'));
+      return;
+    }
     timeline.setState(({ autoCaptionSettings }) => ({
       autoCaptions: cues,
-      autoCaptionSettings: {
-        ...autoCaptionSettings,
-        enabled: autoCaptionSettings.enabled || cues.length > 0,
-      },
+      autoCaptionSettings: { ...autoCaptionSettings, enabled: true },
     }));
     notify.success(message ?? `Generated ${cues.length} captions`);
   };
 
+  /** One piece of work at a time; a second click changes nothing. */
+  const run = async (work: () => Promise<void>) => {
+    if (ui.getState().isGeneratingCaptions) return;
+    ui.setState({ isGeneratingCaptions: true, isCaptionRuntimeMissing: false });
+    try {
+      await work();
+    } catch (error) {
+      notify.error(describeError(error));
+    } finally {
+      ui.setState({ isGeneratingCaptions: false, captionProgress: null });
+    }
+  };
+
   return {
     connect() {
-      const stop = findBridge().onWhisperSmallModelDownloadProgress?.(followDownload);
+      const bridge = findBridge();
+      const stops = [
+        bridge.onWhisperSmallModelDownloadProgress?.(followDownload),
+        bridge.onAutoCaptionsProgress?.((captionProgress) => ui.setState({ captionProgress })),
+      ];
       void readModelStatus();
-      return () => stop?.();
+      return () => {
+        for (const stop of stops) stop?.();
+      };
     },
     async handlePickWhisperExecutable() {
       const picked = await findBridge().openWhisperExecutablePicker?.();
       if (!picked?.success || !picked.path) return;
-      ui.setState({ whisperExecutablePath: picked.path });
+      ui.setState({ whisperExecutablePath: picked.path, isCaptionRuntimeMissing: false });
       notify.success('Whisper executable selected');
     },
     async handlePickWhisperModel() {
@@ -125,8 +154,13 @@ export function createAutoCaptionController(
         ui.setState({ downloadedWhisperModelPath: result.path, whisperModelPath: result.path });
         return;
       }
+      if (result?.canceled) return;
       ui.setState({ whisperModelDownloadStatus: 'error' });
-      notify.error(result?.error ?? 'Failed to download Whisper small model');
+      // The event that tells of the failure has shown its reason.
+      if (!result?.error) notify.error('Failed to download Whisper small model');
+    },
+    async handleCancelModelDownload() {
+      await findBridge().cancelWhisperSmallModelDownload?.();
     },
     async handleDeleteWhisperSmallModel() {
       const result = await findBridge().deleteWhisperSmallModel?.();
@@ -142,16 +176,15 @@ export function createAutoCaptionController(
       }));
       notify.success('Whisper small model deleted');
     },
-    async handleGenerateAutoCaptions() {
-      if (ui.getState().isGeneratingCaptions) return;
-      ui.setState({ isGeneratingCaptions: true });
-      try {
-        await generate();
-      } catch (error) {
-        notify.error(describeError(error));
-      } finally {
-        ui.setState({ isGeneratingCaptions: false });
-      }
+    handleGenerateAutoCaptions: () => run(generate),
+    handleBuildWhisperRuntime: () =>
+      run(async () => {
+        const result = await findBridge().installWhisperRuntime?.();
+        if (result?.success) await generate();
+        else if (!result?.canceled) throw new Error(describeError(result?.error));
+      }),
+    async handleCancelAutoCaptions() {
+      await findBridge().cancelAutoCaptions?.();
     },
     handleSaveAutoCaptionEdit(target, text) {
       timeline.getState().setAutoCaptions((cues) => applyCaptionTextEdit(cues, target, text));

@@ -1,9 +1,10 @@
-import { DownloadSimpleIcon, SparkleIcon, TrashIcon } from '@phosphor-icons/react';
+import { DownloadSimpleIcon, SparkleIcon, TrashIcon, XIcon } from '@phosphor-icons/react';
 import { useI18n } from '../../../locales/i18n';
 import { DEFAULT_AUTO_CAPTION_SETTINGS } from '../../../project/captionDefaults';
 import type { AutoCaptionSettings, CaptionAnimationStyle } from '../../../project/types';
 import { Button } from '../../../ui/Button';
 import { ColorField } from '../../../ui/ColorPicker';
+import { IconButton } from '../../../ui/IconButton';
 import { ProgressBar } from '../../../ui/ProgressBar';
 import { Select } from '../../../ui/Select';
 import { Switch, SwitchField } from '../../../ui/Switch';
@@ -89,25 +90,95 @@ function GenerateButton() {
   );
 }
 
+function Progress({
+  label,
+  value,
+  onCancel,
+}: {
+  label: string;
+  value: number | null;
+  onCancel(): void;
+}) {
+  const { t } = useI18n();
+  return (
+    <div className="flex items-center gap-1.5">
+      <div className="flex grow flex-col gap-1.5">
+        <p className="flex justify-between text-sm text-muted tabular-nums">
+          {label}
+          {value !== null && <span>{formatPercent(value)}</span>}
+        </p>
+        <ProgressBar label={label} value={value} />
+      </div>
+      <IconButton
+        label={t('common.actions.cancel')}
+        icon={<XIcon size={14} />}
+        size="sm"
+        onClick={onCancel}
+      />
+    </div>
+  );
+}
+
 /** How far the model or the captions are. */
 function CaptionProgress() {
   const { t } = useI18n();
+  const { autoCaption } = useEditingController();
   const isGenerating = useEditorUiState((state) => state.isGeneratingCaptions);
+  const generation = useEditorUiState((state) => state.captionProgress);
   const isDownloading = useEditorUiState(
     (state) => state.whisperModelDownloadStatus === 'downloading',
   );
-  const progress = useEditorUiState((state) => state.whisperModelDownloadProgress);
-  const text = t('settings.captions.generatingStatus');
+  const downloaded = useEditorUiState((state) => state.whisperModelDownloadProgress);
   return (
     <>
       {isGenerating && (
-        <>
-          <p className="text-sm text-muted">{text}</p>
-          <ProgressBar label={text} value={null} />
-        </>
+        <Progress
+          label={
+            generation
+              ? t(`settings.captions.progress.${generation.step}`)
+              : t('settings.captions.generatingStatus')
+          }
+          value={generation?.percent ?? null}
+          onCancel={autoCaption.handleCancelAutoCaptions}
+        />
       )}
-      {isDownloading && <ProgressBar label={t('settings.captions.downloading')} value={progress} />}
+      {isDownloading && (
+        <Progress
+          label={t('settings.captions.downloading')}
+          value={downloaded}
+          onCancel={autoCaption.handleCancelModelDownload}
+        />
+      )}
     </>
+  );
+}
+
+/** Without the program that listens there is something to do first. */
+function MissingRuntime() {
+  const { t } = useI18n();
+  const { autoCaption } = useEditingController();
+  const isMissing = useEditorUiState((state) => state.isCaptionRuntimeMissing);
+  if (!isMissing) return null;
+  return (
+    <div role="alert" className="flex flex-col gap-2.5 rounded-control bg-accent-soft p-3">
+      <p className="text-sm text-pretty">{t('settings.captions.missingRuntime')}</p>
+      <div className="flex gap-2 *:grow">
+        <Button size="sm" onClick={autoCaption.handlePickWhisperExecutable}>
+          {t('settings.captions.selectRuntime')}
+        </Button>
+        <Button size="sm" variant="primary" onClick={autoCaption.handleBuildWhisperRuntime}>
+          {t('settings.captions.buildRuntime')}
+        </Button>
+      </div>
+    </div>
+  );
+}
+
+function ModelHint() {
+  const { t } = useI18n();
+  const hasModel = useEditorUiState((state) => state.whisperModelPath !== null);
+  return hasModel ? null : (
+    <p className="text-sm text-pretty text-faint">{t('settings.captions.modelHint')}</p>
   );
 }
 
@@ -136,6 +207,8 @@ function Generation() {
       </div>
       <GenerateButton />
       <CaptionProgress />
+      <MissingRuntime />
+      <ModelHint />
       <Button
         variant="ghost"
         disabled={!hasCaptions}

@@ -1,0 +1,70 @@
+import { access } from 'node:fs/promises';
+import { resolveRecordingSession } from '../projects/recordingSession';
+import {
+  findAudioSidecarCandidates,
+  listAudioSidecarSources,
+  readAudioSidecarStartDelay,
+} from '../recording/audioSidecars';
+import type { RunTool } from './runTool';
+
+/** A file that may hold a recording's speech. */
+export interface CaptionAudioSource {
+  path: string;
+  /** The user reads it when it is not the recording itself. */
+  label: string;
+  /** By how much its sound begins after the recording. */
+  startDelayMs: number;
+}
+
+export async function listCaptionAudioSources(videoPath: string): Promise<CaptionAudioSource[]> {
+  const sources = [{ path: videoPath, label: 'recording', startDelayMs: 0 }];
+  for (const source of listAudioSidecarSources(await findAudioSidecarCandidates(videoPath))) {
+    const startDelayMs = (await readAudioSidecarStartDelay(source.path)) ?? 0;
+    sources.push({ ...source, startDelayMs });
+  }
+  const session = await resolveRecordingSession(videoPath);
+  if (session?.webcamPath) {
+    sources.push({
+      path: session.webcamPath,
+      label: 'linked webcam recording',
+      startDelayMs: session.timeOffsetMs ?? 0,
+    });
+  }
+  return sources.filter(
+    ({ path }, index) => sources.findIndex((other) => other.path === path) === index,
+  );
+}
+
+/**
+ * Writes the sound of the first source that has any. It begins with the recording's first picture,
+ * and pauses in the file stay pauses, so that its times are the recording's.
+ */
+export async function extractCaptionAudio(
+  runTool: RunTool,
+  ffmpegPath: string,
+  sources: readonly CaptionAudioSource[],
+  soundPath: string,
+): Promise<CaptionAudioSource> {
+  const attempts: { source: CaptionAudioSource; error: unknown }[] = [];
+  for (const source of sources) {
+    try {
+      await access(source.path);
+      await runTool(
+        ffmpegPath,
+        [
+          ...['-y', '-itsoffset', `${source.startDelayMs / 1000}`, '-i', source.path],
+          ...['-map', '0:a:0', '-vn', '-af', 'aresample=async=1:first_pts=0'],
+          ...['-ac', '1', '-ar', '16000', '-c:a', 'pcm_s16le', soundPath],
+        ],
+        { limitMs: 300_000 },
+      );
+      return source;
+    } catch (error) {
+      attempts.push({ source, error });
+    }
+  }
+  console.warn('[auto-captions] No audio source candidate could be extracted:', attempts);
+  throw new Error(
+    'No audio was found to transcribe in the saved recording file. Captions need an audio track. If this recording should have contained sound, the recording was saved without an audio stream.',
+  );
+}

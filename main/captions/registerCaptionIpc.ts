@@ -1,0 +1,170 @@
+import { access, constants, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import type {
+  AutoCaptionProgress,
+  AutoCaptionResult,
+  WhisperModelDownloadProgress,
+} from '../../bridge/records/captions';
+import type { ShellWindow } from '../../shell';
+import type { MainContext } from '../app/context';
+import { adviseOnFullDisk } from '../nativeExport/answer';
+import type { FfmpegPrograms } from '../nativeExport/ffmpegPrograms';
+import { MissingRuntimeError } from './findWhisperRuntime';
+import { canInstallWhisperRuntime, installWhisperRuntime } from './installWhisperRuntime';
+import { createPageJobs } from './pageJobs';
+import { runAutoCaptions } from './runAutoCaptions';
+import { type DownloadOptions, fetchWhisperModel } from './whisperModel';
+
+/** Speaks 99 languages and keeps up with speech on a usual computer. */
+const modelAddress = 'https://huggingface.co/ggerganov/whisper.cpp/resolve/main/ggml-small.bin';
+
+const describeFailure = (error: unknown) => {
+  const advice = adviseOnFullDisk(error);
+  return advice ? `Error: ${advice}` : String(error);
+};
+
+function registerModelIpc(
+  { ipc, shell, directories }: MainContext,
+  get: DownloadOptions['get'],
+): void {
+  const modelPath = join(directories.userData, 'whisper', 'ggml-small.bin');
+  const isThere = () =>
+    access(modelPath, constants.R_OK).then(
+      () => true,
+      () => false,
+    );
+  const tell = (window: ShellWindow, progress: WhisperModelDownloadProgress) => {
+    if (!window.isDestroyed()) ipc.send(window, 'whisper-small-model-download-progress', progress);
+  };
+  const downloaded = { status: 'downloaded', progress: 100, path: modelPath } as const;
+  const idle = { status: 'idle', progress: 0, path: null } as const;
+
+  /** One for all windows. It goes on when they close: the model is of use to the next one. */
+  let download: { done: Promise<void>; watchers: Set<ShellWindow>; cancel(): void } | null = null;
+
+  function startDownload() {
+    const controller = new AbortController();
+    const watchers = new Set<ShellWindow>();
+    const done = fetchWhisperModel(
+      shell.env.QUILLARY_WHISPER_MODEL_URL?.trim() || modelAddress,
+      modelPath,
+      {
+        signal: controller.signal,
+        ...(get && { get }),
+        onProgress(progress) {
+          for (const window of watchers) {
+            tell(window, { status: 'downloading', progress, path: null });
+          }
+        },
+      },
+    ).finally(() => {
+      stopCleanup();
+      download = null;
+    });
+    const stopCleanup = shell.app.onQuitCleanup(async () => {
+      controller.abort();
+      await done.catch(() => {});
+    });
+    return { done, watchers, cancel: () => controller.abort() };
+  }
+
+  ipc.handle('get-whisper-small-model-status', async () => {
+    const exists = await isThere();
+    return { success: true, exists, path: exists ? modelPath : null };
+  });
+  ipc.handle('download-whisper-small-model', async (sender) => {
+    if (await isThere()) {
+      tell(sender, downloaded);
+      return { success: true, path: modelPath, alreadyDownloaded: true };
+    }
+    download ??= startDownload();
+    download.watchers.add(sender);
+    tell(sender, { status: 'downloading', progress: 0, path: null });
+    try {
+      await download.done;
+      tell(sender, downloaded);
+      return { success: true, path: modelPath };
+    } catch (failure) {
+      if (failure instanceof Error && failure.name === 'AbortError') {
+        tell(sender, idle);
+        return { success: false, canceled: true };
+      }
+      console.error('Failed to download Whisper small model:', failure);
+      const error = describeFailure(failure);
+      tell(sender, { status: 'error', progress: 0, path: null, error });
+      return { success: false, error };
+    }
+  });
+  ipc.handle('cancel-whisper-small-model-download', () => download?.cancel());
+  ipc.handle('delete-whisper-small-model', async (sender) => {
+    try {
+      await rm(modelPath, { force: true });
+    } catch (failure) {
+      console.error('Failed to delete Whisper small model:', failure);
+      if (await isThere()) {
+        const error = String(failure);
+        tell(sender, { status: 'error', progress: 0, path: null, error });
+        return { success: false, error };
+      }
+    }
+    tell(sender, idle);
+    return { success: true };
+  });
+}
+
+/** Captions from speech, made on this computer. */
+export function registerCaptionIpc(
+  context: MainContext,
+  { resolveFfmpegPath }: Pick<FfmpegPrograms, 'resolveFfmpegPath'>,
+  /** How the speech model is asked for. */
+  get?: DownloadOptions['get'],
+): void {
+  const { ipc, shell, directories } = context;
+  registerModelIpc(context, get);
+  const jobs = createPageJobs(shell);
+  const programs = { shell, resolveFfmpegPath, tempFolder: directories.temp };
+
+  /** What a page hears of a job that didn't come to its end. */
+  function explain(failure: unknown, log: string): Extract<AutoCaptionResult, { success: false }> {
+    if (failure instanceof Error && failure.name === 'AbortError') {
+      return { success: false, canceled: true };
+    }
+    console.error(log, failure);
+    const message = failure instanceof Error ? failure.message : '';
+    return {
+      success: false,
+      error: describeFailure(failure),
+      message: message || 'Failed to generate auto captions',
+      ...(failure instanceof MissingRuntimeError && {
+        canInstallRuntime: canInstallWhisperRuntime(directories.application),
+      }),
+    };
+  }
+  const progressTo = (window: ShellWindow) => (progress: AutoCaptionProgress) => {
+    if (!window.isDestroyed()) ipc.send(window, 'auto-captions-progress', progress);
+  };
+
+  ipc.handle('generate-auto-captions', async (sender, request) => {
+    try {
+      const { cues, audioSourceLabel } = await jobs.run(sender, (signal) =>
+        runAutoCaptions(request, programs, { signal, onProgress: progressTo(sender) }),
+      );
+      const origin = audioSourceLabel === 'recording' ? '' : ` from the ${audioSourceLabel}`;
+      return { success: true, cues, message: `Generated ${cues.length} caption cues${origin}.` };
+    } catch (failure) {
+      return explain(failure, 'Failed to generate auto captions:');
+    }
+  });
+  ipc.handle('install-whisper-runtime', async (sender) => {
+    const onPercent = (percent: number) => progressTo(sender)({ step: 'installing', percent });
+    try {
+      await jobs.run(sender, (signal) =>
+        installWhisperRuntime(directories.application, { signal, onPercent }),
+      );
+      return { success: true };
+    } catch (failure) {
+      return explain(failure, 'Failed to build the caption runtime:');
+    }
+  });
+  ipc.handle('cancel-auto-captions', (sender) => jobs.cancel(sender));
+}

@@ -1,0 +1,110 @@
+import { createWriteStream } from 'node:fs';
+import { mkdir, open, rename, rm, statfs } from 'node:fs/promises';
+import type { IncomingMessage } from 'node:http';
+import https from 'node:https';
+import { dirname } from 'node:path';
+import { Transform } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
+
+const idleLimitMs = 30_000;
+const maxRedirects = 5;
+const brokenOff = 'The connection broke off before the speech model was complete.';
+
+export interface DownloadOptions {
+  signal: AbortSignal;
+  /** 0 to 100. */
+  onProgress(percent: number): void;
+  get?: typeof https.get;
+}
+
+function request(url: URL, { signal, get = https.get }: DownloadOptions): Promise<IncomingMessage> {
+  if (url.protocol !== 'https:') throw new Error('The speech model is only taken over HTTPS.');
+  return new Promise((resolve, reject) => {
+    let answer: IncomingMessage | undefined;
+    const sent = get(url, { signal }, (response) => {
+      answer = response;
+      resolve(response);
+    });
+    sent.once('error', reject);
+    sent.setTimeout(idleLimitMs, () =>
+      (answer ?? sent).destroy(new Error('Whisper model download timed out.')),
+    );
+  });
+}
+
+async function followRedirects(address: string, options: DownloadOptions) {
+  let url = new URL(address);
+  for (let redirects = 0; redirects <= maxRedirects; redirects++) {
+    const response = await request(url, options);
+    const { statusCode: status = 0, headers } = response;
+    if (status >= 200 && status < 300) return response;
+    response.resume();
+    if (status < 300 || status >= 400 || !headers.location) {
+      throw new Error(`Whisper model download failed with status ${status}.`);
+    }
+    url = new URL(headers.location, url);
+  }
+  throw new Error('Too many redirects while downloading Whisper model.');
+}
+
+export async function downloadWithRedirects(
+  address: string,
+  path: string,
+  options: DownloadOptions,
+): Promise<void> {
+  const response = await followRedirects(address, options);
+  const expected = Number.parseInt(response.headers['content-length'] ?? '', 10) || 0;
+  const { bavail, bsize } = await statfs(dirname(path));
+  if (expected > bavail * bsize) {
+    response.destroy();
+    throw new Error('ENOSPC: the speech model doesn’t fit on the disk');
+  }
+  let received = 0;
+  const count = new Transform({
+    transform(piece: Buffer, _, done) {
+      const percentAt = (bytes: number) => Math.min(100, Math.round((bytes * 100) / expected));
+      const percent = percentAt(received + piece.length);
+      if (expected > 0 && percent !== percentAt(received)) options.onProgress(percent);
+      received += piece.length;
+      done(null, piece);
+    },
+  });
+  const file = createWriteStream(path, { flush: true });
+  await pipeline(response, count, file, { signal: options.signal }).catch((error: Error) => {
+    throw error.message === 'aborted' ? new Error(brokenOff, { cause: error }) : error;
+  });
+  if (received < expected) throw new Error(brokenOff);
+  options.onProgress(100);
+}
+
+/** A page of a network that wants a login also answers with status 200. */
+async function assertIsModel(path: string): Promise<void> {
+  const file = await open(path);
+  try {
+    const { buffer } = await file.read(Buffer.alloc(4), 0, 4, 0);
+    if (buffer.toString('latin1') !== 'lmgg') {
+      throw new Error('What was downloaded is not a speech model.');
+    }
+  } finally {
+    await file.close();
+  }
+}
+
+/** Puts the model into place once all of it is there. */
+export async function fetchWhisperModel(
+  address: string,
+  modelPath: string,
+  options: DownloadOptions,
+): Promise<void> {
+  const temporaryPath = `${modelPath}.download`;
+  await mkdir(dirname(modelPath), { recursive: true });
+  try {
+    await rm(temporaryPath, { force: true });
+    await downloadWithRedirects(address, temporaryPath, options);
+    await assertIsModel(temporaryPath);
+    await rename(temporaryPath, modelPath);
+  } catch (error) {
+    await rm(temporaryPath, { force: true }).catch(() => {});
+    throw error;
+  }
+}
