@@ -31,6 +31,8 @@ export const pageOrigin = 'http://app.quillary.localhost';
 
 export interface Shell {
   readonly platform: Platform;
+  /** As the system numbers its own versions. */
+  readonly release: string;
   readonly env: Environment;
   readonly app: ShellApp;
   readonly windows: ShellWindows;
@@ -307,6 +309,8 @@ export interface ShellPermissions {
     ) => Promise<{ id: string; name: string } | null>,
   ): void;
   getMediaAccessStatus(kind: 'camera' | 'microphone' | 'screen'): string;
+  /** macOS asks the user the first time; true elsewhere. */
+  askForMicrophone(): Promise<boolean>;
   /** macOS only; true elsewhere. */
   isTrustedAccessibilityClient(prompt: boolean): boolean;
 }
@@ -327,6 +331,8 @@ export interface ShellScreens {
   nearestTo(point: Point): Display;
   /** The display that shares the largest area with the rectangle. */
   matching(rect: Rect): Display;
+  /** From pixels of the screen. */
+  toDip(point: Point): Point;
   onChanged(listener: () => void): Unsubscribe;
 }
 

@@ -5,6 +5,7 @@ import { registerFilePickerIpc } from '../captions/registerFilePickerIpc';
 import { registerCloudIpc } from '../cloud/registerCloudIpc';
 import { registerNativeExportIpc } from '../nativeExport/registerNativeExportIpc';
 import { registerProjectFileIpc } from '../projects/registerProjectFileIpc';
+import { createWindowsCursor } from '../recording/helpers/windowsCursor';
 import { createFfmpegPrograms } from '../recording/nativePrograms';
 import { registerRecordingIpc } from '../recording/registerRecordingIpc';
 import { readWindowBounds } from '../recording/windowBounds';
@@ -26,18 +27,27 @@ export function registerIpcHandlers(
   const programs = createFfmpegPrograms(shell);
   const windowBoundsTracking = createWindowBoundsTracking(
     () => activeMedia.selectedSource,
-    (source) => readWindowBounds(shell.platform, source),
+    (source) => readWindowBounds(shell, source),
   );
+  const { hideWindowsCursor, showWindowsCursor } = createWindowsCursor(shell.platform);
+  shell.app.onQuitCleanup(async () => void (await showWindowsCursor()));
   registerHudIpc(context);
   registerWindowIpc(context);
   registerSourceIpc(context, windowBoundsTracking);
-  registerRecordingIpc(context, { programs, windowBoundsTracking, onRecordingState });
+  registerRecordingIpc(context, {
+    programs,
+    windowBoundsTracking,
+    onRecordingState(isRecording, sourceName) {
+      if (!isRecording) void showWindowsCursor();
+      onRecordingState(isRecording, sourceName);
+    },
+  });
   registerPermissionIpc(context);
   registerAssetIpc(context);
   registerNativeExportIpc(context, programs);
   registerCaptionIpc(context, programs);
   registerFilePickerIpc(context, registerProjectFileIpc(context));
-  registerPreferenceIpc(context, context.windows);
+  registerPreferenceIpc(context, { ...context.windows, hideWindowsCursor });
   registerCloudIpc(context, programs);
   registerUnavailableIpc(context);
 }

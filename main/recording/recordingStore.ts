@@ -17,6 +17,8 @@ export interface RecordingStore {
     fileName: string,
     part?: RecordedPart,
   ): Promise<StoredRecordingResult>;
+  /** Keeps a recording whose window has gone, and offers it to the user later. */
+  rescueRecording(path: string): Promise<void>;
   readonly rescued: RescuedRecordings;
 }
 
@@ -28,17 +30,18 @@ export function createRecordingStore(
   >,
   finalizer: Pick<RecordingFinalizer, 'finalizeStoredRecording' | 'canBePlayed'>,
 ): RecordingStore {
+  async function rescueRecording(path: string) {
+    if (isWebcamFile(path)) return;
+    telemetry.mergeLiveCursorSamples();
+    await telemetry.flushCursorTelemetry(path);
+    rescued.add(path);
+  }
   const unfinished = createUnfinishedRecordings({
     spareFolder: shell.app.getFolder('downloads'),
     onStarted(path) {
       if (!isWebcamFile(path)) telemetry.keepBeside(path);
     },
-    async onRescued(path) {
-      if (isWebcamFile(path)) return;
-      telemetry.mergeLiveCursorSamples();
-      await telemetry.flushCursorTelemetry(path);
-      rescued.add(path);
-    },
+    onRescued: rescueRecording,
   });
   const rescued = createRescuedRecordings(recordingsFolder, unfinished, finalizer.canBePlayed);
   shell.app.onQuitCleanup(unfinished.settled);
@@ -58,6 +61,7 @@ export function createRecordingStore(
 
   return {
     rescued,
+    rescueRecording,
     async storeRecording(sender, data, fileName, part) {
       const path = await choosePath(fileName);
       if (!(data instanceof Uint8Array)) throw new TypeError('A recording consists of bytes');

@@ -1,48 +1,141 @@
+import type {
+  NativeCaptureDiagnostics,
+  StoredRecordingResult,
+} from '../../bridge/records/recording';
+import type { ShellWindow } from '../../shell';
 import type { MainContext } from '../app/context';
+import type { FfmpegPrograms } from '../nativeExport/ffmpegPrograms';
+import { answerErrors } from '../projects/answerErrors';
+import type { CursorTelemetry } from './cursor/cursorTelemetry';
+import type { RecordingFinalizer } from './finalizeRecording';
+import { type CaptureRoute, createCaptureRoute } from './helpers/captureRoute';
+import { failure } from './helpers/failures';
+import { createFfmpegGrab } from './helpers/ffmpegGrab';
+import { startHelper } from './helpers/helperProcess';
+import { createMacCapture } from './helpers/macCapture';
+import { keepRecordingAudioSidecars, storeMicrophoneSidecar } from './helpers/microphoneSidecar';
+import { createRecordingNotes } from './helpers/recordingNotes';
+import { createSystemCursors } from './helpers/systemCursorAssets';
+import { createWindowsCapture, findWindowsCapture } from './helpers/windowsCapture';
+import { raiseCaptureWindow } from './raiseCaptureWindow';
+import type { RecordingStore } from './recordingStore';
 
-const noHelper = {
-  success: false,
-  message: 'This way of recording is not available yet.',
-} as const;
-const notActive = {
-  success: false,
-  message: 'No native screen recording is active.',
+export interface HelperRouteParts {
+  programs: FfmpegPrograms;
+  telemetry: Pick<CursorTelemetry, 'keepBeside' | 'stopTelemetry' | 'removeJournal'>;
+  finalizer: Pick<RecordingFinalizer, 'finalizeStoredRecording' | 'canBePlayed'>;
+  store: Pick<RecordingStore, 'rescueRecording'>;
+}
+
+const interruptions = {
+  'window-unavailable': 'The selected window is no longer capturable. Please reselect a window.',
+  'capture-stopped': 'Recording stopped unexpectedly.',
 } as const;
 
 /**
- * Capturing through a program of its own, as macOS and Windows need it. There is none yet: the
- * launch bar records by itself wherever it can.
+ * Recording through programs of their own, as macOS and Windows need it. The returned function
+ * settles once nothing of that is being saved.
  */
-export function registerHelperRouteIpc({ ipc, shell: { platform } }: MainContext): void {
-  const hasHelper = platform === 'darwin' || platform === 'win32';
-  ipc.handle('start-native-screen-recording', () =>
-    hasHelper
-      ? noHelper
-      : { success: false, message: 'Native screen recording is only available on macOS.' },
+export function registerHelperRouteIpc(
+  context: MainContext,
+  { programs, telemetry, finalizer, store }: HelperRouteParts,
+): () => Promise<void> {
+  const { ipc, shell, windows, activeMedia, recordingsFolder } = context;
+  const { platform, env } = shell;
+  let diagnostics: NativeCaptureDiagnostics | null = null;
+  const notes = createRecordingNotes(programs);
+
+  async function finalize(path: string, by: ShellWindow | null): Promise<StoredRecordingResult> {
+    if (by) {
+      const stored = await finalizer.finalizeStoredRecording(path, by);
+      await telemetry.removeJournal(path);
+      return stored;
+    }
+    if (!(await finalizer.canBePlayed(path))) throw new Error(`Nothing can be played of ${path}`);
+    await store.rescueRecording(path);
+    return { success: true, path };
+  }
+
+  const tools = {
+    startHelper,
+    resolveFolder: () => recordingsFolder.resolveRecordingsDirectory(),
+    finalize,
+  };
+
+  function openRoute(): CaptureRoute | null {
+    if (platform === 'linux') return null;
+    const system = platform === 'darwin' ? createMacCapture(context) : createWindowsCapture(shell);
+    return createCaptureRoute(system, {
+      ...tools,
+      onStarted: telemetry.keepBeside,
+      onEnded: telemetry.stopTelemetry,
+      onDiscarded: telemetry.removeJournal,
+      keepsAllSound: keepRecordingAudioSidecars(env),
+      setDiagnostics(record) {
+        diagnostics = { timestamp: new Date().toISOString(), ...record };
+      },
+      onInterrupted(reason) {
+        const sourceName = activeMedia.selectedSource?.name ?? 'Screen';
+        ipc.broadcast('recording-state-changed', { recording: false, sourceName });
+        ipc.broadcast('recording-interrupted', { reason, message: interruptions[reason] });
+      },
+    });
+  }
+  const route = openRoute();
+  const grab = createFfmpegGrab(shell, { ...tools, ...programs });
+  shell.app.onQuitCleanup(async () => {
+    await Promise.all([route?.close(), grab.close()]);
+  });
+  const notActive = failure('No native screen recording is active.');
+
+  ipc.handle('start-native-screen-recording', async (sender, source, options) => {
+    if (!route) return failure('Native screen recording is only available on macOS.');
+    windows.applyHudCaptureProtection();
+    const bounds = await raiseCaptureWindow(shell, source);
+    return route.start(sender, source, options, bounds);
+  });
+  ipc.handle('pause-native-screen-recording', () => route?.pause() ?? notActive);
+  ipc.handle('resume-native-screen-recording', () => route?.resume() ?? notActive);
+  ipc.handle('stop-native-screen-recording', async (sender, options) => {
+    if (!route) return notActive;
+    const stored = await route.stop(sender, options);
+    if (platform === 'win32' && !options?.discard) notes.noteStop(stored, diagnostics);
+    return stored;
+  });
+  ipc.handle(
+    'recover-native-screen-recording',
+    async (sender) =>
+      route?.recover(sender) ??
+      failure('Native screen recording recovery is only available on macOS.'),
   );
-  ipc.handle('pause-native-screen-recording', () => notActive);
-  ipc.handle('resume-native-screen-recording', () => notActive);
-  ipc.handle('stop-native-screen-recording', () => notActive);
-  ipc.handle('recover-native-screen-recording', () =>
-    platform === 'darwin'
-      ? {
-          success: false,
-          message: 'No recoverable native macOS recording output was found.',
-        }
-      : {
-          success: false,
-          message: 'Native screen recording recovery is only available on macOS.',
-        },
-  );
-  ipc.handle('get-last-native-capture-diagnostics', () => ({ success: true, diagnostics: null }));
-  ipc.handle('is-native-windows-capture-available', () => ({ available: false }));
-  ipc.handle('mux-native-windows-recording', () => noHelper);
-  ipc.handle('start-ffmpeg-recording', () => noHelper);
-  ipc.handle('stop-ffmpeg-recording', () => ({
-    success: false,
-    message: 'No FFmpeg recording is active.',
+  ipc.handle('mux-native-windows-recording', (_, durationMs) => notes.finish(durationMs));
+  ipc.handle('get-last-native-capture-diagnostics', () => ({ success: true, diagnostics }));
+  ipc.handle('is-native-windows-capture-available', async () => ({
+    available: (await findWindowsCapture(shell)) !== null,
   }));
-  // Only a recording of such a program has its microphone in a file of its own.
-  ipc.handle('store-microphone-sidecar', () => ({ ...noHelper, error: noHelper.message }));
-  ipc.handle('get-system-cursor-assets', () => ({ success: true, cursors: {} }));
+
+  ipc.handle('start-ffmpeg-recording', (_, source) => grab.start(source));
+  ipc.handle('stop-ffmpeg-recording', (sender) => grab.stop(sender));
+
+  ipc.handle(
+    'store-microphone-sidecar',
+    answerErrors(
+      async (_, data, videoPath, metadata) => ({
+        success: true,
+        path: await storeMicrophoneSidecar(data, videoPath, metadata, { env, programs }),
+      }),
+      { log: 'Failed to store microphone sidecar:' },
+    ),
+  );
+
+  const loadSystemCursors = createSystemCursors(shell);
+  ipc.handle('get-system-cursor-assets', async () => {
+    try {
+      return { success: true, cursors: await loadSystemCursors() };
+    } catch (error) {
+      console.error('Failed to load system cursor assets:', error);
+      return { success: false, cursors: {}, error: String(error) };
+    }
+  });
+  return async () => route?.settled();
 }

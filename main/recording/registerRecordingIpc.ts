@@ -8,6 +8,7 @@ import { checkRecordingsFolder } from './checkRecordingsFolder';
 import { createCursorTelemetry } from './cursor/cursorTelemetry';
 import { registerCursorTelemetryIpc } from './cursor/registerCursorTelemetryIpc';
 import { createRecordingFinalizer } from './finalizeRecording';
+import { createMonitoredPointer } from './helpers/cursorMonitor';
 import { createRecordingStateKeeper } from './recordingStateKeeper';
 import { createRecordingStore } from './recordingStore';
 import { registerHelperRouteIpc } from './registerHelperRouteIpc';
@@ -24,13 +25,20 @@ export function registerRecordingIpc(
   { programs, windowBoundsTracking, onRecordingState }: RecordingParts,
 ): void {
   const { ipc, shell, windows, activeMedia, approvedMedia } = context;
-  const telemetry = createCursorTelemetry(shell, {
-    getSelectedSource: () => activeMedia.selectedSource,
-    windowBounds: windowBoundsTracking,
-    isOnLaunchBar: (point) => windows.getHudWindow()?.isSolidAt(point) ?? false,
-  });
+  const pointer = createMonitoredPointer(shell, (cursorType) =>
+    ipc.broadcast('cursor-state-changed', { cursorType }),
+  );
+  const telemetry = createCursorTelemetry(
+    { ...shell, pointer },
+    {
+      getSelectedSource: () => activeMedia.selectedSource,
+      windowBounds: windowBoundsTracking,
+      isOnLaunchBar: (point) => windows.getHudWindow()?.isSolidAt(point) ?? false,
+    },
+  );
   const finalizer = createRecordingFinalizer(context, programs, telemetry);
-  const { storeRecording, rescued } = createRecordingStore(context, telemetry, finalizer);
+  const store = createRecordingStore(context, telemetry, finalizer);
+  const { rescued } = store;
 
   const setRecordingState = createRecordingStateKeeper(context, telemetry, onRecordingState);
   ipc.handle('set-recording-state', (sender, isRecording, startedAt) =>
@@ -38,7 +46,7 @@ export function registerRecordingIpc(
   );
   ipc.handle(
     'store-recorded-video',
-    answerErrors(storeRecording, {
+    answerErrors(store.storeRecording, {
       message: 'Failed to store video',
       log: 'Failed to store video:',
     }),
@@ -58,10 +66,13 @@ export function registerRecordingIpc(
     }
   });
   registerCursorTelemetryIpc(context, telemetry);
-  registerHelperRouteIpc(context);
+  const helpersSettled = registerHelperRouteIpc(context, { programs, telemetry, finalizer, store });
 
   ipc.handle('check-recordings-folder', () => checkRecordingsFolder(context.recordingsFolder));
-  ipc.handle('get-rescued-recordings', () => rescued.list());
+  ipc.handle('get-rescued-recordings', async () => {
+    await helpersSettled();
+    return rescued.list();
+  });
   ipc.handle('forget-rescued-recording', (_, path) => rescued.forget(path));
   // In development several instances may share the folder, and one of them may be recording.
   if (!isDevelopmentMode(shell.env)) rescued.findLeftovers(shell.app.whenReady());

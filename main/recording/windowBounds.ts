@@ -1,6 +1,8 @@
 import type { CaptureSource } from '../../bridge/records/recording';
-import type { Platform, Rect } from '../../shell';
+import type { Platform, Rect, Shell } from '../../shell';
 import { windowHandleFromSourceId } from './captureTarget';
+import { getMacWindowBounds } from './helpers/macWindows';
+import { getWindowsWindowBounds } from './helpers/windowsDesktop';
 import { type RunProgram, runProgram } from './runProgram';
 
 const timeoutMs = 1500;
@@ -42,16 +44,13 @@ export async function getLinuxWindowBounds(
   );
 }
 
-type ReadWindowBounds = (source: CaptureSource) => Promise<Rect | null>;
-
-/** How each platform tells where a window is; the helpers of the others aren't built yet. */
-const readers: Partial<Record<Platform, ReadWindowBounds>> = {
-  linux: (source) => getLinuxWindowBounds(source),
+/** How each platform tells where a window is; null when it is gone. */
+const readers: Record<Platform, (shell: Shell, source: CaptureSource) => Promise<Rect | null>> = {
+  linux: (_, source) => getLinuxWindowBounds(source),
+  darwin: getMacWindowBounds,
+  win32: getWindowsWindowBounds,
 };
 
-export async function readWindowBounds(
-  platform: Platform,
-  source: CaptureSource,
-): Promise<Rect | null> {
-  return (await readers[platform]?.(source)) ?? null;
+export function readWindowBounds(shell: Shell, source: CaptureSource): Promise<Rect | null> {
+  return readers[shell.platform](shell, source);
 }

@@ -38,7 +38,7 @@ export function registerSourceIpc(
   });
 
   ipc.handle('select-source', async (_, source) => {
-    await raiseCaptureWindow(shell.platform, source);
+    await raiseCaptureWindow(shell, source);
     activeMedia.selectedSource = source;
     ipc.broadcast('selected-source-changed', source);
     stopWindowBoundsTracking();
@@ -64,7 +64,7 @@ export function registerSourceIpc(
   ipc.handle('show-source-highlight', async (_, source) => {
     try {
       const success = await showSourceHighlight(context, source, (chosen) =>
-        readWindowBounds(shell.platform, chosen),
+        readWindowBounds(shell, chosen),
       );
       return { success };
     } catch (error) {

@@ -44,6 +44,11 @@ export class FakeScreens implements ShellScreens {
   nearestTo = (point: Point) => best(this.#displays, (display) => -distance(point, display));
   matching = (rect: Rect) => best(this.#displays, ({ bounds }) => sharedArea(bounds, rect));
 
+  toDip = ({ x, y }: Point) => {
+    const { scaleFactor } = this.primary();
+    return { x: x / scaleFactor, y: y / scaleFactor };
+  };
+
   onChanged(listener: () => void): Unsubscribe {
     const own = () => listener();
     this.#listeners.add(own);

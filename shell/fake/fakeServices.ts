@@ -31,6 +31,10 @@ export class FakePermissions implements ShellPermissions {
     return this.accessStatus[kind];
   }
 
+  async askForMicrophone() {
+    return this.accessStatus.microphone === 'granted';
+  }
+
   isTrustedAccessibilityClient() {
     return this.isTrusted;
   }

@@ -17,6 +17,7 @@ export type { FakePage, FakeWindow } from './fakeWindow';
 
 export interface FakeShellOptions {
   platform?: Platform;
+  release?: string;
   env?: Environment;
   /** Instead of folders in a temporary one that goes with the test. */
   folders?: Partial<Record<FolderName, string>>;
@@ -63,6 +64,7 @@ export function createFakeShell(options: FakeShellOptions = {}): FakeShell {
   app.isPackaged = isPackaged;
   return {
     platform,
+    release: options.release ?? '',
     env,
     app,
     windows,

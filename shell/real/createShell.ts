@@ -1,4 +1,5 @@
 import { readFileSync } from 'node:fs';
+import { release } from 'node:os';
 import { join } from 'node:path';
 import { type Environment, pageOrigin, type Shell } from '../index';
 import { App } from './app/app';
@@ -146,6 +147,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
 
   return {
     platform: 'linux',
+    release: release(),
     env,
     app,
     windows,

@@ -47,6 +47,7 @@ export function createPermissions(channels: Channels): Permissions {
     },
     // Neither X11 nor PulseAudio asks anybody.
     getMediaAccessStatus: () => 'granted',
+    askForMicrophone: async () => true,
     isTrustedAccessibilityClient: () => true,
   };
 }

@@ -31,6 +31,8 @@ const cursorTypes: readonly unknown[] = [
   'not-allowed',
 ] satisfies CursorType[];
 
+export const isCursorType = (value: unknown): value is CursorType => cursorTypes.includes(value);
+
 const isNumber = (value: unknown): value is number => Number.isFinite(value);
 
 export const clampFraction = (value: number) => Math.min(1, Math.max(0, value));
@@ -44,7 +46,7 @@ function normalizeSample(entry: Record<string, unknown>): CursorTelemetrySample 
     ...(interactionTypes.includes(interactionType) && {
       interactionType: interactionType as CursorInteractionType,
     }),
-    ...(cursorTypes.includes(cursorType) && { cursorType: cursorType as CursorType }),
+    ...(isCursorType(cursorType) && { cursorType }),
   };
 }
 

@@ -3,12 +3,13 @@ import type {
   CaptureSource,
   CursorInteractionType,
   CursorTelemetrySample,
+  CursorType,
 } from '../../../bridge/records/recording';
 import type { MouseButtonEvent, Point, Shell, Size, Unsubscribe } from '../../../shell';
 import type { PendingCursorTelemetry } from '../finalizeRecording';
 import type { WindowBoundsTracking } from '../windowBoundsTracking';
 import { type CursorJournal, openCursorJournal, removeCursorJournal } from './cursorJournal';
-import { maxCursorSamples, writeCursorSamples } from './cursorSamples';
+import { isCursorType, maxCursorSamples, writeCursorSamples } from './cursorSamples';
 import { findCapturedArea, isInside, measurePointer } from './measurePointer';
 import { thinOutMoves } from './thinOutMoves';
 
@@ -102,6 +103,11 @@ export function createCursorTelemetry(
     return { x: hookPosition.point.x / scale, y: hookPosition.point.y / scale };
   }
 
+  function currentCursorType(): CursorType {
+    const name = pointer.getCursorName();
+    return isCursorType(name) ? name : 'arrow';
+  }
+
   /** Answers nothing for what can't be placed in the picture. */
   function addSample(current: Run, interactionType: CursorInteractionType) {
     if (current.pausedAt !== null) return null;
@@ -122,7 +128,7 @@ export function createCursorTelemetry(
       timeMs,
       ...measurePointer(point, area, current.windowSize ?? area),
       interactionType,
-      ...(isShown && { cursorType: 'arrow' }),
+      ...(isShown && { cursorType: currentCursorType() }),
     };
     current.samples.push(sample);
     current.journal?.add(sample);
@@ -149,8 +155,6 @@ export function createCursorTelemetry(
   }
 
   function followMouse(current: Run): Unsubscribe {
-    // There the hook would hold up all input of the system.
-    if (platform === 'darwin') return () => {};
     const noticePosition = (point: Point) => {
       // Elsewhere it isn't told in pixels of the screen.
       if (platform === 'linux') current.hookPosition = { point, at: performance.now() };

@@ -60,6 +60,10 @@ export function createScreens(
       const centre = { x: rect.x + rect.width / 2, y: rect.y + rect.height / 2 };
       return area(intersect(display.bounds, rect)) > 0 ? display : nearestTo(centre);
     },
+    toDip({ x, y }) {
+      const { scaleFactor } = displays()[0]!;
+      return { x: x / scaleFactor, y: y / scaleFactor };
+    },
     onChanged,
   };
 }

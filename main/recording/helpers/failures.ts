@@ -1,0 +1,9 @@
+/** A reply that says what has failed, and why. */
+export const failure = (message: string, error?: unknown) => ({
+  success: false as const,
+  message,
+  ...(error !== undefined && { error: String(error) }),
+});
+
+export const describeError = (error: unknown) =>
+  error instanceof Error ? error.message : String(error);

@@ -1,0 +1,85 @@
+import { execFileSync } from 'node:child_process';
+import { mkdtempSync } from 'node:fs';
+import { readdir, readFile, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { readMicrophoneMetadata } from './microphoneMetadata';
+import { storeMicrophoneSidecar } from './microphoneSidecar';
+
+// Real programs take their time on a busy machine.
+vi.setConfig({ testTimeout: 60_000 });
+
+let folder: string;
+const programs = { resolveFfmpegPath: () => 'ffmpeg', resolveFfprobePath: () => 'ffprobe' };
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'quillary-microphone-'));
+  vi.spyOn(console, 'error').mockReturnValue();
+});
+afterEach(async () => {
+  vi.restoreAllMocks();
+  await rm(folder, { recursive: true });
+});
+
+const store = (data: Uint8Array, metadata: object, env = {}) =>
+  storeMicrophoneSidecar(data, join(folder, 'film.mp4'), metadata, { env, programs });
+
+/** Silence, and a tone from the first second on. */
+async function recordTone(): Promise<Uint8Array> {
+  const path = join(folder, 'tone.webm');
+  const tone = "aevalsrc='if(gte(t,1),0.5*sin(2*PI*880*t),0)':s=48000:d=2";
+  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', tone, '-c:a', 'libopus', path]);
+  const data = await readFile(path);
+  await rm(path);
+  return data;
+}
+
+test.each(['processed', 'no-agc'])('cleaned speech stays in step: %s', async (profile) => {
+  const path = await store(await recordTone(), {
+    startDelayMs: 12.4,
+    browserMicrophoneProfile: profile,
+  });
+  const wav = await readFile(path);
+  const samples = new Int16Array(wav.buffer.slice(wav.byteOffset + wav.indexOf('data') + 8));
+  const onsetMs = samples.findIndex((sample) => Math.abs(sample) > 2000) / 48;
+  expect(Math.abs(onsetMs - 1000)).toBeLessThan(12);
+  expect(JSON.parse(await readFile(`${path}.json`, 'utf8')).startDelayMs).toBe(12);
+});
+
+test('what can not be cleaned is kept as it came', async () => {
+  const path = await store(Buffer.from('noise'), { startDelayMs: -3 });
+  expect(await readFile(path, 'utf8')).toBe('noise');
+  expect(await readdir(folder)).toEqual(['film.mic.webm', 'film.recording-diagnostics.json']);
+});
+
+test('what a page tells of its recorder is made usable, and gaps are explained', () => {
+  expect(
+    readMicrophoneMetadata({ startDelayMs: -1, mediaTrackSettings: { a: {} } }),
+  ).toBeUndefined();
+  const chunk = (index: number, elapsedMs: number, deltaMs: number, recordedDeltaMs = deltaMs) => ({
+    index,
+    size: 10,
+    elapsedMs,
+    deltaMs,
+    recordedDeltaMs,
+  });
+  const paused = readMicrophoneMetadata({
+    mediaRecorder: { timesliceMs: 250, mimeType: 7 },
+    chunkEvents: [chunk(0, 250, -5), chunk(1, -1, 0), chunk(2, 2250, 2000, 250), 'noise'],
+    pauseIntervals: [{ startElapsedMs: 300, endElapsedMs: 200, durationMs: 1750 }],
+  });
+  expect(paused).toEqual({
+    mediaRecorder: { timesliceMs: 250 },
+    chunkEvents: [chunk(0, 250, 0), chunk(2, 2250, 2000, 250)],
+    pauseIntervals: [{ startElapsedMs: 300, durationMs: 1750 }],
+    chunkTiming: expect.objectContaining({
+      status: 'pause-accounted',
+      thresholdMs: 625,
+      wallClockGaps: [{ index: 2, deltaMs: 2000, elapsedMs: 2250 }],
+      recordedGapCount: 0,
+    }),
+  });
+  const broken = readMicrophoneMetadata({ chunkEvents: [chunk(0, 900, 900)] });
+  expect(broken?.chunkTiming?.status).toBe('needs-review');
+});

@@ -1,0 +1,102 @@
+import { copyFile, rename, rm, writeFile } from 'node:fs/promises';
+import type { BrowserMicrophoneProfile } from '../../../bridge/records/settings';
+import type { Environment } from '../../../shell';
+import { describeFfmpegFailure, runFfmpegProcess } from '../../nativeExport/ffmpegProcess';
+import type { FfmpegPrograms } from '../../nativeExport/ffmpegPrograms';
+import { appendRecordingDiagnosticsEvent } from '../recordingDiagnostics';
+import { withoutExtension } from '../recordingFiles';
+import { readMicrophoneMetadata } from './microphoneMetadata';
+
+const limitMs = 120_000;
+
+/** By how much the filters hold the sound back: two windows of the noise filter, and the limiter. */
+const filterDelaySeconds = 0.03;
+
+/** Makes speech that a browser has recorded sound like that of a studio. */
+export function microphoneCleanupFilters(profile: string | undefined): string {
+  const withoutGainControl: BrowserMicrophoneProfile = 'no-agc';
+  return [
+    'adeclip=threshold=1',
+    'adeclick=w=40:o=75:t=3:b=2',
+    'highpass=f=85',
+    'lowpass=f=9500',
+    'afftdn=nr=10:nf=-45:tn=1',
+    ...(profile === withoutGainControl ? ['speechnorm=p=0.92:e=12:c=2:r=0.0005:f=0.001'] : []),
+    'alimiter=limit=0.92:level=0',
+    `asetpts=PTS-${filterDelaySeconds}/TB`,
+    'aresample=async=1:first_pts=0',
+  ].join(',');
+}
+
+/** Sound files that are of no use to the editor stay, to look into a complaint. */
+export function keepRecordingAudioSidecars(env: Environment): boolean {
+  const wanted = env.QUILLARY_KEEP_RECORDING_AUDIO_SIDECARS?.trim().toLowerCase() ?? '';
+  return ['1', 'true', 'yes', 'on'].includes(wanted);
+}
+
+interface Tools {
+  env: Environment;
+  programs: FfmpegPrograms;
+}
+
+/** Answers the file that holds the sound now: at worst the recorded one, as it came. */
+async function convert(source: string, base: string, profile: string | undefined, tools: Tools) {
+  const path = `${base}.mic.wav`;
+  const plain = 'aresample=async=1:first_pts=0';
+  for (const filters of [microphoneCleanupFilters(profile), plain]) {
+    const input = ['-y', '-hide_banner', '-nostdin', '-nostats', '-i', source, '-vn'];
+    const output = ['-ac', '1', '-ar', '48000', '-af', filters, '-c:a', 'pcm_s16le', path];
+    try {
+      const ffmpegPath = await tools.programs.resolveFfmpegPath();
+      const run = await runFfmpegProcess(ffmpegPath, [...input, ...output], limitMs);
+      if (run.success) return path;
+      throw new Error(describeFfmpegFailure(run));
+    } catch (error) {
+      console.error('The microphone track could not be cleaned:', error);
+    }
+  }
+  await rm(path, { force: true });
+  const rawPath = `${base}.mic.webm`;
+  await copyFile(source, rawPath);
+  return rawPath;
+}
+
+/**
+ * Stores a microphone track beside the recording that it belongs to, and how it was recorded beside
+ * that. Answers the track's path.
+ */
+export async function storeMicrophoneSidecar(
+  data: Uint8Array,
+  videoPath: string,
+  given: unknown,
+  tools: Tools,
+): Promise<string> {
+  const base = withoutExtension(videoPath);
+  const received = `${base}.mic.source.webm.tmp`;
+  const kept = keepRecordingAudioSidecars(tools.env) ? `${base}.mic.source.webm` : null;
+  const metadata = readMicrophoneMetadata(given);
+  let path: string;
+  try {
+    await writeFile(received, data);
+    path = await convert(received, base, metadata?.browserMicrophoneProfile, tools);
+    if (kept) await rename(received, kept);
+  } finally {
+    await rm(received, { force: true });
+  }
+  if (metadata) {
+    await writeFile(`${path}.json`, JSON.stringify(metadata)).catch((error) =>
+      console.error('Failed to store microphone sidecar timing metadata:', error),
+    );
+  }
+  const event = {
+    backend: 'browser-store',
+    phase: 'mic-sidecar',
+    outputPath: videoPath,
+    microphonePath: path,
+    details: { sourceBytes: data.length, sourceWebmPath: kept, metadata },
+  };
+  await appendRecordingDiagnosticsEvent(videoPath, event, tools.programs).catch((error) =>
+    console.error('Failed to write microphone sidecar diagnostics:', error),
+  );
+  return path;
+}
