@@ -60,6 +60,11 @@ export interface ShellAppEvents {
   'window-all-closed': [];
   'second-instance': [];
   activate: [];
+  /**
+   * The browser behind the windows has ended by itself. They are about to be closed; `startAgain`
+   * makes it possible to open others.
+   */
+  'browser-lost': [];
   /** Every window has agreed to close and the process is about to end. */
   'will-quit': [];
 }
@@ -75,6 +80,8 @@ export interface ShellApp {
    */
   whenReady(): Promise<void>;
   isReady(): boolean;
+  /** After the browser was lost; fails when it can't be started any more. */
+  startAgain(): Promise<void>;
   on<E extends keyof ShellAppEvents>(
     event: E,
     listener: (...payload: ShellAppEvents[E]) => void,

@@ -53,6 +53,25 @@ test('a second start brings the first one forward and ends itself', async () => 
   expect(complaint).toHaveBeenCalledWith(expect.stringContaining('already running'));
 });
 
+test('the windows come back when their browser dies, unless it does so again and again', async () => {
+  const { shell, context, windows } = await launch();
+  const loseBrowser = async () => {
+    shell.dialogs.willAnswer('OK');
+    shell.app.loseBrowser();
+    await vi.advanceTimersByTimeAsync(2000);
+  };
+  context!.windows.openEditorWindow();
+  await vi.advanceTimersByTimeAsync(2000);
+  await loseBrowser();
+  expect(windows.all()).toEqual([windows.ofKind('editor')]);
+  await loseBrowser();
+  expect(shell.app.exitCode).toBe(1);
+  expect(shell.dialogs.shown).toMatchObject([
+    { message: 'Quillary had to open its windows again.' },
+    { message: 'Quillary has to close.' },
+  ]);
+});
+
 test('an unattended export has only an editor, and ends with it on every platform', async () => {
   const env = { QUILLARY_SMOKE_EXPORT: '1', QUILLARY_SMOKE_EXPORT_INPUT: '/a b.mp4' };
   const { shell, windows } = await launch({ platform: 'darwin', env });

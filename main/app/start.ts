@@ -6,6 +6,7 @@ import { appIconFile } from './appIcons';
 import { buildApplicationMenu } from './applicationMenu';
 import { browserSwitches } from './browserSwitches';
 import { createMainContext, type MainContext } from './context';
+import { recoverFromLostBrowser } from './crashRecovery';
 import { isDevelopmentMode } from './directories';
 import { isUnattendedExport } from './editorWindowQuery';
 import { attachNavigationPolicy, isWindowPage } from './navigationPolicy';
@@ -118,6 +119,7 @@ export async function start(shell: Shell): Promise<MainContext | null> {
 
   const ready = app.whenReady();
   followAppEvents(context);
+  recoverFromLostBrowser(context);
   applyPagePermissions(context);
   const tray = createTrayKeeper(context);
   registerIpcHandlers(context, createRecordingStateHandler(context, tray));

@@ -40,6 +40,18 @@ export class FakeApp extends Emitter<ShellAppEvents> implements ShellApp {
 
   whenReady = () => this.#ready;
   isReady = () => this.#isReady;
+  hasBrowser = true;
+
+  startAgain = async () => {
+    this.hasBrowser = true;
+  };
+
+  /** Every window goes with it. */
+  loseBrowser() {
+    this.hasBrowser = false;
+    this.emit('browser-lost');
+    for (const window of this.#windows()) window.destroy();
+  }
 
   becomeReady() {
     this.#isReady = true;

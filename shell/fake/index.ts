@@ -58,7 +58,7 @@ function createFolders(given: FakeShellOptions['folders']): Record<FolderName, s
 export function createFakeShell(options: FakeShellOptions = {}): FakeShell {
   const { platform = 'linux', env = {}, isReady = true, isPackaged = false } = options;
   const windows = new FakeWindows(() => {
-    if (!app.isQuitting) app.emit('window-all-closed');
+    if (app.hasBrowser && !app.isQuitting) app.emit('window-all-closed');
   });
   const app = new FakeApp(createFolders(options.folders), isReady, windows.all);
   app.isPackaged = isPackaged;

@@ -67,7 +67,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
       }`;
     },
     onAllClosed: () => {
-      if (!app.isEnding()) app.emit('window-all-closed');
+      if (browser && !app.isEnding()) app.emit('window-all-closed');
     },
   });
 
@@ -114,10 +114,11 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
         browser = started;
         if (!filter?.isActive) allowMedia(started);
         started.ended.then(() => {
+          browser = null;
           if (app.isEnding()) return;
           console.error('The browser behind the windows has ended unexpectedly');
+          app.emit('browser-lost');
           windows.endAll();
-          app.quit(1);
         });
       },
       everyWindowAgrees: () => windows.all().every((window) => window.agreesToClose()),

@@ -58,6 +58,12 @@ export class App extends Emitter<ShellAppEvents> implements ShellApp {
     return this.#starting;
   }
 
+  async startAgain(): Promise<void> {
+    this.#isReady = false;
+    this.#starting = null;
+    await this.whenReady();
+  }
+
   /** True once every window has agreed to close. */
   isEnding = () => this.#isEnding;
 

@@ -57,12 +57,17 @@ export class PageServer {
     });
   }
 
+  /** Its port; it stays the same. */
   async listen(): Promise<number> {
+    if (!this.#server.listening) await this.#open();
+    return (this.#server.address() as AddressInfo).port;
+  }
+
+  async #open(): Promise<void> {
     await new Promise<void>((resolve, reject) => {
       this.#server.once('error', reject);
       this.#server.listen(0, '127.0.0.1', resolve);
     });
-    return (this.#server.address() as AddressInfo).port;
   }
 
   setTarget(baseUrl: string): void {

@@ -126,6 +126,7 @@ export class Windows implements ShellWindows {
 
   /** The browser has ended, and every window with it. */
   endAll(): void {
+    this.#browser = null;
     for (const window of this.all()) window.end();
   }
 
