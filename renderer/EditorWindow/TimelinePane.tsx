@@ -1,11 +1,81 @@
+import { type KeyboardEvent, type PointerEvent, useRef, useState } from 'react';
+import { readStoredSetting, writeStoredSetting } from '../appSettings';
+import { useI18n } from '../locales/i18n';
+import { clamp } from '../project/clamp';
 import { useEditorStores } from './document/EditorStoresProvider';
 import { TimelineEditor } from './timeline/TimelineEditor';
 
+const HEIGHT_SETTING = 'quillary.editor.timelineHeight';
+const SMALLEST_PX = 160;
+/** Of the window: the preview keeps the rest. */
+const LARGEST_SHARE = 0.6;
+const KEY_STEP_PX = 24;
+
+const clampHeight = (height: number) =>
+  Math.round(clamp(height, SMALLEST_PX, Math.max(SMALLEST_PX, LARGEST_SHARE * innerHeight)));
+
+/** As high as the user has drawn it; a small part of the window until then. */
+function useHeight() {
+  const [height, setHeight] = useState(() => {
+    const stored = readStoredSetting(HEIGHT_SETTING);
+    return typeof stored === 'number' && Number.isFinite(stored) ? stored : 0.15 * innerHeight;
+  });
+  const latest = useRef(height);
+  return {
+    height: clampHeight(height),
+    change(next: number) {
+      latest.current = clampHeight(next);
+      setHeight(latest.current);
+    },
+    keep: () => void writeStoredSetting(HEIGHT_SETTING, latest.current),
+  };
+}
+
 export function TimelinePane() {
+  const { t } = useI18n();
   const { timelineRef } = useEditorStores().ui.getState();
+  const { height, change, keep } = useHeight();
+  const drag = useRef<{ y: number; height: number } | null>(null);
+
+  const move = ({ clientY }: PointerEvent) => {
+    if (drag.current) change(drag.current.height + drag.current.y - clientY);
+  };
+  const end = () => {
+    if (drag.current) keep();
+    drag.current = null;
+  };
+  const press = (event: KeyboardEvent) => {
+    const direction = { ArrowUp: 1, ArrowDown: -1 }[event.key];
+    if (!direction) return;
+    event.preventDefault();
+    change(height + direction * KEY_STEP_PX);
+    keep();
+  };
   return (
     // The lit edge tells that the timeline's keys work.
-    <div className="h-[15%] min-h-40 shrink-0 border-t border-line bg-canvas transition-colors has-[[data-timeline]:focus]:border-accent/70">
+    <div
+      className="relative shrink-0 border-t border-line bg-canvas transition-colors has-[[data-timeline]:focus]:border-accent/70"
+      style={{ height }}
+    >
+      {/* biome-ignore lint/a11y/useSemanticElements: a rule can't be moved */}
+      <div
+        role="separator"
+        tabIndex={0}
+        aria-label={t('editor.timeline.height')}
+        aria-orientation="horizontal"
+        aria-valuenow={height}
+        aria-valuemin={SMALLEST_PX}
+        aria-valuemax={clampHeight(Number.POSITIVE_INFINITY)}
+        className="absolute inset-x-0 -top-1 z-50 h-2 cursor-ns-resize touch-none outline-none transition-colors hover:bg-accent/40 focus-visible:bg-accent"
+        onPointerDown={(event) => {
+          event.currentTarget.setPointerCapture(event.pointerId);
+          drag.current = { y: event.clientY, height };
+        }}
+        onPointerMove={move}
+        onPointerUp={end}
+        onPointerCancel={end}
+        onKeyDown={press}
+      />
       <TimelineEditor ref={timelineRef} />
     </div>
   );

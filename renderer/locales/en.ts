@@ -342,6 +342,7 @@ export const en = {
       expand: 'Expand Timeline',
       collapse: 'Collapse Timeline',
       lastClip: 'The last clip can’t be deleted: shorten it instead.',
+      height: 'Height of the timeline',
       speedClipOverlap:
         'Speed change would overlap the next clip. Move or split clips before slowing this section.',
       speedZoomOverlap:
@@ -468,6 +469,7 @@ export const en = {
       settings: 'Settings',
     },
     captions: {
+      add: 'Add caption',
       selectOnTimeline: 'Select a caption on the timeline to edit it.',
       enabled: 'Show',
       timelineQuickAdd: 'Hover to add on timeline',

@@ -9,13 +9,27 @@ import {
   useEditorStores,
   useEditorUiState,
 } from '../document/EditorStoresProvider';
-import { type CropEdge, dragCropEdge } from './dragCropEdge';
+import { type CropEdge, dragCrop } from './dragCrop';
 
-const edges: readonly { edge: CropEdge; place: string; grip: string }[] = [
-  { edge: 'top', place: 'inset-x-0 -top-2 h-4 cursor-ns-resize', grip: 'h-1 w-10' },
-  { edge: 'bottom', place: 'inset-x-0 -bottom-2 h-4 cursor-ns-resize', grip: 'h-1 w-10' },
-  { edge: 'left', place: 'inset-y-0 -left-2 w-4 cursor-ew-resize', grip: 'h-10 w-1' },
-  { edge: 'right', place: 'inset-y-0 -right-2 w-4 cursor-ew-resize', grip: 'h-10 w-1' },
+/** Where the crop is taken hold of; each is large enough for an unsteady hand. */
+const grips: readonly { edges: readonly CropEdge[]; place: string; mark: string }[] = [
+  { edges: [], place: 'inset-0 cursor-move', mark: 'hidden' },
+  { edges: ['top'], place: 'inset-x-0 -top-3 h-6 cursor-ns-resize', mark: 'h-1 w-10' },
+  { edges: ['bottom'], place: 'inset-x-0 -bottom-3 h-6 cursor-ns-resize', mark: 'h-1 w-10' },
+  { edges: ['left'], place: 'inset-y-0 -left-3 w-6 cursor-ew-resize', mark: 'h-10 w-1' },
+  { edges: ['right'], place: 'inset-y-0 -right-3 w-6 cursor-ew-resize', mark: 'h-10 w-1' },
+  { edges: ['top', 'left'], place: '-top-3 -left-3 size-6 cursor-nwse-resize', mark: 'size-3' },
+  { edges: ['top', 'right'], place: '-top-3 -right-3 size-6 cursor-nesw-resize', mark: 'size-3' },
+  {
+    edges: ['bottom', 'left'],
+    place: '-bottom-3 -left-3 size-6 cursor-nesw-resize',
+    mark: 'size-3',
+  },
+  {
+    edges: ['bottom', 'right'],
+    place: '-right-3 -bottom-3 size-6 cursor-nwse-resize',
+    mark: 'size-3',
+  },
 ];
 
 /** Paints what the video shows, for as long as it is in view. */
@@ -46,7 +60,7 @@ function VideoMirror({ video }: { video: HTMLVideoElement | null }) {
 }
 
 interface Drag {
-  edge: CropEdge;
+  edges: readonly CropEdge[];
   crop: CropRegion;
   x: number;
   y: number;
@@ -62,17 +76,17 @@ function CropEditorSurface({ video }: { video: HTMLVideoElement | null }) {
     const { left, top, width, height } = boxRef.current!.getBoundingClientRect();
     return width && height ? { x: (clientX - left) / width, y: (clientY - top) / height } : null;
   };
-  const start = (edge: CropEdge) => (event: PointerEvent<HTMLElement>) => {
+  const start = (edges: readonly CropEdge[]) => (event: PointerEvent<HTMLElement>) => {
     const position = readPosition(event);
     if (event.button !== 0 || !position) return;
     event.currentTarget.setPointerCapture(event.pointerId);
-    dragRef.current = { edge, crop, ...position };
+    dragRef.current = { edges, crop, ...position };
   };
   const move = (event: PointerEvent) => {
     const drag = dragRef.current;
     const position = drag && readPosition(event);
     if (!position) return;
-    setCropRegion(dragCropEdge(drag.crop, drag.edge, position.x - drag.x, position.y - drag.y));
+    setCropRegion(dragCrop(drag.crop, drag.edges, position.x - drag.x, position.y - drag.y));
   };
   const end = () => {
     dragRef.current = null;
@@ -96,11 +110,11 @@ function CropEditorSurface({ video }: { video: HTMLVideoElement | null }) {
         <div className="absolute shadow-[0_0_0_9999px_oklch(0_0_0/0.6)]" style={place} />
       </div>
       <div className="absolute border-2 border-accent" style={place}>
-        {edges.map(({ edge, place: side, grip }) => (
+        {grips.map(({ edges, place: side, mark }) => (
           <div
-            key={edge}
-            data-crop-edge={edge}
-            onPointerDown={start(edge)}
+            key={edges.join()}
+            data-crop-edge={edges.join('-')}
+            onPointerDown={start(edges)}
             onPointerMove={move}
             onPointerUp={end}
             onPointerCancel={end}
@@ -109,7 +123,7 @@ function CropEditorSurface({ video }: { video: HTMLVideoElement | null }) {
             <span
               className={classNames(
                 'rounded-full bg-white shadow-[0_0_3px_oklch(0_0_0/0.5)]',
-                grip,
+                mark,
               )}
             />
           </div>

@@ -28,6 +28,7 @@ export interface TimelineControls {
   splitClip(): void;
   addAnnotation(trackIndex?: number): void;
   addAudio(trackIndex?: number): void;
+  addCaption(): void;
   addKeyframe(): void;
   deleteSelected(): void;
   /** In the order in which they were made. */

@@ -223,6 +223,7 @@ test('skipping goes to the nearest marker that is not reached yet, else five sec
     splitClip: nothing,
     addAnnotation: nothing,
     addAudio: nothing,
+    addCaption: nothing,
     addKeyframe: nothing,
     deleteSelected: nothing,
     keyframes,

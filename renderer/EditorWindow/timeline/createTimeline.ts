@@ -75,6 +75,7 @@ export function createTimeline({
       suggestZooms: thenFocus(additions.suggestZooms),
       splitClip: thenFocus(additions.splitClip),
       addAnnotation: additions.addAnnotation,
+      addCaption: () => additions.addCaption(document.getPlayheadMs()),
       addKeyframe: selection.addKeyframe,
       deleteSelected: selection.deleteSelected,
       addAudio: (trackIndex) => void editing.handleAddAudio(trackIndex),

@@ -1,4 +1,4 @@
-import { DownloadSimpleIcon, SparkleIcon, TrashIcon, XIcon } from '@phosphor-icons/react';
+import { DownloadSimpleIcon, PlusIcon, SparkleIcon, TrashIcon, XIcon } from '@phosphor-icons/react';
 import { useI18n } from '../../../locales/i18n';
 import { DEFAULT_AUTO_CAPTION_SETTINGS } from '../../../project/captionDefaults';
 import type { AutoCaptionSettings, CaptionAnimationStyle } from '../../../project/types';
@@ -185,6 +185,7 @@ function ModelHint() {
 function Generation() {
   const { t } = useI18n();
   const { autoCaption, captionCommands } = useEditingController();
+  const { timelineRef } = useEditorStores().ui.getState();
   const [{ language }, change] = useCaptionSettings();
   const hasCaptions = useTimelineState((state) => state.autoCaptions.length > 0);
   const languageLabel = t('settings.captions.language');
@@ -209,6 +210,15 @@ function Generation() {
       <CaptionProgress />
       <MissingRuntime />
       <ModelHint />
+      <Button
+        icon={<PlusIcon size={16} />}
+        onClick={() => {
+          change({ enabled: true });
+          timelineRef.current?.addCaption();
+        }}
+      >
+        {t('settings.captions.add')}
+      </Button>
       <Button
         variant="ghost"
         disabled={!hasCaptions}

@@ -176,7 +176,7 @@ function Footage() {
       <p className="truncate text-sm text-muted" title={sourcePath ?? undefined}>
         {sourcePath?.split(/[\\/]/).at(-1) ?? t('settings.effects.webcamFootageDescription')}
       </p>
-      <div className="flex gap-2 *:flex-1">
+      <div className="flex flex-wrap gap-2 *:grow">
         <Button icon={<UploadSimpleIcon size={16} />} onClick={handleUploadWebcam}>
           {sourcePath
             ? t('settings.effects.replaceWebcamFootage')

@@ -6,7 +6,7 @@ export type CropEdge = 'top' | 'bottom' | 'left' | 'right';
 const SMALLEST_SIDE = 0.1;
 
 /** The crop after one of its edges was moved by fractions of the frame. */
-export function dragCropEdge(crop: CropRegion, edge: CropEdge, dx: number, dy: number): CropRegion {
+function dragCropEdge(crop: CropRegion, edge: CropEdge, dx: number, dy: number): CropRegion {
   const right = crop.x + crop.width;
   const bottom = crop.y + crop.height;
   switch (edge) {
@@ -23,4 +23,21 @@ export function dragCropEdge(crop: CropRegion, edge: CropEdge, dx: number, dy: n
     case 'right':
       return { ...crop, width: clamp(crop.width + dx, SMALLEST_SIDE, 1 - crop.x) };
   }
+}
+
+/** The crop after some of its edges were dragged at once: two at a corner. With none it moves whole. */
+export function dragCrop(
+  crop: CropRegion,
+  edges: readonly CropEdge[],
+  dx: number,
+  dy: number,
+): CropRegion {
+  if (edges.length > 0) {
+    return edges.reduce((dragged, edge) => dragCropEdge(dragged, edge, dx, dy), crop);
+  }
+  return {
+    ...crop,
+    x: clamp(crop.x + dx, 0, 1 - crop.width),
+    y: clamp(crop.y + dy, 0, 1 - crop.height),
+  };
 }
