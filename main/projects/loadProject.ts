@@ -2,6 +2,7 @@ import { resolve } from 'node:path';
 import type { ProjectLoadResult } from '../../bridge/records/projects';
 import type { ShellWindow } from '../../shell';
 import type { MainContext } from '../app/context';
+import { markNeededRecordings } from '../recording/recordingReferences';
 import { approveOnlyDocumentFiles, isLocalWallpaper } from './approveDocumentFiles';
 import {
   listProjectSounds,
@@ -46,7 +47,7 @@ export function createProjectLoader(
         activeMedia.currentRecordingSession = { videoPath, webcamPath, timeOffsetMs: 0 };
       },
     });
-    await rememberRecentProject(file);
+    await Promise.all([rememberRecentProject(file), markNeededRecordings(project)]);
     return { success: true, path: file, project };
   }
 

@@ -4,6 +4,7 @@ import type { ShellWindow } from '../../shell';
 import { addMissingExtension } from '../app/addMissingExtension';
 import type { MainContext } from '../app/context';
 import { isPathInside } from '../app/localPaths';
+import { markNeededRecordings } from '../recording/recordingReferences';
 import { ensureProjectId, isProjectEnvelope } from './projectEnvelope';
 import type { ProjectFileWriter } from './projectFileWriter';
 import { isProjectFilePath, projectExtension, sanitizeProjectName } from './projectPaths';
@@ -21,6 +22,7 @@ export async function writeProject(
   // What couldn't be opened again must not take the place of what can.
   if (!isProjectEnvelope(project)) throw new Error('This is not a complete project');
   await writeProjectFileAtomically(path, JSON.stringify(project, null, 2));
+  await markNeededRecordings(project);
 }
 
 async function askForPath(

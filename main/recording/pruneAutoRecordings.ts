@@ -2,14 +2,17 @@ import { access, readdir, stat } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import type { MainContext } from '../app/context';
 import { realpathOrNull } from '../app/localPaths';
-import { deleteRecordingFiles, withoutExtension } from './recordingFiles';
+import {
+  deleteRecordingFiles,
+  neededMarkPath,
+  ownRecording,
+  withoutExtension,
+} from './recordingFiles';
 import { collectProjectMediaReferences } from './recordingReferences';
 
 const keptCount = 20;
 const keptForMs = 14 * 24 * 60 * 60 * 1000;
 
-/** The program's own names: a video that the user called "recording-holiday" isn't ours to delete. */
-const ownRecording = /^recording-\d+(-webcam)?\.(mp4|mov|webm)$/i;
 const webcamEnding = /-webcam$/;
 
 interface Recording {
@@ -30,12 +33,13 @@ async function listOwnRecordings(folder: string): Promise<Recording[]> {
   return recordings.sort((a, b) => b.modifiedAt - a.modifiedAt);
 }
 
-function hasProjectBesideRecording(path: string): Promise<boolean> {
-  return access(`${withoutExtension(path)}.quillary`).then(
+const exists = (path: string) =>
+  access(path).then(
     () => true,
     () => false,
   );
-}
+
+const hasProjectBesideRecording = (path: string) => exists(`${withoutExtension(path)}.quillary`);
 
 /**
  * Deletes automatic recordings that are neither recent nor needed. Throws before anything is
@@ -57,6 +61,7 @@ export async function pruneAutoRecordings(
     kept.has(path) ||
     references.has(path) ||
     references.has((await realpathOrNull(path)) ?? path) ||
+    (await exists(neededMarkPath(path))) ||
     (await hasProjectBesideRecording(path));
 
   const recordings = await listOwnRecordings(folder);

@@ -6,6 +6,12 @@ import { removeCursorJournal } from './cursor/cursorJournal';
 /** What the program's own recorder writes; the number is the same for all files of a recording. */
 export const recordedFileName = /^recording-(\d+)(-webcam)?\.(webm|mp4)$/;
 
+/** The program's own names: a video that the user called "recording-holiday" isn't ours to delete. */
+export const ownRecording = /^recording-\d+(-webcam)?\.(mp4|mov|webm)$/i;
+
+/** Lies beside a recording that a saved project needs, wherever that project has got to. */
+export const neededMarkPath = (path: string) => `${path}.keep`;
+
 /** The webcam's picture only accompanies a recording. */
 export function isWebcamFile(path: string): boolean {
   return withoutExtension(basename(path)).endsWith('-webcam');
@@ -29,6 +35,7 @@ export async function deleteRecordingFiles(videoPath: string): Promise<void> {
   const base = withoutExtension(videoPath);
   await rm(videoPath, { force: true });
   await rm(cursorTelemetryFilePath(videoPath), { force: true });
+  await rm(neededMarkPath(videoPath), { force: true });
   await removeCursorJournal(videoPath);
   for (const { system, microphone } of audioSidecarSuffixes) {
     for (const suffix of [system, microphone]) {

@@ -1,33 +1,32 @@
-import { readdir, readFile } from 'node:fs/promises';
-import { join, resolve } from 'node:path';
+import { readdir, readFile, writeFile } from 'node:fs/promises';
+import { basename, extname, join, resolve } from 'node:path';
 import type { MainContext } from '../app/context';
 import { normalizeLocalPath, parseJsonText, realpathOrNull } from '../app/localPaths';
 import { isProjectFilePath } from '../projects/projectPaths';
 import { createRecentProjects } from '../projects/recentProjects';
 import { isJsonObject } from '../settings/jsonFileStore';
+import { neededMarkPath, ownRecording } from './recordingFiles';
 
 const isMissing = (error: unknown) => (error as NodeJS.ErrnoException).code === 'ENOENT';
 
-async function listProjects(folder: string): Promise<string[]> {
+/** The dialog for saving offers this extension, too. */
+const isJsonPath = (path: string) => extname(path).toLowerCase() === '.json';
+
+async function listProjects(
+  folder: string,
+  isProject: (name: string) => boolean,
+): Promise<string[]> {
   const entries = await readdir(folder, { withFileTypes: true }).catch((error) => {
     if (isMissing(error)) return [];
     throw error;
   });
   return entries
-    .filter((entry) => entry.isFile() && isProjectFilePath(entry.name))
+    .filter((entry) => entry.isFile() && isProject(entry.name))
     .map(({ name }) => join(folder, name));
 }
 
 /** The media files that a project needs to be opened as it was. */
-async function readMediaPaths(projectPath: string): Promise<string[]> {
-  let project: unknown;
-  try {
-    project = parseJsonText(await readFile(projectPath, 'utf8'));
-  } catch (error) {
-    // The recent list also names projects that are gone.
-    if (isMissing(error)) return [];
-    throw new Error(`The saved project ${projectPath} is unreadable`, { cause: error });
-  }
+function listMedia(project: unknown): string[] {
   if (!isJsonObject(project)) return [];
   const editor = isJsonObject(project.editor) ? project.editor : {};
   const sounds = Array.isArray(editor.audioRegions) ? editor.audioRegions : [];
@@ -40,14 +39,41 @@ async function readMediaPaths(projectPath: string): Promise<string[]> {
     .filter((path) => path !== null);
 }
 
+async function readMediaPaths(projectPath: string): Promise<string[]> {
+  try {
+    return listMedia(parseJsonText(await readFile(projectPath, 'utf8')));
+  } catch (error) {
+    // The recent list also names projects that are gone, and JSON may be anything.
+    if (isMissing(error) || isJsonPath(projectPath)) return [];
+    throw new Error(`The saved project ${projectPath} is unreadable`, { cause: error });
+  }
+}
+
+/**
+ * Keeps the recordings of a project that is saved or opened: nobody could find them out later when
+ * it lies in another folder, or has another extension.
+ */
+export async function markNeededRecordings(project: unknown): Promise<void> {
+  const recordings = listMedia(project).filter((path) => ownRecording.test(basename(path)));
+  const mark = async (path: string) => {
+    const file = await realpathOrNull(path);
+    if (file !== null) await writeFile(neededMarkPath(file), '', { flag: 'wx' });
+  };
+  // It is there already, or the folder takes no files, and then nothing can be deleted from it.
+  await Promise.allSettled(recordings.map(mark));
+}
+
 /** Every media file, and what it links to, that a project known to the program needs. */
 export async function collectProjectMediaReferences(
   { directories, activeMedia }: Pick<MainContext, 'directories' | 'activeMedia'>,
   recordingsFolder: string,
 ): Promise<Set<string>> {
   const projects = [
-    ...(await listProjects(join(recordingsFolder, 'Projects'))),
-    ...(await listProjects(recordingsFolder)),
+    ...(await listProjects(
+      join(recordingsFolder, 'Projects'),
+      (name) => isProjectFilePath(name) || isJsonPath(name),
+    )),
+    ...(await listProjects(recordingsFolder, isProjectFilePath)),
     ...(await createRecentProjects(directories).readRecentProjects()),
     activeMedia.currentProjectPath,
   ].filter((path) => path !== null);

@@ -19,6 +19,7 @@ import { createRecordingFinalizer } from './finalizeRecording';
 import { createFfmpegPrograms } from './nativePrograms';
 import { pruneAutoRecordings } from './pruneAutoRecordings';
 import { appendRecordingDiagnosticsEvent, truncateProcessOutput } from './recordingDiagnostics';
+import { markNeededRecordings } from './recordingReferences';
 import { validateRecordedOutput } from './validateRecordedOutput';
 
 // Real programs take their time on a busy machine.
@@ -183,6 +184,10 @@ test('old recordings go with their companions, all but those that someone needs'
   );
   activeMedia.currentVideoPath = await add('recording-5.webm', old);
   await add('recording-6.webm', old);
+  const moved = await add('recording-8.webm', old);
+  await markNeededRecordings({ videoPath: `file://${moved}` });
+  await write('Projects/b.json', { videoPath: await add('recording-9.webm', old) });
+  await write('Projects/broken.json', '{');
   await add('recording-7.webm', { daysOld: 13.9 });
 
   await pruneAutoRecordings(context, [join(directories.defaultRecordings, 'recording-6.webm')]);
@@ -197,6 +202,9 @@ test('old recordings go with their companions, all but those that someone needs'
     'recording-5.webm',
     'recording-6.webm',
     'recording-7.webm',
+    'recording-8.webm',
+    'recording-8.webm.keep',
+    'recording-9.webm',
     'recording-holiday.mov',
   ]);
 });
