@@ -1,5 +1,5 @@
-import { realpath } from 'node:fs/promises';
-import { basename, resolve, sep } from 'node:path';
+import { readlink, realpath } from 'node:fs/promises';
+import { basename, dirname, resolve, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
 /** A trimmed local path from a path or a file URL; null for anything else. */
@@ -33,6 +33,14 @@ export async function realpathOrNull(path: string): Promise<string | null> {
   } catch {
     return null;
   }
+}
+
+/** Where a write through a link ends, also when there is no file yet: the link itself stays. */
+export async function followLinks(path: string): Promise<string> {
+  const real = await realpathOrNull(path);
+  if (real !== null) return real;
+  const target = await readlink(path).catch(() => null);
+  return target === null ? path : resolve(dirname(path), target);
 }
 
 export function isAutoRecordingPath(path: string): boolean {

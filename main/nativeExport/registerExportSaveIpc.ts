@@ -4,7 +4,7 @@ import type { ExportSaveResult } from '../../bridge/records/nativeExport';
 import type { ShellWindow } from '../../shell';
 import { addMissingExtension } from '../app/addMissingExtension';
 import type { MainContext } from '../app/context';
-import { adviseOnFullDisk } from './answer';
+import { describeFileFailure } from '../app/fileFailures';
 import { normalizeCaptionSidecar, writeCaptionSidecars } from './captionFiles';
 import { inMemorySaveLimitError } from './inMemorySaveLimit';
 import { isInsideTempDirectory, type ManagedExportTemps } from './managedExportTemps';
@@ -12,14 +12,6 @@ import { moveExportToDestination, writeInPlace } from './replaceFile';
 
 const video = { title: 'Save Exported Video', name: 'MP4 Video', extension: 'mp4' };
 const gif = { title: 'Save Exported GIF', name: 'GIF Image', extension: 'gif' };
-
-function describeFailure(failure: string, error: unknown): string {
-  const isRefused = /EACCES|EPERM|EROFS/.test(String(error));
-  const advice =
-    adviseOnFullDisk(error) ??
-    (isRefused ? 'Its folder can’t be written to. Choose another one.' : null);
-  return advice ? `${failure}. ${advice}` : failure;
-}
 
 /** The last step of every export: the finished file goes where the user wants it. */
 export function registerExportSaveIpc(
@@ -59,7 +51,7 @@ export function registerExportSaveIpc(
       return {
         success: false,
         canceled: false,
-        message: describeFailure(failure, error),
+        message: describeFileFailure(failure, error),
         error: String(error),
       };
     }

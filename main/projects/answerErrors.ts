@@ -1,5 +1,6 @@
 import type { IpcResult } from '../../bridge/records/ipcResult';
 import type { ShellWindow } from '../../shell';
+import { describeFileFailure } from '../app/fileFailures';
 
 type Failure = Extract<IpcResult, { success: false }>;
 
@@ -16,7 +17,9 @@ export function answerErrors<Args extends unknown[], Reply>(
       return {
         success: false,
         error: String(error),
-        ...(failure?.message !== undefined && { message: failure.message }),
+        ...(failure?.message !== undefined && {
+          message: describeFileFailure(failure.message, error),
+        }),
       };
     }
   };

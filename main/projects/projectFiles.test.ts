@@ -1,4 +1,15 @@
-import { access, link, mkdir, readdir, readFile, utimes, writeFile } from 'node:fs/promises';
+import {
+  access,
+  link,
+  lstat,
+  mkdir,
+  readdir,
+  readFile,
+  rm,
+  symlink,
+  utimes,
+  writeFile,
+} from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createTestContext } from '../app/testContext';
@@ -178,6 +189,41 @@ test('a copy is a project of its own, and no name takes the place of another pro
   }
   const own = await page.request('save-project-file-named', mine, 'copy.quillary', null, 'copy');
   expect(own).toMatchObject({ success: true, path: copy.path, projectId: 'mine' });
+});
+
+test('a copy that was made outside keeps its place, the project that was renamed there is found', async () => {
+  const { page, inProjects, project, write } = await start();
+  const mine = project({ projectId: 'mine' });
+  await page.request('save-project-file', mine, null, inProjects('mine.quillary'));
+  const copy = await write(inProjects('copy.quillary'), { ...mine, editor: { padding: 3 } });
+  expect(await page.request('save-project-file-named', mine, 'copy')).toEqual({
+    success: false,
+    message: 'A copy of this project already uses this name',
+  });
+  expect((await readJson(copy)).editor).toEqual({ padding: 3 });
+
+  await rm(inProjects('mine.quillary'));
+  expect(await page.request('save-project-file-named', mine, 'copy')).toMatchObject({
+    success: true,
+  });
+});
+
+test('a project that is reached by a link is saved where it lies', async () => {
+  const { page, directories, inProjects, project, write } = await start();
+  const path = inProjects('link.quillary');
+  const file = await write(join(directories.temp, 'elsewhere', 'film.quillary'), project());
+  await symlink(file, path);
+  const next = project({ projectId: 'mine', editor: { padding: 3 } });
+  expect(await page.request('save-project-file', next, null, path)).toMatchObject({ path });
+  expect(await readJson(file)).toEqual(next);
+  expect((await lstat(path)).isSymbolicLink()).toBe(true);
+  expect(await readJson(`${path}.bak`)).toEqual(project());
+});
+
+test('a save that fails says why, when the user can help it', async () => {
+  const { page, project } = await start();
+  const reply = await page.request('save-project-file-named', project(), 'x'.repeat(300));
+  expect(reply.message).toBe('Failed to save project file. The name is too long.');
 });
 
 test('names that differ in case alone are one project where they are one file', async () => {

@@ -24,6 +24,12 @@ export async function writeProjectThumbnail(
     return null;
   }
   if (!pngDataUrl.test(thumbnail)) throw new Error('Project thumbnail must be a PNG data URL.');
-  await writeFile(path, Buffer.from(thumbnail.replace(pngDataUrl, ''), 'base64'));
+  try {
+    await writeFile(path, Buffer.from(thumbnail.replace(pngDataUrl, ''), 'base64'));
+  } catch (error) {
+    // Half a picture is worse than none.
+    await rm(path, { force: true }).catch(() => {});
+    throw error;
+  }
   return path;
 }

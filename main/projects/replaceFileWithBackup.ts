@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { type FileHandle, open, readdir, readFile, rename, rm, stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { Platform } from '../../shell';
+import { followLinks } from '../app/localPaths';
 import { projectBackupPath } from './projectPaths';
 
 const errorCode = (error: unknown) => (error as NodeJS.ErrnoException).code;
@@ -77,11 +78,12 @@ export async function replaceFileWithBackup(
   text: string,
   platform: Platform,
 ): Promise<void> {
-  const folder = dirname(path);
-  const temporary = (kind: 'project' | 'backup') =>
-    join(folder, `.quillary-${kind}-${process.pid}-${randomUUID()}.tmp`);
-  const newProject = temporary('project');
-  const newBackup = temporary('backup');
+  // Someone may keep his projects elsewhere and a link to each here.
+  const file = await followLinks(path);
+  const temporary = (kind: 'project' | 'backup', neighbour: string) =>
+    join(dirname(neighbour), `.quillary-${kind}-${process.pid}-${randomUUID()}.tmp`);
+  const newProject = temporary('project', file);
+  const newBackup = temporary('backup', path);
   const mode = await readMode(path);
   const before = mode === null ? null : await readFile(path);
   // The backup would become the same text, too.
@@ -92,13 +94,13 @@ export async function replaceFileWithBackup(
       await writeNewFile(newBackup, before, mode);
       await rename(newBackup, projectBackupPath(path));
     }
-    await rename(newProject, path);
+    await rename(newProject, file);
     // A backup without its project belonged to another one; until now it was the only copy.
     if (mode === null) await rm(projectBackupPath(path), { force: true });
-    if (platform !== 'win32') await flushFolder(folder);
+    if (platform !== 'win32') await flushFolder(dirname(file));
   } finally {
     await Promise.all(
-      [newProject, newBackup].map((file) => rm(file, { force: true }).catch(() => {})),
+      [newProject, newBackup].map((left) => rm(left, { force: true }).catch(() => {})),
     );
   }
 }

@@ -39,11 +39,19 @@ async function exists(path: string): Promise<boolean> {
 }
 
 /** Why a project may not be written over the one that has this name, or null when it may. */
-async function refuseToOverwrite(target: string, project: ProjectData): Promise<string | null> {
+async function refuseToOverwrite(
+  target: string,
+  project: ProjectData,
+  current: string | null,
+): Promise<string | null> {
   if (!(await exists(target))) return null;
   try {
     const identity = compareProjects(await readProject(target), project);
-    if (identity === 'same') return null;
+    if (identity === 'same') {
+      // The project itself when it was renamed outside; beside its own file it is a copy.
+      const isCopy = current !== null && (await exists(current));
+      return isCopy ? 'A copy of this project already uses this name' : null;
+    }
     if (identity === 'different') return 'A different project already uses this name';
   } catch (error) {
     console.error('Failed to verify existing named project before overwrite:', error);
@@ -111,7 +119,7 @@ export async function saveNamedProject(
     isCopy && !isOwnFile
       ? { projectId: newId, projectData: withProjectId(project, newId) }
       : ensureProjectId(project);
-  const refusal = isOwnFile ? null : await refuseToOverwrite(target, projectData);
+  const refusal = isOwnFile ? null : await refuseToOverwrite(target, projectData, current);
   if (refusal !== null) return { success: false, message: refusal };
 
   if (isOwnFile) await renameInPlace(current, target);

@@ -1,6 +1,6 @@
 import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
-import { parseJsonText } from '../app/localPaths';
+import { followLinks, parseJsonText } from '../app/localPaths';
 
 export type JsonObject = Record<string, unknown>;
 
@@ -15,10 +15,11 @@ export function brokenCopyPath(path: string): string {
 
 export async function writeJsonFile(path: string, value: unknown): Promise<void> {
   await mkdir(dirname(path), { recursive: true });
-  const temporaryPath = `${path}.${process.pid}.tmp`;
+  const file = await followLinks(path);
+  const temporaryPath = `${file}.${process.pid}.tmp`;
   try {
     await writeFile(temporaryPath, JSON.stringify(value, null, 2), 'utf8');
-    await rename(temporaryPath, path);
+    await rename(temporaryPath, file);
   } catch (error) {
     await rm(temporaryPath, { force: true });
     throw error;

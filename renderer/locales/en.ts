@@ -290,6 +290,7 @@ export const en = {
       saveTitle: 'Save Project',
       saveDescription: 'Name this project. It will be saved in your Quillary Projects folder.',
       saving: 'Saving...',
+      autosaveFailed: 'Your last changes aren’t saved yet',
       saveNameLabel: 'Project name',
       projects: 'Open projects',
       renameInput: 'Project name',

@@ -217,6 +217,18 @@ describe('autosave', () => {
     expect(toasts).toEqual([]);
   });
 
+  test('tells that it failed, and tries again by itself', async () => {
+    const { addZoom, savedZoomIds, main, toasts } = await start(withProject);
+    const full = { success: false as const, message: 'The disk is full' };
+    main.bridge.saveProjectFile.mockResolvedValueOnce(full).mockResolvedValueOnce(full);
+    await addZoom('zoom-5');
+    await vi.advanceTimersByTimeAsync(20_000);
+    expect(savedZoomIds()).toEqual(['zoom-4']);
+    expect(toasts).toEqual(Array(2).fill('Your last changes aren’t saved yet'));
+    await vi.advanceTimersByTimeAsync(10_000);
+    expect(savedZoomIds()).toEqual(['zoom-4', 'zoom-5']);
+  });
+
   test('waits as long as the user is asked whether to keep the changes', async () => {
     const { addZoom, savedZoomIds, main } = await start(withProject);
     await addZoom('zoom-5');

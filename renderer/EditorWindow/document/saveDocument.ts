@@ -8,11 +8,10 @@ import type { ProjectDialogs } from './projectDialogs';
 import { getBaseName, getProjectDisplayName } from './projectSnapshot';
 
 export interface SaveOptions {
-  /** No toast and no dialog. */
-  silent?: boolean;
+  /** Nobody has asked for it: nothing is asked in return, and only a failure is told. */
+  isAutosave?: boolean;
   /** The document is about to be left: nothing can be drawn afterwards. */
   isLeaving?: boolean;
-  refreshLibraryAfterSave?: boolean;
 }
 
 export interface DocumentSaver {
@@ -33,11 +32,9 @@ export interface DocumentSaver {
 }
 
 const AUTOSAVE_DELAY_MS = 1000;
-
-const AUTOSAVE_OPTIONS: SaveOptions = {
-  silent: true,
-  refreshLibraryAfterSave: false,
-};
+/** After one that failed: the disk may have room again, or be plugged in. */
+const AUTOSAVE_RETRY_MS = 10_000;
+const AUTOSAVE_FAILURE_TOAST_ID = 'autosave-failure';
 
 /** A document as it was when its save was asked for. */
 interface Version {
@@ -59,7 +56,7 @@ export function createDocumentSaver(
     hasUnsavedChanges(): boolean;
   },
 ): DocumentSaver {
-  const { stores, notify, readSnapshot, getDocumentId } = context;
+  const { stores, notify, t, readSnapshot, getDocumentId } = context;
   const { project } = stores;
   let lastSave: Promise<unknown> = Promise.resolve();
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -102,16 +99,28 @@ export function createDocumentSaver(
     thumbnailWork = drawAndStore(documentId).catch(() => {});
   };
 
+  const tellFailure = (message: string, isAutosave = false) => {
+    if (!isAutosave) notify.error(message);
+    else {
+      notify.error(t('editor.project.autosaveFailed'), {
+        id: AUTOSAVE_FAILURE_TOAST_ID,
+        description: message,
+        duration: Number.POSITIVE_INFINITY,
+      });
+    }
+  };
+
   const finish = async (
     { documentId, snapshot }: Version & { snapshot: ProjectFile },
     reply: ProjectSaveResult,
-    { silent, refreshLibraryAfterSave = true }: SaveOptions,
+    { isAutosave }: SaveOptions,
   ): Promise<boolean> => {
     if (!reply.success) {
-      if (!silent && reply.canceled) notify.info('Project save canceled');
-      else if (!silent) notify.error(reply.message ?? 'Failed to save project');
+      if (reply.canceled) notify.info('Project save canceled');
+      else tellFailure(reply.message ?? 'Failed to save project', isAutosave);
       return false;
     }
+    notify.dismiss?.(AUTOSAVE_FAILURE_TOAST_ID);
     // An answer that comes after another document was opened says nothing about that one.
     if (documentId === getDocumentId()) {
       project.setState(({ currentProjectPath }) => ({
@@ -123,16 +132,17 @@ export function createDocumentSaver(
         ),
       }));
     }
-    if (refreshLibraryAfterSave) await refreshLibrary();
-    if (!silent) notify.success(reply.path ? `Project saved to ${reply.path}` : 'Project saved');
+    if (isAutosave) return true;
+    await refreshLibrary();
+    notify.success(reply.path ? `Project saved to ${reply.path}` : 'Project saved');
     return true;
   };
 
   const write = async (version: Version, forceDialog: boolean, options: SaveOptions) => {
-    const { silent = false } = options;
+    const { isAutosave = false } = options;
     const { snapshot, documentId } = version;
     if (!snapshot) {
-      if (!silent) notify.error('No video loaded');
+      notify.error('No video loaded');
       return false;
     }
     try {
@@ -142,15 +152,15 @@ export function createDocumentSaver(
         documentId === getDocumentId() ? project.getState().currentProjectPath : version.path;
       if (forceDialog || path === null) {
         const name = getProjectDisplayName(path, snapshot.videoPath) || suggestedName;
-        return silent ? false : await dialogs.openProjectSaveDialog(name);
+        return isAutosave ? false : await dialogs.openProjectSaveDialog(name);
       }
       const reply = await findBridge().saveProjectFile?.(snapshot, suggestedName, path);
       if (!reply) throw new Error('Failed to save project');
       const isSaved = await finish({ ...version, snapshot }, reply, options);
-      if (isSaved && !silent) addThumbnail(documentId);
+      if (isSaved && !isAutosave) addThumbnail(documentId);
       return isSaved;
     } catch (error) {
-      if (!silent) notify.error(describeError(error));
+      tellFailure(describeError(error), isAutosave);
       return false;
     }
   };
@@ -163,7 +173,7 @@ export function createDocumentSaver(
       if (options.isLeaving) await thumbnailWork;
       return isSaved;
     };
-    const asks = !options.silent && (forceDialog || version.path === null);
+    const asks = !options.isAutosave && (forceDialog || version.path === null);
     if (!asks) return save();
     // The keys pressed again while it asks don't ask again.
     question ??= save().finally(() => {
@@ -191,7 +201,12 @@ export function createDocumentSaver(
     }
   };
 
-  const scheduleAutosave = () => {
+  const autosave = async () => {
+    if (await saveProject(false, { isAutosave: true })) return;
+    if (timer === undefined) scheduleAutosave(AUTOSAVE_RETRY_MS);
+  };
+
+  const scheduleAutosave = (delayMs = AUTOSAVE_DELAY_MS) => {
     if (pauses > 0 || project.getState().currentProjectPath === null || !hasUnsavedChanges()) {
       stopTimer();
       return;
@@ -200,7 +215,7 @@ export function createDocumentSaver(
     if (timer !== undefined && snapshot === timedSnapshot) return;
     stopTimer();
     timedSnapshot = snapshot;
-    timer = setTimeout(() => void saveProject(false, AUTOSAVE_OPTIONS), AUTOSAVE_DELAY_MS);
+    timer = setTimeout(autosave, delayMs);
   };
 
   return {
@@ -215,7 +230,7 @@ export function createDocumentSaver(
       // Renaming removes the old file: an autosave that is still writing there would bring it back.
       return mode === 'copy' ? writeNamed(trimmed, mode) : enqueue(() => writeNamed(trimmed, mode));
     },
-    scheduleAutosave,
+    scheduleAutosave: () => scheduleAutosave(),
     async settle() {
       await lastSave;
     },
