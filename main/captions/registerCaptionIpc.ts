@@ -7,7 +7,7 @@ import type {
 } from '../../bridge/records/captions';
 import type { ShellWindow } from '../../shell';
 import type { MainContext } from '../app/context';
-import { adviseOnFullDisk } from '../nativeExport/answer';
+import { adviseOnFullDisk } from '../app/fileFailures';
 import type { FfmpegPrograms } from '../nativeExport/ffmpegPrograms';
 import { MissingRuntimeError } from './findWhisperRuntime';
 import { canInstallWhisperRuntime, installWhisperRuntime } from './installWhisperRuntime';
