@@ -303,3 +303,17 @@ test('a page whose process dies is reported, and comes back with a reload', asyn
   }
   expect(await inPage(window, 'return document.title')).toBe('Page /');
 });
+
+test('a document from elsewhere is printed as it is: its scripts do not run and it leads nowhere', async () => {
+  const window = shell.windows.create({ bounds, bridge: false, scripts: false });
+  onTestFinished(() => window.destroy());
+  window.page.setNavigationRules({ allowNavigation: () => false, onWindowRefused: () => {} });
+  await window.page.loadInline(`<!doctype html><title>Guide</title>
+    <meta http-equiv="refresh" content="0;url=${pageOrigin}/other">
+    <script>document.title = 'Changed'</script><p>Text`);
+  const address = window.page.getUrl();
+  const file = Buffer.from(await window.page.printToPdf()).toString('latin1');
+  expect(file).toMatch(/^%PDF/);
+  expect(file).toContain('/Title (Guide)');
+  expect(window.page.getUrl()).toBe(address);
+});
