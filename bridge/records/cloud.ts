@@ -104,7 +104,9 @@ export interface ProjectLink {
   /** ISO 8601. */
   uploadedAt: string;
   narrationAudioRegionIds: string[];
+  /** Muted in favour of the narration, and those that the user had muted before. */
   mutedClipIds: string[];
+  clipIdsMutedBefore?: string[];
   videoUrl?: string | null;
   noSpeech?: boolean;
 }

@@ -1,4 +1,5 @@
 import { useEffect } from 'react';
+import { CloudAccountProvider } from '../account/CloudAccountProvider';
 import { CrashGuard } from '../ui/CrashGuard';
 import { TooltipProvider } from '../ui/Tooltip';
 import { Toaster } from '../ui/toasts';
@@ -14,12 +15,14 @@ export default function EditorWindowRoot() {
   useEffect(loadStoredFonts, []);
   return (
     <TooltipProvider delayDuration={500}>
-      <ShortcutsProvider>
-        <VideoEditor />
-        <CrashGuard>
-          <ShortcutsConfigDialog />
-        </CrashGuard>
-      </ShortcutsProvider>
+      <CloudAccountProvider>
+        <ShortcutsProvider>
+          <VideoEditor />
+          <CrashGuard>
+            <ShortcutsConfigDialog />
+          </CrashGuard>
+        </ShortcutsProvider>
+      </CloudAccountProvider>
       <Toaster offset={toastOffset} />
     </TooltipProvider>
   );

@@ -1,5 +1,5 @@
-import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react';
-import { type Translate, useI18n } from '../locales/i18n';
+import { useEffect, useState } from 'react';
+import { useLastingTranslate } from '../locales/useLastingTranslate';
 import { toast } from '../ui/toasts';
 import { parseDevOpenConfig } from './devOpenConfig';
 import { captureProjectThumbnail } from './document/captureProjectThumbnail';
@@ -8,18 +8,9 @@ import { listenToEditorKeys } from './editing/editorKeys';
 import { createEditor } from './editor/createEditor';
 import { EditorProvider } from './editor/EditorProvider';
 import { parseSmokeExportConfig } from './exportSession/smokeExportConfig';
+import { VoiceoverProvider } from './script/VoiceoverProvider';
 import { useShortcuts } from './shortcuts/ShortcutsProvider';
 import { matchesShortcut } from './shortcuts/shortcutKeys';
-
-/** For what outlives a change of the language: it always speaks the latest one. */
-function useLastingTranslate(): Translate {
-  const { t } = useI18n();
-  const latest = useRef(t);
-  useLayoutEffect(() => {
-    latest.current = t;
-  }, [t]);
-  return useCallback<Translate>((...message) => latest.current(...message), []);
-}
 
 /** Makes the parts of the editor and connects them. */
 export function VideoEditor() {
@@ -56,7 +47,9 @@ export function VideoEditor() {
 
   return (
     <EditorProvider editor={editor}>
-      <EditorLayout />
+      <VoiceoverProvider editor={editor}>
+        <EditorLayout />
+      </VoiceoverProvider>
     </EditorProvider>
   );
 }

@@ -19,6 +19,8 @@ export interface SelectProps<Value extends string> {
   options: readonly SelectOption<Value>[];
   onChange(value: Value): void;
   placeholder?: string;
+  /** Stands for the value where that is none of the options. */
+  shown?: ReactNode;
   disabled?: boolean;
   className?: string;
 }
@@ -30,6 +32,7 @@ export function Select<Value extends string>({
   options,
   onChange,
   placeholder,
+  shown,
   disabled,
   className,
 }: SelectProps<Value>) {
@@ -47,7 +50,7 @@ export function Select<Value extends string>({
         )}
       >
         <span className="truncate">
-          <Primitive.Value placeholder={placeholder} />
+          <Primitive.Value placeholder={placeholder}>{shown}</Primitive.Value>
         </span>
         <Primitive.Icon asChild>
           <CaretUpDownIcon size={14} className="shrink-0 text-faint" />

@@ -27,6 +27,8 @@ import { createWebcamLink, type WebcamLink } from './webcamLink';
 
 /** What the document is at the moment. Reading costs little while nothing changes. */
 export interface DocumentStatus {
+  /** Another one for each document that is opened, also for the same file. */
+  readonly documentId: number;
   readonly currentSourcePath: string | null;
   readonly projectDisplayName: string;
   readonly hasUnsavedChanges: boolean;
@@ -102,6 +104,9 @@ export function createProjectController({
   };
 
   const status: DocumentStatus = {
+    get documentId() {
+      return documentId;
+    },
     get currentSourcePath() {
       return getCurrentSourcePath(stores);
     },

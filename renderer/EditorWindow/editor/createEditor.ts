@@ -55,7 +55,7 @@ export function createEditor({
   });
   const presets = createEditorPresetsStore({ stores, notify, t });
   const editing = createEditingController({ stores, projectController: project, notify, t });
-  const exporting = createExportController({ stores, editing, notify, smoke: smokeConfig });
+  const exporting = createExportController({ stores, editing, notify, t, smoke: smokeConfig });
   return {
     stores,
     project,

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
 import type { Bridge } from '../../../bridge/page';
 import type { ExportResult, GifExportConfig, VideoExportConfig } from '../../export/types';
+import { inEnglish } from '../../locales/inEnglish';
 import { DEFAULT_EDITOR_PREFERENCES } from '../document/editorPreferences';
 import { createEditorStores } from '../document/editorStores';
 import { createTimelineProjection } from '../document/timelineProjection';
@@ -113,6 +114,7 @@ function openEditor({ query = '' } = {}) {
       } as never,
     },
     notify: { success: say, error: say, info: say, warning: say },
+    t: inEnglish,
     smoke: parseSmokeExportConfig(query),
     loaders: { gif: createExporter, video: createExporter },
   });
@@ -129,6 +131,7 @@ function openEditor({ query = '' } = {}) {
   disconnect = controller.connect();
   return {
     ...controller.dialogActions,
+    renderAiProxy: controller.renderAiProxy,
     stores,
     companions,
     bridge,
@@ -340,4 +343,43 @@ test.each([
   expect(readReport(editor)).toMatchObject({ success: false, phase });
   expect(readReport(editor).error).toContain(error);
   expect(editor.bridge.endUnattendedExport.mock.calls).toEqual([[false]]);
+});
+
+test('the copy for the online service is small, and has the recorded voice instead of the made one', async () => {
+  const editor = openEditor();
+  await expect(editor.renderAiProxy({})).rejects.toThrow('No video loaded');
+  editor.showRecording();
+  const clip = { id: 'clip-1', startMs: 0, endMs: 10_000, sourceStartMs: 0, speed: 1, muted: true };
+  const sound = { startMs: 0, endMs: 1, audioPath: '', volume: 1, normalize: false, trackIndex: 0 };
+  editor.stores.timeline.setState({
+    clipRegions: [clip],
+    audioRegions: [
+      { ...sound, id: 'music' },
+      { ...sound, id: 'voiceover' },
+    ],
+  });
+  const createProxyRenderPath = async () => '/proxies/1.mp4';
+  globalThis.quillaryBridge = { ...editor.bridge, quillary: { createProxyRenderPath } as never };
+  const percents: number[] = [];
+  const rendering = editor.renderAiProxy({
+    onProgress: (percent) => percents.push(percent),
+    excludeAudioRegionIds: ['voiceover'],
+    unmuteClipIds: ['clip-1'],
+  });
+  await settle();
+  const exporter = editor.exporters.at(-1)!;
+  exporter.config.onProgress!(HALF_WAY);
+  expect(exporter.config).toMatchObject({
+    width: 854,
+    height: 480,
+    frameRate: 24,
+    audioRegions: [{ id: 'music' }],
+    film: { stretches: [{ clip: { muted: false } }] },
+  });
+  await exporter.finish(video);
+  expect([await rendering, percents]).toEqual(['/proxies/1.mp4', [50]]);
+  expect(editor.bridge.finalizeExportedVideo).toHaveBeenCalledWith(
+    expect.objectContaining({ tempPath: '/tmp/video', outputPath: '/proxies/1.mp4' }),
+  );
+  expect(editor.messages).toEqual([]);
 });

@@ -6,13 +6,15 @@ import {
   type NvidiaCudaExport,
 } from '../../export/encode/nvidiaCudaExport';
 import type { ExportRequest } from '../../export/types';
+import type { Translate } from '../../locales/i18n';
 import type { Notify } from '../document/documentContext';
 import type { EditorStores } from '../document/editorStores';
 import type { EditingController } from '../editing/editingController';
 import { createExportDialogActions, type ExportDialogActions } from './exportDialogActions';
 import { createExportDimensions, type ExportDimensions } from './exportDimensions';
 import { createExportRunner } from './exportRunner';
-import type { ExporterLoaders } from './prepareExport';
+import type { ExporterLoaders, ExportSource } from './prepareExport';
+import { type RenderAiProxy, renderAiProxy } from './renderAiProxy';
 import type { SmokeExportConfig } from './smokeExportConfig';
 import { driveSmokeExport } from './smokeExportDriver';
 
@@ -24,6 +26,8 @@ export interface ExportController {
   readonly nvidiaCuda: StoreApi<NvidiaCudaExport>;
   /** Settles when the run has ended, however it ended. */
   handleExport(request: ExportRequest): Promise<void>;
+  /** A small copy of the edit for the online service. */
+  renderAiProxy: RenderAiProxy;
   /** Starts to follow the edit, and runs an unattended export; returns the way to end all exports. */
   connect(): () => void;
 }
@@ -56,27 +60,28 @@ export function createExportController({
   stores,
   editing,
   notify,
+  t,
   smoke,
   loaders = lazyLoaders,
 }: {
   stores: EditorStores;
   editing: Pick<EditingController, 'cursor' | 'projection' | 'audio'>;
   notify: Notify;
+  t: Translate;
   smoke: SmokeExportConfig;
   loaders?: ExporterLoaders;
 }): ExportController {
   const dimensions = createExportDimensions(stores, createEncoderSupport(isEncoderSupported));
   const nvidiaCuda = createNvidiaCudaExport();
-  const runner = createExportRunner({
+  const source: ExportSource = {
     stores,
     editing,
     dimensions,
-    notify,
     smoke,
     loaders,
     usesNvidiaCuda: () => nvidiaCuda.state.getState().experimentalNvidiaCudaExport,
-    endSmokeRun,
-  });
+  };
+  const runner = createExportRunner({ ...source, notify, endSmokeRun });
   const { handleExport } = runner;
 
   /** Nobody can ask for the running export's file any more. */
@@ -87,6 +92,7 @@ export function createExportController({
     dimensions: dimensions.dimensions,
     nvidiaCuda: nvidiaCuda.state,
     handleExport,
+    renderAiProxy: (options) => renderAiProxy({ ...source, t }, options),
     connect() {
       const stops = [
         dimensions.connect(),

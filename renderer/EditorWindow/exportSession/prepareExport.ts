@@ -66,6 +66,19 @@ export function snapshotEdit(
   });
 }
 
+/** What is heard beside the film, as it is now. */
+export function readSound({ stores, editing }: Pick<ExportSource, 'stores' | 'editing'>) {
+  const timeline = stores.timeline.getState();
+  const { sourceAudioFallbackPaths, sourceAudioFallbackStartDelayMsByPath } = editing.audio;
+  return {
+    audioRegions: timeline.audioRegions,
+    sourceAudioFallbackPaths,
+    sourceAudioFallbackStartDelayMsByPath,
+    sourceAudioTrackSettingsByClip: timeline.sourceAudioTrackSettingsByClip,
+    defaultSourceAudioTrackSettings: timeline.defaultSourceAudioTrackSettings,
+  };
+}
+
 async function prepareGif(
   source: ExportSource,
   videoUrl: string,
@@ -90,12 +103,12 @@ async function prepareVideo(
   request: Mp4ExportRequest,
   edit: ExportRenderConfig,
 ): Promise<PreparedExport> {
-  const { stores, editing, smoke, dimensions } = source;
+  const { stores, smoke, dimensions } = source;
   const timeline = stores.timeline.getState();
+  const sound = readSound(source);
   const captionSidecar = request.includeCaptionSidecar
     ? buildCaptionSidecar(timeline, edit.film)
     : undefined;
-  const { sourceAudioFallbackPaths, sourceAudioFallbackStartDelayMsByPath } = editing.audio;
   const choices = chooseVideoOptions(request, stores.exportSettings.getState(), smoke);
   const { quality, encodingMode, frameRate, pipelineModel, usesNativeExport } = choices;
 
@@ -104,6 +117,7 @@ async function prepareVideo(
   const createExporter = await source.loaders.video(pipelineModel);
   const exporter = createExporter({
     ...edit,
+    ...sound,
     ...size,
     videoUrl,
     frameRate,
@@ -117,11 +131,6 @@ async function prepareVideo(
     maxEncodeQueue: smoke.maxEncodeQueue,
     maxDecodeQueue: smoke.maxDecodeQueue,
     maxPendingFrames: smoke.maxPendingFrames,
-    audioRegions: timeline.audioRegions,
-    sourceAudioFallbackPaths,
-    sourceAudioFallbackStartDelayMsByPath,
-    sourceAudioTrackSettingsByClip: timeline.sourceAudioTrackSettingsByClip,
-    defaultSourceAudioTrackSettings: timeline.defaultSourceAudioTrackSettings,
   });
   return { exporter, captionSidecar, shadowIntensity: edit.shadowIntensity, choices };
 }

@@ -2,6 +2,7 @@
 import { act } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { CloudAccountProvider } from '../../account/CloudAccountProvider';
 import { I18nProvider } from '../../locales/i18n';
 import { inEnglish } from '../../locales/inEnglish';
 import { TooltipProvider } from '../../ui/Tooltip';
@@ -34,9 +35,11 @@ beforeEach(async () => {
     root.render(
       <I18nProvider>
         <TooltipProvider>
-          <EditorProvider editor={editor}>
-            <SettingsRail />
-          </EditorProvider>
+          <CloudAccountProvider>
+            <EditorProvider editor={editor}>
+              <SettingsRail />
+            </EditorProvider>
+          </CloudAccountProvider>
         </TooltipProvider>
       </I18nProvider>,
     ),

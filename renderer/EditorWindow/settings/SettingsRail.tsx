@@ -1,14 +1,20 @@
 import {
+  ArticleIcon,
   ClosedCaptioningIcon,
   CursorIcon,
   GearSixIcon,
   type Icon,
   ImageSquareIcon,
+  MicrophoneStageIcon,
+  PuzzlePieceIcon,
   WebcamIcon,
 } from '@phosphor-icons/react';
+import type { ComponentType } from 'react';
+import { useCloudAccount } from '../../account/CloudAccountProvider';
 import { useI18n } from '../../locales/i18n';
 import { classNames } from '../../ui/classNames';
 import { Tooltip } from '../../ui/Tooltip';
+import { ArticlePanel } from '../article/ArticlePanel';
 import {
   useEditorStores,
   useEditorUiState,
@@ -17,23 +23,41 @@ import {
 import type { EditorSection } from '../document/editorUiStore';
 import type { TimelineValues } from '../document/timelineStore';
 import { useEditingController } from '../editor/EditorProvider';
+import { ScriptPanel } from '../script/ScriptPanel';
+import { AccountPopover } from './AccountPopover';
+import { ExtensionsPanel } from './ExtensionsPanel';
 import { SettingsPanel } from './SettingsPanel';
 
+type RailSection = Exclude<EditorSection, 'zoom' | 'clip' | 'audio' | 'caption'>;
+
 interface RailEntry {
-  id: 'scene' | 'cursor' | 'webcam' | 'captions' | 'settings';
+  id: RailSection;
   Icon: Icon;
+  needsService?: boolean;
 }
 
-const entries: readonly RailEntry[] = [
+const allEntries: readonly RailEntry[] = [
+  { id: 'voiceover', Icon: MicrophoneStageIcon, needsService: true },
+  { id: 'article', Icon: ArticleIcon, needsService: true },
   { id: 'scene', Icon: ImageSquareIcon },
   { id: 'cursor', Icon: CursorIcon },
   { id: 'webcam', Icon: WebcamIcon },
   { id: 'captions', Icon: ClosedCaptioningIcon },
   { id: 'settings', Icon: GearSixIcon },
+  { id: 'extensions', Icon: PuzzlePieceIcon },
 ];
 
-/** Shown in place of a section that has no panel, or nothing to set any more. */
-const FIRST_SECTION = entries[0]!.id;
+/** Those that do more than set something. */
+const panels: Partial<Record<EditorSection, ComponentType>> = {
+  voiceover: ScriptPanel,
+  article: ArticlePanel,
+  extensions: ExtensionsPanel,
+};
+
+function useRailEntries(): readonly RailEntry[] {
+  const { hasService } = useCloudAccount();
+  return allEntries.filter(({ needsService }) => hasService || !needsService);
+}
 
 /** Whether a section of what is selected has something to set. */
 function isOfSelection(
@@ -50,10 +74,11 @@ function isOfSelection(
   }
 }
 
-function useShownSection(): EditorSection {
+/** The scene takes the place of a section that has no panel, or nothing to set any more. */
+function useShownSection(entries: readonly RailEntry[]): EditorSection {
   const section = useEditorUiState((state) => state.activeEffectSection);
   const isOpen = useTimelineState((state) => isOfSelection(section, state));
-  return isOpen || entries.some(({ id }) => id === section) ? section : FIRST_SECTION;
+  return isOpen || entries.some(({ id }) => id === section) ? section : 'scene';
 }
 
 function RailButton({ entry, isActive }: { entry: RailEntry; isActive: boolean }) {
@@ -85,8 +110,11 @@ function RailButton({ entry, isActive }: { entry: RailEntry; isActive: boolean }
 
 /** The sections of the settings, and the panel of the one that is open. */
 export function SettingsRail() {
-  const section = useShownSection();
+  const { hasService } = useCloudAccount();
+  const entries = useRailEntries();
+  const section = useShownSection(entries);
   const isAnnotating = useTimelineState((state) => state.selectedAnnotationId !== null);
+  const Panel = isAnnotating ? undefined : panels[section];
   const active = isAnnotating ? -1 : entries.findIndex(({ id }) => id === section);
   return (
     <div className="flex min-w-0 shrink-0 bg-panel">
@@ -103,9 +131,11 @@ export function SettingsRail() {
         {entries.map((entry) => (
           <RailButton key={entry.id} entry={entry} isActive={entry === entries[active]} />
         ))}
+        <span className="grow" />
+        {hasService && <AccountPopover />}
       </nav>
       <aside className="w-[clamp(280px,24vw,332px)] border-r border-line">
-        <SettingsPanel section={section} />
+        {Panel ? <Panel /> : <SettingsPanel section={section} />}
       </aside>
     </div>
   );

@@ -1,0 +1,191 @@
+import { ArrowUpIcon, BookOpenTextIcon, SparkleIcon } from '@phosphor-icons/react';
+import { type FormEvent, useEffect, useState } from 'react';
+import { useStore } from 'zustand';
+import type {
+  ArticleDownloadFormat,
+  InstructionArticle,
+} from '../../../bridge/records/cloudDocuments';
+import { useCloudAccount, useCloudAccountState } from '../../account/CloudAccountProvider';
+import { useI18n } from '../../locales/i18n';
+import { useLastingTranslate } from '../../locales/useLastingTranslate';
+import { Button } from '../../ui/Button';
+import { IconButton } from '../../ui/IconButton';
+import { TextField } from '../../ui/TextField';
+import { toast } from '../../ui/toasts';
+import { CloudPanelHint, CloudPanelSection, CloudPanelShell } from '../cloud/CloudPanel';
+import { SignInPrompt } from '../cloud/SignInPrompt';
+import { TranslationPicker } from '../cloud/TranslationPicker';
+import { useEditorStores } from '../document/EditorStoresProvider';
+import { useVoiceoverState } from '../script/VoiceoverProvider';
+import { ArticleDownloadControls } from './ArticleDownloadControls';
+import { ArticleViewer } from './ArticleViewer';
+import { articleAssetUrl } from './articleText';
+import { type ArticleDesk, createArticleDesk } from './createArticleDesk';
+
+function ArticleCard({ article, onOpen }: { article: InstructionArticle; onOpen(): void }) {
+  const { t } = useI18n();
+  const { title, segments = [] } = article;
+  const cover = articleAssetUrl(segments.find((step) => step.screenshotUrl)?.screenshotUrl);
+  return (
+    <button
+      type="button"
+      onClick={onOpen}
+      className="group overflow-hidden rounded-panel bg-control text-left transition-colors hover:bg-control-hover"
+    >
+      {cover && (
+        <img src={cover} alt="" loading="lazy" className="h-36 w-full object-cover object-top" />
+      )}
+      <span className="block p-3">
+        <span className="line-clamp-2 text-base font-semibold">
+          {title || t('cloud.article.untitled')}
+        </span>
+        <span className="mt-0.5 block text-sm text-muted">
+          {t('cloud.article.openHint', { count: segments.length })}
+        </span>
+      </span>
+    </button>
+  );
+}
+
+/** Has the article changed in the user's own words. */
+function AskForm({ desk }: { desk: ArticleDesk }) {
+  const { t } = useI18n();
+  const busy = useStore(desk.state, (state) => state.busy);
+  const reply = useStore(desk.state, (state) => state.reply);
+  const [message, setMessage] = useState('');
+  const canSend = busy === null && message.trim() !== '';
+  async function send(event: FormEvent) {
+    event.preventDefault();
+    if (canSend && (await desk.ask(message.trim()))) setMessage('');
+  }
+  return (
+    <CloudPanelSection label={t('cloud.article.ask')}>
+      <form onSubmit={(event) => void send(event)} className="flex gap-2">
+        <TextField
+          aria-label={t('cloud.article.askField')}
+          placeholder={t('cloud.article.askPlaceholder')}
+          maxLength={4000}
+          value={message}
+          onChange={setMessage}
+          className="grow"
+        />
+        <IconButton
+          type="submit"
+          label={t('cloud.article.send')}
+          icon={<ArrowUpIcon size={16} weight="bold" />}
+          disabled={!canSend}
+          className="bg-control"
+        />
+      </form>
+      {busy === 'chatting' && <CloudPanelHint>{t('cloud.article.asking')}</CloudPanelHint>}
+      {reply && <CloudPanelHint>{reply}</CloudPanelHint>}
+      <CloudPanelHint>{t('cloud.article.askHint')}</CloudPanelHint>
+    </CloudPanelSection>
+  );
+}
+
+function GenerateArticle({ desk }: { desk: ArticleDesk }) {
+  const { t } = useI18n();
+  const busy = useStore(desk.state, (state) => state.busy);
+  const isGenerating = busy === 'generating';
+  return (
+    <>
+      <p className="text-base text-pretty text-muted">{t('cloud.article.introduction')}</p>
+      <Button
+        variant="primary"
+        icon={<SparkleIcon size={16} weight="fill" />}
+        busy={isGenerating}
+        disabled={busy !== null}
+        onClick={() => void desk.generate()}
+      >
+        {isGenerating ? t('cloud.article.generating') : t('cloud.article.generate')}
+      </Button>
+      {isGenerating && <CloudPanelHint>{t('cloud.article.patience')}</CloudPanelHint>}
+    </>
+  );
+}
+
+function ArticleOfSession({ sessionId }: { sessionId: string }) {
+  const { t } = useI18n();
+  const lasting = useLastingTranslate();
+  const account = useCloudAccount();
+  const [desk] = useState(() =>
+    createArticleDesk(sessionId, { account, notify: toast, t: lasting }),
+  );
+  const [isOpen, setOpen] = useState(false);
+  const [format, setFormat] = useState<ArticleDownloadFormat>('pdf');
+  const { article, busy } = useStore(desk.state);
+  useEffect(() => desk.open(), [desk]);
+
+  if (!article) {
+    return busy === 'loading' ? (
+      <CloudPanelHint>{t('cloud.article.loading')}</CloudPanelHint>
+    ) : (
+      <GenerateArticle desk={desk} />
+    );
+  }
+  const download = <ArticleDownloadControls desk={desk} format={format} onFormat={setFormat} />;
+  return (
+    <>
+      <ArticleCard article={article} onOpen={() => setOpen(true)} />
+      <Button
+        variant="primary"
+        icon={<BookOpenTextIcon size={16} weight="fill" />}
+        onClick={() => setOpen(true)}
+      >
+        {t('cloud.article.open')}
+      </Button>
+      <CloudPanelSection label={t('cloud.article.download')}>
+        {download}
+        <CloudPanelHint>{t('cloud.article.downloadHint')}</CloudPanelHint>
+      </CloudPanelSection>
+      <AskForm desk={desk} />
+      <CloudPanelSection label={t('cloud.translation.title')}>
+        <TranslationPicker
+          label={t('cloud.article.language')}
+          isBusy={busy !== null}
+          isTranslating={busy === 'translating'}
+          onTranslate={(language) => void desk.translate(language)}
+        />
+      </CloudPanelSection>
+      <ArticleViewer
+        desk={desk}
+        article={article}
+        isOpen={isOpen}
+        onClose={() => setOpen(false)}
+        downloadControls={download}
+      />
+    </>
+  );
+}
+
+function ScriptFirst() {
+  const { t } = useI18n();
+  const { setActiveEffectSection } = useEditorStores().ui.getState();
+  return (
+    <>
+      <p className="text-base text-pretty text-muted">{t('cloud.article.scriptFirst')}</p>
+      <Button onClick={() => setActiveEffectSection('voiceover')}>
+        {t('cloud.article.goToScript')}
+      </Button>
+    </>
+  );
+}
+
+/** A step-by-step article with pictures, written from the script. */
+export function ArticlePanel() {
+  const { t } = useI18n();
+  const isSignedIn = useCloudAccountState((state) => state.account.signedIn);
+  const sessionId = useVoiceoverState((state) => state.link?.sessionId);
+  return (
+    <CloudPanelShell title={t('settings.sections.article')}>
+      {!isSignedIn ? (
+        <SignInPrompt reason={t('cloud.article.signInReason')} />
+      ) : sessionId ? (
+        <ArticleOfSession key={sessionId} sessionId={sessionId} />
+      ) : (
+        <ScriptFirst />
+      )}
+    </CloudPanelShell>
+  );
+}

@@ -1,0 +1,94 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import type { Bridge } from '../../../bridge/page';
+import { createCloudAccount } from '../../account/createCloudAccount';
+import { inEnglish } from '../../locales/inEnglish';
+import {
+  articleAssetUrl,
+  articleRunsToLines,
+  articleTextStyle,
+  hexWithOpacityToRgba,
+  parseFontWeight,
+  replaceSegmentText,
+} from './articleText';
+import { createArticleDesk } from './createArticleDesk';
+
+afterEach(() => {
+  globalThis.quillaryBridge = undefined;
+});
+
+test('an article is saved before anything is made of it, and when it is left', async () => {
+  const ok = <Value>(value: Value) => ({ ok: true, value }) as const;
+  const service = {
+    getArticle: async () => ok({ title: 'Tour' }),
+    getWallet: async () => ok(null as never),
+    updateArticle: vi.fn<Bridge['quillary']['updateArticle']>(async () => ok(undefined)),
+    downloadArticle: vi.fn(async () => ok('/guide.pdf')),
+  } satisfies Partial<Bridge['quillary']>;
+  globalThis.quillaryBridge = { quillary: service as never };
+  const messages: string[] = [];
+  const say = (message: string) => messages.push(message);
+  const notify = { success: say, error: say, info: say, warning: say };
+  const account = createCloudAccount(notify, inEnglish);
+  const desk = createArticleDesk('s', { account, notify, t: inEnglish });
+  const leave = desk.open();
+  await vi.waitFor(() => expect(desk.state.getState().article).toEqual({ title: 'Tour' }));
+
+  const error = { status: 500, code: 'INTERNAL', message: 'Full', details: null };
+  service.updateArticle.mockResolvedValueOnce({ ok: false, error });
+  desk.change({ title: 'Mine' });
+  await desk.download('pdf');
+  expect(messages).toEqual(['Full']);
+  expect(service.downloadArticle).not.toHaveBeenCalled();
+  await desk.download('pdf');
+  expect(messages.slice(1)).toEqual(['Article saved', 'Article downloaded']);
+  expect(service.downloadArticle).toHaveBeenCalledWith('s', 'pdf', 'Mine');
+
+  desk.change({ title: 'Last word' });
+  leave();
+  expect(service.updateArticle).toHaveBeenLastCalledWith('s', { title: 'Last word' });
+});
+
+test('the look that the service gives a text is understood', () => {
+  expect([0, '', '600', 'Extra-Light', 'SEMI_BOLD', 'heavy'].map(parseFontWeight)).toEqual([
+    undefined,
+    undefined,
+    600,
+    200,
+    600,
+    undefined,
+  ]);
+  expect(
+    [[50], [150], [-20], []].map(([opacity]) => hexWithOpacityToRgba('#ff8000', opacity)),
+  ).toEqual([0.5, 1, 0, 1].map((alpha) => `rgba(255, 128, 0, ${alpha})`));
+  expect(['red', '#fff'].map((color) => hexWithOpacityToRgba(color))).toEqual(['red', '#fff']);
+  expect(
+    articleTextStyle({ fontSize: 2, letterSpacing: 5, shadow: { enabled: true, blur: 3 } }),
+  ).toMatchObject({
+    color: '#000000',
+    fontSize: '2vh',
+    letterSpacing: '0.05em',
+    textShadow: '0px 0px 3px rgba(0, 0, 0, 1)',
+  });
+});
+
+test('a list has an item for each line that says something', () => {
+  const style = { color: '#ff0000' };
+  const runs = [{ text: 'A **bold** start' }, { text: '\n\nthen ', style }, { text: 'more\n ' }];
+  expect(articleRunsToLines(runs)).toEqual([
+    [{ text: 'A bold start' }],
+    [{ text: 'then ', style }, { text: 'more' }],
+  ]);
+  expect(replaceSegmentText({ textContent: [{ text: 'a', style }, { text: 'b' }] }, 'c')).toEqual({
+    textContent: [{ text: 'c', style }],
+  });
+  expect(replaceSegmentText({ text: 'a', kind: 'context' }, 'c')).toEqual({
+    text: 'c',
+    kind: 'context',
+  });
+});
+
+test('a screenshot is found by its address or by its path', () => {
+  expect(articleAssetUrl('//a.png')).toMatch(/^https:\/\/[^/]+\/a\.png$/);
+  expect(articleAssetUrl('HTTPS://x/a.png')).toBe('HTTPS://x/a.png');
+  expect(articleAssetUrl('')).toBeNull();
+});

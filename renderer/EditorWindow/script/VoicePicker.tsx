@@ -1,0 +1,125 @@
+import { PlayIcon, StopIcon } from '@phosphor-icons/react';
+import { useEffect, useRef, useState } from 'react';
+import { getBridge } from '../../../bridge/page';
+import type { CloudResult, Voice, VoiceCatalog } from '../../../bridge/records/cloud';
+import { useI18n } from '../../locales/i18n';
+import { IconButton } from '../../ui/IconButton';
+import { Select } from '../../ui/Select';
+import { CloudPanelHint } from '../cloud/CloudPanel';
+
+const ALL_LANGUAGES = 'all';
+
+function useVoices(): CloudResult<VoiceCatalog> | null {
+  const [reply, setReply] = useState<CloudResult<VoiceCatalog> | null>(null);
+  useEffect(() => {
+    let isShown = true;
+    void getBridge()
+      .quillary.getVoices()
+      .then((answer) => {
+        if (isShown) setReply(answer);
+      });
+    return () => {
+      isShown = false;
+    };
+  }, []);
+  return reply;
+}
+
+/** Plays one voice's example at a time. */
+function useVoicePreview() {
+  const [playingId, setPlayingId] = useState<string | null>(null);
+  const audio = useRef<HTMLAudioElement | null>(null);
+  useEffect(() => () => audio.current?.pause(), []);
+  const toggle = ({ id, previewUrl }: Voice) => {
+    audio.current?.pause();
+    const isStop = playingId === id;
+    setPlayingId(isStop ? null : id);
+    if (isStop || !previewUrl) return;
+    const player = new Audio(previewUrl);
+    audio.current = player;
+    const end = () => {
+      if (audio.current === player) setPlayingId(null);
+    };
+    player.onended = end;
+    player.play().catch(end);
+  };
+  return { playingId, toggle };
+}
+
+function listLanguages({ voices, languageNames }: VoiceCatalog) {
+  return [...new Set(voices.map(({ language }) => language))]
+    .map((code) => ({ value: code, label: languageNames[code] || code.toUpperCase() }))
+    .sort((a, b) => a.label.localeCompare(b.label));
+}
+
+const describeVoice = ({ name, accent, gender }: Voice) =>
+  [name, accent, gender].filter(Boolean).join(' · ');
+
+interface VoicePickerProps {
+  /** Null when none is chosen. */
+  voiceId: string | null;
+  disabled: boolean;
+  onChange(voiceId: string): void;
+}
+
+function VoiceChoice({
+  catalog,
+  voiceId,
+  disabled,
+  onChange,
+}: VoicePickerProps & { catalog: VoiceCatalog }) {
+  const { t } = useI18n();
+  const [language, setLanguage] = useState(ALL_LANGUAGES);
+  const { playingId, toggle } = useVoicePreview();
+  const { voices } = catalog;
+  const chosen = voices.find(({ id }) => id === voiceId);
+  const isPlaying = chosen !== undefined && playingId === chosen.id;
+  return (
+    <>
+      <Select
+        label={t('cloud.voices.language')}
+        value={language}
+        options={[
+          { value: ALL_LANGUAGES, label: t('cloud.voices.allLanguages') },
+          ...listLanguages(catalog),
+        ]}
+        onChange={setLanguage}
+        disabled={disabled}
+      />
+      <div className="flex gap-2">
+        <Select
+          label={t('cloud.voices.title')}
+          value={voiceId ?? undefined}
+          // The list may not hold the voice that is chosen.
+          shown={chosen?.name}
+          placeholder={t('cloud.voices.choose')}
+          options={voices
+            .filter((voice) => language === ALL_LANGUAGES || voice.language === language)
+            .map((voice) => ({ value: voice.id, label: describeVoice(voice) }))}
+          onChange={onChange}
+          disabled={disabled}
+          className="grow"
+        />
+        <IconButton
+          label={t(isPlaying ? 'cloud.voices.stopPreview' : 'cloud.voices.preview')}
+          icon={
+            isPlaying ? <StopIcon size={16} weight="fill" /> : <PlayIcon size={16} weight="fill" />
+          }
+          disabled={!chosen?.previewUrl}
+          onClick={() => chosen && toggle(chosen)}
+          className="bg-control"
+        />
+      </div>
+      {chosen?.description && <CloudPanelHint>{chosen.description}</CloudPanelHint>}
+    </>
+  );
+}
+
+export function VoicePicker(props: VoicePickerProps) {
+  const { t } = useI18n();
+  const reply = useVoices();
+  if (!reply) return <CloudPanelHint>{t('cloud.voices.loading')}</CloudPanelHint>;
+  if (reply.ok) return <VoiceChoice catalog={reply.value} {...props} />;
+  const { message } = reply.error;
+  return <p className="text-sm text-danger">{t('cloud.voices.unavailable', { message })}</p>;
+}

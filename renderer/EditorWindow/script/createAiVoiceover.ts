@@ -1,0 +1,78 @@
+import type { StoreApi } from 'zustand/vanilla';
+import { getBridge } from '../../../bridge/page';
+import { readAudioDurationMs } from '../editing/addAudioFromFile';
+import { createScriptMaker } from './createScript';
+import { createScriptFollower } from './followScript';
+import { createVoiceoverPlacer } from './placeVoiceover';
+import { createScriptSaver } from './saveScript';
+import {
+  type AiVoiceoverState,
+  createVoiceoverDesk,
+  type Place,
+  type VoiceoverParts,
+} from './voiceoverDesk';
+
+/** The script of the open video, and the voiceover that is made from it. */
+export interface AiVoiceoverController {
+  readonly state: StoreApi<AiVoiceoverState>;
+  /** Has a script written for the edit as it is now. */
+  createScript(): Promise<void>;
+  /** Ends the upload, and the waiting for what the service makes of it. */
+  cancel(): void;
+  cancelBackgroundJob(): void;
+  reload(): Promise<void>;
+  /** What is typed; null takes it back. */
+  setDraft(text: string | null): void;
+  /** Saves what was typed when the user turns to something else. */
+  keepDraft(): void;
+  saveScript(): Promise<boolean>;
+  chooseVoice(voiceId: string): Promise<void>;
+  generateVoiceover(options: { replaceOriginalVoice: boolean }): Promise<void>;
+  translate(language: string): Promise<void>;
+  removeVoiceover(): void;
+  setOriginalVoiceMuted(isMuted: boolean): void;
+  /** Starts to follow the open video; returns the way to stop. */
+  connect(): () => void;
+}
+
+/** Of a video that isn't open any more, nothing is shown. */
+const ELSEWHERE: Place = { sourcePath: null, isOpen: () => false };
+
+export function createAiVoiceover(
+  parts: VoiceoverParts,
+  readDurationMs: (path: string) => Promise<number> = readAudioDurationMs,
+): AiVoiceoverController {
+  const desk = createVoiceoverDesk(parts);
+  const follower = createScriptFollower(desk);
+  const saver = createScriptSaver(desk);
+  const maker = createScriptMaker(desk);
+  const placer = createVoiceoverPlacer(desk, readDurationMs);
+  return {
+    ...saver,
+    ...placer,
+    state: desk.state,
+    createScript: maker.createScript,
+    reload: follower.reload,
+    cancel: () => void getBridge().quillary.cancelUpload(),
+    cancelBackgroundJob() {
+      const { sourcePath } = desk.markPlace();
+      if (sourcePath) void getBridge().quillary.cancelBackgroundJob(sourcePath);
+    },
+    // Both work on the script as the service has it.
+    async generateVoiceover({ replaceOriginalVoice }) {
+      if (await saver.saveScript()) await placer.generateVoiceover(replaceOriginalVoice);
+    },
+    async translate(language) {
+      if (await saver.saveScript()) await saver.translate(language);
+    },
+    connect() {
+      const leave = () => saver.keepDraft(ELSEWHERE);
+      const stops = [follower.connect(leave), maker.connect()];
+      window.addEventListener('pagehide', leave);
+      return () => {
+        window.removeEventListener('pagehide', leave);
+        for (const stop of stops) stop();
+      };
+    },
+  };
+}

@@ -1,0 +1,95 @@
+import { getBridge } from '../../../bridge/page';
+import type { CloudError, ProjectLink } from '../../../bridge/records/cloud';
+import { findNarrationIds, findVoiceoverMutedClips } from './narrationRegions';
+import { computeLayoutSignature } from './scriptLayout';
+import type { Place, VoiceoverDesk } from './voiceoverDesk';
+
+/** Sends the edit to the service, which writes down what is said in it. */
+export function createScriptMaker(desk: VoiceoverDesk) {
+  const { editor, account, notify, state, t, run, show, storeLink } = desk;
+  /** Progress is told to every window; here only that of an own upload counts. */
+  let uploadingFrom: Place | null = null;
+
+  function takeUploadFailure(place: Place, link: ProjectLink, error: CloudError) {
+    const { code, message, details } = error;
+    if (code === 'CANCELLED' || /abort/i.test(message)) return;
+    if (code !== 'NO_SPEECH') {
+      account.reportError(error, t('cloud.script.failures.create'));
+      return;
+    }
+    const sessionId = String(details?.sessionId ?? '');
+    const videoUrl = typeof details?.videoUrl === 'string' ? details.videoUrl : null;
+    storeLink(place, { ...link, sessionId, videoUrl, noSpeech: true });
+    show(place, { manualScript: { sessionId, videoUrl } });
+  }
+
+  async function upload(place: Place, filePath: string, projectName: string, link: ProjectLink) {
+    show(place, { phase: 'uploading' });
+    uploadingFrom = place;
+    try {
+      const reply = await getBridge().quillary.uploadForAi({ filePath, projectName });
+      const uploaded = { ...link, uploadedAt: new Date().toISOString() };
+      if (!reply.ok) {
+        takeUploadFailure(place, uploaded, reply.error);
+        return;
+      }
+      const { sessionId } = reply.value;
+      storeLink(place, { ...uploaded, sessionId });
+      const script = await getBridge().quillary.getInstructions(sessionId);
+      const instructions = account.unwrap(script, t('cloud.script.failures.load'));
+      const loadError = instructions ? null : t('cloud.script.notReady');
+      show(place, { instructions, loadError, draft: null });
+      if (instructions) notify.success(t('cloud.script.ready'));
+    } finally {
+      if (uploadingFrom === place) uploadingFrom = null;
+    }
+  }
+
+  async function makeScript(place: Place): Promise<void> {
+    const { clipRegions, audioRegions } = editor.stores.timeline.getState();
+    const before = state.getState().link;
+    const projectName = editor.project.status.projectDisplayName;
+    const mutedClipIds = findVoiceoverMutedClips(before, clipRegions);
+    // As the edit is now: the user may change it while the rest takes its time.
+    const link: ProjectLink = {
+      sessionId: '',
+      layoutSignature: computeLayoutSignature(clipRegions),
+      uploadedAt: '',
+      narrationAudioRegionIds: before?.narrationAudioRegionIds ?? [],
+      mutedClipIds,
+      clipIdsMutedBefore: before?.clipIdsMutedBefore ?? [],
+    };
+    const message = t('cloud.script.preparingVideo');
+    const filePath = await editor.exporting.renderAiProxy({
+      onProgress: (percent) => show(place, { progress: { percent: Math.round(percent), message } }),
+      excludeAudioRegionIds: findNarrationIds(audioRegions, before),
+      unmuteClipIds: mutedClipIds,
+    });
+    try {
+      await upload(place, filePath, projectName, link);
+    } finally {
+      getBridge()
+        .quillary.discardProxyRender(filePath)
+        .catch((error) => console.warn('The copy of the video is still there:', error));
+    }
+  }
+
+  return {
+    async createScript() {
+      if (!editor.project.status.currentSourcePath) return;
+      state.setState({ manualScript: null, loadError: null });
+      await run('rendering', makeScript, t('cloud.script.preparingVideo'));
+      void account.refreshWallet();
+    },
+    connect: () =>
+      getBridge().quillary.onProgress(({ stage, percent, message }) => {
+        if (!uploadingFrom) return;
+        show(uploadingFrom, {
+          progress: { percent, message: message || stage },
+          ...(stage !== 'complete' && {
+            phase: stage === 'uploading' ? 'uploading' : 'processing',
+          }),
+        });
+      }),
+  };
+}

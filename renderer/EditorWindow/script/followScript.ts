@@ -1,0 +1,104 @@
+import { getBridge } from '../../../bridge/page';
+import type { BackgroundJob, ProjectLink } from '../../../bridge/records/cloud';
+import { createSettledTask } from '../document/settledTask';
+import {
+  type AiVoiceoverState,
+  describeFailure,
+  NO_SCRIPT,
+  type VoiceoverDesk,
+} from './voiceoverDesk';
+
+const ignore = () => {};
+const comparable = (path: string) => path.replaceAll('\\', '/').toLowerCase();
+
+/** Shows what the service has for the open video. */
+export function createScriptFollower(desk: VoiceoverDesk) {
+  const { editor, account, state, t, markPlace, show } = desk;
+  const { status } = editor.project;
+  let latestLoad = 0;
+
+  async function readScript(link: ProjectLink): Promise<Partial<AiVoiceoverState>> {
+    const reply = await getBridge().quillary.getInstructions(link.sessionId);
+    if (!reply.ok) return { loadError: reply.error.message };
+    if (reply.value) return { instructions: reply.value };
+    const { sessionId, videoUrl = null, noSpeech } = link;
+    return noSpeech
+      ? { manualScript: { sessionId, videoUrl } }
+      : { loadError: t('cloud.script.notReady') };
+  }
+
+  /** What the user has typed stays: the account may only have ended while it was being saved. */
+  async function load(): Promise<void> {
+    latestLoad += 1;
+    const load = latestLoad;
+    const showLatest = (changes: Partial<AiVoiceoverState>) => {
+      if (load === latestLoad) state.setState(changes);
+    };
+    const { currentSourcePath } = status;
+    showLatest({ instructions: null, manualScript: null, loadError: null });
+    if (!currentSourcePath) return;
+    try {
+      const link = await getBridge().quillary.getProjectLink(currentSourcePath);
+      showLatest({ link });
+      if (link && account.state.getState().account.signedIn) showLatest(await readScript(link));
+    } catch (error) {
+      showLatest({ loadError: describeFailure(error) });
+    }
+  }
+
+  function takeJob(job: BackgroundJob) {
+    const { currentSourcePath } = status;
+    if (!currentSourcePath || comparable(job.sourcePath) !== comparable(currentSourcePath)) return;
+    state.setState({ backgroundJob: job });
+    if (job.phase === 'ready' || job.phase === 'no-speech') void load();
+  }
+
+  function openVideo() {
+    const place = markPlace();
+    state.setState(NO_SCRIPT);
+    void load();
+    if (!place.sourcePath) return;
+    const { getBackgroundJob, getLiveTranscript } = getBridge().quillary;
+    getBackgroundJob(place.sourcePath).then((backgroundJob) => {
+      // An event that came meanwhile is newer.
+      if (!state.getState().backgroundJob) show(place, { backgroundJob });
+    }, ignore);
+    getLiveTranscript(place.sourcePath).then(
+      (transcript) => show(place, { liveTranscript: transcript?.text ?? '' }),
+      ignore,
+    );
+  }
+
+  return {
+    async reload() {
+      const { link } = state.getState();
+      if (!link) return;
+      const place = markPlace();
+      state.setState({ loadError: null });
+      show(place, await readScript(link));
+    },
+    /** `onLeave` comes while the script of the video before is still there. */
+    connect(onLeave: () => void) {
+      let open: { documentId: number; sourcePath: string | null } | null = null;
+      // Opening a document changes several things, of which the first would come too early.
+      const follow = createSettledTask(() => {
+        const { documentId, currentSourcePath: sourcePath } = status;
+        if (open?.documentId === documentId && open.sourcePath === sourcePath) return;
+        if (open) onLeave();
+        open = { documentId, sourcePath };
+        openVideo();
+      });
+      follow.schedule();
+      const stops = [
+        editor.stores.project.subscribe(follow.schedule),
+        account.state.subscribe((now, before) => {
+          if (now.account.signedIn !== before.account.signedIn) void load();
+        }),
+        getBridge().quillary.onBackgroundJob(takeJob),
+      ];
+      return () => {
+        for (const stop of stops) stop();
+      };
+    },
+  };
+}

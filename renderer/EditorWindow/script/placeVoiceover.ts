@@ -1,0 +1,108 @@
+import { getBridge } from '../../../bridge/page';
+import type { ProjectLink } from '../../../bridge/records/cloud';
+import type { InstructionsDocument } from '../../../bridge/records/cloudDocuments';
+import {
+  createNarrationRegion,
+  findVoiceoverMutedClips,
+  muteClips,
+  nextNarrationTrackIndex,
+} from './narrationRegions';
+import { generatedNarrationUrl, videoNarration } from './scriptText';
+import type { Place, VoiceoverDesk } from './voiceoverDesk';
+
+const NOTHING_MUTED = { mutedClipIds: [], clipIdsMutedBefore: [] };
+
+/** Has the script spoken, and keeps the sound and the recorded voice in step on the timeline. */
+export function createVoiceoverPlacer(
+  desk: VoiceoverDesk,
+  readDurationMs: (path: string) => Promise<number>,
+) {
+  const { editor, account, notify, state, t, run, markPlace, takeScript, storeLink } = desk;
+  const { timeline } = editor.stores;
+
+  /** Answers what the link has to remember of it. */
+  function muteOriginalVoice(link: ProjectLink): ProjectLink {
+    const { clipRegions, setClipRegions } = timeline.getState();
+    const known = findVoiceoverMutedClips(link, clipRegions);
+    const ids = clipRegions.filter(({ id, muted }) => !muted || known.includes(id)).map(toId);
+    setClipRegions((clips) => muteClips(clips, true));
+    return {
+      ...link,
+      mutedClipIds: ids,
+      clipIdsMutedBefore: clipRegions.map(toId).filter((id) => !ids.includes(id)),
+    };
+  }
+
+  function unmuteOriginalVoice(link: ProjectLink): ProjectLink {
+    const { clipRegions, setClipRegions } = timeline.getState();
+    const ids = findVoiceoverMutedClips(link, clipRegions);
+    setClipRegions((clips) => muteClips(clips, false, ids));
+    return { ...link, ...NOTHING_MUTED };
+  }
+
+  /** Answers whether the voiceover lies on the timeline now. */
+  async function insertNarration(
+    place: Place,
+    link: ProjectLink,
+    document: InstructionsDocument,
+    replaceOriginalVoice: boolean,
+  ): Promise<boolean> {
+    const url = generatedNarrationUrl(document);
+    if (!url) throw new Error(t('cloud.script.failures.missingVoiceover'));
+    const fileName = `voiceover-v${videoNarration(document)?.audioVersion ?? Date.now()}.mp3`;
+    const reply = await getBridge().quillary.downloadNarration(link.sessionId, url, fileName);
+    const path = account.unwrap(reply, t('cloud.script.failures.download'));
+    if (path === null) return false;
+    const durationMs = await readDurationMs(path);
+    // It was spoken for another edit than the one that is open now.
+    if (!place.isOpen()) return false;
+    const timelineMs = Math.round(editor.editing.projection.timelineDuration * 1000);
+    const endMs = Math.min(Math.round(durationMs), timelineMs);
+    if (!(endMs > 0)) throw new Error(t('cloud.script.failures.unreadable'));
+
+    const { audioRegions, setAudioRegions } = timeline.getState();
+    const others = audioRegions.filter(({ id }) => !link.narrationAudioRegionIds.includes(id));
+    const region = createNarrationRegion(path, endMs, nextNarrationTrackIndex(others));
+    setAudioRegions([...others, region]);
+    const changed = replaceOriginalVoice ? muteOriginalVoice(link) : link;
+    storeLink(place, { ...changed, narrationAudioRegionIds: [region.id] });
+    return true;
+  }
+
+  return {
+    async generateVoiceover(replaceOriginalVoice: boolean) {
+      const { link } = state.getState();
+      if (!link) return;
+      await run(
+        'generating',
+        async (place) => {
+          const options = { clipName: 'video' };
+          const reply = await getBridge().quillary.generateSpeech(link.sessionId, options);
+          const document = takeScript(place, reply, t('cloud.script.failures.generate'));
+          if (!document) return;
+          const isPlaced = await insertNarration(place, link, document, replaceOriginalVoice);
+          if (isPlaced) notify.success(t('cloud.script.voiceoverAdded'));
+        },
+        t('cloud.script.generatingVoiceover'),
+      );
+      void account.refreshWallet();
+    },
+    removeVoiceover() {
+      const { link } = state.getState();
+      if (!link) return;
+      timeline
+        .getState()
+        .setAudioRegions((regions) =>
+          regions.filter(({ id }) => !link.narrationAudioRegionIds.includes(id)),
+        );
+      storeLink(markPlace(), { ...unmuteOriginalVoice(link), narrationAudioRegionIds: [] });
+    },
+    setOriginalVoiceMuted(isMuted: boolean) {
+      const { link } = state.getState();
+      if (!link) return;
+      storeLink(markPlace(), isMuted ? muteOriginalVoice(link) : unmuteOriginalVoice(link));
+    },
+  };
+}
+
+const toId = ({ id }: { id: string }) => id;

@@ -1,0 +1,243 @@
+// @vitest-environment jsdom
+import { afterEach, expect, test, vi } from 'vitest';
+import type { Bridge } from '../../../bridge/page';
+import type { CloudResult, ProjectLink } from '../../../bridge/records/cloud';
+import type { InstructionsDocument } from '../../../bridge/records/cloudDocuments';
+import { createCloudAccount } from '../../account/createCloudAccount';
+import { inEnglish } from '../../locales/inEnglish';
+import type { ClipRegion } from '../../project/types';
+import { DEFAULT_EDITOR_PREFERENCES } from '../document/editorPreferences';
+import { createFakeMainProcess } from '../document/testing';
+import { createEditor } from '../editor/createEditor';
+import { createAiVoiceover } from './createAiVoiceover';
+import { computeLayoutSignature, isScriptStale } from './scriptLayout';
+import { retimeScriptText, scriptText, timeScriptParagraphs } from './scriptText';
+
+let close = () => {};
+afterEach(() => {
+  close();
+  globalThis.quillaryBridge = undefined;
+});
+
+const answer = <Value>(value: Value): CloudResult<Value> => ({ ok: true, value });
+const refuse = (code: string, message = '', details = {}): CloudResult<never> => ({
+  ok: false,
+  error: { status: 0, code, message, details },
+});
+const clip = (id: string, startMs: number, endMs: number, more = {}): ClipRegion => ({
+  id,
+  startMs,
+  endMs,
+  sourceStartMs: startMs,
+  speed: 1,
+  ...more,
+});
+const scriptOf = (text: string): InstructionsDocument => ({
+  narrations: [
+    { clipName: 'video', clipStart: 0, clipEnd: 10, narrations: [{ start: 0, end: 10, text }] },
+  ],
+});
+
+/** The editor on a recording of ten seconds, with a service that does as it is told. */
+async function openEditor(link: ProjectLink | null = null) {
+  const main = createFakeMainProcess();
+  const links = new Map<string, ProjectLink | null>([['/v/a.mp4', link]]);
+  const service = {
+    hasService: () => true,
+    getAccount: async () => ({ signedIn: true, userId: 'u' }),
+    onAccountChanged: () => () => {},
+    getWallet: async () => refuse('INTERNAL'),
+    getProjectLink: async (path) => links.get(path) ?? null,
+    setProjectLink: async (path, changed) => void links.set(path, changed),
+    getBackgroundJob: async () => null,
+    getLiveTranscript: async () => null,
+    onBackgroundJob: () => () => {},
+    onProgress: () => () => {},
+    uploadForAi: vi.fn<Bridge['quillary']['uploadForAi']>(async () => answer({ sessionId: 'new' })),
+    discardProxyRender: async () => {},
+    getInstructions: vi.fn(async () => answer(scriptOf('Hello.'))),
+    saveInstructions: vi.fn<Bridge['quillary']['saveInstructions']>(async (_, script) =>
+      answer(script),
+    ),
+    translateVideo: vi.fn<Bridge['quillary']['translateVideo']>(async () =>
+      answer(scriptOf('Hola.')),
+    ),
+    getVoices: async () =>
+      answer({ defaultVoiceId: 'v', voices: [], languageNames: {}, languageDefaults: {} }),
+    generateSpeech: async () => {
+      const [narration] = scriptOf('Hello.').narrations!;
+      const spoken = { scriptStatus: 'speech-generated', generatedAudioUrl: 'n.mp3' };
+      return answer({ narrations: [{ ...narration, ...spoken }] });
+    },
+    downloadNarration: async () => answer('/media/n.mp3'),
+  } satisfies Partial<Bridge['quillary']>;
+  globalThis.quillaryBridge = { ...main.bridge, quillary: service as never };
+  const messages: string[] = [];
+  const say = (message: string) => messages.push(message);
+  const notify = { success: say, error: say, info: say, warning: say };
+  const editor = createEditor({
+    notify,
+    t: inEnglish,
+    captureThumbnail: async () => null,
+    preferences: DEFAULT_EDITOR_PREFERENCES,
+  });
+  const open = (sourcePath: string) =>
+    editor.project.lifecycle.openBareSource({ sourcePath, isFreshRecording: false });
+  await open('/v/a.mp4');
+  const { timeline, ui } = editor.stores;
+  ui.setState({ duration: 10 });
+  timeline.setState({
+    clipRegions: [clip('a', 0, 5000, { muted: true }), clip('b', 5000, 10_000)],
+  });
+  const renderAiProxy = vi.fn(async () => '/proxy.mp4');
+  const account = createCloudAccount(notify, inEnglish);
+  const voiceover = createAiVoiceover(
+    {
+      editor: { ...editor, exporting: { ...editor.exporting, renderAiProxy } },
+      account,
+      notify,
+      t: inEnglish,
+    },
+    async () => 4000,
+  );
+  const stops = [account.connect(), voiceover.connect()];
+  close = () => {
+    for (const stop of stops) stop();
+  };
+  const state = () => voiceover.state.getState();
+  await vi.waitFor(() => expect(state().instructions !== null).toBe(link !== null));
+  const muted = () => timeline.getState().clipRegions.map((region) => region.muted === true);
+  return {
+    editor,
+    voiceover,
+    service,
+    links,
+    messages,
+    open,
+    renderAiProxy,
+    state,
+    muted,
+    timeline,
+  };
+}
+
+const linked: ProjectLink = {
+  sessionId: 's',
+  layoutSignature: 'raw-recording',
+  uploadedAt: '',
+  narrationAudioRegionIds: [],
+  mutedClipIds: [],
+};
+
+test('a script belongs to the edit that was sent, whatever has been changed or opened meanwhile', async () => {
+  const { voiceover, service, links, open, state, timeline } = await openEditor();
+  const sent = computeLayoutSignature(timeline.getState().clipRegions);
+  let finish = (_result: CloudResult<{ sessionId: string }>) => {};
+  service.uploadForAi.mockReturnValueOnce(
+    new Promise((resolve) => {
+      finish = resolve;
+    }),
+  );
+  const creating = voiceover.createScript();
+  await vi.waitFor(() => expect(state().phase).toBe('uploading'));
+  timeline.setState({ clipRegions: [clip('a', 0, 3000)] });
+  await open('/v/b.mp4');
+  await vi.waitFor(() => expect(state().phase).toBe('idle'));
+  finish(answer({ sessionId: 'new' }));
+  await creating;
+  expect(links.get('/v/a.mp4')).toMatchObject({ sessionId: 'new', layoutSignature: sent });
+  expect(links.has('/v/b.mp4')).toBe(false);
+  expect(state()).toMatchObject({ link: null, instructions: null, phase: 'idle' });
+});
+
+test('a voiceover mutes the recorded voice, and gives back just what it has muted', async () => {
+  const { voiceover, muted, timeline, renderAiProxy, state, messages } = await openEditor(linked);
+  await voiceover.generateVoiceover({ replaceOriginalVoice: true });
+  expect(messages.at(-1)).toBe('Voiceover added to your timeline');
+  const [first] = timeline.getState().audioRegions;
+  expect(first).toMatchObject({ startMs: 0, endMs: 4000, audioPath: '/media/n.mp3' });
+  expect(muted()).toEqual([true, true]);
+
+  // Its sound deleted by hand, and a muted clip cut in two.
+  const [a] = timeline.getState().clipRegions;
+  const halves = [clip('b', 5000, 7000, { muted: true }), clip('c', 7000, 10_000, { muted: true })];
+  timeline.setState({ audioRegions: [], clipRegions: [a!, ...halves] });
+  await voiceover.createScript();
+  expect(renderAiProxy).toHaveBeenLastCalledWith(
+    expect.objectContaining({ unmuteClipIds: ['b', 'c'] }),
+  );
+  await voiceover.generateVoiceover({ replaceOriginalVoice: true });
+  voiceover.removeVoiceover();
+  expect(muted()).toEqual([true, false, false]);
+  expect(timeline.getState().audioRegions).toEqual([]);
+  expect(state().link).toMatchObject({ mutedClipIds: [], narrationAudioRegionIds: [] });
+});
+
+test('what was typed is saved before the script is replaced, or nothing is replaced', async () => {
+  const { voiceover, service, state, messages, open } = await openEditor(linked);
+  voiceover.setDraft('Hello.');
+  expect(state().draft).toBeNull();
+  voiceover.setDraft('Typed.');
+  service.saveInstructions.mockResolvedValueOnce(refuse('INTERNAL', 'Out of order'));
+  await voiceover.translate('es');
+  expect([messages.at(-1), state().draft]).toEqual(['Out of order', 'Typed.']);
+  expect(service.translateVideo).not.toHaveBeenCalled();
+
+  await voiceover.translate('es');
+  expect(scriptText(service.saveInstructions.mock.lastCall![1])).toBe('Typed.');
+  expect([scriptText(state().instructions), state().draft]).toEqual(['Hola.', null]);
+
+  voiceover.setDraft('Left behind.');
+  await open('/v/b.mp4');
+  await vi.waitFor(() =>
+    expect(scriptText(service.saveInstructions.mock.lastCall![1])).toBe('Left behind.'),
+  );
+  expect(state().instructions).toBeNull();
+});
+
+test('the script of a video in which nobody speaks is typed', async () => {
+  const { voiceover, service, state, links } = await openEditor();
+  const details = { sessionId: 'silent', videoUrl: 'https://cdn.example/v.mp4?x=1.2' };
+  service.uploadForAi.mockResolvedValueOnce(refuse('NO_SPEECH', 'No speech', details));
+  await voiceover.createScript();
+  expect(state().manualScript).toEqual(details);
+  expect(links.get('/v/a.mp4')).toMatchObject({ sessionId: 'silent', noSpeech: true });
+  voiceover.setDraft('One.\n\nTwo.');
+  expect(await voiceover.saveScript()).toBe(true);
+  const [sessionId, document] = service.saveInstructions.mock.lastCall!;
+  expect(sessionId).toBe('silent');
+  expect(document).toMatchObject({
+    language: 'en',
+    videoDuration: 10,
+    narrations: [{ voiceId: 'v', narrations: [{ end: 5 }, { start: 5, end: 10, text: 'Two.' }] }],
+    timeline: { clips: [{ media: [{ format: 'mp4' }] }] },
+  });
+  expect(state()).toMatchObject({ manualScript: null, draft: null });
+});
+
+test('a script is spread over its time by the length of its paragraphs', () => {
+  expect(timeScriptParagraphs(['x'.repeat(30), 'x'.repeat(10)], 10)).toMatchObject([
+    { start: 0, end: 7.5 },
+    { start: 7.5, end: 10 },
+  ]);
+  const script = { ...scriptOf(' A  \n'), unknown: 1 };
+  expect(retimeScriptText(script, 'One\nline.')).toMatchObject({
+    unknown: 1,
+    narrations: [
+      { scriptStatus: 'edited', narrations: [{ start: 0, end: 10, text: 'One line.' }] },
+    ],
+  });
+  expect(scriptText(retimeScriptText(script, ' \n\n '))).toBe('');
+});
+
+test.each([
+  ['raw-recording', [], false],
+  ['raw-recording', [clip('a', 100, 9950)], false],
+  ['raw-recording', [clip('a', 0, 9000)], true],
+  ['raw-recording', [clip('a', 0, 5000), clip('b', 5000, 10_000)], true],
+  ['0:5000:0:1.000', [clip('a', 0, 5000, { muted: true })], false],
+  ['0:5000:0:1.000', [clip('a', 0, 4999)], true],
+  ['0:5000:0:1.000', [clip('a', 0, 5000, { speed: 1.25 })], true],
+])('a script for %s is out of step with %o: %s', (layoutSignature, clips, isStale) => {
+  expect(isScriptStale({ layoutSignature }, clips, 10_000)).toBe(isStale);
+});

@@ -1,0 +1,134 @@
+import { createStore, type StoreApi } from 'zustand/vanilla';
+import { getBridge } from '../../../bridge/page';
+import type { BackgroundJob, CloudResult, ProjectLink } from '../../../bridge/records/cloud';
+import type { InstructionsDocument } from '../../../bridge/records/cloudDocuments';
+import type { CloudAccount } from '../../account/createCloudAccount';
+import type { Translate } from '../../locales/i18n';
+import type { Notify } from '../document/documentContext';
+import type { Editor } from '../editor/createEditor';
+
+export type AiVoiceoverPhase =
+  | 'idle'
+  /** A small copy of the edit is being made, is on its way, and is being listened to. */
+  | 'rendering'
+  | 'uploading'
+  | 'processing'
+  | 'saving'
+  | 'generating'
+  | 'translating';
+
+export interface AiVoiceoverState {
+  phase: AiVoiceoverPhase;
+  progress: { percent: number; message: string } | null;
+  /** Ties the open recording to its script on the service. */
+  link: ProjectLink | null;
+  instructions: InstructionsDocument | null;
+  /** What the user has typed and not saved; null while it is the script. */
+  draft: string | null;
+  /** Nobody speaks in the video, so that the script has to be typed. */
+  manualScript: { sessionId: string; videoUrl: string | null } | null;
+  loadError: string | null;
+  /** The upload that follows a recording. */
+  backgroundJob: BackgroundJob | null;
+  /** What was heard while recording. */
+  liveTranscript: string;
+}
+
+/**
+ * The document in which a step began. What a long step brings belongs there, whatever is open by
+ * then.
+ */
+export interface Place {
+  readonly sourcePath: string | null;
+  isOpen(): boolean;
+}
+
+export interface VoiceoverParts {
+  editor: Pick<Editor, 'stores' | 'project' | 'editing' | 'exporting'>;
+  account: CloudAccount;
+  notify: Notify;
+  t: Translate;
+}
+
+export const NO_SCRIPT: AiVoiceoverState = {
+  phase: 'idle',
+  progress: null,
+  link: null,
+  instructions: null,
+  draft: null,
+  manualScript: null,
+  loadError: null,
+  backgroundJob: null,
+  liveTranscript: '',
+};
+
+export function describeFailure(error: unknown): string {
+  return error instanceof Error ? error.message : String(error);
+}
+
+/** What everything that works on the script shares. */
+export interface VoiceoverDesk extends VoiceoverParts {
+  readonly state: StoreApi<AiVoiceoverState>;
+  markPlace(): Place;
+  /** Changes what is shown, unless another document is open by now. */
+  show(place: Place, changes: Partial<AiVoiceoverState>): void;
+  /** Does some work while the user sees that it goes on, and tells of its failure. */
+  run(
+    phase: AiVoiceoverPhase,
+    work: (place: Place) => Promise<unknown>,
+    message?: string,
+  ): Promise<void>;
+  /** Shows the script that a call has answered; null when it failed, which the user is told. */
+  takeScript(
+    place: Place,
+    result: CloudResult<InstructionsDocument>,
+    fallback: string,
+  ): InstructionsDocument | null;
+  storeLink(place: Place, link: ProjectLink): void;
+}
+
+export function createVoiceoverDesk(parts: VoiceoverParts): VoiceoverDesk {
+  const { editor, account, notify } = parts;
+  const { status } = editor.project;
+  const state = createStore<AiVoiceoverState>(() => NO_SCRIPT);
+  const { setState } = state;
+
+  function markPlace(): Place {
+    const { documentId, currentSourcePath: sourcePath } = status;
+    return { sourcePath, isOpen: () => status.documentId === documentId };
+  }
+  function show(place: Place, changes: Partial<AiVoiceoverState>) {
+    if (place.isOpen()) setState(changes);
+  }
+
+  return {
+    ...parts,
+    state,
+    markPlace,
+    show,
+    async run(phase, work, message) {
+      const place = markPlace();
+      setState({ phase, progress: message === undefined ? null : { percent: 0, message } });
+      try {
+        await work(place);
+      } catch (error) {
+        notify.error(describeFailure(error));
+      } finally {
+        show(place, { phase: 'idle', progress: null });
+      }
+    },
+    takeScript(place, result, fallback) {
+      const instructions = account.unwrap(result, fallback);
+      if (instructions) show(place, { instructions });
+      return instructions;
+    },
+    storeLink(place, link) {
+      show(place, { link });
+      if (!place.sourcePath) return;
+      getBridge()
+        .quillary.setProjectLink(place.sourcePath, link)
+        // It then holds until the editor closes.
+        .catch((error) => console.warn('The script could not be tied to its video:', error));
+    },
+  };
+}

@@ -1,0 +1,141 @@
+import { createStore, type StoreApi } from 'zustand/vanilla';
+import { findBridge, getBridge } from '../../bridge/page';
+import type { AccountState, CloudError, CloudResult, Wallet } from '../../bridge/records/cloud';
+import type { Translate } from '../locales/i18n';
+
+export interface CloudAccountState {
+  account: AccountState;
+  /** Null while it isn't known. */
+  wallet: Wallet | null;
+  /** The user is in the browser. */
+  signingIn: boolean;
+}
+
+/** The user's account with the online service, as one window sees it. */
+export interface CloudAccount {
+  /** Without a service, nothing that needs one is shown. */
+  readonly hasService: boolean;
+  readonly state: StoreApi<CloudAccountState>;
+  /** Settles when the user is done in the browser. */
+  signIn(): Promise<void>;
+  cancelSignIn(): void;
+  signOut(): Promise<void>;
+  refreshWallet(): Promise<void>;
+  /** Tells the user of a failed call; the fallback is for one that gives no reason. */
+  reportError(error: CloudError, fallback?: string): CloudError;
+  /** The value of a call that went well; else the user is told, and it is null. */
+  unwrap<Value>(result: CloudResult<Value>, fallback: string): Value | null;
+  /** Starts to follow the account; returns the way to stop. */
+  connect(): () => void;
+}
+
+interface Message {
+  description?: string;
+  action?: { label: string; onClick(): void };
+}
+
+type NotifyAccount = Record<'success' | 'error', (text: string, message?: Message) => unknown>;
+
+const signedOut: AccountState = { signedIn: false, userId: null };
+
+export function createCloudAccount(notify: NotifyAccount, t: Translate): CloudAccount {
+  const state = createStore<CloudAccountState>(() => ({
+    account: signedOut,
+    wallet: null,
+    signingIn: false,
+  }));
+  const hasService = findBridge().quillary?.hasService?.() ?? false;
+
+  async function refreshWallet() {
+    const reply = await getBridge().quillary.getWallet();
+    if (state.getState().account.signedIn)
+      state.setState({ wallet: reply.ok ? reply.value : null });
+  }
+
+  function follow(account: AccountState) {
+    const wasSignedIn = state.getState().account.signedIn;
+    state.setState({ account, ...(!account.signedIn && { wallet: null }) });
+    if (account.signedIn && !wasSignedIn) void refreshWallet();
+  }
+
+  function describeMissingCredits({ details }: CloudError): string {
+    const required = Number(details?.required) || 0;
+    const available = Number(details?.available) || 0;
+    return required > 0
+      ? t('cloud.errors.creditsMissing', { required, available })
+      : t('cloud.errors.creditsUsedUp');
+  }
+
+  function reportError(error: CloudError, fallback?: string): CloudError {
+    switch (error.code) {
+      case 'CREDIT_INSUFFICIENT':
+        notify.error(describeMissingCredits(error), {
+          action: {
+            label: t('cloud.errors.buyCredits'),
+            onClick: () => void getBridge().quillary.openStudio('/dashboard'),
+          },
+        });
+        break;
+      case 'UNAUTHORIZED':
+        notify.error(t('cloud.errors.sessionEnded'));
+        break;
+      case 'NETWORK':
+        notify.error(t('cloud.errors.unreachable'));
+        break;
+      default:
+        notify.error(error.message || fallback || t('cloud.errors.unknown'));
+    }
+    return error;
+  }
+
+  return {
+    hasService,
+    state,
+    refreshWallet,
+    reportError,
+    unwrap(result, fallback) {
+      if (result.ok) return result.value;
+      reportError(result.error, fallback);
+      return null;
+    },
+    async signIn() {
+      state.setState({ signingIn: true });
+      try {
+        const reply = await getBridge().quillary.signIn();
+        if (reply.ok) {
+          follow(reply.value);
+          const isForgotten = reply.value.isRemembered === false;
+          const description = isForgotten ? t('cloud.account.notRemembered') : undefined;
+          notify.success(t('cloud.account.signedIn'), { description });
+        } else if (!/cancelled/i.test(reply.error.message)) {
+          reportError(reply.error, t('cloud.errors.signIn'));
+        }
+      } finally {
+        state.setState({ signingIn: false });
+      }
+    },
+    cancelSignIn: () => void getBridge().quillary.cancelSignIn(),
+    async signOut() {
+      await getBridge().quillary.signOut();
+      follow(signedOut);
+    },
+    connect() {
+      if (!hasService) return () => {};
+      const { getAccount, onAccountChanged } = getBridge().quillary;
+      let isHeard = false;
+      const hear = (account: AccountState) => {
+        isHeard = true;
+        follow(account);
+      };
+      const stop = onAccountChanged(hear);
+      void getAccount().then((account) => {
+        // An event that came meanwhile is newer.
+        if (!isHeard) hear(account);
+      });
+      return () => {
+        isHeard = true;
+        stop();
+      };
+    },
+  };
+}
