@@ -116,11 +116,10 @@ const copy = structuredClone(snapshot);
 measure('Unsaved check against a copy that shares nothing', () =>
   isProjectSnapshotDirty(snapshot, copy),
 );
-measure('Captions, zooms and speeds on the other clock', () => {
+measure('The film, and captions and zooms on the other clock', () => {
   stores.timeline.getState().setClipRegions((clips) => [...clips]);
-  const { effectiveCaptionRegions, effectiveZoomRegions, effectiveSpeedRegions } =
-    editing.projection;
-  if (effectiveCaptionRegions.length + effectiveZoomRegions.length === effectiveSpeedRegions.length)
+  const { effectiveCaptionRegions, effectiveZoomRegions } = editing.projection;
+  if (effectiveCaptionRegions.length + effectiveZoomRegions.flat().length === 0)
     throw new Error('Nothing was mapped');
 });
 const telemetry = createTelemetry();

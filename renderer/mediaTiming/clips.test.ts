@@ -2,7 +2,6 @@ import { describe, expect, test } from 'vitest';
 import type { ClipRegion } from '../project/types';
 import {
   deriveClipsFromTrimRegions,
-  deriveEffectiveSpeedRegions,
   deriveTrimRegionsFromClips,
   extendAutoFullTrackClip,
 } from './clips';
@@ -64,15 +63,6 @@ describe('the automatic full-length clip', () => {
   test('never shrinks', () => {
     expect(extendAutoFullTrackClip([auto], 'clip-1', 5000, 5000)).toBeNull();
   });
-});
-
-test('a clip brings its speed along, unless a stored speed region lies there', () => {
-  const clips = [clip('a', 0, 1000, { speed: 1.5 }), clip('b', 1000, 2000, { speed: 2 })];
-  const stored = [{ id: 's', startMs: 1600, endMs: 1700, speed: 0.5 }];
-  expect(deriveEffectiveSpeedRegions(stored, clips)).toEqual([
-    stored[0],
-    { id: 'clip-speed-a', startMs: 0, endMs: 1500, speed: 1.5 },
-  ]);
 });
 
 test('numbering goes on after the largest id of the same kind', () => {

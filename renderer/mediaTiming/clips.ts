@@ -1,4 +1,4 @@
-import type { ClipRegion, SpeedRegion, TrimRegion } from '../project/types';
+import type { ClipRegion, TrimRegion } from '../project/types';
 
 export function sortByStartMs<Region extends { startMs: number }>(
   regions: readonly Region[],
@@ -87,26 +87,4 @@ export function extendAutoFullTrackClip(
     clip.speed === 1 &&
     clip.endMs === rememberedEndMs;
   return isUntouched ? [{ ...clip, endMs: durationMs }] : null;
-}
-
-/** The speeds that apply to the recording: the stored ones, and those of clips that set their own. */
-export function deriveEffectiveSpeedRegions(
-  speedRegions: readonly SpeedRegion[],
-  clips: readonly ClipRegion[],
-): SpeedRegion[] {
-  const fromClips = clips
-    .filter((clip) => getClipSpeed(clip) !== 1)
-    .map((clip) => ({
-      id: `clip-speed-${clip.id}`,
-      startMs: getClipSourceStartMs(clip),
-      endMs: getClipSourceEndMs(clip),
-      speed: getClipSpeed(clip),
-    }))
-    .filter(
-      (region) =>
-        !speedRegions.some(
-          (stored) => stored.startMs < region.endMs && region.startMs < stored.endMs,
-        ),
-    );
-  return fromClips.length === 0 ? (speedRegions as SpeedRegion[]) : [...speedRegions, ...fromClips];
 }

@@ -3,6 +3,8 @@ import type { ClipRegion, SpeedRegion } from '../project/types';
 import {
   deriveFilm,
   type Film,
+  type FilmStretch,
+  findPlaceOfSource,
   findPlaceOnTimeline,
   fitFilm,
   getFilmDurationMs,
@@ -113,10 +115,10 @@ describe('the film', () => {
       [3000, 7000, 1, 4500],
     ]);
     expect(getFilmDurationMs(reordered)).toBe(8500);
-    expect(reordered.stretches.map(({ isJoint, passage }) => [isJoint, passage])).toEqual([
-      [true, 0],
-      [true, 1],
-      [false, 1],
+    expect(reordered.stretches.map(({ run, passage }) => [run, passage])).toEqual([
+      [0, 0],
+      [1, 1],
+      [1, 1],
     ]);
   });
 
@@ -145,6 +147,18 @@ test.each([
   expect(timelineMsToOutputMs(reordered, ms)).toBe(outputMs);
   const isOnClip = ms <= 1500 || (ms >= 2000 && ms <= 9000);
   if (isOnClip) expect(placeToTimelineMs(place)).toBe(ms);
+});
+
+test('a moment of the recording has its place where the film was, or at the nearest joint', () => {
+  const film = filmOf([clip(0, 5000, 0), clip(5000, 7000, 3000), clip(8000, 9000, 8000)]);
+  const placeOf = (sourceMs: number, played?: FilmStretch) =>
+    placeToTimelineMs(findPlaceOfSource(film, sourceMs, played)!);
+  const [first, second] = film.stretches;
+  expect([placeOf(4000), placeOf(4000, second), placeOf(1000, second)]).toEqual([4000, 6000, 1000]);
+  // The clip was split meanwhile.
+  const split = { ...second!, clip: { ...second!.clip, id: 'gone' } };
+  expect([placeOf(4000, split), placeOf(4000, first)]).toEqual([6000, 4000]);
+  expect([placeOf(7900), placeOf(9000), placeOf(9500)]).toEqual([8000, 9000, 9000]);
 });
 
 test('a caption is seen wherever its footage is', () => {

@@ -16,8 +16,8 @@ export interface FilmStretch extends Span {
   outputStartMs: OutputMs;
   /** The clip that shows it. */
   clip: ClipRegion;
-  /** The recording doesn't go on here from the stretch before. */
-  isJoint: boolean;
+  /** Counts the joints of the film so far: within a run the recording plays on without a break. */
+  run: number;
   /**
    * Counts how often the film has gone back in the recording. Within a passage source time only grows,
    * so that each moment of the recording has one place there.
@@ -59,16 +59,16 @@ export function deriveFilm(
     const shown = findShownSource(clip, timelineMs, previous);
     timelineMs = Math.max(timelineMs, clip.endMs);
     const isBack = previous !== undefined && shown.startMs < previous.endMs;
+    const isJoint = previous !== undefined && !isContinued(previous, shown.startMs);
+    const run = (previous?.run ?? 0) + Number(isJoint);
     const passage = (previous?.passage ?? 0) + Number(isBack);
-    let isJoint = !previous || !isContinued(previous, shown.startMs);
     shown.endMs = Math.min(shown.endMs, recordingMs);
     for (const { startMs, endMs, speed } of splitBySpeed(shown, clip, speedRegions)) {
       const timelineStartMs =
         clip.startMs + (startMs - getClipSourceStartMs(clip)) / getClipSpeed(clip);
       const place = { timelineStartMs, outputStartMs };
-      stretches.push({ startMs, endMs, speed, ...place, clip, isJoint, passage });
+      stretches.push({ startMs, endMs, speed, ...place, clip, run, passage });
       outputStartMs += (endMs - startMs) / speed;
-      isJoint = false;
     }
   }
   return { recordingMs, stretches };
@@ -174,6 +174,52 @@ export function findPlaceOnTimeline({ stretches }: Film, timelineMs: TimelineMs)
   const { startMs, endMs, timelineStartMs, clip } = stretch;
   const sourceMs = startMs + (timelineMs - timelineStartMs) * getClipSpeed(clip);
   return { stretch, sourceMs: clamp(Math.round(sourceMs), startMs, endMs) };
+}
+
+/** A media element rounds the position that it is given. */
+const POSITION_TOLERANCE_MS = 1;
+
+/**
+ * Where the film shows a moment of the recording: of several places the one in the clip that played
+ * before, or nearest to it. What was cut out has the place of the nearest joint.
+ */
+export function findPlaceOfSource(
+  { stretches }: Film,
+  sourceMs: SourceMs,
+  played: FilmStretch | null = null,
+): FilmPlace | null {
+  const isShownIn = (stretch: FilmStretch) =>
+    stretch.startMs - POSITION_TOLERANCE_MS <= sourceMs &&
+    (sourceMs < stretch.endMs || (sourceMs === stretch.endMs && stretch === stretches.at(-1)));
+  const shown = stretches.filter(isShownIn).map((stretch) => ({ stretch, sourceMs }));
+  if (!played || shown.length < 2) return shown[0] ?? findNearestJoint(stretches, sourceMs);
+  const playedMs = placeToTimelineMs({ stretch: played, sourceMs });
+  return (
+    shown.find(({ stretch }) => stretch.clip.id === played.clip.id) ??
+    findNearest(shown, (place) => Math.abs(placeToTimelineMs(place) - playedMs))
+  );
+}
+
+function findNearestJoint(stretches: readonly FilmStretch[], sourceMs: SourceMs): FilmPlace | null {
+  const edges = stretches.flatMap((stretch, index) => {
+    const next = stretches[index + 1] ?? null;
+    const start = { edgeMs: stretch.startMs, place: { stretch, sourceMs: stretch.startMs } };
+    const behind = next
+      ? { stretch: next, sourceMs: next.startMs }
+      : { stretch, sourceMs: stretch.endMs };
+    return [start, { edgeMs: stretch.endMs, place: behind }];
+  });
+  return findNearest(edges, ({ edgeMs }) => Math.abs(edgeMs - sourceMs))?.place ?? null;
+}
+
+/** The first one wins a tie. */
+function findNearest<Item>(items: readonly Item[], measure: (item: Item) => number): Item | null {
+  let nearest: { item: Item; distance: number } | null = null;
+  for (const item of items) {
+    const distance = measure(item);
+    if (!nearest || distance < nearest.distance) nearest = { item, distance };
+  }
+  return nearest?.item ?? null;
 }
 
 export function placeToTimelineMs({ stretch, sourceMs }: FilmPlace): TimelineMs {

@@ -43,18 +43,17 @@ function joinStretches(stretches: readonly FilmStretch[]): FilmStretch[] {
 export function* listFilmFrames(film: Film, frameRate: number): Generator<FilmFrame> {
   const durationMs = 1000 / frameRate;
   let index = 0;
-  let isJoint = false;
+  let lastRun: number | null = null;
   for (const stretch of joinStretches(film.stretches)) {
-    const { startMs, endMs, speed, outputStartMs, passage } = stretch;
+    const { startMs, endMs, speed, outputStartMs, run, passage } = stretch;
     const outputEndMs = outputStartMs + (endMs - startMs) / speed;
-    // Also that of a stretch which is too short for a frame.
-    isJoint ||= stretch.isJoint;
     for (; (index + ROUNDING) * durationMs < outputEndMs; index++) {
       const outputMs = index * durationMs;
       const playedMs = Math.max(0, outputMs - outputStartMs) * speed;
+      const isJoint = run !== lastRun;
       const moment = { sourceMs: startMs + playedMs, outputMs, durationMs, passage, isJoint };
       yield { index, ...moment, stretch };
-      isJoint = false;
+      lastRun = run;
     }
   }
 }

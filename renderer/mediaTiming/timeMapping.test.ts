@@ -1,9 +1,8 @@
-import { describe, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import type { ClipRegion } from '../project/types';
 import {
   createTimeMapping,
   getTimelineDurationMs,
-  mapRegionsToSource,
   sourceMsToTimelineMs,
   timelineMsToSourceMs,
   timelineSpanToSource,
@@ -104,32 +103,4 @@ test('the timeline reaches to the end of the recording and of the last clip', ()
   expect(getTimelineDurationMs([], 1234.6)).toBe(1235);
   expect(getTimelineDurationMs([clip(0, 9000), clip(0, 100)], 5000)).toBe(9000);
   expect(getTimelineDurationMs([clip(0, 900)], 5000)).toBe(5000);
-});
-
-describe('regions as the renderers see them', () => {
-  const mapSpan = (startMs: number, endMs: number, clips: ClipRegion[]) =>
-    mapRegionsToSource([{ id: 'zoom-1', startMs, endMs }], clips).map((region) => [
-      region.startMs,
-      region.endMs,
-    ]);
-
-  test('one that reaches over a cut stays one', () => {
-    expect(mapSpan(4000, 6000, withTrim)).toEqual([[4000, 8000]]);
-  });
-
-  test('one that starts at a cut starts after the removed stretch', () => {
-    expect(mapSpan(5000, 6000, withTrim)).toEqual([[7000, 8000]]);
-  });
-
-  test('one over clips in another order than recorded comes in pieces', () => {
-    const swapped = [clip(0, 5000, 5000), clip(5000, 10_000, 0)];
-    expect(mapSpan(4000, 6000, swapped)).toEqual([
-      [9000, 10_000],
-      [0, 1000],
-    ]);
-  });
-
-  test('one where no clip lies is never shown', () => {
-    expect(mapSpan(2100, 2900, withGap)).toEqual([]);
-  });
 });

@@ -1,6 +1,6 @@
-import type { ClipRegion, Region, Span } from '../project/types';
+import type { ClipRegion, Span } from '../project/types';
 import { getClipSourceEndMs, getClipSourceStartMs, getClipSpeed, sortByStartMs } from './clips';
-import type { InSource, SourceMs, TimelineMs } from './clocks';
+import type { SourceMs, TimelineMs } from './clocks';
 
 // An edit has three clocks: the timeline, the recording (source) and what an export writes (output).
 // Only the functions of this file and of the film's convert between them.
@@ -188,55 +188,4 @@ export function getTimelineDurationMs(
     (longest, clip) => Math.max(longest, Math.round(clip.endMs)),
     Math.max(0, Math.round(sourceDurationMs)),
   );
-}
-
-/**
- * Regions of the timeline as the renderers compare them with source time. One that reaches over
- * clips whose order differs from the recording's comes back in pieces under the same id; one where
- * no clip lies is never shown and is left out.
- */
-export function mapRegionsToSource<Kind extends Region>(
-  regions: readonly Kind[],
-  clips: readonly ClipRegion[],
-): InSource<Kind>[] {
-  return placeInSource(regions, clips) as InSource<Kind>[];
-}
-
-function placeInSource<Kind extends Region>(
-  regions: readonly Kind[],
-  clips: readonly ClipRegion[],
-): Kind[] {
-  if (clips.length === 0) {
-    return regions.map((region) => ({
-      ...region,
-      startMs: Math.round(region.startMs),
-      endMs: Math.round(region.endMs),
-    }));
-  }
-  const spans = toClockSpans(clips, 'timeline');
-  const index = indexSpans(spans);
-  const playedAfter = new Map<ClockSpan, ClockSpan>();
-  [...spans]
-    .sort((a, b) => a.otherStartMs - b.otherStartMs)
-    .forEach((span, i, inSourceOrder) => {
-      if (i > 0) playedAfter.set(span, inSourceOrder[i - 1]!);
-    });
-  return regions.flatMap((region) => {
-    const pieces: { startMs: number; endMs: number; lastSpan: ClockSpan }[] = [];
-    for (let i = index?.findReaching(region.startMs + 1) ?? 0; i < spans.length; i++) {
-      const span = spans[i]!;
-      if (span.startMs >= region.endMs) break;
-      if (span.endMs <= region.startMs) continue;
-      const startMs = convertInside(span, Math.max(span.startMs, region.startMs));
-      const endMs = convertInside(span, Math.min(span.endMs, region.endMs));
-      const piece = pieces.at(-1);
-      if (piece && playedAfter.get(span) === piece.lastSpan) {
-        piece.endMs = Math.max(piece.endMs, endMs);
-        piece.lastSpan = span;
-      } else {
-        pieces.push({ startMs, endMs, lastSpan: span });
-      }
-    }
-    return pieces.map(({ startMs, endMs }) => ({ ...region, startMs, endMs }));
-  });
 }

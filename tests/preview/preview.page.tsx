@@ -3,9 +3,9 @@ import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import type { PreviewControls } from '../../renderer/EditorWindow/document/windowParts';
 import { PreviewPlayer } from '../../renderer/EditorWindow/preview/PreviewPlayer';
-import { mapRegionsToSource } from '../../renderer/mediaTiming/timeMapping';
+import { deriveFilm, mapRegionsToFilm } from '../../renderer/mediaTiming/film';
 import { normalizeEditorState } from '../../renderer/project/normalizeEditorState';
-import type { TrimRegion } from '../../renderer/project/types';
+import type { ClipRegion } from '../../renderer/project/types';
 import { drawAnnotations } from '../../renderer/scene/annotations/drawAnnotations';
 import '../../renderer/styles.css';
 
@@ -13,7 +13,7 @@ export interface PreviewOptions {
   source: string;
   /** An editor state, as a project file has it. */
   edit?: Record<string, unknown>;
-  trims?: TrimRegion[];
+  clips?: ClipRegion[];
   /** Where the recorded cursor stands all the time. */
   cursor?: { cx: number; cy: number };
 }
@@ -45,8 +45,9 @@ export function pretendGraphicsCard(): void {
   };
 }
 
-function show({ source, edit, trims = [], cursor }: PreviewOptions, onReady: () => void): void {
+function show({ source, edit, clips = [], cursor }: PreviewOptions, onReady: () => void): void {
   const state = normalizeEditorState({ shadowIntensity: 0, wallpaper: '#0000ff', ...edit });
+  const film = deriveFilm({ clipRegions: clips });
   const note = (message: string) => void messages.push(message);
   flushSync(() =>
     root.render(
@@ -58,10 +59,9 @@ function show({ source, edit, trims = [], cursor }: PreviewOptions, onReady: () 
         webcamVideoPath={null}
         aspectRatio="16:9"
         volume={0}
-        trimRegions={trims}
-        speedRegions={[]}
-        zoomRegions={mapRegionsToSource(state.zoomRegions, [])}
-        annotationRegions={mapRegionsToSource(state.annotationRegions, [])}
+        film={film}
+        zoomRegions={mapRegionsToFilm(state.zoomRegions, film)}
+        annotationRegions={mapRegionsToFilm(state.annotationRegions, film)}
         autoCaptions={state.autoCaptions}
         autoCaptionSettings={state.autoCaptionSettings}
         cursorTelemetry={cursor ? [{ timeMs: 0, ...cursor }] : []}
@@ -108,16 +108,17 @@ export function seek(seconds: number): void {
 
 /** Plays until the position is reached or playback stops by itself. */
 export async function playTo(seconds: number) {
-  const video = player.current!.video!;
+  // Its elements take turns.
+  const getVideo = () => player.current!.video!;
   await player.current!.play();
   for (let waited = 0; waited < 10_000; waited += 20) {
-    if (video.paused || video.currentTime >= seconds) break;
+    if (getVideo().paused || getVideo().currentTime >= seconds) break;
     await pause(20);
   }
-  const isStopped = video.paused;
+  const isStopped = getVideo().paused;
   player.current!.pause();
   await pause(100);
-  return { position: video.currentTime, reportedTime, isStopped };
+  return { position: getVideo().currentTime, reportedTime, isStopped };
 }
 
 export function readMessages(): string[] {

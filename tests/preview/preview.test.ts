@@ -30,6 +30,14 @@ afterAll(async () => {
   await rm(folder, { recursive: true, force: true });
 });
 
+const clip = (startMs: number, endMs: number, sourceStartMs: number) => ({
+  id: `clip-${startMs}`,
+  startMs,
+  endMs,
+  sourceStartMs,
+  speed: 1,
+});
+
 /** The picture comes a moment after it was asked for. */
 const soon = <T>(read: () => Promise<T>) => expect.poll(read, { timeout: 10_000 });
 
@@ -46,19 +54,14 @@ async function readColors(...places: [x: number, y: number][]): Promise<string[]
 }
 
 test('playback goes on behind a cut that ends between two frames, and ends where the edit ends', async () => {
-  const trims = [
-    { id: 'trim-1', startMs: 500, endMs: 3015 },
-    { id: 'trim-2', startMs: 4000, endMs: 9000 },
-  ];
-  await preview.call.openPreview({ source, trims });
+  const clips = [clip(0, 500, 0), clip(500, 1485, 3015)];
+  await preview.call.openPreview({ source, clips });
   const behind = await preview.call.playTo(3.5);
   expect(behind.isStopped).toBe(false);
   expect(behind.position).toBeGreaterThanOrEqual(3.5);
-  expect(await preview.call.playTo(100)).toEqual({
-    position: 6,
-    reportedTime: 6,
-    isStopped: true,
-  });
+  const end = await preview.call.playTo(100);
+  expect(end).toMatchObject({ reportedTime: 4, isStopped: true });
+  expect(Math.abs(end.position - 4)).toBeLessThan(0.03);
 });
 
 test('the cursor atlas holds every shape beside the others, with the place where it points', async () => {

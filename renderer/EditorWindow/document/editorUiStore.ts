@@ -2,6 +2,7 @@ import type { StoreApi } from 'zustand/vanilla';
 import { findBridge } from '../../../bridge/page';
 import type { AutoCaptionProgress } from '../../../bridge/records/captions';
 import type { RecordingSession } from '../../../bridge/records/recording';
+import type { FilmStretch } from '../../mediaTiming/film';
 import type { CropRegion } from '../../project/types';
 import type { AppearanceState } from './appearanceStore';
 import type { EditorPreferences } from './editorPreferences';
@@ -34,6 +35,8 @@ export interface EditorUiValues {
   /** Seconds of the recording, as `duration`. */
   currentTime: number;
   duration: number;
+  /** Where the film was at that time: it may show the same footage several times. */
+  playedStretch: FilmStretch | null;
   /** The open recording's own word on whether the cursor is drawn. */
   sessionShowCursorOverride: boolean | null;
   sessionNativeCaptureUnavailable: boolean;
@@ -127,6 +130,7 @@ export function createEditorUiStore(
     appPlatform: isMac ? 'darwin' : '',
     isPlaying: false,
     currentTime: 0,
+    playedStretch: null,
     duration: 0,
     sessionShowCursorOverride: null,
     sessionNativeCaptureUnavailable: false,

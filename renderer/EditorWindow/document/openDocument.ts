@@ -73,7 +73,7 @@ export function createDocumentOpener(
     const videoPath = await resolvePlayableMediaUrl(sourcePath);
     if (opening !== newestOpening) return 'superseded';
     project.setState({ videoPath, videoSourcePath: sourcePath, error: null });
-    ui.setState({ isPlaying: false, currentTime: 0, duration: 0 });
+    ui.setState({ isPlaying: false, currentTime: 0, playedStretch: null, duration: 0 });
     show(videoPath);
     ui.getState().remountPreview();
     onOpened();

@@ -1,11 +1,17 @@
-import { deriveEffectiveSpeedRegions } from '../../mediaTiming/clips';
 import type { InSource, SourceMs, TimelineMs } from '../../mediaTiming/clocks';
-import { deriveFilm, type Film } from '../../mediaTiming/film';
+import {
+  type ByPassage,
+  deriveFilm,
+  type Film,
+  type FilmPlace,
+  findPlaceOfSource,
+  mapRegionsToFilm,
+  placeToTimelineMs,
+} from '../../mediaTiming/film';
 import type { TimelineSpan } from '../../mediaTiming/TimelineSpan';
 import {
   createTimeMapping,
   getTimelineDurationMs,
-  mapRegionsToSource,
   timelineSpanToSource,
 } from '../../mediaTiming/timeMapping';
 import type {
@@ -29,16 +35,20 @@ export interface TimelineProjection {
   /** Null where no clip lies. */
   mapTimelineSpanToSource(span: TimelineSpan): Span | null;
   readonly film: Film;
-  /** Source time, as the preview and the exports read them. */
-  readonly effectiveZoomRegions: readonly InSource<ZoomRegion>[];
-  readonly effectiveAnnotationRegions: readonly InSource<AnnotationRegion>[];
-  readonly effectiveSpeedRegions: readonly SpeedRegion[];
+  /** The moment of the film at which the editor stands; null for an empty film. */
+  readonly playedPlace: FilmPlace | null;
+  /** As the preview and the exports read them. */
+  readonly effectiveZoomRegions: ByPassage<InSource<ZoomRegion>>;
+  readonly effectiveAnnotationRegions: ByPassage<InSource<AnnotationRegion>>;
   /** Timeline time, as the timeline shows them. */
   readonly effectiveCaptionRegions: readonly CaptionCue[];
   /** Seconds of the timeline, as `timelineDuration`. */
   readonly timelinePlayheadTime: number;
   readonly timelineDuration: number;
 }
+
+/** Longer than any zoom takes to begin or end. */
+const HELD_ZOOM_MS = 5000;
 
 /** Keeps the latest result for as long as the arguments stay the same objects. */
 export function rememberLatest<Args extends readonly unknown[], Result>(
@@ -58,9 +68,8 @@ export function createTimelineProjection({
   ui,
 }: Pick<EditorStores, 'timeline' | 'ui'>): TimelineProjection {
   const getMapping = rememberLatest(createTimeMapping);
-  const mapZooms = rememberLatest(mapRegionsToSource<ZoomRegion>);
-  const mapAnnotations = rememberLatest(mapRegionsToSource<AnnotationRegion>);
-  const getSpeeds = rememberLatest(deriveEffectiveSpeedRegions);
+  const mapZooms = rememberLatest(mapRegionsToFilm<ZoomRegion>);
+  const mapAnnotations = rememberLatest(mapRegionsToFilm<AnnotationRegion>);
   const mapCaptions = rememberLatest(
     (cues: readonly CaptionCue[], clips: readonly ClipRegion[]): CaptionCue[] => {
       const { sourceMsToTimelineMs } = getMapping(clips);
@@ -94,24 +103,23 @@ export function createTimelineProjection({
       const { clipRegions, trimRegions, speedRegions } = timeline.getState();
       return getFilm(clipRegions, trimRegions, speedRegions, ui.getState().duration);
     },
+    get playedPlace() {
+      const { currentTime, playedStretch } = ui.getState();
+      return findPlaceOfSource(this.film, Math.round(1000 * currentTime), playedStretch);
+    },
     get effectiveZoomRegions() {
-      const { zoomRegions, clipRegions } = timeline.getState();
-      return mapZooms(zoomRegions, clipRegions);
+      return mapZooms(timeline.getState().zoomRegions, this.film, HELD_ZOOM_MS);
     },
     get effectiveAnnotationRegions() {
-      const { annotationRegions, clipRegions } = timeline.getState();
-      return mapAnnotations(annotationRegions, clipRegions);
-    },
-    get effectiveSpeedRegions() {
-      const { speedRegions, clipRegions } = timeline.getState();
-      return getSpeeds(speedRegions, clipRegions);
+      return mapAnnotations(timeline.getState().annotationRegions, this.film);
     },
     get effectiveCaptionRegions() {
       const { autoCaptions, clipRegions } = timeline.getState();
       return mapCaptions(autoCaptions, clipRegions);
     },
     get timelinePlayheadTime() {
-      return currentMapping().sourceMsToTimelineMs(ui.getState().currentTime * 1000) / 1000;
+      const place = this.playedPlace;
+      return place ? placeToTimelineMs(place) / 1000 : 0;
     },
     get timelineDuration() {
       const { clipRegions } = timeline.getState();

@@ -1,3 +1,4 @@
+import type { FilmPlace } from '../../mediaTiming/film';
 import type { Cell } from './valueStore';
 
 /** What the rest of the editor asks of the live preview. */
@@ -6,6 +7,7 @@ export interface PreviewControls {
   readonly video: HTMLVideoElement | null;
   /** Holds the element that contains the preview's canvas. */
   readonly containerRef?: Cell<HTMLElement | null>;
+  seek(place: FilmPlace): void;
   /** Rejects when the element refuses to play. */
   play(): Promise<void>;
   pause(): void;

@@ -67,6 +67,9 @@ async function open({
   };
   const preview: PreviewControls = {
     video: video as HTMLVideoElement,
+    seek({ sourceMs }) {
+      video.currentTime = sourceMs / 1000;
+    },
     play: vi.fn(async () => {
       video.paused = false;
     }),
@@ -174,7 +177,7 @@ describe('the projection', () => {
   test('puts each list on the clock of its readers, and keeps it while nothing changes', async () => {
     const { stores, editing } = await open({ editor });
     const { projection } = editing;
-    expect(projection.effectiveZoomRegions).toMatchObject([{ startMs: 6000, endMs: 7000 }]);
+    expect(projection.effectiveZoomRegions).toMatchObject([[{ startMs: 6000, endMs: 7000 }]]);
     expect(projection.effectiveCaptionRegions).toMatchObject([{ startMs: 1000, endMs: 2000 }]);
     stores.ui.setState({ currentTime: 7 });
     expect(projection.timelinePlayheadTime).toBe(2);

@@ -1,3 +1,4 @@
+import { findPlaceOnTimeline } from '../../mediaTiming/film';
 import type { EditorStores } from '../document/editorStores';
 import type { TimelineProjection } from '../document/timelineProjection';
 import type { SourceAudioPreview } from '../sound/createSourceAudioPreview';
@@ -33,10 +34,11 @@ export function createPlaybackCommands(
 
   /** Seconds of the timeline. */
   const handleSeek = (timelineSeconds: number, { pause = false } = {}) => {
-    const video = getPreview()?.video;
-    if (!video) return;
-    if (pause && !video.paused) pausePlayback();
-    video.currentTime = projection.mapTimelineTimeToSourceTime(timelineSeconds * 1000) / 1000;
+    const preview = getPreview();
+    const place = findPlaceOnTimeline(projection.film, 1000 * timelineSeconds);
+    if (!preview?.video || !place) return;
+    if (pause && !preview.video.paused) pausePlayback();
+    preview.seek(place);
   };
 
   return {

@@ -1,7 +1,8 @@
 import type { CursorTelemetrySample } from '../../../bridge/records/recording';
 import { deriveTrimRegionsFromClips } from '../../mediaTiming/clips';
+import { deriveFilm, mapRegionsToFilm } from '../../mediaTiming/film';
 import type { TimelineSpan } from '../../mediaTiming/TimelineSpan';
-import { createTimeMapping, mapRegionsToSource } from '../../mediaTiming/timeMapping';
+import { createTimeMapping } from '../../mediaTiming/timeMapping';
 import type { ClipRegion, ZoomFocus, ZoomRegion } from '../../project/types';
 import { isClickSample } from '../../scene/cursor/telemetryIndex';
 import {
@@ -108,10 +109,9 @@ export function suggestZoomsForTimeline({
   const { status, suggestions } = suggestZoomSlots({
     cursorTelemetry,
     totalMs: sourceDurationMs,
-    reservedSpans: mapRegionsToSource(zoomRegions, clipRegions).map((zoom) => ({
-      start: zoom.startMs,
-      end: zoom.endMs,
-    })),
+    reservedSpans: mapRegionsToFilm(zoomRegions, deriveFilm({ clipRegions }, sourceDurationMs))
+      .flat()
+      .map((zoom) => ({ start: zoom.startMs, end: zoom.endMs })),
     isShown: (ms) => !trims.some((trim) => trim.startMs < ms && ms < trim.endMs),
   });
   const { sourceMsToTimelineMs } = createTimeMapping(clipRegions);

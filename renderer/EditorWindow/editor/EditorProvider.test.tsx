@@ -23,7 +23,7 @@ function Zooms() {
   const zooms = useTimelineProjection((projection) => projection.effectiveZoomRegions);
   const { canUndo } = useEditorHistory();
   const name = useDocumentStatus((status) => status.projectDisplayName);
-  return `${name}: ${zooms.length} zooms${canUndo ? ', undo' : ''}; `;
+  return `${name}: ${zooms.flat().length} zooms${canUndo ? ', undo' : ''}; `;
 }
 function Playhead() {
   drawn.playhead++;

@@ -1,6 +1,5 @@
 import type { ExportProgress } from '../../export/progress/ExportProgress';
 import type { ExportRenderConfig } from '../../export/types';
-import { mapRegionsToFilm } from '../../mediaTiming/film';
 import { APPEARANCE_LOOK_FIELDS } from '../../project/editFields';
 import { pathToFileUrl } from '../../project/fileUrls';
 import { pickFields } from '../../project/pickFields';
@@ -14,9 +13,6 @@ const LOOK_OF_AN_EXPORT = [
   'zoomClassicMode',
   'cropRegion',
 ] as const;
-
-/** Longer than any zoom takes to begin or end. */
-const HELD_ZOOM_MS = 5000;
 
 /** The edit as it is now: what is changed later doesn't reach the export. */
 export function buildExportRenderConfig({
@@ -32,7 +28,10 @@ export function buildExportRenderConfig({
 }: {
   appearance: AppearanceValues;
   timeline: TimelineValues;
-  projection: Pick<TimelineProjection, 'film'>;
+  projection: Pick<
+    TimelineProjection,
+    'film' | 'effectiveZoomRegions' | 'effectiveAnnotationRegions'
+  >;
   /** The effective one, which may play in a loop. */
   cursorTelemetry: ExportRenderConfig['cursorTelemetry'];
   showCursor: boolean;
@@ -42,7 +41,6 @@ export function buildExportRenderConfig({
   onProgress?(progress: ExportProgress): void;
 }): ExportRenderConfig {
   const { webcam, resolvedWebcamVideoUrl } = appearance;
-  const { film } = projection;
   const webcamUrl = webcam.sourcePath
     ? (resolvedWebcamVideoUrl ?? pathToFileUrl(webcam.sourcePath))
     : null;
@@ -52,9 +50,9 @@ export function buildExportRenderConfig({
     showShadow: shadowIntensity > 0,
     shadowIntensity,
     webcamUrl,
-    film,
-    zoomRegions: mapRegionsToFilm(timeline.zoomRegions, film, HELD_ZOOM_MS),
-    annotationRegions: mapRegionsToFilm(timeline.annotationRegions, film),
+    film: projection.film,
+    zoomRegions: projection.effectiveZoomRegions,
+    annotationRegions: projection.effectiveAnnotationRegions,
     autoCaptions: timeline.autoCaptions,
     autoCaptionSettings: timeline.autoCaptionSettings,
     cursorTelemetry,

@@ -1,6 +1,6 @@
 import { computeAspectTargetSize } from '../../export/exportSize';
 import type { Size } from '../../export/types';
-import { findPlaceOnTimeline, timelineMsToOutputMs } from '../../mediaTiming/film';
+import { timelineMsToOutputMs } from '../../mediaTiming/film';
 import type { FilmMoment } from '../../mediaTiming/filmFrames';
 import { type ExportSource, snapshotEdit } from './prepareExport';
 
@@ -17,12 +17,12 @@ export async function drawEdit(
   if (!video?.videoWidth) return null;
   const { videoWidth, videoHeight, currentTime } = video;
   const edit = snapshotEdit(source);
-  const timelineMs = 1000 * source.editing.projection.timelinePlayheadTime;
+  const { playedPlace, timelinePlayheadTime } = source.editing.projection;
   const moment: FilmMoment = {
     sourceMs: 1000 * currentTime,
-    outputMs: timelineMsToOutputMs(edit.film, timelineMs),
+    outputMs: timelineMsToOutputMs(edit.film, 1000 * timelinePlayheadTime),
     durationMs: 0,
-    passage: findPlaceOnTimeline(edit.film, timelineMs)?.stretch.passage ?? 0,
+    passage: playedPlace?.stretch.passage ?? 0,
     isJoint: true,
   };
   const full = computeAspectTargetSize(videoWidth, videoHeight, aspectRatio, edit.cropRegion);

@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { useStore } from 'zustand';
 import { useShallow } from 'zustand/shallow';
+import type { ByPassage } from '../../mediaTiming/film';
 import type { AnnotationPosition, AnnotationRegion, AnnotationSize } from '../../project/types';
 import { activeAnnotationsAt } from '../../scene/annotations/annotationPlacement';
 import type { SceneLayout } from '../../scene/frame/frameLayout';
@@ -10,8 +11,8 @@ import { CameraFollower } from './CameraFollower';
 import type { PreviewViewStore } from './previewView';
 
 export interface AnnotationLayerProps {
-  /** Source time: the time projection's `effectiveAnnotationRegions`. */
-  annotations: readonly AnnotationRegion[];
+  /** The time projection's `effectiveAnnotationRegions`. */
+  annotations: ByPassage<AnnotationRegion>;
   selectedId: string | null;
   layout: SceneLayout;
   view: PreviewViewStore;
@@ -41,13 +42,16 @@ export function AnnotationLayer({
 }: AnnotationLayerProps) {
   const active = useStore(
     view,
-    useShallow((state) => activeAnnotationsAt(annotations, state.currentTimeMs)),
+    useShallow((state) =>
+      activeAnnotationsAt(annotations[state.passage] ?? [], state.currentTimeMs),
+    ),
   );
   const [gripHost, setGripHost] = useState<HTMLElement | null>(null);
   const magnification = useStore(view, (state) => Math.ceil(state.camera.scale - 0.01));
 
   const isSelectionGone =
-    annotations.some(({ id }) => id === selectedId) && !active.some(({ id }) => id === selectedId);
+    annotations.flat().some(({ id }) => id === selectedId) &&
+    !active.some(({ id }) => id === selectedId);
   useEffect(() => {
     if (isSelectionGone) onSelectedGone?.();
   }, [isSelectionGone, onSelectedGone]);

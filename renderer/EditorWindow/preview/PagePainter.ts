@@ -24,7 +24,16 @@ export class PagePainter implements PreviewPainter {
   }
 
   bindVideo(video: HTMLVideoElement): void {
+    const before = this.video;
     this.video = video;
+    if (!before || before === video) return;
+    // An element has no picture until the browser has painted it once: the one before shows through.
+    before.style.zIndex = '-1';
+    video.requestVideoFrameCallback(() =>
+      requestAnimationFrame(() => {
+        if (before !== this.video) before.removeAttribute('style');
+      }),
+    );
   }
 
   unbindVideo(): void {
@@ -51,6 +60,7 @@ export class PagePainter implements PreviewPainter {
       ),
       maxWidth: 'none',
       opacity: '1',
+      zIndex: '0',
     });
   }
 

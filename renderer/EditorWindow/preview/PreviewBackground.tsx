@@ -12,7 +12,6 @@ import {
   resolveBackground,
 } from '../../scene/frame/resolveBackground';
 import { followRecording } from './companionVideo';
-import { speedAt } from './playbackController';
 import type { PreviewCells } from './previewCells';
 import type { PreviewView, PreviewViewStore } from './previewView';
 
@@ -109,7 +108,7 @@ function BackgroundVideo({ source, cells, view, isSuspended, onError }: Backgrou
       time,
       lastTime: lastTimeRef.current,
       isPlaying,
-      speed: speedAt(cells.speedRegionsRef.current, currentTimeMs),
+      speed: cells.stretchRef.current?.speed ?? 1,
     });
     lastTimeRef.current = time;
   }, [currentTimeMs, isPlaying, isSuspended, cells]);

@@ -17,7 +17,7 @@ import { ZoomFocusEditor } from './ZoomFocusEditor';
 
 /** The selected zoom, when its focus is the user's to set. */
 function findManualZoom({ zoomRegions, selectedZoomId }: PreviewPlayerProps): ZoomRegion | null {
-  const region = zoomRegions.find(({ id }) => id === selectedZoomId);
+  const region = zoomRegions.flat().find(({ id }) => id === selectedZoomId);
   return region?.mode === 'manual' ? region : null;
 }
 
@@ -28,7 +28,7 @@ function findManualZoom({ zoomRegions, selectedZoomId }: PreviewPlayerProps): Zo
 export function PreviewPlayer(props: PreviewPlayerProps) {
   const { look, suspendRendering: isSuspended = false } = props;
   const manualZoom = findManualZoom(props);
-  const { cells, view, hostRef, videoRef } = usePreview(props, {
+  const { cells, view, hostRef, videoRef, controllerRef } = usePreview(props, {
     look,
     zoomRegions: props.zoomRegions,
     cursorTelemetry: props.cursorTelemetry,
@@ -49,12 +49,12 @@ export function PreviewPlayer(props: PreviewPlayerProps) {
       return videoRef.current;
     },
     containerRef: hostRef,
+    seek: (place) => controllerRef.current?.seek(place),
     async play() {
-      const video = videoRef.current;
-      if (!video) return;
       cells.allowPlaybackRef.current = true;
+      controllerRef.current?.rewind();
       try {
-        await video.play();
+        await videoRef.current?.play();
       } catch (error) {
         cells.allowPlaybackRef.current = false;
         throw error;
@@ -63,7 +63,7 @@ export function PreviewPlayer(props: PreviewPlayerProps) {
     pause,
     cancelCaptionEdit: () => captionsRef.current?.cancelEdit(),
     async refreshFrame() {
-      if (videoRef.current) await refreshVideoFrame(videoRef.current);
+      if (videoRef.current) await refreshVideoFrame(videoRef.current, cells.stretchRef.current);
     },
   }));
 

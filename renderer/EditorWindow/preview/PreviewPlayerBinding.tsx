@@ -32,7 +32,7 @@ export function PreviewPlayerBinding({ suspendRendering }: { suspendRendering: b
     audio.shouldMutePreviewVideo || audio.isCurrentClipMuted ? 0 : audio.embeddedSourcePreviewGain,
   );
   const zoomRegions = useTimelineProjection((projection) => projection.effectiveZoomRegions);
-  const speedRegions = useTimelineProjection((projection) => projection.effectiveSpeedRegions);
+  const film = useTimelineProjection((projection) => projection.film);
   const annotationRegions = useTimelineProjection(
     (projection) => projection.effectiveAnnotationRegions,
   );
@@ -50,9 +50,8 @@ export function PreviewPlayerBinding({ suspendRendering }: { suspendRendering: b
       suspendRendering={suspendRendering}
       look={look}
       zoomRegions={zoomRegions}
-      speedRegions={speedRegions}
+      film={film}
       annotationRegions={annotationRegions}
-      trimRegions={timeline.trimRegions}
       autoCaptions={timeline.autoCaptions}
       autoCaptionSettings={timeline.autoCaptionSettings}
       selectedZoomId={timeline.selectedZoomId}
@@ -62,7 +61,7 @@ export function PreviewPlayerBinding({ suspendRendering }: { suspendRendering: b
       getStartTime={() => ui.getState().currentTime}
       onDurationChange={ui.getState().setDuration}
       onPreviewReadyChange={ui.getState().setIsPreviewReady}
-      onTimeUpdate={ui.getState().setCurrentTime}
+      onTimeUpdate={(currentTime, playedStretch) => ui.setState({ currentTime, playedStretch })}
       onPlayStateChange={ui.getState().setIsPlaying}
       onError={project.getState().setError}
       onWarning={(message) => toast.warning(message, { id: message })}

@@ -1,13 +1,12 @@
 import type { Ref } from 'react';
 import type { InSource } from '../../mediaTiming/clocks';
+import type { ByPassage, Film, FilmStretch } from '../../mediaTiming/film';
 import type {
   AnnotationPosition,
   AnnotationRegion,
   AnnotationSize,
   AutoCaptionSettings,
   CaptionCue,
-  SpeedRegion,
-  TrimRegion,
   ZoomFocus,
 } from '../../project/types';
 import type { CaptionEditTarget } from '../../scene/captions/layoutCaptions';
@@ -24,9 +23,8 @@ export interface PreviewPlayerProps extends Omit<PreviewSubject, 'isChoosingFocu
   /** 0 to 1. */
   volume: number;
   suspendRendering?: boolean;
-  trimRegions: readonly TrimRegion[];
-  speedRegions: readonly SpeedRegion[];
-  annotationRegions: readonly InSource<AnnotationRegion>[];
+  film: Film;
+  annotationRegions: ByPassage<InSource<AnnotationRegion>>;
   autoCaptions: readonly CaptionCue[];
   autoCaptionSettings: AutoCaptionSettings;
   selectedZoomId: string | null;
@@ -35,7 +33,8 @@ export interface PreviewPlayerProps extends Omit<PreviewSubject, 'isChoosingFocu
   getStartTime(): number;
   onDurationChange(seconds: number): void;
   onPreviewReadyChange(isReady: boolean): void;
-  onTimeUpdate(seconds: number): void;
+  /** The stretch tells which part of the film that is. */
+  onTimeUpdate(seconds: number, stretch: FilmStretch | null): void;
   onPlayStateChange(isPlaying: boolean): void;
   /** The recording can't be shown. */
   onError(message: string): void;

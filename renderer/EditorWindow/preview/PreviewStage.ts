@@ -1,5 +1,6 @@
 import type { CursorTelemetrySample } from '../../../bridge/records/recording';
 import type { InSource } from '../../mediaTiming/clocks';
+import type { ByPassage } from '../../mediaTiming/film';
 import type { AppearanceSettings } from '../../project/editFields';
 import type { ZoomRegion } from '../../project/types';
 import { advanceCamera, createCameraRig } from '../../scene/camera/cameraRig';
@@ -18,8 +19,7 @@ import type { PreviewViewStore } from './previewView';
 /** What the stage shows. Each frame reads the latest, so a change never rebuilds anything. */
 export interface PreviewSubject {
   look: AppearanceSettings;
-  /** Source time. */
-  zoomRegions: readonly InSource<ZoomRegion>[];
+  zoomRegions: ByPassage<InSource<ZoomRegion>>;
   cursorTelemetry: readonly CursorTelemetrySample[];
   showCursor: boolean;
   /** The user places a zoom's focus, for which the whole picture must be seen while paused. */
@@ -120,13 +120,24 @@ export class PreviewStage {
     this.resizeObserver.observe(this.options.elements.host);
     this.tick();
     if (!this.hasCursor) void this.loadCursor();
+    const stopFollowing = this.options.view.subscribe(({ video }, previous) => {
+      if (video && video !== previous.video) this.changeVideo(video);
+    });
     return () => {
+      stopFollowing();
       cancelAnimationFrame(this.animation);
       this.resizeObserver.disconnect();
       this.painter?.unbindVideo();
       this.video = null;
       this.layout = null;
     };
+  }
+
+  /** To another element with the same recording. */
+  private changeVideo(video: HTMLVideoElement): void {
+    this.video = video;
+    this.painter?.bindVideo(video);
+    if (this.layout) this.painter?.arrange(this.layout, this.subject.look);
   }
 
   show(subject: PreviewSubject): void {
@@ -188,8 +199,9 @@ export class PreviewStage {
     const { layout, painter } = this;
     const { cells, view } = this.options;
     if (!layout || !painter) return;
-    const { look, cursorTelemetry, showCursor, isChoosingFocus } = this.subject;
+    const { look, zoomRegions, cursorTelemetry, showCursor, isChoosingFocus } = this.subject;
     const timeMs = cells.currentTimeRef.current;
+    const passage = cells.stretchRef.current?.passage ?? 0;
     const isPlaying = cells.isPlayingRef.current;
     const isRequested = cells.shouldSnapPausedFrameRef.current;
     const isSnapping = isRequested || cells.isSeekingRef.current;
@@ -203,7 +215,7 @@ export class PreviewStage {
       timeMs,
       ...frame,
       layout,
-      zoomRegions: isChoosingFocus && !isPlaying ? [] : this.subject.zoomRegions,
+      zoomRegions: (isChoosingFocus && !isPlaying ? null : zoomRegions[passage]) ?? [],
       cursorTelemetry,
       settings: look,
     });

@@ -70,6 +70,7 @@ export class ScenePainter implements PreviewPainter {
   }
 
   bindVideo(video: HTMLVideoElement): void {
+    this.unbindVideo();
     this.videoSource.setVideo(video);
     this.sprite = new Sprite(new Texture({ source: this.videoSource.getSource() }));
     this.scene.effects.addChild(this.sprite);

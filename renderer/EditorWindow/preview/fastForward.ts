@@ -1,5 +1,5 @@
+import type { FilmStretch } from '../../mediaTiming/film';
 import { FASTEST_RATE } from '../../mediaTiming/playbackRate';
-import type { SpeedRegion } from '../../project/types';
 
 /** So far the position may differ from the expected one. Milliseconds of the recording. */
 const TOLERANCE_MS = 100;
@@ -7,7 +7,7 @@ const TOLERANCE_MS = 100;
 /** Moves a playing element on where a speed is beyond its fastest rate. */
 export interface FastForward {
   /** To be asked at every frame; null while the element gets there by itself. Source time. */
-  findPosition(positionMs: number, stretch: SpeedRegion | undefined): number | null;
+  findPosition(positionMs: number, stretch: FilmStretch | null): number | null;
   /** Playback stops, or starts anew. */
   reset(): void;
 }

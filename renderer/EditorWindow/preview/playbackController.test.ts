@@ -1,12 +1,25 @@
-import { describe, expect, test } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { deriveFilm, findPlaceOnTimeline, placeToTimelineMs } from '../../mediaTiming/film';
+import type { SpeedRegion } from '../../project/types';
 import { createPlaybackController } from './playbackController';
 import { createPreviewCells } from './previewCells';
 
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+/** Clips of a recording of 10 seconds: `[source start, source end, speed]`, one after another. */
+function filmOf(stretches: [number, number, number?][], speedRegions: SpeedRegion[] = []) {
+  let timelineMs = 0;
+  const clipRegions = stretches.map(([sourceStartMs, sourceEndMs, speed = 1], index) => {
+    const startMs = timelineMs;
+    timelineMs += (sourceEndMs - sourceStartMs) / speed;
+    return { id: `clip-${index}`, startMs, endMs: timelineMs, sourceStartMs, speed };
+  });
+  return deriveFilm({ clipRegions, speedRegions }, 10_000);
+}
+
 /** A media element that presents a frame when the test says so. */
-function createPreview(change: {
-  trims?: [number, number][];
-  speeds?: [number, number, number][];
-}) {
+function createPreview(film = filmOf([])) {
   let presentFrame: ((now: number, frame: { mediaTime: number }) => void) | null = null;
   const video = {
     currentTime: 0,
@@ -15,6 +28,10 @@ function createPreview(change: {
     ended: false,
     playbackRate: 1,
     preservesPitch: false,
+    async play() {
+      video.paused = false;
+      video.ended = false;
+    },
     pause() {
       video.paused = true;
     },
@@ -28,35 +45,44 @@ function createPreview(change: {
     },
   };
   const cells = createPreviewCells();
-  cells.trimRegionsRef.current = (change.trims ?? []).map(([startMs, endMs], index) => ({
-    id: `trim-${index}`,
-    startMs,
-    endMs,
-  }));
-  cells.speedRegionsRef.current = (change.speeds ?? []).map(([startMs, endMs, speed], index) => ({
-    id: `speed-${index}`,
-    startMs,
-    endMs,
-    speed,
-  }));
+  cells.filmRef.current = film;
   const times: number[] = [];
   const playStates: boolean[] = [];
+  /** Where the other element waits, and whether it is ready. */
+  const other = { seconds: -1, isReady: false };
   let clockMs = 0;
   const controller = createPlaybackController({
     ...cells,
-    video: video as unknown as HTMLVideoElement,
+    videos: {
+      current: video as unknown as HTMLVideoElement,
+      await(seconds) {
+        other.seconds = seconds;
+      },
+      jumpTo(seconds) {
+        if (other.isReady && other.seconds === seconds) video.currentTime = seconds;
+        return other.isReady && other.seconds === seconds;
+      },
+    },
     onTimeUpdate: (seconds) => times.push(seconds),
     onPlayStateChange: (isPlaying) => playStates.push(isPlaying),
     now: () => clockMs,
   });
+  const getTimelineMs = () =>
+    placeToTimelineMs({
+      stretch: cells.stretchRef.current!,
+      sourceMs: cells.currentTimeRef.current,
+    });
   return {
     video,
+    other,
     cells,
     times,
     playStates,
     controller,
+    getTimelineMs,
     play() {
       cells.allowPlaybackRef.current = true;
+      controller.rewind();
       video.paused = false;
       controller.handlePlay();
     },
@@ -73,6 +99,7 @@ function createPreview(change: {
       presentFrame = null;
       present?.(0, { mediaTime });
     },
+    /** Someone moves the element itself. */
     seekTo(position: number) {
       video.currentTime = position;
       controller.handleSeeking();
@@ -81,62 +108,118 @@ function createPreview(change: {
   };
 }
 
-describe('removed stretches', () => {
-  test('are jumped over, although the next frame still belongs to them', () => {
-    const preview = createPreview({ trims: [[2000, 3010]] });
+describe('a joint', () => {
+  const cut = filmOf([
+    [0, 2000],
+    [3010, 10_000],
+  ]);
+
+  test('is jumped over, although the next frame still belongs to what was cut', () => {
+    const preview = createPreview(cut);
     preview.play();
-    preview.show(1.99);
-    expect(preview.video.currentTime).toBe(1.99);
+    preview.show(1.95);
+    expect(preview.video.currentTime).toBe(1.95);
     preview.show(2.01, 2);
     expect(preview.video.currentTime).toBe(3.01);
     // At 30 frames per second the picture at 3.01 s is the one that began at 3.0 s.
     preview.show(3.01, 3);
     preview.show(3.05, 3.0333);
     expect(preview.video).toMatchObject({ currentTime: 3.05, paused: false });
-    expect(preview.times).toEqual([1.99, 3.01, 3.01, 3.0333]);
+    expect(preview.times).toEqual([1.95, 3.01, 3.01, 3.0333]);
   });
 
-  test('are jumped over when the pictures fail to come', () => {
-    const preview = createPreview({ trims: [[2000, 3000]] });
+  test('is jumped over when the pictures fail to come, also by the clock', () => {
+    const preview = createPreview(cut);
     preview.play();
     preview.playOnTo(1.9);
     expect(preview.video.currentTime).toBe(1.9);
     preview.playOnTo(2.2);
-    expect(preview.video).toMatchObject({ currentTime: 3, paused: false });
+    expect(preview.video).toMatchObject({ currentTime: 3.01, paused: false });
+
+    const other = createPreview(cut);
+    other.play();
+    other.show(1.97);
+    other.video.currentTime = 1.995;
+    vi.advanceTimersByTime(30);
+    expect(other.video.currentTime).toBe(3.01);
   });
 
-  test('end playback when they reach the end of the recording', () => {
-    const preview = createPreview({ trims: [[8000, 10_400]] });
+  test('leads to the clip that comes next on the timeline, where another element waits', () => {
+    const preview = createPreview(
+      filmOf([
+        [8000, 10_000],
+        [0, 4000],
+        [3000, 5000],
+      ]),
+    );
+    preview.controller.seek(findPlaceOnTimeline(preview.cells.filmRef.current, 0)!);
     preview.play();
-    preview.show(8.01);
-    expect(preview.video).toMatchObject({ currentTime: 10, paused: true });
-    preview.times.length = 0;
-    preview.controller.handleSeeked();
-    expect(preview.times).toEqual([10]);
+    preview.show(8.5);
+    expect(preview.other.seconds).toBe(0);
+    preview.other.isReady = true;
+    preview.show(9.996);
+    expect([preview.video.currentTime, preview.getTimelineMs()]).toEqual([0, 2000]);
+    preview.show(3.5);
+    expect(preview.getTimelineMs()).toBe(5500);
+    preview.show(4.01);
+    // The same footage again.
+    preview.show(3.5);
+    expect([preview.getTimelineMs(), preview.other.seconds]).toEqual([6500, 3]);
   });
 
-  test('never hold a seek', () => {
-    const preview = createPreview({
-      trims: [
-        [2000, 3000],
-        [3000, 4000],
-      ],
-    });
-    preview.seekTo(2.5);
-    expect(preview.video.currentTime).toBe(3);
+  test('is passed also where the recording ends before the film does', () => {
+    const preview = createPreview(
+      filmOf([
+        [8000, 10_000],
+        [0, 4000],
+      ]),
+    );
+    preview.seekTo(9);
+    preview.play();
+    Object.assign(preview.video, { currentTime: 10, ended: true, paused: true });
+    preview.controller.handlePause();
+    expect(preview.video).toMatchObject({ currentTime: 0, paused: false });
+    expect(preview.playStates).toEqual([true]);
+  });
+
+  test('never holds a seek into what was cut', () => {
+    const preview = createPreview(cut);
+    preview.seekTo(2.9);
+    expect(preview.video.currentTime).toBe(3.01);
     preview.controller.handleSeeked();
-    expect(preview.video.currentTime).toBe(4);
-    expect(preview.cells.currentTimeRef.current).toBe(4000);
+    expect(preview.cells.currentTimeRef.current).toBe(3010);
   });
 });
 
-test('each stretch plays at its speed, the first in the list deciding', () => {
-  const preview = createPreview({
-    speeds: [
+test('playback stops where the film ends, and starts anew from its beginning', () => {
+  const preview = createPreview(
+    filmOf([
+      [6000, 8000],
+      [1000, 4000],
+    ]),
+  );
+  preview.seekTo(3);
+  preview.play();
+  preview.show(3.995);
+  expect(preview.video.paused).toBe(true);
+  preview.controller.handlePause();
+  expect([preview.times.at(-1), preview.getTimelineMs()]).toEqual([4, 5000]);
+  preview.play();
+  expect([preview.video.currentTime, preview.getTimelineMs()]).toEqual([6, 0]);
+  // Behind the end the recording goes on, but not the film.
+  preview.controller.seek(findPlaceOnTimeline(preview.cells.filmRef.current, 9000)!);
+  expect([preview.video.currentTime, preview.getTimelineMs()]).toEqual([3.999, 5000]);
+});
+
+test('each stretch plays at its speed', () => {
+  const preview = createPreview(
+    filmOf([
+      [0, 1000],
       [1000, 4000, 2],
-      [3000, 5000, 0.5],
-    ],
-  });
+      [4000, 5000, 0.5],
+      [5000, 10_000],
+    ]),
+  );
   preview.play();
   const rateAt = (seconds: number) => {
     preview.show(seconds);
@@ -147,7 +230,12 @@ test('each stretch plays at its speed, the first in the list deciding', () => {
 });
 
 test('a stretch beyond the fastest rate is played by going ahead, and ends where it ends', () => {
-  const preview = createPreview({ speeds: [[0, 8000, 30]] });
+  const preview = createPreview(
+    filmOf([
+      [0, 8000, 30],
+      [8000, 10_000],
+    ]),
+  );
   preview.play();
   preview.show(0);
   expect(preview.video.playbackRate).toBe(16);
@@ -159,13 +247,14 @@ test('a stretch beyond the fastest rate is played by going ahead, and ends where
   expect(preview.video).toMatchObject({ currentTime: 8.05, playbackRate: 1 });
 
   // Wherever the user goes meanwhile, playback goes on from there.
-  preview.show(6);
+  preview.seekTo(6);
+  preview.seekTo(0.5);
   preview.show(0.5);
   expect(preview.video.currentTime).toBe(0.5);
 });
 
 test('the editor hears of the position now and then, of a pause exactly', () => {
-  const preview = createPreview({});
+  const preview = createPreview();
   preview.play();
   for (let frame = 1; frame <= 6; frame++) preview.show(frame / 100, frame / 100, 10);
   expect(preview.times).toEqual([0.01, 0.04]);
@@ -177,7 +266,7 @@ test('the editor hears of the position now and then, of a pause exactly', () => 
 });
 
 test('playback that the editor did not start is stopped at once', () => {
-  const preview = createPreview({});
+  const preview = createPreview();
   preview.video.paused = false;
   preview.controller.handlePlay();
   expect(preview.video.paused).toBe(true);

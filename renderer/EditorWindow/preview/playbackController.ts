@@ -1,20 +1,24 @@
+import { type FilmPlace, type FilmStretch, findPlaceOfSource } from '../../mediaTiming/film';
 import { enablePreservesPitch } from '../../mediaTiming/mediaTime';
 import { setPlaybackRate } from '../../mediaTiming/playbackRate';
-import type { Span, SpeedRegion, TrimRegion } from '../../project/types';
 import { createFastForward } from './fastForward';
 import type { PreviewCells } from './previewCells';
+import type { VideoRelay } from './VideoRelay';
 
 export interface PlaybackControllerOptions extends PreviewCells {
-  video: HTMLVideoElement;
+  videos: Pick<VideoRelay, 'current' | 'await' | 'jumpTo'>;
   onPlayStateChange(isPlaying: boolean): void;
-  /** Source seconds. */
-  onTimeUpdate(seconds: number): void;
+  /** Source seconds, and the stretch of the film that they belong to. */
+  onTimeUpdate(seconds: number, stretch: FilmStretch | null): void;
   /** Monotonic milliseconds. */
   now?(): number;
 }
 
 export interface PlaybackController {
   dispose(): void;
+  seek(place: FilmPlace): void;
+  /** To be called before playback starts: at its end the film begins anew. */
+  rewind(): void;
   handlePlay(): void;
   handlePause(): void;
   handleSeeking(): void;
@@ -25,92 +29,131 @@ export interface PlaybackController {
 const REPORT_INTERVAL_MS = 30;
 /** A media element rounds the position that it is given. */
 const POSITION_TOLERANCE_MS = 1;
-
-function findRegionAt<Region extends Span>(
-  regions: readonly Region[],
-  timeMs: number,
-): Region | undefined {
-  return regions.find(({ startMs, endMs }) => startMs <= timeMs && timeMs < endMs);
-}
-
-export function speedAt(regions: readonly SpeedRegion[], timeMs: number): number {
-  return findRegionAt(regions, timeMs)?.speed ?? 1;
-}
+/** A stretch counts as played this much before its end, or the picture behind it would flash up. */
+const EARLY_MS = 6;
+/** An end that is nearer than this is waited for by the clock: the next picture may come too late. */
+const NEAR_END_MS = 100;
 
 /**
- * Follows the preview's media element, which is the editor's clock: jumps over what was cut, plays
- * each stretch at its speed and reports the position. It works in source time only.
+ * Follows the preview's media elements, which are the editor's clock: plays the film's stretches one
+ * after another, each at its speed, and reports the position.
  */
 export function createPlaybackController(options: PlaybackControllerOptions): PlaybackController {
-  const { video, currentTimeRef, isPlayingRef, isSeekingRef, timeUpdateAnimationRef } = options;
+  const { videos, filmRef, stretchRef, currentTimeRef, isPlayingRef, isSeekingRef } = options;
+  const { timeUpdateAnimationRef } = options;
   const now = options.now ?? (() => performance.now());
-  let frameCallback: number | null = null;
+  let frameCallback: { video: HTMLVideoElement; id: number } | null = null;
+  let endTimer: ReturnType<typeof setTimeout> | undefined;
   let lastReportMs = Number.NEGATIVE_INFINITY;
   const fastForward = createFastForward(now);
-  enablePreservesPitch(video);
+  enablePreservesPitch(videos.current);
 
-  function report(seconds: number): void {
-    currentTimeRef.current = 1000 * seconds;
-    options.onTimeUpdate(seconds);
+  const getPositionMs = () => 1000 * videos.current.currentTime;
+
+  /** The stretch that plays; the film may have been changed meanwhile. */
+  function findStretch(): FilmStretch | null {
+    const { current: film } = filmRef;
+    const { current: stretch } = stretchRef;
+    if (!stretch || !film.stretches.includes(stretch)) {
+      stretchRef.current = findPlaceOfSource(film, getPositionMs(), stretch)?.stretch ?? null;
+    }
+    return stretchRef.current;
+  }
+
+  const findNext = (stretch: FilmStretch) => {
+    const { stretches } = filmRef.current;
+    return stretches[stretches.indexOf(stretch) + 1];
+  };
+
+  /** In the film, until the end of a stretch. */
+  const getRestMs = (stretch: FilmStretch) => (stretch.endMs - getPositionMs()) / stretch.speed;
+
+  function isAtEnd(): boolean {
+    const stretch = findStretch();
+    return stretch !== null && !findNext(stretch) && getRestMs(stretch) <= EARLY_MS + 1;
+  }
+
+  function report(seconds = videos.current.currentTime): void {
+    const stretch = findStretch();
+    const position = stretch && isAtEnd() ? stretch.endMs / 1000 : seconds;
+    currentTimeRef.current = 1000 * position;
+    options.onTimeUpdate(position, stretch);
   }
 
   function reportNowAndThen(seconds: number): void {
     currentTimeRef.current = 1000 * seconds;
     if (now() - lastReportMs < REPORT_INTERVAL_MS) return;
     lastReportMs = now();
-    options.onTimeUpdate(seconds);
+    report(seconds);
   }
 
-  /** Where playback goes on, in seconds, when the element stands in a removed stretch. */
-  function findWayOutOfTrim(): number | null {
-    const positionMs = 1000 * video.currentTime;
-    const trim: TrimRegion | undefined = findRegionAt(options.trimRegionsRef.current, positionMs);
-    if (!trim) return null;
-    const duration = Number.isFinite(video.duration) ? video.duration : Number.POSITIVE_INFINITY;
-    const target = Math.min(trim.endMs / 1000, duration);
-    return Math.abs(1000 * target - positionMs) <= POSITION_TOLERANCE_MS ? null : target;
+  function jumpTo({ stretch, sourceMs }: FilmPlace): void {
+    stretchRef.current = stretch;
+    options.shouldSnapPausedFrameRef.current = true;
+    // Behind its last picture the film has none, but the recording may.
+    const isCutOff = !findNext(stretch) && stretch.endMs < filmRef.current.recordingMs;
+    const shownMs = isCutOff ? Math.min(sourceMs, stretch.endMs - 1) : sourceMs;
+    if (!videos.jumpTo(shownMs / 1000)) videos.current.currentTime = shownMs / 1000;
+    report();
   }
 
-  /** The presented frame's time, unless that frame only fills the rest of a removed stretch. */
-  function shownPosition(mediaTime: number | undefined): number {
-    const isKept =
-      mediaTime !== undefined &&
-      Number.isFinite(mediaTime) &&
-      !findRegionAt(options.trimRegionsRef.current, 1000 * mediaTime);
-    return isKept ? mediaTime : video.currentTime;
+  /** Lets the other element wait where the film jumps to next. */
+  function awaitJoint(): void {
+    const stretch = findStretch();
+    const { stretches } = filmRef.current;
+    const next = stretches.find(({ run }) => stretch && run > stretch.run);
+    if (next) videos.await(next.startMs / 1000);
   }
 
-  function leaveTrim(target: number): void {
-    video.currentTime = target;
-    report(target);
-    if (target >= video.duration) video.pause();
+  /** Goes on behind a stretch that has been played. Whether the film has jumped or ended there. */
+  function leavePlayedStretch(): boolean {
+    const stretch = findStretch();
+    if (!stretch || (getRestMs(stretch) > EARLY_MS && !videos.current.ended)) return false;
+    const next = findNext(stretch);
+    if (next?.run === stretch.run) {
+      stretchRef.current = next;
+      return false;
+    }
+    if (next) {
+      jumpTo({ stretch: next, sourceMs: next.startMs });
+    } else if (stretch.endMs < filmRef.current.recordingMs) {
+      // A recording ends by itself, with its last picture; what was cut off has to be left again.
+      videos.current.pause();
+      if (getRestMs(stretch) < 0) jumpTo({ stretch, sourceMs: stretch.endMs });
+    }
+    return true;
   }
 
-  function tick(mediaTime?: number): void {
-    // The presented frame may still lie inside the removed stretch after a jump to its end, so the
-    // element's own position decides.
-    const wayOut = video.paused || video.ended ? null : findWayOutOfTrim();
-    if (wayOut !== null) {
-      leaveTrim(wayOut);
-    } else {
-      const seconds = shownPosition(mediaTime);
-      const stretch = findRegionAt(options.speedRegionsRef.current, 1000 * seconds);
-      enablePreservesPitch(video);
-      setPlaybackRate(video, stretch?.speed ?? 1);
-      reportNowAndThen(seconds);
-      const aheadMs = fastForward.findPosition(1000 * video.currentTime, stretch);
+  function tick(mediaTime = videos.current.currentTime): void {
+    const hasJumped = leavePlayedStretch();
+    const video = videos.current;
+    const stretch = findStretch();
+    enablePreservesPitch(video);
+    setPlaybackRate(video, stretch?.speed ?? 1);
+    if (!hasJumped) {
+      // After a jump the presented picture may be one that began before the stretch.
+      const isFromBefore = stretch && 1000 * mediaTime < stretch.startMs;
+      reportNowAndThen(isFromBefore ? video.currentTime : mediaTime);
+      const aheadMs = fastForward.findPosition(getPositionMs(), stretch);
       if (aheadMs !== null) video.currentTime = aheadMs / 1000;
     }
     schedule();
   }
 
   function schedule(): void {
+    cancel();
+    const video = videos.current;
     if (video.paused || video.ended) return;
+    awaitJoint();
+    const stretch = findStretch();
+    const restMs = stretch ? getRestMs(stretch) - EARLY_MS : Number.POSITIVE_INFINITY;
+    if (restMs < NEAR_END_MS) endTimer = setTimeout(tick, restMs);
     if (video.requestVideoFrameCallback) {
-      frameCallback = video.requestVideoFrameCallback((_now, { mediaTime }) => {
+      const id = video.requestVideoFrameCallback((_now, { mediaTime }) => {
         frameCallback = null;
         tick(mediaTime);
       });
+      frameCallback = { video, id };
       return;
     }
     timeUpdateAnimationRef.current = requestAnimationFrame(() => {
@@ -120,49 +163,74 @@ export function createPlaybackController(options: PlaybackControllerOptions): Pl
   }
 
   function cancel(): void {
-    if (frameCallback !== null) video.cancelVideoFrameCallback?.(frameCallback);
+    clearTimeout(endTimer);
+    if (frameCallback) frameCallback.video.cancelVideoFrameCallback?.(frameCallback.id);
     if (timeUpdateAnimationRef.current !== null) {
       cancelAnimationFrame(timeUpdateAnimationRef.current);
     }
     frameCallback = null;
     timeUpdateAnimationRef.current = null;
-    fastForward.reset();
   }
 
   return {
     dispose: cancel,
+    seek: jumpTo,
+    rewind() {
+      const [first] = filmRef.current.stretches;
+      if (first && isAtEnd()) jumpTo({ stretch: first, sourceMs: first.startMs });
+    },
     handlePlay() {
       if (!options.allowPlaybackRef.current) {
         // Media keys and the like must not start the preview behind the editor's back.
-        video.pause();
+        videos.current.pause();
         return;
       }
       isPlayingRef.current = true;
       options.onPlayStateChange(true);
-      cancel();
+      fastForward.reset();
       schedule();
     },
     handlePause() {
+      // The recording is over, but the film may go on with an earlier part of it.
+      if (videos.current.ended && leavePlayedStretch() && !isAtEnd()) {
+        videos.current.play().catch(() => {});
+        return;
+      }
       isPlayingRef.current = false;
       options.onPlayStateChange(false);
       cancel();
-      report(video.currentTime);
+      fastForward.reset();
+      report();
     },
     handleSeeking() {
       isSeekingRef.current = true;
       options.shouldSnapPausedFrameRef.current = true;
-      report(video.currentTime);
+      const stretch = findStretch();
+      const positionMs = getPositionMs();
+      const isElsewhere =
+        !stretch ||
+        positionMs < stretch.startMs - POSITION_TOLERANCE_MS ||
+        positionMs > stretch.endMs;
+      // Someone has moved the element itself.
+      if (isElsewhere) {
+        stretchRef.current =
+          findPlaceOfSource(filmRef.current, positionMs, stretch)?.stretch ?? null;
+      }
+      report();
     },
     handleSeeked() {
       isSeekingRef.current = false;
-      const wayOut = findWayOutOfTrim();
-      if (wayOut === null) report(video.currentTime);
-      else leaveTrim(wayOut);
+      const place = findPlaceOfSource(filmRef.current, getPositionMs(), findStretch());
+      const isCutOut =
+        place && Math.abs(place.sourceMs - getPositionMs()) > POSITION_TOLERANCE_MS && !isAtEnd();
+      if (isCutOut) jumpTo(place);
+      else report();
+      awaitJoint();
     },
     /** On a busy machine pictures fail to come, while the sound plays on into what was cut. */
     handleTimeUpdate() {
-      const wayOut = video.paused || video.seeking ? null : findWayOutOfTrim();
-      if (wayOut !== null) leaveTrim(wayOut);
+      const { paused, seeking } = videos.current;
+      if (!paused && !seeking) leavePlayedStretch();
     },
   };
 }

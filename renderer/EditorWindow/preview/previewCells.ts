@@ -1,4 +1,4 @@
-import type { SpeedRegion, TrimRegion } from '../../project/types';
+import type { Film, FilmStretch } from '../../mediaTiming/film';
 import { type Cell, cell } from '../document/valueStore';
 
 /**
@@ -17,9 +17,9 @@ export interface PreviewCells {
   /** True only while the editor wants the preview to play. */
   allowPlaybackRef: Cell<boolean>;
   timeUpdateAnimationRef: Cell<number | null>;
-  /** Source time. */
-  trimRegionsRef: Cell<readonly TrimRegion[]>;
-  speedRegionsRef: Cell<readonly SpeedRegion[]>;
+  filmRef: Cell<Film>;
+  /** Which part of the film that is. */
+  stretchRef: Cell<FilmStretch | null>;
 }
 
 export function createPreviewCells(): PreviewCells {
@@ -30,7 +30,7 @@ export function createPreviewCells(): PreviewCells {
     shouldSnapPausedFrameRef: cell(false),
     allowPlaybackRef: cell(false),
     timeUpdateAnimationRef: cell<number | null>(null),
-    trimRegionsRef: cell<readonly TrimRegion[]>([]),
-    speedRegionsRef: cell<readonly SpeedRegion[]>([]),
+    filmRef: cell<Film>({ recordingMs: Number.POSITIVE_INFINITY, stretches: [] }),
+    stretchRef: cell<FilmStretch | null>(null),
   };
 }

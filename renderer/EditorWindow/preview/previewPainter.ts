@@ -20,7 +20,7 @@ export type PaintedLook = Pick<
 
 /** Paints the framed video and the cursor. */
 export interface PreviewPainter {
-  /** Shows the element's picture from now on. */
+  /** Shows the element's picture from now on, instead of that of another one. */
   bindVideo(video: HTMLVideoElement): void;
   unbindVideo(): void;
   arrange(layout: SceneLayout, look: PaintedLook): void;

@@ -1,3 +1,4 @@
+import type { FilmStretch } from '../../mediaTiming/film';
 import { clampMediaTime } from '../../scene/frame/mediaFrames';
 import type { PreviewCells } from './previewCells';
 import type { PreviewViewStore } from './previewView';
@@ -82,18 +83,24 @@ export function describeMediaError(error: MediaError | null): string {
 
 const REFRESH_TIMEOUT_MS = 500;
 
-/** A position next to this one that shows another frame, or the same one presented anew. */
-export function neighbouringPosition(time: number, duration: number): number {
+/**
+ * A position next to this one that shows another frame, or the same one presented anew. In front of
+ * `start` the film shows something else.
+ */
+export function neighbouringPosition(time: number, duration: number, start = 0): number {
   const length = Number.isFinite(duration) ? duration : 0;
   const step = length > 0 ? Math.min(1 / 120, length / 1000) : 1 / 120;
-  if (time > step) return time - step;
+  if (time > start + step) return time - step;
   return length > 0 ? Math.min(length, time + step) : time + step;
 }
 
 /** Makes a paused element present its current frame anew, unless it is played meanwhile. */
-export async function refreshVideoFrame(video: HTMLVideoElement): Promise<void> {
+export async function refreshVideoFrame(
+  video: HTMLVideoElement,
+  played?: FilmStretch | null,
+): Promise<void> {
   const time = video.currentTime;
-  const neighbour = neighbouringPosition(time, video.duration);
+  const neighbour = neighbouringPosition(time, video.duration, (played?.startMs ?? 0) / 1000);
   if (Number.isNaN(time) || Math.abs(neighbour - time) < 1e-6) return;
   await seek(video, neighbour);
   if (video.paused) await seek(video, time);

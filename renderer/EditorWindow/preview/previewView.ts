@@ -5,11 +5,14 @@ import type { SceneLayout, Size } from '../../scene/frame/frameLayout';
 /** What the layers over and under the canvas follow. Each selects what it shows. */
 export interface PreviewView {
   isVideoReady: boolean;
+  /** The element that is seen, after another one has taken over from the first. */
+  video: HTMLVideoElement | null;
   /** The recording's own size; null until it is known. */
   videoSize: Size | null;
   isPlaying: boolean;
   /** Source time, as reported to the editor: often enough for texts, not for motion. */
   currentTimeMs: number;
+  passage: number;
   layout: SceneLayout | null;
   /** Changes at up to 60 frames a second; subscribe to it instead of selecting it. */
   camera: CameraTransform;
@@ -20,9 +23,11 @@ export type PreviewViewStore = StoreApi<PreviewView>;
 export function createPreviewView(): PreviewViewStore {
   return createStore<PreviewView>(() => ({
     isVideoReady: false,
+    video: null,
     videoSize: null,
     isPlaying: false,
     currentTimeMs: 0,
+    passage: 0,
     layout: null,
     camera: identityCamera,
   }));

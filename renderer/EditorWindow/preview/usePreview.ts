@@ -4,16 +4,20 @@ import { enablePreservesPitch } from '../../mediaTiming/mediaTime';
 import { clampMediaTime } from '../../scene/frame/mediaFrames';
 import type { PreviewPlayerProps } from './PreviewPlayerProps';
 import { type PreviewElements, PreviewStage, type PreviewSubject } from './PreviewStage';
-import { createPlaybackController } from './playbackController';
+import { createPlaybackController, type PlaybackController } from './playbackController';
 import { createPreviewCells, type PreviewCells } from './previewCells';
 import { watchPreviewVideo } from './previewVideoElement';
 import { createPreviewView, type PreviewViewStore } from './previewView';
+import { VideoRelay } from './VideoRelay';
 
 export interface Preview {
   cells: PreviewCells;
   view: PreviewViewStore;
   hostRef: RefObject<HTMLDivElement | null>;
+  /** The element that is seen and heard. */
   videoRef: RefObject<HTMLVideoElement | null>;
+  /** Null until the recording is there. */
+  controllerRef: RefObject<PlaybackController | null>;
 }
 
 /** Runs the media element, its playback and the canvas for as long as the player is mounted. */
@@ -21,7 +25,8 @@ export function usePreview(props: PreviewPlayerProps, subject: PreviewSubject): 
   const [parts] = useState(() => ({ cells: createPreviewCells(), view: createPreviewView() }));
   const hostRef = useRef<HTMLDivElement>(null);
   const videoRef = useRef<HTMLVideoElement>(null);
-  const preview = { ...parts, hostRef, videoRef };
+  const controllerRef = useRef<PlaybackController>(null);
+  const preview = { ...parts, hostRef, videoRef, controllerRef };
   useRecording(preview, props);
   usePlayback(preview, props);
   useVolume(preview, props.volume);
@@ -46,52 +51,63 @@ function useRecording({ cells, view, videoRef }: Preview, props: PreviewPlayerPr
   }, [isVideoReady]);
 }
 
-function usePlayback({ cells, view, videoRef }: Preview, props: PreviewPlayerProps): void {
+function usePlayback(preview: Preview, props: PreviewPlayerProps): void {
+  const { cells, view, videoRef, controllerRef } = preview;
   const onTimeUpdate = useEffectEvent(props.onTimeUpdate);
   const onPlayStateChange = useEffectEvent(props.onPlayStateChange);
   const isVideoReady = useStore(view, (state) => state.isVideoReady);
-  const { trimRegions, speedRegions } = props;
+  const { film } = props;
 
   useEffect(() => {
-    cells.trimRegionsRef.current = trimRegions;
-    cells.speedRegionsRef.current = speedRegions;
-  }, [cells, trimRegions, speedRegions]);
+    cells.filmRef.current = film;
+  }, [cells, film]);
 
   useEffect(() => {
     if (!isVideoReady) return;
-    const video = videoRef.current!;
+    const handlers = {
+      play: () => controller.handlePlay(),
+      pause: () => controller.handlePause(),
+      ended: () => controller.handlePause(),
+      seeking: () => controller.handleSeeking(),
+      seeked: () => controller.handleSeeked(),
+      timeupdate: () => controller.handleTimeUpdate(),
+    };
+    const listening = new AbortController();
+    const listen = (video: HTMLVideoElement) => {
+      for (const [event, handler] of Object.entries(handlers)) {
+        const handleIfSeen = () => {
+          if (video === videoRef.current) handler();
+        };
+        video.addEventListener(event, handleIfSeen, { signal: listening.signal });
+      }
+    };
+    const videos = new VideoRelay(videoRef, {
+      onCreated: listen,
+      onChanged: (video) => view.setState({ video }),
+    });
     const controller = createPlaybackController({
       ...cells,
-      video,
-      onTimeUpdate(seconds) {
-        view.setState({ currentTimeMs: 1000 * seconds });
-        onTimeUpdate(seconds);
+      videos,
+      onTimeUpdate(seconds, stretch) {
+        view.setState({ currentTimeMs: 1000 * seconds, passage: stretch?.passage ?? 0 });
+        onTimeUpdate(seconds, stretch);
       },
       onPlayStateChange(isPlaying) {
         view.setState({ isPlaying });
         onPlayStateChange(isPlaying);
       },
     });
-    const handlers = {
-      play: controller.handlePlay,
-      pause: controller.handlePause,
-      ended: controller.handlePause,
-      seeking: controller.handleSeeking,
-      seeked: controller.handleSeeked,
-      timeupdate: controller.handleTimeUpdate,
-    };
-    for (const [event, handler] of Object.entries(handlers)) {
-      video.addEventListener(event, handler);
-    }
+    controllerRef.current = controller;
+    listen(videos.current);
     // Someone may have been quicker than the first picture.
-    if (!video.paused) controller.handlePlay();
+    if (!videos.current.paused) controller.handlePlay();
     return () => {
+      controllerRef.current = null;
       controller.dispose();
-      for (const [event, handler] of Object.entries(handlers)) {
-        video.removeEventListener(event, handler);
-      }
+      listening.abort();
+      videos.destroy();
     };
-  }, [cells, view, videoRef, isVideoReady]);
+  }, [cells, view, videoRef, controllerRef, isVideoReady]);
 }
 
 function useVolume({ videoRef }: Preview, volume: number): void {

@@ -1,7 +1,6 @@
 import type { Size } from '../../scene/frame/frameLayout';
 import { isMediaFrameReady, webcamSourceTime } from '../../scene/frame/mediaFrames';
 import { followRecording, PLAYING_DRIFT_SECONDS } from './companionVideo';
-import { speedAt } from './playbackController';
 import type { PreviewCells } from './previewCells';
 import type { PreviewViewStore } from './previewView';
 
@@ -37,7 +36,7 @@ export function createWebcamFollower(options: WebcamFollowerOptions): () => void
     const isRunning = isPlaying && time > 0 && !(time >= video.duration);
     const target = time > 0 ? time : Math.min(FIRST_PICTURE_SECONDS, video.duration || 0);
     if (!hasPicture && !waitForPicture(target, isRunning)) return;
-    const speed = speedAt(cells.speedRegionsRef.current, cells.currentTimeRef.current);
+    const speed = cells.stretchRef.current?.speed ?? 1;
     followRecording(video, { target, time, lastTime, isPlaying: isRunning, speed });
     lastTime = time;
   }

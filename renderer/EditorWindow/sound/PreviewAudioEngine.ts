@@ -1,5 +1,5 @@
 import { getCompanionAudioStartDelaySeconds } from '../../mediaTiming/mediaTime';
-import type { AudioRegion, SpeedRegion, TrimRegion } from '../../project/types';
+import type { AudioRegion } from '../../project/types';
 import { levelGain } from '../../scene/audio/audioGains';
 import { audioVersionCacheKey, withAudioVersionParam } from '../../scene/audio/audioVersions';
 import { SoundPlayer } from '../../scene/audio/SoundPlayer';
@@ -23,8 +23,9 @@ export interface PreviewAudioMoment {
   resourceVersion: number;
   isCurrentClipMuted: boolean;
   getSourceTrackPreviewGain(path: string): number;
-  speedRegions: readonly SpeedRegion[];
-  trimRegions: readonly TrimRegion[];
+  speed: number;
+  /** Grows where the film jumps in the recording. */
+  run: number;
 }
 
 const JUMP_SECONDS = 0.25;
@@ -56,7 +57,8 @@ export class PreviewAudioEngine {
   private readonly companions = new Map<string, SoundPlayer>();
   private isOn = false;
   private moment: PreviewAudioMoment | null = null;
-  private lastTime: number | null = null;
+  /** What the separate sound files have followed to. */
+  private last: PreviewAudioMoment | null = null;
 
   constructor(
     private readonly options: {
@@ -135,10 +137,6 @@ export class PreviewAudioEngine {
     const { companionPaths, resourceVersion, currentTime, duration } = moment;
     const { resolveSource = resolveMediaElementSource } = this.options;
     this.keepOnly(this.companions, new Set(companionPaths));
-    const timeMs = 1000 * currentTime;
-    const rate =
-      moment.speedRegions.find(({ startMs, endMs }) => startMs <= timeMs && timeMs < endMs)
-        ?.speed ?? 1;
     const hasJumped = this.hasJumped(moment);
     for (const path of companionPaths) {
       const player = this.take(this.companions, path, path);
@@ -156,20 +154,18 @@ export class PreviewAudioEngine {
       );
       player.follow({
         target: currentTime - delay,
-        rate,
+        rate: moment.speed,
         isPlaying: this.isOn,
         hasJumped,
         allowedDrift: COMPANION_DRIFT_SECONDS,
       });
     }
-    this.lastTime = companionPaths.length > 0 ? currentTime : null;
+    this.last = companionPaths.length > 0 ? moment : null;
   }
 
   /** A cut may be shorter than what counts as a jump; a few of them would add up to an echo. */
-  private hasJumped({ currentTime, trimRegions }: PreviewAudioMoment): boolean {
-    const { lastTime } = this;
-    if (lastTime === null || Math.abs(currentTime - lastTime) > JUMP_SECONDS) return true;
-    const [lastMs, timeMs] = [1000 * lastTime, 1000 * currentTime];
-    return trimRegions.some(({ endMs }) => lastMs < endMs && endMs <= timeMs);
+  private hasJumped({ currentTime, run }: PreviewAudioMoment): boolean {
+    const { last } = this;
+    return !last || last.run !== run || Math.abs(currentTime - last.currentTime) > JUMP_SECONDS;
   }
 }

@@ -1,8 +1,6 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
-import { getClipSourceEndMs, getClipSourceStartMs, sortByStartMs } from '../../mediaTiming/clips';
 import type {
   AudioRegion,
-  ClipRegion,
   SourceAudioTrackId,
   SourceAudioTrackSettings,
 } from '../../project/types';
@@ -60,13 +58,6 @@ export interface SourceAudioPreview {
   connect(): () => void;
 }
 
-/** The clip that shows a source time. */
-function findActiveClip(clips: readonly ClipRegion[], sourceMs: number): ClipRegion | null {
-  const shows = (clip: ClipRegion) =>
-    getClipSourceStartMs(clip) <= sourceMs && sourceMs < getClipSourceEndMs(clip);
-  return sortByStartMs(clips).find(shows) ?? null;
-}
-
 export function createSourceAudioPreview({
   stores,
   projection,
@@ -82,9 +73,7 @@ export function createSourceAudioPreview({
   const companions = createStore<CompanionAudio>(() => NO_COMPANION_AUDIO);
   const planFor = rememberLatest(buildAudioMixPlan);
   const getPlan = () => planFor(getCurrentSourcePath(stores), companions.getState().paths);
-  const activeClipFor = rememberLatest(findActiveClip);
-  const getActiveClip = () =>
-    activeClipFor(timeline.getState().clipRegions, Math.round(1000 * ui.getState().currentTime));
+  const getActiveClip = () => projection.playedPlace?.stretch.clip ?? null;
   const getHeardSettings = () => {
     const state = timeline.getState();
     return getClipTrackSettings(state, getActiveClip()?.id ?? state.selectedClipId);
@@ -150,7 +139,8 @@ export function createSourceAudioPreview({
     connect() {
       const update = () => {
         const { isPlaying, currentTime, duration, previewVolume } = ui.getState();
-        const { audioRegions, trimRegions, sourceAudioFallbackRefreshKey } = timeline.getState();
+        const { audioRegions, sourceAudioFallbackRefreshKey } = timeline.getState();
+        const { speed = 1, run = 0 } = projection.playedPlace?.stretch ?? {};
         engine.update({
           isPlaying,
           currentTime,
@@ -163,8 +153,8 @@ export function createSourceAudioPreview({
           resourceVersion: sourceAudioFallbackRefreshKey,
           isCurrentClipMuted: audio.isCurrentClipMuted,
           getSourceTrackPreviewGain: audio.getSourceTrackPreviewGain,
-          speedRegions: projection.effectiveSpeedRegions,
-          trimRegions,
+          speed,
+          run,
         });
       };
       const stops = [

@@ -124,7 +124,12 @@ test('separate sound files follow the recording, each from where it starts', asy
   stores.ui.setState({ currentTime: 1.1 });
   expect(mic.currentTime).toBe(1.7);
   // A cut is not, however short it is.
-  stores.timeline.setState({ trimRegions: [{ id: 't', startMs: 1120, endMs: 1300 }] });
+  stores.timeline.setState({
+    clipRegions: [
+      { id: 'clip-1', startMs: 0, endMs: 1120, speed: 1 },
+      { id: 'clip-2', startMs: 1120, endMs: 9000, sourceStartMs: 1300, speed: 1 },
+    ],
+  });
   stores.ui.setState({ currentTime: 1.31 });
   expect(mic.currentTime).toBe(1.31);
 

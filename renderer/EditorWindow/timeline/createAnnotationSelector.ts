@@ -10,17 +10,22 @@ const PATIENCE_MS = 1000;
  * to it first.
  */
 export function createAnnotationSelector(
-  { ui }: Pick<EditorStores, 'ui'>,
+  { ui, timeline }: Pick<EditorStores, 'ui' | 'timeline'>,
   { projection, playback, handleSelectAnnotation }: EditingController,
 ): (id: string | null) => void {
   let stopWaiting = () => {};
   return (id) => {
     stopWaiting();
-    const shown = projection.effectiveAnnotationRegions.filter((region) => region.id === id);
-    const isShown = () =>
-      shown.some((region) => isRegionActiveAt(region, 1000 * ui.getState().currentTime));
-    const [first] = shown;
-    if (!first || isShown()) {
+    const { effectiveAnnotationRegions } = projection;
+    const isShown = () => {
+      const { stretch, sourceMs } = projection.playedPlace!;
+      return effectiveAnnotationRegions[stretch.passage]!.some(
+        (region) => region.id === id && isRegionActiveAt(region, sourceMs),
+      );
+    };
+    const annotation = timeline.getState().annotationRegions.find((region) => region.id === id);
+    const isInFilm = effectiveAnnotationRegions.flat().some((region) => region.id === id);
+    if (!annotation || !isInFilm || isShown()) {
       handleSelectAnnotation(id);
       return;
     }
@@ -32,6 +37,6 @@ export function createAnnotationSelector(
       if (!isLate) handleSelectAnnotation(id);
     });
     // Not to its very edge, which rounding could miss.
-    playback.handleTimelineSeek(projection.mapSourceTimeToTimelineTime(first.startMs + 1) / 1000);
+    playback.handleTimelineSeek((annotation.startMs + 1) / 1000);
   };
 }

@@ -196,7 +196,12 @@ test('an annotation that the preview doesn’t show is selected once the playhea
   const { stores, timeline } = open({ annotationRegions: [note] });
   const selected = () => stores.timeline.getState().selectedAnnotationId;
   const video = { paused: true, currentTime: 5 } as HTMLVideoElement;
-  stores.ui.getState().videoPlaybackRef.current = { video } as PreviewControls;
+  stores.ui.getState().videoPlaybackRef.current = {
+    video,
+    seek({ sourceMs }) {
+      video.currentTime = sourceMs / 1000;
+    },
+  } as PreviewControls;
   stores.ui.setState({ currentTime: 5 });
   timeline.selection.selectBlock({ variant: 'annotation', id: 'note' });
   expect([selected(), video.currentTime]).toEqual([null, 0.001]);

@@ -7,7 +7,7 @@ import { createWebcamFollower } from '../../preview/webcamFollower';
 /** Shows in a video of the settings what the webcam shows in the preview, until the end is called. */
 export function followPreviewTime(
   { ui }: Pick<EditorStores, 'ui'>,
-  projection: Pick<TimelineProjection, 'effectiveSpeedRegions'>,
+  projection: Pick<TimelineProjection, 'playedPlace'>,
   webcam: Pick<Parameters<typeof createWebcamFollower>[0], 'video' | 'timeOffsetMs' | 'onPicture'>,
 ): () => void {
   const cells = createPreviewCells();
@@ -16,7 +16,7 @@ export function followPreviewTime(
     const { currentTime, isPlaying } = ui.getState();
     const currentTimeMs = 1000 * currentTime;
     cells.currentTimeRef.current = currentTimeMs;
-    cells.speedRegionsRef.current = projection.effectiveSpeedRegions;
+    cells.stretchRef.current = projection.playedPlace?.stretch ?? null;
     view.setState({ currentTimeMs, isPlaying });
   };
   update();
