@@ -52,7 +52,12 @@ const timesOf = async (kind: string) =>
     (await blocks(kind).all()).map(async (block) => (await block.innerText()).split('\n')[1]),
   );
 
-const readTime = () => editor.evaluate(() => document.querySelector('video')!.currentTime);
+/** Of the recording, while it plays. */
+const readTime = () =>
+  editor.evaluate(() => {
+    const videos = [...document.querySelectorAll('video')];
+    return videos.find((video) => !video.paused)?.currentTime ?? 0;
+  });
 
 test('what is cut away on the timeline is skipped by the preview and missing in the export', async () => {
   await blocks('clip').waitFor();

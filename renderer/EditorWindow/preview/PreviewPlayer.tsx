@@ -49,7 +49,16 @@ export function PreviewPlayer(props: PreviewPlayerProps) {
       return videoRef.current;
     },
     containerRef: hostRef,
-    seek: (place) => controllerRef.current?.seek(place),
+    seek(place) {
+      if (controllerRef.current) {
+        controllerRef.current.seek(place);
+        return;
+      }
+      // The recording isn't there yet; it will be parked where the editor stands.
+      const seconds = place.sourceMs / 1000;
+      props.onTimeUpdate(seconds, place.stretch);
+      if (videoRef.current) videoRef.current.currentTime = seconds;
+    },
     async play() {
       cells.allowPlaybackRef.current = true;
       controllerRef.current?.rewind();
