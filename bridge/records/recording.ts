@@ -123,6 +123,7 @@ export interface CursorTelemetrySample {
   cx: number;
   cy: number;
   interactionType?: CursorInteractionType;
+  /** "not-allowed" at the very edge: the pointer is outside, and the edge is where it left. */
   cursorType?: CursorType;
 }
 

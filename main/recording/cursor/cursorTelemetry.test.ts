@@ -117,7 +117,8 @@ test.each([
   pointer.button('down');
   pointer.button('up');
   const samples = await end();
-  expect(samples.at(-1)).toMatchObject({ cx, cy });
+  const cursorType = cx === 0 ? 'not-allowed' : 'arrow';
+  expect(samples.at(-1)).toMatchObject({ cx, cy, cursorType });
   expect(new Set(samples.map(({ interactionType }) => interactionType))).toEqual(new Set(['move']));
 });
 

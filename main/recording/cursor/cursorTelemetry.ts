@@ -128,7 +128,7 @@ export function createCursorTelemetry(
       timeMs,
       ...measurePointer(point, area, current.windowSize ?? area),
       interactionType,
-      ...(isShown && { cursorType: currentCursorType() }),
+      cursorType: isShown ? currentCursorType() : 'not-allowed',
     };
     current.samples.push(sample);
     current.journal?.add(sample);

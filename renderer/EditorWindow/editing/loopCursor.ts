@@ -88,8 +88,9 @@ export function loopCursorTelemetry(
     };
   }
 
-  const glideFrom = interpolateCursorPosition(looped, returnStartMs) ?? first;
-  const glideType = cursorTypeAt([...looped], returnStartMs);
+  const last = interpolateCursorPosition(looped, returnStartMs);
+  const glideFrom = last ?? first;
+  const glideType = last ? cursorTypeAt([...looped], returnStartMs) : restType;
   for (let step = 0; step <= GLIDE_STEPS; step++) {
     const part = easeOutQuint(step / GLIDE_STEPS);
     looped.push({

@@ -1,5 +1,6 @@
 import type { CursorTelemetrySample } from '../../../bridge/records/recording';
 import type { CropRegion } from '../../project/types';
+import { isPointerOutside } from './interpolateCursorPosition';
 
 export interface CroppedPoint {
   cx: number;
@@ -46,6 +47,7 @@ export function cropCursorTelemetry(
   const known = croppedTelemetry.get(samples);
   if (known && isSameCrop(known.crop, crop)) return known.samples;
   const cropped = samples.map((sample) => {
+    if (isPointerOutside(sample)) return sample;
     const { cx, cy } = mapPointIntoCrop(sample, crop);
     return { ...sample, cx, cy };
   });

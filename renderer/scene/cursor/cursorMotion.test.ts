@@ -1,7 +1,9 @@
 import { describe, expect, test } from 'vitest';
 import type { CursorTelemetrySample } from '../../../bridge/records/recording';
+import { cropCursorTelemetry } from './cropCursorTelemetry';
 import { CursorMotion } from './cursorMotion';
 import { type CursorOverlayConfig, defaultCursorOverlayConfig } from './cursorOverlayConfig';
+import { interpolateCursorPosition } from './interpolateCursorPosition';
 import { cursorTypeAt } from './telemetryIndex';
 
 const maskRect = { x: 100, y: 50, width: 960, height: 540 };
@@ -87,6 +89,21 @@ describe('the drawn cursor', () => {
     for (let timeMs = 120; timeMs <= 900; timeMs += 20) expect(cursorAt(timeMs)).toBeUndefined();
     expect(cursorAt(920)!.x).toBeCloseTo(292);
   });
+});
+
+test('while the pointer is outside of a recorded window there is no cursor, but its last click fades', () => {
+  const outside = { cursorType: 'not-allowed' } as const;
+  const left = [at(0, 0.5), at(90, 0.9, { interactionType: 'click' }), at(100, 1, outside)];
+  const samples = [...left, at(900, 1, outside), at(933, 0.2, { cursorType: 'arrow' })];
+  const motion = createMotion({ clickEffect: 'ripple', smoothingFactor: 0 });
+  const frameAt = (timeMs: number) => motion.advance(samples, timeMs, maskRect, true);
+  expect(frameAt(99)?.cursor?.x).toBeGreaterThan(100 + 0.9 * 960);
+  expect(frameAt(400)).toMatchObject({ cursor: null, click: { y: 320 } });
+  expect(frameAt(930)?.cursor).toBeFalsy();
+  expect(frameAt(933)?.cursor?.x).toBeCloseTo(292);
+  // Also for a camera that follows the cursor through a cropped picture.
+  const crop = { x: 0.5, y: 0, width: 0.5, height: 1 };
+  expect(interpolateCursorPosition(cropCursorTelemetry(samples, crop), 500)).toBeNull();
 });
 
 describe('a click', () => {

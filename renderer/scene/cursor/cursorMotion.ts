@@ -89,11 +89,10 @@ export class CursorMotion {
     showCursor: boolean,
     isSnapping = false,
   ): CursorFrame | null {
-    const recorded = interpolateCursorPosition(samples, timeMs);
-    if (!recorded || !(maskRect.width > 0 && maskRect.height > 0)) return this.rest();
+    if (!(maskRect.width > 0 && maskRect.height > 0)) return this.rest();
 
     const { config } = this;
-    const isCursorShown = showCursor && mapPointIntoCrop(recorded, maskRect.sourceCrop).visible;
+    const recorded = showCursor ? interpolateCursorPosition(samples, timeMs) : null;
     const size =
       config.dotRadius *
       viewportScaleFactor(maskRect.width, config.minViewportScale) *
@@ -104,7 +103,7 @@ export class CursorMotion {
       config,
     );
     const click = clickSample ? this.describeClick(clickSample, maskRect, size, progress) : null;
-    if (!isCursorShown) {
+    if (!recorded || !mapPointIntoCrop(recorded, maskRect.sourceCrop).visible) {
       this.rest();
       return click && { cursor: null, click, motionBlur: null };
     }

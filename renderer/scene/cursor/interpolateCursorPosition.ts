@@ -13,7 +13,14 @@ export function lastSampleIndexAt(samples: readonly { timeMs: number }[], timeMs
   return low;
 }
 
-/** Where the recorded cursor was; null without samples. */
+const isAtEdge = (part: number) => part === 0 || part === 1;
+
+/** Whether it was over another window or screen than the recorded one. */
+export function isPointerOutside({ cx, cy, cursorType }: CursorTelemetrySample): boolean {
+  return cursorType === 'not-allowed' && (isAtEdge(cx) || isAtEdge(cy));
+}
+
+/** Where the recorded cursor was; null without samples, and while it was outside of the picture. */
 export function interpolateCursorPosition(
   samples: readonly CursorTelemetrySample[],
   timeMs: number,
@@ -21,6 +28,7 @@ export function interpolateCursorPosition(
   if (samples.length === 0) return null;
   const index = lastSampleIndexAt(samples, timeMs);
   const before = samples[Math.max(0, index)]!;
+  if (isPointerOutside(before)) return null;
   const after = samples[Math.min(samples.length - 1, index + 1)]!;
   const span = after.timeMs - before.timeMs;
   const part = span > 0 ? (timeMs - before.timeMs) / span : 0;
