@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process';
+import { basename } from 'node:path';
 
 export interface ToolOptions {
   /** The program is ended when it has said nothing for so long. */
@@ -10,11 +11,13 @@ export interface ToolOptions {
 /** A program that was started and didn't end well; the message is the last thing that it said. */
 export class ToolError extends Error {
   constructor(
-    readonly command: string,
+    program: string,
+    readonly args: readonly string[],
     readonly code: number | null,
     readonly output: string,
   ) {
-    super(output.trim().split('\n').at(-1)?.trim() || `It ended with code ${code}`);
+    const lastLine = output.trim().split('\n').at(-1)?.trim() || `it ended with code ${code}`;
+    super(`${basename(program)}: ${lastLine}`);
   }
 }
 
@@ -42,13 +45,13 @@ export function createRunTool(signal: AbortSignal): RunTool {
         failure = reason;
         kill();
       };
-      const timer = setTimeout(() => giveUp('It stopped answering.'), limitMs);
+      const timer = setTimeout(() => giveUp('it stopped answering'), limitMs);
       signal.addEventListener('abort', kill, { once: true });
 
       const count = (text: string) => {
         timer.refresh();
         outputLength += text.length;
-        if (outputLength > maxOutputLength) giveUp('It printed too much.');
+        if (outputLength > maxOutputLength) giveUp('it printed too much');
       };
       child.stdout.setEncoding('utf8').on('data', (text: string) => {
         count(text);
@@ -72,8 +75,8 @@ export function createRunTool(signal: AbortSignal): RunTool {
         if (signal.aborted) reject(signal.reason);
         else if (code === 0 && !failure) resolve({ errors });
         else {
-          const output = failure ? `${errors}\n${failure}` : errors;
-          reject(new ToolError([program, ...args].join(' '), code, output));
+          const ending = failure ?? (code === null ? 'it has crashed' : '');
+          reject(new ToolError(program, args, code, `${errors}\n${ending}`));
         }
       });
     });

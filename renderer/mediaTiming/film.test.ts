@@ -10,6 +10,7 @@ import {
   getFilmDurationMs,
   mapRegionsToFilm,
   mapSpansToOutput,
+  mapSpansToTimeline,
   placeToTimelineMs,
   timelineMsToOutputMs,
 } from './film';
@@ -171,6 +172,16 @@ test('a caption is seen wherever its footage is', () => {
     { startMs: 3500, endMs: 4500, text: 'both' },
     { startMs: 5000, endMs: 5500, text: 'both' },
   ]);
+  expect(mapSpansToTimeline(twice, captions)).toEqual([captions[0]]);
+});
+
+test.each([
+  ['that begins where a clip ends', 10_000, 10_500, []],
+  ['in a clip that was moved', 7000, 8000, [[0, 500]]],
+  ['over all of a clip', 0, 7000, [[2000, 9000]]],
+])('the timeline shows a caption %s', (_, startMs, endMs, expected) => {
+  const shown = mapSpansToTimeline(reordered, [{ startMs, endMs }]);
+  expect(shown.map((span) => [span.startMs, span.endMs])).toEqual(expected);
 });
 
 describe('regions of the timeline as the renderers see them', () => {

@@ -279,6 +279,25 @@ export function mapSpansToOutput<Kind extends Span>(film: Film, spans: readonly 
   });
 }
 
+/**
+ * Where on the timeline the spans of the recording are first shown, and until when there. What no clip
+ * shows is left out.
+ */
+export function mapSpansToTimeline<Kind extends Span>(film: Film, spans: readonly Kind[]): Kind[] {
+  const passages = listPassages(film);
+  return spans.flatMap((span) => {
+    for (const passage of passages) {
+      const first = findFirst(passage, ({ endMs }) => endMs > span.startMs);
+      const last = findFirst(passage, ({ startMs }) => startMs >= span.endMs) - 1;
+      if (first > last) continue;
+      const startMs = placeToTimelineMs({ stretch: passage[first]!, sourceMs: span.startMs });
+      const endMs = placeToTimelineMs({ stretch: passage[last]!, sourceMs: span.endMs });
+      if (endMs > startMs) return [{ ...span, startMs, endMs }];
+    }
+    return [];
+  });
+}
+
 /** What the renderers compare with source time, for each passage of the film. */
 export type ByPassage<Kind> = readonly (readonly Kind[])[];
 

@@ -6,6 +6,7 @@ import {
   type FilmPlace,
   findPlaceOfSource,
   mapRegionsToFilm,
+  mapSpansToTimeline,
   placeToTimelineMs,
 } from '../../mediaTiming/film';
 import type { TimelineSpan } from '../../mediaTiming/TimelineSpan';
@@ -40,7 +41,7 @@ export interface TimelineProjection {
   /** As the preview and the exports read them. */
   readonly effectiveZoomRegions: ByPassage<InSource<ZoomRegion>>;
   readonly effectiveAnnotationRegions: ByPassage<InSource<AnnotationRegion>>;
-  /** Timeline time, as the timeline shows them. */
+  /** Timeline time, as the timeline shows them; without those that were cut away. */
   readonly effectiveCaptionRegions: readonly CaptionCue[];
   /** Seconds of the timeline, as `timelineDuration`. */
   readonly timelinePlayheadTime: number;
@@ -70,16 +71,7 @@ export function createTimelineProjection({
   const getMapping = rememberLatest(createTimeMapping);
   const mapZooms = rememberLatest(mapRegionsToFilm<ZoomRegion>);
   const mapAnnotations = rememberLatest(mapRegionsToFilm<AnnotationRegion>);
-  const mapCaptions = rememberLatest(
-    (cues: readonly CaptionCue[], clips: readonly ClipRegion[]): CaptionCue[] => {
-      const { sourceMsToTimelineMs } = getMapping(clips);
-      return cues.map((cue) => ({
-        ...cue,
-        startMs: sourceMsToTimelineMs(cue.startMs),
-        endMs: sourceMsToTimelineMs(cue.endMs),
-      }));
-    },
-  );
+  const mapCaptions = rememberLatest(mapSpansToTimeline<CaptionCue>);
   const getFilm = rememberLatest(
     (
       clipRegions: readonly ClipRegion[],
@@ -114,8 +106,7 @@ export function createTimelineProjection({
       return mapAnnotations(timeline.getState().annotationRegions, this.film);
     },
     get effectiveCaptionRegions() {
-      const { autoCaptions, clipRegions } = timeline.getState();
-      return mapCaptions(autoCaptions, clipRegions);
+      return mapCaptions(this.film, timeline.getState().autoCaptions);
     },
     get timelinePlayheadTime() {
       const place = this.playedPlace;

@@ -1,6 +1,4 @@
-import type { CaptionCue } from '../../project/types';
 import type { EditorStores } from '../document/editorStores';
-import { rememberLatest } from '../document/timelineProjection';
 import type { ClipEditLists } from '../editing/clipEdits';
 import type { EditingController } from '../editing/editingController';
 import { createTimelineItemsReader, type TimelineItems } from './items/timelineItems';
@@ -24,10 +22,6 @@ export function createTimelineDocument(
   { projection, audio }: Pick<EditingController, 'projection' | 'audio'>,
 ): TimelineDocument {
   const readList = createTimelineItemsReader();
-  // What was cut away has no length on the timeline.
-  const findShownCaptions = rememberLatest((cues: readonly CaptionCue[]) =>
-    cues.filter((cue) => cue.endMs > cue.startMs),
-  );
   const document: TimelineDocument = {
     getTotalMs() {
       const { timelineDuration } = projection;
@@ -39,7 +33,7 @@ export function createTimelineDocument(
     readItems: () =>
       readList({
         ...timeline.getState(),
-        captionRegions: findShownCaptions(projection.effectiveCaptionRegions),
+        captionRegions: projection.effectiveCaptionRegions,
       }),
     readRoom: () => ({ items: document.readItems(), totalMs: document.getTotalMs() }),
     readMaterial(itemId) {

@@ -127,6 +127,7 @@ test('a page fades in, dips when the next follows and goes out before a pause', 
   expect(opacityAt(2000)).toBe(0);
   expect(layout(cues, 90, { animationStyle: 'rise' })).toMatchObject({ translateY: 9 });
   expect(layout(cues, 2000)).toMatchObject({ opacity: 1, translateY: 0, scale: 1 });
+  expect(layout([cue('a', 0, 200, 'brief')], 100, { animationStyle: 'fade' })?.opacity).toBe(1);
 });
 
 test('text without blanks is broken between its words, and stays in its box', () => {

@@ -248,8 +248,10 @@ const animations: Record<CaptionAnimationStyle, (part: number) => CaptionAnimati
 };
 
 function animate(page: CaptionPage, timeMs: number, style: CaptionAnimationStyle) {
-  const entered = clamp((timeMs - page.startMs) / CAPTION_TRANSITION_MS, 0, 1);
-  const remaining = clamp((page.endMs - timeMs) / CAPTION_TRANSITION_MS, 0, 1);
+  // A short caption is at rest for a third of its time, or it would never be fully there.
+  const transitionMs = Math.min(CAPTION_TRANSITION_MS, Math.max(1, page.endMs - page.startMs) / 3);
+  const entered = clamp((timeMs - page.startMs) / transitionMs, 0, 1);
+  const remaining = clamp((page.endMs - timeMs) / transitionMs, 0, 1);
   const animation = (animations[style] ?? animations.pop)(Math.min(entered, remaining));
   if (style !== 'none' && page.isFollowedByPause) animation.opacity *= remaining;
   return animation;
