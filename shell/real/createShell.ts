@@ -90,6 +90,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
       version,
       isPackaged,
       folders: findFolders(env, name, applicationFolder),
+      env,
     },
     {
       async start(userDataFolder, switches) {

@@ -1,4 +1,14 @@
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import {
+  chmodSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { mkdir } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -13,14 +23,38 @@ function makeFolder(): string {
   return folder;
 }
 
-test('a second instance is refused and the first one hears of it; other folders are free', async () => {
-  // Longer than the name of a socket in the file system may be.
-  const folder = join(makeFolder(), 'a'.repeat(120));
+test.each([
+  ['in the user’s runtime folder', 0o700],
+  ['beside the data where others can enter that folder', 0o755],
+])('a second instance is refused and the first one hears of it: %s', async (_, mode) => {
+  const runtime = makeFolder();
+  chmodSync(runtime, mode);
+  const folder = join(makeFolder(), 'data');
   const onSecond = vi.fn();
-  expect(await takeInstanceLock(folder, onSecond)).toBe(true);
-  expect(await takeInstanceLock(`${folder}/../${'a'.repeat(120)}`, vi.fn())).toBe(false);
+  const take = (path: string, listener = vi.fn()) =>
+    takeInstanceLock(path, { XDG_RUNTIME_DIR: runtime }, listener);
+  expect(await take(folder, onSecond)).toBe(true);
+  expect(await take(`${folder}/../data`)).toBe(false);
   await vi.waitFor(() => expect(onSecond).toHaveBeenCalledTimes(1));
-  expect(await takeInstanceLock(join(folder, 'other'), vi.fn())).toBe(true);
+  expect(await take(join(folder, 'other'))).toBe(true);
+  expect(readdirSync(mode === 0o700 ? runtime : folder)).toContainEqual(
+    expect.stringMatching(/^quillary-\w{32}$/),
+  );
+});
+
+test('of two instances that find the lock of a killed one, one starts', async () => {
+  const runtime = makeFolder();
+  const folder = makeFolder();
+  const take = () => takeInstanceLock(folder, { XDG_RUNTIME_DIR: runtime }, () => {});
+  await take();
+  const [lock] = readdirSync(runtime);
+  renameSync(join(runtime, lock!), join(runtime, 'gone'));
+  const killed = spawn(process.execPath, [
+    '-e',
+    `require('net').createServer().listen(${JSON.stringify(join(runtime, lock!))}, () => process.kill(process.pid, 'SIGKILL'))`,
+  ]);
+  await once(killed, 'exit');
+  expect((await Promise.all([take(), take()])).sort()).toEqual([false, true]);
 });
 
 test('the user’s own names for folders are followed', () => {

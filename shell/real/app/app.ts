@@ -1,6 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import { Emitter } from '../../emitter';
-import type { FolderName, ShellApp, ShellAppEvents, Unsubscribe } from '../../index';
+import type { Environment, FolderName, ShellApp, ShellAppEvents, Unsubscribe } from '../../index';
 import { takeInstanceLock } from './instanceLock';
 
 /** What the application does with the rest of the layer. */
@@ -23,6 +23,7 @@ export interface AppDetails {
   version: string;
   isPackaged: boolean;
   folders: Record<FolderName, string>;
+  env: Environment;
 }
 
 /** How long one task may hold up the end of the program. */
@@ -33,6 +34,7 @@ export class App extends Emitter<ShellAppEvents> implements ShellApp {
   readonly version: string;
   readonly isPackaged: boolean;
   readonly #folders: Record<FolderName, string>;
+  readonly #env: Environment;
   readonly #host: AppHost;
   readonly #switches = new Map<string, string>();
   readonly #cleanupTasks = new Set<{ task: () => Promise<void> | void }>();
@@ -40,12 +42,13 @@ export class App extends Emitter<ShellAppEvents> implements ShellApp {
   #isReady = false;
   #isEnding = false;
 
-  constructor({ name, version, isPackaged, folders }: AppDetails, host: AppHost) {
+  constructor({ name, version, isPackaged, folders, env }: AppDetails, host: AppHost) {
     super();
     this.name = name;
     this.version = version;
     this.isPackaged = isPackaged;
     this.#folders = { ...folders };
+    this.#env = env;
     this.#host = host;
   }
 
@@ -96,7 +99,7 @@ export class App extends Emitter<ShellAppEvents> implements ShellApp {
   }
 
   requestSingleInstanceLock(): Promise<boolean> {
-    return takeInstanceLock(this.#folders.userData, () => this.emit('second-instance'));
+    return takeInstanceLock(this.#folders.userData, this.#env, () => this.emit('second-instance'));
   }
 
   getFolder(name: FolderName): string {

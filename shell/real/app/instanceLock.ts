@@ -1,43 +1,83 @@
-import { createHash } from 'node:crypto';
-import { mkdir, realpath } from 'node:fs/promises';
+import { createHash, randomBytes } from 'node:crypto';
+import { once } from 'node:events';
+import { rmSync } from 'node:fs';
+import { link, mkdir, realpath, rename, rm, stat } from 'node:fs/promises';
 import { connect, createServer } from 'node:net';
-import { userInfo } from 'node:os';
+import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+import type { Environment } from '../../index';
+
+/** Time for another start that finds the same left-over lock to take it too. */
+const settleMs = 100;
+
+/** The system's folder for the sockets of a user, if it is one that nobody else can enter. */
+async function findRuntimeFolder({ XDG_RUNTIME_DIR }: Environment): Promise<string | null> {
+  if (!XDG_RUNTIME_DIR) return null;
+  const status = await stat(XDG_RUNTIME_DIR).catch(() => null);
+  const isPrivate = status?.uid === process.getuid!() && (status.mode & 0o077) === 0;
+  return isPrivate ? XDG_RUNTIME_DIR : null;
+}
+
+/** Tells the instance that listens there of this one; false when there is none. */
+function call(path: string): Promise<boolean> {
+  return new Promise((resolve) => {
+    const caller = connect(path);
+    caller.on('connect', () => resolve(true));
+    caller.on('error', () => resolve(false));
+    caller.resume();
+  });
+}
+
+/** Gives our socket the name that every instance looks for; false when it belongs to a live one. */
+async function claim(own: string, path: string): Promise<boolean> {
+  try {
+    await link(own, path);
+    return true;
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
+  }
+  if (await call(path)) return false;
+  // It was left behind by a program that was killed.
+  const { ino } = await stat(own);
+  await rename(own, path);
+  await sleep(settleMs);
+  const holder = await stat(path).catch(() => null);
+  return holder?.ino === ino || !(await call(path));
+}
 
 /**
- * The first instance of a user-data folder listens under a name that only the kernel keeps, so
- * nothing is left over after a crash. A second one finds the name taken and calls there.
+ * The first instance of a user-data folder listens on a socket that other users can't reach or put
+ * there before it. A second one finds it taken and calls there.
  */
 export async function takeInstanceLock(
   userDataFolder: string,
+  env: Environment,
   onSecondInstance: () => void,
 ): Promise<boolean> {
-  await mkdir(userDataFolder, { recursive: true });
-  const folder = createHash('sha256')
-    .update(await realpath(userDataFolder))
-    .digest('hex');
-  const name = `\0quillary-${userInfo().uid}-${folder.slice(0, 32)}`;
+  await mkdir(userDataFolder, { recursive: true, mode: 0o700 });
+  const folder = await realpath(userDataFolder);
+  const name = `quillary-${createHash('sha256').update(folder).digest('hex').slice(0, 32)}`;
+  const path = join((await findRuntimeFolder(env)) ?? folder, name);
+  const own = `${path}.${randomBytes(6).toString('hex')}`;
   const server = createServer((caller) => {
     caller.on('error', () => {});
     caller.end();
     onSecondInstance();
   });
   server.unref();
-  const isFirst = await new Promise<boolean>((resolve, reject) => {
-    server.once('error', (error: NodeJS.ErrnoException) => {
-      if (error.code === 'EADDRINUSE') resolve(false);
-      else reject(error);
-    });
-    server.listen(name, () => resolve(true));
-  });
-  if (!isFirst) await signal(name);
-  return isFirst;
-}
-
-function signal(name: string): Promise<void> {
-  return new Promise((resolve) => {
-    const call = connect(name);
-    call.on('error', () => resolve());
-    call.on('close', () => resolve());
-    call.resume();
-  });
+  try {
+    await once(server.listen(own), 'listening');
+    if (await claim(own, path)) {
+      process.once('exit', () => rmSync(path, { force: true }));
+      return true;
+    }
+  } catch (error) {
+    // Some disks hold no sockets, and two instances are better than none.
+    console.warn('Nothing keeps a second instance from starting:', error);
+    return true;
+  } finally {
+    await rm(own, { force: true });
+  }
+  server.close();
+  return false;
 }

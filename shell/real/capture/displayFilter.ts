@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { chmod, link, mkdtemp, readdir, rm } from 'node:fs/promises';
+import { chmod, link, lstat, mkdtemp, readdir, rm } from 'node:fs/promises';
 import { createServer, connect as openSocket, type Server, type Socket } from 'node:net';
 import { hostname } from 'node:os';
 import { join } from 'node:path';
@@ -55,7 +55,9 @@ async function removeAbandonedDisplays(): Promise<void> {
     const number = Number(/^X(\d+)$/.exec(name)?.[1]);
     if (!(number >= firstStandInNumber)) continue;
     const path = join(socketFolder, name);
-    if (await isAbandoned(path)) await rm(path, { force: true });
+    // Only the owner may remove it, and what others listen on is none of our business.
+    const isOwn = (await lstat(path).catch(() => null))?.uid === process.getuid!();
+    if (isOwn && (await isAbandoned(path))) await rm(path, { force: true });
   }
 }
 
