@@ -13,6 +13,7 @@ import { MessageBox } from './messages';
 import { useLaunchPopoverCoordinator } from './popovers/launchPopoverCoordinator';
 import type { RecordingController } from './recording/types';
 import { useRecordingController } from './recording/useRecordingController';
+import { useLiveTranscript } from './transcript/useLiveTranscript';
 import { useHudSettings } from './useHudSettings';
 import { useRecordingElapsed } from './useRecordingElapsed';
 import { useRescuedRecordings } from './useRescuedRecordings';
@@ -32,6 +33,7 @@ export function LaunchBar() {
   const settings = useHudSettings(controller.preparePermissions);
   const elapsed = useRecordingElapsed(recording && !waitingForPicture, paused);
   useRescuedRecordings();
+  const liveTranscript = useLiveTranscript(controller);
   const { openId, requestClose } = useLaunchPopoverCoordinator();
 
   const hudContentRef = useRef<HTMLDivElement>(null);
@@ -119,7 +121,7 @@ export function LaunchBar() {
                   paused={paused}
                   microphoneEnabled={controller.microphoneEnabled}
                   elapsed={elapsed}
-                  liveTranscript=""
+                  liveTranscript={liveTranscript}
                   onPauseResume={paused ? controller.resumeRecording : controller.pauseRecording}
                   onStopRecording={controller.toggleRecording}
                   onHideHud={() => findBridge().hudOverlayHide?.()}

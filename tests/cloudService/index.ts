@@ -216,7 +216,7 @@ export async function startCloudService({
 
   const socketServer = new WebSocketServer({ server });
   socketServer.on('connection', (socket, { url: path = '' }) => {
-    if (path.startsWith('/speech')) serveSpeech(socket);
+    if (path.startsWith('/speech')) serveSpeech(socket, sockets.spokenBytes);
     else sockets.add(path.split('/').at(-1)!, socket);
   });
 

@@ -6,6 +6,8 @@ export class ProcessingSockets {
   readonly #sockets = new Map<string, Set<WebSocket>>();
   /** What the program has said, oldest first. */
   readonly heard: Record<string, unknown>[] = [];
+  /** How large each piece of live speech was. */
+  readonly spokenBytes: number[] = [];
 
   add(sessionId: string, socket: WebSocket): void {
     const sockets = this.#sockets.get(sessionId) ?? new Set();
@@ -29,7 +31,7 @@ export class ProcessingSockets {
 const heardWords = 'Welcome! Here is what we are going to look at today.'.split(' ');
 
 /** Writes down what is said: a word for each second of sound that arrives. */
-export function serveSpeech(socket: WebSocket): void {
+export function serveSpeech(socket: WebSocket, spokenBytes: number[]): void {
   let chunks = 0;
   let told = 0;
   const tell = (words: string[], isFinal: boolean) =>
@@ -54,6 +56,7 @@ export function serveSpeech(socket: WebSocket): void {
     );
   socket.on('message', async (data, isBinary) => {
     if (isBinary) {
+      spokenBytes.push((data as Buffer).length);
       chunks += 1;
       const heard = heardWords.slice(told, Math.floor(chunks / 4));
       if (heard.length === 0) return;

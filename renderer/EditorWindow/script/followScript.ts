@@ -5,6 +5,7 @@ import {
   type AiVoiceoverState,
   describeFailure,
   NO_SCRIPT,
+  type Place,
   type VoiceoverDesk,
 } from './voiceoverDesk';
 
@@ -50,23 +51,30 @@ export function createScriptFollower(desk: VoiceoverDesk) {
     const { currentSourcePath } = status;
     if (!currentSourcePath || comparable(job.sourcePath) !== comparable(currentSourcePath)) return;
     state.setState({ backgroundJob: job });
+    // It comes with the recording's last file, which the editor doesn't wait for.
+    if (job.phase === 'preparing') readTranscript(markPlace());
     if (job.phase === 'ready' || job.phase === 'no-speech') void load();
+  }
+
+  function readTranscript(place: Place) {
+    if (!place.sourcePath) return;
+    getBridge()
+      .quillary.getLiveTranscript(place.sourcePath)
+      .then((transcript) => show(place, { liveTranscript: transcript?.text ?? '' }), ignore);
   }
 
   function openVideo() {
     const place = markPlace();
     state.setState(NO_SCRIPT);
     void load();
+    readTranscript(place);
     if (!place.sourcePath) return;
-    const { getBackgroundJob, getLiveTranscript } = getBridge().quillary;
-    getBackgroundJob(place.sourcePath).then((backgroundJob) => {
-      // An event that came meanwhile is newer.
-      if (!state.getState().backgroundJob) show(place, { backgroundJob });
-    }, ignore);
-    getLiveTranscript(place.sourcePath).then(
-      (transcript) => show(place, { liveTranscript: transcript?.text ?? '' }),
-      ignore,
-    );
+    getBridge()
+      .quillary.getBackgroundJob(place.sourcePath)
+      .then((backgroundJob) => {
+        // An event that came meanwhile is newer.
+        if (!state.getState().backgroundJob) show(place, { backgroundJob });
+      }, ignore);
   }
 
   return {

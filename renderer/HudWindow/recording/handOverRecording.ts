@@ -1,11 +1,12 @@
 import { getBridge } from '../../../bridge/page';
+import type { LiveTranscript } from '../../../bridge/records/cloud';
 import { pendingLiveTranscriber } from './pendingLiveTranscriber';
 
-async function announceRecording(videoPath: string): Promise<void> {
+/** What was said in the recording that has just ended; nothing when nobody wrote it down. */
+export async function takeLiveTranscript(): Promise<LiveTranscript | undefined> {
   const transcriber = pendingLiveTranscriber.current;
   pendingLiveTranscriber.current = null;
-  const transcript = await transcriber?.stop();
-  await getBridge().quillary.recordingFinished({ videoPath, ...(transcript && { transcript }) });
+  return transcriber?.stop().catch(() => undefined);
 }
 
 /** Opens the editor on a stored recording; fails only when the editor can't be opened. */
@@ -18,8 +19,15 @@ export async function handOverRecording(
   await choose()
     .catch(choose)
     .catch((error) => console.error('The recording could not be made the current video:', error));
-  await announceRecording(videoPath).catch((error) =>
-    console.error('The finished recording could not be announced:', error),
-  );
   await bridge.switchToEditor();
+}
+
+/** Only when every file of the recording is complete: it may be sent to the online service now. */
+export async function announceRecording(
+  videoPath: string,
+  transcript: LiveTranscript | undefined,
+): Promise<void> {
+  await getBridge()
+    .quillary.recordingFinished({ videoPath, ...(transcript && { transcript }) })
+    .catch((error) => console.error('The finished recording could not be announced:', error));
 }

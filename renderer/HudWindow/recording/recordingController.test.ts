@@ -179,9 +179,9 @@ test('a recording leads to the editor, and its pauses are not counted', async ()
     'webcam stops after 2970 ms',
     'screen stops after 3000 ms',
     'setCurrentVideoPath "/film.webm" {"hideOverlayCursorByDefault":false}',
-    'recordingFinished',
     'switchToEditor',
     'setCurrentRecordingSession {"videoPath":"/film.webm","webcamPath":"/film-webcam.mp4","timeOffsetMs":30,"hideOverlayCursorByDefault":false}',
+    'recordingFinished',
     'hudOverlayClose',
   ]);
 });
@@ -344,8 +344,8 @@ test('a helper waits during the countdown, and is at work until its film is stor
     'stopNativeScreenRecording',
     'setRecordingState false',
     'setCurrentVideoPath "/film.mp4" {"hideOverlayCursorByDefault":false}',
-    'recordingFinished',
     'switchToEditor',
+    'recordingFinished',
     'hudOverlayClose',
   ]);
 });

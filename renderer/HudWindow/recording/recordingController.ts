@@ -12,7 +12,7 @@ import { chooseRecordingSource } from './chooseRecordingSource';
 import { describeStorageFailure } from './describeStorageFailure';
 import { errorToText } from './errorToText';
 import { findRecordingsFolder } from './findRecordingsFolder';
-import { handOverRecording } from './handOverRecording';
+import { announceRecording, handOverRecording, takeLiveTranscript } from './handOverRecording';
 import { microphoneConstraints } from './microphoneConstraints';
 import { AlreadyToldError, openHelperRecorder } from './openHelperRecorder';
 import type { openScreenRecorder, ScreenRecorder } from './openScreenRecorder';
@@ -236,6 +236,7 @@ export function createRecordingController(tools: RecordingTools) {
     const bridge = getBridge();
     const webcamTimeOffsetMs =
       startedAt === null ? 0 : (webcam?.firstFrameAt() ?? startedAt) - startedAt;
+    const takingTranscript = takeLiveTranscript();
     const storingWebcam = webcam?.stop(Math.max(0, elapsedMs - webcamTimeOffsetMs)).catch(ignore);
     const stored = await screen.stop(elapsedMs);
     if (stored && !stored.success) {
@@ -272,6 +273,7 @@ export function createRecordingController(tools: RecordingTools) {
         })
         .catch(ignore);
     }
+    await announceRecording(stored.path, await takingTranscript);
     bridge.hudOverlayClose();
     setPhase({ name: 'idle' });
   }
