@@ -1,23 +1,26 @@
 import { stat } from 'node:fs/promises';
 import { resolve } from 'node:path';
 import type { Directories } from './directories';
-import { isPathInside, normalizeLocalPath, realpathOrNull } from './localPaths';
+import { isPathInside, isWebAddress, normalizeLocalPath, realpathOrNull } from './localPaths';
 import { isMediaFile } from './mediaContent';
 import { isMediaFileExtension } from './mediaTypes';
 
 /**
- * The local files that pages may read. A page names files freely, so nothing is served or read
+ * The files that pages may read. A page names files freely, so nothing is served or read
  * for it that isn't in here or in one of the program's own folders.
  */
 export interface ApprovedMedia {
   approveMediaPath(path: string | null | undefined): void;
   /** Also approves what a link points to; never fails. */
   approveMediaPathWithRealpath(path: string | null | undefined): Promise<void>;
-  /** From now on exactly these files are approved. */
-  replaceApprovedMediaPaths(paths: readonly (string | null | undefined)[]): Promise<void>;
+  /** From now on exactly these files are approved, and addresses that the user let be asked. */
+  replaceApprovedMediaPaths(
+    paths: readonly (string | null | undefined)[],
+    webAddresses?: readonly string[],
+  ): Promise<void>;
   isApprovedMediaPath(path: string): boolean;
   isApprovedLocalPath(path: string): Promise<boolean>;
-  /** The real path of a media file that pages may play, else null. */
+  /** The real path of a media file that pages may play, or its address in the web; else null. */
   resolveApprovedMediaFile(path: string): Promise<string | null>;
 }
 
@@ -66,14 +69,15 @@ export function createApprovedMedia(directories: Directories): ApprovedMedia {
       if (path) approved.add(resolve(path));
     },
     approveMediaPathWithRealpath,
-    async replaceApprovedMediaPaths(paths) {
+    async replaceApprovedMediaPaths(paths, webAddresses = []) {
       const next = (await Promise.all(paths.map(pathsToApprove))).flat();
       approved.clear();
-      for (const entry of next) approved.add(entry);
+      for (const entry of [...next, ...webAddresses]) approved.add(entry);
     },
     isApprovedMediaPath: (path) => approved.has(path),
     isApprovedLocalPath,
     async resolveApprovedMediaFile(path) {
+      if (isWebAddress(path)) return approved.has(path) ? path : null;
       const real = await realpathOrNull(path);
       if (real === null || !isMediaFileExtension(real)) return null;
       if (!(await isPlayable(real)) || !(await isApprovedLocalPath(path))) return null;

@@ -15,6 +15,11 @@ export function normalizeLocalPath(value: unknown): string | null {
   }
 }
 
+/** Something of the web, not of this machine. */
+export function isWebAddress(reference: string): boolean {
+  return /^https?:\/\//i.test(reference) && URL.canParse(reference);
+}
+
 /** JSON that may begin with a byte-order mark. */
 export function parseJsonText(text: string): unknown {
   return JSON.parse(text.startsWith('\uFEFF') ? text.slice(1) : text);

@@ -23,8 +23,13 @@ export function isLocalWallpaper(value: unknown): value is string {
 }
 
 /** From now on pages may read the files of the document that is opened, and no other document's. */
-export async function approveOnlyDocumentFiles(context: MainContext, paths: PathList) {
-  await context.approvedMedia.replaceApprovedMediaPaths([...paths, ...listOwnWallpapers(context)]);
+export async function approveOnlyDocumentFiles(
+  context: MainContext,
+  paths: PathList,
+  webAddresses: readonly string[] = [],
+) {
+  const files = [...paths, ...listOwnWallpapers(context)];
+  await context.approvedMedia.replaceApprovedMediaPaths(files, webAddresses);
 }
 
 /** The open document got more files. */

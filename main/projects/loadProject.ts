@@ -3,14 +3,16 @@ import type { ProjectLoadResult } from '../../bridge/records/projects';
 import type { ShellWindow } from '../../shell';
 import type { MainContext } from '../app/context';
 import { markNeededRecordings } from '../recording/recordingReferences';
-import { approveOnlyDocumentFiles, isLocalWallpaper } from './approveDocumentFiles';
+import { approveOnlyDocumentFiles } from './approveDocumentFiles';
 import {
-  listProjectSounds,
+  listProjectMedia,
+  listRemoteMedia,
   readProjectFile,
   UnusableProjectError,
   validateProjectMedia,
 } from './readProjectFile';
 import type { RecentProjects } from './recentProjects';
+import { createRemoteMediaQuestion } from './remoteMedia';
 
 /** `chooser` is the window that asked. */
 export type LoadProjectFromPath = (
@@ -23,6 +25,7 @@ export function createProjectLoader(
   { rememberRecentProject }: RecentProjects,
 ): LoadProjectFromPath {
   const { activeMedia, windows } = context;
+  const askForRemoteMedia = createRemoteMediaQuestion(context);
   const newestLoads = new WeakMap<ShellWindow, symbol>();
 
   async function load(file: string, chooser: ShellWindow): Promise<ProjectLoadResult> {
@@ -30,18 +33,17 @@ export function createProjectLoader(
     newestLoads.set(chooser, thisLoad);
     const project = await readProjectFile(file);
     const { videoPath, webcamPath } = await validateProjectMedia(project);
+    const remoteMedia = await askForRemoteMedia(file, listRemoteMedia(project), chooser);
     // A project on a slow disk must not replace one that was opened after it.
     if (newestLoads.get(chooser) !== thisLoad) return { success: false, canceled: true };
 
-    const { wallpaper } = project.editor;
-    const files = [videoPath, webcamPath, ...listProjectSounds(project)];
-    if (isLocalWallpaper(wallpaper)) files.push(wallpaper);
+    const files = [videoPath, webcamPath, ...listProjectMedia(project)];
     await windows.chooseDocument({
       by: chooser,
       // Two projects may share a video: this one is never just news of the open one.
       videoPath: null,
       async makeCurrent() {
-        await approveOnlyDocumentFiles(context, files);
+        await approveOnlyDocumentFiles(context, files, remoteMedia);
         activeMedia.currentProjectPath = file;
         activeMedia.currentVideoPath = videoPath;
         activeMedia.currentRecordingSession = { videoPath, webcamPath, timeOffsetMs: 0 };

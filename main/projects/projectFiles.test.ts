@@ -1,3 +1,4 @@
+import { once } from 'node:events';
 import {
   access,
   link,
@@ -10,8 +11,10 @@ import {
   utimes,
   writeFile,
 } from 'node:fs/promises';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { dirname, join } from 'node:path';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { createTestContext } from '../app/testContext';
 import { isSameProjectPath, sanitizeProjectName } from './projectPaths';
 import { registerProjectFileIpc } from './registerProjectFileIpc';
@@ -275,6 +278,35 @@ test('opening a project makes it current and lets pages read its media only', as
   ]);
   expect(await recent()).toEqual([path]);
   expect(await page.request('load-current-project-file')).toMatchObject({ success: true, path });
+});
+
+test('what a project takes from the web is loaded after the user agreed, once for that project', async () => {
+  const { page, shell, mediaServer, inProjects, project, write } = await start();
+  await mediaServer.startMediaServer();
+  const web = createServer((request, response) => {
+    asked.push(request.headers.range);
+    response.setHeader('Content-Type', 'image/png').end('picture');
+  }).listen(0, '127.0.0.1');
+  onTestFinished(() => void web.close());
+  await once(web, 'listening');
+  const asked: (string | undefined)[] = [];
+  const wallpaper = `http://127.0.0.1:${(web.address() as AddressInfo).port}/sea.png`;
+  const editor = { wallpaper, webcam: { sourcePath: 'https://example.com/me.webm' } };
+  const [mine, theirs] = await Promise.all(
+    ['mine', 'theirs'].map((name) => write(inProjects(`${name}.quillary`), project({ editor }))),
+  );
+  const openAndLoad = async (path: string) => {
+    await page.request('open-project-file-at-path', path);
+    const { url } = await page.request('get-local-media-url', wallpaper);
+    return url ? (await fetch(url, { headers: { range: 'bytes=0-' } })).text() : null;
+  };
+  shell.dialogs.willAnswer('Leave Them Out', 'Load Them');
+  expect([await openAndLoad(theirs!), await openAndLoad(theirs!)]).toEqual([null, null]);
+  expect(asked).toEqual([]);
+  expect([await openAndLoad(mine!), await openAndLoad(mine!)]).toEqual(['picture', 'picture']);
+  expect(asked).toEqual(['bytes=0-', 'bytes=0-']);
+  expect(await openAndLoad(theirs!)).toBeNull();
+  expect(shell.dialogs.shown).toHaveLength(2);
 });
 
 test.each([

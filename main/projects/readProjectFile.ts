@@ -1,8 +1,9 @@
 import { access, readFile } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { projectFileVersion } from '../../bridge/records/projects';
-import { normalizeLocalPath, parseJsonText } from '../app/localPaths';
+import { isWebAddress, normalizeLocalPath, parseJsonText } from '../app/localPaths';
 import { isJsonObject } from '../settings/jsonFileStore';
+import { isLocalWallpaper } from './approveDocumentFiles';
 import { isProjectEnvelope, type ProjectEnvelope } from './projectEnvelope';
 import { projectBackupPath } from './projectPaths';
 
@@ -71,15 +72,27 @@ export async function validateProjectMedia(project: unknown): Promise<ProjectMed
   return { videoPath, webcamPath: webcam !== null && (await exists(webcam)) ? webcam : null };
 }
 
-/** The sound files of a project, which the editor has to be let to play. */
-export function listProjectSounds({ editor }: ProjectEnvelope): string[] {
-  const texts = (list: unknown, field: string) =>
-    (Array.isArray(list) ? list : [])
-      .map((entry) => (isJsonObject(entry) ? entry[field] : null))
-      .filter((path) => typeof path === 'string');
+const textsIn = (list: unknown, field: string) =>
+  (Array.isArray(list) ? list : [])
+    .map((entry) => (isJsonObject(entry) ? entry[field] : null))
+    .filter((text) => typeof text === 'string');
+
+/** The sounds and the background of a project, which the editor has to be let to play. */
+export function listProjectMedia({ editor }: ProjectEnvelope): string[] {
   return [
     // Files of earlier versions.
-    ...texts(editor.audioTracks, 'sourcePath'),
-    ...texts(editor.audioRegions, 'audioPath'),
+    ...textsIn(editor.audioTracks, 'sourcePath'),
+    ...textsIn(editor.audioRegions, 'audioPath'),
+    ...textsIn([editor], 'wallpaper').filter(isLocalWallpaper),
   ];
+}
+
+/** Whatever a project takes from the web. */
+export function listRemoteMedia(project: ProjectEnvelope): string[] {
+  const { editor } = project;
+  return [
+    ...listProjectMedia(project),
+    ...textsIn([editor], 'wallpaper'),
+    ...textsIn([editor.webcam], 'sourcePath'),
+  ].filter(isWebAddress);
 }

@@ -4,10 +4,11 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { resolve } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import type { ApprovedMedia } from '../app/approvedMedia';
-import { realpathOrNull } from '../app/localPaths';
+import { isWebAddress, realpathOrNull } from '../app/localPaths';
 import { isMediaFile } from '../app/mediaContent';
 import { mediaMimeType } from '../app/mediaTypes';
 import { createLoopbackServer } from './loopbackServer';
+import { sendRemoteMedia } from './sendRemoteMedia';
 
 /** Gives pages the recordings, sounds and pictures that they may play, and nothing else. */
 export interface MediaServer {
@@ -55,34 +56,8 @@ async function sendFile(response: ServerResponse, path: string, { start, end }: 
   });
 }
 
-async function answerMediaRequest(
-  { approvedMedia, pageOrigins }: MediaAccess,
-  secret: string,
-  request: IncomingMessage,
-  response: ServerResponse,
-): Promise<void> {
-  const { pathname, searchParams } = new URL(request.url ?? '', 'http://127.0.0.1');
-  if (pathname !== '/video') return answerText(response, 404, 'Not Found');
-  const path = searchParams.get('path');
-  if (!path) return answerText(response, 400, 'Missing path parameter');
-  // Every user of this machine and every page in any browser can ask here.
-  const { origin = pageOrigins[0]! } = request.headers;
-  if (searchParams.get('key') !== secret || !pageOrigins.includes(origin)) {
-    console.warn('[media-server] Blocked a stranger');
-    return answerText(response, 403, 'Forbidden');
-  }
-  const realPath = await realpathOrNull(path);
-  if (realPath === null || !approvedMedia.isApprovedMediaPath(realPath)) {
-    console.warn(`[media-server] Blocked access to unapproved path: ${path}`);
-    return answerText(response, 403, 'Forbidden');
-  }
-  const status = await stat(realPath);
-  if (!status.isFile()) return answerText(response, 404, 'Not Found');
-  if (!(await isMediaFile(realPath))) {
-    console.warn(`[media-server] Blocked access to a file that is no media: ${path}`);
-    return answerText(response, 403, 'Forbidden');
-  }
-
+/** Without these a page could show the file, but not draw it to a canvas. */
+function allowDrawing(response: ServerResponse, origin: string) {
   response.setHeaders(
     new Map([
       ['Access-Control-Allow-Origin', origin],
@@ -90,16 +65,14 @@ async function answerMediaRequest(
       ['Access-Control-Expose-Headers', 'Content-Range, Content-Length, Accept-Ranges'],
     ]),
   );
-  if (request.method === 'OPTIONS') {
-    response.writeHead(204, {
-      'Access-Control-Allow-Methods': 'GET, HEAD, OPTIONS',
-      'Access-Control-Allow-Headers': 'Range',
-    });
-    response.end();
-    return;
-  }
+}
 
-  const { size } = status;
+async function sendLocalMedia(
+  path: string,
+  size: number,
+  request: IncomingMessage,
+  response: ServerResponse,
+): Promise<void> {
   const header = request.headers.range;
   const range = header === undefined ? null : parseRangeHeader(header, size);
   if (header !== undefined && range === null) {
@@ -111,10 +84,50 @@ async function answerMediaRequest(
   if (range) response.setHeader('Content-Range', `bytes ${start}-${end}/${size}`);
   response.setHeader('Accept-Ranges', 'bytes');
   response.setHeader('Content-Length', end - start + 1);
-  response.setHeader('Content-Type', mediaMimeType(realPath));
+  response.setHeader('Content-Type', mediaMimeType(path));
   response.setHeader('Cache-Control', 'no-cache');
   if (request.method === 'HEAD' || size === 0) response.end();
-  else await sendFile(response, realPath, { start, end });
+  else await sendFile(response, path, { start, end });
+}
+
+async function answerMediaRequest(
+  { approvedMedia, pageOrigins }: MediaAccess,
+  secret: string,
+  request: IncomingMessage,
+  response: ServerResponse,
+): Promise<void> {
+  const { pathname, searchParams } = new URL(request.url ?? '', 'http://127.0.0.1');
+  if (pathname !== '/video') return answerText(response, 404, 'Not Found');
+  const path = searchParams.get('path');
+  if (!path) return answerText(response, 400, 'Missing path parameter');
+  // Any user of this machine and any page in a browser can ask here.
+  const { origin = pageOrigins[0]! } = request.headers;
+  if (searchParams.get('key') !== secret || !pageOrigins.includes(origin)) {
+    console.warn('[media-server] Blocked a stranger');
+    return answerText(response, 403, 'Forbidden');
+  }
+  const isRemote = isWebAddress(path);
+  const file = isRemote ? path : await realpathOrNull(path);
+  if (file === null || !approvedMedia.isApprovedMediaPath(file)) {
+    console.warn(`[media-server] Blocked access to unapproved path: ${path}`);
+    return answerText(response, 403, 'Forbidden');
+  }
+  const status = isRemote ? null : await stat(file);
+  if (status?.isFile() === false) return answerText(response, 404, 'Not Found');
+  if (status && !(await isMediaFile(file))) {
+    console.warn(`[media-server] Blocked access to a file that is no media: ${path}`);
+    return answerText(response, 403, 'Forbidden');
+  }
+
+  allowDrawing(response, origin);
+  if (request.method === 'OPTIONS') {
+    response.writeHead(204, {
+      'Access-Control-Allow-Methods': 'GET, HEAD, OPTIONS',
+      'Access-Control-Allow-Headers': 'Range',
+    });
+    response.end();
+  } else if (status) await sendLocalMedia(file, status.size, request, response);
+  else await sendRemoteMedia(file, request, response);
 }
 
 async function handleMediaRequest(
@@ -151,7 +164,8 @@ export function createMediaServer(access: MediaAccess): MediaServer {
     },
     mediaUrlForPath(path) {
       const url = server.getUrl();
-      return url && `${url}/video?path=${encodeURIComponent(resolve(path))}&key=${secret}`;
+      const file = isWebAddress(path) ? path : resolve(path);
+      return url && `${url}/video?path=${encodeURIComponent(file)}&key=${secret}`;
     },
   };
 }

@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { basename, extname, posix, resolve } from 'node:path';
+import { pageOrigin } from '../../shell';
 import { isPathInside } from '../app/localPaths';
 import { createLoopbackServer } from './loopbackServer';
 
@@ -33,6 +34,18 @@ const contentTypes: Record<string, string> = {
 export function rendererContentType(path: string): string {
   return contentTypes[extname(path).toLowerCase()] ?? 'application/octet-stream';
 }
+
+/**
+ * What a document names must not be loaded from the web behind the user's back, whatever part of a
+ * page names it: such media come through the media server, which asks first. The headers of workers'
+ * scripts are kept by the browser from one run to the next, so no port may stand here.
+ */
+const mediaSources = "'self' data: blob: http://127.0.0.1:*";
+const contentPolicy = [
+  `img-src ${mediaSources}`,
+  `media-src ${mediaSources}`,
+  `connect-src ${mediaSources} ws://${new URL(pageOrigin).host}`,
+].join('; ');
 
 /**
  * A file whose name ends in a hash of its content never changes. A hash has a digit or a capital;
@@ -69,6 +82,7 @@ export async function handleRendererRequest(
     const content = await readFile(path);
     response.writeHead(200, {
       'Cache-Control': rendererCacheControl(path),
+      'Content-Security-Policy': contentPolicy,
       'Content-Length': content.length,
       'Content-Type': rendererContentType(path),
     });

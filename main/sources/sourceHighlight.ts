@@ -65,7 +65,7 @@ export async function showSourceHighlight(
     bridge: false,
   });
   if (!isBlended) highlight.setShape(highlightRing(bounds, isFlush ? 0 : 10));
-  const timer = setTimeout(() => highlight.destroy(), shownMs);
+  let timer: NodeJS.Timeout | undefined;
   highlight.on('closed', () => {
     clearTimeout(timer);
     windows.refreshHudMousePassthrough();
@@ -78,6 +78,7 @@ export async function showSourceHighlight(
   }
   if (highlight.isDestroyed()) return false;
   highlight.showInactive();
+  timer = setTimeout(() => highlight.destroy(), shownMs);
   windows.refreshHudMousePassthrough();
   return true;
 }

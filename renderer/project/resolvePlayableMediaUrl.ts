@@ -1,10 +1,13 @@
 import { findBridge } from '../../bridge/page';
 import { fileUrlToPath, pathToFileUrl } from './fileUrls';
 
-/** The URL under which a page plays a media file that is given as a path or URL. */
+/**
+ * The URL under which a page plays a media file that is given as a path or URL. What lies in the web
+ * is loaded by the main process, and only if the user has agreed.
+ */
 export async function resolvePlayableMediaUrl(pathOrUrl: string): Promise<string> {
   const reference = pathOrUrl.trim();
-  if (/^(https?|blob|data):/i.test(reference)) return reference;
+  if (/^(blob|data):/i.test(reference)) return reference;
   const path = fileUrlToPath(reference);
   try {
     const reply = await findBridge().getLocalMediaUrl?.(path);
@@ -12,5 +15,5 @@ export async function resolvePlayableMediaUrl(pathOrUrl: string): Promise<string
   } catch {
     // The file URL is the next best.
   }
-  return pathToFileUrl(path);
+  return /^https?:/i.test(path) ? 'about:blank' : pathToFileUrl(path);
 }

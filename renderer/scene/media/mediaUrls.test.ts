@@ -58,6 +58,16 @@ test('a local recording is streamed from the media server, else from its file UR
   expect(await resolveStreamableMediaUrl('/rec/a b.mp4')).toBe('file:///rec/a%20b.mp4');
 });
 
+test('what lies in the web is loaded as the main process says, or not at all', async () => {
+  const url = 'https://example.com/sea.jpg';
+  for (const resolve of [resolveImageDataUrl, resolveMediaUrl, resolveStreamableMediaUrl]) {
+    expect(await resolve(url)).toBe(serverUrl(url));
+  }
+  useBridge({ getLocalMediaUrl: async () => ({ success: false }) });
+  expect(await resolveImageDataUrl(url)).toBe('about:blank');
+  expect(await resolveImageDataUrl(serverUrl(url))).toBe(serverUrl(url));
+});
+
 test('an asset comes from the asset folder, else from the server of the pages', async () => {
   expect(await resolveAssetUrl('app-icons/icon 1.png')).toBe('/app-icons/icon%201.png');
   useBridge({ getAssetBasePath: async () => 'file:///opt/assets' });

@@ -30,10 +30,12 @@ export async function resolveAssetUrl(assetPath: string): Promise<string> {
   throw new Error(`Failed to resolve asset base path for ${assetPath}`);
 }
 
-/** Whether a wallpaper can be shown as it stands: a colour, a gradient, or an address of the web. */
+/** Whether a wallpaper can be shown as it stands: a colour, a gradient, or a picture in the text. */
 export function isReadyToShow(image: string): boolean {
-  return !image || /^(data:|http|#|linear-gradient|radial-gradient)/.test(image);
+  return !image || /^(data:|#|linear-gradient|radial-gradient)/.test(image);
 }
+
+const isWebAddress = (reference: string) => /^https?:/i.test(reference);
 
 const imageTypes: Record<string, string> = {
   png: 'image/png',
@@ -64,6 +66,7 @@ const imageDataUrls = new Map<string, string>();
 /** What an image element or a texture can load; local files come inlined. */
 export async function resolveImageDataUrl(image: string): Promise<string> {
   if (isReadyToShow(image)) return image;
+  if (isWebAddress(image)) return resolveStreamableMediaUrl(image);
   const available = await resolveAvailableWallpaper(image);
   const localPath = resolveLocalMediaPath(available);
   const url = localPath
@@ -80,19 +83,15 @@ export async function resolveImageDataUrl(image: string): Promise<string> {
 
 /** What a video or audio element plays: a recording as well as a wallpaper that ships. */
 export async function resolveMediaUrl(reference: string): Promise<string> {
-  const localPath = resolveLocalMediaPath(reference);
-  if (localPath !== null && !parseLocalMediaServerUrl(reference)) {
-    return resolvePlayableMediaUrl(localPath);
-  }
-  return reference.startsWith('/') ? resolveAssetUrl(reference) : reference;
+  if (isShippedAssetPath(reference)) return resolveAssetUrl(reference);
+  return resolveStreamableMediaUrl(reference);
 }
 
 /** What the decoders and the sound elements stream from. */
 export async function resolveStreamableMediaUrl(reference: string): Promise<string> {
-  const localPath = resolveLocalMediaPath(reference);
-  return localPath === null || parseLocalMediaServerUrl(reference)
-    ? reference
-    : resolvePlayableMediaUrl(localPath);
+  if (parseLocalMediaServerUrl(reference)) return reference;
+  const file = resolveLocalMediaPath(reference) ?? (isWebAddress(reference) ? reference : null);
+  return file === null ? reference : resolvePlayableMediaUrl(file);
 }
 
 export interface MediaElementSource {

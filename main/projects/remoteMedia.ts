@@ -1,0 +1,52 @@
+import { join } from 'node:path';
+import type { ShellWindow } from '../../shell';
+import type { MainContext } from '../app/context';
+import { isUnattendedExport } from '../app/editorWindowQuery';
+import { createJsonFileStore } from '../settings/jsonFileStore';
+
+/**
+ * Which of the pictures, films and sounds that a project takes from the web may be loaded: all or
+ * none. Whoever sent it learns of that, so the user is asked once for each project.
+ */
+export type AskForRemoteMedia = (
+  projectPath: string,
+  urls: readonly string[],
+  asker: ShellWindow,
+) => Promise<readonly string[]>;
+
+export function createRemoteMediaQuestion({
+  shell,
+  directories,
+}: Pick<MainContext, 'shell' | 'directories'>): AskForRemoteMedia {
+  const agreements = createJsonFileStore(join(directories.userData, 'remote-media.json'));
+  /** Until the program ends; the editor loads a project once more after it was chosen. */
+  const refusals = new Set<string>();
+
+  return async (projectPath, urls, asker) => {
+    if (urls.length === 0) return urls;
+    const agreed = (await agreements.read())[projectPath];
+    if (Array.isArray(agreed) && urls.every((url) => agreed.includes(url))) return urls;
+    if (refusals.has(projectPath)) return [];
+    if (isUnattendedExport(shell.env)) {
+      console.warn('[smoke-export] Left out what the project takes from the web:', urls);
+      return [];
+    }
+    const hosts = [...new Set(urls.map((url) => new URL(url).host))];
+    const answer = await shell.dialogs.showMessageBox({
+      kind: 'question',
+      title: 'Media from the Web',
+      message: 'This project shows or plays files from the web.',
+      detail: `If you load them, ${hosts.join(', ')} will know that you have opened it.`,
+      buttons: ['Load Them', 'Leave Them Out'],
+      defaultId: 1,
+      cancelId: 1,
+      parent: asker,
+    });
+    if (answer !== 0) {
+      refusals.add(projectPath);
+      return [];
+    }
+    await agreements.update({ [projectPath]: urls });
+    return urls;
+  };
+}
