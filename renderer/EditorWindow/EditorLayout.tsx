@@ -26,17 +26,19 @@ function Message({ children }: { children: ReactNode }) {
 }
 
 function LoadingScreen() {
+  const { t } = useI18n();
   return (
     <Message>
       {/* Most recordings are there before anyone could read it. */}
       <p className="animate-fade-in text-base text-muted [animation-delay:300ms] [animation-fill-mode:both]">
-        Loading video...
+        {t('editor.messages.loadingVideo')}
       </p>
     </Message>
   );
 }
 
 function ErrorScreen({ error }: { error: string }) {
+  const { t } = useI18n();
   const { projectBrowserFallbackTriggerRef } = useEditorStores().ui.getState();
   const { handleOpenProjectBrowser } = useProjectController().openActions;
   return (
@@ -50,7 +52,7 @@ function ErrorScreen({ error }: { error: string }) {
         icon={<FolderOpenIcon size={18} />}
         onClick={handleOpenProjectBrowser}
       >
-        Open Projects
+        {t('editor.project.projects')}
       </Button>
     </Message>
   );

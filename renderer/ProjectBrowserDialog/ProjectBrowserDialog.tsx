@@ -1,6 +1,7 @@
 import { FilmStripIcon } from '@phosphor-icons/react';
 import { type CSSProperties, type Ref, type RefObject, useEffect, useRef, useState } from 'react';
 import type { ProjectLibraryEntry } from '../../bridge/records/projects';
+import { useI18n } from '../locales/i18n';
 import { resolvePlayableMediaUrl } from '../project/resolvePlayableMediaUrl';
 import { Button } from '../ui/Button';
 import { classNames } from '../ui/classNames';
@@ -29,6 +30,7 @@ export interface ProjectBrowserDialogProps extends PanelProps {
 }
 
 function Thumbnail({ path }: { path: string | null }) {
+  const { t } = useI18n();
   const [url, setUrl] = useState<string>();
   useEffect(() => {
     if (!path) return;
@@ -42,7 +44,7 @@ function Thumbnail({ path }: { path: string | null }) {
     return (
       <span className="flex flex-col items-center gap-1 text-xs text-faint">
         <FilmStripIcon size={20} />
-        No preview yet
+        {t('dialogs.projects.noPreview')}
       </span>
     );
   }
@@ -50,6 +52,7 @@ function Thumbnail({ path }: { path: string | null }) {
 }
 
 function ProjectCard({ entry, onOpen }: { entry: ProjectLibraryEntry; onOpen(): void }) {
+  const { t } = useI18n();
   return (
     <button
       type="button"
@@ -61,7 +64,7 @@ function ProjectCard({ entry, onOpen }: { entry: ProjectLibraryEntry; onOpen(): 
         <Thumbnail path={entry.thumbnailPath} />
         {entry.isCurrent && (
           <span className="absolute top-1 right-1 rounded-tag bg-accent px-1.5 text-[10px] font-semibold text-accent-ink">
-            Current
+            {t('dialogs.projects.current')}
           </span>
         )}
       </span>
@@ -78,24 +81,27 @@ function Panel({
   className,
   style,
 }: PanelProps & { ref: Ref<HTMLDivElement>; className: string; style?: CSSProperties }) {
+  const { t } = useI18n();
   return (
     <div
       ref={ref}
       role="dialog"
-      aria-label="Projects"
+      aria-label={t('dialogs.projects.title')}
       className={classNames('flex flex-col text-ink', className)}
       style={style}
     >
       <header className="flex h-11 shrink-0 items-center justify-between pr-2 pl-3.5">
-        <h2 className="text-base font-semibold">Projects</h2>
+        <h2 className="text-base font-semibold">{t('dialogs.projects.title')}</h2>
         {onImportFile && (
           <Button variant="ghost" size="sm" onClick={onImportFile}>
-            Import
+            {t('dialogs.projects.import')}
           </Button>
         )}
       </header>
       {entries.length === 0 ? (
-        <p className="px-3.5 pt-5 pb-9 text-center text-base text-faint">No saved projects yet</p>
+        <p className="px-3.5 pt-5 pb-9 text-center text-base text-faint">
+          {t('dialogs.projects.none')}
+        </p>
       ) : (
         <ScrollArea>
           <div className="grid grid-cols-2 gap-0.5 p-2 pt-0">

@@ -16,6 +16,7 @@ import type {
   Translate,
   TranslationNamespace,
 } from './messages';
+import { speak } from './say';
 import { translateMessage } from './translateMessage';
 
 export * from './catalogs';
@@ -37,7 +38,11 @@ export interface I18nContextValue {
 export const I18nContext = createContext<I18nContextValue | null>(null);
 
 export function I18nProvider({ children }: { children: ReactNode }) {
-  const [locale, showLocale] = useState(detectInitialLocale);
+  const [locale, showLocale] = useState(() => {
+    const initial = detectInitialLocale();
+    speak(messageCatalogs[initial]);
+    return initial;
+  });
 
   useEffect(() => {
     document.documentElement.lang = locale;
@@ -47,6 +52,7 @@ export function I18nProvider({ children }: { children: ReactNode }) {
     () => ({
       locale,
       setLocale(chosen) {
+        speak(messageCatalogs[chosen]);
         showLocale(chosen);
         window.localStorage.setItem(localeStorageKey, chosen);
       },

@@ -1,4 +1,5 @@
 import { findBridge } from '../../../bridge/page';
+import { say } from '../../locales/say';
 import { fileUrlToPath } from '../../project/fileUrls';
 import { describeError } from './describeError';
 import type { DocumentContext } from './documentContext';
@@ -56,26 +57,31 @@ export function createOpenActions(
 
   const showLoadedProject = async (project: unknown, path: string | null) => {
     const outcome = await opener.applyLoadedProject(project, path);
-    if (outcome === 'refused') notify.error('Invalid project file format');
+    if (outcome === 'refused') notify.error(say('editor.messages.invalidProject'));
     if (outcome !== 'opened') return;
     setProjectBrowserOpen(false);
     await refreshLibrary();
-    notify.success(path ? `Project loaded from ${path}` : 'Project loaded');
+    notify.success(
+      path
+        ? say('editor.messages.projectLoadedFrom', { path })
+        : say('editor.messages.projectLoaded'),
+    );
   };
 
   return {
     handleOpenProjectFromLibrary: (path) =>
-      replaceDocument('open another project', async () => {
+      replaceDocument(say('editor.messages.openAnother'), async () => {
         const reply = await findBridge().openProjectFileAtPath?.(path);
         if (reply?.success) await showLoadedProject(reply.project, reply.path ?? null);
-        else if (!reply?.canceled) notify.error(reply?.message ?? 'Failed to load project');
+        else if (!reply?.canceled)
+          notify.error(reply?.message ?? say('editor.messages.projectLoadFailed'));
       }),
 
     handleImportMediaOrProject: () =>
-      replaceDocument('import a file', async () => {
+      replaceDocument(say('editor.messages.importFile'), async () => {
         const reply = await findBridge().openVideoFilePicker?.({ includeProjects: true });
         if (!reply?.success) {
-          if (!reply?.canceled) notify.error(reply?.message ?? 'Failed to import file');
+          if (!reply?.canceled) notify.error(reply?.message ?? say('editor.messages.importFailed'));
           return;
         }
         if (reply.kind === 'project') {
@@ -83,7 +89,7 @@ export function createOpenActions(
           return;
         }
         if (!reply.path) {
-          notify.error('No media file selected');
+          notify.error(say('editor.messages.noMediaSelected'));
           return;
         }
         const sourcePath = fileUrlToPath(reply.path);
@@ -96,7 +102,7 @@ export function createOpenActions(
         if (outcome !== 'opened') return;
         setProjectBrowserOpen(false);
         await refreshLibrary();
-        notify.success('Media imported');
+        notify.success(say('editor.messages.mediaImported'));
       }),
 
     handleOpenProjectBrowser() {

@@ -1,3 +1,4 @@
+import { say } from '../../locales/say';
 import type { DocumentContext } from './documentContext';
 import type { ProjectDialogs } from './projectDialogs';
 import type { DocumentSaver } from './saveDocument';
@@ -37,7 +38,7 @@ export function createProjectNameActions(
       const field = ui.getState().projectSaveDialogInputRef;
       const name = project.getState().projectSaveDialogDraft.trim();
       if (!name) {
-        notify.error('Project name is required');
+        notify.error(say('editor.messages.nameRequired'));
         field.current?.focus();
         return;
       }

@@ -1,5 +1,6 @@
 import { findBridge } from '../../../bridge/page';
 import type { ProjectSaveMode, ProjectSaveResult } from '../../../bridge/records/projects';
+import { say } from '../../locales/say';
 import type { ProjectFile } from '../../project/projectFile';
 import { createProjectFile } from '../../project/projectFile';
 import { describeError } from './describeError';
@@ -116,8 +117,8 @@ export function createDocumentSaver(
     { isAutosave }: SaveOptions,
   ): Promise<boolean> => {
     if (!reply.success) {
-      if (reply.canceled) notify.info('Project save canceled');
-      else tellFailure(reply.message ?? 'Failed to save project', isAutosave);
+      if (reply.canceled) notify.info(say('editor.messages.saveCanceled'));
+      else tellFailure(reply.message ?? say('editor.messages.saveFailed'), isAutosave);
       return false;
     }
     notify.dismiss?.(AUTOSAVE_FAILURE_TOAST_ID);
@@ -134,7 +135,11 @@ export function createDocumentSaver(
     }
     if (isAutosave) return true;
     await refreshLibrary();
-    notify.success(reply.path ? `Project saved to ${reply.path}` : 'Project saved');
+    notify.success(
+      reply.path
+        ? say('editor.messages.projectSavedTo', { path: reply.path })
+        : say('editor.messages.projectSaved'),
+    );
     return true;
   };
 
@@ -142,7 +147,7 @@ export function createDocumentSaver(
     const { isAutosave = false } = options;
     const { snapshot, documentId } = version;
     if (!snapshot) {
-      notify.error('No video loaded');
+      notify.error(say('editor.messages.noVideo'));
       return false;
     }
     try {
@@ -155,7 +160,7 @@ export function createDocumentSaver(
         return isAutosave ? false : await dialogs.openProjectSaveDialog(name);
       }
       const reply = await findBridge().saveProjectFile?.(snapshot, suggestedName, path);
-      if (!reply) throw new Error('Failed to save project');
+      if (!reply) throw new Error(say('editor.messages.saveFailed'));
       const isSaved = await finish({ ...version, snapshot }, reply, options);
       if (isSaved && !isAutosave) addThumbnail(documentId);
       return isSaved;
@@ -186,12 +191,12 @@ export function createDocumentSaver(
     const version = takeVersion();
     const { snapshot } = version;
     if (!snapshot) {
-      notify.error('No video loaded');
+      notify.error(say('editor.messages.noVideo'));
       return false;
     }
     try {
       const reply = await findBridge().saveProjectFileNamed?.(snapshot, name, undefined, mode);
-      if (!reply) throw new Error('Failed to save project');
+      if (!reply) throw new Error(say('editor.messages.saveFailed'));
       const isSaved = await finish({ ...version, snapshot }, reply, {});
       if (isSaved) addThumbnail(version.documentId);
       return isSaved;
@@ -223,7 +228,7 @@ export function createDocumentSaver(
     async saveNamedProject(name, mode) {
       const trimmed = name.trim();
       if (!trimmed) {
-        notify.error('Project name is required');
+        notify.error(say('editor.messages.nameRequired'));
         return false;
       }
       stopTimer();

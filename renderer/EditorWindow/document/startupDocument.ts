@@ -1,4 +1,5 @@
 import { findBridge } from '../../../bridge/page';
+import { say } from '../../locales/say';
 import { fileUrlToPath } from '../../project/fileUrls';
 import type { WebcamOverlaySettings } from '../../project/types';
 import type { DocumentOpener } from './openDocument';
@@ -108,6 +109,8 @@ export async function openStartupDocument(
     }
     return null;
   } catch (error) {
-    return error instanceof NothingToOpen ? error.message : `Error loading video: ${error}`;
+    return error instanceof NothingToOpen
+      ? error.message
+      : say('editor.messages.videoLoadFailed', { error: String(error) });
   }
 }

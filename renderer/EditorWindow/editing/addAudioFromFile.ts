@@ -1,4 +1,5 @@
 import { findBridge } from '../../../bridge/page';
+import { say } from '../../locales/say';
 import { clamp } from '../../project/clamp';
 import { resolvePlayableMediaUrl } from '../../project/resolvePlayableMediaUrl';
 import type { AudioRegion, Span } from '../../project/types';
@@ -62,8 +63,8 @@ export function createAddAudio({
     if (!picked?.success || !picked.path) return;
     const durationMs = await readDurationMs(picked.path);
     if (!(durationMs > 0)) {
-      notify.error('Could not read audio file', {
-        description: 'The selected file may be corrupted or in an unsupported format.',
+      notify.error(say('editor.messages.audioUnreadable'), {
+        description: say('editor.messages.audioUnreadableHint'),
       });
       return;
     }
@@ -71,16 +72,16 @@ export function createAddAudio({
     const startMs = clamp(Math.round(projection.timelinePlayheadTime * 1000), 0, totalMs);
     const endMs = Math.min(startMs + durationMs, totalMs);
     if (endMs <= startMs) {
-      notify.error('Cannot place audio here', {
-        description: 'There is no remaining space at the current playhead position.',
+      notify.error(say('editor.messages.audioNoPlace'), {
+        description: say('editor.messages.audioNoSpaceLeft'),
       });
       return;
     }
     const { audioRegions } = timeline.getState();
     const track = findFreeTrack(audioRegions, { startMs, endMs }, wantedTrack);
     if (track === null) {
-      notify.error('Cannot place audio here', {
-        description: 'Audio region already exists at this location or not enough space available.',
+      notify.error(say('editor.messages.audioNoPlace'), {
+        description: say('editor.messages.audioTaken'),
       });
       return;
     }

@@ -93,7 +93,7 @@ export function createAutoCaptionController(
     }
     if (!result?.success) {
       const reason = result?.error ? describeError(result.error) : result?.message;
-      throw new Error(reason ?? 'Failed to generate captions');
+      throw new Error(reason ?? t('settings.captions.generateFailed'));
     }
     // Another recording may have been opened in the meantime; these are not its captions.
     if (project.getState().videoSourcePath !== videoPath) return;
@@ -106,7 +106,7 @@ export function createAutoCaptionController(
       autoCaptions: cues,
       autoCaptionSettings: { ...autoCaptionSettings, enabled: true },
     }));
-    notify.success(message ?? `Generated ${cues.length} captions`);
+    notify.success(message ?? t('settings.captions.generated', { count: cues.length }));
   };
 
   /** One piece of work at a time; a second click changes nothing. */
@@ -138,13 +138,13 @@ export function createAutoCaptionController(
       const picked = await findBridge().openWhisperExecutablePicker?.();
       if (!picked?.success || !picked.path) return;
       ui.setState({ whisperExecutablePath: picked.path, isCaptionRuntimeMissing: false });
-      notify.success('Whisper executable selected');
+      notify.success(t('settings.captions.programSelected'));
     },
     async handlePickWhisperModel() {
       const picked = await findBridge().openWhisperModelPicker?.();
       if (!picked?.success || !picked.path) return;
       ui.setState({ whisperModelPath: picked.path });
-      notify.success('Whisper model selected');
+      notify.success(t('settings.captions.modelSelected'));
     },
     async handleDownloadWhisperSmallModel() {
       if (ui.getState().whisperModelDownloadStatus === 'downloading') return;
@@ -157,7 +157,7 @@ export function createAutoCaptionController(
       if (result?.canceled) return;
       ui.setState({ whisperModelDownloadStatus: 'error' });
       // The event that tells of the failure has shown its reason.
-      if (!result?.error) notify.error('Failed to download Whisper small model');
+      if (!result?.error) notify.error(t('settings.captions.downloadFailed'));
     },
     async handleCancelModelDownload() {
       await findBridge().cancelWhisperSmallModelDownload?.();
@@ -165,7 +165,7 @@ export function createAutoCaptionController(
     async handleDeleteWhisperSmallModel() {
       const result = await findBridge().deleteWhisperSmallModel?.();
       if (!result?.success) {
-        notify.error(result?.error ?? 'Failed to delete Whisper small model');
+        notify.error(result?.error ?? t('settings.captions.deleteFailed'));
         return;
       }
       ui.setState(({ whisperModelPath, downloadedWhisperModelPath }) => ({
@@ -174,7 +174,7 @@ export function createAutoCaptionController(
         whisperModelDownloadStatus: 'idle',
         whisperModelDownloadProgress: 0,
       }));
-      notify.success('Whisper small model deleted');
+      notify.success(t('settings.captions.modelDeleted'));
     },
     handleGenerateAutoCaptions: () => run(generate),
     handleBuildWhisperRuntime: () =>

@@ -1,10 +1,11 @@
 import { calculateOutputDimensions } from '../../export/exportSize';
 import type { ExportRequest } from '../../export/types';
+import { say } from '../../locales/say';
 import { GIF_SIZE_PRESETS } from '../../project/exportOptions';
 import type { Notify } from '../document/documentContext';
 import type { EditorStores } from '../document/editorStores';
 import { hasCaptionsForSidecar } from './captionSidecar';
-import { type ExportRunner, revealExport, SAVE_CANCELED } from './exportRunner';
+import { type ExportRunner, revealExport } from './exportRunner';
 import { savePendingExport } from './saveExport';
 
 /** What the export menu can do. */
@@ -28,7 +29,7 @@ export function createExportDialogActions(
 
   const hasVideo = () => {
     if (stores.project.getState().videoPath) return true;
-    notify.error('No video loaded');
+    notify.error(say('editor.messages.noVideo'));
     return false;
   };
 
@@ -73,11 +74,11 @@ export function createExportDialogActions(
       if (!hasVideo()) return;
       const video = stores.ui.getState().videoPlaybackRef.current?.video;
       if (!video) {
-        notify.error('Video not ready');
+        notify.error(say('editor.messages.videoNotReady'));
         return;
       }
       if (!(video.videoWidth > 0 && video.videoHeight > 0)) {
-        notify.error('Video metadata is still loading');
+        notify.error(say('editor.messages.videoStillLoading'));
         return;
       }
       setShowExportDropdown(true);
@@ -87,7 +88,7 @@ export function createExportDialogActions(
     handleCancelExport() {
       if (session.getState().exportJob.state !== 'running') return;
       forgetExport();
-      notify.info('Export canceled');
+      notify.info(say('editor.messages.exportCanceled'));
     },
 
     handleExportDropdownClose: forgetExport,
@@ -109,10 +110,10 @@ export function createExportDialogActions(
       } else if (isForgotten) {
         return;
       } else if (reply.canceled) {
-        setExportJob({ ...job, error: SAVE_CANCELED });
-        notify.info('Save canceled. You can try again.');
+        setExportJob({ ...job, error: say('editor.messages.saveDialogCanceled') });
+        notify.info(say('editor.messages.saveAgainLater'));
       } else {
-        const error = reply.message ?? 'Failed to save video';
+        const error = reply.message ?? say('editor.messages.videoSaveFailed');
         setExportJob({ ...job, error });
         notify.error(error);
       }

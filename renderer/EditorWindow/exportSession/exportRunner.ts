@@ -2,6 +2,7 @@ import { findBridge } from '../../../bridge/page';
 import { assertNever } from '../../assertNever';
 import type { ExportProgress } from '../../export/progress/ExportProgress';
 import type { ExportMetrics, ExportRequest, ExportResult } from '../../export/types';
+import { say } from '../../locales/say';
 import type { Notify } from '../document/documentContext';
 import type { PendingExportSave } from '../document/exportStores';
 import { type ExportSource, type PreparedExport, prepareExport } from './prepareExport';
@@ -12,8 +13,6 @@ import {
   writeSmokeExportReport,
 } from './smokeExportReport';
 
-export const SAVE_CANCELED = 'Save dialog canceled. Click Save Again to save without re-rendering.';
-const SAVE_FAILED = 'Failed to save video';
 /** Failures hold advice, which takes time to read. */
 const ERROR_TOAST_MS = 20_000;
 
@@ -76,17 +75,13 @@ function showErrorToast(notify: Notify, text: string): void {
   notify.error(title, { description, duration: ERROR_TOAST_MS });
 }
 
-export async function revealExport(
-  path: string,
-  notify: Notify,
-  failure = 'Failed to reveal item in folder',
-): Promise<void> {
+export async function revealExport(path: string, notify: Notify): Promise<void> {
   try {
     const reply = await findBridge().revealInFolder?.(path);
     if (reply?.success) return;
-    notify.error(reply?.error ?? reply?.message ?? 'Failed to reveal item in folder.');
+    notify.error(reply?.error ?? reply?.message ?? say('editor.messages.revealFailed'));
   } catch (error) {
-    notify.error(`${failure}: ${error}`);
+    notify.error(say('editor.messages.revealFailed'), { description: String(error) });
   }
 }
 
@@ -116,10 +111,10 @@ export function createExportRunner(context: ExportRunnerContext): ExportRunner {
   }
 
   const showExportSuccessToast = (path: string) =>
-    notify.success(`Exported successfully to ${path}`, {
+    notify.success(say('editor.messages.exportedTo', { path }), {
       action: {
-        label: 'Show in Folder',
-        onClick: () => void revealExport(path, notify, 'Error revealing in folder'),
+        label: say('editor.actions.showInFolder'),
+        onClick: () => void revealExport(path, notify),
       },
     });
 
@@ -148,7 +143,9 @@ export function createExportRunner(context: ExportRunnerContext): ExportRunner {
     return {
       state: 'unsaved',
       isCanceled: reply.canceled === true,
-      error: reply.canceled ? SAVE_CANCELED : (reply.message ?? SAVE_FAILED),
+      error: reply.canceled
+        ? say('editor.messages.saveDialogCanceled')
+        : (reply.message ?? say('editor.messages.videoSaveFailed')),
       pendingSave,
     };
   }
@@ -169,7 +166,11 @@ export function createExportRunner(context: ExportRunnerContext): ExportRunner {
       return null;
     }
     if (result.success) return save(result, run, request.format);
-    return { state: 'failed', phase: 'export', error: result.error || 'Export failed' };
+    return {
+      state: 'failed',
+      phase: 'export',
+      error: result.error || say('editor.messages.exportFailed'),
+    };
   }
 
   /** Tells the user. The menu stays open when there is something to do. */
@@ -184,7 +185,7 @@ export function createExportRunner(context: ExportRunnerContext): ExportRunner {
       case 'unsaved': {
         const { pendingSave, error, isCanceled } = outcome;
         setExportJob({ state: 'unsaved', pendingSave, error, progress });
-        if (isCanceled) notify.info('Save canceled. You can save again without re-exporting.');
+        if (isCanceled) notify.info(say('editor.messages.saveCanceledKept'));
         else showErrorToast(notify, error);
         break;
       }
@@ -192,7 +193,9 @@ export function createExportRunner(context: ExportRunnerContext): ExportRunner {
         setExportJob({ state: 'failed', error: outcome.error, progress });
         showErrorToast(
           notify,
-          outcome.phase === 'exception' ? `Export failed: ${outcome.error}` : outcome.error,
+          outcome.phase === 'exception'
+            ? say('editor.messages.exportFailedBecause', { error: outcome.error })
+            : outcome.error,
         );
         break;
       default:
@@ -249,11 +252,11 @@ export function createExportRunner(context: ExportRunnerContext): ExportRunner {
     async handleExport(request) {
       const { videoPath } = project.getState();
       if (!videoPath) {
-        notify.error('No video loaded');
+        notify.error(say('editor.messages.noVideo'));
         return;
       }
       if (!ui.getState().videoPlaybackRef.current?.video) {
-        notify.error('Video not ready');
+        notify.error(say('editor.messages.videoNotReady'));
         return;
       }
       const run = startRun();

@@ -137,7 +137,7 @@ function CompletionView({ path }: { path: string }) {
           {t('editor.actions.showInFolder')}
         </Button>
         <Button variant="primary" onClick={dialogActions.handleExportDropdownClose}>
-          Done
+          {t('common.actions.done')}
         </Button>
       </div>
     </View>

@@ -1,5 +1,6 @@
 import { type PointerEvent, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
+import { useI18n } from '../../locales/i18n';
 import { DEFAULT_BLUR_INTENSITY } from '../../project/annotationDefaults';
 import type { AnnotationRegion } from '../../project/types';
 import { annotationImageSource } from '../../scene/annotations/annotationImages';
@@ -149,6 +150,7 @@ interface AnnotationContentProps extends Size {
 }
 
 function AnnotationContent(props: AnnotationContentProps) {
+  const { t } = useI18n();
   const { annotation, drawingScale } = props;
   if (annotation.type === 'blur') {
     const intensity = annotation.blurIntensity ?? DEFAULT_BLUR_INTENSITY;
@@ -164,10 +166,10 @@ function AnnotationContent(props: AnnotationContentProps) {
     );
   }
   if (annotation.type === 'image' && !annotationImageSource(annotation)) {
-    return <EmptyAnnotation>No image</EmptyAnnotation>;
+    return <EmptyAnnotation>{t('editor.annotations.noImage')}</EmptyAnnotation>;
   }
   if (annotation.type === 'figure' && !annotation.figureData) {
-    return <EmptyAnnotation>No arrow data</EmptyAnnotation>;
+    return <EmptyAnnotation>{t('editor.annotations.noArrow')}</EmptyAnnotation>;
   }
   return <AnnotationPicture {...props} />;
 }

@@ -1,5 +1,6 @@
 import { type KeyboardEvent, type Ref, useImperativeHandle, useRef, useState } from 'react';
 import { useStore } from 'zustand';
+import { useI18n } from '../../locales/i18n';
 import type { AutoCaptionSettings, CaptionCue } from '../../project/types';
 import { captionWordText } from '../../scene/captions/breakCaptionLines';
 import { type CaptionBox, computeCaptionBox } from '../../scene/captions/captionBox';
@@ -110,6 +111,7 @@ interface CaptionTextProps {
 }
 
 function CaptionText({ box, backgroundOpacity, onEdit }: CaptionTextProps) {
+  const { t } = useI18n();
   const { width, height, radius, padding, layout } = box;
   const lines = layout.visibleLines.map((line) => (
     <span key={line.startWordIndex} className="block whitespace-pre">
@@ -134,7 +136,7 @@ function CaptionText({ box, backgroundOpacity, onEdit }: CaptionTextProps) {
     <button
       type="button"
       data-caption
-      aria-label="Edit current caption"
+      aria-label={t('settings.captions.editCurrent')}
       className="pointer-events-auto cursor-text text-center"
       style={style}
       onPointerDown={(event) => event.stopPropagation()}
@@ -163,6 +165,7 @@ function CaptionField({
   onCommit,
   onCancel,
 }: CaptionFieldProps) {
+  const { t } = useI18n();
   const press = (event: KeyboardEvent<HTMLTextAreaElement>) => {
     event.stopPropagation();
     if (event.key === 'Escape') onCancel();
@@ -178,7 +181,7 @@ function CaptionField({
         field.focus();
         field.setSelectionRange(field.value.length, field.value.length);
       }}
-      aria-label="Edit current caption"
+      aria-label={t('settings.captions.editCurrent')}
       value={draft}
       rows={1}
       className="pointer-events-auto field-sizing-content resize-none overflow-hidden text-center outline-2 outline-accent"

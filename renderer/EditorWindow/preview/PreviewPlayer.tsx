@@ -1,6 +1,7 @@
 import { useImperativeHandle, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import { useShallow } from 'zustand/shallow';
+import { say } from '../../locales/say';
 import type { ZoomRegion } from '../../project/types';
 import { AnnotationLayer } from './AnnotationLayer';
 import { CaptionLayer, type CaptionLayerControls } from './CaptionLayer';
@@ -83,7 +84,7 @@ export function PreviewPlayer(props: PreviewPlayerProps) {
         cells={cells}
         view={view}
         isSuspended={isSuspended}
-        onError={() => props.onWarning('The background could not be loaded.')}
+        onError={() => props.onWarning(say('editor.messages.backgroundLoadFailed'))}
       />
       {layout && <FrameShadow look={look} layout={layout} view={view} />}
       <div ref={hostRef} className="absolute inset-0 overflow-hidden">
@@ -134,7 +135,7 @@ export function PreviewPlayer(props: PreviewPlayerProps) {
               cells={cells}
               view={view}
               isSuspended={isSuspended}
-              onError={() => props.onWarning('The webcam video could not be loaded.')}
+              onError={() => props.onWarning(say('editor.messages.webcamLoadFailed'))}
             />
           )}
           <CaptionLayer

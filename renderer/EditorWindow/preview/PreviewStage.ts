@@ -1,4 +1,5 @@
 import type { CursorTelemetrySample } from '../../../bridge/records/recording';
+import { say } from '../../locales/say';
 import type { InSource } from '../../mediaTiming/clocks';
 import type { ByPassage } from '../../mediaTiming/film';
 import type { AppearanceSettings } from '../../project/editFields';
@@ -77,7 +78,7 @@ export class PreviewStage {
     try {
       await preloadCursorAssets();
     } catch {
-      this.options.onWarning('The cursor images could not be loaded.');
+      this.options.onWarning(say('editor.messages.cursorLoadFailed'));
       return;
     }
     this.hasCursor = true;

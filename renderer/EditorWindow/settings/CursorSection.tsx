@@ -95,8 +95,8 @@ function ClickEffectControls() {
         colors={clickEffectColorPalette}
         value={color}
         onChange={setCursorClickEffectColor}
-        colorName="Effect color"
-        pickerName="Custom effect color picker"
+        colorName={t('settings.effects.cursorClickEffects.color')}
+        pickerName={t('settings.background.customColor')}
       />
       <AppearanceSliders settings={clickEffectSettings} />
     </>

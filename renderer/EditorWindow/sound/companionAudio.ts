@@ -1,6 +1,7 @@
 import type { StoreApi } from 'zustand/vanilla';
 import { findBridge } from '../../../bridge/page';
 import type { AudioFallbackPaths } from '../../../bridge/records/recording';
+import { say } from '../../locales/say';
 import { extractLocalSourcePath } from '../../scene/media/mediaReferences';
 import { describeError, firstNonEmptyLine } from '../document/describeError';
 import type { Notify } from '../document/documentContext';
@@ -41,8 +42,8 @@ export function followCompanionAudio(
   const warn = (error?: string) =>
     notify.warning(
       error
-        ? `Could not load companion audio sources: ${firstNonEmptyLine(error)}`
-        : 'Could not load companion audio sources. Playback and export may miss microphone audio.',
+        ? say('editor.messages.companionFailedBecause', { error: firstNonEmptyLine(error) })
+        : say('editor.messages.companionFailed'),
       { id: SOURCE_AUDIO_FALLBACK_TOAST_ID, duration: SOUND_WARNING_MS },
     );
 

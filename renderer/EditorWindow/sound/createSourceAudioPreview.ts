@@ -1,4 +1,5 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
+import { say } from '../../locales/say';
 import type {
   AudioRegion,
   SourceAudioTrackId,
@@ -83,8 +84,11 @@ export function createSourceAudioPreview({
     createElement,
     onError(path, error) {
       const isCompanion = companions.getState().paths.includes(path);
-      const sound = isCompanion ? 'companion audio source' : 'added audio';
-      notify.warning(`Could not load ${sound}: ${firstNonEmptyLine(describeError(error))}`, {
+      const reason = { error: firstNonEmptyLine(describeError(error)) };
+      const text = isCompanion
+        ? say('editor.messages.companionSoundFailed', reason)
+        : say('editor.messages.addedSoundFailed', reason);
+      notify.warning(text, {
         id: `sound:${path}`,
         description: path,
         duration: SOUND_WARNING_MS,

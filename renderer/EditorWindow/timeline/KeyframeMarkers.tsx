@@ -1,4 +1,6 @@
 import { type PointerEvent, useState } from 'react';
+import { formatClock } from '../../formatClock';
+import { say } from '../../locales/say';
 import { classNames } from '../../ui/classNames';
 import type { TimelineKeyframe } from '../document/windowParts';
 import { followPointer } from './gestures/followPointer';
@@ -30,7 +32,7 @@ function KeyframeMarker({ keyframe: { id, time } }: { keyframe: TimelineKeyframe
   return (
     <span
       data-keyframe={id}
-      title={`Keyframe @ ${Math.round(time)}ms (drag to move, Delete/Backspace to remove)`}
+      title={say('timeline.keyframe.hint', { time: formatClock(time, 2) })}
       onPointerDown={press}
       className={classNames(
         'pointer-events-auto absolute top-0 left-0 -ml-2 grid size-4 cursor-grab touch-none place-items-center active:cursor-grabbing',

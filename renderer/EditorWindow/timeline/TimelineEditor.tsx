@@ -1,5 +1,6 @@
 import { FilmStripIcon } from '@phosphor-icons/react';
 import { type Ref, useEffect, useImperativeHandle, useState } from 'react';
+import { useI18n } from '../../locales/i18n';
 import { classNames } from '../../ui/classNames';
 import { toast } from '../../ui/toasts';
 import { useEditorStores, useProjectState } from '../document/EditorStoresProvider';
@@ -14,6 +15,7 @@ import { TimelineSurface } from './TimelineSurface';
 import { TimelineContext } from './timelineContext';
 
 function NoVideo() {
+  const { t } = useI18n();
   // It has one, but its length isn't known yet.
   const isLoading = useProjectState((state) => state.videoPath !== null);
   return (
@@ -24,8 +26,8 @@ function NoVideo() {
       )}
     >
       <FilmStripIcon size={24} className="mb-1 text-faint" />
-      <p className="text-base font-medium text-muted">No Video Loaded</p>
-      <p className="text-sm text-faint">Drag and drop a video to start editing</p>
+      <p className="text-base font-medium text-muted">{t('timeline.empty.title')}</p>
+      <p className="text-sm text-faint">{t('timeline.empty.hint')}</p>
     </div>
   );
 }

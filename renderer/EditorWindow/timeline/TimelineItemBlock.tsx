@@ -1,4 +1,5 @@
 import { type PointerEvent, useEffect } from 'react';
+import { useI18n } from '../../locales/i18n';
 import { classNames } from '../../ui/classNames';
 import { BlockFrame, type BlockLabel } from './BlockFrame';
 import { moveBlock, resizeBlock } from './gestures/dragBlock';
@@ -9,10 +10,11 @@ import { revealRow } from './view/revealRow';
 import type { BlockSound } from './waveform/placeWaveform';
 
 function ResizeHandle({ edge, onPress }: { edge: BlockEdge; onPress(event: PointerEvent): void }) {
+  const { t } = useI18n();
   const isStart = edge === 'start';
   return (
     <span
-      title={isStart ? 'Resize left' : 'Resize right'}
+      title={t(isStart ? 'timeline.resizeLeft' : 'timeline.resizeRight')}
       onPointerDown={onPress}
       className={classNames(
         // Narrow blocks keep a middle to hold them by.

@@ -1,4 +1,6 @@
+import { useI18n } from '../../locales/i18n';
 import { useTimelineState } from '../document/EditorStoresProvider';
+import { useCommand } from '../shortcuts/useCommand';
 import {
   AnnotationBlock,
   AudioBlock,
@@ -57,6 +59,8 @@ function LandingPlace() {
 }
 
 function ClipRow() {
+  const { t } = useI18n();
+  const { shortcut } = useCommand('splitClip');
   const clips = useTimelineItems('clips');
   const selectedId = useTimelineState((state) => state.selectedClipId);
   return (
@@ -65,7 +69,7 @@ function ClipRow() {
       <LandingPlace />
       {clips.length === 0 && (
         <span className="pointer-events-none absolute inset-0 grid place-items-center text-sm text-faint">
-          Press C to split clip
+          {t('timeline.clip.splitHint', { keys: shortcut })}
         </span>
       )}
       {clips.map((item) => (

@@ -1,4 +1,5 @@
 import { type PointerEvent, useCallback } from 'react';
+import { useI18n } from '../../locales/i18n';
 import { useProjectState, useTimelineState } from '../document/EditorStoresProvider';
 import { useEditingController } from '../editor/EditorProvider';
 import { useShortcuts } from '../shortcuts/ShortcutsProvider';
@@ -53,6 +54,7 @@ function useIsCursorLoading(): boolean {
 
 /** The sheet with ruler, rows and playhead. A press on its free parts seeks. */
 export function TimelineSurface() {
+  const { t } = useI18n();
   const timeline = useTimeline();
   const { shortcuts, isMac } = useShortcuts();
   const { playback } = useEditingController();
@@ -84,7 +86,7 @@ export function TimelineSurface() {
       data-timeline
       // biome-ignore lint/a11y/noNoninteractiveTabindex: the timeline has keys of its own
       tabIndex={0}
-      aria-label="Timeline"
+      aria-label={t('timeline.name')}
       onPointerDown={scrub}
       onPointerMove={hover}
       onPointerLeave={() => timeline.hover.setState(null, true)}

@@ -144,7 +144,7 @@ test('zooms are suggested from clicks, but not for a cursor that plays in a loop
   expect(toasts).toEqual([
     'No cursor telemetry available',
     'Suggested zooms are unavailable while cursor looping is enabled.',
-    'Added 1 interaction-based zoom suggestion',
+    'Added 1 interaction-based zoom suggestion(s)',
   ]);
   expect(ids()).toEqual(['clip-1', 'zoom-1']);
   expect(stores.ui.getState().autoSuggestZoomsTrigger).toBe(0);

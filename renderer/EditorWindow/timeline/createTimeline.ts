@@ -52,7 +52,13 @@ export function createTimeline({
   const document = createTimelineDocument(stores, editing);
   const view = createTimelineView();
   const blocks = createBlockCommands(stores, editing);
-  const selection = createTimelineSelection({ stores, document, blocks, notify });
+  const selection = createTimelineSelection({
+    stores,
+    document,
+    blocks,
+    notify,
+    deleteClip: editing.clipCommands.handleClipDelete,
+  });
   const additions = createTimelineAdditions({ stores, editing, document, notify });
   const surface = cell<HTMLElement | null>(null);
 

@@ -1,3 +1,4 @@
+import { say } from '../../locales/say';
 import type { Notify } from '../document/documentContext';
 import type { EditorStores } from '../document/editorStores';
 import type { EditingController } from '../editing/editingController';
@@ -37,22 +38,21 @@ export function createTimelineAdditions({
       editing.zoomCommands.handleZoomAdded(span);
       return;
     }
-    notify.error('Cannot place zoom here', {
-      description:
-        'Zoom already exists here or there is not enough room before the next zoom or clip end.',
+    notify.error(say('timeline.zoom.cannotPlace'), {
+      description: say('timeline.zoom.existsOrNoSpace'),
     });
   };
 
   const suggestZooms = () => {
     if (!hasTimeline()) return;
     if (appearance.getState().loopCursor) {
-      notify.info('Suggested zooms are unavailable while cursor looping is enabled.');
+      notify.info(say('timeline.zoom.noneWhileLooping'));
       return;
     }
     const cursorTelemetry = editing.cursor.normalizedCursorTelemetry;
     if (cursorTelemetry.length < 2) {
-      notify.info('No cursor telemetry available', {
-        description: 'Record a screencast first to generate cursor-based suggestions.',
+      notify.info(say('timeline.zoom.noTelemetry'), {
+        description: say('timeline.zoom.recordFirst'),
       });
       return;
     }
@@ -65,26 +65,25 @@ export function createTimelineAdditions({
     });
     switch (status) {
       case 'no-telemetry':
-        notify.info('No usable cursor telemetry', {
-          description: 'The recording does not include enough cursor movement data.',
+        notify.info(say('timeline.zoom.noUsableTelemetry'), {
+          description: say('timeline.zoom.notEnoughMovement'),
         });
         break;
       case 'no-interactions':
-        notify.info('No clear interaction moments found', {
-          description: 'Try a recording with pauses or clicks around important actions.',
+        notify.info(say('timeline.zoom.noInteractionMoments'), {
+          description: say('timeline.zoom.tryRecording'),
         });
         break;
       case 'no-slots':
-        notify.info('No auto-zoom slots available', {
-          description: 'Detected dwell points overlap existing zoom regions.',
+        notify.info(say('timeline.zoom.noAutoZoomSlots'), {
+          description: say('timeline.zoom.dwellPointsOverlap'),
         });
         break;
       case 'ok': {
         for (const { focus, ...span } of suggestions) {
           editing.zoomCommands.handleZoomSuggested(span, focus);
         }
-        const plural = suggestions.length === 1 ? '' : 's';
-        notify.success(`Added ${suggestions.length} interaction-based zoom suggestion${plural}`);
+        notify.success(say('timeline.zoom.addedSuggestions', { count: suggestions.length }));
       }
     }
   };

@@ -1,4 +1,5 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
+import { say } from '../../locales/say';
 import { clamp } from '../../project/clamp';
 import type { Notify } from '../document/documentContext';
 import type { EditorStores } from '../document/editorStores';
@@ -36,11 +37,13 @@ export function createTimelineSelection({
   document,
   blocks,
   notify,
+  deleteClip,
 }: {
   stores: Pick<EditorStores, 'timeline'>;
   document: TimelineDocument;
   blocks: BlockCommands;
   notify: Notify;
+  deleteClip(id: string): void;
 }): TimelineSelection {
   const store = createStore<TimelineSelectionState>(() => ({
     keyframes: [],
@@ -122,8 +125,10 @@ export function createTimelineSelection({
           blocks[variant].remove(selected[variant]!);
           blocks[variant].select(null);
         } else if (selected.clip !== null) {
-          notify.info('Press "Delete Clip" in the settings', {
-            description: 'What lies over the clip goes, too.',
+          const clipId = selected.clip;
+          notify.info(say('timeline.clip.deleteQuestion'), {
+            description: say('timeline.clip.deleteHint'),
+            action: { label: say('settings.clip.delete'), onClick: () => deleteClip(clipId) },
           });
         }
       }

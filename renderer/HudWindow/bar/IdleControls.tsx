@@ -71,7 +71,7 @@ export function IdleControls(props: IdleControlsProps) {
         onClick={record}
       />
       <HudButton
-        label="Home"
+        label={t('recording.home')}
         icon={<HouseSimpleIcon size={20} />}
         onClick={() => void findBridge().quillary?.openHome()}
       />

@@ -1,3 +1,4 @@
+import { say } from '../../locales/say';
 /** A microphone or camera as the lists show it. */
 export interface MediaDeviceEntry {
   deviceId: string;
@@ -12,7 +13,7 @@ export function microphoneEntries(devices: readonly MediaDeviceInfo[]): MediaDev
   return devices.map(({ deviceId, label, groupId }) => ({
     deviceId,
     groupId,
-    label: label || `Microphone ${deviceId.slice(0, 8)}`,
+    label: label || say('launch.recording.microphoneNumber', { number: deviceId.slice(0, 8) }),
   }));
 }
 
@@ -20,7 +21,7 @@ export function cameraEntries(devices: readonly MediaDeviceInfo[]): MediaDeviceE
   return devices.map(({ deviceId, label, groupId }, index) => ({
     deviceId,
     groupId,
-    label: label || `Camera ${index + 1}`,
+    label: label || say('launch.recording.cameraNumber', { number: index + 1 }),
   }));
 }
 

@@ -1,5 +1,6 @@
 import { getBridge } from '../../../bridge/page';
 import type { CaptureSource } from '../../../bridge/records/recording';
+import { say } from '../../locales/say';
 
 /** Who records: the launch bar itself, or a helper program of macOS or Windows. */
 export type CaptureRoute = 'browser' | 'helper';
@@ -16,9 +17,9 @@ export async function chooseCaptureRoute(
   try {
     const { available } = await getBridge().isNativeWindowsCaptureAvailable();
     if (available) return 'helper';
-    notify('Native Windows capture is unavailable. Falling back to browser capture.');
+    notify(say('launch.helper.windowsUnavailable'));
   } catch {
-    notify('Unable to check native Windows capture. Falling back to browser capture.');
+    notify(say('launch.helper.windowsUnknown'));
   }
   return 'browser';
 }

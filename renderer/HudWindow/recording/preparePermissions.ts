@@ -1,4 +1,5 @@
 import { getBridge } from '../../../bridge/page';
+import { say } from '../../locales/say';
 
 export interface PermissionOptions {
   /** The launch bar has just opened: nobody has asked to record yet. */
@@ -21,8 +22,8 @@ export async function preparePermissions(
     await bridge.openScreenRecordingPreferences();
     await showMessage(
       startup
-        ? 'Quillary needs Screen Recording permission before you start. System Settings has been opened. After enabling it, quit and reopen Quillary.'
-        : 'Screen Recording permission is still missing. System Settings has been opened again. Enable it, then quit and reopen Quillary before recording.',
+        ? say('launch.permissions.screenRecordingNeeded')
+        : say('launch.permissions.screenRecordingMissing'),
     );
     return false;
   }
@@ -35,8 +36,8 @@ export async function preparePermissions(
   await bridge.openAccessibilityPreferences();
   await showMessage(
     startup
-      ? 'Quillary also needs Accessibility permission for cursor tracking. System Settings has been opened. After enabling it, quit and reopen Quillary.'
-      : 'Accessibility permission is still missing. System Settings has been opened again. Enable it, then quit and reopen Quillary before recording.',
+      ? say('launch.permissions.accessibilityNeeded')
+      : say('launch.permissions.accessibilityMissing'),
   );
   return false;
 }

@@ -27,8 +27,8 @@ export function BlurControls({ annotation }: AnnotationControlsProps) {
         colors={['#000000', '#FFFFFF']}
         value={isClear ? '' : blurColor}
         onChange={changeColor}
-        colorName="Color"
-        pickerName="Custom Color"
+        colorName={t('settings.background.color')}
+        pickerName={t('settings.background.customColor')}
         none={{ name: t('editor.annotations.none'), onChoose: () => changeColor('') }}
       />
     </>

@@ -23,7 +23,7 @@ export function ImageControls({ annotation }: AnnotationControlsProps) {
       {annotation.content.startsWith('data:image') && (
         <img
           src={annotation.content}
-          alt="Uploaded annotation"
+          alt={t('editor.annotations.uploadedImage')}
           className="checkerboard max-h-60 w-full rounded-control object-contain"
         />
       )}

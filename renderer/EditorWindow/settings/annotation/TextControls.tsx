@@ -55,7 +55,7 @@ function Font({ style, change }: StyleProps) {
     ...customFonts.map(({ fontFamily, name }, index) => ({
       value: fontFamily,
       label: <span style={{ fontFamily: quoteFontFamilies(fontFamily) }}>{name}</span>,
-      heading: index === 0 ? 'Custom Fonts' : undefined,
+      heading: index === 0 ? t('editor.annotations.customFonts') : undefined,
     })),
   ];
   // A new annotation has a font that isn't in the list.

@@ -19,18 +19,17 @@ import { SettingSliders } from '../SettingSliders';
 import { SettingsSection } from '../SettingsSection';
 import { formatPercent, percent, pixels, share } from '../sliderUnits';
 
-const captionLanguageOptions = [
-  { value: 'auto', label: 'Auto Detect' },
-  { value: 'en', label: 'English' },
-  { value: 'es', label: 'Spanish' },
-  { value: 'fr', label: 'French' },
-  { value: 'de', label: 'German' },
-  { value: 'it', label: 'Italian' },
-  { value: 'pt', label: 'Portuguese' },
-  { value: 'zh', label: 'Chinese (Simplified)' },
-  { value: 'ja', label: 'Japanese' },
-  { value: 'ko', label: 'Korean' },
-];
+const CAPTION_LANGUAGES = ['en', 'es', 'fr', 'de', 'it', 'pt', 'zh', 'ja', 'ko'];
+
+/** Named in the language of the window. */
+function useCaptionLanguages() {
+  const { t, locale } = useI18n();
+  const names = new Intl.DisplayNames([locale], { type: 'language' });
+  return [
+    { value: 'auto', label: t('settings.captions.autoDetect') },
+    ...CAPTION_LANGUAGES.map((value) => ({ value, label: names.of(value) ?? value })),
+  ];
+}
 
 function useCaptionSettings() {
   const { setAutoCaptionSettings } = useEditorStores().timeline.getState();
@@ -184,6 +183,7 @@ function ModelHint() {
 
 function Generation() {
   const { t } = useI18n();
+  const languages = useCaptionLanguages();
   const { autoCaption, captionCommands } = useEditingController();
   const { timelineRef } = useEditorStores().ui.getState();
   const [{ language }, change] = useCaptionSettings();
@@ -195,7 +195,7 @@ function Generation() {
         <Select
           label={languageLabel}
           value={language || 'auto'}
-          options={captionLanguageOptions}
+          options={languages}
           onChange={(value) => change({ language: value })}
           className="w-full"
         />

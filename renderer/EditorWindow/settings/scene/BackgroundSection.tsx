@@ -115,16 +115,16 @@ function VideoTab({ wallpapers }: { wallpapers: Wallpapers }) {
       const picked = await findBridge().openVideoFilePicker?.();
       if (!picked?.success || !picked.path) return;
       if (!isVideoWallpaper(picked.path)) {
-        toast.error('Unsupported format', {
-          description: 'Please select a video file (mp4, webm, mov, etc.)',
+        toast.error(t('settings.background.unsupportedFormat'), {
+          description: t('settings.background.selectVideoFile'),
         });
         return;
       }
       wallpapers.addCustom(picked.path, 'first');
       choose(picked.path);
-      toast.success('Video background added');
+      toast.success(t('settings.background.videoAdded'));
     } catch {
-      toast.error('Failed to import video background');
+      toast.error(t('settings.background.videoFailed'));
     }
   };
   return (
@@ -138,6 +138,7 @@ function VideoTab({ wallpapers }: { wallpapers: Wallpapers }) {
 }
 
 function ColorTab() {
+  const { t } = useI18n();
   const [chosen, choose] = useWallpaper();
   const isSwatch = backgroundSwatches.includes(chosen.toUpperCase());
   const isPicked = isHexColor(chosen) && !isSwatch;
@@ -146,7 +147,7 @@ function ColorTab() {
       {backgroundSwatches.map((color) => (
         <Tile
           key={color}
-          label={`Color ${color}`}
+          label={t('settings.background.colorNamed', { color })}
           fill={color}
           isChosen={color === chosen.toUpperCase()}
           onChoose={() => choose(color)}
@@ -156,8 +157,8 @@ function ColorTab() {
         trigger={
           <button
             type="button"
-            title="Custom color picker"
-            aria-label="Custom color picker"
+            title={t('settings.background.customColor')}
+            aria-label={t('settings.background.customColor')}
             aria-pressed={isPicked}
             className="grid aspect-square place-items-center rounded-[7px] bg-control text-muted outline-offset-2 hover:bg-control-hover hover:text-ink aria-pressed:outline-2 aria-pressed:outline-accent"
             style={{ background: isPicked ? chosen : undefined }}
@@ -167,7 +168,7 @@ function ColorTab() {
         }
       >
         <ColorPicker
-          label="Custom color picker"
+          label={t('settings.background.customColor')}
           value={isHexColor(chosen) ? chosen : FIRST_PICKED_COLOR}
           onChange={choose}
         />
@@ -177,13 +178,14 @@ function ColorTab() {
 }
 
 function GradientTab() {
+  const { t } = useI18n();
   const [chosen, choose] = useWallpaper();
   return (
     <Tiles>
       {wallpaperGradients.map((gradient, index) => (
         <Tile
           key={gradient}
-          label={`Gradient ${index + 1}`}
+          label={t('settings.background.gradientNumber', { number: index + 1 })}
           fill={gradient}
           isChosen={gradient === chosen}
           onChoose={() => choose(gradient)}

@@ -1,4 +1,5 @@
 import { type KeyboardEvent, type PointerEvent, useEffect, useRef, useState } from 'react';
+import { useI18n } from '../../../locales/i18n';
 import { clamp } from '../../../project/clamp';
 import type { CropRegion } from '../../../project/types';
 import type { Size } from '../../../scene/frame/frameLayout';
@@ -8,25 +9,21 @@ import { useEditingController } from '../../editor/EditorProvider';
 import { dragWebcamCrop, mirrorWebcamCrop, type WebcamCropPart } from './dragWebcamCrop';
 import { followPreviewTime } from './followPreviewTime';
 
-const webcamCropHandles: readonly { part: WebcamCropPart; name: string; place: string }[] = [
+const webcamCropHandles: readonly { part: Exclude<WebcamCropPart, 'move'>; place: string }[] = [
   {
     part: 'nw',
-    name: 'Resize webcam crop from top left',
     place: 'top-0 left-0 cursor-nwse-resize',
   },
   {
     part: 'ne',
-    name: 'Resize webcam crop from top right',
     place: 'top-0 left-full cursor-nesw-resize',
   },
   {
     part: 'se',
-    name: 'Resize webcam crop from bottom right',
     place: 'top-full left-full cursor-nwse-resize',
   },
   {
     part: 'sw',
-    name: 'Resize webcam crop from bottom left',
     place: 'top-full left-0 cursor-nesw-resize',
   },
 ];
@@ -111,6 +108,7 @@ export function WebcamCropEditor({
   onSizeChange,
   onCropChange,
 }: WebcamCropEditorProps) {
+  const { t } = useI18n();
   const boxRef = useRef<HTMLDivElement>(null);
   const dragRef = useRef<Drag | null>(null);
   const shown = mirrored ? mirrorWebcamCrop(cropRegion) : cropRegion;
@@ -149,10 +147,10 @@ export function WebcamCropEditor({
     report(dragWebcamCrop(shown, part, arrow[0] * step, arrow[1] * step));
   };
   /** Its width stands for the whole crop. */
-  const partProps = (part: WebcamCropPart, name: string) => ({
+  const partProps = (part: WebcamCropPart) => ({
     role: 'slider',
     tabIndex: 0,
-    'aria-label': name,
+    'aria-label': t(`settings.effects.webcamCropParts.${part}`),
     'aria-valuemin': 8,
     'aria-valuemax': 100,
     'aria-valuenow': Math.round(100 * shown.width),
@@ -191,16 +189,16 @@ export function WebcamCropEditor({
       </div>
       <div className="absolute" style={place}>
         <div
-          {...partProps('move', 'Move webcam crop')}
+          {...partProps('move')}
           className={classNames(
             'absolute inset-0 cursor-move border-[1.5px] border-white outline-offset-2 active:cursor-grabbing',
             grid,
           )}
         />
-        {webcamCropHandles.map(({ part, name, place: corner }) => (
+        {webcamCropHandles.map(({ part, place: corner }) => (
           <div
             key={part}
-            {...partProps(part, name)}
+            {...partProps(part)}
             className={classNames(
               'absolute size-3 -translate-1/2 rounded-[3px] bg-white shadow-[0_0_0_1px_oklch(0_0_0/0.4)] transition-transform hover:scale-125 active:scale-125',
               corner,

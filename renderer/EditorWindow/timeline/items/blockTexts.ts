@@ -1,4 +1,5 @@
 import { formatClock } from '../../../formatClock';
+import { say } from '../../../locales/say';
 import type { AnnotationRegion, AudioRegion, CaptionCue } from '../../../project/types';
 
 /** Null for the normal speed, which needs no badge. */
@@ -20,15 +21,17 @@ const cut = (text: string, longest: number) =>
   text.length > longest ? `${text.slice(0, longest)}...` : text;
 
 export function annotationItemLabel({ type, content }: AnnotationRegion): string {
-  if (type === 'image') return 'Image';
-  return type === 'text' ? cut(content.trim(), 20) || 'Empty text' : 'Annotation';
+  if (type === 'image') return say('timeline.annotation.image');
+  return type === 'text'
+    ? cut(content.trim(), 20) || say('timeline.annotation.empty')
+    : say('timeline.annotation.label');
 }
 
 export function audioItemLabel({ audioPath }: Pick<AudioRegion, 'audioPath'>): string {
   const fileName = audioPath.split(/[\\/]/).at(-1)!;
-  return fileName.replace(/\.[^.]*$/, '') || 'Audio';
+  return fileName.replace(/\.[^.]*$/, '') || say('timeline.audio.label');
 }
 
 export function captionItemLabel({ text }: Pick<CaptionCue, 'text'>): string {
-  return cut(text.trim(), 24) || 'Caption';
+  return cut(text.trim(), 24) || say('settings.sections.caption');
 }

@@ -1,3 +1,4 @@
+import { say } from '../../../locales/say';
 import { getClipSourceEndMs, getClipSourceStartMs, getClipSpeed } from '../../../mediaTiming/clips';
 import type { TimelineSpan } from '../../../mediaTiming/TimelineSpan';
 import type {
@@ -68,7 +69,7 @@ const toZoomItem = (zoom: ZoomRegion, index: number): ZoomItem => ({
   id: zoom.id,
   rowId: ZOOM_ROW,
   span: spanOf(zoom),
-  label: `Zoom ${index + 1}`,
+  label: say('timeline.zoom.label', { index: index + 1 }),
   zoomDepth: zoom.depth,
   zoomMode: zoom.mode ?? 'auto',
 });
@@ -80,7 +81,9 @@ const toClipItem = (clip: ClipRegion, index: number): ClipItem => {
     id: clip.id,
     rowId: CLIP_ROW,
     span: spanOf(clip),
-    label: [`Clip ${index + 1}`, formatSpeedBadge(speed)].filter(Boolean).join(' '),
+    label: [say('timeline.clip.label', { index: index + 1 }), formatSpeedBadge(speed)]
+      .filter(Boolean)
+      .join(' '),
     sourceSpan: { start: getClipSourceStartMs(clip), end: getClipSourceEndMs(clip) },
     speed,
     showSourceAudio: clip.showSourceAudio ?? true,
