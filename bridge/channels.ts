@@ -395,8 +395,6 @@ export const channels = {
   'whisper-small-model-download-progress': event<WhisperModelDownloadProgress>(),
 
   // Cloud account, AI services, articles, playlists and the web studio
-  /** Whether this build has an online service; without one, nothing of it is offered. */
-  'quillary:has-service': sync<[], boolean>(),
   'quillary:get-account': request<[], AccountState>(),
   'quillary:sign-in': request<[], CloudResult<AccountState>>(),
   'quillary:cancel-sign-in': request<[], void>(),

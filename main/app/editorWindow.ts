@@ -1,4 +1,5 @@
 import type { Rect, ShellWindow } from '../../shell';
+import { cloudServiceQuery } from '../cloud/endpoints';
 import { windowIconPath } from './appIcons';
 import { recoverFromCrashes } from './crashRecovery';
 import { editorWindowQuery, isUnattendedExport } from './editorWindowQuery';
@@ -73,15 +74,18 @@ export function createEditorWindow({
   editor.page.on('failed-load', ({ code, description, url }) => {
     console.error('[editor-window] did-fail-load', code, description, url);
   });
-  if (isUnattendedExport(env)) editor.page.on('crashed', () => shell.app.exit(1));
+  const isUnattended = isUnattendedExport(env);
+  if (isUnattended) editor.page.on('crashed', () => shell.app.exit(1));
   else recoverFromCrashes(shell, editor);
-  loadWithRetry(editor, pageAddress(env, 'editor', editorWindowQuery(env))).catch(
-    (error: unknown) => {
-      if (editor.isDestroyed()) return;
-      console.error('[editor-window] the page could not be loaded:', error);
-      // Better an empty window that can be closed than none at all.
-      editor.show();
-    },
-  );
+  const address = pageAddress(env, 'editor', {
+    ...editorWindowQuery(env),
+    ...(!isUnattended && cloudServiceQuery(shell)),
+  });
+  loadWithRetry(editor, address).catch((error: unknown) => {
+    if (editor.isDestroyed()) return;
+    console.error('[editor-window] the page could not be loaded:', error);
+    // Better an empty window that can be closed than none at all.
+    editor.show();
+  });
   return editor;
 }

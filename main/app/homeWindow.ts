@@ -1,4 +1,5 @@
 import type { ShellWindow } from '../../shell';
+import { cloudServiceQuery } from '../cloud/endpoints';
 import { windowIconPath } from './appIcons';
 import { recoverFromCrashes } from './crashRecovery';
 import { centredIn } from './hudGeometry';
@@ -33,7 +34,7 @@ export function createHomeWindow({
     slot.set(home);
     home.on('ready-to-show', () => home.show());
     recoverFromCrashes(shell, home);
-    loadPage(home, pageAddress(env, 'home'));
+    loadPage(home, pageAddress(env, 'home', cloudServiceQuery(shell)));
     return home;
   }
 

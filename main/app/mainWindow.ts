@@ -1,4 +1,5 @@
 import type { ShellWindow } from '../../shell';
+import { cloudServiceQuery } from '../cloud/endpoints';
 import { type CloseGuard, guardEditor } from './closeGuard';
 import { createDocumentChoice, type DocumentChoice } from './documentChoice';
 import { createEditorReadiness } from './editorReadiness';
@@ -176,7 +177,7 @@ export function createMainWindow(context: WindowContext, hud: HudWindow, quit: Q
     if (!documentChoice.isWaiting() || !(await editorGuard?.agreeToLeaveDocument())) return;
     if (window.isDestroyed()) return;
     await documentChoice.applyChoice();
-    loadPage(window, pageAddress(env, 'editor'));
+    loadPage(window, pageAddress(env, 'editor', cloudServiceQuery(shell)));
   }
 
   return {

@@ -1,5 +1,5 @@
 import { builtInEndpoints, type CloudEndpoints } from '../../bridge/records/cloudService';
-import type { Environment } from '../../shell';
+import type { Environment, Shell } from '../../shell';
 
 /** Variables that lead to another service, such as one for tests. */
 const variables = {
@@ -14,8 +14,9 @@ function readEndpointSetting(env: Environment, variable: string, builtIn: string
   return (env[variable]?.trim() || builtIn).replace(/\/+$/, '');
 }
 
-/** Of a packaged program, pass an empty environment: nothing but the build decides there. */
-export function resolveCloudEndpoints(env: Environment): CloudEndpoints {
+/** In a packaged program nothing but the build decides. */
+export function resolveCloudEndpoints(shell: Pick<Shell, 'env' | 'app'>): CloudEndpoints {
+  const env = shell.app.isPackaged ? {} : shell.env;
   const read = (name: keyof typeof variables) =>
     readEndpointSetting(env, variables[name], builtInEndpoints[name]);
   const apiUrl = read('apiUrl');
@@ -32,4 +33,9 @@ export function resolveCloudEndpoints(env: Environment): CloudEndpoints {
 /** Names that end like this are reserved for examples, and nobody answers there. */
 export function hasCloudService({ apiUrl }: Pick<CloudEndpoints, 'apiUrl'>): boolean {
   return URL.canParse(apiUrl) && !new URL(apiUrl).hostname.endsWith('.example');
+}
+
+/** Tells a page whether there is a service: without one, it shows nothing that needs it. */
+export function cloudServiceQuery(shell: Pick<Shell, 'env' | 'app'>): Record<string, string> {
+  return hasCloudService(resolveCloudEndpoints(shell)) ? { cloudService: '1' } : {};
 }

@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { startCloudService } from '../../tests/cloudService';
 import { createTestContext } from '../app/testContext';
+import { cloudServiceQuery } from './endpoints';
 import { registerCloudIpc } from './registerCloudIpc';
 
 // Some tests run FFmpeg.
@@ -32,9 +33,13 @@ function makeVideo(path: string, ...sound: string[]) {
 
 test('a build without a service offers nothing, and contacts nobody when it is asked to', async () => {
   const context = createTestContext();
+  expect(cloudServiceQuery(context.shell)).toEqual({});
+  const env = { QUILLARY_API_URL: ' https://api.test/ ' };
+  expect(cloudServiceQuery({ ...context.shell, env })).toEqual({ cloudService: '1' });
+  const packaged = createTestContext({ env, isPackaged: true });
+  expect(cloudServiceQuery(packaged.shell)).toEqual({});
   registerCloudIpc(context, programs);
   const page = context.page();
-  expect(page.requestSync('quillary:has-service')).toBe(false);
   expect(await page.request('quillary:get-account')).toMatchObject({ signedIn: false });
   const message = expect.stringContaining('not available');
   expect(await page.request('quillary:sign-in')).toMatchObject({ ok: false, error: { message } });

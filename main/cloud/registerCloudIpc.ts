@@ -198,8 +198,8 @@ export function registerCloudIpc(
   programs: Pick<FfmpegPrograms, 'resolveFfmpegPath'>,
 ): void {
   const { ipc, shell, directories } = context;
-  const { app, env, links } = shell;
-  const endpoints = resolveCloudEndpoints(app.isPackaged ? {} : env);
+  const { app, links } = shell;
+  const endpoints = resolveCloudEndpoints(shell);
   const hasService = hasCloudService(endpoints);
   const fetch = hasService ? createPatientFetch() : refuse;
   const cloud = createCloudController({
@@ -215,7 +215,6 @@ export function registerCloudIpc(
   cloud.account.onChange((state) => ipc.broadcast('quillary:account-changed', state));
   app.onQuitCleanup(cloud.endAll);
 
-  ipc.handleSync('quillary:has-service', () => hasService);
   ipc.handle('quillary:show-item-in-folder', (_, path) =>
     links.showInFolder(requireText(path, 'filePath')),
   );

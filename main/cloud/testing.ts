@@ -17,7 +17,7 @@ export async function connectToTestService() {
   const log = NetworkLog.inDirectory(userData);
   onTestFinished(() => log.flushed());
   const request = log.wrapFetch(fetch);
-  const endpoints = resolveCloudEndpoints(service.env);
+  const endpoints = resolveCloudEndpoints({ ...shell, env: service.env });
   const clock = { now: Date.now() };
 
   /** A start of the program: what it remembers is on the disk. */

@@ -10,10 +10,13 @@ import {
 
 const CloudAccountContext = createContext<CloudAccount | null>(null);
 
+/** The main process tells it in the page's address. */
+const hasCloudService = () => new URLSearchParams(window.location.search).has('cloudService');
+
 /** Gives a window's parts the account that all of them share. */
 export function CloudAccountProvider({ children }: { children: ReactNode }) {
   const t = useLastingTranslate();
-  const [account] = useState(() => createCloudAccount(toast, t));
+  const [account] = useState(() => createCloudAccount(toast, t, hasCloudService()));
   useEffect(() => account.connect(), [account]);
   return <CloudAccountContext value={account}>{children}</CloudAccountContext>;
 }

@@ -16,7 +16,6 @@ function follow(signIn: () => Promise<CloudResult<AccountState>>) {
   const getWallet = vi.fn(async () => ({ ok: true, value: wallet }) as const);
   globalThis.quillaryBridge = {
     quillary: {
-      hasService: () => true,
       getAccount: async () => ({ signedIn: false, userId: null }),
       getWallet,
       signIn,
@@ -28,7 +27,7 @@ function follow(signIn: () => Promise<CloudResult<AccountState>>) {
   };
   const messages: string[] = [];
   const say = (message: string) => messages.push(message);
-  const account = createCloudAccount({ success: say, error: say }, inEnglish);
+  const account = createCloudAccount({ success: say, error: say }, inEnglish, true);
   account.connect();
   return { ...account, messages, getWallet, announce: (state: AccountState) => announce(state) };
 }

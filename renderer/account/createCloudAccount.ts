@@ -1,5 +1,5 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
-import { findBridge, getBridge } from '../../bridge/page';
+import { getBridge } from '../../bridge/page';
 import type { AccountState, CloudError, CloudResult, Wallet } from '../../bridge/records/cloud';
 import type { Translate } from '../locales/i18n';
 
@@ -38,13 +38,16 @@ type NotifyAccount = Record<'success' | 'error', (text: string, message?: Messag
 
 const signedOut: AccountState = { signedIn: false, userId: null };
 
-export function createCloudAccount(notify: NotifyAccount, t: Translate): CloudAccount {
+export function createCloudAccount(
+  notify: NotifyAccount,
+  t: Translate,
+  hasService: boolean,
+): CloudAccount {
   const state = createStore<CloudAccountState>(() => ({
     account: signedOut,
     wallet: null,
     signingIn: false,
   }));
-  const hasService = findBridge().quillary?.hasService?.() ?? false;
 
   async function refreshWallet() {
     const reply = await getBridge().quillary.getWallet();

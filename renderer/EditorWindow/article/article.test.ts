@@ -28,7 +28,7 @@ test('an article is saved before anything is made of it, and when it is left', a
   const messages: string[] = [];
   const say = (message: string) => messages.push(message);
   const notify = { success: say, error: say, info: say, warning: say };
-  const account = createCloudAccount(notify, inEnglish);
+  const account = createCloudAccount(notify, inEnglish, true);
   const desk = createArticleDesk('s', { account, notify, t: inEnglish });
   const leave = desk.open();
   await vi.waitFor(() => expect(desk.state.getState().article).toEqual({ title: 'Tour' }));

@@ -43,7 +43,6 @@ async function openEditor(link: ProjectLink | null = null) {
   const main = createFakeMainProcess();
   const links = new Map<string, ProjectLink | null>([['/v/a.mp4', link]]);
   const service = {
-    hasService: () => true,
     getAccount: async () => ({ signedIn: true, userId: 'u' }),
     onAccountChanged: () => () => {},
     getWallet: async () => refuse('INTERNAL'),
@@ -90,7 +89,7 @@ async function openEditor(link: ProjectLink | null = null) {
     clipRegions: [clip('a', 0, 5000, { muted: true }), clip('b', 5000, 10_000)],
   });
   const renderAiProxy = vi.fn(async () => '/proxy.mp4');
-  const account = createCloudAccount(notify, inEnglish);
+  const account = createCloudAccount(notify, inEnglish, true);
   const voiceover = createAiVoiceover(
     {
       editor: { ...editor, exporting: { ...editor.exporting, renderAiProxy } },
