@@ -54,6 +54,34 @@ export const flashingCamera = `
   };
 `;
 
+/** Writes a tone as long as flashes are white, and makes up for the time that it did not get. */
+const writeTicks = `
+  onmessage = ({ data: writable }) => {
+    const sound = writable.getWriter();
+    const [sampleRate, numberOfFrames] = [48000, 480];
+    let heardUntil = Date.now();
+    setInterval(() => {
+      for (; heardUntil + 10 <= Date.now(); heardUntil += 10) {
+        const isWhite = Math.floor(heardUntil / ${flashMs}) % 2 === 1;
+        const wave = (_, index) => 0.5 * Math.sin((2 * Math.PI * 1000 * index) / sampleRate);
+        const data = new Float32Array(numberOfFrames).map(isWhite ? wave : () => 0);
+        const timestamp = heardUntil * 1000;
+        const format = { format: 'f32', sampleRate, numberOfFrames, numberOfChannels: 1 };
+        sound.write(new AudioData({ ...format, timestamp, data }));
+      }
+    }, 10);
+  };
+`;
+
+/** Run in a page, it makes that tone what the page hears, also while the page itself is busy. */
+export const tickingMicrophone = `
+  const microphone = new MediaStreamTrackGenerator({ kind: 'audio' });
+  const source = new Blob([${JSON.stringify(writeTicks)}]);
+  const { writable } = microphone;
+  new Worker(URL.createObjectURL(source)).postMessage(writable, [writable]);
+  navigator.mediaDevices.getUserMedia = async () => new MediaStream([microphone.clone()]);
+`;
+
 export interface Flash {
   atMs: number;
   isWhite: boolean;

@@ -114,10 +114,12 @@ export class Program {
   #browser: Browser | undefined;
   readonly #port: number;
   readonly #env: NodeJS.ProcessEnv;
+  readonly #command: string[];
   readonly home: string;
 
-  private constructor(home: string, port: number, env: Record<string, string>) {
+  private constructor(home: string, port: number, env: Record<string, string>, command: string[]) {
     this.home = home;
+    this.#command = command;
     this.#port = port;
     this.#env = {
       ...process.env,
@@ -134,13 +136,17 @@ export class Program {
     }
   }
 
-  static async start(env: Record<string, string> = {}): Promise<Program> {
+  /** `command` is what Node.js runs instead of the built program. */
+  static async start(
+    env: Record<string, string> = {},
+    command: string[] = [mainFile],
+  ): Promise<Program> {
     const home = await mkdtemp(join(tmpdir(), 'quillary-home-'));
-    return new Program(home, await freePort(), env);
+    return new Program(home, await freePort(), env, command);
   }
 
   #spawn(options: { timeout?: number } = {}): ChildProcess {
-    return spawn(process.execPath, [mainFile], { env: this.#env, ...options });
+    return spawn(process.execPath, this.#command, { env: this.#env, ...options });
   }
 
   /** Starts it once more, as a user who forgot that it runs; answers how that one ended. */

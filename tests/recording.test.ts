@@ -1,5 +1,5 @@
 import { execFileSync, spawn } from 'node:child_process';
-import { readdirSync, readFileSync } from 'node:fs';
+import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
@@ -9,6 +9,7 @@ import { X11Connection } from '../shell/real/x11/connection';
 import { findFlashes, flashingCamera, lateness, showFlashes } from './flashes';
 import { measureSound } from './media/measureSound';
 import { desktopWindows, eventually, Program } from './program';
+import { choose, handedOver, press, record, recordedFiles, recordingsFolder } from './recorder';
 
 let program: Program;
 let x11: X11Connection;
@@ -22,29 +23,13 @@ beforeEach(async () => {
   ]);
   bar = await program.openPage('hud-overlay');
   await bar.evaluate(flashingCamera);
-  await choose('Countdown delay', 'No delay');
+  await choose(bar, 'Countdown delay', 'No delay');
 });
 
 afterEach(async () => {
   x11.close();
   await program.stop();
 });
-
-const press = (name: string) => bar.getByTitle(name, { exact: true }).click();
-
-/** Opens a menu of the launch bar and presses what is in it. */
-async function choose(menu: string, ...entries: string[]) {
-  await press(menu);
-  for (const entry of entries) {
-    const name = bar.getByText(entry, { exact: true });
-    await bar.getByRole('button').filter({ has: name }).click();
-  }
-}
-
-async function record() {
-  await press('Record');
-  await bar.getByTitle('Pause').waitFor();
-}
 
 /** Plays while the work goes on. */
 async function withTone(output: string, hertz: number, work: () => Promise<unknown>) {
@@ -56,22 +41,14 @@ async function withTone(output: string, hertz: number, work: () => Promise<unkno
   player.kill('SIGKILL');
 }
 
-const folder = () => join(program.home, '.config/Quillary/recordings');
-const recordedFiles = () => readdirSync(folder()).filter((name) => name.startsWith('recording-'));
+const folder = () => recordingsFolder(program);
 const readJson = (name: string) => JSON.parse(readFileSync(join(folder(), name), 'utf8'));
-
-/** The editor has opened, and the launch bar has nothing left to do. */
-async function handedOver() {
-  const isEditor = ({ title }: { title: string }) => title === 'Quillary Editor';
-  await eventually('the editor', () => desktopWindows().find(isEditor));
-  await eventually('the end of the launch bar', () => desktopWindows().length === 1);
-}
 
 const median = (values: number[]) => values.toSorted((a, b) => a - b)[values.length >> 1]!;
 
 test('picture, webcam, sounds and pointer are in step after two pauses', async () => {
-  await choose('Enable microphone', 'Enable system audio', 'Microphone');
-  await choose('Enable webcam overlay', 'Flashes');
+  await choose(bar, 'Enable microphone', 'Enable system audio', 'Microphone');
+  await choose(bar, 'Enable webcam overlay', 'Flashes');
   const place = { x: 200, y: 100, width: 600, height: 400 };
   const endFlashes = showFlashes(x11, place);
   // The launch bar tells the main process when it has paused and resumed.
@@ -84,13 +61,13 @@ test('picture, webcam, sounds and pointer are in step after two pauses', async (
   `);
   await withTone('speakers', 440, async () => {
     await sleep(700);
-    await record();
+    await record(bar);
     await sleep(1000);
   });
   for (const pauseMs of [900, 600]) {
-    await press('Pause');
+    await press(bar, 'Pause');
     await sleep(pauseMs);
-    await press('Resume');
+    await press(bar, 'Resume');
     await sleep(300);
   }
   let clickedAt = 0;
@@ -102,13 +79,13 @@ test('picture, webcam, sounds and pointer are in step after two pauses', async (
     await sleep(1000);
   });
   const changes = await bar.evaluate<number[]>('changes');
-  await press('Stop');
+  await press(bar, 'Stop');
   await handedOver();
   endFlashes();
 
-  const startedAt = Number(recordedFiles()[0]!.match(/\d+/)![0]);
+  const startedAt = Number(recordedFiles(program)[0]!.match(/\d+/)![0]);
   const name = `recording-${startedAt}`;
-  expect(recordedFiles().sort()).toEqual([
+  expect(recordedFiles(program).sort()).toEqual([
     `${name}-webcam.mp4`,
     `${name}.quillary-session.json`,
     `${name}.webm`,
@@ -154,13 +131,13 @@ test('a window is recorded until it closes', async () => {
   const closeFilm = () => player.kill('SIGKILL');
   onTestFinished(() => void closeFilm());
   await eventually('the film', () => desktopWindows().find(({ title }) => title === 'Film'));
-  await choose('Screen', 'Film');
-  await record();
+  await choose(bar, 'Screen', 'Film');
+  await record(bar);
   await sleep(1500);
   closeFilm();
   await handedOver();
 
-  const video = recordedFiles().find((name) => name.endsWith('.webm'))!;
+  const video = recordedFiles(program).find((name) => name.endsWith('.webm'))!;
   const output = execFileSync('ffprobe', [
     ...['-v', 'error', '-show_entries', 'format=duration:stream=codec_type,width,height'],
     ...['-of', 'json', join(folder(), video)],
@@ -172,15 +149,15 @@ test('a window is recorded until it closes', async () => {
 });
 
 test('a cancelled recording leaves nothing behind', async () => {
-  await choose('Enable microphone', 'Enable system audio', 'Microphone');
-  await choose('Enable webcam overlay', 'Flashes');
+  await choose(bar, 'Enable microphone', 'Enable system audio', 'Microphone');
+  await choose(bar, 'Enable webcam overlay', 'Flashes');
   const listSound = () => execFileSync('pactl', ['list', 'short'], { encoding: 'utf8' });
-  await record();
-  await eventually('something to keep', () => recordedFiles().length === 2);
+  await record(bar);
+  await eventually('something to keep', () => recordedFiles(program).length === 2);
   expect(listSound()).toContain('screen_recording_');
-  await press('Cancel');
+  await press(bar, 'Cancel');
   await bar.getByTitle('Record').waitFor();
-  await eventually('the end of the files', () => recordedFiles().length === 0);
+  await eventually('the end of the files', () => recordedFiles(program).length === 0);
   await eventually('the end of the sound', () => !listSound().includes('screen_recording_'));
   const isOff = `cameraTracks.every(({ readyState }) => readyState === 'ended')`;
   expect(await bar.evaluate(isOff)).toBe(true);

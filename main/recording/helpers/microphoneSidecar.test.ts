@@ -25,11 +25,12 @@ afterEach(async () => {
 const store = (data: Uint8Array, metadata: object, env = {}) =>
   storeMicrophoneSidecar(data, join(folder, 'film.mp4'), metadata, { env, programs });
 
-/** Silence, and a tone from the first second on. */
+/** Silence with a gap, and a tone from the first second on. */
 async function recordTone(): Promise<Uint8Array> {
   const path = join(folder, 'tone.webm');
   const tone = "aevalsrc='if(gte(t,1),0.5*sin(2*PI*880*t),0)':s=48000:d=2";
-  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', tone, '-c:a', 'libopus', path]);
+  const input = ['-f', 'lavfi', '-i', tone, '-af', "aselect='not(between(t,0.3,0.6))'"];
+  execFileSync('ffmpeg', ['-v', 'error', ...input, '-c:a', 'libopus', path]);
   const data = await readFile(path);
   await rm(path);
   return data;

@@ -9,13 +9,17 @@ import { readMicrophoneMetadata } from './microphoneMetadata';
 
 const limitMs = 120_000;
 
+/** Silence for what a busy machine has lost. It comes first: the other filters close gaps. */
+const keepInStep = 'aresample=async=1:min_hard_comp=0.05:first_pts=0';
+
 /** By how much the filters hold the sound back: two windows of the noise filter, and the limiter. */
 const filterDelaySeconds = 0.03;
 
-/** Makes speech that a browser has recorded sound like that of a studio. */
+/** Takes out of speech what a microphone adds to it. */
 export function microphoneCleanupFilters(profile: string | undefined): string {
   const withoutGainControl: BrowserMicrophoneProfile = 'no-agc';
   return [
+    keepInStep,
     'adeclip=threshold=1',
     'adeclick=w=40:o=75:t=3:b=2',
     'highpass=f=85',
@@ -23,8 +27,7 @@ export function microphoneCleanupFilters(profile: string | undefined): string {
     'afftdn=nr=10:nf=-45:tn=1',
     ...(profile === withoutGainControl ? ['speechnorm=p=0.92:e=12:c=2:r=0.0005:f=0.001'] : []),
     'alimiter=limit=0.92:level=0',
-    `asetpts=PTS-${filterDelaySeconds}/TB`,
-    'aresample=async=1:first_pts=0',
+    `atrim=start=${filterDelaySeconds}`,
   ].join(',');
 }
 
@@ -42,8 +45,7 @@ interface Tools {
 /** Answers the file that holds the sound now: at worst the recorded one, as it came. */
 async function convert(source: string, base: string, profile: string | undefined, tools: Tools) {
   const path = `${base}.mic.wav`;
-  const plain = 'aresample=async=1:first_pts=0';
-  for (const filters of [microphoneCleanupFilters(profile), plain]) {
+  for (const filters of [microphoneCleanupFilters(profile), keepInStep]) {
     const input = ['-y', '-hide_banner', '-nostdin', '-nostats', '-i', source, '-vn'];
     const output = ['-ac', '1', '-ar', '48000', '-af', filters, '-c:a', 'pcm_s16le', path];
     try {

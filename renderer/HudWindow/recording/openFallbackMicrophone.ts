@@ -12,7 +12,10 @@ export interface MicrophoneTrack {
 
 /** A track of its own, for a recording whose helper program can't record the microphone. */
 export interface FallbackMicrophone {
-  /** `startedAt` is when the film's first picture came; the device may need a moment longer. */
+  /**
+   * `startedAt` is when the film's first picture came, by `performance.now()`. The device may need a
+   * moment longer.
+   */
   start(startedAt: number): void;
   pause(): void;
   resume(): void;
@@ -99,7 +102,7 @@ export function openFallbackMicrophone(
       parts.push(data);
       timing.addChunk(data.size);
     });
-    const startDelayMs = film.elapsed(Date.now());
+    const startDelayMs = film.elapsed(performance.now());
     recorder.start(partMs);
     if (isPaused) {
       recorder.pause();
@@ -134,7 +137,7 @@ export function openFallbackMicrophone(
     },
     pause() {
       isPaused = true;
-      film.markPause(Date.now());
+      film.markPause(performance.now());
       void running.then((current) => {
         if (!isPaused || current?.recorder.state !== 'recording') return;
         current.recorder.pause();
@@ -143,7 +146,7 @@ export function openFallbackMicrophone(
     },
     resume() {
       isPaused = false;
-      film.closePause(Date.now());
+      film.closePause(performance.now());
       void running.then((current) => {
         if (isPaused || current?.recorder.state !== 'paused') return;
         current.timing.resume();

@@ -1,3 +1,4 @@
+import { toEpochMs } from '../../../bridge/monotonicTime';
 import { getBridge } from '../../../bridge/page';
 import type { IpcResult } from '../../../bridge/records/ipcResult';
 import type {
@@ -63,7 +64,7 @@ export async function openHelperRecorder(
   if (!reply.success) {
     throw reply.userNotified ? new AlreadyToldError() : new Error(reply.error || reply.message);
   }
-  let startedAt = Date.now();
+  let startedAt = performance.now();
   let interruption: RecordingInterruption | null = null;
   const stopListening = bridge.onRecordingInterrupted((news) => {
     interruption = news;
@@ -93,7 +94,7 @@ export async function openHelperRecorder(
   if (isPausedAtFirst) {
     try {
       expectSuccess(await bridge.pauseNativeScreenRecording());
-      recordedMs = Date.now() - startedAt;
+      recordedMs = performance.now() - startedAt;
     } catch (error) {
       cancel();
       throw error;
@@ -136,11 +137,11 @@ export async function openHelperRecorder(
     async start() {
       if (isPausedAtFirst) {
         expectSuccess(await bridge.resumeNativeScreenRecording());
-        startedAt = Date.now() - recordedMs;
+        startedAt = performance.now() - recordedMs;
       }
       microphone?.start(startedAt);
     },
-    nextFrameAt: async () => startedAt,
+    nextFrameAt: async () => toEpochMs(startedAt),
     async pause() {
       expectSuccess(await bridge.pauseNativeScreenRecording());
       microphone?.pause();

@@ -1,0 +1,32 @@
+import { readdirSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { desktopWindows, eventually, type Program } from './program';
+
+export const press = (bar: Page, name: string) => bar.getByTitle(name, { exact: true }).click();
+
+/** Opens a menu of the launch bar and presses what is in it. */
+export async function choose(bar: Page, menu: string, ...entries: string[]) {
+  await press(bar, menu);
+  for (const entry of entries) {
+    const name = bar.getByText(entry, { exact: true });
+    await bar.getByRole('button').filter({ has: name }).click();
+  }
+}
+
+export async function record(bar: Page) {
+  await press(bar, 'Record');
+  await bar.getByTitle('Pause').waitFor();
+}
+
+export const recordingsFolder = ({ home }: Program) => join(home, '.config/Quillary/recordings');
+
+export const recordedFiles = (program: Program) =>
+  readdirSync(recordingsFolder(program)).filter((name) => name.startsWith('recording-'));
+
+/** The editor has opened, and the launch bar has nothing left to do. */
+export async function handedOver() {
+  const isEditor = ({ title }: { title: string }) => title === 'Quillary Editor';
+  await eventually('the editor', () => desktopWindows().find(isEditor));
+  await eventually('the end of the launch bar', () => desktopWindows().length === 1);
+}
