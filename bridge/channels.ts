@@ -130,6 +130,8 @@ export const channels = {
   'get-asset-base-path': request<[], string | null>(),
   'list-asset-directory': request<[folder?: string], IpcResult<{ files: string[] }>>(),
   'read-local-file': request<[path: string], IpcResult<{ data: Uint8Array }>>(),
+  /** Keeps a picture that the user has chosen as a file of the program's own. */
+  'keep-picture': request<[data: Uint8Array], IpcResult<{ path: string }>>(),
   'generate-wallpaper-thumbnail': request<[path: string], IpcResult<{ data: Uint8Array }>>(),
 
   // Permissions and links

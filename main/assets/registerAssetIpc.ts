@@ -2,6 +2,7 @@ import { readdir, readFile } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import type { MainContext } from '../app/context';
 import { isPathInside } from '../app/localPaths';
+import { keepPicture } from '../settings/ownPictures';
 import { resolveReadableFile } from './readableFile';
 import { createWallpaperThumbnails } from './wallpaperThumbnails';
 
@@ -37,6 +38,15 @@ export function registerAssetIpc(context: MainContext) {
       return { success: true, files: files.sort(naturalOrder.compare) };
     } catch (error) {
       console.error('Failed to list asset directory:', error);
+      return { success: false, error: String(error) };
+    }
+  });
+
+  ipc.handle('keep-picture', (_, data) => {
+    try {
+      return { success: true, path: keepPicture(directories, data) };
+    } catch (error) {
+      console.error('Failed to keep a picture:', error);
       return { success: false, error: String(error) };
     }
   });

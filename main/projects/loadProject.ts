@@ -3,6 +3,7 @@ import type { ProjectLoadResult } from '../../bridge/records/projects';
 import type { ShellWindow } from '../../shell';
 import type { MainContext } from '../app/context';
 import { markNeededRecordings } from '../recording/recordingReferences';
+import { moveOutPictures } from '../settings/ownPictures';
 import { approveOnlyDocumentFiles } from './approveDocumentFiles';
 import {
   listProjectMedia,
@@ -31,7 +32,12 @@ export function createProjectLoader(
   async function load(file: string, chooser: ShellWindow): Promise<ProjectLoadResult> {
     const thisLoad = Symbol(file);
     newestLoads.set(chooser, thisLoad);
-    const project = await readProjectFile(file);
+    const stored = await readProjectFile(file);
+    const wallpaper = moveOutPictures(context.directories, stored.editor.wallpaper);
+    const project =
+      wallpaper === stored.editor.wallpaper
+        ? stored
+        : { ...stored, editor: { ...stored.editor, wallpaper } };
     const { videoPath, webcamPath } = await validateProjectMedia(project);
     const remoteMedia = await askForRemoteMedia(file, listRemoteMedia(project), chooser);
     // A project on a slow disk must not replace one that was opened after it.

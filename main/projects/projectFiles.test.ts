@@ -309,6 +309,15 @@ test('what a project takes from the web is loaded after the user agreed, once fo
   expect(shell.dialogs.shown).toHaveLength(2);
 });
 
+test('a background that an older project holds as text is opened as a file', async () => {
+  const { page, inProjects, project, write } = await start();
+  const wallpaper = `data:image/png;base64,${Buffer.from('\x89PNG', 'latin1').toString('base64')}`;
+  const path = await write(inProjects('film.quillary'), project({ editor: { wallpaper } }));
+  const reply = await page.request('open-project-file-at-path', path);
+  const { editor } = (reply as { project: { editor: { wallpaper: string } } }).project;
+  expect(await readFile(editor.wallpaper, 'latin1')).toBe('\x89PNG');
+});
+
 test.each([
   ['a damaged file', () => '{"version": 2, ', /^Failed to read project file: /],
   ['a foreign file', () => '{"version": 2, "layers": []}', /^Invalid project file format$/],

@@ -5,6 +5,7 @@ import type { ShellApp } from '../../shell';
 import type { Directories } from '../app/directories';
 import { parseJsonText } from '../app/localPaths';
 import { brokenCopyPath, isJsonObject, writeJsonFile } from './jsonFileStore';
+import { moveOutPictures } from './ownPictures';
 
 /** Long enough to gather the changes of a dragged slider into one write. */
 const writeDelayMs = 200;
@@ -41,17 +42,19 @@ function readSettings(path: string): Map<string, unknown> {
 }
 
 export function createAppSettings(
-  { userData }: Pick<Directories, 'userData'>,
+  directories: Pick<Directories, 'userData'>,
   app: Pick<ShellApp, 'onQuitCleanup'>,
 ): AppSettings {
-  const path = join(userData, 'app-settings.json');
+  const path = join(directories.userData, 'app-settings.json');
   let settings: Map<string, unknown> | undefined;
   let timer: NodeJS.Timeout | undefined;
   let writing: Promise<void> = Promise.resolve();
   let writeError: unknown;
 
   function read(): Map<string, unknown> {
-    settings ??= readSettings(path);
+    settings ??= new Map(
+      [...readSettings(path)].map(([key, value]) => [key, moveOutPictures(directories, value)]),
+    );
     return settings;
   }
 
@@ -81,7 +84,7 @@ export function createAppSettings(
     writeAppSetting(key, value) {
       const text = JSON.stringify(value);
       if (text === undefined) read().delete(key);
-      else read().set(key, JSON.parse(text));
+      else read().set(key, moveOutPictures(directories, JSON.parse(text)));
       timer ??= setTimeout(write, writeDelayMs);
       if (writeError !== undefined) throw writeError;
     },

@@ -75,6 +75,26 @@ test.each(['[1, 2]', '{"width": 1'])(
   },
 );
 
+test('pictures that earlier versions kept within the settings become files', async () => {
+  const { context, page, file, readJson } = start();
+  const bytes = Buffer.from('\x89PNG and more', 'latin1');
+  const embedded = `data:image/png;base64,${bytes.toString('base64')}`;
+  const broken = 'data:image/png;base64,AAAA';
+  await writeFile(
+    file('app-settings.json'),
+    JSON.stringify({ look: { wallpaper: embedded, own: [embedded, broken, '#123456'] } }),
+  );
+  const { value } = page.requestSync('app-settings:get', 'look') as {
+    value: { wallpaper: string; own: string[] };
+  };
+  expect(value.own).toEqual([value.wallpaper, broken, '#123456']);
+  expect(await readFile(value.wallpaper)).toEqual(bytes);
+
+  page.requestSync('app-settings:set', 'look', embedded);
+  await context.appSettings.flush();
+  expect(await readJson('app-settings.json')).toEqual({ look: value.wallpaper });
+});
+
 test('a setting that could not be written is reported and written later', async () => {
   const { context, page, readJson } = start();
   const { userData } = context.directories;

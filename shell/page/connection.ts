@@ -1,6 +1,6 @@
 import {
   createFrameReader,
-  decodeMessage,
+  decodeTextMessage,
   encodeFrames,
   encodeMessage,
   type MainMessage,
@@ -108,12 +108,9 @@ export function post(channel: string, ...args: unknown[]): void {
 export function requestSync(channel: string, ...args: unknown[]): unknown {
   const call = new XMLHttpRequest();
   call.open('POST', `${shellConnection.address}sync`, false);
-  // A blocking call can only answer text; this character set keeps each byte as it is.
-  call.overrideMimeType('text/plain; charset=x-user-defined');
   call.send(encodeMessage({ kind: 'request', id: 0, channel, args } satisfies PageMessage));
   if (call.status !== 200) throw new Error(`The main process refused "${channel}"`);
-  const bytes = Uint8Array.from(call.responseText, (letter) => letter.charCodeAt(0) & 0xff);
-  const answer = decodeMessage(bytes) as SyncAnswer;
+  const answer = decodeTextMessage(call.responseText) as SyncAnswer;
   if (answer.kind === 'failure') throw revive(answer.error);
   return answer.value;
 }

@@ -1,5 +1,12 @@
 import { expect, test } from 'vitest';
-import { createFrameReader, decodeMessage, encodeFrames, encodeMessage } from './messages';
+import {
+  createFrameReader,
+  decodeMessage,
+  decodeTextMessage,
+  encodeFrames,
+  encodeMessage,
+  encodeTextMessage,
+} from './messages';
 
 test.each([
   ['undefined beside null', { a: undefined, b: null, c: [undefined, null] }],
@@ -15,6 +22,12 @@ test.each([
   ['bytes at an odd place', { text: 'é', floats: new Float64Array([1.25]) }],
 ])('%s survive', (_, value) => {
   expect(decodeMessage(encodeMessage(value))).toStrictEqual(value);
+});
+
+test('the answer of a blocking call is text, and never bytes', () => {
+  const answer = { value: { a: undefined, text: 'é “~” \ud800' } };
+  expect(decodeTextMessage(encodeTextMessage(answer))).toStrictEqual(answer);
+  expect(() => encodeTextMessage({ value: new Uint8Array(1) })).toThrow("can't be answered");
 });
 
 test('__proto__ stays a plain key, also beside values that need a mark', () => {

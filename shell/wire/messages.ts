@@ -77,6 +77,20 @@ export function encodeMessage(message: unknown): Uint8Array<ArrayBuffer> {
   );
 }
 
+/**
+ * The same as text, for the answer of a blocking call, which can't be anything else: the browser
+ * decodes it in one go.
+ */
+export function encodeTextMessage(message: unknown): string {
+  const { text, bytes, hasMarks } = packValue(message);
+  if (bytes.length > 0) throw new TypeError("A blocking call can't be answered with bytes");
+  return (hasMarks ? '1' : '0') + text;
+}
+
+export function decodeTextMessage(message: string): unknown {
+  return unpackValue(message.slice(1), new Uint8Array(), message.startsWith('1'));
+}
+
 function readLength(frame: Uint8Array): number {
   if (frame.length < headerLength) throw new RangeError('A message ends within its header');
   return new DataView(frame.buffer, frame.byteOffset).getFloat64(0);

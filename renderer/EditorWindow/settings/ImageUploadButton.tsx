@@ -4,15 +4,6 @@ import { useI18n } from '../../locales/i18n';
 import { Button } from '../../ui/Button';
 import { toast } from '../../ui/toasts';
 
-function readAsDataUrl(file: Blob): Promise<string> {
-  return new Promise((resolve, reject) => {
-    const reader = new FileReader();
-    reader.onload = () => resolve(String(reader.result));
-    reader.onerror = () => reject(reader.error);
-    reader.readAsDataURL(file);
-  });
-}
-
 export interface ImageUploadButtonProps {
   label: string;
   /** What the file chooser offers. */
@@ -22,10 +13,11 @@ export interface ImageUploadButtonProps {
   /** Said of any other file. */
   refusal: { title: string; description?: string };
   success: string;
-  onUpload(dataUrl: string): void;
+  /** Rejects when the image can't be taken. */
+  onUpload(file: File): Promise<void>;
 }
 
-/** Lets the user choose an image, which becomes part of the document. */
+/** Lets the user choose an image. */
 export function ImageUploadButton({
   label,
   accept,
@@ -46,7 +38,7 @@ export function ImageUploadButton({
       return;
     }
     try {
-      onUpload(await readAsDataUrl(file));
+      await onUpload(file);
       toast.success(success);
     } catch {
       toast.error(t('common.errors.failedToUploadImage'), {

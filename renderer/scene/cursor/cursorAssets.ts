@@ -1,7 +1,7 @@
 import type { CursorType } from '../../../bridge/records/recording';
 import { DEFAULT_CURSOR_STYLE } from '../../project/cursorDefaults';
 import type { Point } from '../geometry';
-import { resolveImageDataUrl } from '../media/mediaUrls';
+import { resolveImageUrl } from '../media/mediaUrls';
 import {
   createCursorCanvas,
   type DrawnCursor,
@@ -125,7 +125,7 @@ function invertCursorImage(asset: CursorAsset): CursorAsset {
 }
 
 async function loadCursorAsset(source: string, anchor: Point): Promise<CursorAsset> {
-  const image = await decodeCursorImage(await resolveImageDataUrl(source));
+  const image = await decodeCursorImage(await resolveImageUrl(source));
   return toCursorAsset(drawCursorImage(image, anchor));
 }
 

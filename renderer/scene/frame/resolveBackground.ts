@@ -4,7 +4,7 @@ import {
   DEFAULT_WALLPAPER_RELATIVE_PATH,
   isVideoWallpaper,
 } from '../../project/wallpapers';
-import { resolveAssetUrl, resolveImageDataUrl, resolveMediaUrl } from '../media/mediaUrls';
+import { resolveAssetUrl, resolveImageUrl, resolveMediaUrl } from '../media/mediaUrls';
 
 export interface Background {
   /** "style" is a colour or a gradient. */
@@ -30,7 +30,7 @@ async function resolveWallpaperUrl(wallpaper: string, kind: 'image' | 'video'): 
   if (!wallpaper) return resolveAssetUrl(DEFAULT_WALLPAPER_RELATIVE_PATH);
   if (kind === 'video') return resolveMediaUrl(wallpaper);
   if (wallpaper.startsWith('data:')) return wallpaper;
-  return resolveImageDataUrl(isAddress(wallpaper) ? wallpaper : await resolveAssetUrl(wallpaper));
+  return resolveImageUrl(isAddress(wallpaper) ? wallpaper : await resolveAssetUrl(wallpaper));
 }
 
 /** Rejects when the image can't be shown; a video reports that itself. */

@@ -3,7 +3,7 @@ import type { Bridge } from '../../../bridge/page';
 import { extractLocalSourcePath, resolveLocalMediaPath } from './mediaReferences';
 import {
   resolveAssetUrl,
-  resolveImageDataUrl,
+  resolveImageUrl,
   resolveMediaUrl,
   resolveStreamableMediaUrl,
 } from './mediaUrls';
@@ -60,12 +60,12 @@ test('a local recording is streamed from the media server, else from its file UR
 
 test('what lies in the web is loaded as the main process says, or not at all', async () => {
   const url = 'https://example.com/sea.jpg';
-  for (const resolve of [resolveImageDataUrl, resolveMediaUrl, resolveStreamableMediaUrl]) {
+  for (const resolve of [resolveImageUrl, resolveMediaUrl, resolveStreamableMediaUrl]) {
     expect(await resolve(url)).toBe(serverUrl(url));
   }
   useBridge({ getLocalMediaUrl: async () => ({ success: false }) });
-  expect(await resolveImageDataUrl(url)).toBe('about:blank');
-  expect(await resolveImageDataUrl(serverUrl(url))).toBe(serverUrl(url));
+  expect(await resolveImageUrl(url)).toBe('about:blank');
+  expect(await resolveImageUrl(serverUrl(url))).toBe(serverUrl(url));
 });
 
 test('an asset comes from the asset folder, else from the server of the pages', async () => {
@@ -81,16 +81,18 @@ test('an asset comes from the asset folder, else from the server of the pages', 
   );
 });
 
-test('a local image is inlined and read once; a failed reading is tried again', async () => {
+test('a local image is read once; a failed reading is tried again', async () => {
   const readLocalFile = vi.fn<Bridge['readLocalFile']>(async () => ({ success: false }));
   useBridge({ readLocalFile });
-  expect(await resolveImageDataUrl('/p/Sea View.PNG')).toBe('file:///p/Sea%20View.PNG');
+  expect(await resolveImageUrl('/p/Sea View.PNG')).toBe('file:///p/Sea%20View.PNG');
   readLocalFile.mockResolvedValue({ success: true, data: new Uint8Array([1, 2, 3, 255]) });
-  const dataUrl = 'data:image/png;base64,AQID/w==';
-  expect(await resolveImageDataUrl('/p/Sea View.PNG')).toBe(dataUrl);
-  expect(await resolveImageDataUrl('file:///p/Sea%20View.PNG')).toBe(dataUrl);
+  const url = await resolveImageUrl('/p/Sea View.PNG');
+  const image = await (await fetch(url)).blob();
+  expect(image.type).toBe('image/png');
+  expect([...new Uint8Array(await image.arrayBuffer())]).toEqual([1, 2, 3, 255]);
+  expect(await resolveImageUrl('file:///p/Sea%20View.PNG')).toBe(url);
   expect(readLocalFile.mock.calls).toEqual([['/p/Sea View.PNG'], ['/p/Sea View.PNG']]);
-  expect(await resolveImageDataUrl('#123456')).toBe('#123456');
+  expect(await resolveImageUrl('#123456')).toBe('#123456');
 });
 
 test('three thumbnails are made at once, the others in the order of the calls', async () => {

@@ -2,7 +2,6 @@ import { findBridge } from '../../../bridge/page';
 import { fileUrlToOsPath, pathToFileUrl } from '../../project/fileUrls';
 import { resolvePlayableMediaUrl } from '../../project/resolvePlayableMediaUrl';
 import { resolveAvailableWallpaper } from '../../project/wallpapers';
-import { bytesToBase64 } from './bytesToBase64';
 import {
   isShippedAssetPath,
   parseLocalMediaServerUrl,
@@ -32,7 +31,7 @@ export async function resolveAssetUrl(assetPath: string): Promise<string> {
 
 /** Whether a wallpaper can be shown as it stands: a colour, a gradient, or a picture in the text. */
 export function isReadyToShow(image: string): boolean {
-  return !image || /^(data:|#|linear-gradient|radial-gradient)/.test(image);
+  return !image || /^(data:|blob:|#|linear-gradient|radial-gradient)/.test(image);
 }
 
 const isWebAddress = (reference: string) => /^https?:/i.test(reference);
@@ -50,21 +49,23 @@ function imageTypeOf(path: string): string {
   return imageTypes[extension] ?? 'image/jpeg';
 }
 
-async function readImageAsDataUrl(path: string): Promise<string | null> {
+async function readImage(path: string): Promise<string | null> {
   try {
     const reply = await findBridge().readLocalFile?.(path);
     if (!reply?.success || !reply.data) return null;
-    return `data:${imageTypeOf(path)};base64,${bytesToBase64(reply.data)}`;
+    // As text, a photo would make every style that names it millions of letters long.
+    const image = new Blob([new Uint8Array(reply.data)], { type: imageTypeOf(path) });
+    return URL.createObjectURL(image);
   } catch {
     return null;
   }
 }
 
 /** By file URL, for as long as the page lives: the same few images are asked for at every redraw. */
-const imageDataUrls = new Map<string, string>();
+const readImages = new Map<string, string>();
 
-/** What an image element or a texture can load; local files come inlined. */
-export async function resolveImageDataUrl(image: string): Promise<string> {
+/** What an image element or a texture can load; local files are read by way of the main process. */
+export async function resolveImageUrl(image: string): Promise<string> {
   if (isReadyToShow(image)) return image;
   if (isWebAddress(image)) return resolveStreamableMediaUrl(image);
   const available = await resolveAvailableWallpaper(image);
@@ -75,10 +76,10 @@ export async function resolveImageDataUrl(image: string): Promise<string> {
       ? await resolveAssetUrl(available)
       : available;
   if (!url.startsWith('file://')) return url;
-  const dataUrl = imageDataUrls.get(url) ?? (await readImageAsDataUrl(fileUrlToOsPath(url)));
-  if (!dataUrl) return url;
-  imageDataUrls.set(url, dataUrl);
-  return dataUrl;
+  const read = readImages.get(url) ?? (await readImage(fileUrlToOsPath(url)));
+  if (!read) return url;
+  readImages.set(url, read);
+  return read;
 }
 
 /** What a video or audio element plays: a recording as well as a wallpaper that ships. */

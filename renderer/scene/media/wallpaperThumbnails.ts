@@ -1,7 +1,7 @@
 import { findBridge } from '../../../bridge/page';
 import { bytesToBase64 } from './bytesToBase64';
 import { isShippedAssetPath, resolveLocalMediaPath } from './mediaReferences';
-import { isReadyToShow, resolveImageDataUrl } from './mediaUrls';
+import { isReadyToShow, resolveImageUrl } from './mediaUrls';
 
 /** Lets so many tasks run at once; the others wait in the order in which they came. */
 export function createGate(limit: number) {
@@ -43,7 +43,7 @@ export async function getWallpaperThumbnail(wallpaper: string): Promise<string> 
   // The main process knows what ships with the program by the address that pages use.
   const path = isShippedAssetPath(wallpaper) ? wallpaper : resolveLocalMediaPath(wallpaper);
   const thumbnail = path && (await passGate(() => generateThumbnail(path)));
-  if (!thumbnail) return resolveImageDataUrl(wallpaper);
+  if (!thumbnail) return resolveImageUrl(wallpaper);
   thumbnails.set(wallpaper, thumbnail);
   return thumbnail;
 }

@@ -6,7 +6,7 @@ import {
   createFrameReader,
   decodeMessage,
   encodeFrames,
-  encodeMessage,
+  encodeTextMessage,
   frameLength,
   type MainMessage,
   type PageMessage,
@@ -211,17 +211,22 @@ export class Channels implements ShellChannels {
     const parts: Buffer[] = [];
     request.on('data', (part: Buffer) => parts.push(part));
     request.on('end', () => {
-      let answer: SyncAnswer;
+      let answer: string;
       try {
         const message = decodeMessage(Buffer.concat(parts)) as PageMessage;
         const handler = this.#syncHandlers.get(message.channel);
         if (!handler) throw new Error(`No handler registered for '${message.channel}'`);
-        answer = { kind: 'reply', id: 0, value: handler(window, ...message.args) };
+        const value = handler(window, ...message.args);
+        answer = encodeTextMessage({ kind: 'reply', id: 0, value } satisfies SyncAnswer);
       } catch (error) {
-        answer = toFailure(0, error);
+        answer = encodeTextMessage(toFailure(0, error));
       }
-      const headers = { 'Access-Control-Allow-Origin': allowedOrigin, 'Cache-Control': 'no-store' };
-      response.writeHead(200, headers).end(encodeMessage(answer));
+      const headers = {
+        'Access-Control-Allow-Origin': allowedOrigin,
+        'Cache-Control': 'no-store',
+        'Content-Type': 'text/plain; charset=utf-8',
+      };
+      response.writeHead(200, headers).end(answer);
     });
   }
 }

@@ -5,6 +5,15 @@ import type { AnnotationControlsProps } from './AnnotationControlsProps';
 
 const IMAGE_TYPES = ['image/jpeg', 'image/jpg', 'image/png', 'image/gif', 'image/webp'];
 
+function readAsDataUrl(file: Blob): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader();
+    reader.onload = () => resolve(String(reader.result));
+    reader.onerror = () => reject(reader.error);
+    reader.readAsDataURL(file);
+  });
+}
+
 export function ImageControls({ annotation }: AnnotationControlsProps) {
   const { t } = useI18n();
   const { handleAnnotationContentChange } = useEditingController().annotationCommands;
@@ -18,7 +27,9 @@ export function ImageControls({ annotation }: AnnotationControlsProps) {
           title: t('editor.annotations.imageUploadError'),
         }}
         success={t('editor.annotations.imageUploadSuccess')}
-        onUpload={(image) => handleAnnotationContentChange(annotation.id, image)}
+        onUpload={async (file) =>
+          handleAnnotationContentChange(annotation.id, await readAsDataUrl(file))
+        }
       />
       {annotation.content.startsWith('data:image') && (
         <img

@@ -98,9 +98,11 @@ function ImageTab({ wallpapers }: { wallpapers: Wallpapers }) {
           description: t('settings.background.uploadErrorDescription'),
         }}
         success={t('settings.background.uploadSuccess')}
-        onUpload={(image) => {
-          wallpapers.addCustom(image, 'last');
-          choose(image);
+        onUpload={async (file) => {
+          const reply = await findBridge().keepPicture?.(new Uint8Array(await file.arrayBuffer()));
+          if (!reply?.success) throw new Error(reply?.error);
+          wallpapers.addCustom(reply.path, 'last');
+          choose(reply.path);
         }}
       />
     </>

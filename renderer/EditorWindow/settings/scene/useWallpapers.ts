@@ -1,17 +1,18 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import {
   BUNDLED_WALLPAPERS,
-  isVideoWallpaper,
   listAvailableWallpapers,
   type WallpaperEntry,
 } from '../../../project/wallpapers';
+import { resolveLocalMediaPath } from '../../../scene/media/mediaReferences';
 import { useAppearanceState, useEditorStores } from '../../document/EditorStoresProvider';
 import { useCustomWallpapers } from '../storedPreferences';
+import { isSameWallpaper } from './wallpaperKind';
 
 export interface Wallpapers {
   /** Those that ship with the program. */
   catalogue: readonly WallpaperEntry[];
-  /** The user's own: images as data URLs, videos as paths. */
+  /** The paths of the user's own. */
   custom: readonly string[];
   addCustom(wallpaper: string, place: 'first' | 'last'): void;
   removeCustom(wallpaper: string): void;
@@ -19,9 +20,9 @@ export interface Wallpapers {
 
 /** What a project may hold that no list offers yet. */
 function isOwnWallpaper(wallpaper: string, catalogue: readonly WallpaperEntry[]): boolean {
-  if (wallpaper.startsWith('data:image')) return true;
   return (
-    isVideoWallpaper(wallpaper) && !catalogue.some(({ publicPath }) => publicPath === wallpaper)
+    resolveLocalMediaPath(wallpaper) !== null &&
+    !catalogue.some(({ publicPath }) => isSameWallpaper(publicPath, wallpaper))
   );
 }
 
