@@ -12,6 +12,7 @@ import { readWindowBounds } from '../recording/windowBounds';
 import { createWindowBoundsTracking } from '../recording/windowBoundsTracking';
 import { registerPreferenceIpc } from '../settings/registerPreferenceIpc';
 import { registerSourceIpc } from '../sources/registerSourceIpc';
+import { registerAnnouncementIpc } from './announcements/registerAnnouncementIpc';
 import type { MainContext } from './context';
 import type { RecordingStateListener } from './recordingState';
 import { registerHudIpc } from './registerHudIpc';
@@ -43,6 +44,7 @@ export function registerIpcHandlers(
     },
   });
   registerPermissionIpc(context);
+  registerAnnouncementIpc(context);
   registerAssetIpc(context);
   registerNativeExportIpc(context, programs);
   registerCaptionIpc(context, programs);

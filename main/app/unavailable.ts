@@ -21,8 +21,6 @@ const updates = (version: string): Answers => ({
   'check-for-app-updates': { success: false, logPath: '' },
 });
 
-const announcements: Answers = { 'announcements:get': null };
-
 const noNativeExport = { success: false, error: 'Native export is not available' } as const;
 const nativeExport: Answers = {
   'native-static-layout-export': noNativeExport,
@@ -33,7 +31,6 @@ const nativeExport: Answers = {
 export function registerUnavailableIpc({ ipc, shell }: MainContext) {
   const answers: Answers = {
     ...updates(shell.app.version),
-    ...announcements,
     ...nativeExport,
   };
   for (const [channel, answer] of Object.entries(answers)) {

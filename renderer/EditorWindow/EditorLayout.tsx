@@ -3,6 +3,7 @@ import type { ReactNode } from 'react';
 import { useI18n } from '../locales/i18n';
 import { Button } from '../ui/Button';
 import { CrashGuard } from '../ui/CrashGuard';
+import { AnnouncementBanner } from './announcements/AnnouncementBanner';
 import { CropDialog } from './dialogs/CropDialog';
 import { ProjectDialogs } from './dialogs/ProjectDialogs';
 import {
@@ -84,6 +85,9 @@ function WorkingEditor() {
   return (
     <div className="flex h-full flex-col overflow-hidden">
       <EditorHeader />
+      <CrashGuard>
+        <AnnouncementBanner />
+      </CrashGuard>
       <main className="flex min-h-0 grow flex-col">
         <div className="flex min-h-0 grow">
           <SettingsRail />

@@ -3,6 +3,8 @@ import { CloudAccountProvider } from '../account/CloudAccountProvider';
 import { CrashGuard } from '../ui/CrashGuard';
 import { TooltipProvider } from '../ui/Tooltip';
 import { Toaster } from '../ui/toasts';
+import { AnnouncementDialog } from './announcements/AnnouncementDialog';
+import { AnnouncementToasts } from './announcements/AnnouncementToasts';
 import { loadStoredFonts } from './fonts/customFonts';
 import { ShortcutsConfigDialog } from './shortcuts/ShortcutsConfigDialog';
 import { ShortcutsProvider } from './shortcuts/ShortcutsProvider';
@@ -18,6 +20,10 @@ export default function EditorWindowRoot() {
       <CloudAccountProvider>
         <ShortcutsProvider>
           <VideoEditor />
+          <CrashGuard>
+            <AnnouncementDialog />
+            <AnnouncementToasts />
+          </CrashGuard>
           <CrashGuard>
             <ShortcutsConfigDialog />
           </CrashGuard>

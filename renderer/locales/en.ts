@@ -20,6 +20,14 @@ export const en = {
       delete: 'Delete',
       done: 'Done',
     },
+    announcements: {
+      carousel: 'Announcements',
+      previous: 'Previous announcement',
+      next: 'Next announcement',
+      show: 'Show announcement',
+      dismiss: 'Dismiss',
+      openFailed: 'Failed to open link.',
+    },
     errors: {
       invalidFileType: 'Invalid file type',
       failedToUploadImage: 'Failed to upload image',

@@ -1,4 +1,10 @@
-import { CheckCircleIcon, InfoIcon, WarningCircleIcon, WarningIcon } from '@phosphor-icons/react';
+import {
+  CheckCircleIcon,
+  InfoIcon,
+  WarningCircleIcon,
+  WarningIcon,
+  XIcon,
+} from '@phosphor-icons/react';
 import { type ComponentProps, type CSSProperties, useEffect } from 'react';
 import { Toaster as Host, useSonner } from 'sonner';
 import { Spinner } from './Spinner';
@@ -34,6 +40,7 @@ export function Toaster({
         warning: <WarningIcon size={18} weight="fill" className="text-warning" />,
         info: <InfoIcon size={18} weight="fill" className="text-accent-text" />,
         loading: <Spinner size={16} />,
+        close: <XIcon size={14} />,
       }}
       toastOptions={{
         unstyled: true,
@@ -44,6 +51,8 @@ export function Toaster({
           content: 'min-w-0 grow',
           title: 'font-medium text-pretty',
           description: 'mt-0.5 text-sm text-pretty text-muted',
+          closeButton:
+            'order-last -m-1 grid size-6 shrink-0 place-items-center rounded-tag text-faint hover:text-ink',
           actionButton:
             'shrink-0 self-center rounded-control bg-control px-2.5 py-1 text-sm font-medium text-ink hover:bg-control-hover',
           cancelButton:

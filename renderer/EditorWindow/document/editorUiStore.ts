@@ -220,6 +220,11 @@ const OPENABLE_SECTIONS: readonly unknown[] = [
   'extensions',
 ] satisfies EditorSection[];
 
+/** Whether it names a panel that others may open. */
+export function isOpenableSection(section: unknown): section is EditorSection {
+  return OPENABLE_SECTIONS.includes(section);
+}
+
 export const OPEN_EDITOR_SECTION_EVENT = 'quillary:open-editor-section';
 
 /** Keeps the store in step with the window while it is open; returns the way to stop. */
@@ -230,7 +235,7 @@ export function connectEditorUi(store: StoreApi<EditorUiState>): () => void {
     .catch(() => {});
   const openSection = (event: Event) => {
     const section = event instanceof CustomEvent ? event.detail : null;
-    if (OPENABLE_SECTIONS.includes(section)) store.getState().setActiveEffectSection(section);
+    if (isOpenableSection(section)) store.getState().setActiveEffectSection(section);
   };
   window.addEventListener(OPEN_EDITOR_SECTION_EVENT, openSection);
   return () => window.removeEventListener(OPEN_EDITOR_SECTION_EVENT, openSection);

@@ -5,6 +5,7 @@ import { IconButton } from '../../ui/IconButton';
 import { useEditorStores, useEditorUiState } from '../document/EditorStoresProvider';
 import { useEditorHistory, useProjectController } from '../editor/EditorProvider';
 import { ExportDropdown } from './ExportDropdown';
+import { FeedbackDialog } from './FeedbackDialog';
 import { PresetsPopover } from './PresetsPopover';
 import { ProjectName } from './ProjectName';
 
@@ -56,6 +57,7 @@ export function EditorHeader() {
         <ProjectName />
       </div>
       <div className="relative flex items-center gap-2 justify-self-end">
+        <FeedbackDialog />
         <PresetsPopover />
         <ExportDropdown />
       </div>
