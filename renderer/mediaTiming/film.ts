@@ -228,6 +228,11 @@ export function placeToTimelineMs({ stretch, sourceMs }: FilmPlace): TimelineMs 
   return Math.round(timelineStartMs + playedMs / getClipSpeed(clip));
 }
 
+/** The stretch to which the film jumps after the run of this one. */
+export function findNextJoint({ stretches }: Film, played: FilmStretch | null): FilmStretch | null {
+  return (played && stretches[findFirst(stretches, ({ run }) => run > played.run)]) ?? null;
+}
+
 /** When the film shows what lies at a time of the timeline; in a gap, when it comes to the gap. */
 export function timelineMsToOutputMs({ stretches }: Film, timelineMs: TimelineMs): OutputMs {
   const next = findFirst(stretches, (stretch) => stretch.timelineStartMs > timelineMs);

@@ -3,12 +3,14 @@ import type {
   CursorInteractionType,
   CursorTelemetrySample,
 } from '../../../bridge/records/recording';
+import { deriveFilm } from '../../mediaTiming/film';
+import type { ClipRegion } from '../../project/types';
 import {
   classifyClickInteraction,
   detectCursorInteractions,
   prepareCursorTelemetry,
 } from './cursorInteractions';
-import { findKeptRange, loopCursorTelemetry } from './loopCursor';
+import { loopCursorOfFilm, loopCursorTelemetry } from './loopCursor';
 import { suggestZoomSlots, suggestZoomsForTimeline } from './suggestZooms';
 
 const sample = (
@@ -124,13 +126,24 @@ describe('a cursor that plays in a loop', () => {
     expect(looped.filter((each) => each.interactionType === 'click')).toHaveLength(1);
   });
 
-  test('runs over what is kept of the recording', () => {
-    const trims = [
-      { id: 'a', startMs: 0, endMs: 1000 },
-      { id: 'b', startMs: 3000, endMs: 4000 },
-      { id: 'c', startMs: 9000, endMs: 99_000 },
-    ];
-    expect(findKeptRange(10, trims)).toEqual({ startMs: 1000, endMs: 9000 });
-    expect(findKeptRange(0, [])).toBeNull();
+  test('runs over what the film shows, and ends where that starts', () => {
+    const samples = Array.from({ length: 11 }, (_, i) => sample(1000 * i, i / 10, 0.5));
+    const clip = (startMs: number, endMs: number, sourceStartMs: number) => ({
+      id: `${startMs}`,
+      startMs,
+      endMs,
+      sourceStartMs,
+      speed: 1,
+    });
+    const loopOver = (...clipRegions: ClipRegion[]) =>
+      loopCursorOfFilm(samples, deriveFilm({ clipRegions }, 10_000));
+    const cut = loopOver(clip(0, 2000, 1000), clip(2000, 7000, 4000));
+    expect([cut[0], cut.at(-1)]).toMatchObject([
+      { timeMs: 1000, cx: 0.1 },
+      { timeMs: 9000, cx: 0.1 },
+    ]);
+    const swapped = loopOver(clip(0, 4000, 6000), clip(4000, 9000, 0));
+    expect(swapped.findLast(({ timeMs }) => timeMs <= 5000)).toMatchObject({ cx: 0.6 });
+    expect(swapped.at(-1)).toMatchObject({ timeMs: 10_000, cx: 1 });
   });
 });

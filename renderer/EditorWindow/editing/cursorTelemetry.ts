@@ -1,10 +1,9 @@
 import { findBridge } from '../../../bridge/page';
 import type { CursorTelemetrySample } from '../../../bridge/records/recording';
-import type { TrimRegion } from '../../project/types';
 import type { EditorStores } from '../document/editorStores';
-import { rememberLatest } from '../document/timelineProjection';
+import { rememberLatest, type TimelineProjection } from '../document/timelineProjection';
 import { prepareCursorTelemetry } from './cursorInteractions';
-import { findKeptRange, loopCursorTelemetry } from './loopCursor';
+import { loopCursorOfFilm } from './loopCursor';
 
 /** Computed when read, and again only after the telemetry or what it depends on has changed. */
 export interface CursorTelemetryViews {
@@ -14,11 +13,10 @@ export interface CursorTelemetryViews {
   readonly effectiveCursorTelemetry: readonly CursorTelemetrySample[];
 }
 
-export function createCursorTelemetryViews({
-  timeline,
-  ui,
-  appearance,
-}: Pick<EditorStores, 'timeline' | 'ui' | 'appearance'>): CursorTelemetryViews {
+export function createCursorTelemetryViews(
+  { timeline, ui, appearance }: Pick<EditorStores, 'timeline' | 'ui' | 'appearance'>,
+  projection: Pick<TimelineProjection, 'film'>,
+): CursorTelemetryViews {
   const normalize = rememberLatest(
     (samples: readonly CursorTelemetrySample[], durationSeconds: number) => {
       const durationMs = Math.round(durationSeconds * 1000);
@@ -26,16 +24,7 @@ export function createCursorTelemetryViews({
       return prepareCursorTelemetry(samples, durationMs > 0 ? durationMs : Number.MAX_SAFE_INTEGER);
     },
   );
-  const loop = rememberLatest(
-    (
-      samples: readonly CursorTelemetrySample[],
-      durationSeconds: number,
-      trims: readonly TrimRegion[],
-    ) => {
-      const kept = findKeptRange(durationSeconds, trims);
-      return kept ? loopCursorTelemetry(samples, kept.endMs, kept.startMs) : samples;
-    },
-  );
+  const loop = rememberLatest(loopCursorOfFilm);
   return {
     get normalizedCursorTelemetry() {
       return normalize(timeline.getState().cursorTelemetry, ui.getState().duration);
@@ -43,7 +32,7 @@ export function createCursorTelemetryViews({
     get effectiveCursorTelemetry() {
       const samples = this.normalizedCursorTelemetry;
       if (!appearance.getState().loopCursor || samples.length < 2) return samples;
-      return loop(samples, ui.getState().duration, timeline.getState().trimRegions);
+      return loop(samples, projection.film);
     },
   };
 }

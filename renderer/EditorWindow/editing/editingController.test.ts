@@ -186,6 +186,17 @@ describe('the projection', () => {
     expect(projection.effectiveZoomRegions).toBe(zooms);
   });
 
+  test('shows a caption where its footage lies, whatever the order of the clips', async () => {
+    const clip = { speed: 1, startMs: 0, endMs: 4000, sourceStartMs: 5000 };
+    const clipRegions = [
+      { ...clip, id: 'clip-1' },
+      { ...clip, id: 'clip-2', startMs: 4000, endMs: 9000, sourceStartMs: 0 },
+    ];
+    const autoCaptions = [{ id: 'caption-1', startMs: 4500, endMs: 5500, text: 'over the joint' }];
+    const { projection } = (await open({ editor: { clipRegions, autoCaptions } })).editing;
+    expect(projection.effectiveCaptionRegions).toMatchObject([{ startMs: 0, endMs: 500 }]);
+  });
+
   test('carries captions and seeks between timeline and recording', async () => {
     const { stores, editing, video } = await open({ editor });
     editing.captionCommands.handleCaptionAdded({ start: 3000, end: 4500 });

@@ -56,8 +56,8 @@ export function createEditingController({
   t: Translate;
 }): EditingController {
   const { timeline, ui } = stores;
-  const cursor = createCursorTelemetryViews(stores);
   const projection = createTimelineProjection(stores);
+  const cursor = createCursorTelemetryViews(stores, projection);
   const audio = createSourceAudioPreview({ stores, projection, notify });
   const playback = createPlaybackCommands(stores, projection, audio);
   const audioCommands = createAudioCommands(stores);

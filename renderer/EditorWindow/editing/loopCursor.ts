@@ -1,30 +1,13 @@
 import type { CursorTelemetrySample } from '../../../bridge/records/recording';
-import { gapsBetween } from '../../mediaTiming/clips';
+import { type Film, listPassages } from '../../mediaTiming/film';
 import { clamp } from '../../project/clamp';
-import type { Span, TrimRegion } from '../../project/types';
+import type { ZoomFocus } from '../../project/types';
 import { interpolateCursorPosition } from '../../scene/cursor/interpolateCursorPosition';
 import { cursorTypeAt, isClickSample } from '../../scene/cursor/telemetryIndex';
 
 const LONGEST_RETURN_MS = 670;
 const LONGEST_HOLD_MS = 120;
 const GLIDE_STEPS = 20;
-
-/** The stretch of the recording from the first moment that is kept to the last; null for nothing. */
-export function findKeptRange(durationSeconds: number, trims: readonly TrimRegion[]): Span | null {
-  const durationMs = Math.max(0, Math.round(durationSeconds * 1000));
-  const kept = gapsBetween(
-    trims
-      .map(({ startMs, endMs }) => ({
-        startMs: clamp(startMs, 0, durationMs),
-        endMs: clamp(endMs, 0, durationMs),
-      }))
-      .filter((trim) => trim.endMs > trim.startMs),
-    durationMs,
-  );
-  const first = kept[0];
-  const last = kept.at(-1);
-  return first && last ? { startMs: first.startMs, endMs: last.endMs } : null;
-}
 
 export function easeOutQuint(t: number): number {
   return 1 - (1 - t) ** 5;
@@ -48,6 +31,8 @@ export function loopCursorTelemetry(
   samples: readonly CursorTelemetrySample[],
   toMs: number,
   fromMs = 0,
+  /** Where the video starts, if that isn't at `fromMs`. */
+  home: ZoomFocus | null = null,
 ): readonly CursorTelemetrySample[] {
   const endMs = Math.max(0, Math.round(toMs));
   const startMs = clamp(Math.round(fromMs), 0, endMs);
@@ -88,6 +73,7 @@ export function loopCursorTelemetry(
     };
   }
 
+  const goal = home ?? first;
   const last = interpolateCursorPosition(looped, returnStartMs);
   const glideFrom = last ?? first;
   const glideType = last ? cursorTypeAt([...looped], returnStartMs) : restType;
@@ -95,8 +81,8 @@ export function loopCursorTelemetry(
     const part = easeOutQuint(step / GLIDE_STEPS);
     looped.push({
       timeMs: Math.round(returnStartMs + (glideMs * step) / GLIDE_STEPS),
-      cx: glideFrom.cx + (first.cx - glideFrom.cx) * part,
-      cy: glideFrom.cy + (first.cy - glideFrom.cy) * part,
+      cx: glideFrom.cx + (goal.cx - glideFrom.cx) * part,
+      cy: glideFrom.cy + (goal.cy - glideFrom.cy) * part,
       ...(step > 0 ? { interactionType: 'move' } : {}),
       ...(step === 0 ? { cursorType: glideType } : {}),
       ...(step === GLIDE_STEPS ? { cursorType: restType } : {}),
@@ -106,11 +92,29 @@ export function loopCursorTelemetry(
   for (let step = 1; step <= holdSteps; step++) {
     looped.push({
       timeMs: Math.round(returnStartMs + glideMs + (holdMs * step) / holdSteps),
-      cx: first.cx,
-      cy: first.cy,
+      cx: goal.cx,
+      cy: goal.cy,
       interactionType: 'move',
       cursorType: restType,
     });
   }
   return looped;
+}
+
+/** The same for a film. Where clips were put in another order, only the last passage is changed. */
+export function loopCursorOfFilm(
+  samples: readonly CursorTelemetrySample[],
+  film: Film,
+): readonly CursorTelemetrySample[] {
+  const [passage, ...earlier] = listPassages(film).reverse();
+  const startMs = passage?.[0]?.startMs;
+  const endMs = passage?.at(-1)?.endMs;
+  if (startMs === undefined || endMs === undefined || !Number.isFinite(endMs)) return samples;
+  if (earlier.length === 0) return loopCursorTelemetry(samples, endMs, startMs);
+  const home = interpolateCursorPosition(samples, film.stretches[0]!.startMs);
+  return [
+    ...samples.filter(({ timeMs }) => timeMs < startMs),
+    ...loopCursorTelemetry(samples, endMs, startMs, home),
+    ...samples.filter(({ timeMs }) => timeMs > endMs),
+  ];
 }

@@ -105,7 +105,7 @@ function openEditor({ query = '' } = {}) {
   const controller = createExportController({
     stores,
     editing: {
-      cursor: createCursorTelemetryViews(stores),
+      cursor: createCursorTelemetryViews(stores, createTimelineProjection(stores)),
       projection: createTimelineProjection(stores),
       audio: {
         sourceAudioFallbackPaths: [],

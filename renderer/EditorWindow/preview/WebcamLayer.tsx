@@ -84,22 +84,26 @@ export function WebcamLayer({
         style={{ clipPath: `path("${squircleSvgPath(outline)}")` }}
       >
         <div className="size-full" style={{ transform: webcam.mirror ? 'scaleX(-1)' : undefined }}>
-          <video
-            ref={videoRef}
-            src={source}
-            crossOrigin="anonymous"
-            muted
-            playsInline
-            preload="auto"
-            aria-hidden
-            onError={onError}
-            className="absolute max-w-none object-fill"
+          <div
+            className="absolute isolate"
             style={
               picture
                 ? { left: picture.x, top: picture.y, width: picture.width, height: picture.height }
                 : { left: 0, top: 0, width, height }
             }
-          />
+          >
+            <video
+              ref={videoRef}
+              src={source}
+              crossOrigin="anonymous"
+              muted
+              playsInline
+              preload="auto"
+              aria-hidden
+              onError={onError}
+              className="absolute inset-0 size-full object-fill"
+            />
+          </div>
         </div>
       </div>
     </div>

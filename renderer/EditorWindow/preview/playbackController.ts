@@ -1,12 +1,17 @@
-import { type FilmPlace, type FilmStretch, findPlaceOfSource } from '../../mediaTiming/film';
+import {
+  type FilmPlace,
+  type FilmStretch,
+  findNextJoint,
+  findPlaceOfSource,
+} from '../../mediaTiming/film';
 import { enablePreservesPitch } from '../../mediaTiming/mediaTime';
 import { setPlaybackRate } from '../../mediaTiming/playbackRate';
+import type { MediaRelay } from '../../scene/media/MediaRelay';
 import { createFastForward } from './fastForward';
 import type { PreviewCells } from './previewCells';
-import type { VideoRelay } from './VideoRelay';
 
 export interface PlaybackControllerOptions extends PreviewCells {
-  videos: Pick<VideoRelay, 'current' | 'await' | 'jumpTo'>;
+  videos: Pick<MediaRelay<HTMLVideoElement>, 'current' | 'await' | 'jumpTo'>;
   onPlayStateChange(isPlaying: boolean): void;
   /** Source seconds, and the stretch of the film that they belong to. */
   onTimeUpdate(seconds: number, stretch: FilmStretch | null): void;
@@ -99,9 +104,7 @@ export function createPlaybackController(options: PlaybackControllerOptions): Pl
 
   /** Lets the other element wait where the film jumps to next. */
   function awaitJoint(): void {
-    const stretch = findStretch();
-    const { stretches } = filmRef.current;
-    const next = stretches.find(({ run }) => stretch && run > stretch.run);
+    const next = findNextJoint(filmRef.current, findStretch());
     if (next) videos.await(next.startMs / 1000);
   }
 

@@ -2,13 +2,13 @@ import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'rea
 import { useStore } from 'zustand';
 import { enablePreservesPitch } from '../../mediaTiming/mediaTime';
 import { clampMediaTime } from '../../scene/frame/mediaFrames';
+import { duplicateVideo, MediaRelay } from '../../scene/media/MediaRelay';
 import type { PreviewPlayerProps } from './PreviewPlayerProps';
 import { type PreviewElements, PreviewStage, type PreviewSubject } from './PreviewStage';
 import { createPlaybackController, type PlaybackController } from './playbackController';
 import { createPreviewCells, type PreviewCells } from './previewCells';
 import { watchPreviewVideo } from './previewVideoElement';
 import { createPreviewView, type PreviewViewStore } from './previewView';
-import { VideoRelay } from './VideoRelay';
 
 export interface Preview {
   cells: PreviewCells;
@@ -76,14 +76,22 @@ function usePlayback(preview: Preview, props: PreviewPlayerProps): void {
     const listen = (video: HTMLVideoElement) => {
       for (const [event, handler] of Object.entries(handlers)) {
         const handleIfSeen = () => {
-          if (video === videoRef.current) handler();
+          if (video === videos.current) handler();
         };
         video.addEventListener(event, handleIfSeen, { signal: listening.signal });
       }
     };
-    const videos = new VideoRelay(videoRef, {
-      onCreated: listen,
-      onChanged: (video) => view.setState({ video }),
+    const first = videoRef.current!;
+    const videos = new MediaRelay(first, {
+      createOther() {
+        const other = duplicateVideo(first);
+        listen(other);
+        return other;
+      },
+      onChanged(video) {
+        videoRef.current = video;
+        view.setState({ video });
+      },
     });
     const controller = createPlaybackController({
       ...cells,
@@ -98,14 +106,15 @@ function usePlayback(preview: Preview, props: PreviewPlayerProps): void {
       },
     });
     controllerRef.current = controller;
-    listen(videos.current);
+    listen(first);
     // Someone may have been quicker than the first picture.
-    if (!videos.current.paused) controller.handlePlay();
+    if (!first.paused) controller.handlePlay();
     return () => {
       controllerRef.current = null;
       controller.dispose();
       listening.abort();
-      videos.destroy();
+      videos.reset();
+      if (videoRef.current) videoRef.current = first;
     };
   }, [cells, view, videoRef, controllerRef, isVideoReady]);
 }

@@ -1,5 +1,7 @@
+import { findNextJoint } from '../../mediaTiming/film';
 import type { Size } from '../../scene/frame/frameLayout';
 import { isMediaFrameReady, webcamSourceTime } from '../../scene/frame/mediaFrames';
+import { duplicateVideo, MediaRelay } from '../../scene/media/MediaRelay';
 import { followRecording, PLAYING_DRIFT_SECONDS } from './companionVideo';
 import type { PreviewCells } from './previewCells';
 import type { PreviewViewStore } from './previewView';
@@ -18,30 +20,52 @@ const EVENTS = ['loadedmetadata', 'loadeddata', 'canplay', 'seeked'] as const;
 /** The very first frame of some files is empty. */
 const FIRST_PICTURE_SECONDS = 1 / 60;
 
+/** So far the webcam may be out of step behind a joint; it catches up. */
+const JOINT_TOLERANCE_SECONDS = 0.05;
+
 /** Keeps the webcam in step with the recording until the returned function is called. */
 export function createWebcamFollower(options: WebcamFollowerOptions): () => void {
-  const { video, cells, view } = options;
+  const { cells, view } = options;
+  const videos = new MediaRelay(options.video, {
+    createOther: () => duplicateVideo(options.video),
+    onChanged(current, before) {
+      // The one before is seen until the other has been painted.
+      current.style.zIndex = '0';
+      before.style.zIndex = '-1';
+    },
+  });
   let lastTime: number | null = null;
+  let lastRun: number | null = null;
   let hasPicture = false;
 
-  function follow(): void {
-    if (video.readyState < video.HAVE_METADATA) return;
-    const { isPlaying } = view.getState();
-    const time = webcamSourceTime({
-      currentTime: cells.currentTimeRef.current / 1000,
-      webcamDuration: video.duration,
+  const getWebcamTime = (sourceMs: number) =>
+    webcamSourceTime({
+      currentTime: sourceMs / 1000,
+      webcamDuration: options.video.duration,
       timeOffsetMs: options.timeOffsetMs,
     });
+
+  function follow(): void {
+    const video = videos.current;
+    if (video.readyState < video.HAVE_METADATA) return;
+    const { isPlaying } = view.getState();
+    const time = getWebcamTime(cells.currentTimeRef.current);
     // The webcam may have started later or ended earlier than the recording: it stands still then.
     const isRunning = isPlaying && time > 0 && !(time >= video.duration);
     const target = time > 0 ? time : Math.min(FIRST_PICTURE_SECONDS, video.duration || 0);
     if (!hasPicture && !waitForPicture(target, isRunning)) return;
-    const speed = cells.stretchRef.current?.speed ?? 1;
-    followRecording(video, { target, time, lastTime, isPlaying: isRunning, speed });
+    const { current: stretch } = cells.stretchRef;
+    const { speed = 1, run = 0 } = stretch ?? {};
+    if (run !== lastRun && videos.jumpTo(target, JOINT_TOLERANCE_SECONDS)) lastTime = time;
+    followRecording(videos.current, { target, time, lastTime, isPlaying: isRunning, speed });
     lastTime = time;
+    lastRun = run;
+    const joint = isRunning ? findNextJoint(cells.filmRef.current, stretch) : null;
+    if (joint) videos.await(getWebcamTime(joint.startMs));
   }
 
   function waitForPicture(target: number, isRunning: boolean): boolean {
+    const { video } = options;
     hasPicture =
       video.videoWidth > 0 &&
       isMediaFrameReady({
@@ -59,7 +83,7 @@ export function createWebcamFollower(options: WebcamFollowerOptions): () => void
     return hasPicture;
   }
 
-  for (const event of EVENTS) video.addEventListener(event, follow);
+  for (const event of EVENTS) options.video.addEventListener(event, follow);
   const unsubscribe = view.subscribe((state, previous) => {
     const hasMoved = state.currentTimeMs !== previous.currentTimeMs;
     if (hasMoved || state.isPlaying !== previous.isPlaying) follow();
@@ -67,7 +91,8 @@ export function createWebcamFollower(options: WebcamFollowerOptions): () => void
   follow();
   return () => {
     unsubscribe();
-    for (const event of EVENTS) video.removeEventListener(event, follow);
-    video.pause();
+    for (const event of EVENTS) options.video.removeEventListener(event, follow);
+    videos.reset();
+    options.video.pause();
   };
 }

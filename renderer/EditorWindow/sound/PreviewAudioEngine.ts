@@ -26,6 +26,8 @@ export interface PreviewAudioMoment {
   speed: number;
   /** Grows where the film jumps in the recording. */
   run: number;
+  /** Where it jumps to next, in seconds of the recording. */
+  nextJoint: number | null;
 }
 
 const JUMP_SECONDS = 0.25;
@@ -105,7 +107,7 @@ export class PreviewAudioEngine {
     const existing = players.get(key);
     if (existing) return existing;
     const { createElement = () => document.createElement('audio'), onError } = this.options;
-    const player = new SoundPlayer(createElement(), (error) => onError(path, error));
+    const player = new SoundPlayer(createElement, (error) => onError(path, error));
     players.set(key, player);
     return player;
   }
@@ -134,7 +136,7 @@ export class PreviewAudioEngine {
   }
 
   private updateCompanions(moment: PreviewAudioMoment): void {
-    const { companionPaths, resourceVersion, currentTime, duration } = moment;
+    const { companionPaths, resourceVersion, currentTime, duration, nextJoint } = moment;
     const { resolveSource = resolveMediaElementSource } = this.options;
     this.keepOnly(this.companions, new Set(companionPaths));
     const hasJumped = this.hasJumped(moment);
@@ -157,6 +159,7 @@ export class PreviewAudioEngine {
         rate: moment.speed,
         isPlaying: this.isOn,
         hasJumped,
+        nextTarget: nextJoint === null ? undefined : nextJoint - delay,
         allowedDrift: COMPANION_DRIFT_SECONDS,
       });
     }

@@ -1,5 +1,6 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import { say } from '../../locales/say';
+import { findNextJoint } from '../../mediaTiming/film';
 import type {
   AudioRegion,
   SourceAudioTrackId,
@@ -144,7 +145,8 @@ export function createSourceAudioPreview({
       const update = () => {
         const { isPlaying, currentTime, duration, previewVolume } = ui.getState();
         const { audioRegions, sourceAudioFallbackRefreshKey } = timeline.getState();
-        const { speed = 1, run = 0 } = projection.playedPlace?.stretch ?? {};
+        const stretch = projection.playedPlace?.stretch ?? null;
+        const joint = findNextJoint(projection.film, stretch);
         engine.update({
           isPlaying,
           currentTime,
@@ -157,8 +159,9 @@ export function createSourceAudioPreview({
           resourceVersion: sourceAudioFallbackRefreshKey,
           isCurrentClipMuted: audio.isCurrentClipMuted,
           getSourceTrackPreviewGain: audio.getSourceTrackPreviewGain,
-          speed,
-          run,
+          speed: stretch?.speed ?? 1,
+          run: stretch?.run ?? 0,
+          nextJoint: joint && joint.startMs / 1000,
         });
       };
       const stops = [

@@ -48,7 +48,12 @@ class FakeSound {
   playbackRate = 1;
   volume = 1;
   duration = 60;
+  seeking = false;
+  HAVE_FUTURE_DATA = 3;
+  /** It finds no place at once, unless a test says so. */
+  readyState = 0;
   onerror: (() => void) | null = null;
+  remove() {}
   async play() {
     this.paused = false;
   }
@@ -103,7 +108,7 @@ async function open({
   });
   await settle();
   const soundOf = (path: string) => sounds.find(({ src }) => src.includes(path))!;
-  return { stores, audio, toasts, soundOf, getVideoAudioFallbackPaths };
+  return { stores, audio, toasts, sounds, soundOf, getVideoAudioFallbackPaths };
 }
 
 test('separate sound files follow the recording, each from where it starts', async () => {
@@ -135,6 +140,23 @@ test('separate sound files follow the recording, each from where it starts', asy
 
   stores.ui.setState({ isPlaying: false });
   expect([system.paused, mic.paused]).toEqual([true, true]);
+});
+
+test('behind a joint a second element plays on, which has waited there', async () => {
+  const { stores, soundOf, sounds } = await open({ paths: [VIDEO, MIC] });
+  stores.timeline.setState({
+    clipRegions: [
+      { id: 'clip-1', startMs: 0, endMs: 2000, sourceStartMs: 8000, speed: 1 },
+      { id: 'clip-2', startMs: 2000, endMs: 9000, sourceStartMs: 0, speed: 1 },
+    ],
+  });
+  stores.ui.setState({ isPlaying: true, currentTime: 9 });
+  const [first, second] = [soundOf(MIC), sounds.at(-1)!];
+  expect([first.paused, second.paused, second.currentTime]).toEqual([false, true, 0]);
+  second.readyState = 4;
+  stores.ui.setState({ currentTime: 0.01 });
+  // The first one has not been moved, but waits for nothing now.
+  expect([first.paused, first.currentTime, second.paused]).toEqual([true, 9, false]);
 });
 
 test('a muted clip silences the recording but not the added sound', async () => {

@@ -1,6 +1,7 @@
 import { enablePreservesPitch } from '../../mediaTiming/mediaTime';
 import { setPlaybackRate } from '../../mediaTiming/playbackRate';
 import { clamp } from '../../project/clamp';
+import { MediaRelay } from '../media/MediaRelay';
 import type { MediaElementSource } from '../media/mediaUrls';
 
 /** Where a sound should stand. Seconds. */
@@ -10,27 +11,43 @@ export interface SoundMoment {
   rate: number;
   isPlaying: boolean;
   hasJumped: boolean;
+  /** Where it will jump to next, if that is known. */
+  nextTarget?: number;
   /** So far it may drift while it plays: moving it is heard. */
   allowedDrift: number;
 }
 
 const PAUSED_DRIFT_SECONDS = 0.01;
+/** Nobody hears a sound that is this much too early or late. */
+const UNHEARD_SECONDS = 0.03;
 
 /** One sound file that plays beside the recording. */
 export class SoundPlayer {
   private source: { identity: string; revoke?: () => void } | null = null;
+  private readonly relay: MediaRelay<HTMLAudioElement>;
 
   constructor(
-    private readonly element: HTMLAudioElement,
+    createElement: () => HTMLAudioElement,
     private readonly onError: (error: unknown) => void,
   ) {
-    element.preload = 'auto';
-    element.crossOrigin = 'anonymous';
-    element.onerror = () => {
-      // The element's own words tell a programmer of URLs and codes, and nobody of a missing file.
-      if (this.source) this.onError('the file is missing or can’t be played');
+    const create = () => {
+      const element = createElement();
+      element.preload = 'auto';
+      element.crossOrigin = 'anonymous';
+      element.onerror = () => {
+        // The element's own words tell a programmer of URLs and codes, and nobody of a missing file.
+        if (this.source) this.onError('the file is missing or can’t be played');
+      };
+      enablePreservesPitch(element);
+      return element;
     };
-    enablePreservesPitch(element);
+    this.relay = new MediaRelay(create(), {
+      createOther: () => Object.assign(create(), { src: this.element.src }),
+    });
+  }
+
+  private get element(): HTMLAudioElement {
+    return this.relay.current;
   }
 
   /** Seconds; not a finite number until it is known. */
@@ -63,18 +80,24 @@ export class SoundPlayer {
     this.element.volume = clamp(volume, 0, 1);
   }
 
-  follow({ target, rate, isPlaying, hasJumped, allowedDrift }: SoundMoment): void {
+  follow({ target, rate, isPlaying, hasJumped, nextTarget, allowedDrift }: SoundMoment): void {
+    const isMisplaced = hasJumped && !this.relay.jumpTo(target, UNHEARD_SECONDS);
     const { element } = this;
     const hasEnded = element.duration <= target;
     const position = Math.max(0, hasEnded ? element.duration : target);
     const drift = Math.abs(element.currentTime - position);
     const isAstray = drift > (element.paused ? PAUSED_DRIFT_SECONDS : allowedDrift);
-    if ((hasJumped || isAstray) && element.currentTime !== position) element.currentTime = position;
+    if ((isMisplaced || isAstray) && element.currentTime !== position) {
+      element.currentTime = position;
+    }
     setPlaybackRate(element, rate);
     // Playing an ended file would start it from its beginning.
     if (!isPlaying || hasEnded || target < -0.001) this.pause();
     // Refused while another seek or pause is under way; the next step tries again.
     else if (element.src && element.paused) element.play().catch(() => {});
+    if (isPlaying && element.src && nextTarget !== undefined) {
+      this.relay.await(Math.max(0, nextTarget));
+    }
   }
 
   pause(): void {
@@ -82,6 +105,7 @@ export class SoundPlayer {
   }
 
   unload(): void {
+    this.relay.reset();
     this.pause();
     this.source?.revoke?.();
     this.source = null;
