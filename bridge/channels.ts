@@ -116,7 +116,10 @@ export const channels = {
   'hud-overlay-renderer-ready': oneWay<[]>(),
   'hud-overlay-set-webcam-preview-visible': oneWay<[visible: boolean]>(),
   'hud-overlay-shown': event(),
-  'get-hud-overlay-capture-protection': request<[], { success: true; enabled: boolean }>(),
+  'get-hud-overlay-capture-protection': request<
+    [],
+    { success: true; supported: boolean; enabled: boolean }
+  >(),
   'get-hud-overlay-mouse-passthrough-supported': request<
     [],
     { success: true; supported: boolean }

@@ -23,6 +23,7 @@ const packages = {
 const testPackages = {
   xvfb: ['Xvfb'],
   xauth: ['xauth'],
+  'x11-xserver-utils': ['xrandr'],
   openbox: ['openbox'],
   pulseaudio: ['pulseaudio'],
   xdotool: ['xdotool'],

@@ -218,7 +218,7 @@ export interface ShellWindow {
   setShape(parts: SolidPart[]): void;
   /** Whether something of the window is shown at this point of the screen. */
   isSolidAt(point: Point): boolean;
-  /** macOS and Windows: leaves the window out of screen captures. */
+  /** Leaves the window out of screen captures, where `ShellCapture.canLeaveWindowsOut`. */
   setContentProtection(enabled: boolean): void;
   on<E extends keyof WindowEvents>(
     event: E,
@@ -377,6 +377,8 @@ export interface ScreenSource {
 }
 
 export interface ShellCapture {
+  /** Whether a window can be kept out of the picture of a screen. */
+  canLeaveWindowsOut(): Promise<boolean>;
   listSources(options: {
     types: ('screen' | 'window')[];
     thumbnailSize?: Size;

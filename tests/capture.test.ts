@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { X11Connection } from '../shell/real/x11/connection';
 import { eventually, Program } from './program';
 
@@ -19,13 +19,39 @@ const red = 0xff0000;
 const green = 0x00ff00;
 
 /** A window that is nothing but its colour; the X server paints it by itself. */
-function openWindow(title: string, color: number, width: number, height: number): number {
+function createWindow(color: number, place: number[], values = {}): number {
   const id = x11.newId();
-  const place = [100, 100, width, height, 0, 0, 0, 0];
-  x11.tell('CreateWindow', id, x11.root, ...place, { backgroundPixel: color });
+  const noBorder = [0, 0, 0, 0];
+  x11.tell('CreateWindow', id, x11.root, ...place, ...noBorder, {
+    backgroundPixel: color,
+    ...values,
+  });
+  onTestFinished(() => x11.tell('DestroyWindow', id));
+  return id;
+}
+
+function openWindow(title: string, color: number, width: number, height: number): number {
+  const id = createWindow(color, [100, 100, width, height]);
   x11.setText(id, 'WM_NAME', 'STRING', title);
   x11.tell('MapWindow', id);
   return id;
+}
+
+/** Below all windows; the window manager leaves it alone. */
+function paintDesktop(color: number, width: number): void {
+  const id = createWindow(color, [0, 0, width, 1080], { overrideRedirect: true });
+  x11.tell('LowerWindow', id);
+  x11.tell('MapWindow', id);
+}
+
+/** As when a projector is plugged in. */
+function resizeScreen(width: number, height: number) {
+  const name = `${width}x${height}`;
+  const xrandr = (...args: string[]) => execFileSync('xrandr', args);
+  const timing = [width, height].flatMap((length) => [0, 1, 2, 3].map((gap) => length + gap));
+  xrandr('--newmode', name, '30', ...timing.map(String));
+  xrandr('--addmode', 'screen', name);
+  xrandr('--output', 'screen', '--mode', name);
 }
 
 const inBar = <T>(code: string) => program.inPage<T>('hud-overlay', `(async () => {${code}})()`);
@@ -96,6 +122,27 @@ test('a screen is captured without the pointer, unless it is wanted', async () =
   expect(without).toMatchObject({ width: 1920, height: 1080 });
   expect(without.red).toBeCloseTo((500 * 500) / (1920 * 1080), 2);
   expect(withPointer.red).toBeLessThan(without.red);
+});
+
+test('the launch bar is left out of the screen unless it is wanted, also when the screen is resized', async () => {
+  // The launch bar would lie on the red part, and take more of it than two digits allow.
+  paintDesktop(red, 1200);
+  paintDesktop(green, 1920);
+  await openStream('screen:linux-portal');
+  expect((await look()).red).toBeCloseTo(1200 / 1920, 2);
+  await inBar('await quillaryBridge.setHudOverlayCaptureProtection(false)');
+  await eventually('the launch bar', async () => (await look()).red < 1200 / 1920 - 0.01);
+  await inBar('await quillaryBridge.setHudOverlayCaptureProtection(true)');
+  resizeScreen(1600, 900);
+  try {
+    await eventually('the smaller screen', async () => (await look()).red > 0.7);
+    const { red: share, ...size } = await look();
+    expect(share).toBeCloseTo(1200 / 1600, 2);
+    expect(size).toEqual({ width: 1920, height: 1080 });
+  } finally {
+    execFileSync('xrandr', ['--output', 'screen', '--mode', '1920x1080']);
+    await stopStream();
+  }
 });
 
 test('a source that has gone is told soon', async () => {

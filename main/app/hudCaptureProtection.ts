@@ -6,8 +6,7 @@ import { parseJsonText } from './localPaths';
 import type { WindowContext } from './windowContext';
 
 /** Leaves a window out of screen captures where the system can do that. */
-export function applyContentProtection(platform: Platform, window: ShellWindow, enabled: boolean) {
-  if (platform === 'linux') return;
+export function applyContentProtection(window: ShellWindow, enabled: boolean) {
   try {
     window.setContentProtection(enabled);
   } catch (error) {

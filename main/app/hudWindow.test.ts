@@ -155,6 +155,7 @@ test('the bar is left out of recordings until the user wants it in them', async 
   expect(bar.isContentProtected).toBe(false);
   expect(await barPage.request('get-hud-overlay-capture-protection')).toEqual({
     success: true,
+    supported: true,
     enabled: false,
   });
   const saved = await readFile(join(directories.userData, 'hud-overlay-settings.json'), 'utf8');

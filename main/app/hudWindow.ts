@@ -45,7 +45,7 @@ export function createHudWindow(context: WindowContext, quit: Quit): HudWindow {
   function applyHudCaptureProtection(): boolean {
     const isHidden = settings.isHudHiddenFromCapture();
     const hud = slot.get();
-    if (hud) applyContentProtection(platform, hud, isHidden);
+    if (hud) applyContentProtection(hud, isHidden);
     return isHidden;
   }
 

@@ -36,8 +36,9 @@ export function registerHudIpc({ ipc, shell, windows }: MainContext): void {
     success: true,
     supported: supportsPassthrough,
   }));
-  ipc.handle('get-hud-overlay-capture-protection', () => ({
+  ipc.handle('get-hud-overlay-capture-protection', async () => ({
     success: true,
+    supported: await shell.capture.canLeaveWindowsOut(),
     enabled: windows.isHudHiddenFromCapture(),
   }));
   ipc.handle('set-hud-overlay-capture-protection', async (_, enabled) => {

@@ -6,6 +6,8 @@ interface HudEnvironment {
   platform?: NodeJS.Platform;
   /** False where a window can't let clicks through; missing until answered. */
   hudOverlayMousePassthroughSupported?: boolean;
+  /** The launch bar can be kept out of recordings of the screen. */
+  supportsHudCaptureProtection?: boolean;
   appVersion?: string;
 }
 
@@ -24,8 +26,10 @@ export function useHudSettings(preparePermissions: RecordingController['prepareP
       if (success) learn({ hudOverlayMousePassthroughSupported: supported });
     }, ignore);
     bridge.getAppVersion?.().then((appVersion) => learn({ appVersion }), ignore);
-    bridge.getHudOverlayCaptureProtection?.().then(({ success, enabled }) => {
-      if (success) setHideHudFromCapture(enabled);
+    bridge.getHudOverlayCaptureProtection?.().then(({ success, supported, enabled }) => {
+      if (!success) return;
+      learn({ supportsHudCaptureProtection: supported });
+      setHideHudFromCapture(enabled);
     }, ignore);
     preparePermissions({ startup: true }).catch(ignore);
   }, []);

@@ -55,6 +55,8 @@ export class FakeCapture implements ShellCapture {
   /** Set to make listing fail. */
   error: Error | null = null;
 
+  canLeaveWindowsOut = async () => true;
+
   async listSources({
     types,
     thumbnailSize,

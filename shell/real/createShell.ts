@@ -66,6 +66,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
         ${bridge}
       }`;
     },
+    leaveOutOfCaptures: (ids) => filter?.leaveOut(ids),
     onAllClosed: () => {
       if (browser && !app.isEnding()) app.emit('window-all-closed');
     },
@@ -157,7 +158,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
     permissions,
     screens,
     pointer,
-    capture: capture ?? { listSources: async () => [] },
+    capture: capture ?? { canLeaveWindowsOut: async () => false, listSources: async () => [] },
     dialogs: createDialogs({ env, getNativeId: ({ id }) => windows.get(id)?.nativeId ?? null }),
     menu: createMenu(channels, windows, () => app.quit()),
     tray: createTray(name, env),

@@ -85,9 +85,7 @@ export function IdleControls(props: IdleControlsProps) {
         trigger={
           <HudButton label={t('recording.more')} icon={<DotsThreeIcon size={22} weight="bold" />} />
         }
-        supportsHudCaptureProtection={
-          props.settings.platform === 'darwin' || props.settings.platform === 'win32'
-        }
+        supportsHudCaptureProtection={props.settings.supportsHudCaptureProtection === true}
         hideHudFromCapture={props.settings.hideHudFromCapture}
         onToggleHudCaptureProtection={props.settings.toggleHudCaptureProtection}
         onChooseRecordingsDirectory={props.settings.chooseRecordingsDirectory}

@@ -12,6 +12,8 @@ export interface CaptureFilter {
   browserSwitches: string[];
   /** What is captured by calls that are made from now on; null stands for nothing. */
   setView(view: CaptureView | null): Promise<void>;
+  /** Windows by their X ids that are in no picture of a screen. */
+  leaveOut(windows: number[]): void;
   close(): Promise<void>;
 }
 
@@ -26,6 +28,7 @@ const noFilter: CaptureFilter = {
   // Asks which one only when there are several.
   browserSwitches: ['--auto-select-screen-capture-source=1'],
   setView: async () => {},
+  leaveOut() {},
   close: async () => {},
 };
 
@@ -61,6 +64,8 @@ export function createCaptureFilter(env: Environment): CaptureFilter {
   if (!realDisplay || !standIn) return noFilter;
   /** Until the first capture nobody looks at the stand-in display. */
   let thread: ReturnType<typeof startThread> | null = null;
+  let leftOut: number[] = [];
+  const tellLeftOut = () => thread?.ask({ kind: 'leaveOut', windows: leftOut }).catch(() => {});
 
   return {
     isActive: true,
@@ -73,8 +78,15 @@ export function createCaptureFilter(env: Environment): CaptureFilter {
       '--use-fake-ui-for-media-stream',
     ],
     async setView(view) {
-      thread ??= startThread({ realDisplay, standIn });
+      if (!thread) {
+        thread = startThread({ realDisplay, standIn });
+        void tellLeftOut();
+      }
       await thread.ask({ kind: 'view', view });
+    },
+    leaveOut(windows) {
+      leftOut = windows;
+      void tellLeftOut();
     },
     async close() {
       await thread?.ask({ kind: 'close' }).catch(() => {});

@@ -4,7 +4,7 @@ import type { DesktopStreamRequest, PreparedCapture } from '../../page/openDeskt
 import type { X11Connection } from '../x11/connection';
 import type { Monitor } from '../x11/screens';
 import type { CaptureFilter } from './captureFilter';
-import type { CaptureView } from './captureView';
+import type { CaptureTarget } from './captureView';
 import { hideSharingStrip } from './hideSharingStrip';
 import { listSources } from './listSources';
 import { openSystemAudio } from './systemAudio';
@@ -23,16 +23,25 @@ export interface DesktopCapture extends ShellCapture {
   close(): Promise<void>;
 }
 
-function findTarget(sourceId: string, monitors: Monitor[]): CaptureView['target'] {
+async function findTarget(
+  sourceId: string,
+  monitors: Monitor[],
+  x11: X11Connection,
+): Promise<CaptureTarget> {
   const [kind, id] = sourceId.split(':');
-  if (kind === 'window') return { kind, id: Number(id) };
+  if (kind === 'window') {
+    await x11.ask('GetGeometry', Number(id)).catch((cause: unknown) => {
+      throw new Error('The window to record is no longer there', { cause });
+    });
+    return { kind, id: Number(id) };
+  }
   // Without a choice it is the primary display.
   const monitor =
     sourceId === 'screen:linux-portal'
       ? monitors[0]
       : monitors.find(({ display }) => String(display.id) === id);
   if (!monitor) throw new Error('The screen to record is no longer there');
-  return { kind: 'monitor', bounds: monitor.place };
+  return { kind: 'monitor', id: monitor.display.id };
 }
 
 /** Lists what can be captured, and serves the pages' `openDesktopStream`. */
@@ -64,7 +73,7 @@ export function createCapture(channels: ShellChannels, parts: CaptureParts): Des
     async (window, request): Promise<PreparedCapture> => {
       if (!mayCapture(window)) throw new Error('This window may not capture the screen');
       const { sourceId, cursor, audio } = request as DesktopStreamRequest;
-      const target = findTarget(sourceId, listMonitors());
+      const target = await findTarget(sourceId, listMonitors(), x11);
       // The browser draws the pointer only into pictures of windows that it knows by their number.
       const showsPointer = cursor === 'always' && target.kind === 'monitor';
       await filter.setView({ target, showsPointer });
@@ -85,6 +94,7 @@ export function createCapture(channels: ShellChannels, parts: CaptureParts): Des
   });
 
   return {
+    canLeaveWindowsOut: async () => filter.isActive && (await x11.extension('composite')) !== null,
     listSources: (options) => listSources(x11, listMonitors(), options),
     async close() {
       await Promise.all([...sounds.keys()].map(endSound));

@@ -5,12 +5,15 @@ import { hostname } from 'node:os';
 import { join } from 'node:path';
 import readCookie from 'x11/lib/auth.js';
 import type { CaptureView, DisplayCookie } from './captureView';
+import { type CapturedPicture, openCapturedPicture } from './picture/capturedPicture';
 import { firstStandInNumber, socketFolder } from './standInDisplay';
 import { createX11Filter } from './x11Filter';
 
 export interface DisplayFilter {
-  /** What connections made from now on get to see; those that are open keep their view. */
-  setView(view: CaptureView | null): void;
+  /** What the next connection gets to see; those that are open keep their view. */
+  setView(view: CaptureView | null): Promise<void>;
+  /** Windows that are in no picture of a screen from now on. */
+  leaveOut(windows: number[]): void;
   close(): Promise<void>;
 }
 
@@ -81,6 +84,10 @@ async function listenAsDisplay(server: Server, path: string): Promise<void> {
   }
 }
 
+async function relay(from: Socket, to: Socket, change: (data: Buffer) => Promise<Buffer>) {
+  for await (const data of from) to.write(await change(data));
+}
+
 /** Opens a stand-in display that shows its clients only what they shall capture of the real one. */
 export async function startDisplayFilter(
   realDisplay: string,
@@ -89,34 +96,46 @@ export async function startDisplayFilter(
   const path = join(socketFolder, `X${parseDisplay(standIn).number}`);
   const cookie = await findCookie(realDisplay);
   const sockets = new Set<Socket>();
-  let view: CaptureView | null = null;
+  let leftOut: number[] = [];
+  /** Waits for its client. */
+  let next: CapturedPicture | null = null;
 
   const server = createServer((client) => {
-    const filter = createX11Filter(view, cookie);
+    const picture = next;
+    next = null;
+    const filter = createX11Filter(picture, cookie);
     const display = connectToDisplay(realDisplay);
-    client.on('data', (data) => display.write(filter.fromClient(data)));
-    display.on('data', (data) => client.write(filter.fromServer(data)));
-    for (const [socket, other] of [
-      [client, display],
-      [display, client],
-    ] as const) {
+    for (const socket of [client, display]) {
       sockets.add(socket);
-      socket.on('error', () => {});
-      socket.on('close', () => {
-        sockets.delete(socket);
-        other.destroy();
-      });
+      socket.on('close', () => sockets.delete(socket));
     }
+    Promise.race([
+      relay(client, display, filter.fromClient),
+      relay(display, client, filter.fromServer),
+    ])
+      // Either end closes when the capture is over.
+      .catch(() => {})
+      .finally(() => {
+        client.destroy();
+        display.destroy();
+        picture?.close();
+      });
   });
   await removeAbandonedDisplays();
   await listenAsDisplay(server, path);
 
   return {
-    setView(newView) {
-      view = newView;
+    async setView(view) {
+      next?.close();
+      next = null;
+      if (view) next = await openCapturedPicture(realDisplay, view, () => leftOut);
+    },
+    leaveOut(windows) {
+      leftOut = windows;
     },
     async close() {
       server.close();
+      next?.close();
       for (const socket of sockets) socket.destroy();
       await rm(path, { force: true });
     },

@@ -11,7 +11,10 @@ export interface FilterThreadData {
   standIn: string;
 }
 
-export type FilterRequest = { kind: 'view'; view: CaptureView | null } | { kind: 'close' };
+export type FilterRequest =
+  | { kind: 'view'; view: CaptureView | null }
+  | { kind: 'leaveOut'; windows: number[] }
+  | { kind: 'close' };
 
 const { realDisplay, standIn } = workerData as FilterThreadData;
 const filter = startDisplayFilter(realDisplay, standIn);
@@ -20,8 +23,9 @@ filter.catch(() => {});
 
 async function carryOut(request: FilterRequest): Promise<string | null> {
   try {
-    const { setView, close } = await filter;
-    if (request.kind === 'view') setView(request.view);
+    const { setView, leaveOut, close } = await filter;
+    if (request.kind === 'view') await setView(request.view);
+    else if (request.kind === 'leaveOut') leaveOut(request.windows);
     else await close();
     return null;
   } catch (error) {

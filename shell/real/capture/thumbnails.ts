@@ -1,26 +1,14 @@
 import type { Rect, Size } from '../../index';
 import type { X11Connection } from '../x11/connection';
+import {
+  automatic,
+  type CompositeExtension,
+  formatOfDepth,
+  paint,
+  type RenderExtension,
+  withChildren,
+} from '../x11/drawing';
 
-/** The parts of the X server's drawing extensions that are used here. */
-interface Render {
-  rgb24: number;
-  rgba32: number;
-  CreatePicture(id: number, drawable: number, format: number, values?: object): void;
-  FreePicture(id: number): void;
-  SetPictureTransform(id: number, matrix: number[]): void;
-  SetPictureFilter(id: number, name: 'bilinear'): void;
-  Composite(operator: number, ...sourceMaskTargetPlacesAndSize: number[]): void;
-}
-
-interface Composite {
-  RedirectWindow(window: number, mode: number): void;
-  UnredirectWindow(window: number): void;
-  NameWindowPixmap(window: number, pixmap: number): void;
-}
-
-const includeInferiors = 1;
-const replaceOperator = 1;
-const automatic = 0;
 const wholePixels = 2;
 const everyPlane = 0xffffffff;
 
@@ -56,15 +44,15 @@ function toOpaqueRgba(pixels: Buffer): Buffer {
 export class ThumbnailTaker {
   private constructor(
     private readonly x11: X11Connection,
-    private readonly render: Render,
-    private readonly composite: Composite | null,
+    private readonly render: RenderExtension,
+    private readonly composite: CompositeExtension | null,
   ) {}
 
   /** Null when the server can't draw. */
   static async create(x11: X11Connection): Promise<ThumbnailTaker | null> {
     const [render, composite] = await Promise.all([
-      x11.extension<Render>('render'),
-      x11.extension<Composite>('composite'),
+      x11.extension<RenderExtension>('render'),
+      x11.extension<CompositeExtension>('composite'),
     ]);
     return render && new ThumbnailTaker(x11, render, composite);
   }
@@ -93,7 +81,7 @@ export class ThumbnailTaker {
       );
       const pixmap = x11.newId();
       composite?.NameWindowPixmap(window, pixmap);
-      const format = depth === 32 ? render.rgba32 : render.rgb24;
+      const format = formatOfDepth(render, depth);
       const area = { x: 0, y: 0, width, height };
       try {
         return await this.#take(composite ? pixmap : window, format, area, size);
@@ -115,12 +103,12 @@ export class ThumbnailTaker {
     const height = Math.max(1, Math.round(area.height / shrink));
     const [target, sourcePicture, targetPicture] = [x11.newId(), x11.newId(), x11.newId()];
     x11.tell('CreatePixmap', target, x11.root, 24, width, height);
-    render.CreatePicture(sourcePicture, drawable, format, { subwindowMode: includeInferiors });
+    render.CreatePicture(sourcePicture, drawable, format, withChildren);
     render.CreatePicture(targetPicture, target, render.rgb24);
     render.SetPictureTransform(sourcePicture, [shrink, 0, area.x, 0, shrink, area.y, 0, 0, 1]);
     render.SetPictureFilter(sourcePicture, 'bilinear');
     const places = [0, 0, 0, 0, 0, 0, width, height];
-    render.Composite(replaceOperator, sourcePicture, 0, targetPicture, ...places);
+    render.Composite(paint.replace, sourcePicture, 0, targetPicture, ...places);
     try {
       const { data } = await x11.ask<{ data: Buffer }>(
         ...(['GetImage', wholePixels, target, 0, 0, width, height, everyPlane] as const),

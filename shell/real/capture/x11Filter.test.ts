@@ -1,9 +1,8 @@
 import { expect, test } from 'vitest';
-import type { CaptureView } from './captureView';
+import type { CapturedPicture } from './picture/capturedPicture';
 import { createX11Filter } from './x11Filter';
 
 const randr = 140;
-const composite = 142;
 const setup = Buffer.from([0x6c, 0, 11, 0, 0, 0, 0, 0, 0, 0, 0, 0]);
 const serverSetup = Buffer.from([1, 0, 11, 0, 0, 0, 1, 0, 9, 9, 9, 9]);
 
@@ -29,96 +28,95 @@ function reply(sequence: number, fields: number[], rest: Buffer = Buffer.alloc(0
   return Buffer.concat([head, rest]);
 }
 
-function monitor(name: number, x: number, width: number): Buffer {
-  const bytes = Buffer.alloc(28);
-  bytes.writeUInt32LE(name, 0);
-  bytes.writeUInt16LE(1, 6);
-  bytes.writeInt16LE(x, 8);
-  bytes.writeUInt16LE(width, 12);
-  bytes.writeUInt16LE(1080, 14);
-  return bytes;
-}
+const root = 5;
+const picture: CapturedPicture = {
+  size: { width: 2560, height: 1080 },
+  window: root,
+  rootVisual: 33,
+  showsPointer: false,
+  prepare: async () => ({ drawable: 0x800001, x: 1920, y: 10 }),
+  locate: ({ x, y }) => ({ x: x - 1920, y }),
+  close() {},
+};
 
 /** Passes both sides through, first in one piece and then byte by byte: the result is the same. */
-function pass(view: CaptureView | null, client: Buffer[], server: Buffer[]) {
-  const [atOnce, inBytes] = [1e9, 1].map((size) => {
-    const filter = createX11Filter(view, { name: 'MIT-MAGIC-COOKIE-1', data: 'secret' });
+async function pass(captured: CapturedPicture | null, client: Buffer[], server: Buffer[]) {
+  const passInPieces = async (size: number) => {
+    const filter = createX11Filter(captured, { name: 'MIT-MAGIC-COOKIE-1', data: 'secret' });
     const outputs: { toServer: Buffer[]; toClient: Buffer[] } = { toServer: [], toClient: [] };
-    const feed = (messages: Buffer[], through: (data: Buffer) => Buffer, out: Buffer[]) => {
-      const data = Buffer.concat(messages);
+    const feed = async (
+      data: Buffer,
+      through: (data: Buffer) => Promise<Buffer>,
+      out: Buffer[],
+    ) => {
       for (let at = 0; at < data.length; at += size) {
-        out.push(through(Buffer.from(data.subarray(at, at + size))));
+        out.push(await through(Buffer.from(data.subarray(at, at + size))));
       }
     };
     // An answer follows its request.
     for (const [index, message] of client.entries()) {
-      feed([message], filter.fromClient, outputs.toServer);
-      feed(server.slice(index, index + 1), filter.fromServer, outputs.toClient);
+      await feed(message, filter.fromClient, outputs.toServer);
+      await feed(server[index] ?? Buffer.alloc(0), filter.fromServer, outputs.toClient);
     }
     return {
       toServer: Buffer.concat(outputs.toServer),
       toClient: Buffer.concat(outputs.toClient),
     };
-  });
-  expect(inBytes).toEqual(atOnce);
-  return atOnce!;
+  };
+  const atOnce = await passInPieces(1e9);
+  expect(await passInPieces(1)).toEqual(atOnce);
+  return atOnce;
 }
 
-test('a client sees the chosen monitor alone, without the pointer, under the id it asks for', () => {
-  const view: CaptureView = {
-    target: { kind: 'monitor', bounds: { x: 1920, y: 0, width: 2560, height: 1080 } },
-    showsPointer: false,
-  };
-  const monitors = Buffer.concat([monitor(70, 0, 1920), monitor(71, 1920, 2560)]);
-  const { toServer, toClient } = pass(
-    view,
-    [setup, queryExtension('RANDR'), request(randr, 42, 5, 1), request(38, 0, 5)],
+test('a client sees one screen with the size of the picture, and no pointer', async () => {
+  const { toServer, toClient } = await pass(
+    picture,
+    [setup, queryExtension('RANDR'), request(randr, 42, root, 1), request(38, 0, root)],
     [
       serverSetup,
       reply(1, [1, randr]),
-      reply(2, [0, 0, 0, 0, 2, 0, 0, 0, 2], monitors),
+      reply(2, [0, 0, 0, 0, 2, 0, 0, 0, 2], Buffer.alloc(56, 7)),
       reply(3, [5, 0, 0, 0, 6, 0, 0, 0, 44, 1, 55, 1]),
     ],
   );
   expect(toServer.includes('MIT-MAGIC-COOKIE-1')).toBe(true);
-  const answers = toClient.subarray(serverSetup.length + 32);
-  const expected = monitor(0, 1920, 2560);
-  expect(answers.subarray(0, 60)).toEqual(reply(2, [0, 0, 0, 0, 1, 0, 0, 0, 1], expected));
-  expect(answers.readInt16LE(60 + 16)).toBeLessThan(-10_000);
-  expect(answers.length).toBe(60 + 32);
+  const monitors = toClient.subarray(serverSetup.length + 32);
+  expect(monitors.readUInt32LE(12)).toBe(1);
+  const name = monitors.readUInt32LE(32);
+  const place = [40, 42, 44, 46].map((at) => monitors.readUInt16LE(at));
+  expect([name, ...place]).toEqual([0, 0, 0, 2560, 1080]);
+  const pointer = monitors.subarray(56);
+  expect(pointer.readInt16LE(16)).toBeLessThan(-10_000);
+  expect(pointer.length).toBe(32);
 });
 
-test('a client that asks for no window gets the chosen one, and its events', () => {
-  const resized = Buffer.alloc(32);
-  resized.set([22]);
-  resized.writeUInt32LE(0x800001, 4);
-  resized.writeUInt32LE(0x800001, 8);
-  const { toServer, toClient } = pass(
-    { target: { kind: 'window', id: 0x800001 }, showsPointer: false },
+test('the picture is read where it lies ready, also for a client that asks for no window', async () => {
+  const getImage = request(73, 2, 0, 0, 0x04380a00, 0xffffffff);
+  const { toServer, toClient } = await pass(
+    picture,
+    [setup, getImage, request(14, 0, root), request(14, 0, 77)],
     [
-      setup,
-      queryExtension('Composite'),
-      // Its version 0 is no window.
-      request(composite, 0, 0, 4),
-      request(composite, 6, 0, 77),
-      request(14, 0, 0),
-      request(14, 0, 5),
+      serverSetup,
+      reply(1, []),
+      reply(2, [0, 0, 0, 0, 1, 2, 3, 4, 5, 6, 7, 8]),
+      reply(3, [0, 0, 0, 0, 1, 2, 3, 4, 5, 6, 7, 8]),
     ],
-    [serverSetup, reply(1, [1, composite]), resized],
   );
-  const requests = [
-    request(composite, 0, 0, 4),
-    request(composite, 6, 0x800001, 77),
-    request(14, 0, 0x800001),
-    request(14, 0, 5),
-  ];
-  expect(toServer.subarray(-Buffer.concat(requests).length)).toEqual(Buffer.concat(requests));
-  const event = toClient.subarray(-32);
-  expect([event[0], event.readUInt32LE(4), event.readUInt32LE(8)]).toEqual([22, 0, 0]);
+  const changed = toServer.subarray(-getImage.length - 16);
+  expect(changed.readUInt32LE(4)).toBe(0x800001);
+  expect([changed.readInt16LE(8), changed.readInt16LE(10)]).toEqual([1920, 10]);
+  const sizes = [1, 2, 3].map((index) => {
+    const answer = toClient.subarray(serverSetup.length + (index - 1) * 32);
+    return [answer.readUInt16LE(16), answer.readUInt16LE(18)];
+  });
+  expect(sizes.slice(1)).toEqual([
+    [2560, 1080],
+    [0x0605, 0x0807],
+  ]);
 });
 
-test('extensions that hand over file descriptors are not there', () => {
-  const { toClient } = pass(
+test('extensions that hand over file descriptors are not there', async () => {
+  const { toClient } = await pass(
     null,
     [setup, queryExtension('DRI3')],
     [serverSetup, reply(1, [1, 149, 90, 150])],
@@ -126,11 +124,11 @@ test('extensions that hand over file descriptors are not there', () => {
   expect(toClient.subarray(-32)).toEqual(reply(1, [0, 0, 0, 0]));
 });
 
-test('every screen has the colours of an ordinary one', () => {
+test('every screen has the colours of an ordinary one', async () => {
   const name = Buffer.from('_ICC_PROFILE');
   const words = [0, 4, 8].map((at) => name.readUInt32LE(at));
   const onlyIfExists = request(16, 1, name.length, ...words);
-  const { toServer, toClient } = pass(
+  const { toServer, toClient } = await pass(
     null,
     [setup, onlyIfExists, request(20, 0, 5, 77, 0, 0, 1e6)],
     [serverSetup, reply(1, [77]), reply(2, [])],

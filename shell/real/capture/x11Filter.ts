@@ -1,6 +1,6 @@
-import type { Rect } from '../../index';
-import type { CaptureView, DisplayCookie } from './captureView';
+import type { DisplayCookie } from './captureView';
 import { createMessageStream, type Message } from './messageStream';
+import type { CapturedPicture } from './picture/capturedPicture';
 import { screenProfile } from './screenProfile';
 
 /**
@@ -10,52 +10,51 @@ import { screenProfile } from './screenProfile';
 const wantedSource = 0;
 
 /** Far outside of every screen: the pointer is drawn nowhere. */
-const nowhere = -30_000;
+const nowhere = { x: -30_000, y: -30_000 };
 
-const requests = {
-  changeWindowAttributes: 2,
-  getWindowAttributes: 3,
-  getGeometry: 14,
-  queryTree: 15,
-  internAtom: 16,
-  getProperty: 20,
-  queryPointer: 38,
-  translateCoordinates: 40,
-  getImage: 73,
-  queryExtension: 98,
+/** Core requests by their numbers, and those of extensions that matter here by their minor ones. */
+const requestNames: Record<string, Record<number, string>> = {
+  core: {
+    2: 'ChangeWindowAttributes',
+    3: 'GetWindowAttributes',
+    14: 'GetGeometry',
+    15: 'QueryTree',
+    16: 'InternAtom',
+    20: 'GetProperty',
+    38: 'QueryPointer',
+    40: 'TranslateCoordinates',
+    73: 'GetImage',
+    98: 'QueryExtension',
+  },
+  Composite: {
+    1: 'RedirectWindow',
+    2: 'RedirectSubwindows',
+    3: 'UnredirectWindow',
+    4: 'UnredirectSubwindows',
+    6: 'NameWindowPixmap',
+  },
+  'MIT-SHM': { 0: 'QuerySharedMemory', 4: 'GetSharedImage' },
+  RANDR: { 4: 'SelectScreenChanges', 42: 'GetMonitors' },
+  XFIXES: { 3: 'SelectCursorInput' },
 };
 
-const aboutOneWindow = new Set([
-  requests.changeWindowAttributes,
-  requests.getWindowAttributes,
-  requests.getGeometry,
-  requests.queryTree,
-  requests.getProperty,
-  requests.queryPointer,
-  requests.translateCoordinates,
-  requests.getImage,
-]);
-
-/** Requests of extensions that begin with a window, by their minor number. */
-const extensionRequestsAboutOneWindow: Record<string, number[]> = {
-  Composite: [1, 2, 3, 4, 6],
-  'MIT-SHM': [4],
-  XFIXES: [3],
-};
-
-const getMonitors = 42;
+/** All others with a name begin with a window. */
+const notAboutOneWindow = new Set(['InternAtom', 'QueryExtension', 'QuerySharedMemory']);
 
 /** They hand over file descriptors, which can't be passed on from here. */
 const hiddenExtensions = new Set(['DRI2', 'DRI3']);
-
-/** CreateNotify to CirculateRequest: two windows, the one that was listened to and its subject. */
-const windowEvents = { first: 16, last: 27 };
 
 /** The screen's colour profile, by which the browser names the colours of what it captures. */
 const profileProperty = '_ICC_PROFILE';
 const cardinal = 6;
 
+/** ChangeWindowAttributes can change many; this stands for the events that are wanted. */
+const eventMaskFlag = 0x800;
+
 type ChangeReply = (reply: Buffer) => Buffer;
+
+/** Changes a request in place, and answers how the reply to it changes. */
+type Rule = (request: Buffer) => ChangeReply | undefined | Promise<ChangeReply | undefined>;
 
 const padded = (length: number) => (length + 3) & ~3;
 
@@ -71,114 +70,142 @@ function withCookie(setup: Buffer, cookie: DisplayCookie): Buffer {
   return changed;
 }
 
-function movePointerAway(reply: Buffer): Buffer {
-  for (const offset of [16, 18, 20, 22]) reply.writeInt16LE(nowhere, offset);
-  return reply;
+/** What InternAtom and QueryExtension ask for. */
+function readName(request: Buffer): string {
+  return request.toString('latin1', 8, 8 + request.readUInt16LE(4));
 }
 
 function denyExtension(reply: Buffer): Buffer {
   return reply.fill(0, 8, 12);
 }
 
-/** What InternAtom and QueryExtension ask for. */
-function readName(request: Buffer): string {
-  return request.toString('latin1', 8, 8 + request.readUInt16LE(4));
+/** An answer of another length, to the same request. */
+function createAnswer(reply: Buffer, contentLength: number): Buffer {
+  const answer = Buffer.alloc(32 + padded(contentLength));
+  reply.copy(answer, 0, 0, 4);
+  answer.writeUInt32LE(padded(contentLength) / 4, 4);
+  return answer;
 }
 
 /** Without a profile the browser says that the colours are those of old television sets. */
 function answerProfile(reply: Buffer): Buffer {
-  const answer = Buffer.alloc(32 + padded(screenProfile.length));
-  reply.copy(answer, 0, 0, 4);
+  const answer = createAnswer(reply, screenProfile.length);
   answer.writeUInt8(8, 1);
-  answer.writeUInt32LE(padded(screenProfile.length) / 4, 4);
   answer.writeUInt32LE(cardinal, 8);
   answer.writeUInt32LE(screenProfile.length, 16);
   screenProfile.copy(answer, 32);
   return answer;
 }
 
-function keepMonitor(reply: Buffer, wanted: Rect): Buffer {
-  const head = Buffer.from(reply.subarray(0, 32));
-  const monitors: Buffer[] = [];
-  for (let offset = 32; offset + 24 <= reply.length; ) {
-    const length = 24 + 4 * reply.readUInt16LE(offset + 6);
-    const monitor = Buffer.from(reply.subarray(offset, offset + length));
-    const isWanted =
-      monitor.readInt16LE(8) === wanted.x &&
-      monitor.readInt16LE(10) === wanted.y &&
-      monitor.readUInt16LE(12) === wanted.width &&
-      monitor.readUInt16LE(14) === wanted.height;
-    if (isWanted && monitors.length === 0) monitors.push(monitor);
-    offset += length;
-  }
-  const [monitor] = monitors;
-  monitor?.writeUInt32LE(wantedSource, 0);
-  head.writeUInt32LE((monitor?.length ?? 0) / 4, 4);
-  head.writeUInt32LE(monitors.length, 12);
-  head.writeUInt32LE(monitor?.readUInt16LE(6) ?? 0, 16);
-  return Buffer.concat([head, ...monitors]);
+function denySharedPixmaps(reply: Buffer): Buffer {
+  reply.writeUInt8(0, 1);
+  return reply;
 }
 
-/** Stands between one client and the X server; without a view it changes no picture. */
-export function createX11Filter(view: CaptureView | null, cookie: DisplayCookie | null) {
-  const windowId = view?.target.kind === 'window' ? view.target.id : null;
+/**
+ * The rules for one capture. Its client sees a screen or a window that has the size of the picture
+ * and never changes: it wouldn't survive that.
+ */
+function createPictureRules(picture: CapturedPicture): Record<string, Rule> {
+  const { size, window, rootVisual } = picture;
+  const isSource = (request: Buffer) => request.readUInt32LE(4) === window;
+
+  const readPicture: Rule = async (request) => {
+    const place = isSource(request) ? await picture.prepare().catch(() => null) : null;
+    if (!place) return undefined;
+    const { drawable, x, y } = place;
+    request.writeUInt32LE(drawable, 4);
+    request.writeInt16LE(request.readInt16LE(8) + x, 8);
+    request.writeInt16LE(request.readInt16LE(10) + y, 10);
+    return (reply) => {
+      reply.writeUInt32LE(rootVisual, 8);
+      return reply;
+    };
+  };
+
+  return {
+    GetImage: readPicture,
+    GetSharedImage: readPicture,
+    GetGeometry: (request) =>
+      isSource(request)
+        ? (reply) => {
+            reply.writeUInt16LE(size.width, 16);
+            reply.writeUInt16LE(size.height, 18);
+            return reply;
+          }
+        : undefined,
+    ChangeWindowAttributes(request) {
+      if (request.readUInt32LE(8) === eventMaskFlag) request.writeUInt32LE(0, 12);
+      return undefined;
+    },
+    SelectScreenChanges(request) {
+      request.writeUInt16LE(0, 8);
+      return undefined;
+    },
+    GetMonitors: () => (reply) => {
+      const answer = createAnswer(reply, 24);
+      reply.copy(answer, 8, 8, 12);
+      answer.writeUInt32LE(1, 12);
+      answer.writeUInt32LE(wantedSource, 32);
+      answer.writeUInt16LE(size.width, 44);
+      answer.writeUInt16LE(size.height, 46);
+      return answer;
+    },
+    QueryPointer: () => (reply) => {
+      const onScreen = { x: reply.readInt16LE(16), y: reply.readInt16LE(18) };
+      const { x, y } = picture.showsPointer ? picture.locate(onScreen) : nowhere;
+      for (const offset of [16, 20]) {
+        reply.writeInt16LE(Math.round(x), offset);
+        reply.writeInt16LE(Math.round(y), offset + 2);
+      }
+      return reply;
+    },
+  };
+}
+
+/** Stands between one client and the X server; without a picture it captures nothing. */
+export function createX11Filter(picture: CapturedPicture | null, cookie: DisplayCookie | null) {
   const extensions = new Map<number, string>();
   const changes = new Map<number, ChangeReply>();
   let sequence = 0;
   let profileAtom: number | null = null;
 
-  function replyChangeFor(request: Buffer, opcode: number): ChangeReply | null {
-    if (opcode === requests.queryExtension) {
+  const rules: Record<string, Rule> = {
+    ...(picture && createPictureRules(picture)),
+    QueryExtension(request) {
       const name = readName(request);
       if (hiddenExtensions.has(name)) return denyExtension;
       return (reply) => {
         if (reply[8]) extensions.set(reply[9]!, name);
         return reply;
       };
-    }
-    if (opcode === requests.internAtom && readName(request) === profileProperty) {
+    },
+    InternAtom(request) {
+      if (readName(request) !== profileProperty) return undefined;
       // Also where no property has that name yet.
       request[1] = 0;
       return (reply) => {
         profileAtom = reply.readUInt32LE(8);
         return reply;
       };
-    }
-    if (opcode === requests.getProperty && request.readUInt32LE(8) === profileAtom) {
-      return answerProfile;
-    }
-    if (!view) return null;
-    if (opcode === requests.queryPointer && !view.showsPointer) return movePointerAway;
-    if (extensions.get(opcode) === 'RANDR' && request[1] === getMonitors) {
-      const { target } = view;
-      if (target.kind === 'monitor') return (reply) => keepMonitor(reply, target.bounds);
-    }
-    return null;
-  }
+    },
+    GetProperty: (request) => (request.readUInt32LE(8) === profileAtom ? answerProfile : undefined),
+    // With these a client would copy the picture by requests of another kind.
+    QuerySharedMemory: () => denySharedPixmaps,
+  };
 
-  function isAboutOneWindow(request: Buffer, opcode: number): boolean {
-    const extension = extensions.get(opcode);
-    return extension
-      ? (extensionRequestsAboutOneWindow[extension]?.includes(request[1]!) ?? false)
-      : aboutOneWindow.has(opcode);
-  }
-
-  function passRequest(request: Buffer): Buffer {
-    const opcode = request[0]!;
+  async function passRequest(request: Buffer): Promise<Buffer> {
     sequence = (sequence + 1) & 0xffff;
-    const change = replyChangeFor(request, opcode);
-    if (change) changes.set(sequence, change);
-    if (windowId !== null && isAboutOneWindow(request, opcode)) {
-      if (request.readUInt32LE(4) === wantedSource) request.writeUInt32LE(windowId, 4);
-    }
+    const number = sequence;
+    const [opcode, minor] = request;
+    const extension = extensions.get(opcode!);
+    const name = requestNames[extension ?? 'core']?.[extension ? minor! : opcode!];
+    if (!name) return request;
+    const asksForSource = !notAboutOneWindow.has(name) && request.readUInt32LE(4) === wantedSource;
+    if (picture && asksForSource) request.writeUInt32LE(picture.window, 4);
+    const change = await rules[name]?.(request);
+    if (change) changes.set(number, change);
     return request;
-  }
-
-  function passWindowEvent(event: Buffer): Buffer {
-    for (const offset of [4, 8]) {
-      if (event.readUInt32LE(offset) === windowId) event.writeUInt32LE(wantedSource, offset);
-    }
-    return event;
   }
 
   let clientIsSetUp = false;
@@ -210,14 +237,11 @@ export function createX11Filter(view: CaptureView | null, cookie: DisplayCookie 
     const type = data[0]! & 0x7f;
     const [isError, isReply, isGenericEvent] = [type === 0, type === 1, type === 35];
     const length = isReply || isGenericEvent ? 32 + data.readUInt32LE(4) * 4 : 32;
-    if (isReply || isError) {
-      const number = data.readUInt16LE(2);
-      const change = isReply ? (changes.get(number) ?? null) : null;
-      changes.delete(number);
-      return { length, change };
-    }
-    const isWindowEvent = type >= windowEvents.first && type <= windowEvents.last;
-    return { length, change: windowId !== null && isWindowEvent ? passWindowEvent : null };
+    if (!isReply && !isError) return { length, change: null };
+    const number = data.readUInt16LE(2);
+    const change = isReply ? (changes.get(number) ?? null) : null;
+    changes.delete(number);
+    return { length, change };
   }
 
   return {

@@ -17,6 +17,8 @@ export interface WindowHost {
   isFocused(window: ShellWindow): boolean;
   /** Closes the browser's window without asking its page. */
   closeTarget(window: ShellWindow): void;
+  /** What may be captured of the windows has changed. */
+  protectionChanged(): void;
 }
 
 /** Pages that paint nothing are shown all the same. */
@@ -38,6 +40,7 @@ export class Window extends Emitter<WindowEvents> implements ShellWindow {
   #isMinimized = false;
   #isDestroyed = false;
   #isReadyToShow = false;
+  #isContentProtected = false;
 
   constructor(
     readonly id: number,
@@ -128,8 +131,13 @@ export class Window extends Emitter<WindowEvents> implements ShellWindow {
     return isShown && isPartAt(this.#bounds, this.#solidParts, point);
   }
 
-  /** Only macOS and Windows can leave a window out of captures. */
-  setContentProtection(): void {}
+  isContentProtected = () => this.#isContentProtected;
+
+  setContentProtection(enabled: boolean): void {
+    this.#isContentProtected = enabled;
+    // Only then the desktop knows the window.
+    this.#tell(() => this.#host.protectionChanged());
+  }
 
   onCloseRequest(listener: (request: CloseRequest) => void): Unsubscribe {
     const own = (request: CloseRequest) => listener(request);

@@ -14,6 +14,8 @@ export interface WindowsParts {
   surfaces: SurfaceFinder | null;
   /** What every page with a bridge runs first, for a given address of its channels. */
   pageScript(address: string): string;
+  /** Keeps windows, by the desktop's own numbers, out of all pictures of the screen. */
+  leaveOutOfCaptures(windows: number[]): void;
   onAllClosed(): void;
 }
 
@@ -69,6 +71,7 @@ export class Windows implements ShellWindows {
     const window = new Window(this.#lastId, page, options, {
       isFocused: (candidate) => this.#focused === candidate,
       closeTarget: () => this.#closeTarget(window),
+      protectionChanged: () => this.#tellProtected(),
     });
     this.#windows.add(window);
     let script = '';
@@ -88,6 +91,11 @@ export class Windows implements ShellWindows {
     if (this.#browser) open();
     else this.#waiting.push(open);
     return window;
+  }
+
+  #tellProtected(): void {
+    const isProtected = this.all().filter((window) => window.isContentProtected());
+    this.#parts.leaveOutOfCaptures(isProtected.flatMap(({ nativeId }) => nativeId ?? []));
   }
 
   all = (): Window[] => [...this.#windows];

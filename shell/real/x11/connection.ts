@@ -9,12 +9,14 @@ const atomNames = [
   'WM_STATE',
   'WM_CHANGE_STATE',
   'WM_TAKE_FOCUS',
+  '_GTK_FRAME_EXTENTS',
   '_MOTIF_WM_HINTS',
   '_NET_ACTIVE_WINDOW',
   '_NET_CLIENT_LIST',
   '_NET_FRAME_EXTENTS',
   '_NET_REQUEST_FRAME_EXTENTS',
   '_NET_WM_ALLOWED_ACTIONS',
+  '_NET_WM_CM_S0',
   '_NET_WM_DESKTOP',
   '_NET_WM_ICON',
   '_NET_WM_NAME',
@@ -27,6 +29,7 @@ const atomNames = [
   '_NET_WM_USER_TIME',
   '_NET_WM_WINDOW_TYPE',
   '_NET_WORKAREA',
+  '_XROOTPMAP_ID',
 ] as const;
 
 /** These have the same number on every server. */
@@ -52,6 +55,20 @@ export const eventMask = {
   propertyChange: 0x400000,
 } as const;
 
+type Callback<T> = (error: Error | null | undefined, result: T) => unknown;
+
+/** Waits for the answer to a request, also to one of an extension. */
+export function answer<T>(send: (callback: Callback<T>) => void): Promise<T> {
+  return new Promise((resolve, reject) => {
+    send((error, result) => {
+      if (error) reject(error);
+      else resolve(result);
+      // The error is dealt with.
+      return true;
+    });
+  });
+}
+
 /**
  * One connection to the X server for everything the desktop layer does with it. Windows of the
  * browser can go at any moment, so an error about a single request is never fatal: `tell` ignores
@@ -59,6 +76,8 @@ export const eventMask = {
  */
 export class X11Connection {
   readonly root: number;
+  readonly rootDepth: number;
+  readonly rootVisual: number;
   readonly rootSize: { width: number; height: number };
   readonly #client: XClient;
   readonly #atoms = new Map<string, number>(Object.entries(fixedAtoms));
@@ -68,6 +87,8 @@ export class X11Connection {
     this.#client = display.client;
     const [screen] = display.screen;
     this.root = screen!.root;
+    this.rootDepth = screen!.root_depth;
+    this.rootVisual = screen!.root_visual;
     this.rootSize = { width: screen!.pixel_width, height: screen!.pixel_height };
     this.#client.on('event', (event) => {
       // Extensions name the window in a field of their own.
@@ -108,13 +129,7 @@ export class X11Connection {
 
   /** Sends a request and waits for its answer. */
   ask<T>(request: string, ...args: unknown[]): Promise<T> {
-    return new Promise((resolve, reject) => {
-      this.tell(request, ...args, (error: Error | null, result: T) => {
-        if (error) reject(error);
-        else resolve(result);
-        return true;
-      });
-    });
+    return answer((callback) => this.tell(request, ...args, callback));
   }
 
   /** An extension of the server, or null when it has none of that name. */

@@ -205,8 +205,10 @@ export class DesktopWindow implements Surface {
   }
 
   #describe(): void {
-    const { frame = true, focusable = true } = this.#options;
+    const { frame = true, focusable = true, shadow = true } = this.#options;
     const { id } = this;
+    // Who draws its own shadow gets no other; this one is of no width.
+    if (!shadow) this.#x11.setNumbers(id, '_GTK_FRAME_EXTENTS', 'CARDINAL', [0, 0, 0, 0]);
     this.#x11.setNumbers(id, '_MOTIF_WM_HINTS', '_MOTIF_WM_HINTS', decorationHints(frame));
     this.#x11.setNumbers(id, 'WM_HINTS', 'WM_HINTS', focusHints(focusable));
     this.#x11.setText(id, 'WM_CLASS', 'STRING', 'quillary\0Quillary\0');

@@ -28,7 +28,13 @@ declare module 'x11' {
 
   interface XDisplay {
     client: XClient;
-    screen: { root: number; pixel_width: number; pixel_height: number }[];
+    screen: {
+      root: number;
+      root_depth: number;
+      root_visual: number;
+      pixel_width: number;
+      pixel_height: number;
+    }[];
   }
 
   const x11: {

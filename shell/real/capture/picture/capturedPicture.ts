@@ -1,0 +1,78 @@
+import type { Point, Size } from '../../../index';
+import { X11Connection } from '../../x11/connection';
+import type { CompositeExtension, FixesExtension, RenderExtension } from '../../x11/drawing';
+import type { CaptureView } from '../captureView';
+import { type Cutout, followSource } from './captureSource';
+import { createClearing } from './clearPicture';
+import { createFitting, measureFit } from './fitPicture';
+
+/** What one capture gets to see: a picture that keeps its size, whatever happens to its source. */
+export interface CapturedPicture {
+  readonly size: Size;
+  /** The window that is captured; a screen is known by the root of all windows. */
+  readonly window: number;
+  readonly rootVisual: number;
+  readonly showsPointer: boolean;
+  /** Where the next picture lies ready. */
+  prepare(): Promise<{ drawable: number } & Point>;
+  /** From a place on the screen to that in the picture. */
+  locate(point: Point): Point;
+  close(): void;
+}
+
+export async function openCapturedPicture(
+  display: string,
+  { target, showsPointer }: CaptureView,
+  listLeftOut: () => number[],
+): Promise<CapturedPicture> {
+  // What the server keeps for a capture goes with its connection.
+  const x11 = await X11Connection.open(display);
+  try {
+    const [source, render, composite, fixes] = await Promise.all([
+      followSource(x11, target),
+      x11.extension<RenderExtension>('render'),
+      x11.extension<CompositeExtension>('composite'),
+      x11.extension<FixesExtension>('fixes'),
+    ]);
+    const first = source();
+    if (!first) throw new Error('The screen to record is no longer there');
+    if (!render) throw new Error('The X server has no RENDER extension');
+    const size = { width: first.place.width, height: first.place.height };
+    const keepSize = createFitting(x11, render, size);
+    let clearing: ReturnType<typeof createClearing> | null = null;
+
+    async function clear(screen: Cutout): Promise<Cutout> {
+      const leftOut = listLeftOut();
+      if (target.kind === 'window' || !composite || leftOut.length === 0) return screen;
+      clearing ??= createClearing(x11, { render: render!, composite, fixes });
+      return (await clearing)(screen, leftOut);
+    }
+
+    async function prepare() {
+      const found = source();
+      const picture = keepSize(found && (await clear(found)));
+      // It is drawn once the server answers.
+      if (picture !== found) await x11.ask('GetInputFocus');
+      const { x, y } = picture.place;
+      return { drawable: picture.drawable, x, y };
+    }
+
+    await prepare();
+    return {
+      size,
+      window: first.drawable,
+      rootVisual: x11.rootVisual,
+      showsPointer,
+      prepare,
+      locate({ x, y }) {
+        const screen = source()?.place ?? first.place;
+        const { scale, place } = measureFit(screen, size);
+        return { x: place.x + (x - screen.x) * scale, y: place.y + (y - screen.y) * scale };
+      },
+      close: () => x11.close(),
+    };
+  } catch (error) {
+    x11.close();
+    throw error;
+  }
+}

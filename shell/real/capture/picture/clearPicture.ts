@@ -1,0 +1,93 @@
+import type { Point, Rect } from '../../../index';
+import type { X11Connection } from '../../x11/connection';
+import { paint, withChildren } from '../../x11/drawing';
+import { intersect } from '../../x11/screens';
+import { type Canvas, createCanvas } from './canvas';
+import type { Cutout } from './captureSource';
+import { createCoverFinder } from './findCovers';
+import { type LayerExtensions, WindowLayers } from './windowLayers';
+
+function contains(outer: Rect, inner: Rect): boolean {
+  const { width, height } = intersect(outer, inner);
+  return width === inner.width && height === inner.height;
+}
+
+/** Draws a screen as it would look if some windows weren't there. */
+export async function createClearing(x11: X11Connection, extensions: LayerExtensions) {
+  const { render } = extensions;
+  const [findCovers, layers] = await Promise.all([
+    createCoverFinder(x11),
+    WindowLayers.open(x11, extensions),
+  ]);
+  const pen = x11.newId();
+  x11.tell('CreateGC', pen, x11.root, { ...withChildren, graphicsExposures: 0 });
+  let canvas: Canvas | null = null;
+
+  function prepareCanvas({ place: size }: Cutout): Canvas {
+    const isFitting = canvas?.place.width === size.width && canvas.place.height === size.height;
+    if (canvas && isFitting) return canvas;
+    if (canvas) {
+      render.FreePicture(canvas.picture);
+      x11.tell('FreePixmap', canvas.drawable);
+    }
+    canvas = createCanvas(x11, render, size);
+    return canvas;
+  }
+
+  /** Where the desktop doesn't tell its background, it goes on upwards as it is below the spot. */
+  function extendGround({ drawable, place }: Canvas, { x, y, width, height }: Rect) {
+    const copyRows = (from: number, to: number, count: number) =>
+      x11.tell('CopyArea', drawable, drawable, pen, x, from, x, to, width, count);
+    const below = y + height;
+    copyRows(below < place.height ? below : y - 1, y, 1);
+    for (let done = 1; done < height; done *= 2) {
+      copyRows(y, y + done, Math.min(done, height - done));
+    }
+  }
+
+  /** `spot` is a place on the screen, the canvas begins at `corner` of it. */
+  async function clear(target: Canvas, spot: Rect, corner: Point, hidden: number[]) {
+    const place = (rect: Rect) => ({ ...rect, x: rect.x - corner.x, y: rect.y - corner.y });
+    const draw = (picture: number, from: Point, part: Rect, operator: number) => {
+      const { x, y, width, height } = place(part);
+      const source = [part.x - from.x, part.y - from.y];
+      const places = [...source, 0, 0, x, y, width, height];
+      render.Composite(operator, picture, 0, target.picture, ...places);
+    };
+
+    const [shown, wallpaper] = await Promise.all([layers.listShown(), layers.wallpaper()]);
+    const beneath = shown.filter(({ id }) => !hidden.includes(id));
+    const ground = beneath.findLastIndex(
+      (layer) => !layer.isTransparent && contains(layer.place, spot),
+    );
+    if (ground < 0) {
+      extendGround(target, place(spot));
+      if (wallpaper !== null) draw(wallpaper, { x: 0, y: 0 }, spot, paint.replace);
+    }
+    for (const layer of beneath.slice(Math.max(0, ground))) {
+      const part = intersect(layer.place, spot);
+      if (part.width === 0 || part.height === 0) continue;
+      const operator = layer.isTransparent ? paint.over : paint.replace;
+      draw(layers.pictureOf(layer), layer.place, part, operator);
+    }
+  }
+
+  let isCovered = true;
+  return async (picture: Cutout, leftOut: number[]): Promise<Cutout> => {
+    const { drawable, place } = picture;
+    const { x, y, width, height } = place;
+    const findSpot = async () => {
+      const covers = await findCovers(leftOut);
+      const spot = covers.place && intersect(covers.place, place);
+      isCovered = spot !== null && spot.width > 0 && spot.height > 0;
+      return { ...covers, place: isCovered ? spot : null };
+    };
+    if (!isCovered && !(await findSpot()).place) return picture;
+    const target = prepareCanvas(picture);
+    x11.tell('CopyArea', drawable, target.drawable, pen, x, y, 0, 0, width, height);
+    // Asked after the copy, because a window may have moved since the last time.
+    const spot = await findSpot();
+    if (spot.place) await clear(target, spot.place, place, spot.topLevels);
+    return target;
+  };
+}

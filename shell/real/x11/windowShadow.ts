@@ -1,0 +1,23 @@
+import type { Rect } from '../../index';
+import type { X11Connection } from './connection';
+
+/** How far a window reaches beyond what people take for it. */
+export interface Insets {
+  left: number;
+  right: number;
+  top: number;
+  bottom: number;
+}
+
+/** Browsers and GNOME's programs draw their own shadows, within their windows. */
+export async function readShadow(x11: X11Connection, window: number): Promise<Insets> {
+  const extents = await x11.getNumbers(window, '_GTK_FRAME_EXTENTS').catch(() => []);
+  const [left = 0, right = 0, top = 0, bottom = 0] = extents;
+  return { left, right, top, bottom };
+}
+
+export function withoutShadow(place: Rect, { left, right, top, bottom }: Insets): Rect {
+  const width = place.width - left - right;
+  const height = place.height - top - bottom;
+  return width > 0 && height > 0 ? { x: place.x + left, y: place.y + top, width, height } : place;
+}
