@@ -22,6 +22,7 @@ import {
 import { suggestZoomsForFreshRecording } from './freshRecordingZooms';
 import { createPlaybackCommands, type PlaybackCommands } from './playbackCommands';
 import { dropLostSelections } from './selection';
+import { stayInFilm } from './stayInFilm';
 import { createZoomCommands, type ZoomCommands } from './zoomCommands';
 
 /** Turns what the user does into edits. Its members stay the same as long as the window lives. */
@@ -97,6 +98,7 @@ export function createEditingController({
         loadCursorTelemetry(stores),
         suggestZoomsForFreshRecording(stores, cursor),
         dropLostSelections(stores),
+        stayInFilm(stores, projection),
         audio.connect(),
         autoCaption.connect(),
       ];

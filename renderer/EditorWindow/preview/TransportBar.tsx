@@ -13,6 +13,7 @@ import {
 } from '@phosphor-icons/react';
 import { formatClock } from '../../formatClock';
 import { useI18n } from '../../locales/i18n';
+import { type Film, getFilmDurationMs, timelineMsToOutputMs } from '../../mediaTiming/film';
 import { Button } from '../../ui/Button';
 import { classNames } from '../../ui/classNames';
 import { DropdownMenu, MenuItem } from '../../ui/DropdownMenu';
@@ -84,18 +85,23 @@ function EditingTools() {
   );
 }
 
+/** A film of less than a second has tenths, too. */
+function formatFilmTime(film: Film, ms: number): string {
+  return formatClock(ms, getFilmDurationMs(film) < 1000 ? 1 : 0);
+}
+
 function PlaybackControls() {
   const { t } = useI18n();
   const { playback } = useEditingController();
   const isPlaying = useEditorUiState((state) => state.isPlaying);
   // Whole seconds, so that the bar is drawn once a second and not with every frame.
-  const playhead = useTimelineProjection(({ timelinePlayheadTime }) =>
-    formatClock(1000 * timelinePlayheadTime),
+  const playhead = useTimelineProjection(({ film, timelinePlayheadTime }) =>
+    formatFilmTime(film, timelineMsToOutputMs(film, 1000 * timelinePlayheadTime)),
   );
-  const duration = useTimelineProjection(({ timelineDuration }) =>
-    formatClock(1000 * timelineDuration),
+  const duration = useTimelineProjection(({ film }) =>
+    formatFilmTime(film, getFilmDurationMs(film)),
   );
-  const label = isPlaying ? 'Pause' : 'Play';
+  const label = isPlaying ? t('editor.playback.pause') : t('editor.playback.play');
   return (
     <div data-editor-playback className="flex items-center gap-2">
       <span className="min-w-10 text-right text-sm text-ink tabular-nums">{playhead}</span>

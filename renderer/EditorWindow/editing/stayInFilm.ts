@@ -1,0 +1,36 @@
+import type { EditorStores } from '../document/editorStores';
+import { createSettledTask } from '../document/settledTask';
+import type { TimelineProjection } from '../document/timelineProjection';
+
+/** Less than a frame: a media element doesn't stand exactly where it was told to. */
+const TOLERANCE_MS = 15;
+
+/**
+ * A paused preview never rests on footage that the film doesn't show: after a cut it goes to the
+ * joint, and an edit opens on its first picture. Returns the way to stop.
+ */
+export function stayInFilm(
+  { timeline, ui }: Pick<EditorStores, 'timeline' | 'ui'>,
+  projection: Pick<TimelineProjection, 'playedPlace'>,
+): () => void {
+  const check = createSettledTask(() => {
+    const { isPlaying, isPreviewReady, currentTime, videoPlaybackRef } = ui.getState();
+    const place = projection.playedPlace;
+    if (isPlaying || !isPreviewReady || !place) return;
+    if (Math.abs(place.sourceMs - 1000 * currentTime) <= TOLERANCE_MS) return;
+    videoPlaybackRef.current?.seek(place);
+  });
+  const stops = [
+    timeline.subscribe((now, before) => {
+      const isCut =
+        now.clipRegions !== before.clipRegions || now.trimRegions !== before.trimRegions;
+      if (isCut) check.schedule();
+    }),
+    ui.subscribe((now, before) => {
+      if (now.isPreviewReady && !before.isPreviewReady) check.schedule();
+    }),
+  ];
+  return () => {
+    for (const stop of stops) stop();
+  };
+}
