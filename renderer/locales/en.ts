@@ -431,6 +431,10 @@ export const en = {
       saveCanceledKept: 'Save canceled. You can save again without re-exporting.',
       exportFailedBecause: 'Export failed: {{error}}',
       loadingVideo: 'Loading video...',
+      strangeFormat:
+        'This video is in the {{format}} format, which can’t be edited here. Convert it to H.264 and open it again.',
+      noPicture:
+        'This file has no picture, so it can’t be edited. Sounds can be added to a video from its timeline.',
       backgroundLoadFailed: 'The background could not be loaded.',
       webcamLoadFailed: 'The webcam video could not be loaded.',
       cursorLoadFailed: 'The cursor images could not be loaded.',

@@ -72,6 +72,7 @@ export async function openPreview({ source, webcam, edit, cursorTelemetry = [] }
           onTimeUpdate={() => {}}
           onPlayStateChange={() => {}}
           onError={console.error}
+          onUnplayable={console.error}
           onWarning={console.warn}
           onSelectZoom={() => {}}
           onZoomFocusChange={() => {}}

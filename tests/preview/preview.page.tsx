@@ -76,6 +76,7 @@ function show({ source, edit, clips = [], cursor }: PreviewOptions, onReady: () 
         }}
         onPlayStateChange={() => {}}
         onError={note}
+        onUnplayable={note}
         onWarning={note}
         onSelectZoom={() => {}}
         onZoomFocusChange={() => {}}

@@ -13,6 +13,7 @@ import {
   useSourceAudio,
   useTimelineProjection,
 } from '../editor/EditorProvider';
+import { explainUnplayableVideo } from './explainUnplayableVideo';
 import { PreviewPlayer } from './PreviewPlayer';
 
 /** Connects the live preview with the editor's document. */
@@ -64,6 +65,12 @@ export function PreviewPlayerBinding({ suspendRendering }: { suspendRendering: b
       onTimeUpdate={(currentTime, playedStretch) => ui.setState({ currentTime, playedStretch })}
       onPlayStateChange={ui.getState().setIsPlaying}
       onError={project.getState().setError}
+      onUnplayable={async (message) => {
+        const explanation = await explainUnplayableVideo(project.getState().videoSourcePath ?? '');
+        if (project.getState().videoPath === videoPath) {
+          project.getState().setError(explanation ?? message);
+        }
+      }}
       onWarning={(message) => toast.warning(message, { id: message })}
       onSelectZoom={zoomCommands.handleSelectZoom}
       onZoomFocusChange={zoomCommands.handleZoomFocusChange}

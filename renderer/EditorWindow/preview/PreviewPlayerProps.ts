@@ -38,6 +38,8 @@ export interface PreviewPlayerProps extends Omit<PreviewSubject, 'isChoosingFocu
   onPlayStateChange(isPlaying: boolean): void;
   /** The recording can't be shown. */
   onError(message: string): void;
+  /** There is no picture that the browser can show. */
+  onUnplayable(message: string): void;
   /** Something beside the recording can't be shown. */
   onWarning(message: string): void;
   onSelectZoom(id: string): void;

@@ -1,3 +1,4 @@
+import { say } from '../../locales/say';
 import type { FilmStretch } from '../../mediaTiming/film';
 import { clampMediaTime } from '../../scene/frame/mediaFrames';
 import type { PreviewCells } from './previewCells';
@@ -11,6 +12,8 @@ export interface PreviewVideoOptions {
   getStartTime(): number;
   onDurationChange(seconds: number): void;
   onError(message: string): void;
+  /** There is no picture that the browser can show. */
+  onUnplayable(message: string): void;
 }
 
 /** Far beyond every recording, but still a position that a media element accepts. */
@@ -49,16 +52,25 @@ export function watchPreviewVideo(options: PreviewVideoOptions): () => void {
     view.setState({ isVideoReady: true, videoSize });
   }
 
+  function start(): void {
+    if (video.videoWidth) park();
+    else options.onUnplayable(say('editor.messages.noPicture'));
+  }
+
   const handlers = {
-    loadedmetadata: park,
+    loadedmetadata: start,
     durationchange: park,
     loadeddata: checkPicture,
     canplay: checkPicture,
     seeked: checkPicture,
-    error: () => options.onError(`Failed to load video (${describeMediaError(video.error)})`),
+    error() {
+      const isUnplayable = video.error?.code === MediaError.MEDIA_ERR_SRC_NOT_SUPPORTED;
+      const report = isUnplayable ? options.onUnplayable : options.onError;
+      report(`Failed to load video (${describeMediaError(video.error)})`);
+    },
   };
   for (const [event, handler] of Object.entries(handlers)) video.addEventListener(event, handler);
-  if (video.readyState >= video.HAVE_METADATA) park();
+  if (video.readyState >= video.HAVE_METADATA) start();
   checkPicture();
   return () => {
     for (const [event, handler] of Object.entries(handlers)) {

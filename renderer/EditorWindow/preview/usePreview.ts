@@ -38,12 +38,14 @@ function useRecording({ cells, view, videoRef }: Preview, props: PreviewPlayerPr
   const getStartTime = useEffectEvent(props.getStartTime);
   const onDurationChange = useEffectEvent(props.onDurationChange);
   const onError = useEffectEvent(props.onError);
+  const onUnplayable = useEffectEvent(props.onUnplayable);
   const onReadyChange = useEffectEvent(props.onPreviewReadyChange);
   const isVideoReady = useStore(view, (state) => state.isVideoReady);
 
   useEffect(() => {
     const video = videoRef.current!;
-    return watchPreviewVideo({ video, cells, view, getStartTime, onDurationChange, onError });
+    const callbacks = { getStartTime, onDurationChange, onError, onUnplayable };
+    return watchPreviewVideo({ video, cells, view, ...callbacks });
   }, [cells, view, videoRef]);
 
   useEffect(() => {
