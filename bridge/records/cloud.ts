@@ -104,9 +104,10 @@ export interface ProjectLink {
   /** ISO 8601. */
   uploadedAt: string;
   narrationAudioRegionIds: string[];
-  /** Muted in favour of the narration, and those that the user had muted before. */
+  /** Muted in favour of the narration. */
   mutedClipIds: string[];
-  clipIdsMutedBefore?: string[];
+  /** What the user had muted before, in milliseconds of the recording: cuts give clips new names. */
+  mutedBefore?: { startMs: number; endMs: number }[];
   videoUrl?: string | null;
   noSpeech?: boolean;
 }

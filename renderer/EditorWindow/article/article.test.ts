@@ -1,3 +1,4 @@
+// @vitest-environment jsdom
 import { afterEach, expect, test, vi } from 'vitest';
 import type { Bridge } from '../../../bridge/page';
 import { createCloudAccount } from '../../account/createCloudAccount';
@@ -46,6 +47,20 @@ test('an article is saved before anything is made of it, and when it is left', a
   desk.change({ title: 'Last word' });
   leave();
   expect(service.updateArticle).toHaveBeenLastCalledWith('s', { title: 'Last word' });
+
+  const closing = createArticleDesk('s', { account, notify, t: inEnglish });
+  closing.open();
+  await vi.waitFor(() => expect(closing.state.getState().article).not.toBeNull());
+  closing.change({ title: 'Cut short' });
+  window.dispatchEvent(new Event('pagehide'));
+  const reopened = createArticleDesk('s', { account, notify, t: inEnglish });
+  reopened.open();
+  await vi.waitFor(() =>
+    expect(reopened.state.getState()).toMatchObject({
+      article: { title: 'Cut short' },
+      isDirty: true,
+    }),
+  );
 });
 
 test('the look that the service gives a text is understood', () => {

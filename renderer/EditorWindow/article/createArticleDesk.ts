@@ -7,6 +7,7 @@ import type {
 } from '../../../bridge/records/cloudDocuments';
 import type { CloudAccount } from '../../account/createCloudAccount';
 import type { Translate } from '../../locales/i18n';
+import { keepUnsavedWork, takeUnsavedWork } from '../cloud/unsavedWork';
 import type { Notify } from '../document/documentContext';
 
 export interface ArticleState {
@@ -94,10 +95,20 @@ export function createArticleDesk(
     change: (article) => setState({ article, isDirty: true }),
     open() {
       const read = () => cloud().getArticle(sessionId);
-      void request('loading', read, t('cloud.article.failures.load')).then(
-        (article) => article && show(article),
-      );
-      return () => void save();
+      void request('loading', read, t('cloud.article.failures.load')).then((article) => {
+        if (!article) return;
+        show(article);
+        const unsaved = takeUnsavedWork('article', sessionId) as InstructionArticle | null;
+        if (unsaved) setState({ article: unsaved, isDirty: true });
+      });
+      const stopKeeping = keepUnsavedWork('article', () => {
+        const { article, isDirty } = getState();
+        return isDirty ? { sessionId, work: article } : null;
+      });
+      return () => {
+        stopKeeping();
+        void save();
+      };
     },
     generate: () =>
       spend(async () => {

@@ -45,9 +45,7 @@ function PlacedVoiceover({ link }: { link: ProjectLink }) {
   const { t } = useI18n();
   const { removeVoiceover, setOriginalVoiceMuted } = useVoiceover();
   const isBusy = useIsBusy();
-  const isMuted = useTimelineState(
-    ({ clipRegions }) => findVoiceoverMutedClips(link, clipRegions).length > 0,
-  );
+  const isMuted = useTimelineState((tracks) => findVoiceoverMutedClips(link, tracks).length > 0);
   return (
     <>
       <SwitchField

@@ -1,5 +1,6 @@
 import type { StoreApi } from 'zustand/vanilla';
 import { getBridge } from '../../../bridge/page';
+import { keepUnsavedWork } from '../cloud/unsavedWork';
 import { readAudioDurationMs } from '../editing/addAudioFromFile';
 import { createScriptMaker } from './createScript';
 import { createScriptFollower } from './followScript';
@@ -66,11 +67,15 @@ export function createAiVoiceover(
       if (await saver.saveScript()) await saver.translate(language);
     },
     connect() {
-      const leave = () => saver.keepDraft(ELSEWHERE);
-      const stops = [follower.connect(leave), maker.connect()];
-      window.addEventListener('pagehide', leave);
+      const stops = [
+        follower.connect(() => saver.keepDraft(ELSEWHERE)),
+        maker.connect(),
+        keepUnsavedWork('script', () => {
+          const { link, draft } = desk.state.getState();
+          return link && draft !== null ? { sessionId: link.sessionId, work: draft } : null;
+        }),
+      ];
       return () => {
-        window.removeEventListener('pagehide', leave);
         for (const stop of stops) stop();
       };
     },

@@ -46,23 +46,23 @@ export function createScriptMaker(desk: VoiceoverDesk) {
   }
 
   async function makeScript(place: Place): Promise<void> {
-    const { clipRegions, audioRegions } = editor.stores.timeline.getState();
+    const tracks = editor.stores.timeline.getState();
     const before = state.getState().link;
     const projectName = editor.project.status.projectDisplayName;
-    const mutedClipIds = findVoiceoverMutedClips(before, clipRegions);
+    const mutedClipIds = findVoiceoverMutedClips(before, tracks);
     // As the edit is now: the user may change it while the rest takes its time.
     const link: ProjectLink = {
       sessionId: '',
-      layoutSignature: computeLayoutSignature(clipRegions),
+      layoutSignature: computeLayoutSignature(tracks.clipRegions),
       uploadedAt: '',
       narrationAudioRegionIds: before?.narrationAudioRegionIds ?? [],
       mutedClipIds,
-      clipIdsMutedBefore: before?.clipIdsMutedBefore ?? [],
+      mutedBefore: before?.mutedBefore ?? [],
     };
     const message = t('cloud.script.preparingVideo');
     const filePath = await editor.exporting.renderAiProxy({
       onProgress: (percent) => show(place, { progress: { percent: Math.round(percent), message } }),
-      excludeAudioRegionIds: findNarrationIds(audioRegions, before),
+      excludeAudioRegionIds: findNarrationIds(tracks.audioRegions, before),
       unmuteClipIds: mutedClipIds,
     });
     try {

@@ -1,5 +1,6 @@
 import { getBridge } from '../../../bridge/page';
 import type { BackgroundJob, ProjectLink } from '../../../bridge/records/cloud';
+import { takeUnsavedWork } from '../cloud/unsavedWork';
 import { createSettledTask } from '../document/settledTask';
 import {
   type AiVoiceoverState,
@@ -41,7 +42,10 @@ export function createScriptFollower(desk: VoiceoverDesk) {
     try {
       const link = await getBridge().quillary.getProjectLink(currentSourcePath);
       showLatest({ link });
-      if (link && account.state.getState().account.signedIn) showLatest(await readScript(link));
+      if (!link || !account.state.getState().account.signedIn) return;
+      showLatest(await readScript(link));
+      const draft = takeUnsavedWork('script', link.sessionId);
+      if (typeof draft === 'string') showLatest({ draft });
     } catch (error) {
       showLatest({ loadError: describeFailure(error) });
     }

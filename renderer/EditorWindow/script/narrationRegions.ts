@@ -1,5 +1,7 @@
 import type { ProjectLink } from '../../../bridge/records/cloud';
-import type { AudioRegion, ClipRegion } from '../../project/types';
+import { getClipSourceEndMs, getClipSourceStartMs } from '../../mediaTiming/clips';
+import type { AudioRegion, ClipRegion, Span } from '../../project/types';
+import type { TimelineValues } from '../document/timelineStore';
 
 const NARRATION_REGION_ID_PREFIX = 'quillary-narration-';
 
@@ -41,17 +43,44 @@ export function nextNarrationTrackIndex(regions: readonly AudioRegion[]): number
   return Math.max(-1, ...regions.map(({ trackIndex }) => trackIndex ?? 0)) + 1;
 }
 
+const sourceSpanOf = (clip: ClipRegion): Span => ({
+  startMs: getClipSourceStartMs(clip),
+  endMs: getClipSourceEndMs(clip),
+});
+
+const isWithin = (clip: ClipRegion, spans: readonly Span[] = []) => {
+  const { startMs, endMs } = sourceSpanOf(clip);
+  const middleMs = (startMs + endMs) / 2;
+  return spans.some((span) => span.startMs <= middleMs && middleMs < span.endMs);
+};
+
+type Tracks = Pick<TimelineValues, 'clipRegions' | 'audioRegions'>;
+
 /**
- * The clips that a voiceover has muted, also after its sound was deleted by hand. A clip that is cut
- * in two leaves a part with a new name, so that those count that the user had not muted before.
+ * The clips that a voiceover has muted. When its sound was deleted by hand, they are still told by
+ * that everything is muted; later the user may have muted some for reasons of their own.
  */
-export function findVoiceoverMutedClips(
-  link: ProjectLink | null,
-  clips: readonly ClipRegion[],
-): string[] {
-  const muted = clips.filter((clip) => clip.muted).map(({ id }) => id);
-  if (!muted.some((id) => link?.mutedClipIds.includes(id))) return [];
-  return muted.filter((id) => !link?.clipIdsMutedBefore?.includes(id));
+export function findVoiceoverMutedClips(link: ProjectLink | null, tracks: Tracks): string[] {
+  const { clipRegions, audioRegions } = tracks;
+  if (!link?.mutedClipIds.length) return [];
+  if (!hasVoiceover(link, audioRegions) && !clipRegions.every(({ muted }) => muted)) return [];
+  return clipRegions
+    .filter((clip) => clip.muted && !isWithin(clip, link.mutedBefore))
+    .map(({ id }) => id);
+}
+
+/** What a link has to remember of its voiceover muting every clip that isn't muted yet. */
+export function rememberMuting(
+  link: ProjectLink,
+  tracks: Tracks,
+): Pick<ProjectLink, 'mutedClipIds' | 'mutedBefore'> {
+  const known = findVoiceoverMutedClips(link, tracks);
+  const isOwn = ({ id, muted }: ClipRegion) => !muted || known.includes(id);
+  const { clipRegions } = tracks;
+  return {
+    mutedClipIds: clipRegions.filter(isOwn).map(({ id }) => id),
+    mutedBefore: clipRegions.filter((clip) => !isOwn(clip)).map(sourceSpanOf),
+  };
 }
 
 export function muteClips(

@@ -6,11 +6,12 @@ import {
   findVoiceoverMutedClips,
   muteClips,
   nextNarrationTrackIndex,
+  rememberMuting,
 } from './narrationRegions';
 import { generatedNarrationUrl, videoNarration } from './scriptText';
 import type { Place, VoiceoverDesk } from './voiceoverDesk';
 
-const NOTHING_MUTED = { mutedClipIds: [], clipIdsMutedBefore: [] };
+const NOTHING_MUTED = { mutedClipIds: [], mutedBefore: [] };
 
 /** Has the script spoken, and keeps the sound and the recorded voice in step on the timeline. */
 export function createVoiceoverPlacer(
@@ -22,21 +23,16 @@ export function createVoiceoverPlacer(
 
   /** Answers what the link has to remember of it. */
   function muteOriginalVoice(link: ProjectLink): ProjectLink {
-    const { clipRegions, setClipRegions } = timeline.getState();
-    const known = findVoiceoverMutedClips(link, clipRegions);
-    const ids = clipRegions.filter(({ id, muted }) => !muted || known.includes(id)).map(toId);
-    setClipRegions((clips) => muteClips(clips, true));
-    return {
-      ...link,
-      mutedClipIds: ids,
-      clipIdsMutedBefore: clipRegions.map(toId).filter((id) => !ids.includes(id)),
-    };
+    const tracks = timeline.getState();
+    const muting = rememberMuting(link, tracks);
+    tracks.setClipRegions((clips) => muteClips(clips, true));
+    return { ...link, ...muting };
   }
 
   function unmuteOriginalVoice(link: ProjectLink): ProjectLink {
-    const { clipRegions, setClipRegions } = timeline.getState();
-    const ids = findVoiceoverMutedClips(link, clipRegions);
-    setClipRegions((clips) => muteClips(clips, false, ids));
+    const tracks = timeline.getState();
+    const ids = findVoiceoverMutedClips(link, tracks);
+    tracks.setClipRegions((clips) => muteClips(clips, false, ids));
     return { ...link, ...NOTHING_MUTED };
   }
 
@@ -60,11 +56,11 @@ export function createVoiceoverPlacer(
     const endMs = Math.min(Math.round(durationMs), timelineMs);
     if (!(endMs > 0)) throw new Error(t('cloud.script.failures.unreadable'));
 
+    const changed = replaceOriginalVoice ? muteOriginalVoice(link) : link;
     const { audioRegions, setAudioRegions } = timeline.getState();
     const others = audioRegions.filter(({ id }) => !link.narrationAudioRegionIds.includes(id));
     const region = createNarrationRegion(path, endMs, nextNarrationTrackIndex(others));
     setAudioRegions([...others, region]);
-    const changed = replaceOriginalVoice ? muteOriginalVoice(link) : link;
     storeLink(place, { ...changed, narrationAudioRegionIds: [region.id] });
     return true;
   }
@@ -90,12 +86,13 @@ export function createVoiceoverPlacer(
     removeVoiceover() {
       const { link } = state.getState();
       if (!link) return;
+      const unmuted = unmuteOriginalVoice(link);
       timeline
         .getState()
         .setAudioRegions((regions) =>
           regions.filter(({ id }) => !link.narrationAudioRegionIds.includes(id)),
         );
-      storeLink(markPlace(), { ...unmuteOriginalVoice(link), narrationAudioRegionIds: [] });
+      storeLink(markPlace(), { ...unmuted, narrationAudioRegionIds: [] });
     },
     setOriginalVoiceMuted(isMuted: boolean) {
       const { link } = state.getState();
@@ -104,5 +101,3 @@ export function createVoiceoverPlacer(
     },
   };
 }
-
-const toId = ({ id }: { id: string }) => id;

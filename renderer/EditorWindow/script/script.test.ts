@@ -158,16 +158,18 @@ test('a voiceover mutes the recorded voice, and gives back just what it has mute
   expect(muted()).toEqual([true, true]);
 
   // Its sound deleted by hand, and a muted clip cut in two.
-  const [a] = timeline.getState().clipRegions;
-  const halves = [clip('b', 5000, 7000, { muted: true }), clip('c', 7000, 10_000, { muted: true })];
-  timeline.setState({ audioRegions: [], clipRegions: [a!, ...halves] });
+  const cuts = [0, 2000, 5000, 7000, 10_000];
+  const clipRegions = ['c', 'd', 'e', 'f'].map((id, index) =>
+    clip(id, cuts[index]!, cuts[index + 1]!, { muted: true }),
+  );
+  timeline.setState({ audioRegions: [], clipRegions });
   await voiceover.createScript();
   expect(renderAiProxy).toHaveBeenLastCalledWith(
-    expect.objectContaining({ unmuteClipIds: ['b', 'c'] }),
+    expect.objectContaining({ unmuteClipIds: ['e', 'f'] }),
   );
   await voiceover.generateVoiceover({ replaceOriginalVoice: true });
   voiceover.removeVoiceover();
-  expect(muted()).toEqual([true, false, false]);
+  expect(muted()).toEqual([true, true, false, false]);
   expect(timeline.getState().audioRegions).toEqual([]);
   expect(state().link).toMatchObject({ mutedClipIds: [], narrationAudioRegionIds: [] });
 });
