@@ -13,6 +13,8 @@ try {
     stdio: 'inherit',
     env: { ...process.env, ...service.env, XDG_CONFIG_HOME: join(build, 'demo') },
   });
+  // The service ends after the program, also when both are asked to.
+  for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => program.kill());
   await once(program, 'exit');
 } finally {
   await service.stop();

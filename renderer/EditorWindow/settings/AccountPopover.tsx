@@ -2,11 +2,11 @@ import { UserCircleIcon } from '@phosphor-icons/react';
 import { useState } from 'react';
 import { getBridge } from '../../../bridge/page';
 import { useCloudAccount, useCloudAccountState } from '../../account/CloudAccountProvider';
+import { SignInButton } from '../../account/SignInButton';
 import { useI18n } from '../../locales/i18n';
 import { Button } from '../../ui/Button';
 import { IconButton } from '../../ui/IconButton';
 import { Popover } from '../../ui/Popover';
-import { SignInButton } from '../cloud/SignInPrompt';
 
 function SignedIn() {
   const { t } = useI18n();
