@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { expect, onTestFinished, test } from 'vitest';
+import type { StoredRecordingResult } from '../bridge/records/recording';
 import { findFlashes, tickingMicrophone } from './flashes';
 import { measureSound, type SoundMeter } from './media/measureSound';
 import { Program } from './program';
@@ -87,3 +88,21 @@ test.each(['darwin', 'win32'] as const)(
     expect(Math.abs(lateness(flashes, microphone))).toBeLessThan(120);
   },
 );
+
+test('FFmpeg records the screen without any window, also when it is ended from outside', async () => {
+  const program = await Program.start();
+  onTestFinished(() => program.stop());
+  const ask = (call: string) =>
+    program.inPage<StoredRecordingResult>('hud-overlay', `quillaryBridge.${call}`);
+  for (const isEndedEarly of [false, true]) {
+    const started = await ask(`startFfmpegRecording({ id: 'screen:1:0', name: 'Screen 1' })`);
+    expect(started).toEqual({ success: true });
+    await sleep(1000);
+    const ffmpeg = program.processes().find((line) => line.includes('x11grab'))!;
+    if (isEndedEarly) process.kill(Number.parseInt(ffmpeg, 10), 'SIGTERM');
+    const { path = '' } = await ask('stopFfmpegRecording()');
+    const size = ['-show_entries', 'stream=width,height', '-of', 'csv=p=0'];
+    const output = execFileSync('ffprobe', ['-v', 'error', ...size, path], { encoding: 'utf8' });
+    expect(output.trim()).toBe('1920,1080');
+  }
+});

@@ -2,8 +2,11 @@ import type { CaptureSource, CaptureSourceQuery } from '../../bridge/records/rec
 import type { Display, ScreenSource, Shell } from '../../shell';
 import { isDevelopmentMode } from '../app/directories';
 import { isX11Session } from '../app/gpuSwitches';
+import { listMacWindows } from '../recording/helpers/macWindows';
 
 const productName = 'Quillary';
+
+type WindowSource = ScreenSource & Pick<CaptureSource, 'appName' | 'bundleId'>;
 
 export function normalizeWindowName(name: string): string {
   return name.trim().replace(/\s+/g, ' ').toLowerCase();
@@ -76,6 +79,29 @@ async function askPlatform(
   }
 }
 
+/** macOS tells of a window's application only to a program of its own. */
+async function listMacSources(shell: Shell, sources: ScreenSource[]): Promise<WindowSource[]> {
+  const ownName = normalizeWindowName(shell.app.name);
+  const entries = await listMacWindows(shell);
+  return entries
+    .filter(
+      ({ appName }) =>
+        isDevelopmentMode(shell.env) || normalizeWindowName(appName ?? '') !== ownName,
+    )
+    .map(({ id, name, appName, windowTitle = name, bundleId, display_id, appIcon }) => {
+      const source = sources.find((each) => each.id === id);
+      return {
+        id,
+        name: windowTitle,
+        displayId: display_id ?? source?.displayId ?? '',
+        thumbnail: source?.thumbnail ?? null,
+        appIcon: appIcon ?? source?.appIcon ?? null,
+        appName,
+        bundleId,
+      };
+    });
+}
+
 /** Screens first, then windows. Displays are listed even when the platform refuses its sources. */
 export async function listCaptureSources(
   shell: Shell,
@@ -90,20 +116,22 @@ export async function listCaptureSources(
         sources.filter(({ id }) => id.startsWith('screen:')),
       )
     : [];
-  const windows = sources
+  const wantsWindows = query.types?.includes('window') ?? true;
+  const macSources = wantsWindows ? await listMacSources(shell, sources) : [];
+  const windows = (macSources.length > 0 ? macSources : sources)
     .filter((source) => source.id.startsWith('window:') && !isOwn(source))
-    .map(
-      ({ id, name, displayId, thumbnail, appIcon }): CaptureSource => ({
-        id,
-        name,
-        originalName: name,
-        display_id: displayId,
-        thumbnail,
-        appIcon: query.fetchWindowIcons ? appIcon : null,
-        sourceType: 'window',
-        // Said to be one, a title isn't taken apart: only macOS puts the application before it.
-        windowTitle: name,
-      }),
-    );
+    .map(({ id, name, displayId, thumbnail, appIcon, appName, bundleId }: WindowSource) => ({
+      id,
+      name,
+      originalName: name,
+      display_id: displayId,
+      thumbnail,
+      appIcon: query.fetchWindowIcons ? appIcon : null,
+      sourceType: 'window' as const,
+      ...(appName && { appName }),
+      ...(bundleId && { bundleId }),
+      // Said to be one, a title isn't taken apart: only macOS puts the application before it.
+      windowTitle: name,
+    }));
   return [...screens, ...windows];
 }

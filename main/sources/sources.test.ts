@@ -1,7 +1,10 @@
+import { mkdir, writeFile } from 'node:fs/promises';
+import { dirname } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Display, ScreenSource } from '../../shell';
 import type { FakeShellOptions } from '../../shell/fake';
 import { createTestContext } from '../app/testContext';
+import { nativeBinaryPath } from '../recording/nativePrograms';
 import { registerSourceIpc } from './registerSourceIpc';
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] }));
@@ -91,6 +94,30 @@ test('a window is offered under its whole title', async () => {
   const { caller } = open({}, [source('window:1:0', 'Ideas — Browser')]);
   const [window] = await caller.request('get-sources', { types: ['window'] });
   expect(window).toMatchObject({ name: 'Ideas — Browser', windowTitle: 'Ideas — Browser' });
+});
+
+test('macOS tells to which application a window belongs', async () => {
+  const { caller, shell } = open({ platform: 'darwin' }, [source('window:7:0', 'Mail', '3')]);
+  const program = nativeBinaryPath(shell, 'quillary-window-list');
+  await mkdir(dirname(program), { recursive: true });
+  const windows = [
+    { id: 'window:7:0', name: 'Mail — Inbox', windowTitle: 'Inbox', appName: 'Mail' },
+    { id: 'window:8:0', name: 'Editor', appName: 'quillary ' },
+  ];
+  await writeFile(program, `#!/bin/sh\necho '${JSON.stringify(windows)}'\n`, { mode: 0o755 });
+  expect(await caller.request('get-sources', { types: ['window'] })).toEqual([
+    {
+      id: 'window:7:0',
+      name: 'Inbox',
+      originalName: 'Inbox',
+      display_id: '3',
+      thumbnail: null,
+      appIcon: null,
+      appName: 'Mail',
+      windowTitle: 'Inbox',
+      sourceType: 'window',
+    },
+  ]);
 });
 
 test('the same question is answered from memory for a moment', async () => {

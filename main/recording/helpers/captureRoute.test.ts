@@ -8,6 +8,7 @@ import type { CaptureSource, NativeRecordingOptions } from '../../../bridge/reco
 import { registerIpcHandlers } from '../../app/registerIpcHandlers';
 import { createTestContext } from '../../app/testContext';
 import { nativeBinaryPath } from '../nativePrograms';
+import { startHelper, waitForEnd, waitForText } from './helperProcess';
 
 // Real programs take their time on a busy machine.
 vi.setConfig({ testTimeout: 60_000 });
@@ -170,4 +171,21 @@ test('macOS leads to the permission that is missing', async () => {
   });
   expect(shell.links.openedUrls).toEqual([expect.stringContaining('Privacy_ScreenCapture')]);
   expect(await files()).toEqual([]);
+});
+
+test('a helper that does not end is ended, and one that has ended minds no command', async () => {
+  vi.stubEnv('STAND_IN', 'hangs');
+  const helper = startHelper(standIn, ['{}']);
+  const text = { text: 'Recording started', limitMs: 20_000, timedOut: '', exited: String };
+  await waitForText(helper, text);
+  helper.tell('stop');
+  expect(await waitForEnd(helper, 200)).toBeNull();
+  expect(await helper.ended).toEqual({ code: null });
+  helper.tell('stop');
+  await expect(waitForText(helper, { ...text, exited: () => 'gone' })).rejects.toThrow('gone');
+
+  const missing = startHelper('/no/such/helper', []);
+  missing.tell('stop');
+  expect(await missing.ended).toEqual({ code: null });
+  expect(missing.output).toContain('ENOENT');
 });

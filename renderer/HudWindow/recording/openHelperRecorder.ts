@@ -26,7 +26,8 @@ export interface HelperRecorderOptions {
   showFailure(text: string, detail?: string): void;
 }
 
-const explain = ({ error, message }: IpcResult) => error || message;
+/** Without the kind of error, which says nothing to a user. */
+const explain = ({ error, message }: IpcResult) => error?.replace(/^Error: /, '') || message;
 
 function expectSuccess(reply: IpcResult) {
   if (!reply.success) throw new Error(explain(reply));
@@ -56,20 +57,22 @@ export async function openHelperRecorder(
   const t = (key: MessageKeyUnder<'launch.helper'>, values?: MessageValues) =>
     options.t(`launch.helper.${key}`, values);
 
+  let interruption: RecordingInterruption['reason'] | null = null;
+  // From now on: it may end as soon as it has started.
+  const stopListening = bridge.onRecordingInterrupted(({ reason }) => {
+    interruption = reason;
+    onEnded();
+  });
   const reply = await bridge.startNativeScreenRecording(source, {
     capturesSystemAudio: choices.systemAudioEnabled,
     capturesMicrophone: choices.microphoneEnabled,
     ...(await findMicrophone(choices)),
   });
   if (!reply.success) {
-    throw reply.userNotified ? new AlreadyToldError() : new Error(reply.error || reply.message);
+    stopListening();
+    throw reply.userNotified ? new AlreadyToldError() : new Error(explain(reply));
   }
   let startedAt = performance.now();
-  let interruption: RecordingInterruption | null = null;
-  const stopListening = bridge.onRecordingInterrupted((news) => {
-    interruption = news;
-    onEnded();
-  });
   const microphone = reply.microphoneFallbackRequired
     ? openFallbackMicrophone(options.microphoneConstraints, (error) => {
         const isRefused = error instanceof DOMException && error.name === 'NotAllowedError';
@@ -110,7 +113,7 @@ export async function openHelperRecorder(
   }
 
   async function explainEnd(stored: StoredRecordingResult): Promise<StoredRecordingResult> {
-    if (interruption?.reason === 'window-unavailable') {
+    if (interruption === 'window-unavailable') {
       await showMessage(t('windowUnavailable'));
       await bridge.openSourceSelector();
       throw new AlreadyToldError();
@@ -135,6 +138,9 @@ export async function openHelperRecorder(
     isHelper: true,
     isPointerInPicture: false,
     async start() {
+      if (interruption) {
+        throw new Error(t(interruption === 'window-unavailable' ? 'windowUnavailable' : 'stopped'));
+      }
       if (isPausedAtFirst) {
         expectSuccess(await bridge.resumeNativeScreenRecording());
         startedAt = performance.now() - recordedMs;
@@ -155,7 +161,9 @@ export async function openHelperRecorder(
       track = microphone?.stop() ?? track;
       const stored = await bridge.stopNativeScreenRecording();
       await bridge.setRecordingState(false).catch(() => {});
-      return stored.success ? stored : explainEnd(stored);
+      if (stored.success) return stored;
+      const recovered = await bridge.recoverNativeScreenRecording();
+      return recovered.success ? recovered : explainEnd(stored);
     },
     async storeCompanions(videoPath, durationMs) {
       if (platform === 'win32') await bridge.muxNativeWindowsRecording(durationMs);

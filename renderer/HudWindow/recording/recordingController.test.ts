@@ -313,6 +313,7 @@ const granted = {
   getScreenRecordingPermissionStatus: { success: true, status: 'granted' },
   getAccessibilityPermissionStatus: { success: true, trusted: true },
   getLastNativeCaptureDiagnostics: { success: true, diagnostics: null },
+  recoverNativeScreenRecording: { success: false },
 };
 const onMac = (answers: Setting['answers'] = {}) =>
   open({
