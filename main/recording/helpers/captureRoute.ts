@@ -1,48 +1,25 @@
 import type { IpcResult } from '../../../bridge/records/ipcResult';
 import type {
   CaptureSource,
-  NativeCaptureDiagnostics,
   NativeRecordingOptions,
   NativeRecordingStartResult,
   RecordingInterruption,
   StoredRecordingResult,
 } from '../../../bridge/records/recording';
 import type { Rect, ShellWindow, Unsubscribe } from '../../../shell';
-import { collectFiles, fileSize, removeFile, removeFiles } from './captureFiles';
-import type { CapturePlan, CaptureSystem } from './capturePlan';
+import { removeFiles } from './captureFiles';
+import type { CaptureSystem } from './capturePlan';
 import { describeError, failure } from './failures';
-import { type HelperProcess, type StartHelper, waitForEnd, waitForText } from './helperProcess';
+import { type StartHelper, waitForEnd, waitForText } from './helperProcess';
+import { type Capture, createCaptureSaving, type SavingSurroundings } from './saveCapture';
 
 const startMs = 12_000;
 const answerMs = 5000;
-const stopMs = 45_000;
-/** Nobody wants what it still has to write. */
-const discardMs = 5000;
 
 const withoutMicrophone = [
   'MICROPHONE_CAPTURE_UNAVAILABLE',
   'WARNING: Failed to initialize WASAPI mic capture',
 ];
-
-/** What the route needs of the rest of the program. */
-export interface RouteSurroundings {
-  startHelper: StartHelper;
-  resolveFolder(): Promise<string>;
-  onStarted(videoPath: string): void;
-  /** Nothing more is recorded from now on. */
-  onEnded(): void;
-  /**
-   * Throws with the reason when the video can't be played. Without a window, nobody is there to be
-   * shown it.
-   */
-  finalize(videoPath: string, by: ShellWindow | null): Promise<StoredRecordingResult>;
-  onDiscarded(videoPath: string): Promise<void>;
-  setDiagnostics(record: Omit<NativeCaptureDiagnostics, 'timestamp'>): void;
-  /** A helper has ended although nobody has asked it to. */
-  onInterrupted(reason: RecordingInterruption['reason']): void;
-  /** Keeps a sound that nobody needs, to look into a complaint. */
-  keepsAllSound: boolean;
-}
 
 /** A capture helper's recordings, one at a time, from the start to the file. */
 export interface CaptureRoute {
@@ -64,15 +41,6 @@ export interface CaptureRoute {
   close(): Promise<void>;
 }
 
-interface Capture {
-  helper: HelperProcess;
-  plan: CapturePlan;
-  source: CaptureSource;
-  /** The helper records the microphone, as it was asked to. */
-  hasMicrophone: boolean;
-  isPaused: boolean;
-}
-
 type State =
   | { name: 'idle' }
   | { name: 'starting'; capture: Capture | null }
@@ -81,38 +49,26 @@ type State =
   | { name: 'ended'; capture: Capture; stopWatching: Unsubscribe }
   | { name: 'stopping'; isDone: Promise<unknown> };
 
-const reportedPath = ({ output }: HelperProcess) =>
-  output.match(/Recording stopped\. Output path: (.*)/)?.[1]?.trim() || null;
+/** What the route needs of the rest of the program. */
+export interface RouteSurroundings extends SavingSurroundings {
+  startHelper: StartHelper;
+  resolveFolder(): Promise<string>;
+  onStarted(videoPath: string): void;
+  /** Nothing more is recorded from now on. */
+  onEnded(): void;
+  /** A helper has ended although nobody has asked it to. */
+  onInterrupted(reason: RecordingInterruption['reason']): void;
+}
 
 export function createCaptureRoute(
-  { backend, texts, answersCommands, plan: makePlan, explainRefusal }: CaptureSystem,
-  { startHelper, resolveFolder, finalize, ...surroundings }: RouteSurroundings,
+  system: CaptureSystem,
+  surroundings: RouteSurroundings,
 ): CaptureRoute {
+  const { texts, answersCommands, explainRefusal } = system;
+  const { note, save, discard } = createCaptureSaving(system, surroundings);
   let state: State = { name: 'idle' };
   let lastCommand: Promise<unknown> = Promise.resolve();
   let unsaved: Capture | null = null;
-
-  async function note(
-    phase: NativeCaptureDiagnostics['phase'],
-    { plan, source, helper, hasMicrophone }: Capture,
-    error?: unknown,
-  ) {
-    const processOutput = helper.output.trim();
-    surroundings.setDiagnostics({
-      backend,
-      phase,
-      sourceId: source.id,
-      sourceType: source.sourceType ?? 'unknown',
-      ...plan.details,
-      helperPath: plan.program,
-      outputPath: plan.video.path,
-      systemAudioPath: plan.systemAudio?.path ?? null,
-      microphonePath: hasMicrophone ? (plan.microphone?.path ?? null) : null,
-      ...(processOutput && { processOutput }),
-      fileSizeBytes: await fileSize(plan.video.path),
-      ...(error !== undefined && { error: describeError(error) }),
-    });
-  }
 
   async function startCapture(
     starting: State & { name: 'starting' },
@@ -123,10 +79,18 @@ export function createCaptureRoute(
     const expectCurrent = () => {
       if (state !== starting) throw new Error('Another recording has been started');
     };
-    const folder = await resolveFolder();
-    const plan = await makePlan({ source, options, startedAt: Date.now(), folder, windowBounds });
+    const folder = await surroundings.resolveFolder();
+    const plan = await system.plan({
+      source,
+      options,
+      startedAt: Date.now(),
+      folder,
+      windowBounds,
+    });
     expectCurrent();
-    const helper = startHelper(plan.program, [JSON.stringify(plan.config)], { folder });
+    const helper = surroundings.startHelper(plan.program, [JSON.stringify(plan.config)], {
+      folder,
+    });
     const capture = {
       helper,
       plan,
@@ -207,42 +171,6 @@ export function createCaptureRoute(
     return answer;
   }
 
-  async function discard({ helper, plan }: Capture): Promise<StoredRecordingResult> {
-    await waitForEnd(helper, discardMs);
-    await removeFiles(plan, reportedPath(helper));
-    await surroundings.onDiscarded(plan.video.path);
-    return { success: true, path: plan.video.path };
-  }
-
-  /** Why the recording may be incomplete; null when the helper has nothing to complain about. */
-  async function waitForHelper({ helper }: Capture): Promise<Error | null> {
-    const end = await waitForEnd(helper, stopMs);
-    if (!end) return new Error(texts.stopTimedOut);
-    if (end.code === 0 || reportedPath(helper)) return null;
-    return new Error(helper.output.trim() || `${texts.ended} with code ${end.code ?? 'unknown'}`);
-  }
-
-  async function save(capture: Capture, by: ShellWindow | null): Promise<StoredRecordingResult> {
-    const complaint = await waitForHelper(capture);
-    const { helper, plan, hasMicrophone } = capture;
-    const reported = reportedPath(helper);
-    try {
-      if (plan.microphone && !hasMicrophone && !surroundings.keepsAllSound) {
-        await removeFile(plan.microphone, plan, reported);
-      }
-      await collectFiles(hasMicrophone ? plan : { ...plan, microphone: null }, reported);
-      // Whatever the helper says: what plays is kept.
-      const stored = await finalize(plan.video.path, by);
-      await note('stop', capture, complaint ?? undefined);
-      return stored;
-    } catch (error) {
-      console.error(`${texts.failedToStop}:`, complaint, error);
-      unsaved = capture;
-      await note('stop', capture, complaint ?? error);
-      return failure(texts.failedToStop, complaint ?? error);
-    }
-  }
-
   async function stop(by: ShellWindow | null, options?: { discard: boolean }) {
     if (state.name !== 'recording' && state.name !== 'ended') return failure(texts.notActive);
     const { capture, stopWatching } = state;
@@ -250,12 +178,11 @@ export function createCaptureRoute(
     capture.helper.tell('stop');
     surroundings.onEnded();
     const saving = options?.discard ? discard(capture) : save(capture, by);
-    state = { name: 'stopping', isDone: saving.catch(() => {}) };
-    try {
-      return await saving;
-    } finally {
-      state = { name: 'idle' };
-    }
+    state = { name: 'stopping', isDone: saving };
+    const stored = await saving;
+    state = { name: 'idle' };
+    if (!stored.success && !options?.discard) unsaved = capture;
+    return stored;
   }
 
   async function settled() {

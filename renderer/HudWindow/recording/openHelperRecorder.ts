@@ -1,36 +1,25 @@
 import { toEpochMs } from '../../../bridge/monotonicTime';
 import { getBridge } from '../../../bridge/page';
-import type { IpcResult } from '../../../bridge/records/ipcResult';
-import type {
-  CaptureSource,
-  RecordingInterruption,
-  StoredRecordingResult,
-} from '../../../bridge/records/recording';
+import type { CaptureSource, RecordingInterruption } from '../../../bridge/records/recording';
 import type { RecordingPreferences } from '../../../bridge/records/settings';
-import type { MessageKeyUnder, MessageValues, Translate } from '../../locales/i18n';
 import { errorToText } from './errorToText';
+import {
+  AlreadyToldError,
+  describeInterruption,
+  expectSuccess,
+  explainFailure,
+  explainLoss,
+  type HelperSurroundings,
+} from './helperFailures';
 import { type MicrophoneTrack, openFallbackMicrophone } from './openFallbackMicrophone';
 import type { ScreenRecorder } from './openScreenRecorder';
 
-/** The user has been told why already. */
-export class AlreadyToldError extends Error {}
-
-export interface HelperRecorderOptions {
-  platform: NodeJS.Platform;
+export interface HelperRecorderOptions extends HelperSurroundings {
   choices: RecordingPreferences;
   microphoneConstraints: MediaStreamConstraints;
   /** It takes its time to start, so a countdown runs while it is ready and waits. */
   isPausedAtFirst: boolean;
-  t: Translate;
-  showMessage(text: string): Promise<void>;
   showFailure(text: string, detail?: string): void;
-}
-
-/** Without the kind of error, which says nothing to a user. */
-const explain = ({ error, message }: IpcResult) => error?.replace(/^Error: /, '') || message;
-
-function expectSuccess(reply: IpcResult) {
-  if (!reply.success) throw new Error(explain(reply));
 }
 
 /** The helper finds a microphone by its name: its id is the browser's own. */
@@ -52,10 +41,8 @@ export async function openHelperRecorder(
   options: HelperRecorderOptions,
   onEnded: () => void,
 ): Promise<ScreenRecorder> {
-  const { platform, choices, isPausedAtFirst, showMessage, showFailure } = options;
+  const { platform, choices, isPausedAtFirst, showFailure, t } = options;
   const bridge = getBridge();
-  const t = (key: MessageKeyUnder<'launch.helper'>, values?: MessageValues) =>
-    options.t(`launch.helper.${key}`, values);
 
   let interruption: RecordingInterruption['reason'] | null = null;
   // From now on: it may end as soon as it has started.
@@ -70,14 +57,16 @@ export async function openHelperRecorder(
   });
   if (!reply.success) {
     stopListening();
-    throw reply.userNotified ? new AlreadyToldError() : new Error(explain(reply));
+    throw reply.userNotified ? new AlreadyToldError() : new Error(explainFailure(reply));
   }
   let startedAt = performance.now();
   const microphone = reply.microphoneFallbackRequired
     ? openFallbackMicrophone(options.microphoneConstraints, (error) => {
         const isRefused = error instanceof DOMException && error.name === 'NotAllowedError';
         showFailure(
-          isRefused ? t('microphoneDenied') : t('noMicrophone', { error: errorToText(error) }),
+          isRefused
+            ? t('launch.helper.microphoneDenied')
+            : t('launch.helper.noMicrophone', { error: errorToText(error) }),
         );
       })
     : null;
@@ -104,43 +93,11 @@ export async function openHelperRecorder(
     }
   }
 
-  /** What the helper had to say at last, and where the rest of its film lies. */
-  async function describeFailure(reply: IpcResult): Promise<string> {
-    const { diagnostics } = await bridge.getLastNativeCaptureDiagnostics();
-    const { error = explain(reply), outputPath, fileSizeBytes } = diagnostics ?? {};
-    const savedFile = outputPath && fileSizeBytes && t('savedFile', { path: outputPath });
-    return [error, savedFile].filter(Boolean).join('. ');
-  }
-
-  async function explainEnd(stored: StoredRecordingResult): Promise<StoredRecordingResult> {
-    if (interruption === 'window-unavailable') {
-      await showMessage(t('windowUnavailable'));
-      await bridge.openSourceSelector();
-      throw new AlreadyToldError();
-    }
-    return {
-      success: false,
-      message: t(interruption ? 'stopped' : platform === 'darwin' ? 'macUnfinished' : 'unfinished'),
-      error: await describeFailure(stored),
-    };
-  }
-
-  async function storeMicrophone({ data, metadata }: MicrophoneTrack, videoPath: string) {
-    const profile = await bridge.getRecordingAudioLabConfig();
-    const stored = await bridge.storeMicrophoneSidecar(data, videoPath, {
-      ...metadata,
-      ...profile,
-    });
-    expectSuccess(stored);
-  }
-
   return {
     isHelper: true,
     isPointerInPicture: false,
     async start() {
-      if (interruption) {
-        throw new Error(t(interruption === 'window-unavailable' ? 'windowUnavailable' : 'stopped'));
-      }
+      if (interruption) throw new Error(describeInterruption(interruption, t));
       if (isPausedAtFirst) {
         expectSuccess(await bridge.resumeNativeScreenRecording());
         startedAt = performance.now() - recordedMs;
@@ -163,17 +120,22 @@ export async function openHelperRecorder(
       await bridge.setRecordingState(false).catch(() => {});
       if (stored.success) return stored;
       const recovered = await bridge.recoverNativeScreenRecording();
-      return recovered.success ? recovered : explainEnd(stored);
+      return recovered.success ? recovered : explainLoss(stored, interruption, options);
     },
     async storeCompanions(videoPath, durationMs) {
       if (platform === 'win32') await bridge.muxNativeWindowsRecording(durationMs);
       const voice = await track;
       if (!voice) return false;
       try {
-        await storeMicrophone(voice, videoPath);
+        expectSuccess(
+          await bridge.storeMicrophoneSidecar(voice.data, videoPath, {
+            ...voice.metadata,
+            ...(await bridge.getRecordingAudioLabConfig()),
+          }),
+        );
         return true;
       } catch (error) {
-        showFailure(t('microphoneLost', { error: errorToText(error) }));
+        showFailure(t('launch.helper.microphoneLost', { error: errorToText(error) }));
         return false;
       }
     },

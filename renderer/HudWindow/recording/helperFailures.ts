@@ -1,0 +1,62 @@
+import { getBridge } from '../../../bridge/page';
+import type { IpcResult } from '../../../bridge/records/ipcResult';
+import type {
+  RecordingInterruption,
+  StoredRecordingResult,
+} from '../../../bridge/records/recording';
+import type { Translate } from '../../locales/i18n';
+
+/** The user has been told why already. */
+export class AlreadyToldError extends Error {}
+
+/** Without the kind of error, which says nothing to a user. */
+export const explainFailure = ({ error, message }: IpcResult) =>
+  error?.replace(/^Error: /, '') || message;
+
+export function expectSuccess(reply: IpcResult) {
+  if (!reply.success) throw new Error(explainFailure(reply));
+}
+
+export interface HelperSurroundings {
+  platform: NodeJS.Platform;
+  t: Translate;
+  showMessage(text: string): Promise<void>;
+}
+
+export function describeInterruption(reason: RecordingInterruption['reason'], t: Translate) {
+  return reason === 'window-unavailable'
+    ? t('launch.helper.windowUnavailable')
+    : t('launch.helper.stopped');
+}
+
+/** What the helper had to say at last, and where the rest of its film lies. */
+async function describeRemains(reply: IpcResult, t: Translate): Promise<string> {
+  const { diagnostics } = await getBridge().getLastNativeCaptureDiagnostics();
+  const { error = explainFailure(reply), outputPath, fileSizeBytes } = diagnostics ?? {};
+  const isLeft = outputPath && fileSizeBytes;
+  const savedFile = isLeft && t('launch.helper.savedFile', { path: outputPath });
+  return [error, savedFile].filter(Boolean).join('. ');
+}
+
+/**
+ * Tells why a helper's recording is lost. A window that has gone before anything was recorded is
+ * chosen anew instead.
+ */
+export async function explainLoss(
+  reply: StoredRecordingResult,
+  interruption: RecordingInterruption['reason'] | null,
+  { platform, t, showMessage }: HelperSurroundings,
+): Promise<StoredRecordingResult> {
+  if (interruption === 'window-unavailable') {
+    await showMessage(describeInterruption(interruption, t));
+    await getBridge().openSourceSelector();
+    throw new AlreadyToldError();
+  }
+  const unfinished =
+    platform === 'darwin' ? t('launch.helper.macUnfinished') : t('launch.helper.unfinished');
+  return {
+    success: false,
+    message: interruption ? describeInterruption(interruption, t) : unfinished,
+    error: await describeRemains(reply, t),
+  };
+}
