@@ -72,8 +72,7 @@ export function AppRoot() {
 
   useLayoutEffect(() => {
     prepareDocument(windowType);
-    if (windowType !== 'home') return followThemePreference();
-    document.documentElement.classList.add('dark');
+    return followThemePreference();
   }, [windowType]);
 
   const title = windowType === 'editor' ? t('common.app.editorTitle') : t('common.app.name');

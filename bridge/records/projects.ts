@@ -24,6 +24,8 @@ export interface ProjectLibraryEntry {
   thumbnailPath: string | null;
   isCurrent: boolean;
   isInProjectsDirectory: boolean;
+  /** Its recording is gone. Looked up for the newest projects only. */
+  isVideoMissing?: boolean;
 }
 
 export interface ProjectLibraryListing {

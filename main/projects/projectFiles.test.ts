@@ -374,6 +374,18 @@ test('a project opened from the home page waits until the editor gives up its ow
   expect(activeMedia.currentProjectPath).toBe(inProjects('open.quillary'));
 });
 
+test('the library tells which projects have lost their recording', async () => {
+  const { page, inProjects, project, write } = await start();
+  const lost = await write(inProjects('lost.quillary'), {
+    ...project(),
+    videoPath: '/gone/film.mp4',
+  });
+  await write(inProjects('whole.quillary'), project());
+  const { entries } = await page.request('list-project-files');
+  expect(entries).toHaveLength(2);
+  expect(entries.filter(({ isVideoMissing }) => isVideoMissing)).toMatchObject([{ path: lost }]);
+});
+
 test('the library shows every project, and the recent list keeps the sixteen newest', async () => {
   const { page, activeMedia, directories, inProjects, projects, write, recent } = await start();
   const outside = await write(join(directories.temp, 'outside.quillary'), '');

@@ -1,25 +1,32 @@
-import { readdir, stat } from 'node:fs/promises';
+import { access, readdir, stat } from 'node:fs/promises';
 import { dirname, join, resolve } from 'node:path';
 import type { ProjectLibraryEntry, ProjectLibraryListing } from '../../bridge/records/projects';
 import type { MainContext } from '../app/context';
-import { isProjectFilePath, projectNameOfPath } from './projectPaths';
+import { normalizeLocalPath } from '../app/localPaths';
+import { isProjectFilePath, projectNameOfPath, projectThumbnailPath } from './projectPaths';
 import { resolveProjectsDirectory } from './projectsFolder';
 import { findProjectThumbnail } from './projectThumbnail';
+import { readProjectFile } from './readProjectFile';
 import type { RecentProjects } from './recentProjects';
 
-async function listProjectFiles(folder: string): Promise<string[]> {
+async function listFiles(folder: string): Promise<string[]> {
   const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
-  return entries
-    .filter((entry) => entry.isFile() && isProjectFilePath(entry.name))
-    .map(({ name }) => join(folder, name));
+  return entries.filter((entry) => entry.isFile()).map(({ name }) => join(folder, name));
 }
 
 async function readProjectLibraryEntry(
   path: string,
   projectsDir: string,
   currentProjectPath: string | null,
+  filesInProjectsDir: ReadonlySet<string>,
 ): Promise<ProjectLibraryEntry | null> {
   if (!isProjectFilePath(path)) return null;
+  const isInProjectsDirectory = dirname(path) === resolve(projectsDir);
+  const thumbnailPath = projectThumbnailPath(path);
+  // Asking for each of a thousand files takes longer than everything else.
+  const hasThumbnail = isInProjectsDirectory
+    ? filesInProjectsDir.has(thumbnailPath)
+    : (await findProjectThumbnail(path)) !== null;
   try {
     const status = await stat(path);
     if (!status.isFile()) return null;
@@ -27,13 +34,33 @@ async function readProjectLibraryEntry(
       path,
       name: projectNameOfPath(path),
       updatedAt: status.mtimeMs,
-      thumbnailPath: await findProjectThumbnail(path),
+      thumbnailPath: hasThumbnail ? thumbnailPath : null,
       isCurrent: currentProjectPath !== null && resolve(currentProjectPath) === path,
-      isInProjectsDirectory: dirname(path) === resolve(projectsDir),
+      isInProjectsDirectory,
     };
   } catch {
     return null;
   }
+}
+
+/** As many as a page shows at most. */
+const CHECKED_ENTRIES = 24;
+/** The recordings that projects name, which only change with the project. */
+const videoPaths = new Map<string, { updatedAt: number; videoPath: string | null }>();
+
+async function isVideoMissing({ path, updatedAt }: ProjectLibraryEntry): Promise<boolean> {
+  let known = videoPaths.get(path);
+  if (known?.updatedAt !== updatedAt) {
+    const project = await readProjectFile(path).catch(() => null);
+    known = { updatedAt, videoPath: normalizeLocalPath(project?.videoPath) };
+    videoPaths.set(path, known);
+  }
+  const { videoPath } = known;
+  if (videoPath === null) return false;
+  return access(videoPath).then(
+    () => false,
+    () => true,
+  );
 }
 
 /** The projects of the projects folder and the recent ones from elsewhere, newest first. */
@@ -43,17 +70,21 @@ export async function listProjectLibrary(
 ): Promise<ProjectLibraryListing> {
   const projectsDir = await resolveProjectsDirectory(recordingsFolder);
   const recent = await readRecentProjects();
-  const paths = new Set(
-    [...(await listProjectFiles(projectsDir)), ...recent].map((path) => resolve(path)),
-  );
+  const files = new Set(await listFiles(resolve(projectsDir)));
+  const paths = new Set([...files, ...recent].map((path) => resolve(path)));
   const found = await Promise.all(
     [...paths].map((path) =>
-      readProjectLibraryEntry(path, projectsDir, activeMedia.currentProjectPath),
+      readProjectLibraryEntry(path, projectsDir, activeMedia.currentProjectPath, files),
     ),
   );
   const entries = found.filter((entry) => entry !== null).sort((a, b) => b.updatedAt - a.updatedAt);
   const listed = entries.map(({ path }) => path);
   // A project that was opened while the files were being read stays in the list.
   await changeRecentProjects((now) => [...now.filter((path) => !recent.includes(path)), ...listed]);
+  await Promise.all(
+    entries.slice(0, CHECKED_ENTRIES).map(async (entry) => {
+      if (await isVideoMissing(entry)) entry.isVideoMissing = true;
+    }),
+  );
   return { success: true, projectsDir, entries };
 }

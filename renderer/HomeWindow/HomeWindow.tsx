@@ -1,71 +1,57 @@
-import type { ReactNode } from 'react';
-import { getBridge } from '../../bridge/page';
-import { EditArt, RecordArt } from './StartCardArt';
+import { useI18n } from '../locales/i18n';
+import { Spinner } from '../ui/Spinner';
+import { Toaster } from '../ui/toasts';
+import { CreateSection } from './CreateSection';
+import { HomeSidebar } from './HomeSidebar';
+import { LocalProjectsSection } from './LocalProjectsSection';
+import { useLocalProjects } from './useLocalProjects';
 
-async function editVideo() {
-  const bridge = getBridge();
-  const picked = await bridge.openVideoFilePicker({ includeProjects: false });
-  if (!picked.success || !picked.path) return;
-  await bridge.setCurrentVideoPath(picked.path);
-  await bridge.switchToEditor();
+function greetingAt(hour: number) {
+  if (hour < 5 || hour >= 18) return 'evening';
+  return hour < 12 ? 'morning' : 'afternoon';
 }
 
-/** Dismissing a dialog or a closed window is no reason for a message. */
-function run(action: () => Promise<unknown>) {
-  return () => void action().catch((error: unknown) => console.warn(error));
-}
-
-interface StartCardProps {
-  art: ReactNode;
-  title: string;
-  text: string;
-  onClick(): void;
-}
-
-function StartCard({ art, title, text, onClick }: StartCardProps) {
+function Greeting() {
+  const { t } = useI18n();
   return (
-    <button
-      type="button"
-      onClick={onClick}
-      className="group relative flex flex-col overflow-hidden rounded-dialog bg-panel text-left shadow-popover transition duration-200 after:pointer-events-none after:absolute after:inset-0 after:rounded-dialog after:shadow-[inset_0_0_0_1px_var(--line)] hover:-translate-y-0.5 hover:bg-raised hover:shadow-dialog"
-    >
-      <span aria-hidden className="block h-56 w-full">
-        {art}
-      </span>
-      <span className="block px-6 pt-5 pb-6">
-        <span className="block text-lg font-semibold">{title}</span>
-        <span className="mt-1 block text-base text-muted">{text}</span>
-      </span>
-    </button>
+    <header>
+      <h1 className="text-2xl font-semibold tracking-tight">
+        {t(`home.greeting.${greetingAt(new Date().getHours())}`)}
+      </h1>
+      <p className="mt-0.5 text-lg text-muted">{t('home.subtitle')}</p>
+    </header>
   );
 }
 
+function HomeMainPanel() {
+  const { t } = useI18n();
+  const projects = useLocalProjects();
+  if (!projects) {
+    return (
+      <p className="flex h-full animate-fade-in items-center justify-center gap-2.5 text-base text-muted [animation-delay:300ms] [animation-fill-mode:both]">
+        <Spinner size={16} />
+        {t('home.projects.loading')}
+      </p>
+    );
+  }
+  return (
+    <div className="mx-auto flex w-full max-w-5xl animate-rise-in flex-col gap-7 px-10 py-8">
+      <Greeting />
+      <CreateSection isAlone={projects.length === 0} />
+      <LocalProjectsSection projects={projects} />
+    </div>
+  );
+}
+
+/** Where the user starts who wants more than the launch bar. */
 export default function HomeWindow() {
   return (
-    <main className="grid h-full place-items-center bg-[radial-gradient(60rem_32rem_at_50%_-8rem,var(--accent-soft),transparent)] px-12">
-      <div className="w-full max-w-3xl animate-rise-in">
-        <header className="mb-9 flex items-center gap-4">
-          <img src="/app-icons/quillary-128.png" alt="" width={52} height={52} />
-          <div>
-            <h1 className="text-2xl font-semibold tracking-tight">Quillary</h1>
-            <p className="text-lg text-muted">Record, edit and narrate your next Quillary video.</p>
-          </div>
-        </header>
-        <div className="grid grid-cols-2 gap-5">
-          <StartCard
-            art={<RecordArt />}
-            title="Record a video"
-            text="Open the recording bar and capture your screen."
-            onClick={run(() => getBridge().quillary.showRecorder())}
-          />
-          <StartCard
-            art={<EditArt />}
-            title="Edit a video"
-            text="Pick a video file and open it in the editor."
-            onClick={run(editVideo)}
-          />
-        </div>
-      </div>
-    </main>
+    <div className="flex h-full">
+      <HomeSidebar />
+      <main className="min-w-0 grow overflow-y-auto bg-[radial-gradient(60rem_32rem_at_50%_-8rem,var(--accent-soft),transparent)]">
+        <HomeMainPanel />
+      </main>
+      <Toaster />
+    </div>
   );
 }

@@ -1,12 +1,12 @@
 import { FilmStripIcon } from '@phosphor-icons/react';
-import { type CSSProperties, type Ref, type RefObject, useEffect, useRef, useState } from 'react';
+import { type CSSProperties, type Ref, type RefObject, useEffect, useRef } from 'react';
 import type { ProjectLibraryEntry } from '../../bridge/records/projects';
 import { useI18n } from '../locales/i18n';
-import { resolvePlayableMediaUrl } from '../project/resolvePlayableMediaUrl';
 import { Button } from '../ui/Button';
 import { classNames } from '../ui/classNames';
 import { floatingCard } from '../ui/floating';
 import { ScrollArea } from '../ui/ScrollArea';
+import { ProjectThumbnail } from './ProjectThumbnail';
 import type { PanelDirection } from './placeProjectBrowser';
 import { usePanelPlace } from './usePanelPlace';
 
@@ -29,28 +29,6 @@ export interface ProjectBrowserDialogProps extends PanelProps {
   preferredDirection?: PanelDirection;
 }
 
-function Thumbnail({ path }: { path: string | null }) {
-  const { t } = useI18n();
-  const [url, setUrl] = useState<string>();
-  useEffect(() => {
-    if (!path) return;
-    let isCurrent = true;
-    void resolvePlayableMediaUrl(path).then((resolved) => isCurrent && setUrl(resolved));
-    return () => {
-      isCurrent = false;
-    };
-  }, [path]);
-  if (!path) {
-    return (
-      <span className="flex flex-col items-center gap-1 text-xs text-faint">
-        <FilmStripIcon size={20} />
-        {t('dialogs.projects.noPreview')}
-      </span>
-    );
-  }
-  return url && <img src={url} alt="" className="size-full object-cover" />;
-}
-
 function ProjectCard({ entry, onOpen }: { entry: ProjectLibraryEntry; onOpen(): void }) {
   const { t } = useI18n();
   return (
@@ -61,7 +39,12 @@ function ProjectCard({ entry, onOpen }: { entry: ProjectLibraryEntry; onOpen(): 
       className="group min-w-0 rounded-[10px] p-1 text-left transition-colors hover:bg-control-hover"
     >
       <span className="relative grid aspect-16/10 place-items-center overflow-hidden rounded-control bg-control shadow-[inset_0_0_0_1px_var(--line)]">
-        <Thumbnail path={entry.thumbnailPath} />
+        <ProjectThumbnail entry={entry}>
+          <span className="flex flex-col items-center gap-1 text-xs text-faint">
+            <FilmStripIcon size={20} />
+            No preview yet
+          </span>
+        </ProjectThumbnail>
         {entry.isCurrent && (
           <span className="absolute top-1 right-1 rounded-tag bg-accent px-1.5 text-[10px] font-semibold text-accent-ink">
             {t('dialogs.projects.current')}

@@ -34,6 +34,46 @@ export const en = {
       fileReadError: 'There was an error reading the file.',
     },
   },
+  home: {
+    greeting: {
+      morning: 'Good morning',
+      afternoon: 'Good afternoon',
+      evening: 'Good evening',
+    },
+    subtitle: 'Record, edit and narrate your next Quillary video.',
+    navigation: 'Main',
+    home: 'Home',
+    create: {
+      title: 'Create',
+      record: 'Record a video',
+      recordHint: 'Open the recording bar and capture your screen.',
+      edit: 'Edit a video',
+      editHint: 'Pick a video file and open it in the editor.',
+    },
+    projects: {
+      title: 'On this computer',
+      loading: 'Loading projects…',
+      empty: 'No projects yet. Record or edit a video to start one.',
+      missingVideo: 'Recording not found',
+    },
+    about: {
+      open: 'About',
+      title: 'About {{name}}',
+      version: 'Version {{version}}',
+      versionUnknown: 'Version unknown',
+      credits:
+        'Made with React, PixiJS, Mediabunny, FFmpeg, whisper.cpp and other open-source software, each under its own licence.',
+    },
+    time: {
+      now: 'Just now',
+      minute: '1 minute ago',
+      minutes: '{{count}} minutes ago',
+      hour: '1 hour ago',
+      hours: '{{count}} hours ago',
+      yesterday: 'Yesterday',
+      days: '{{count}} days ago',
+    },
+  },
   launch: {
     recording: {
       record: 'Record',

@@ -25,6 +25,7 @@ function DocumentControls() {
         tooltipSide="bottom"
         onClick={handleOpenProjectBrowser}
       />
+      <FeedbackDialog />
       <span className="mx-1 h-4 w-px bg-line" />
       <IconButton
         label={t('common.actions.undo')}
@@ -57,7 +58,6 @@ export function EditorHeader() {
         <ProjectName />
       </div>
       <div className="relative flex items-center gap-2 justify-self-end">
-        <FeedbackDialog />
         <PresetsPopover />
         <ExportDropdown />
       </div>

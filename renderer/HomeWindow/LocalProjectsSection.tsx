@@ -1,0 +1,71 @@
+import { FilmStripIcon, WarningIcon } from '@phosphor-icons/react';
+import { getBridge } from '../../bridge/page';
+import type { ProjectLibraryEntry } from '../../bridge/records/projects';
+import { useI18n } from '../locales/i18n';
+import { ProjectThumbnail } from '../ProjectBrowserDialog/ProjectThumbnail';
+import { classNames } from '../ui/classNames';
+import { toast } from '../ui/toasts';
+import { formatRelativeTime } from './formatRelativeTime';
+
+async function openProject(path: string) {
+  const bridge = getBridge();
+  const opened = await bridge.openProjectFileAtPath(path);
+  if (opened.success) await bridge.switchToEditor();
+  else if (!opened.canceled && opened.message) toast.error(opened.message);
+}
+
+function ProjectCard({ project }: { project: ProjectLibraryEntry }) {
+  const i18n = useI18n();
+  const { path, name, updatedAt, isVideoMissing } = project;
+  return (
+    <button
+      type="button"
+      title={path}
+      onClick={() => void openProject(path).catch((error: unknown) => console.warn(error))}
+      className="group min-w-0 text-left"
+    >
+      <span className="relative grid aspect-video place-items-center overflow-hidden rounded-panel bg-control shadow-button transition duration-200 after:pointer-events-none after:absolute after:inset-0 after:rounded-panel after:shadow-[inset_0_0_0_1px_var(--line)] group-hover:-translate-y-0.5 group-hover:shadow-popover">
+        <span
+          className={classNames(
+            'grid size-full place-items-center',
+            isVideoMissing && 'opacity-35 grayscale',
+          )}
+        >
+          <ProjectThumbnail entry={project}>
+            <FilmStripIcon size={26} className="text-faint" />
+          </ProjectThumbnail>
+        </span>
+        {isVideoMissing && (
+          <span className="absolute bottom-2 left-2 flex items-center gap-1 rounded-tag bg-raised px-1.5 py-0.5 text-xs font-medium text-warning shadow-button">
+            <WarningIcon size={12} weight="fill" />
+            {i18n.t('home.projects.missingVideo')}
+          </span>
+        )}
+      </span>
+      <span className="mt-2 block truncate px-0.5 text-base font-medium">{name}</span>
+      <span className="block px-0.5 text-sm text-faint">{formatRelativeTime(updatedAt, i18n)}</span>
+    </button>
+  );
+}
+
+export function LocalProjectsSection({ projects }: { projects: readonly ProjectLibraryEntry[] }) {
+  const { t } = useI18n();
+  const title = t('home.projects.title');
+  return (
+    <section aria-label={title}>
+      <h2 className="mb-3 text-lg font-semibold">{title}</h2>
+      {projects.length === 0 ? (
+        <p className="flex items-center gap-3 rounded-panel border border-dashed border-line-strong px-5 py-6 text-base text-muted">
+          <FilmStripIcon size={20} className="text-faint" />
+          {t('home.projects.empty')}
+        </p>
+      ) : (
+        <div className="grid grid-cols-4 gap-5">
+          {projects.map((project) => (
+            <ProjectCard key={project.path} project={project} />
+          ))}
+        </div>
+      )}
+    </section>
+  );
+}

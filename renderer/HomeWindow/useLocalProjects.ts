@@ -1,0 +1,32 @@
+import { useEffect, useState } from 'react';
+import { findBridge } from '../../bridge/page';
+import type { ProjectLibraryEntry } from '../../bridge/records/projects';
+
+const MAX_PROJECTS = 8;
+
+/** The newest projects of this computer, read again whenever the user comes back; null until then. */
+export function useLocalProjects(): readonly ProjectLibraryEntry[] | null {
+  const [projects, setProjects] = useState<readonly ProjectLibraryEntry[] | null>(null);
+  useEffect(() => {
+    let newest = 0;
+    const load = async () => {
+      const request = ++newest;
+      const listing = await findBridge()
+        .listProjectFiles?.()
+        .catch(() => null);
+      // An answer that was overtaken by a later one is no news.
+      if (request !== newest) return;
+      setProjects((known) =>
+        listing?.success ? listing.entries.slice(0, MAX_PROJECTS) : (known ?? []),
+      );
+    };
+    const reload = () => void load();
+    reload();
+    window.addEventListener('focus', reload);
+    return () => {
+      newest = -1;
+      window.removeEventListener('focus', reload);
+    };
+  }, []);
+  return projects;
+}
