@@ -12,6 +12,7 @@ import type {
   GifExportConfig,
   RenderBackend,
 } from '../../renderer/export/types';
+import { I18nProvider } from '../../renderer/locales/i18n';
 import { deriveFilm, fitFilm, mapRegionsToFilm } from '../../renderer/mediaTiming/film';
 import { resolveMediaDurationSeconds } from '../../renderer/mediaTiming/mediaTime';
 import { normalizeEditorState } from '../../renderer/project/normalizeEditorState';
@@ -49,39 +50,41 @@ export async function openPreview({ source, webcam, edit, cursorTelemetry = [] }
   const state = readEdit(edit);
   await new Promise<void>((resolve) => {
     createRoot(document.getElementById('root')!).render(
-      <div style={{ position: 'fixed', inset: 0 }}>
-        <PreviewPlayer
-          ref={player}
-          look={state}
-          videoPath={source}
-          webcamVideoPath={webcam}
-          aspectRatio="16:9"
-          volume={0}
-          film={state.film}
-          zoomRegions={state.zoomRegions}
-          annotationRegions={state.annotationRegions}
-          autoCaptions={state.autoCaptions}
-          autoCaptionSettings={state.autoCaptionSettings}
-          cursorTelemetry={cursorTelemetry}
-          showCursor
-          selectedZoomId={null}
-          selectedAnnotationId={null}
-          getStartTime={() => 0}
-          onDurationChange={() => {}}
-          onPreviewReadyChange={(isReady) => isReady && resolve()}
-          onTimeUpdate={() => {}}
-          onPlayStateChange={() => {}}
-          onError={console.error}
-          onUnplayable={console.error}
-          onWarning={console.warn}
-          onSelectZoom={() => {}}
-          onZoomFocusChange={() => {}}
-          onSelectAnnotation={() => {}}
-          onEditAnnotation={() => {}}
-          onAnnotationPositionChange={() => {}}
-          onAnnotationSizeChange={() => {}}
-        />
-      </div>,
+      <I18nProvider>
+        <div style={{ position: 'fixed', inset: 0 }}>
+          <PreviewPlayer
+            ref={player}
+            look={state}
+            videoPath={source}
+            webcamVideoPath={webcam}
+            aspectRatio="16:9"
+            volume={0}
+            film={state.film}
+            zoomRegions={state.zoomRegions}
+            annotationRegions={state.annotationRegions}
+            autoCaptions={state.autoCaptions}
+            autoCaptionSettings={state.autoCaptionSettings}
+            cursorTelemetry={cursorTelemetry}
+            showCursor
+            selectedZoomId={null}
+            selectedAnnotationId={null}
+            getStartTime={() => 0}
+            onDurationChange={() => {}}
+            onPreviewReadyChange={(isReady) => isReady && resolve()}
+            onTimeUpdate={() => {}}
+            onPlayStateChange={() => {}}
+            onError={console.error}
+            onUnplayable={console.error}
+            onWarning={console.warn}
+            onSelectZoom={() => {}}
+            onZoomFocusChange={() => {}}
+            onSelectAnnotation={() => {}}
+            onEditAnnotation={() => {}}
+            onAnnotationPositionChange={() => {}}
+            onAnnotationSizeChange={() => {}}
+          />
+        </div>
+      </I18nProvider>,
     );
   });
   await pause(1000);
