@@ -60,18 +60,22 @@ test('the bounds of a window are read by its number, else by its title', async (
   expect(parseXwininfoBounds(xwininfoOutput.replace(/.*left Y.*/g, ''))).toBeNull();
 
   const asked: string[][] = [];
-  const run = async (_program: string, args: string[]) => {
+  let shadow = '_GTK_FRAME_EXTENTS:  not found.';
+  const run = async (program: string, args: string[]) => {
+    if (program === 'xprop') return shadow;
     asked.push(args);
     if (args[0] === '-id') throw new Error('no such window');
     return xwininfoOutput;
   };
-  expect(await getLinuxWindowBounds({ id: 'window:5:0', name: ' Terminal ' }, run)).toEqual(
-    terminal,
-  );
+  const source = { id: 'window:5:0', name: ' Terminal ' };
+  expect(await getLinuxWindowBounds(source, run)).toEqual(terminal);
   expect(asked).toEqual([
     ['-id', '5'],
     ['-name', 'Terminal'],
   ]);
+  shadow = '_GTK_FRAME_EXTENTS(CARDINAL) = 26, 27, 23, 29\n';
+  const withoutShadow = { x: 16, y: 61, width: 678, height: 409 };
+  expect(await getLinuxWindowBounds(source, run)).toEqual(withoutShadow);
   expect(await getLinuxWindowBounds({ id: 'window:5:0', name: ' ' }, run)).toBeNull();
 });
 

@@ -22,6 +22,18 @@ export function parseXwininfoBounds(output: string): Rect | null {
     : { x, y, width, height };
 }
 
+/** Browsers and GNOME's programs draw a shadow within their windows, which isn't recorded. */
+function withoutShadow(bounds: Rect, xpropOutput: string): Rect {
+  const [, extents = ''] = xpropOutput.match(/_GTK_FRAME_EXTENTS\(CARDINAL\) = (.*)/) ?? [];
+  const [left = 0, right = 0, top = 0, bottom = 0] = extents.split(', ').map(Number);
+  return {
+    x: bounds.x + left,
+    y: bounds.y + top,
+    width: bounds.width - left - right,
+    height: bounds.height - top - bottom,
+  };
+}
+
 /** In pixels of the X screen; null when the window is gone. */
 export async function getLinuxWindowBounds(
   source: Pick<CaptureSource, 'id' | 'name' | 'windowTitle'>,
@@ -29,7 +41,12 @@ export async function getLinuxWindowBounds(
 ): Promise<Rect | null> {
   async function ask(...args: string[]): Promise<Rect | null> {
     try {
-      const bounds = parseXwininfoBounds(await run('xwininfo', args, { timeoutMs }));
+      const [output, shadow] = await Promise.all([
+        run('xwininfo', args, { timeoutMs }),
+        run('xprop', [...args, '_GTK_FRAME_EXTENTS'], { timeoutMs }),
+      ]);
+      const whole = parseXwininfoBounds(output);
+      const bounds = whole && withoutShadow(whole, shadow);
       return bounds && bounds.width > 0 && bounds.height > 0 ? bounds : null;
     } catch {
       return null;

@@ -8,6 +8,7 @@ import {
   type RenderExtension,
   withChildren,
 } from '../x11/drawing';
+import { readShadow, withoutShadow } from '../x11/windowShadow';
 
 const wholePixels = 2;
 const everyPlane = 0xffffffff;
@@ -82,7 +83,7 @@ export class ThumbnailTaker {
       const pixmap = x11.newId();
       composite?.NameWindowPixmap(window, pixmap);
       const format = formatOfDepth(render, depth);
-      const area = { x: 0, y: 0, width, height };
+      const area = withoutShadow({ x: 0, y: 0, width, height }, await readShadow(x11, window));
       try {
         return await this.#take(composite ? pixmap : window, format, area, size);
       } finally {

@@ -68,7 +68,8 @@ export async function createClearing(x11: X11Connection, extensions: LayerExtens
       const part = intersect(layer.place, spot);
       if (part.width === 0 || part.height === 0) continue;
       const operator = layer.isTransparent ? paint.over : paint.replace;
-      draw(layers.pictureOf(layer), layer.place, part, operator);
+      const corner = { x: layer.place.x - layer.corner.x, y: layer.place.y - layer.corner.y };
+      draw(layers.pictureOf(layer), corner, part, operator);
     }
   }
 

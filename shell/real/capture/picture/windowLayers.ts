@@ -1,4 +1,4 @@
-import type { Rect, Size } from '../../../index';
+import type { Point, Rect, Size } from '../../../index';
 import { eventMask, type X11Connection, type XEvent } from '../../x11/connection';
 import {
   automatic,
@@ -7,19 +7,27 @@ import {
   formatOfDepth,
   type RenderExtension,
 } from '../../x11/drawing';
+import { intersect } from '../../x11/screens';
 
 const viewable = 2;
 const inputOnly = 2;
 const wholeShape = 0;
 const wallpaperProperty = '_XROOTPMAP_ID';
 
+/** GNOME's window manager keeps hidden windows below one with such a name. */
+const curtainName = 'guard window';
+
 /** One of the windows that lie on the desktop, with its frame. */
 export interface WindowLayer {
   readonly id: number;
   state: 'unknown' | 'hidden' | 'shown';
-  /** It takes input but has no picture. */
-  isInvisible: boolean;
+  isCurtain: boolean;
+  /** The part that is seen: frames can reach further, to be caught more easily. */
   place: Rect;
+  /** Where that part begins in the window's picture. */
+  corner: Point;
+  /** Of all of it, without its border. */
+  size: Size;
   borderWidth: number;
   depth: number;
   /** What lies below it shines through. */
@@ -39,10 +47,6 @@ export interface LayerExtensions {
   render: RenderExtension;
   composite: CompositeExtension;
   fixes: FixesExtension | null;
-}
-
-function withBorder(corner: { x: number; y: number }, size: Size, border: number): Rect {
-  return { ...corner, width: size.width + 2 * border, height: size.height + 2 * border };
 }
 
 /** The windows of the desktop, each whole, also where others cover it. */
@@ -74,13 +78,8 @@ export class WindowLayers {
   async listShown(): Promise<WindowLayer[]> {
     const { children } = await this.#x11.ask<{ children: number[] }>('QueryTree', this.#x11.root);
     const layers = await Promise.all(children.map((id) => this.#layers.get(id) ?? this.#read(id)));
-    const shown = layers.filter(({ state }) => state === 'shown');
-    // Some window managers keep hidden windows below an invisible one that covers the screen.
-    const { width, height } = this.#x11.rootSize;
-    const curtain = shown.findLastIndex(
-      ({ isInvisible, place }) => isInvisible && place.width >= width && place.height >= height,
-    );
-    return shown.slice(curtain + 1).filter(({ isInvisible }) => !isInvisible);
+    const curtain = layers.findLastIndex(({ isCurtain }) => isCurtain);
+    return layers.slice(curtain + 1).filter(({ state }) => state === 'shown');
   }
 
   pictureOf(layer: WindowLayer): number {
@@ -117,28 +116,61 @@ export class WindowLayers {
     const layer: WindowLayer = {
       id,
       state: 'unknown',
-      isInvisible: false,
+      isCurtain: false,
       place: { x: 0, y: 0, width: 0, height: 0 },
+      corner: { x: 0, y: 0 },
+      size: { width: 0, height: 0 },
       borderWidth: 0,
       depth: 24,
       isTransparent: false,
       picture: null,
     };
     this.#layers.set(id, layer);
-    const [attributes, geometry] = await Promise.all([
+    // It may have closed.
+    return Object.assign(layer, await this.#describe(id).catch(() => null));
+  }
+
+  async #describe(id: number): Promise<Partial<WindowLayer>> {
+    const [{ klass, mapState }, geometry] = await Promise.all([
       this.#x11.ask<{ klass: number; mapState: number }>('GetWindowAttributes', id),
       this.#x11.ask<Geometry>('GetGeometry', id),
-    ]).catch(() => [null, null]);
-    if (!attributes || !geometry) return layer;
-    const { xPos: x, yPos: y, borderWidth, depth } = geometry;
-    return Object.assign(layer, {
-      state: attributes.mapState === viewable ? 'shown' : 'hidden',
-      isInvisible: attributes.klass === inputOnly,
-      place: withBorder({ x, y }, geometry, borderWidth),
+    ]);
+    if (klass === inputOnly) {
+      const name = await this.#x11.getProperty(id, 'WM_NAME');
+      return { state: 'hidden', isCurtain: name.includes(curtainName) };
+    }
+    if (mapState !== viewable) return { state: 'hidden' };
+    const { xPos, yPos, borderWidth, depth } = geometry;
+    const seen = await this.#findSeen(id, geometry);
+    return {
+      state: 'shown',
+      place: { ...seen, x: xPos + seen.x, y: yPos + seen.y },
+      corner: { x: seen.x, y: seen.y },
+      size: { width: geometry.width, height: geometry.height },
       borderWidth,
       depth,
       isTransparent: depth === 32 && this.#hasCompositor,
-    });
+    };
+  }
+
+  /** The part of a window that isn't the invisible edge of its frame. */
+  async #findSeen(id: number, { width, height, borderWidth }: Geometry): Promise<Rect> {
+    const { children } = await this.#x11.ask<{ children: number[] }>('QueryTree', id);
+    const extents = await Promise.all(
+      children.map((child) => this.#x11.getNumbers(child, '_NET_FRAME_EXTENTS')),
+    );
+    const whole = { x: 0, y: 0, width: width + 2 * borderWidth, height: height + 2 * borderWidth };
+    const framed = extents.findIndex(({ length }) => length === 4);
+    if (framed < 0) return whole;
+    const [left, right, top, bottom] = extents[framed] as [number, number, number, number];
+    const inner = await this.#x11.ask<Geometry>('GetGeometry', children[framed]);
+    const seen = {
+      x: inner.xPos - left,
+      y: inner.yPos - top,
+      width: inner.width + left + right,
+      height: inner.height + top + bottom,
+    };
+    return intersect(whole, seen);
   }
 
   #receive(event: XEvent): void {
@@ -149,12 +181,10 @@ export class WindowLayers {
     const isPlaced = event.name === 'ConfigureNotify';
     const layer = this.#layers.get(isPlaced ? Number(event.wid1) : event.wid);
     if (!layer) return;
-    if (isPlaced && layer.state !== 'unknown') {
-      const { x, y, width, height, borderWidth } = event as XEvent & Rect & { borderWidth: number };
-      const place = withBorder({ x, y }, { width, height }, borderWidth);
-      const isMoved = place.width === layer.place.width && place.height === layer.place.height;
-      layer.place = place;
-      if (isMoved) return;
+    const { x, y, width, height } = event as XEvent & Rect;
+    if (isPlaced && width === layer.size.width && height === layer.size.height) {
+      layer.place = { ...layer.place, x: x + layer.corner.x, y: y + layer.corner.y };
+      return;
     }
     // Its picture is of another size now, or none; what is needed is read again.
     this.#layers.delete(layer.id);
