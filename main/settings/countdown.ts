@@ -6,8 +6,11 @@ export interface Countdown {
   /** Settles when it has ended; never rejects. */
   start(seconds: number): Promise<CountdownResult>;
   cancel(): void;
-  /** `null` when none runs. */
-  secondsLeft(): number | null;
+  /**
+   * `null` when none runs. When its own page asks for the first time, nobody has seen a number yet,
+   * and the count starts over: a busy machine would swallow its first seconds.
+   */
+  secondsLeft(asker: ShellWindow): number | null;
 }
 
 /** Also settles when the page will never load: the count must go on, and end, without it. */
@@ -30,13 +33,24 @@ function whenLoaded(window: ShellWindow): Promise<void> {
 
 /** The seconds before a recording, shown in a window of their own; one countdown at a time. */
 export function createCountdown(ipc: Ipc, createCountdownWindow: () => ShellWindow): Countdown {
-  let running: { secondsLeft: number; end(result: CountdownResult): void } | null = null;
+  let running: {
+    secondsLeft: number;
+    isShownBy(asker: ShellWindow): void;
+    end(result: CountdownResult): void;
+  } | null = null;
 
   function run(seconds: number, answer: (result: CountdownResult) => void) {
     let window: ShellWindow | undefined;
     let timer: NodeJS.Timeout | undefined;
+    let isSeen = false;
     const countdown = {
       secondsLeft: seconds,
+      isShownBy(asker: ShellWindow) {
+        if (isSeen || asker.id !== window?.id) return;
+        isSeen = true;
+        countdown.secondsLeft = seconds;
+        begin();
+      },
       end(result: CountdownResult) {
         running = null;
         clearInterval(timer);
@@ -54,6 +68,10 @@ export function createCountdown(ipc: Ipc, createCountdownWindow: () => ShellWind
       if (countdown.secondsLeft <= 0) countdown.end({ success: true });
       else show();
     };
+    function begin() {
+      clearInterval(timer);
+      timer = setInterval(count, 1000);
+    }
     running = countdown;
     try {
       window = createCountdownWindow();
@@ -64,7 +82,7 @@ export function createCountdown(ipc: Ipc, createCountdownWindow: () => ShellWind
     whenLoaded(window).then(() => {
       if (running !== countdown) return;
       show();
-      timer = setInterval(count, 1000);
+      begin();
     });
   }
 
@@ -78,6 +96,9 @@ export function createCountdown(ipc: Ipc, createCountdownWindow: () => ShellWind
     cancel() {
       running?.end({ success: false, cancelled: true });
     },
-    secondsLeft: () => running?.secondsLeft ?? null,
+    secondsLeft(asker) {
+      running?.isShownBy(asker);
+      return running?.secondsLeft ?? null;
+    },
   };
 }

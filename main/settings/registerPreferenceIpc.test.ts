@@ -180,6 +180,19 @@ test('a countdown shows every second but none at zero, then closes its window', 
   expect(await page.request('get-active-countdown')).toEqual({ success: true, seconds: null });
 });
 
+test('a countdown starts over when its page is ready to show it', async () => {
+  vi.useFakeTimers();
+  const { context, page, countdownWindow } = start();
+  const result = page.request('start-countdown', 3);
+  await vi.advanceTimersByTimeAsync(1500);
+  const shown = context.page(countdownWindow());
+  expect(await shown.request('get-active-countdown')).toEqual({ success: true, seconds: 3 });
+  await vi.advanceTimersByTimeAsync(1500);
+  expect(await shown.request('get-active-countdown')).toEqual({ success: true, seconds: 2 });
+  await vi.advanceTimersByTimeAsync(1500);
+  expect(await result).toEqual({ success: true });
+});
+
 test('a countdown cancelled while its window loads leaves nothing behind', async () => {
   vi.useFakeTimers();
   const { context, page, countdownWindow } = start();

@@ -97,7 +97,10 @@ function registerCountdown(
     countdown.cancel();
     return { success: true };
   });
-  ipc.handle('get-active-countdown', () => ({ success: true, seconds: countdown.secondsLeft() }));
+  ipc.handle('get-active-countdown', (sender) => ({
+    success: true,
+    seconds: countdown.secondsLeft(sender),
+  }));
 }
 
 export function registerPreferenceIpc(

@@ -1,4 +1,5 @@
 import { WarningCircleIcon } from '@phosphor-icons/react';
+import { useEffect } from 'react';
 import { useStore } from 'zustand';
 import { createStore } from 'zustand/vanilla';
 import { useScopedTranslation } from '../locales/i18n';
@@ -41,6 +42,14 @@ export function MessageBox() {
   const [message] = useStore(waiting);
   const interaction = useHudInteraction();
   const t = useScopedTranslation('launch');
+  useEffect(() => {
+    if (!message) return;
+    const dismiss = ({ key }: KeyboardEvent) => {
+      if (key === 'Escape') message.close(false);
+    };
+    window.addEventListener('keydown', dismiss);
+    return () => window.removeEventListener('keydown', dismiss);
+  }, [message]);
   if (!message) return null;
   return (
     <div className="pointer-events-none absolute inset-x-0 bottom-27 flex justify-center">

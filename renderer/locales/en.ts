@@ -98,6 +98,7 @@ export const en = {
       showFloatingWebcamPreview: 'Show Floating Preview',
       selectWebcamToEnable: 'Select a webcam to enable',
       noWebcamsFound: 'No webcams found',
+      searching: 'Searching…',
       hideHudFromVideo: 'Hide HUD from recording',
       showHudInVideo: 'Show HUD in recording',
       recordingsFolder: 'Recordings Path',

@@ -16,7 +16,11 @@ import {
 declare const shellConnection: {
   /** Where the channels are served, with the secret of this window; ends in "/". */
   address: string;
+  /** Only what the page declares as parts of its window can be seen. */
+  isCut: boolean;
 };
+
+export const { isCut: isWindowCut } = shellConnection;
 
 type Listener = (...payload: unknown[]) => void;
 

@@ -1,9 +1,9 @@
 import { keepBrowserShortcutsAway } from './browserShortcuts';
-import { post, request, subscribe } from './connection';
+import { isWindowCut, post, request, subscribe } from './connection';
 import { type DragPhase, layerChannels } from './layerChannels';
 import { serveMenu } from './menu/serveMenu';
-import { blurOnPressElsewhere } from './pressesElsewhere';
-import { reportSolidParts } from './solidParts';
+import { reportShape } from './windowShape';
+import { hearWithoutFocus } from './withoutFocus';
 
 function isHttp(url: string): boolean {
   return /^https?:/.test(url);
@@ -128,7 +128,7 @@ export function guardPage(): void {
   askForMedia();
   keepBrowserShortcutsAway();
   moveByHandles();
-  blurOnPressElsewhere();
+  hearWithoutFocus();
   void serveMenu({ post, request, subscribe });
-  reportSolidParts((parts) => post(layerChannels.solidParts, parts));
+  if (isWindowCut) reportShape((shape) => post(layerChannels.shape, shape));
 }

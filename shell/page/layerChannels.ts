@@ -2,9 +2,10 @@
 export const layerChannels = {
   windowRefused: 'shell:window-refused',
   mediaAccess: 'shell:media-access',
-  solidParts: 'shell:solid-parts',
+  shape: 'shell:shape',
   drag: 'shell:drag',
-  mousePressed: 'shell:mouse-pressed',
+  pressedElsewhere: 'shell:pressed-elsewhere',
+  escapePressed: 'shell:escape-pressed',
   menu: 'shell:menu',
   menuChanged: 'shell:menu-changed',
   menuChosen: 'shell:menu-chosen',

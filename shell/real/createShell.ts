@@ -19,8 +19,8 @@ import { createLinks } from './services/links';
 import { createPowerSaveBlocker } from './services/powerSave';
 import { createSecrets } from './services/secrets';
 import { createTray } from './services/tray';
-import { announcePresses } from './windows/announcePresses';
 import { followPages } from './windows/followPages';
+import { serveUnfocusable } from './windows/serveUnfocusable';
 import { Windows } from './windows/windows';
 
 export interface ShellOptions {
@@ -59,10 +59,9 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
     channels,
     surfaces,
     // Frames inside a page, and pages that aren't ours, get nothing.
-    pageScript: (address) => {
-      const connection = JSON.stringify({ address });
+    pageScript: (connection) => {
       return `if (window === top && location.protocol !== 'about:') {
-        const shellConnection = ${connection};
+        const shellConnection = ${JSON.stringify(connection)};
         ${bridge}
       }`;
     },
@@ -145,8 +144,8 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
     },
   );
 
-  followPages(channels, windows, screens);
-  if (x11) announcePresses(x11, channels, windows);
+  const unfocusable = x11 && serveUnfocusable(x11, screens.scaleFactor, channels, windows);
+  followPages(channels, windows, screens, unfocusable?.setMenuOpen);
 
   return {
     platform: 'linux',

@@ -96,7 +96,7 @@ export async function createPointer(x11: X11Connection, scale: number): Promise<
   }
 
   if (input?.xi2) {
-    // One selection holds for the whole connection; the presses are for `announcePresses`.
+    // One selection holds for the whole connection; the presses are for `serveUnfocusable`.
     const mask = ['RawMotion', 'RawButtonPress'];
     input.XISelectEvents(x11.root, { deviceId: input.AllMasterDevices, mask });
   }

@@ -142,6 +142,7 @@ function CaptureChoices({ controller, settings, webcamPreview }: IdleControlsPro
         microphoneEnabled={microphoneEnabled}
         onDisableMicrophone={() => controller.setMicrophoneEnabled(false)}
         devices={microphones.devices}
+        isSearching={microphones.isSearching}
         microphoneDeviceId={controller.microphoneDeviceId}
         selectedDeviceId={microphones.selectedDeviceId}
         onSelectDevice={selectMicrophone}
@@ -171,6 +172,7 @@ function CaptureChoices({ controller, settings, webcamPreview }: IdleControlsPro
         showWebcamControls={webcamEnabled && !controller.recording}
         setWebcamPreviewNode={webcamPreview.setWebcamPreviewNode}
         videoDevices={cameras.devices}
+        isSearching={cameras.isSearching}
         webcamDeviceId={controller.webcamDeviceId}
         selectedVideoDeviceId={cameras.selectedDeviceId}
         onSelectVideoDevice={selectCamera}

@@ -3,6 +3,8 @@ import { defaultDeviceId, type MediaDeviceEntry } from './deviceEntries';
 
 export interface DeviceList {
   devices: MediaDeviceEntry[];
+  /** The devices haven't been read yet. */
+  isSearching: boolean;
   selectedDeviceId: string;
   setSelectedDeviceId(deviceId: string): void;
 }
@@ -24,6 +26,7 @@ export function useDeviceList(
   storedId: string | undefined,
 ): DeviceList {
   const [devices, setDevices] = useState<MediaDeviceEntry[]>([]);
+  const [isSearching, setIsSearching] = useState(true);
   const [selectedDeviceId, setSelectedDeviceId] = useState(defaultDeviceId);
   const latestReading = useRef(0);
 
@@ -38,7 +41,10 @@ export function useDeviceList(
       setSelectedDeviceId((previousId) => rules.choose({ entries, storedId, previousId }));
     };
     // What can't be read changes nothing.
-    const updateQuietly = () => void update().catch(() => {});
+    const updateQuietly = () =>
+      void update()
+        .catch(() => {})
+        .then(() => setIsSearching(false));
     updateQuietly();
     navigator.mediaDevices.addEventListener('devicechange', updateQuietly);
     return () => {
@@ -47,7 +53,7 @@ export function useDeviceList(
     };
   }, [rules, enabled, storedId]);
 
-  return { devices, selectedDeviceId, setSelectedDeviceId };
+  return { devices, isSearching, selectedDeviceId, setSelectedDeviceId };
 }
 
 /** Devices have no labels until a stream of their kind was open once. */

@@ -15,6 +15,7 @@ export interface MicrophonePopoverProps {
   microphoneEnabled: boolean;
   onDisableMicrophone(): void;
   devices: readonly MediaDeviceEntry[];
+  isSearching: boolean;
   /** The stored choice. */
   microphoneDeviceId?: string;
   /** The choice of the list. */
@@ -65,7 +66,9 @@ export function MicrophonePopover(props: MicrophonePopoverProps) {
       ))}
       {props.devices.length === 0 && (
         <div className="text-center">
-          <LaunchMenuNote>{t('recording.noMicrophonesFound')}</LaunchMenuNote>
+          <LaunchMenuNote>
+            {t(props.isSearching ? 'recording.searching' : 'recording.noMicrophonesFound')}
+          </LaunchMenuNote>
         </div>
       )}
     </LaunchPopover>

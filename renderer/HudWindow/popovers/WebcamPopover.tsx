@@ -23,6 +23,7 @@ export interface WebcamPopoverProps {
   showWebcamControls: boolean;
   setWebcamPreviewNode(node: HTMLVideoElement | null): void;
   videoDevices: readonly MediaDeviceEntry[];
+  isSearching: boolean;
   /** The stored choice. */
   webcamDeviceId?: string;
   /** The choice of the list. */
@@ -90,7 +91,9 @@ export function WebcamPopover(props: WebcamPopoverProps) {
       })}
       {props.videoDevices.length === 0 && (
         <div className="text-center">
-          <LaunchMenuNote>{t('recording.noWebcamsFound')}</LaunchMenuNote>
+          <LaunchMenuNote>
+            {t(props.isSearching ? 'recording.searching' : 'recording.noWebcamsFound')}
+          </LaunchMenuNote>
         </div>
       )}
     </LaunchPopover>

@@ -1,7 +1,9 @@
-import type { Point, ShellScreens, SolidPart } from '../../index';
+import type { Point, ShellScreens } from '../../index';
 import { moveInside } from '../../moveInside';
 import { type DragPhase, layerChannels } from '../../page/layerChannels';
+import type { WindowShape } from '../../page/windowShape';
 import type { Channels } from '../server/channels';
+import type { Window } from './window';
 import type { Windows } from './windows';
 
 /** Does for a page's window what the page's end of the layer asks for. */
@@ -9,14 +11,18 @@ export function followPages(
   channels: Channels,
   windows: Windows,
   screens: Pick<ShellScreens, 'nearestTo'>,
+  setMenuOpen: (window: Window, isOpen: boolean) => void = () => {},
 ): void {
   channels.on(layerChannels.windowRefused, ({ id }, url) => {
     windows.get(id)?.page.refuseWindow(String(url));
   });
 
-  channels.on(layerChannels.solidParts, ({ id }, parts) => {
+  channels.on(layerChannels.shape, ({ id }, shape) => {
     const window = windows.get(id);
-    if (window?.options.transparent) window.setShape(parts as SolidPart[]);
+    if (!window?.options.transparent) return;
+    const { parts, hasOpenMenu } = shape as WindowShape;
+    window.setShape(parts);
+    setMenuOpen(window, hasOpenMenu);
   });
 
   /** Where in its window each pointer has taken hold. */

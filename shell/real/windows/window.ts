@@ -21,8 +21,9 @@ export interface WindowHost {
   protectionChanged(): void;
 }
 
-/** Pages that paint nothing are shown all the same. */
+/** Pages that paint nothing are shown all the same, and those that don't say which part of them. */
 const paintLimitMs = 300;
+const shapeLimitMs = 3000;
 
 /**
  * A window as the program sees it. The browser takes a moment to open it; until then what it is
@@ -36,6 +37,10 @@ export class Window extends Emitter<WindowEvents> implements ShellWindow {
   #bounds: Rect;
   #title: string;
   #solidParts: SolidPart[] | null = null;
+  /** The page has yet to say what is to be seen of its window. */
+  #awaitsShape: boolean;
+  /** What waits for that. */
+  #appearance: { focus: boolean } | null = null;
   #isVisible = false;
   #isMinimized = false;
   #isDestroyed = false;
@@ -52,6 +57,8 @@ export class Window extends Emitter<WindowEvents> implements ShellWindow {
     this.#host = host;
     this.#bounds = { ...options.bounds };
     this.#title = options.title ?? '';
+    this.#awaitsShape = options.transparent === true && options.bridge !== false;
+    page.on('finished-load', () => setTimeout(() => this.#endWaitForShape(), shapeLimitMs));
     page.on('painted', () => this.#announceReady());
     page.on('finished-load', () => setTimeout(() => this.#announceReady(), paintLimitMs));
     page.on('asked-to-leave', () => this.close());
@@ -80,6 +87,7 @@ export class Window extends Emitter<WindowEvents> implements ShellWindow {
   hide(): void {
     if (!this.#isVisible) return;
     this.#isVisible = false;
+    this.#appearance = null;
     this.#tell((surface) => {
       surface.hide();
       this.emit('hide');
@@ -124,6 +132,7 @@ export class Window extends Emitter<WindowEvents> implements ShellWindow {
   setShape(parts: SolidPart[]): void {
     this.#solidParts = parts;
     this.#tell((surface) => surface.setShape(parts));
+    if (parts.length > 0) this.#endWaitForShape();
   }
 
   isSolidAt(point: Point): boolean {
@@ -189,9 +198,21 @@ export class Window extends Emitter<WindowEvents> implements ShellWindow {
     this.emit('closed');
   }
 
+  #endWaitForShape(): void {
+    if (!this.#awaitsShape) return;
+    this.#awaitsShape = false;
+    if (!this.#appearance) return;
+    this.#isVisible = false;
+    this.#appear(this.#appearance.focus);
+  }
+
   #appear(focus: boolean): void {
     const wasVisible = this.#isVisible;
     this.#isVisible = true;
+    if (this.#awaitsShape) {
+      this.#appearance = { focus };
+      return;
+    }
     this.#tell((surface) => {
       surface.show({ focus });
       if (!wasVisible) this.emit('show');

@@ -7,13 +7,20 @@ import { Page } from './page';
 import { type CaughtSurface, noSurface, type Surface, type SurfaceFinder } from './surface';
 import { Window } from './window';
 
+/** What a page has to know of its window. */
+export interface PageEnd {
+  /** Where its channels are served. */
+  address: string;
+  isCut: boolean;
+}
+
 export interface WindowsParts {
   pageServer: PageServer;
   channels: Channels;
   /** Null in a run without a desktop. */
   surfaces: SurfaceFinder | null;
-  /** What every page with a bridge runs first, for a given address of its channels. */
-  pageScript(address: string): string;
+  /** What every page with a bridge runs first. */
+  pageScript(connection: PageEnd): string;
   /** Keeps windows, by the desktop's own numbers, out of all pictures of the screen. */
   leaveOutOfCaptures(windows: number[]): void;
   onAllClosed(): void;
@@ -78,7 +85,7 @@ export class Windows implements ShellWindows {
     if (options.bridge !== false) {
       const opened = channels.openLine(window);
       line.push(opened);
-      script = pageScript(opened.address);
+      script = pageScript({ address: opened.address, isCut: options.transparent === true });
       window.on('closed', () => opened.close());
     }
     window.on('closed', () => {

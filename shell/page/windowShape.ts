@@ -1,0 +1,81 @@
+/** A rounded part of a transparent window that is really there. */
+export interface SolidPart {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+  radius: number;
+}
+
+/**
+ * A transparent window is cut to the elements that carry this attribute; clicks between them reach
+ * the desktop. Those that are about to go are no part of it any more, and stay painted until the
+ * window has been cut.
+ */
+const partSelector = '[data-window-shape]:not([data-state=closed], [data-removed=true])';
+/** Menus and questions, which Escape closes. */
+const openMenuSelector = '[data-window-shape][data-state=open]';
+
+/** So many pictures later what was new is on the screen for certain, and may be seen. */
+const paintingFrames = 3;
+
+export interface WindowShape {
+  parts: SolidPart[];
+  hasOpenMenu: boolean;
+}
+
+function measure(element: Element): SolidPart {
+  const { x, y, width, height } = element.getBoundingClientRect();
+  const radius = Number.parseFloat(getComputedStyle(element).borderTopLeftRadius) || 0;
+  return { x, y, width, height, radius };
+}
+
+function isSeen({ width, height }: SolidPart): boolean {
+  return width > 0 && height > 0;
+}
+
+/** Tells what is to be seen of the page's window, now and whenever that changes. */
+export function reportShape(report: (shape: WindowShape) => void): void {
+  const framesOf = new WeakMap<Element, number>();
+  let lastReport = JSON.stringify({ parts: [], hasOpenMenu: false });
+  let isScheduled = false;
+  let movingUntil = 0;
+
+  function check() {
+    isScheduled = false;
+    // Its style sheet draws such a page without soft edges.
+    document.documentElement.dataset.windowCut = '';
+    const elements = [...document.querySelectorAll(partSelector)];
+    const painted = elements.filter((element) => (framesOf.get(element) ?? 0) >= paintingFrames);
+    for (const element of elements) framesOf.set(element, (framesOf.get(element) ?? 0) + 1);
+    const shape = {
+      parts: painted.map(measure).filter(isSeen),
+      hasOpenMenu: document.querySelector(openMenuSelector) !== null,
+    };
+    const current = JSON.stringify(shape);
+    if (current !== lastReport) {
+      // An animation moves a part without changing the document: look again until it rests.
+      movingUntil = performance.now() + 500;
+      report(shape);
+      lastReport = current;
+    }
+    if (painted.length < elements.length || performance.now() < movingUntil) schedule();
+  }
+
+  function schedule() {
+    if (isScheduled) return;
+    isScheduled = true;
+    requestAnimationFrame(check);
+  }
+
+  new MutationObserver(schedule).observe(document, {
+    subtree: true,
+    childList: true,
+    attributes: true,
+    characterData: true,
+  });
+  for (const event of ['resize', 'transitionrun', 'animationstart', 'load']) {
+    addEventListener(event, schedule, true);
+  }
+  schedule();
+}

@@ -1,0 +1,93 @@
+import type { Unsubscribe } from '../../index';
+import { layerChannels } from '../../page/layerChannels';
+import type { Channels } from '../server/channels';
+import type { X11Connection, XEvent } from '../x11/connection';
+import type { Window } from './window';
+import type { Windows } from './windows';
+
+const genericEvent = 35;
+const rawButtonPress = 15;
+/** X11 tells of a turned wheel as of pressed buttons. */
+const wheelButtons = [4, 5, 6, 7];
+
+const keyPress = 2;
+const escapeSymbol = 0xff1b;
+const firstKey = 8;
+const keyCount = 248;
+const capsLock = 2;
+const numLock = 16;
+/** With others it belongs to the window manager, which then wouldn't let it go at all. */
+const locks = [0, capsLock, numLock, capsLock + numLock];
+const doNotFreeze = 1;
+
+const cannotFocus = (window: Window) => window.options.focusable === false && window.isVisible();
+
+/**
+ * Tells the pages of windows that can't have the focus what they would learn by it: that a mouse
+ * button is pressed elsewhere, and Escape while one of their menus is open.
+ */
+export function serveUnfocusable(
+  x11: X11Connection,
+  scaleFactor: number,
+  channels: Channels,
+  windows: Windows,
+): { setMenuOpen(window: Window, isOpen: boolean): void } {
+  async function announcePress() {
+    const waiting = windows.all().filter(cannotFocus);
+    if (waiting.length === 0) return;
+    const { rootX, rootY } = await x11.ask<{ rootX: number; rootY: number }>(
+      'QueryPointer',
+      x11.root,
+    );
+    const place = { x: rootX / scaleFactor, y: rootY / scaleFactor };
+    for (const window of waiting) {
+      if (!window.isSolidAt(place)) channels.send(window, layerChannels.pressedElsewhere);
+    }
+  }
+
+  /** With the way to stop watching them. */
+  const withMenu = new Map<Window, Unsubscribe>();
+  let escapeKey: Promise<number> | undefined;
+
+  async function findEscape(): Promise<number> {
+    const symbols = await x11.ask<number[][]>('GetKeyboardMapping', firstKey, keyCount);
+    return firstKey + symbols.findIndex((row) => row[0] === escapeSymbol);
+  }
+
+  /** Nobody else gets the key meanwhile: it isn't meant for the program that has the focus. */
+  async function holdEscape() {
+    escapeKey ??= findEscape();
+    const key = await escapeKey;
+    const { root } = x11;
+    for (const lock of locks) {
+      if (withMenu.size === 0) x11.tell('UngrabKey', root, key, lock);
+      else x11.tell('GrabKey', root, 0, lock, key, doNotFreeze, doNotFreeze);
+    }
+  }
+
+  x11.onEvent((event: XEvent) => {
+    const isPress = event.type === genericEvent && event.evtype === rawButtonPress;
+    if (isPress && !wheelButtons.includes(Number(event.detail))) announcePress().catch(() => {});
+    // No other key is held.
+    if (event.type !== keyPress) return;
+    for (const window of withMenu.keys()) channels.send(window, layerChannels.escapePressed);
+  });
+
+  function setMenuOpen(window: Window, isOpen: boolean) {
+    const isHeard = isOpen && cannotFocus(window);
+    if (isHeard === withMenu.has(window)) return;
+    if (isHeard) {
+      const endings = (['hide', 'closed'] as const).map((end) =>
+        window.on(end, () => setMenuOpen(window, false)),
+      );
+      withMenu.set(window, () => {
+        for (const end of endings) end();
+      });
+    } else {
+      withMenu.get(window)?.();
+      withMenu.delete(window);
+    }
+    holdEscape().catch(() => {});
+  }
+  return { setMenuOpen };
+}
