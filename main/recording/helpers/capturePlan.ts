@@ -50,7 +50,8 @@ export interface CaptureSystem {
     | 'failedToResume'
     | 'failedToStop'
     | 'stopTimedOut'
-    | 'ended',
+    | 'ended'
+    | 'nothingLeft',
     string
   >;
   /** Throws with the reason when the source can't be recorded. */

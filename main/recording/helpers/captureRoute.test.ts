@@ -34,6 +34,7 @@ const programs = {
 };
 const screen: CaptureSource = { id: 'screen:1:0', name: 'Screen 1', display_id: '1' };
 const allSound = { capturesSystemAudio: true, capturesMicrophone: true };
+const silence = { capturesSystemAudio: false, capturesMicrophone: false };
 
 /** The program as it runs on that system, with the stand-in for its capture helper. */
 async function open(platform: 'darwin' | 'win32', mishap = '') {
@@ -94,7 +95,7 @@ test.each([
 test('Windows notes what happened to a recording, and how long it should be', async () => {
   const { page, start, stop, folder } = await open('win32');
   expect(await page.request('is-native-windows-capture-available')).toEqual({ available: true });
-  await start({ capturesSystemAudio: false, capturesMicrophone: false });
+  await start(silence);
   const stored = await stop();
   expect(await page.request('mux-native-windows-recording', 700)).toEqual(stored);
   expect(await page.request('mux-native-windows-recording', 700)).toMatchObject({
@@ -125,7 +126,10 @@ test.each([
 
 test('a microphone that the helper lacks is left to the launch bar', async () => {
   const { start, stop, files } = await open('win32', 'no-microphone');
-  expect(await start()).toEqual({ success: true, microphoneFallbackRequired: true });
+  expect(await start({ ...silence, capturesMicrophone: true })).toEqual({
+    success: true,
+    microphoneFallbackRequired: true,
+  });
   await sleep(300);
   await stop();
   expect(await files()).not.toContain('recording-N.mic.wav');
@@ -144,7 +148,7 @@ test('a discarded recording leaves nothing behind, its sounds included', async (
 
 test('what was recorded is saved when the window goes, be it the recorded one or ours', async () => {
   const { page, start, stop } = await open('darwin', 'window-gone');
-  await start();
+  await start(silence);
   await vi.waitFor(() => expect(page.received('recording-interrupted')).toHaveLength(1), 20_000);
   expect(page.received('recording-interrupted')).toMatchObject([
     [{ reason: 'window-unavailable' }],
@@ -154,7 +158,7 @@ test('what was recorded is saved when the window goes, be it the recorded one or
   expect(await stop()).toMatchObject({ success: false });
 
   const other = await open('win32');
-  await other.start();
+  await other.start(silence);
   await sleep(300);
   other.page.window.destroy();
   const [rescued] = await other.openPage().request('get-rescued-recordings');

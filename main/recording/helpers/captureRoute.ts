@@ -228,7 +228,7 @@ export function createCaptureRoute(
       if (state.name === 'ended') return stop(by);
       const capture = unsaved;
       unsaved = null;
-      return capture ? save(capture, by) : failure('No recoverable recording was found.');
+      return capture ? save(capture, by) : failure(texts.nothingLeft);
     },
     settled,
     async close() {

@@ -48,6 +48,7 @@ export function createMacCapture(context: Pick<MainContext, 'shell' | 'windows'>
       failedToStop: 'Failed to stop native ScreenCaptureKit recording',
       stopTimedOut: 'Timed out waiting for ScreenCaptureKit recorder to stop',
       ended: 'Native capture helper exited',
+      nothingLeft: 'No recoverable native macOS recording output was found.',
     },
 
     explainRefusal: (reason) => explainMissingPermission(shell, reason),

@@ -81,6 +81,7 @@ export function createWindowsCapture(
       failedToStop: 'Failed to stop native Windows capture',
       stopTimedOut: 'Timed out waiting for native Windows capture to stop',
       ended: 'Native Windows capture exited',
+      nothingLeft: 'No recoverable native Windows recording output was found.',
     },
 
     async plan({ source, options, startedAt, folder }) {
