@@ -1,8 +1,9 @@
 import type { ReactNode } from 'react';
 import { getBridge } from '../../bridge/page';
+import { useCloudAccount } from '../account/CloudAccountProvider';
 import { useI18n } from '../locales/i18n';
 import { classNames } from '../ui/classNames';
-import { EditArt, RecordArt } from './StartCardArt';
+import { EditArt, RecordArt, StudioArt } from './StartCardArt';
 
 async function editVideo() {
   const bridge = getBridge();
@@ -52,8 +53,12 @@ function StartCard({ art, title, text, isTall, onClick }: StartCardProps) {
 /** The ways to begin. They fill the page as long as there is nothing else to see. */
 export function CreateSection({ isAlone }: { isAlone: boolean }) {
   const { t } = useI18n();
+  const { hasService } = useCloudAccount();
   return (
-    <section aria-label={t('home.create.title')} className="grid grid-cols-2 gap-5">
+    <section
+      aria-label={t('home.create.title')}
+      className={classNames('grid gap-5', hasService ? 'grid-cols-3' : 'grid-cols-2')}
+    >
       <StartCard
         art={<RecordArt />}
         title={t('home.create.record')}
@@ -68,6 +73,15 @@ export function CreateSection({ isAlone }: { isAlone: boolean }) {
         isTall={isAlone}
         onClick={run(editVideo)}
       />
+      {hasService && (
+        <StartCard
+          art={<StudioArt />}
+          title={t('home.create.studio')}
+          text={t('home.create.studioHint')}
+          isTall={isAlone}
+          onClick={run(() => getBridge().quillary.openStudio('/dashboard'))}
+        />
+      )}
     </section>
   );
 }

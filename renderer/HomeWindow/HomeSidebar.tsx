@@ -1,11 +1,15 @@
 import { HouseIcon } from '@phosphor-icons/react';
 import { useState } from 'react';
+import type { AccountProfile } from '../../bridge/records/cloud';
+import { useCloudAccount } from '../account/CloudAccountProvider';
 import { useI18n } from '../locales/i18n';
 import { Button } from '../ui/Button';
 import { AboutDialog } from './AboutDialog';
+import { SidebarAccount } from './SidebarAccount';
 
-export function HomeSidebar() {
+export function HomeSidebar({ profile }: { profile: AccountProfile | null }) {
   const { t } = useI18n();
+  const { hasService } = useCloudAccount();
   const [isAboutOpen, setIsAboutOpen] = useState(false);
   return (
     <aside className="flex w-56 shrink-0 flex-col border-r border-line bg-panel p-3">
@@ -22,6 +26,7 @@ export function HomeSidebar() {
           {t('home.home')}
         </span>
       </nav>
+      {hasService && <SidebarAccount profile={profile} />}
       <Button variant="ghost" size="sm" className="self-start" onClick={() => setIsAboutOpen(true)}>
         {t('home.about.open')}
       </Button>

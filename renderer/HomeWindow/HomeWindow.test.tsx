@@ -2,6 +2,7 @@
 import { act } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { AccountState } from '../../bridge/records/cloud';
 import type { ProjectLibraryListing } from '../../bridge/records/projects';
 import { I18nProvider } from '../locales/i18n';
 import HomeWindow from './HomeWindow';
@@ -44,6 +45,7 @@ beforeEach(() => {
 });
 afterEach(async () => {
   await act(async () => root.unmount());
+  window.history.replaceState(null, '', '?');
   globalThis.quillaryBridge = undefined;
   vi.unstubAllGlobals();
   vi.resetAllMocks();
@@ -75,4 +77,33 @@ test('a project that can’t be opened says why, and the page stays', async () =
   await act(async () => projects()[0]!.click());
   await vi.waitFor(() => expect(document.body.textContent).toContain('The video is gone'));
   expect(switchToEditor).not.toHaveBeenCalled();
+});
+
+test('the videos of the website come and go with the account, and stay when they can’t be read again', async () => {
+  window.history.replaceState(null, '', '?cloudService=1');
+  listProjectFiles.mockResolvedValue(listing());
+  const videos = [{ id: '1', name: 'Tour', sessionId: 's', createdAt: null, updatedAt: null }];
+  const listStudioProjects = vi.fn(async (): Promise<object> => ({ ok: true, value: videos }));
+  const refused = { ok: false, error: { code: 'INTERNAL', message: 'Out of order' } };
+  let announce = (_: AccountState) => {};
+  const quillary = {
+    getAccount: async () => ({ signedIn: true, userId: 'u' }),
+    getWallet: async () => refused,
+    getProfile: async () => ({ ok: true, value: { name: 'Ann Lee', email: null } }),
+    onAccountChanged: (listener: typeof announce) => {
+      announce = listener;
+      return () => {};
+    },
+    listStudioProjects,
+  };
+  globalThis.quillaryBridge = { listProjectFiles, quillary: quillary as never };
+  await open();
+  const text = () => document.body.textContent;
+  expect(text()).toMatch(/Good \w+, Ann.*Your Quillary videos.*Tour/);
+  listStudioProjects.mockResolvedValueOnce(refused);
+  await comeBack();
+  expect(text()).toMatch(/Couldn't refresh.*Tour/);
+  await act(async () => announce({ signedIn: false, userId: null }));
+  expect(text()).toContain('Sign in to see your Quillary videos');
+  expect(text()).not.toContain('Tour');
 });

@@ -1,9 +1,19 @@
+import type { AccountProfile } from '../../bridge/records/cloud';
+import {
+  CloudAccountProvider,
+  useCloudAccount,
+  useCloudAccountState,
+} from '../account/CloudAccountProvider';
 import { useI18n } from '../locales/i18n';
 import { Spinner } from '../ui/Spinner';
+import { TooltipProvider } from '../ui/Tooltip';
 import { Toaster } from '../ui/toasts';
 import { CreateSection } from './CreateSection';
 import { HomeSidebar } from './HomeSidebar';
 import { LocalProjectsSection } from './LocalProjectsSection';
+import { HomeSignInPrompt } from './studio/HomeSignInPrompt';
+import { StudioVideosSection } from './studio/StudioVideosSection';
+import { useAccountProfile } from './useAccountProfile';
 import { useLocalProjects } from './useLocalProjects';
 
 function greetingAt(hour: number) {
@@ -11,20 +21,23 @@ function greetingAt(hour: number) {
   return hour < 12 ? 'morning' : 'afternoon';
 }
 
-function Greeting() {
+function Greeting({ name }: { name: string | undefined }) {
   const { t } = useI18n();
+  const greeting = t(`home.greeting.${greetingAt(new Date().getHours())}`);
   return (
     <header>
       <h1 className="text-2xl font-semibold tracking-tight">
-        {t(`home.greeting.${greetingAt(new Date().getHours())}`)}
+        {name ? t('home.greeting.withName', { greeting, name }) : greeting}
       </h1>
       <p className="mt-0.5 text-lg text-muted">{t('home.subtitle')}</p>
     </header>
   );
 }
 
-function HomeMainPanel() {
+function HomeMainPanel({ profile }: { profile: AccountProfile | null }) {
   const { t } = useI18n();
+  const { hasService } = useCloudAccount();
+  const isSignedIn = useCloudAccountState((state) => state.account.signedIn);
   const projects = useLocalProjects();
   if (!projects) {
     return (
@@ -36,9 +49,23 @@ function HomeMainPanel() {
   }
   return (
     <div className="mx-auto flex w-full max-w-5xl animate-rise-in flex-col gap-7 px-10 py-8">
-      <Greeting />
+      <Greeting name={profile?.name?.split(/\s/)[0]} />
       <CreateSection isAlone={projects.length === 0} />
       <LocalProjectsSection projects={projects} />
+      {hasService && (isSignedIn ? <StudioVideosSection /> : <HomeSignInPrompt />)}
+    </div>
+  );
+}
+
+function HomeLayout() {
+  const profile = useAccountProfile();
+  return (
+    <div className="flex h-full">
+      <HomeSidebar profile={profile} />
+      <main className="min-w-0 grow overflow-y-auto bg-[radial-gradient(60rem_32rem_at_50%_-8rem,var(--accent-soft),transparent)]">
+        <HomeMainPanel profile={profile} />
+      </main>
+      <Toaster />
     </div>
   );
 }
@@ -46,12 +73,10 @@ function HomeMainPanel() {
 /** Where the user starts who wants more than the launch bar. */
 export default function HomeWindow() {
   return (
-    <div className="flex h-full">
-      <HomeSidebar />
-      <main className="min-w-0 grow overflow-y-auto bg-[radial-gradient(60rem_32rem_at_50%_-8rem,var(--accent-soft),transparent)]">
-        <HomeMainPanel />
-      </main>
-      <Toaster />
-    </div>
+    <TooltipProvider delayDuration={500}>
+      <CloudAccountProvider>
+        <HomeLayout />
+      </CloudAccountProvider>
+    </TooltipProvider>
   );
 }

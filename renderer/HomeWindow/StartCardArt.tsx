@@ -1,4 +1,4 @@
-import { CursorIcon } from '@phosphor-icons/react';
+import { CursorIcon, PlayIcon } from '@phosphor-icons/react';
 
 function TextLines() {
   return (
@@ -48,7 +48,7 @@ const tracks = [
 export function EditArt() {
   return (
     <div className="flex h-full flex-col gap-4 bg-linear-to-b from-raised to-panel px-8 pt-6 pb-6">
-      <div className="relative mx-auto aspect-video min-h-0 flex-1 overflow-hidden rounded-control bg-linear-to-tr from-[#13324f] via-[#2b7a78] to-[#f3c98b]">
+      <div className="relative mx-auto aspect-video min-h-0 max-w-full flex-1 overflow-hidden rounded-control bg-linear-to-tr from-[#13324f] via-[#2b7a78] to-[#f3c98b]">
         <div className="absolute inset-x-5 top-4 bottom-0 origin-[70%_60%] rounded-t-control bg-canvas/90 p-4 transition-transform duration-500 ease-out-soft group-hover:scale-125">
           <TextLines />
           <CursorIcon
@@ -67,6 +67,36 @@ export function EditArt() {
           />
         ))}
         <span className="absolute -inset-y-1.5 left-[46%] w-0.5 rounded-full bg-ink transition-[left] duration-500 ease-out-soft group-hover:left-[58%]" />
+      </div>
+    </div>
+  );
+}
+
+const videos = [
+  'from-[#f08a6b] to-[#5b4fd6]',
+  'from-[#2b7a78] to-[#13324f]',
+  'from-[#5b4fd6] to-[#2a3bb8]',
+  'from-[#f3c98b] to-[#c4566b]',
+  'from-[#13324f] to-[#5b4fd6]',
+  'from-[#2a3bb8] to-[#2b7a78]',
+];
+
+/** A browser full of videos. */
+export function StudioArt() {
+  return (
+    <div className="h-full overflow-hidden bg-linear-to-tr from-[#13324f] via-[#5b4fd6] to-[#8fb7ff] px-8 pt-7">
+      <div className="h-full rounded-t-panel bg-canvas/85 p-3 shadow-dialog">
+        <div className="mx-auto mb-3 h-2 w-1/2 rounded-full bg-control-active" />
+        <div className="grid grid-cols-3 gap-2">
+          {videos.map((colours) => (
+            <span
+              key={colours}
+              className={`grid aspect-video place-items-center rounded-[5px] bg-linear-to-br transition-transform duration-300 group-hover:scale-105 ${colours}`}
+            >
+              <PlayIcon size={10} weight="fill" className="text-white/80" />
+            </span>
+          ))}
+        </div>
       </div>
     </div>
   );
