@@ -17,8 +17,16 @@ type Answer = 'save' | 'discard' | 'cancel';
 type WayToLeave = keyof typeof waysToLeave;
 
 const waysToLeave = {
-  close: { verb: 'Close', gerund: 'closing' },
-  reload: { verb: 'Reload', gerund: 'reloading' },
+  close: { verb: 'Close', question: 'Do you want to save your project before closing?' },
+  reload: { verb: 'Reload', question: 'Do you want to save your project before reloading?' },
+  open: {
+    verb: 'Open',
+    question: 'Something else is about to be opened. Do you want to save your project first?',
+  },
+  openRecording: {
+    verb: 'Open Recording',
+    question: 'Your new recording is about to be opened. Do you want to save your project first?',
+  },
 };
 
 const answers: Answer[] = ['save', 'discard', 'cancel'];
@@ -68,12 +76,12 @@ export function guardEditor(
   // The page that comes tells of its own.
   editor.page.on('navigated', forgetChanges);
 
-  async function ask({ verb, gerund }: (typeof waysToLeave)[WayToLeave]): Promise<Answer> {
+  async function ask({ verb, question }: (typeof waysToLeave)[WayToLeave]): Promise<Answer> {
     const index = await shell.dialogs.showMessageBox({
       kind: 'warning',
       title: 'Unsaved Changes',
       message: 'You have unsaved changes.',
-      detail: `Do you want to save your project before ${gerund}?`,
+      detail: question,
       buttons: [`Save & ${verb}`, `Discard & ${verb}`, 'Cancel'],
       defaultId: 0,
       cancelId: 2,

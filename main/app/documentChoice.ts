@@ -21,7 +21,8 @@ export interface DocumentChoice {
 }
 
 export interface PendingDocument extends DocumentChoice {
-  isWaiting(): boolean;
+  /** What waits until the editor gives up its own. */
+  waitingDocument(): ChosenDocument | null;
   /** Makes the waiting document current. */
   applyChoice(): Promise<void>;
 }
@@ -46,7 +47,7 @@ export function createDocumentChoice(
       }
       await document.makeCurrent();
     },
-    isWaiting: () => waiting !== null,
+    waitingDocument: () => waiting,
     async applyChoice() {
       const document = waiting;
       waiting = null;

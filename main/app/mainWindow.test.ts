@@ -238,22 +238,24 @@ describe('a document chosen elsewhere while an editor is open', () => {
     const choose = () =>
       windows.chooseDocument({
         by: bar,
-        videoPath: '/new.mp4',
+        videoPath: '/recording-1.mp4',
         makeCurrent() {
-          activeMedia.currentVideoPath = '/new.mp4';
+          activeMedia.currentVideoPath = '/recording-1.mp4';
         },
       });
 
     await choose();
-    shell.dialogs.willAnswer('Cancel', 'Discard & Close');
+    shell.dialogs.willAnswer('Cancel', 'Show in Folder', 'Discard & Open Recording');
     await windows.openChosenDocument();
     expect(activeMedia.currentVideoPath).toBe('/old.mp4');
+    await settle();
+    expect(shell.links.shownFiles).toEqual(['/recording-1.mp4']);
     expect(editor.page.called('load')).toHaveLength(1);
 
     await choose();
     await windows.openChosenDocument();
     await settle();
-    expect(activeMedia.currentVideoPath).toBe('/new.mp4');
+    expect(activeMedia.currentVideoPath).toBe('/recording-1.mp4');
     expect(editor.page.called('load')).toHaveLength(2);
     expect(editor.isDestroyed()).toBe(false);
   });

@@ -8,6 +8,7 @@ import { isUnattendedExport } from './editorWindowQuery';
 import type { HudWindow } from './hudWindow';
 import { createWindowSlot } from './liveWindow';
 import { loadPage } from './loadPage';
+import { isAutoRecordingPath } from './localPaths';
 import { pageAddress } from './pageAddress';
 import type { Quit } from './quit';
 import type { WindowContext } from './windowContext';
@@ -172,10 +173,37 @@ export function createMainWindow(context: WindowContext, hud: HudWindow, quit: Q
     return window;
   }
 
+  /** Its editor would have shown it. */
+  async function tellWhereItIs(recording: string, parent: ShellWindow) {
+    const answer = await shell.dialogs.showMessageBox({
+      kind: 'info',
+      title: 'Recording Saved',
+      message: 'Your new recording is saved, but not opened.',
+      detail: `${recording}\n\nTo open it, choose “Open video file” in the menu of the launch bar, or “Edit a video” on the home page.`,
+      buttons: ['OK', 'Show in Folder'],
+      defaultId: 0,
+      cancelId: 0,
+      parent,
+    });
+    if (answer === 1) await shell.links.showInFolder(recording);
+  }
+
   async function openChosenDocument() {
     const window = openEditorWindow();
-    if (!documentChoice.isWaiting() || !(await editorGuard?.agreeToLeaveDocument())) return;
+    const waiting = documentChoice.waitingDocument();
+    if (!waiting) return;
+    const { videoPath } = waiting;
+    const isRecording = videoPath !== null && isAutoRecordingPath(videoPath);
+    const mayOpen = await editorGuard?.agreeToLeaveDocument(isRecording ? 'openRecording' : 'open');
     if (window.isDestroyed()) return;
+    if (!mayOpen) {
+      if (isRecording) {
+        tellWhereItIs(videoPath, window).catch((error) =>
+          console.error('[main] The user could not be told of the recording:', error),
+        );
+      }
+      return;
+    }
     await documentChoice.applyChoice();
     loadPage(window, pageAddress(env, 'editor', cloudServiceQuery(shell)));
   }
