@@ -4,6 +4,7 @@ import { createHudWindow, type HudWindow } from './hudWindow';
 import { createMainWindow, type MainWindow } from './mainWindow';
 import { createQuit } from './quit';
 import { createSourceSelector, type SourceSelectorWindow } from './sourceSelectorWindow';
+import { createUpdateToastWindowKeeper, type UpdateToastWindow } from './updateToastWindow';
 import type { WindowContext } from './windowContext';
 
 export interface AppWindows
@@ -11,7 +12,8 @@ export interface AppWindows
     MainWindow,
     HomeWindow,
     SourceSelectorWindow,
-    CountdownWindow {}
+    CountdownWindow,
+    UpdateToastWindow {}
 
 export function createAppWindows(context: WindowContext): AppWindows {
   const quit = createQuit(context.shell);
@@ -22,5 +24,6 @@ export function createAppWindows(context: WindowContext): AppWindows {
     ...createHomeWindow(context),
     ...createSourceSelector(context),
     ...createCountdownWindowKeeper(context),
+    ...createUpdateToastWindowKeeper(context, hud.getHudWindow),
   };
 }

@@ -1,7 +1,7 @@
 import type { Platform, Rect, Size } from '../../shell';
 
 const barSize = { width: 860, height: 540 };
-const toastSize = { width: 420, height: 172 };
+const toastSize = { width: 420, height: 196 };
 const toastMargin = 16;
 
 /** Whether a window can let clicks through and still learn where the pointer is. */
@@ -38,7 +38,7 @@ export function computeHudBounds(workArea: Rect, passthroughSupported: boolean):
 export function toastBoundsIn(workArea: Rect): Rect {
   return {
     ...toastSize,
-    x: Math.round(workArea.x + (workArea.width - toastSize.width) / 2),
-    y: Math.round(workArea.y + workArea.height - toastSize.height - toastMargin),
+    x: workArea.x + workArea.width - toastSize.width - toastMargin,
+    y: workArea.y + toastMargin,
   };
 }

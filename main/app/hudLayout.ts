@@ -1,7 +1,6 @@
 import type { Rect, ShellWindow } from '../../shell';
 import { moveInside } from '../../shell/moveInside';
 import { computeHudBounds, isMousePassthroughSupported } from './hudGeometry';
-import type { UpdateToastWindow } from './updateToastWindow';
 import type { WindowContext } from './windowContext';
 
 const passthroughRefreshMs = 50;
@@ -11,7 +10,6 @@ export interface HudLayout {
   hudWindowBounds(): Rect;
   relayoutHud(): void;
   setHudMousePassthrough(passThrough: boolean): void;
-  isHudMousePassthrough(): boolean;
   refreshHudMousePassthrough(): void;
   setHudRecordingLayout(recording: boolean): void;
   setHudSourceSelectionActive(active: boolean): void;
@@ -23,7 +21,6 @@ export interface HudLayout {
 export function createHudLayout(
   { shell: { platform, screens } }: Pick<WindowContext, 'shell'>,
   getHudWindow: () => ShellWindow | null,
-  toast: Pick<UpdateToastWindow, 'placeUpdateToast'>,
 ): HudLayout {
   const supportsPassthrough = isMousePassthroughSupported(platform);
   let isRecording = false;
@@ -46,7 +43,6 @@ export function createHudLayout(
     const hud = getHudWindow();
     if (!hud) return;
     hud.setBounds(hudWindowBounds());
-    toast.placeUpdateToast();
     if (hud.isVisible()) hud.raise();
   }
 
@@ -62,7 +58,6 @@ export function createHudLayout(
     hudWindowBounds,
     relayoutHud,
     setHudMousePassthrough,
-    isHudMousePassthrough: () => passesMouseThrough,
     refreshHudMousePassthrough() {
       if (platform !== 'win32') return;
       getHudWindow()?.setClickThrough(false);

@@ -53,16 +53,6 @@ describe('the launch bar appears', () => {
     await vi.advanceTimersByTimeAsync(5000);
     expect(bar.isVisible()).toBe(false);
   });
-
-  test('after the update notice that was there first has gone', () => {
-    const { windows, bar, barPage } = openBar({ platform: 'darwin' });
-    const toast = windows.showUpdateToastWindow();
-    barPage.tell('hud-overlay-renderer-ready');
-    expect([toast.isVisible(), bar.isVisible()]).toEqual([true, false]);
-
-    toast.close();
-    expect(bar.isVisible()).toBe(true);
-  });
 });
 
 describe('on Linux, where clicks cannot pass through', () => {

@@ -11,14 +11,13 @@ import { createWindowSlot } from './liveWindow';
 import { loadPage } from './loadPage';
 import { pageAddress } from './pageAddress';
 import type { Quit } from './quit';
-import { createUpdateToast, type UpdateToastWindow } from './updateToastWindow';
 import type { WindowContext } from './windowContext';
 
 const revealAfterLoadMs = 1800;
 const revealAfterReadyMs = 500;
 
-/** The launch bar's window and the update notice that shares its place. */
-export interface HudWindow extends HudLayout, HudOverlaySettings, UpdateToastWindow {
+/** The launch bar's window. */
+export interface HudWindow extends HudLayout, HudOverlaySettings {
   getHudWindow(): ShellWindow | null;
   createHudOverlayWindow(): ShellWindow;
   /** Hides the launch bar from captures if the user wants that; answers whether he does. */
@@ -36,8 +35,7 @@ export function createHudWindow(context: WindowContext, quit: Quit): HudWindow {
   const { platform, windows, screens, env } = shell;
   const slot = createWindowSlot();
   const settings = createHudOverlaySettings(context);
-  const toast = createUpdateToast(context, { getHudWindow: slot.get, showHudAgain });
-  const layout = createHudLayout(context, slot.get, toast);
+  const layout = createHudLayout(context, slot.get);
   let hasRecorded = false;
   /** The launch bar that has yet to show itself for the first time. */
   let unrevealed: ShellWindow | null = null;
@@ -53,13 +51,6 @@ export function createHudWindow(context: WindowContext, quit: Quit): HudWindow {
     if (platform === 'win32') hud.showInactive();
     else hud.show();
     hud.raise();
-  }
-
-  function showHudAgain() {
-    const hud = slot.get();
-    if (!hud) return;
-    presentHud(hud);
-    layout.setHudMousePassthrough(layout.isHudMousePassthrough());
   }
 
   function reveal(hud: ShellWindow) {
@@ -111,7 +102,7 @@ export function createHudWindow(context: WindowContext, quit: Quit): HudWindow {
     function revealOnce() {
       if (hud.isDestroyed() || unrevealed !== hud) return;
       unrevealed = null;
-      if (!toast.holdBackHud()) reveal(hud);
+      reveal(hud);
     }
     const endings = [
       ipc.on('hud-overlay-renderer-ready', (sender) => {
@@ -137,7 +128,6 @@ export function createHudWindow(context: WindowContext, quit: Quit): HudWindow {
 
   return {
     ...settings,
-    ...toast,
     ...layout,
     getHudWindow: slot.get,
     createHudOverlayWindow,

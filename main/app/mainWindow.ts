@@ -61,15 +61,7 @@ export function createMainWindow(context: WindowContext, hud: HudWindow, quit: Q
     window.focus();
   }
 
-  function showVisibleToast(): boolean {
-    const toast = hud.getUpdateToastWindow();
-    if (!toast?.isVisible()) return false;
-    bringForward(toast);
-    return true;
-  }
-
   function revealHudWindow(): boolean {
-    if (showVisibleToast()) return true;
     const bar = hud.getHudWindow();
     if (!bar) return false;
     if (bar.isMinimized()) bar.restore();
@@ -113,7 +105,6 @@ export function createMainWindow(context: WindowContext, hud: HudWindow, quit: Q
       whenReady(showMainWindow);
       return;
     }
-    if (showVisibleToast()) return;
     const window = main.get() ?? hud.getHudWindow();
     if (!window) {
       ensureHudWindow();
@@ -128,7 +119,6 @@ export function createMainWindow(context: WindowContext, hud: HudWindow, quit: Q
   }
 
   function showRecorder() {
-    hud.hideUpdateToastWindow();
     if (revealHudWindow()) return;
     const bar = hud.createHudOverlayWindow();
     if (!main.get()) main.set(bar);

@@ -18,6 +18,7 @@ import type { RecordingStateListener } from './recordingState';
 import { registerHudIpc } from './registerHudIpc';
 import { registerWindowIpc } from './registerWindowIpc';
 import { registerUnavailableIpc } from './unavailable';
+import { registerUpdateIpc } from './updates/registerUpdateIpc';
 
 /** Every channel that pages can reach, a group for each kind of work. */
 export function registerIpcHandlers(
@@ -32,6 +33,7 @@ export function registerIpcHandlers(
   );
   const { hideWindowsCursor, showWindowsCursor } = createWindowsCursor(shell.platform);
   shell.app.onQuitCleanup(async () => void (await showWindowsCursor()));
+  const updates = registerUpdateIpc(context);
   registerHudIpc(context);
   registerWindowIpc(context);
   registerSourceIpc(context, windowBoundsTracking);
@@ -41,6 +43,7 @@ export function registerIpcHandlers(
     onRecordingState(isRecording, sourceName) {
       if (!isRecording) void showWindowsCursor();
       onRecordingState(isRecording, sourceName);
+      updates.followRecording(isRecording);
     },
   });
   registerPermissionIpc(context);

@@ -1,56 +1,32 @@
-import type { Rect, ShellWindow } from '../../shell';
+import type { ShellWindow } from '../../shell';
 import { toastBoundsIn } from './hudGeometry';
 import { createWindowSlot } from './liveWindow';
 import { loadPage } from './loadPage';
 import { pageAddress } from './pageAddress';
 import type { WindowContext } from './windowContext';
 
-/** The update notice. It stands where the launch bar does, so only one of them shows at a time. */
+/** The update notice, in a corner of the screen: the launch bar stays where it is. */
 export interface UpdateToastWindow {
   getUpdateToastWindow(): ShellWindow | null;
-  createUpdateToastWindow(): ShellWindow;
-  updateToastBounds(): Rect;
-  /** Moves a live toast to its place, in front. */
-  placeUpdateToast(): void;
   showUpdateToastWindow(): ShellWindow;
   hideUpdateToastWindow(): void;
-  /** While the toast is visible, keeps the launch bar hidden until it goes; answers whether so. */
-  holdBackHud(): boolean;
-  restoreHudAfterToast(): void;
 }
 
-export function createUpdateToast(
+export function createUpdateToastWindowKeeper(
   { shell }: Pick<WindowContext, 'shell'>,
-  hud: {
-    getHudWindow(): ShellWindow | null;
-    /** Brings the launch bar back as it was before the toast. */
-    showHudAgain(): void;
-  },
+  getHudWindow: () => ShellWindow | null,
 ): UpdateToastWindow {
   const { platform, screens, windows, env } = shell;
   const slot = createWindowSlot();
-  let showsHudAfterwards = false;
 
-  function updateToastBounds(): Rect {
-    const bar = hud.getHudWindow();
+  function findPlace() {
+    const bar = getHudWindow();
     return toastBoundsIn((bar ? screens.matching(bar.getBounds()) : screens.primary()).workArea);
   }
 
-  function placeUpdateToast() {
-    const toast = slot.get();
-    toast?.setBounds(updateToastBounds());
-    toast?.raise();
-  }
-
-  function restoreHudAfterToast() {
-    if (!showsHudAfterwards) return;
-    showsHudAfterwards = false;
-    if (hud.getHudWindow()) hud.showHudAgain();
-  }
-
-  function createUpdateToastWindow(): ShellWindow {
+  function create(): ShellWindow {
     const toast = windows.create({
-      bounds: updateToastBounds(),
+      bounds: findPlace(),
       frame: false,
       transparent: true,
       resizable: false,
@@ -62,40 +38,23 @@ export function createUpdateToast(
       bridge: true,
     });
     slot.set(toast);
-    toast.on('closed', restoreHudAfterToast);
+    const stopFollowing = screens.onChanged(() => toast.setBounds(findPlace()));
+    toast.on('closed', stopFollowing);
     loadPage(toast, pageAddress(env, 'update-toast'));
     return toast;
   }
 
   return {
     getUpdateToastWindow: slot.get,
-    createUpdateToastWindow,
-    updateToastBounds,
-    placeUpdateToast,
-    restoreHudAfterToast,
     showUpdateToastWindow() {
-      const toast = slot.get() ?? createUpdateToastWindow();
-      const bar = hud.getHudWindow();
-      if (bar?.isVisible()) {
-        showsHudAfterwards = true;
-        bar.hide();
-      }
-      placeUpdateToast();
-      if (!toast.isVisible()) {
-        if (platform === 'darwin') toast.showInactive();
-        else toast.show();
-      }
+      const toast = slot.get() ?? create();
+      if (toast.isVisible()) return toast;
+      toast.setBounds(findPlace());
+      // Whoever types goes on typing.
+      toast.showInactive();
       toast.raise();
       return toast;
     },
-    hideUpdateToastWindow() {
-      slot.get()?.hide();
-      restoreHudAfterToast();
-    },
-    holdBackHud() {
-      const isHeld = slot.get()?.isVisible() ?? false;
-      if (isHeld) showsHudAfterwards = true;
-      return isHeld;
-    },
+    hideUpdateToastWindow: () => slot.get()?.hide(),
   };
 }

@@ -231,6 +231,7 @@ export const en = {
       windowsUnknown: 'Unable to check native Windows capture. Falling back to browser capture.',
     },
     updateToast: {
+      label: 'Quillary update',
       availableTitle: 'Update available',
       experimentalAvailableTitle: 'Experimental update available',
       downloadingTitle: 'Downloading your update',
