@@ -378,6 +378,7 @@ export const en = {
       saveTitle: 'Save Project',
       saveDescription: 'Name this project. It will be saved in your Quillary Projects folder.',
       saving: 'Saving...',
+      trimmed: 'Parts of this project were too many or too long, and are left out',
       autosaveFailed: 'Your last changes aren’t saved yet',
       saveNameLabel: 'Project name',
       projects: 'Open projects',

@@ -13,12 +13,14 @@ export const ASPECT_RATIO_PRESETS = [
 export const DEFAULT_ASPECT_RATIO = '16:9';
 
 const FALLBACK_RATIO = 16 / 9;
+/** Of the longer side to the shorter: beyond it a frame is a line. */
+const EXTREME_RATIO = 100;
 
 function parseRatio(aspectRatio: string): number | null {
   const match = /^(\d+):(\d+)$/.exec(aspectRatio);
   if (!match) return null;
   const ratio = Number(match[1]) / Number(match[2]);
-  return ratio > 0 && Number.isFinite(ratio) ? ratio : null;
+  return 1 / EXTREME_RATIO <= ratio && ratio <= EXTREME_RATIO ? ratio : null;
 }
 
 export function isAspectRatioPreset(aspectRatio: string): boolean {

@@ -116,7 +116,7 @@ function readAudioSettings<Settings extends object>(value: unknown): Settings {
 export const EDIT_FIELDS = {
   /** A public path of the catalogue, another image or video, a colour or a gradient. */
   wallpaper: look((value) => (typeof value === 'string' ? value : DEFAULT_WALLPAPER)),
-  shadowIntensity: look((value) => (isFiniteNumber(value) ? value : DEFAULT_SHADOW_INTENSITY)),
+  shadowIntensity: look(number(0, 2, DEFAULT_SHADOW_INTENSITY)),
   backgroundBlur: look((value, stored) => readNumber(value, 0, 8, stored.showBlur ? 2 : 0)),
   zoomMotionBlur: look(readZoomMotionBlur),
   zoomMotionBlurTuning: { ...unchosen(normalizeZoomMotionBlurTuning), isSaved: false },

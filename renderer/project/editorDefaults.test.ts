@@ -18,6 +18,7 @@ test.each([
   ['0:9', undefined, 16 / 9],
   ['a:b', undefined, 16 / 9],
   ['1:2:3', undefined, 16 / 9],
+  ['1:100000', undefined, 16 / 9],
   ['native', 2, 2],
   ['native', 0, 16 / 9],
 ])('the ratio of %s (native %s) is %f', (aspectRatio, nativeRatio, value) => {

@@ -32,6 +32,28 @@ test('the border radius of a first-version project is converted from pixels', ()
   expect(open(2, 16).videoPath).toBe('/a b.mp4');
 });
 
+test('what no editor could show is left out, and told', () => {
+  const open = (edit: object) => {
+    const editor = { ...DEFAULT_EDITOR_STATE, ...edit };
+    const { isTrimmed, editor: opened } = readProjectFile({ version: 2, videoPath: '/a', editor });
+    return [isTrimmed, opened.clipRegions.map(({ id }) => id), opened.zoomRegions.length];
+  };
+  const clip = (id: string, rest: object = {}) => ({ id, startMs: 0, endMs: 1000, ...rest });
+  const zooms = (count: number) => Array.from({ length: count }, (_, n) => clip(`zoom-${n}`));
+  expect(open({ clipRegions: [clip('a', { speed: 0 })], zoomRegions: zooms(1000) })).toEqual([
+    false,
+    ['a'],
+    1000,
+  ]);
+  const clipRegions = [
+    clip('far', { endMs: 1e300 }),
+    clip('source', { sourceStartMs: 1e300 }),
+    clip('fast', { speed: 1e300 }),
+    clip('fits'),
+  ];
+  expect(open({ clipRegions, zoomRegions: zooms(20_000) })).toEqual([true, ['fits'], 1000]);
+});
+
 test.each([
   ['/home/ann/a%b #1.mp4', 'file:///home/ann/a%25b%20%231.mp4'],
   ['C:\\Users\\Ann\\My Video.mp4', 'file:///C:/Users/Ann/My%20Video.mp4'],

@@ -2,6 +2,7 @@ import { projectFileVersion } from '../../bridge/records/projects';
 import type { PersistedEditorState } from './editFields';
 import { fileUrlToPath } from './fileUrls';
 import { borderRadiusPxToPercent, getDefaultBorderRadius } from './frameDefaults';
+import { trimToLimits } from './limits';
 import type { EditorState } from './normalizeEditorState';
 import { normalizeEditorState } from './normalizeEditorState';
 import { isRecord, readRecord } from './readValue';
@@ -62,10 +63,17 @@ function upgradeEditor(version: number, editor: Record<string, unknown>): Record
 }
 
 /** What the editor opens, taken out of a file that passed `isValidProjectFile`. */
-export function readProjectFile(project: ProjectFile): { videoPath: string; editor: EditorState } {
-  const editor = stripZoomMotionBlurTuning(readRecord(project.editor));
+export function readProjectFile(project: ProjectFile): {
+  videoPath: string;
+  editor: EditorState;
+  /** Some of the edit is beyond what the editor can show, and left out. */
+  isTrimmed: boolean;
+} {
+  const stored = stripZoomMotionBlurTuning(readRecord(project.editor));
+  const editor = trimToLimits(stored);
   return {
     videoPath: fileUrlToPath(project.videoPath),
     editor: normalizeEditorState(upgradeEditor(project.version, editor)),
+    isTrimmed: editor !== stored,
   };
 }

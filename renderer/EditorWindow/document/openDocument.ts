@@ -42,7 +42,7 @@ const NO_SELECTIONS = {
 
 /** `onOpened` is called in the step that shows the new document. */
 export function createDocumentOpener(
-  { stores, history }: Pick<DocumentContext, 'stores' | 'history'>,
+  { stores, history, notify, t }: Pick<DocumentContext, 'stores' | 'history' | 'notify' | 't'>,
   session: SourceSession,
   onOpened: () => void,
 ): DocumentOpener {
@@ -138,7 +138,7 @@ export function createDocumentOpener(
     resetSourceScopedEditorState,
     async applyLoadedProject(file, path) {
       if (!isValidProjectFile(file)) return 'refused';
-      const { videoPath: sourcePath, editor } = readProjectFile(file);
+      const { videoPath: sourcePath, editor, isTrimmed } = readProjectFile(file);
       const { webcam } = editor;
       let recordingSession: RecordingSession | null = null;
       return open(
@@ -160,6 +160,7 @@ export function createDocumentOpener(
         () => {
           ui.getState().applySessionPresentation(recordingSession);
           showProject(editor, sourcePath, path, file.projectId);
+          if (isTrimmed) notify.warning(t('editor.project.trimmed'));
         },
       );
     },

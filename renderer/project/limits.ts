@@ -1,0 +1,48 @@
+import { isFiniteNumber, isRecord, type UnknownRecord } from './readValue';
+
+/**
+ * What a project may hold at most. Far beyond what anyone edits; a file that was damaged, or made to do
+ * harm, would otherwise bring the editor to a halt.
+ */
+
+/** Four days. */
+const LONGEST_MS = 4 * 24 * 60 * 60 * 1000;
+const SLOWEST = 0.01;
+const FASTEST = 1000;
+
+const MOST_REGIONS = 1000;
+/** One for every breath of a recording that lasts for days. */
+const MOST_CAPTIONS = 50_000;
+
+const lists = {
+  zoomRegions: MOST_REGIONS,
+  trimRegions: MOST_REGIONS,
+  clipRegions: MOST_REGIONS,
+  speedRegions: MOST_REGIONS,
+  annotationRegions: MOST_REGIONS,
+  audioRegions: MOST_REGIONS,
+  autoCaptions: MOST_CAPTIONS,
+};
+
+const TIMES = ['startMs', 'endMs', 'sourceStartMs'] as const;
+
+function isUsable(region: UnknownRecord): boolean {
+  const { speed } = region;
+  // One of 0 or less has a meaning of its own.
+  const hasSpeed = !isFiniteNumber(speed) || speed <= 0 || (SLOWEST <= speed && speed <= FASTEST);
+  return (
+    hasSpeed &&
+    TIMES.every((field) => !isFiniteNumber(region[field]) || region[field] <= LONGEST_MS)
+  );
+}
+
+/** The stored edit without the regions that are too many or too far; the same one when none is. */
+export function trimToLimits(stored: UnknownRecord): UnknownRecord {
+  const trimmed = Object.entries(lists).flatMap(([field, most]) => {
+    const list = stored[field];
+    if (!Array.isArray(list)) return [];
+    const kept = list.filter((entry) => !isRecord(entry) || isUsable(entry)).slice(0, most);
+    return kept.length === list.length ? [] : [[field, kept] as const];
+  });
+  return trimmed.length === 0 ? stored : { ...stored, ...Object.fromEntries(trimmed) };
+}
