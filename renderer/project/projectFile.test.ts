@@ -1,7 +1,16 @@
 import { expect, test } from 'vitest';
+import { PERSISTED_FIELDS } from './editFields';
 import { fileUrlToPath, pathToFileUrl } from './fileUrls';
+import version1 from './fixtures/version1.json';
+import version2 from './fixtures/version2.json';
 import { DEFAULT_EDITOR_STATE } from './normalizeEditorState';
-import { createProjectFile, isValidProjectFile, readProjectFile } from './projectFile';
+import { pickFields } from './pickFields';
+import {
+  createProjectFile,
+  isValidProjectFile,
+  type ProjectFile,
+  readProjectFile,
+} from './projectFile';
 
 test('a project file starts with its envelope, and a blank id is none', () => {
   const project = createProjectFile('/a.mp4', DEFAULT_EDITOR_STATE, 'p-1');
@@ -30,6 +39,31 @@ test('the border radius of a first-version project is converted from pixels', ()
   expect(open(1, 0).editor.borderRadius).toBe(DEFAULT_EDITOR_STATE.borderRadius);
   expect(open(2, 16).editor.borderRadius).toBe(16);
   expect(open(2, 16).videoPath).toBe('/a b.mp4');
+});
+
+test('a project of the first version still opens as it looked', () => {
+  expect(isValidProjectFile(version1)).toBe(true);
+  const { videoPath, editor } = readProjectFile(version1 as unknown as ProjectFile);
+  expect(videoPath).toBe('/home/ann/Videos/first take.mp4');
+  expect(editor).toMatchObject({
+    wallpaper: '/wallpapers/levels.jpg',
+    backgroundBlur: 2,
+    borderRadius: 5,
+    padding: { top: 30, left: 30, linked: true },
+    cursorStyle: 'tahoe-inverted',
+    cursorSize: 4,
+    cursorClickEffect: 'echo',
+    webcam: { positionPreset: 'top-left', width: 30, roundness: 0, reactToZoom: false },
+    trimRegions: version1.editor.trimRegions,
+    speedRegions: version1.editor.speedRegions,
+    zoomRegions: [{ depth: 3 }],
+    annotationRegions: [{ content: 'Hello', size: { width: 30, height: 20 } }],
+  });
+});
+
+test('opening and saving a project changes nothing of it', () => {
+  const { editor } = readProjectFile(version2 as ProjectFile);
+  expect(pickFields(editor, PERSISTED_FIELDS)).toEqual(version2.editor);
 });
 
 test('what no editor could show is left out, and told', () => {
