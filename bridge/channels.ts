@@ -35,6 +35,7 @@ import type {
 import type { SystemCursorAssetsReply } from './records/cursorAssets';
 import type { ExportHardwareInfo, NativeExportCapabilities } from './records/exportHardware';
 import type { IpcResult } from './records/ipcResult';
+import type { Locale } from './records/locale';
 import type { MicrophoneSidecarMetadata } from './records/microphoneSidecar';
 import type {
   AudioMuxOptions,
@@ -196,6 +197,7 @@ export const channels = {
   'request-save-before-close': event(),
   'hold-autosave': event<boolean>(),
   'save-before-close-done': as(null, oneWay<[saved: boolean]>()),
+  'set-ui-language': oneWay<[locale: Locale]>(),
   'main-process-message': as(null, event<string>()),
   'quillary:open-home': request<[], void>(),
   'quillary:show-recorder': request<[], void>(),

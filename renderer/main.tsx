@@ -2,11 +2,12 @@ import './styles.css';
 import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
 import { AppRoot } from './AppRoot';
-import { I18nProvider } from './locales/i18n';
+import { I18nProvider, loadInitialLanguage } from './locales/i18n';
 
+const language = await loadInitialLanguage();
 createRoot(document.getElementById('root')!).render(
   <StrictMode>
-    <I18nProvider>
+    <I18nProvider initial={language}>
       <AppRoot />
     </I18nProvider>
   </StrictMode>,

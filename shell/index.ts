@@ -451,7 +451,7 @@ export type MenuRole =
 
 export type MenuItem =
   | { type: 'separator' }
-  | { type: 'role'; role: MenuRole; accelerator?: string }
+  | { type: 'role'; role: MenuRole; label?: string; accelerator?: string }
   | { type: 'item'; label: string; accelerator?: string; run: () => void }
   | { type: 'submenu'; label: string; items: MenuItem[] };
 

@@ -1,6 +1,7 @@
 import { access } from 'node:fs/promises';
 import { basename } from 'node:path';
 import type { ShellDialogs } from '../../shell';
+import { inLanguage } from './desktopLanguage';
 
 const exists = (path: string) =>
   access(path).then(
@@ -23,8 +24,10 @@ export async function addMissingExtension(
   const answer = await dialogs.showMessageBox({
     kind: 'warning',
     title,
-    message: `“${basename(path)}” already exists. Do you want to replace it?`,
-    buttons: ['Replace', 'Cancel'],
+    message: inLanguage('“{{name}}” already exists. Do you want to replace it?', {
+      name: basename(path),
+    }),
+    buttons: [inLanguage('Replace'), inLanguage('Cancel')],
     defaultId: 1,
     cancelId: 1,
   });

@@ -1,14 +1,37 @@
 import type { EventChannel } from '../../bridge/channels';
 import type { MenuItem, MenuRole, Platform } from '../../shell';
 import type { MainContext } from './context';
+import { type DesktopText, inLanguage } from './desktopLanguage';
 
 export type MenuCommand = Extract<EventChannel, `menu-${string}`>;
 
 const separator: MenuItem = { type: 'separator' };
 
+/** Those that the desktop layer draws; macOS names its own. */
+const roleLabels: { [Role in MenuRole]?: DesktopText } = {
+  quit: 'Quit',
+  undo: 'Undo',
+  redo: 'Redo',
+  cut: 'Cut',
+  copy: 'Copy',
+  paste: 'Paste',
+  selectAll: 'Select All',
+  resetZoom: 'Actual Size',
+  zoomIn: 'Zoom In',
+  zoomOut: 'Zoom Out',
+  togglefullscreen: 'Toggle Full Screen',
+  minimize: 'Minimize',
+  close: 'Close',
+};
+
+function standardItem(role: MenuRole): MenuItem {
+  const label = roleLabels[role];
+  return label ? { type: 'role', role, label: inLanguage(label) } : { type: 'role', role };
+}
+
 /** Standard items; an empty name is a separator. */
 function roles(...names: (MenuRole | '')[]): MenuItem[] {
-  return names.map((role) => (role === '' ? separator : { type: 'role', role }));
+  return names.map((role) => (role === '' ? separator : standardItem(role)));
 }
 
 export function applicationMenu(
@@ -20,9 +43,9 @@ export function applicationMenu(
   }: { sendMenuCommand(command: MenuCommand): void; reloadPage(): void },
 ): MenuItem[] {
   const isMac = platform === 'darwin';
-  const command = (label: string, accelerator: string, name: MenuCommand): MenuItem => ({
+  const command = (label: DesktopText, accelerator: string, name: MenuCommand): MenuItem => ({
     type: 'item',
-    label,
+    label: inLanguage(label),
     accelerator,
     run: () => sendMenuCommand(name),
   });
@@ -33,13 +56,13 @@ export function applicationMenu(
   };
   const quitItems: MenuItem[] = [
     separator,
-    { type: 'role', role: 'quit', accelerator: 'CmdOrCtrl+Q' },
+    { type: 'role', role: 'quit', label: inLanguage('Quit'), accelerator: 'CmdOrCtrl+Q' },
   ];
   return [
     ...(isMac ? [applicationItems] : []),
     {
       type: 'submenu',
-      label: 'File',
+      label: inLanguage('File'),
       items: [
         command('Open Projects…', 'CmdOrCtrl+O', 'menu-load-project'),
         command('Save Project…', 'CmdOrCtrl+S', 'menu-save-project'),
@@ -49,16 +72,16 @@ export function applicationMenu(
     },
     {
       type: 'submenu',
-      label: 'Edit',
+      label: inLanguage('Edit'),
       items: roles('undo', 'redo', '', 'cut', 'copy', 'paste', 'selectAll'),
     },
     {
       type: 'submenu',
-      label: 'View',
+      label: inLanguage('View'),
       items: [
         // Not the standard items, which ask nobody about unsaved changes.
-        { type: 'item', label: 'Reload', run: reloadPage },
-        { type: 'item', label: 'Force Reload', run: reloadPage },
+        { type: 'item', label: inLanguage('Reload'), run: reloadPage },
+        { type: 'item', label: inLanguage('Force Reload'), run: reloadPage },
         ...roles(
           ...(['toggleDevTools', ''] as const),
           ...(['resetZoom', 'zoomIn', 'zoomOut', '', 'togglefullscreen'] as const),
@@ -67,7 +90,7 @@ export function applicationMenu(
     },
     {
       type: 'submenu',
-      label: 'Window',
+      label: inLanguage('Window'),
       items: isMac ? roles('minimize', 'zoom', '', 'front') : roles('minimize', 'close'),
     },
   ];

@@ -1,4 +1,5 @@
 import type { ShellWindow } from '../../shell';
+import { inLanguage } from './desktopLanguage';
 import type { Quit } from './quit';
 import type { WindowContext } from './windowContext';
 
@@ -17,17 +18,23 @@ type Answer = 'save' | 'discard' | 'cancel';
 type WayToLeave = keyof typeof waysToLeave;
 
 const waysToLeave = {
-  close: { verb: 'Close', question: 'Do you want to save your project before closing?' },
-  reload: { verb: 'Reload', question: 'Do you want to save your project before reloading?' },
+  close: {
+    question: 'Do you want to save your project before closing?',
+    buttons: ['Save & Close', 'Discard & Close', 'Cancel'],
+  },
+  reload: {
+    question: 'Do you want to save your project before reloading?',
+    buttons: ['Save & Reload', 'Discard & Reload', 'Cancel'],
+  },
   open: {
-    verb: 'Open',
     question: 'Something else is about to be opened. Do you want to save your project first?',
+    buttons: ['Save & Open', 'Discard & Open', 'Cancel'],
   },
   openRecording: {
-    verb: 'Open Recording',
     question: 'Your new recording is about to be opened. Do you want to save your project first?',
+    buttons: ['Save & Open Recording', 'Discard & Open Recording', 'Cancel'],
   },
-};
+} as const;
 
 const answers: Answer[] = ['save', 'discard', 'cancel'];
 
@@ -76,13 +83,13 @@ export function guardEditor(
   // The page that comes tells of its own.
   editor.page.on('navigated', forgetChanges);
 
-  async function ask({ verb, question }: (typeof waysToLeave)[WayToLeave]): Promise<Answer> {
+  async function ask({ question, buttons }: (typeof waysToLeave)[WayToLeave]): Promise<Answer> {
     const index = await shell.dialogs.showMessageBox({
       kind: 'warning',
-      title: 'Unsaved Changes',
-      message: 'You have unsaved changes.',
-      detail: question,
-      buttons: [`Save & ${verb}`, `Discard & ${verb}`, 'Cancel'],
+      title: inLanguage('Unsaved Changes'),
+      message: inLanguage('You have unsaved changes.'),
+      detail: inLanguage(question),
+      buttons: buttons.map((button) => inLanguage(button)),
       defaultId: 0,
       cancelId: 2,
       parent: editor,

@@ -1,5 +1,6 @@
 import type { Shell, ShellWindow } from '../../shell';
 import type { MainContext } from './context';
+import { type DesktopText, inLanguage } from './desktopLanguage';
 import { isUnattendedExport } from './editorWindowQuery';
 
 /** A browser that ends again so soon will go on doing so. */
@@ -13,9 +14,9 @@ export function recoverFromCrashes({ dialogs }: Pick<Shell, 'dialogs'>, window: 
     const answer = await dialogs.showMessageBox({
       kind: 'error',
       title: 'Quillary',
-      message: 'This window has stopped working.',
-      detail: 'Reload it to go on from what was last saved.',
-      buttons: ['Reload', 'Close'],
+      message: inLanguage('This window has stopped working.'),
+      detail: inLanguage('Reload it to go on from what was last saved.'),
+      buttons: [inLanguage('Reload'), inLanguage('Close')],
       defaultId: 0,
       cancelId: 1,
       parent: window,
@@ -31,14 +32,14 @@ export function recoverFromLostBrowser({ shell, windows }: Pick<MainContext, 'sh
   const { app, dialogs, env } = shell;
   let openedAt = Number.NEGATIVE_INFINITY;
 
-  const tell = (message: string, detail: string, parent: ShellWindow | null = null) =>
+  const tell = (message: DesktopText, detail: DesktopText, parent: ShellWindow | null = null) =>
     dialogs
       .showMessageBox({
         kind: 'error',
         title: 'Quillary',
-        message,
-        detail,
-        buttons: ['OK'],
+        message: inLanguage(message),
+        detail: inLanguage(detail),
+        buttons: [inLanguage('OK')],
         parent,
       })
       .catch((error) => console.error('[windows] The user could not be told:', error));

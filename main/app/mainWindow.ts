@@ -12,6 +12,7 @@ import { isAutoRecordingPath } from './localPaths';
 import { pageAddress } from './pageAddress';
 import type { Quit } from './quit';
 import type { WindowContext } from './windowContext';
+import { inLanguage } from './desktopLanguage';
 
 /**
  * The application's main window is the launch bar or the editor: what a second start, the tray and
@@ -167,10 +168,10 @@ export function createMainWindow(context: WindowContext, hud: HudWindow, quit: Q
   async function tellWhereItIs(recording: string, parent: ShellWindow) {
     const answer = await shell.dialogs.showMessageBox({
       kind: 'info',
-      title: 'Recording Saved',
-      message: 'Your new recording is saved, but not opened.',
-      detail: `${recording}\n\nTo open it, choose “Open video file” in the menu of the launch bar, or “Edit a video” on the home page.`,
-      buttons: ['OK', 'Show in Folder'],
+      title: inLanguage('Recording Saved'),
+      message: inLanguage('Your new recording is saved, but not opened.'),
+      detail: `${recording}\n\n${inLanguage('To open it, choose “Open video file” in the menu of the launch bar, or “Edit a video” on the home page.')}`,
+      buttons: [inLanguage('OK'), inLanguage('Show in Folder')],
       defaultId: 0,
       cancelId: 0,
       parent,

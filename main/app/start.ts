@@ -7,6 +7,7 @@ import { buildApplicationMenu } from './applicationMenu';
 import { browserSwitches } from './browserSwitches';
 import { createMainContext, type MainContext } from './context';
 import { recoverFromLostBrowser } from './crashRecovery';
+import { followLanguage } from './desktopLanguage';
 import { isDevelopmentMode } from './directories';
 import { isUnattendedExport } from './editorWindowQuery';
 import { attachNavigationPolicy, isWindowPage } from './navigationPolicy';
@@ -122,6 +123,10 @@ export async function start(shell: Shell): Promise<MainContext | null> {
   recoverFromLostBrowser(context);
   applyPagePermissions(context);
   const tray = createTrayKeeper(context);
+  followLanguage(context, () => {
+    buildApplicationMenu(context);
+    tray.redraw();
+  });
   registerIpcHandlers(context, createRecordingStateHandler(context, tray));
   await Promise.all([ready, createRecordingsFolder(context), startServers(context)]);
 

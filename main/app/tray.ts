@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import type { MenuItem, Platform, TrayIcon } from '../../shell';
 import { appIconFile } from './appIcons';
 import type { MainContext } from './context';
+import { inLanguage } from './desktopLanguage';
 
 export function usesTray(platform: Platform): boolean {
   return platform === 'linux';
@@ -12,10 +13,13 @@ export interface Tray {
   createTray(): void;
   /** The name of the recorded source, or null while nothing is recorded. */
   updateTrayMenu(recordedSource: string | null): void;
+  /** Says the same in another language. */
+  redraw(): void;
 }
 
 export function createTrayKeeper({ shell, ipc, windows, directories }: MainContext): Tray {
   let icon: TrayIcon | null = null;
+  let recorded: string | null = null;
   const idleImage = join(directories.publicAssets, appIconFile(shell.platform, 32));
   const recordingImage = join(directories.publicAssets, 'rec-button.png');
 
@@ -28,29 +32,37 @@ export function createTrayKeeper({ shell, ipc, windows, directories }: MainConte
     if (hud) ipc.send(hud, 'stop-recording-from-tray');
   }
 
-  const idleMenu: MenuItem[] = [
-    { type: 'item', label: 'Open', run: reveal },
-    { type: 'item', label: 'Quit', run: () => shell.app.quit() },
+  const idleMenu = (): MenuItem[] => [
+    { type: 'item', label: inLanguage('Open'), run: reveal },
+    { type: 'item', label: inLanguage('Quit'), run: () => shell.app.quit() },
   ];
-  const recordingMenu: MenuItem[] = [
-    { type: 'item', label: 'Show Controls', run: reveal },
-    { type: 'item', label: 'Stop Recording', run: stopRecording },
+  const recordingMenu = (): MenuItem[] => [
+    { type: 'item', label: inLanguage('Show Controls'), run: reveal },
+    { type: 'item', label: inLanguage('Stop Recording'), run: stopRecording },
   ];
 
-  function updateTrayMenu(recordedSource: string | null) {
-    const isRecording = recordedSource !== null;
+  function redraw() {
+    const isRecording = recorded !== null;
     icon?.setImage(isRecording ? recordingImage : idleImage);
-    icon?.setTooltip(isRecording ? `Recording: ${recordedSource}` : 'Quillary');
-    icon?.setMenu(isRecording ? recordingMenu : idleMenu);
+    icon?.setTooltip(
+      recorded === null ? 'Quillary' : inLanguage('Recording: {{name}}', { name: recorded }),
+    );
+    icon?.setMenu(isRecording ? recordingMenu() : idleMenu());
+  }
+
+  function updateTrayMenu(recordedSource: string | null) {
+    recorded = recordedSource;
+    redraw();
   }
 
   return {
     updateTrayMenu,
+    redraw,
     createTray() {
       if (icon || !usesTray(shell.platform)) return;
       icon = shell.tray.create(idleImage);
       icon.onClick(windows.showMainWindow);
-      updateTrayMenu(null);
+      redraw();
     },
   };
 }

@@ -3,6 +3,7 @@ import type { FilePickResult } from '../../bridge/records/captions';
 import type { ProjectLoadResult } from '../../bridge/records/projects';
 import type { FileFilter, Platform, ShellWindow } from '../../shell';
 import type { MainContext } from '../app/context';
+import { inLanguage } from '../app/desktopLanguage';
 
 export interface FilePickerOptions {
   isProjectFilePath(path: string): boolean;
@@ -12,22 +13,28 @@ export interface FilePickerOptions {
 
 const videoExtensions = ['webm', 'mp4', 'mov', 'avi', 'mkv'];
 const projectExtensions = ['quillary'];
-const videoFiles: FileFilter = { name: 'Video Files', extensions: videoExtensions };
-const allFiles: FileFilter = { name: 'All Files', extensions: ['*'] };
+const videoFiles = (): FileFilter => ({
+  name: inLanguage('Video Files'),
+  extensions: videoExtensions,
+});
+const allFiles = (): FileFilter => ({ name: inLanguage('All Files'), extensions: ['*'] });
 
-const videoDialog = { title: 'Select Video File', filters: [videoFiles, allFiles] };
-const importDialog = {
-  title: 'Import Media or Quillary Project',
+const videoDialog = () => ({
+  title: inLanguage('Select Video File'),
+  filters: [videoFiles(), allFiles()],
+});
+const importDialog = () => ({
+  title: inLanguage('Import Media or Quillary Project'),
   filters: [
     {
-      name: 'Media or Quillary Projects',
+      name: inLanguage('Media or Quillary Projects'),
       extensions: [...videoExtensions, ...projectExtensions],
     },
-    videoFiles,
-    { name: 'Quillary Projects', extensions: projectExtensions },
-    allFiles,
+    videoFiles(),
+    { name: inLanguage('Quillary Projects'), extensions: projectExtensions },
+    allFiles(),
   ],
-};
+});
 
 function registerSimplePickers({ ipc, shell, approvedMedia }: MainContext) {
   async function pick(
@@ -38,7 +45,7 @@ function registerSimplePickers({ ipc, shell, approvedMedia }: MainContext) {
     failure: { message?: string } = {},
   ): Promise<FilePickResult> {
     try {
-      const path = await shell.dialogs.openFile({ title, filters: [filter, allFiles], parent });
+      const path = await shell.dialogs.openFile({ title, filters: [filter, allFiles()], parent });
       if (path === null) return { success: false, canceled: true };
       await approvedMedia.approveMediaPathWithRealpath(path);
       return { success: true, path };
@@ -55,19 +62,19 @@ function registerSimplePickers({ ipc, shell, approvedMedia }: MainContext) {
     pick(
       sender,
       'audio file',
-      'Select Audio File',
-      { name: 'Audio Files', extensions: ['mp3', 'wav', 'aac', 'm4a', 'flac', 'ogg'] },
+      inLanguage('Select Audio File'),
+      { name: inLanguage('Audio Files'), extensions: ['mp3', 'wav', 'aac', 'm4a', 'flac', 'ogg'] },
       { message: 'Failed to open audio file picker' },
     ),
   );
   ipc.handle('open-whisper-executable-picker', (sender) =>
-    pick(sender, 'Whisper executable', 'Select Whisper Executable', {
-      name: 'Executables',
+    pick(sender, 'Whisper executable', inLanguage('Select Whisper Executable'), {
+      name: inLanguage('Executables'),
       extensions: programExtensions(shell.platform),
     }),
   );
   ipc.handle('open-whisper-model-picker', (sender) =>
-    pick(sender, 'Whisper model', 'Select Whisper Model', {
+    pick(sender, 'Whisper model', inLanguage('Select Whisper Model'), {
       name: 'Whisper Models',
       extensions: ['bin'],
     }),
@@ -83,7 +90,7 @@ export function registerFilePickerIpc(context: MainContext, projects: FilePicker
     const includeProjects = options?.includeProjects === true;
     try {
       const path = await shell.dialogs.openFile({
-        ...(includeProjects ? importDialog : videoDialog),
+        ...(includeProjects ? importDialog() : videoDialog()),
         defaultPath: await recordingsFolder.resolveRecordingsDirectory(),
         parent: sender,
       });

@@ -3,14 +3,15 @@ import { join } from 'node:path';
 import type { ArticleDownloadFormat } from '../../bridge/records/cloudDocuments';
 import type { Shell, ShellWindow } from '../../shell';
 import { addMissingExtension } from '../app/addMissingExtension';
+import { inLanguage } from '../app/desktopLanguage';
 import { requireSessionId } from './checks';
 import type { CloudServices } from './service/createCloudServices';
 
-const formatNames: Record<ArticleDownloadFormat, string> = {
-  md: 'Markdown',
-  html: 'Web page',
-  rtf: 'Rich text',
-  pdf: 'PDF document',
+const formatNames: Record<ArticleDownloadFormat, () => string> = {
+  md: () => 'Markdown',
+  html: () => inLanguage('Web page'),
+  rtf: () => inLanguage('Rich text'),
+  pdf: () => inLanguage('PDF document'),
 };
 
 export function articleFileName(title: unknown): string {
@@ -55,11 +56,11 @@ export async function downloadArticle(
 ): Promise<string | null> {
   const { format, title, by } = request;
   if (!Object.hasOwn(formatNames, format)) throw new Error('Invalid format');
-  const dialogTitle = 'Save article';
+  const dialogTitle = inLanguage('Save article');
   const chosen = await shell.dialogs.saveFile({
     title: dialogTitle,
     defaultPath: join(shell.app.getFolder('documents'), `${articleFileName(title)}.${format}`),
-    filters: [{ name: formatNames[format], extensions: [format] }],
+    filters: [{ name: formatNames[format](), extensions: [format] }],
     parent: by,
   });
   const naming = { title: dialogTitle, extension: `.${format}` };

@@ -4,14 +4,15 @@ import type { ExportSaveResult } from '../../bridge/records/nativeExport';
 import type { ShellWindow } from '../../shell';
 import { addMissingExtension } from '../app/addMissingExtension';
 import type { MainContext } from '../app/context';
+import { inLanguage } from '../app/desktopLanguage';
 import { describeFileFailure } from '../app/fileFailures';
 import { normalizeCaptionSidecar, writeCaptionSidecars } from './captionFiles';
 import { inMemorySaveLimitError } from './inMemorySaveLimit';
 import { isInsideTempDirectory, type ManagedExportTemps } from './managedExportTemps';
 import { moveExportToDestination, writeInPlace } from './replaceFile';
 
-const video = { title: 'Save Exported Video', name: 'MP4 Video', extension: 'mp4' };
-const gif = { title: 'Save Exported GIF', name: 'GIF Image', extension: 'gif' };
+const video = { title: 'Save Exported Video', name: 'MP4 Video', extension: 'mp4' } as const;
+const gif = { title: 'Save Exported GIF', name: 'GIF Image', extension: 'gif' } as const;
 
 /** The last step of every export: the finished file goes where the user wants it. */
 export function registerExportSaveIpc(
@@ -19,11 +20,12 @@ export function registerExportSaveIpc(
   temps: ManagedExportTemps,
 ) {
   async function askForDestination(parent: ShellWindow, fileName: string): Promise<string | null> {
-    const { title, name, extension } = fileName.toLowerCase().endsWith('.gif') ? gif : video;
+    const { extension, ...kind } = fileName.toLowerCase().endsWith('.gif') ? gif : video;
+    const title = inLanguage(kind.title);
     const chosen = await shell.dialogs.saveFile({
       title,
       defaultPath: join(shell.app.getFolder('downloads'), fileName),
-      filters: [{ name, extensions: [extension] }],
+      filters: [{ name: inLanguage(kind.name), extensions: [extension] }],
       parent: parent.isDestroyed() ? null : parent,
     });
     if (!chosen) return null;

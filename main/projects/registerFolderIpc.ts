@@ -4,6 +4,7 @@ import type { IpcResult } from '../../bridge/records/ipcResult';
 import type { ChooseRecordingsDirectoryReply } from '../../bridge/records/projects';
 import type { ShellWindow } from '../../shell';
 import type { MainContext } from '../app/context';
+import { inLanguage } from '../app/desktopLanguage';
 import { answerErrors } from './answerErrors';
 import { resolveProjectsDirectory } from './projectsFolder';
 
@@ -19,7 +20,7 @@ export function registerFolderIpc({ ipc, shell, directories, recordingsFolder }:
       .resolveRecordingsDirectory()
       .catch(() => directories.defaultRecordings);
     const chosen = await shell.dialogs.chooseFolder({
-      title: 'Choose recordings folder',
+      title: inLanguage('Choose recordings folder'),
       defaultPath: current,
       parent,
     });

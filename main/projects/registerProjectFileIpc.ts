@@ -1,4 +1,5 @@
 import type { MainContext } from '../app/context';
+import { inLanguage } from '../app/desktopLanguage';
 import { answerErrors } from './answerErrors';
 import { createProjectLoader, type LoadProjectFromPath } from './loadProject';
 import { createProjectFileWriter } from './projectFileWriter';
@@ -47,12 +48,12 @@ export function registerProjectFileIpc(context: MainContext): ProjectFiles {
     answerErrors(
       async (sender) => {
         const path = await shell.dialogs.openFile({
-          title: 'Open Quillary Project',
+          title: inLanguage('Open Quillary Project'),
           defaultPath: await resolveProjectsDirectory(recordingsFolder),
           filters: [
-            { name: 'Quillary Project', extensions: ['quillary'] },
+            { name: inLanguage('Quillary Project'), extensions: ['quillary'] },
             { name: 'JSON', extensions: ['json'] },
-            { name: 'All Files', extensions: ['*'] },
+            { name: inLanguage('All Files'), extensions: ['*'] },
           ],
           parent: sender,
         });

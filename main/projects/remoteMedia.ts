@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import type { ShellWindow } from '../../shell';
 import type { MainContext } from '../app/context';
+import { inLanguage } from '../app/desktopLanguage';
 import { isUnattendedExport } from '../app/editorWindowQuery';
 import { createJsonFileStore } from '../settings/jsonFileStore';
 
@@ -34,10 +35,12 @@ export function createRemoteMediaQuestion({
     const hosts = [...new Set(urls.map((url) => new URL(url).host))];
     const answer = await shell.dialogs.showMessageBox({
       kind: 'question',
-      title: 'Media from the Web',
-      message: 'This project shows or plays files from the web.',
-      detail: `If you load them, ${hosts.join(', ')} will know that you have opened it.`,
-      buttons: ['Load Them', 'Leave Them Out'],
+      title: inLanguage('Media from the Web'),
+      message: inLanguage('This project shows or plays files from the web.'),
+      detail: inLanguage('If you load them, {{hosts}} will know that you have opened it.', {
+        hosts: hosts.join(', '),
+      }),
+      buttons: [inLanguage('Load Them'), inLanguage('Leave Them Out')],
       defaultId: 1,
       cancelId: 1,
       parent: asker,

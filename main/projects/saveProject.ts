@@ -3,6 +3,7 @@ import type { ProjectData, ProjectSaveResult } from '../../bridge/records/projec
 import type { ShellWindow } from '../../shell';
 import { addMissingExtension } from '../app/addMissingExtension';
 import type { MainContext } from '../app/context';
+import { inLanguage } from '../app/desktopLanguage';
 import { isPathInside } from '../app/localPaths';
 import { markNeededRecordings } from '../recording/recordingReferences';
 import { ensureProjectId, isProjectEnvelope } from './projectEnvelope';
@@ -32,12 +33,12 @@ async function askForPath(
   parent: ShellWindow | null,
 ): Promise<string | null> {
   const name = sanitizeProjectName(suggestedName) ?? `project-${Date.now()}`;
-  const title = 'Save Quillary Project';
+  const title = inLanguage('Save Quillary Project');
   const chosen = await dialogs.saveFile({
     title,
     defaultPath: join(folder, name + projectExtension),
     filters: [
-      { name: 'Quillary Project', extensions: ['quillary'] },
+      { name: inLanguage('Quillary Project'), extensions: ['quillary'] },
       { name: 'JSON', extensions: ['json'] },
     ],
     parent,

@@ -1,21 +1,8 @@
+import type { Locale } from '../../bridge/records/locale';
 import { en } from './en';
-import type { Messages } from './messages';
+import type { Translation } from './messages';
 
-/** The menus list the languages in this order, and a system language takes the first that fits. */
-export const supportedLocales = [
-  'en',
-  'es',
-  'fr',
-  'de',
-  'it',
-  'nl',
-  'ko',
-  'pt-BR',
-  'zh-CN',
-  'zh-TW',
-] as const;
-
-export type Locale = (typeof supportedLocales)[number];
+export { type Locale, supportedLocales } from '../../bridge/records/locale';
 
 export const defaultLocale: Locale = 'en';
 
@@ -33,16 +20,28 @@ export const uiLanguageNames: Record<Locale, string> = {
   'zh-TW': '繁體中文',
 };
 
-/** What isn't translated yet is English. */
-export const messageCatalogs: Record<Locale, Messages> = {
-  en,
-  es: en,
-  fr: en,
-  de: en,
-  it: en,
-  nl: en,
-  ko: en,
-  'pt-BR': en,
-  'zh-CN': en,
-  'zh-TW': en,
+/** A language as pages speak it. */
+export interface Language {
+  locale: Locale;
+  texts: Translation;
+}
+
+export const english: Language = { locale: 'en', texts: en };
+
+/** Apart from English, each is read only when it is chosen, so that the others cost no start. */
+const readers: Record<Locale, () => Promise<Translation>> = {
+  en: async () => en,
+  es: async () => (await import('./es')).es,
+  fr: async () => (await import('./fr')).fr,
+  de: async () => (await import('./de')).de,
+  it: async () => (await import('./it')).it,
+  nl: async () => (await import('./nl')).nl,
+  ko: async () => (await import('./ko')).ko,
+  'pt-BR': async () => (await import('./pt-BR')).ptBR,
+  'zh-CN': async () => (await import('./zh-CN')).zhCN,
+  'zh-TW': async () => (await import('./zh-TW')).zhTW,
 };
+
+export async function loadLanguage(locale: Locale): Promise<Language> {
+  return locale === 'en' ? english : { locale, texts: await readers[locale]() };
+}

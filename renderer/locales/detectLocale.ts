@@ -1,10 +1,7 @@
-import { defaultLocale, type Locale, supportedLocales } from './catalogs';
+import { isSupportedLocale, type Locale, supportedLocales } from '../../bridge/records/locale';
+import { defaultLocale } from './catalogs';
 
 export const localeStorageKey = 'quillary.locale';
-
-export function isSupportedLocale(tag: string): tag is Locale {
-  return supportedLocales.some((locale) => locale === tag);
-}
 
 const primaryLanguage = (tag: string) => tag.split('-')[0]!.toLowerCase();
 

@@ -7,8 +7,9 @@ import {
   useMemo,
   useState,
 } from 'react';
-import { type Locale, messageCatalogs } from './catalogs';
-import { detectInitialLocale, localeStorageKey } from './detectLocale';
+import { findBridge } from '../../bridge/page';
+import { english, type Language, type Locale, loadLanguage } from './catalogs';
+import { detectInitialLocale, localeStorageKey, normalizeLocale } from './detectLocale';
 import type {
   MessageKey,
   MessageKeyIn,
@@ -22,7 +23,6 @@ import { translateMessage } from './translateMessage';
 export * from './catalogs';
 export {
   detectInitialLocale,
-  isSupportedLocale,
   localeStorageKey,
   normalizeLocale,
 } from './detectLocale';
@@ -30,37 +30,67 @@ export type { MessageKey, MessageKeyUnder, MessageValues, Translate } from './me
 
 export interface I18nContextValue {
   locale: Locale;
-  /** Switches this page at once and every page that opens later. */
+  /** Switches every open page, and those that open later. */
   setLocale(locale: Locale): void;
   t: Translate;
 }
 
 export const I18nContext = createContext<I18nContextValue | null>(null);
 
-export function I18nProvider({ children }: { children: ReactNode }) {
-  const [locale, showLocale] = useState(() => {
-    const initial = detectInitialLocale();
-    speak(messageCatalogs[initial]);
+/** Once before the first picture of a page, so that it needn't begin in English. */
+export const loadInitialLanguage = (): Promise<Language> =>
+  loadLanguage(detectInitialLocale()).catch((error) => {
+    console.error('The chosen language could not be loaded:', error);
+    return english;
+  });
+
+export function I18nProvider({
+  initial = english,
+  children,
+}: {
+  initial?: Language;
+  children: ReactNode;
+}) {
+  const [{ locale, texts }, show] = useState(() => {
+    speak(initial);
     return initial;
   });
 
   useEffect(() => {
     document.documentElement.lang = locale;
+    findBridge().setUiLanguage?.(locale);
   }, [locale]);
+
+  useEffect(() => {
+    const followOtherPages = ({ key, newValue }: StorageEvent) => {
+      if (key === localeStorageKey) void switchTo(normalizeLocale(newValue), show);
+    };
+    window.addEventListener('storage', followOtherPages);
+    return () => window.removeEventListener('storage', followOtherPages);
+  }, []);
 
   const value = useMemo<I18nContextValue>(
     () => ({
       locale,
       setLocale(chosen) {
-        speak(messageCatalogs[chosen]);
-        showLocale(chosen);
         window.localStorage.setItem(localeStorageKey, chosen);
+        void switchTo(chosen, show);
       },
-      t: (key, values) => translateMessage(messageCatalogs[locale], key, values),
+      t: (key, values) => translateMessage(texts, key, values),
     }),
-    [locale],
+    [locale, texts],
   );
   return <I18nContext value={value}>{children}</I18nContext>;
+}
+
+async function switchTo(locale: Locale, show: (language: Language) => void): Promise<void> {
+  try {
+    const language = await loadLanguage(locale);
+    speak(language);
+    show(language);
+  } catch (error) {
+    console.error('The language could not be changed:', error);
+  }
 }
 
 export function useI18n(): I18nContextValue {

@@ -4,8 +4,14 @@ type Translated<Texts> = {
   readonly [Name in keyof Texts]: Texts[Name] extends string ? string : Translated<Texts[Name]>;
 };
 
-/** What every language has to say. */
-export type Messages = Translated<typeof en>;
+type Messages = Translated<typeof en>;
+
+type Partly<Texts> = {
+  readonly [Name in keyof Texts]?: Texts[Name] extends string ? string : Partly<Texts[Name]>;
+};
+
+/** What a language leaves out is said in English. */
+export type Translation = Partly<Messages>;
 
 type PathIn<Texts> = {
   [Name in keyof Texts & string]: Texts[Name] extends string

@@ -1,16 +1,28 @@
-import { en } from './en';
-import type { Messages, Translate } from './messages';
+import { english, type Language } from './catalogs';
+import type { Translate } from './messages';
 import { translateMessage } from './translateMessage';
 
 /** A page speaks one language at a time. */
-let spoken: Messages = en;
+let spoken = english;
 
-export function speak(messages: Messages): void {
-  spoken = messages;
+export function speak(language: Language): void {
+  spoken = language;
 }
 
 /**
  * Texts for what is told once, such as a notice. What stays on the screen asks `useI18n`, which draws
  * it anew when the language changes.
  */
-export const say: Translate = (key, values) => translateMessage(spoken, key, values);
+export const say: Translate = (key, values) => translateMessage(spoken.texts, key, values);
+
+/** A number with so many decimals, as the language writes it. */
+export const sayNumber = (value: number, decimals: number): string =>
+  value.toLocaleString(spoken.locale, {
+    minimumFractionDigits: decimals,
+    maximumFractionDigits: decimals,
+    useGrouping: false,
+  });
+
+/** Whether the language counts so many things as it counts one. */
+export const isSingular = (count: number): boolean =>
+  new Intl.PluralRules(spoken.locale).select(count) === 'one';

@@ -1,4 +1,5 @@
-import type { MessageKey, Messages, MessageValues } from './messages';
+import { en } from './en';
+import type { MessageKey, MessageValues, Translation } from './messages';
 
 function fillPlaceholders(text: string, values: MessageValues): string {
   return text.replace(/\{\{\s*(\w+)\s*\}\}/g, (_, name: string) =>
@@ -6,14 +7,17 @@ function fillPlaceholders(text: string, values: MessageValues): string {
   );
 }
 
+const find = (texts: Translation, key: MessageKey) =>
+  key
+    .split('.')
+    .reduce<unknown>((group, name) => (group as Record<string, unknown>)?.[name], texts);
+
 export function translateMessage(
-  messages: Messages,
+  texts: Translation,
   key: MessageKey,
   values?: MessageValues,
 ): string {
-  // The type of the keys promises that a text stands at the end of the path.
-  const text = key
-    .split('.')
-    .reduce<unknown>((texts, name) => (texts as Record<string, unknown>)[name], messages) as string;
+  // The type of the keys promises that English has them all.
+  const text = (find(texts, key) ?? find(en, key)) as string;
   return values ? fillPlaceholders(text, values) : text;
 }

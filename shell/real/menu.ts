@@ -73,7 +73,8 @@ export function createMenu(channels: Channels, windows: Windows, quit: () => voi
       }
       const role = roles[item.role];
       if (!role) return [];
-      const { label, action, editing } = role;
+      const { action, editing } = role;
+      const label = item.label ?? role.label;
       const accelerator = item.accelerator ?? role.accelerator;
       const isEditing = editing !== undefined;
       return [{ type: 'item', label, accelerator, isEditing, action, path: place }];

@@ -1,6 +1,7 @@
 import type { UpdateToastPayload } from '../../../bridge/records/updates';
 import type { MessageBoxOptions } from '../../../shell';
 import type { MainContext } from '../context';
+import { inLanguage } from '../desktopLanguage';
 import { experimentalSentence } from './describeUpdate';
 
 /** What the user wants to do about an update. */
@@ -34,19 +35,21 @@ export function createToastNotice({ ipc, windows }: MainContext): UpdateNotice {
 function describeBox({ version, phase, detail, isExperimental, isPreview }: UpdateToastPayload) {
   if (phase === 'ready') {
     return {
-      title: 'Update Ready',
-      message: `Quillary ${version} has been downloaded.`,
-      detail: 'Install and restart now, or remind me later.',
+      title: inLanguage('Update Ready'),
+      message: inLanguage('Quillary {{version}} has been downloaded.', { version }),
+      detail: inLanguage('Install and restart now, or remind me later.'),
     };
   }
   const explanation = isExperimental
     ? experimentalSentence
     : isPreview
       ? 'This is a development preview of the standard update flow.'
-      : 'Install and restart now, or remind me later.';
+      : inLanguage('Install and restart now, or remind me later.');
   return {
-    title: isExperimental ? 'Experimental Update Available' : 'Update Available',
-    message: `Quillary ${version} is available${isExperimental ? ' on the experimental channel' : ''}.`,
+    title: isExperimental ? 'Experimental Update Available' : inLanguage('Update Available'),
+    message: isExperimental
+      ? `Quillary ${version} is available on the experimental channel.`
+      : inLanguage('Quillary {{version}} is available.', { version }),
     detail:
       phase === 'error'
         ? detail
@@ -75,14 +78,14 @@ export function createDialogNotice(
     // The question stays on the screen until it is answered.
     if (!payload || payload.phase === 'downloading' || isAsking) return;
     if (payload.phase === 'error') {
-      const box = { ...describeBox(payload), title: 'Update Failed', buttons: ['OK'] };
+      const box = { ...describeBox(payload), title: inLanguage('Update Failed'), buttons: [inLanguage('OK')] };
       await ask(box, 'error');
       onLater();
       return;
     }
     const answer = await ask({
       ...describeBox(payload),
-      buttons: ['Install & Restart', 'Later'],
+      buttons: [inLanguage('Install & Restart'), inLanguage('Later')],
       defaultId: 0,
       cancelId: 1,
     });

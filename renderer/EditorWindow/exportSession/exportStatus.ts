@@ -1,6 +1,7 @@
 import type { ExportProgress } from '../../export/progress/ExportProgress';
 import type { PipelineModel } from '../../export/types';
 import type { MessageKeyUnder, Translate } from '../../locales/i18n';
+import { sayNumber } from '../../locales/say';
 import { clamp } from '../../project/clamp';
 import type { ExportSettings } from '../../project/editFields';
 import type { ExportJob } from '../document/exportStores';
@@ -115,7 +116,7 @@ export function getExportStatus(
   const isDrawing = !steps.isExportPreparing && !isExportFinalizing && !steps.isExportSaving;
   const renderFps = progress?.renderFps ?? 0;
   const renderSpeedFps =
-    isDrawing && Number.isFinite(renderFps) && renderFps > 0 ? renderFps.toFixed(1) : null;
+    isDrawing && Number.isFinite(renderFps) && renderFps > 0 ? sayNumber(renderFps, 1) : null;
   const nativeSkipReasons = progress?.nativeStaticLayoutSkipReasons?.length
     ? progress.nativeStaticLayoutSkipReasons
     : [progress?.nativeStaticLayoutSkipReason].filter((reason) => reason !== undefined);

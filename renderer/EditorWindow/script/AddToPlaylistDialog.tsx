@@ -3,6 +3,7 @@ import { getBridge } from '../../../bridge/page';
 import type { Playlist } from '../../../bridge/records/cloud';
 import { useCloudAccount } from '../../account/CloudAccountProvider';
 import { useI18n } from '../../locales/i18n';
+import { isSingular } from '../../locales/say';
 import { Button } from '../../ui/Button';
 import { Dialog } from '../../ui/Dialog';
 import { ScrollArea } from '../../ui/ScrollArea';
@@ -62,7 +63,9 @@ function PlaylistChoice({ sessionId, onDone }: PlaylistChoiceProps) {
 
   const describe = ({ id, recordingCount: count }: Playlist) => {
     if (busyWith === id) return t('cloud.playlists.adding');
-    return t(count === 1 ? 'cloud.playlists.oneVideo' : 'cloud.playlists.manyVideos', { count });
+    return t(isSingular(count) ? 'cloud.playlists.oneVideo' : 'cloud.playlists.manyVideos', {
+      count,
+    });
   };
   return (
     <>

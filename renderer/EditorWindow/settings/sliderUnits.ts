@@ -1,5 +1,7 @@
+import { sayNumber } from '../../locales/say';
+
 export const formatPercent = (value: number) => `${Math.round(value)}%`;
-export const formatFactor = (value: number) => `${value.toFixed(2)}×`;
+export const formatFactor = (value: number) => `${sayNumber(value, 2)}×`;
 
 // What sliders for the usual kinds of numbers have in common.
 

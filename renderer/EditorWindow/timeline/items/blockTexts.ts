@@ -1,5 +1,5 @@
 import { formatClock } from '../../../formatClock';
-import { say } from '../../../locales/say';
+import { say, sayNumber } from '../../../locales/say';
 import type { AnnotationRegion, AudioRegion, CaptionCue } from '../../../project/types';
 
 /** Null for the normal speed, which needs no badge. */
@@ -10,7 +10,7 @@ export function formatSpeedBadge(speed: number): string | null {
 /** 4.5s, and 1:05.3 from a minute on. */
 export function formatSpanTime(ms: number): string {
   const tenths = Math.round(ms / 100);
-  return tenths < 600 ? `${(tenths / 10).toFixed(1)}s` : formatClock(ms, 1);
+  return tenths < 600 ? `${sayNumber(tenths / 10, 1)}s` : formatClock(ms, 1);
 }
 
 export function formatTimeRange({ start, end }: { start: number; end: number }): string {
