@@ -67,18 +67,36 @@ function installPackages() {
   writeFileSync(stamp, lock);
 }
 
+const mayInstall = () => process.getuid?.() === 0 && isOnPath('apt-get');
+
+function install(names) {
+  const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
+  run('apt-get', ['update', '-qq'], { env });
+  run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', ...names], { env });
+}
+
 /** Installs what is missing when it may, else says what to install. */
 export function installPrograms(wanted) {
   if (process.platform !== 'linux') return;
   const missing = Object.keys(wanted).filter((name) => !wanted[name].some(isOnPath));
   if (missing.length === 0) return;
-  const mayInstall = process.getuid?.() === 0 && isOnPath('apt-get');
-  if (!mayInstall) {
+  if (!mayInstall()) {
     throw new SetupError(`Some programs are missing: sudo apt-get install ${missing.join(' ')}`);
   }
-  const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
-  run('apt-get', ['update', '-qq'], { env });
-  run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', ...missing], { env });
+  install(missing);
+}
+
+/** Without one, two of the program's languages are rows of boxes. Looked for once, as that takes time. */
+function installFonts() {
+  const stamp = join(projectRoot, 'node_modules/.fonts-looked-for');
+  if (process.platform !== 'linux' || modifiedAt(stamp) > 0) return;
+  const hasFont = (language) =>
+    spawnSync('fc-list', [`:lang=${language}`], { encoding: 'utf8' }).stdout?.trim();
+  if (!hasFont('zh-cn') || !hasFont('ko')) {
+    if (mayInstall()) install(['fonts-noto-cjk']);
+    else console.log('For Chinese and Korean texts: sudo apt-get install fonts-noto-cjk');
+  }
+  writeFileSync(stamp, '');
 }
 
 /** Something the person at the keyboard has to do. */
@@ -87,6 +105,7 @@ export class SetupError extends Error {}
 export function ensureInstalled({ forTests = false } = {}) {
   installPrograms(forTests ? { ...packages, ...testPackages } : packages);
   installPackages();
+  if (!forTests) installFonts();
 }
 
 /** Runs a script's work; what its user has to do is told in plain lines, without a stack. */

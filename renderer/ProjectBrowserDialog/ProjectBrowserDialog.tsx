@@ -42,7 +42,7 @@ function ProjectCard({ entry, onOpen }: { entry: ProjectLibraryEntry; onOpen(): 
         <ProjectThumbnail entry={entry}>
           <span className="flex flex-col items-center gap-1 text-xs text-faint">
             <FilmStripIcon size={20} />
-            No preview yet
+            {t('dialogs.projects.noPreview')}
           </span>
         </ProjectThumbnail>
         {entry.isCurrent && (

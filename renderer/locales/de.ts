@@ -37,42 +37,43 @@ export const de: Translation = {
   },
   home: {
     greeting: {
-      morning: 'Good morning',
-      afternoon: 'Good afternoon',
-      evening: 'Good evening',
+      morning: 'Guten Morgen',
+      afternoon: 'Guten Tag',
+      evening: 'Guten Abend',
     },
-    subtitle: 'Record, edit and narrate your next Quillary video.',
-    navigation: 'Main',
-    home: 'Home',
+    subtitle: 'Nehmen Sie Ihr nächstes Video mit Quillary auf, bearbeiten und vertonen Sie es.',
+    navigation: 'Hauptbereich',
+    home: 'Start',
     create: {
-      title: 'Create',
-      record: 'Record a video',
-      recordHint: 'Open the recording bar and capture your screen.',
-      edit: 'Edit a video',
-      editHint: 'Pick a video file and open it in the editor.',
+      title: 'Erstellen',
+      record: 'Video aufnehmen',
+      recordHint: 'Öffnen Sie die Aufnahmeleiste und nehmen Sie Ihren Bildschirm auf.',
+      edit: 'Video bearbeiten',
+      editHint: 'Wählen Sie eine Videodatei und öffnen Sie sie im Editor.',
     },
     projects: {
-      title: 'On this computer',
-      loading: 'Loading projects…',
-      empty: 'No projects yet. Record or edit a video to start one.',
-      missingVideo: 'Recording not found',
+      title: 'Auf diesem Computer',
+      loading: 'Projekte werden geladen …',
+      empty:
+        'Noch keine Projekte. Nehmen Sie ein Video auf oder bearbeiten Sie eines, um anzufangen.',
+      missingVideo: 'Aufnahme nicht gefunden',
     },
     about: {
-      open: 'About',
-      title: 'About {{name}}',
+      open: 'Info',
+      title: 'Über {{name}}',
       version: 'Version {{version}}',
-      versionUnknown: 'Version unknown',
+      versionUnknown: 'Version unbekannt',
       credits:
-        'Made with React, PixiJS, Mediabunny, FFmpeg, whisper.cpp and other open-source software, each under its own licence.',
+        'Gebaut mit React, PixiJS, Mediabunny, FFmpeg, whisper.cpp und anderer Open-Source-Software, jede unter ihrer eigenen Lizenz.',
     },
     time: {
-      now: 'Just now',
-      minute: '1 minute ago',
-      minutes: '{{count}} minutes ago',
-      hour: '1 hour ago',
-      hours: '{{count}} hours ago',
-      yesterday: 'Yesterday',
-      days: '{{count}} days ago',
+      now: 'Gerade eben',
+      minute: 'Vor 1 Minute',
+      minutes: 'Vor {{count}} Minuten',
+      hour: 'Vor 1 Stunde',
+      hours: 'Vor {{count}} Stunden',
+      yesterday: 'Gestern',
+      days: 'Vor {{count}} Tagen',
     },
   },
   launch: {
@@ -387,6 +388,18 @@ export const de: Translation = {
         'Ihr Gerät unterstützt die systemeigene Aufnahme nicht. Das kann verschiedene Gründe haben, die wir noch nicht alle kennen. Quillary funktioniert trotzdem, nur der Mauszeiger lässt sich nicht glätten.',
       confirm: 'In Ordnung',
     },
+    exportFailures: {
+      diskFull: 'Der Datenträger ist voll. Schaffen Sie Platz und exportieren Sie noch einmal.',
+      soundFile:
+        'Die Tondatei „{{name}}“ kann nicht gelesen werden. Vielleicht wurde sie verschoben, gelöscht oder beschädigt.',
+      recordingMissing:
+        'Die Aufnahme kann nicht geöffnet werden. Vielleicht wurde sie verschoben oder gelöscht.',
+      recordingDamaged:
+        'Die Aufnahme ist beschädigt: Sie bricht bei {{position}} von {{length}} s ab.',
+      recordingUnreadable:
+        'Ein Teil der Aufnahme kann nicht gelesen werden. Vielleicht ist sie beschädigt.',
+      ffmpegEnded: 'FFmpeg hat aufgehört, bevor das Video fertig war. Exportieren Sie noch einmal.',
+    },
     exportStatus: {
       exporting: 'Export läuft',
       renderingFile: 'Ihre Datei wird erstellt.',
@@ -484,9 +497,9 @@ export const de: Translation = {
       exportFailedBecause: 'Export fehlgeschlagen: {{error}}',
       loadingVideo: 'Video wird geladen …',
       strangeFormat:
-        'This video is in the {{format}} format, which can’t be edited here. Convert it to H.264 and open it again.',
+        'Dieses Video hat das Format {{format}}, das sich hier nicht bearbeiten lässt. Wandeln Sie es in H.264 um und öffnen Sie es noch einmal.',
       noPicture:
-        'This file has no picture, so it can’t be edited. Sounds can be added to a video from its timeline.',
+        'Diese Datei hat kein Bild und lässt sich deshalb nicht bearbeiten. Töne können Sie auf der Zeitleiste eines Videos hinzufügen.',
       backgroundLoadFailed: 'Der Hintergrund konnte nicht geladen werden.',
       webcamLoadFailed: 'Das Webcam-Video konnte nicht geladen werden.',
       cursorLoadFailed: 'Die Bilder des Mauszeigers konnten nicht geladen werden.',

@@ -406,6 +406,15 @@ export const en = {
         'Your device does not support native capture. This could be for a variety of reasons we haven’t figured out yet. This doesn’t break Quillary, but it does make cursor smoothing impossible.',
       confirm: 'Okay',
     },
+    exportFailures: {
+      diskFull: 'The disk is full. Free some space and export again.',
+      soundFile:
+        'The sound file “{{name}}” can’t be read. It may have been moved, deleted or damaged.',
+      recordingMissing: 'The recording can’t be opened. It may have been moved or deleted.',
+      recordingDamaged: 'The recording is damaged: it breaks off at {{position}} of {{length}} s.',
+      recordingUnreadable: 'A part of the recording can’t be read. It may be damaged.',
+      ffmpegEnded: 'FFmpeg ended before the video was finished. Try to export again.',
+    },
     exportStatus: {
       exporting: 'Exporting',
       renderingFile: 'Rendering your file.',

@@ -9,6 +9,8 @@ export function speak(language: Language): void {
   spoken = language;
 }
 
+export const spokenLocale = () => spoken.locale;
+
 /**
  * Texts for what is told once, such as a notice. What stays on the screen asks `useI18n`, which draws
  * it anew when the language changes.

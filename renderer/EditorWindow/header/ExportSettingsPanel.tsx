@@ -223,7 +223,7 @@ export function ExportSettingsPanel() {
         onClick={dialogActions.handleStartExportFromDropdown}
       >
         {t('settings.export.exportVideo', {
-          format: format === 'gif' ? 'GIF' : 'Video',
+          format: format === 'gif' ? 'GIF' : t('settings.background.video'),
         })}
       </Button>
     </div>

@@ -13,6 +13,7 @@ import {
   WaveformIcon,
 } from '@phosphor-icons/react';
 import { memo } from 'react';
+import { useI18n } from '../../locales/i18n';
 import type { AnnotationType } from '../../project/types';
 import { zoomDepthLabel } from '../../project/zoomDefaults';
 import { BlockFrame } from './BlockFrame';
@@ -34,6 +35,7 @@ interface BlockProps<Item> {
 }
 
 export const ZoomBlock = memo(function ZoomBlock({ item, isSelected }: BlockProps<ZoomItem>) {
+  const { t } = useI18n();
   const isManual = item.zoomMode === 'manual';
   return (
     <TimelineItemBlock
@@ -47,20 +49,21 @@ export const ZoomBlock = memo(function ZoomBlock({ item, isSelected }: BlockProp
         ) : (
           <CursorClickIcon size={10} weight="fill" />
         ),
-        detail: isManual ? 'Manual' : 'Auto',
+        detail: t(isManual ? 'settings.zoom.modeManual' : 'settings.zoom.modeAuto'),
       }}
     />
   );
 });
 
 export const ClipBlock = memo(function ClipBlock({ item, isSelected }: BlockProps<ClipItem>) {
+  const { t } = useI18n();
   return (
     <TimelineItemBlock
       item={item}
       isSelected={isSelected}
       label={{
         icon: <FilmStripIcon size={14} weight="bold" />,
-        text: 'Clip',
+        text: t('settings.clip.title'),
         badge: formatSpeedBadge(item.speed),
         detail: formatTimeRange(item.span),
       }}

@@ -84,6 +84,10 @@ test.each([
     'VideoDecoder failure: The file is damaged: it breaks off at 14.5 of 20.0 s (codec=avc1)',
     'The recording is damaged: it breaks off at 14.5 of 20.0 s.',
   ],
+  [
+    'The sound file “music.mp3” can’t be read: It may have been moved or deleted.',
+    'The sound file “music.mp3” can’t be read.',
+  ],
   ['FFmpeg audio mux exited with code unknown (signal SIGKILL)', 'FFmpeg ended before'],
 ])('a user understands the second line: %s', (message, explanation) => {
   const [, second] = buildVuvavedarExportError(new Error(message), facts).split('\n');

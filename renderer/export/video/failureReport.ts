@@ -1,5 +1,7 @@
 import type { ExportHardwareInfo, GraphicsDevice } from '../../../bridge/records/exportHardware';
 import type { VideoSourceMetadata } from '../../../bridge/records/videoMetadata';
+import type { MessageKeyUnder } from '../../locales/messages';
+import { say } from '../../locales/say';
 import type { ExportProgress } from '../progress/ExportProgress';
 import type { QueueLimits, VideoExportConfig } from '../types';
 import type { ExportRuntimeDiagnostics } from './runtimeDiagnostics';
@@ -26,18 +28,20 @@ export interface FailureFacts {
 const DECODER_FAILURE = /VideoDecoder failure|VIDEO_DECODE|VIDEO_CODEC/i;
 
 /** What a user can understand and perhaps mend; the first that fits. */
-const EXPLANATIONS: readonly [RegExp, string][] = [
-  [/disk is full|ENOSPC/i, 'The disk is full. Free some space and export again.'],
-  [/moved or deleted/, 'The recording can’t be opened. It may have been moved or deleted.'],
-  [/breaks off at [\d.]+ of [\d.]+ s/, 'The recording is damaged: it $&.'],
-  [DECODER_FAILURE, 'A part of the recording can’t be read. It may be damaged.'],
-  [/FFmpeg.* (exited|ended)/i, 'FFmpeg ended before the video was finished. Try to export again.'],
+const EXPLANATIONS: readonly [RegExp, MessageKeyUnder<'editor.exportFailures'>][] = [
+  [/disk is full|ENOSPC/i, 'diskFull'],
+  // Before the recording, which isn't to blame for another file.
+  [/The sound file “(?<name>.+?)” can’t be read/, 'soundFile'],
+  [/moved or deleted/, 'recordingMissing'],
+  [/breaks off at (?<position>[\d.]+) of (?<length>[\d.]+) s/, 'recordingDamaged'],
+  [DECODER_FAILURE, 'recordingUnreadable'],
+  [/FFmpeg.* (exited|ended)/i, 'ffmpegEnded'],
 ];
 
 function explain(message: string): string | false {
   for (const [pattern, explanation] of EXPLANATIONS) {
-    const [found] = pattern.exec(message) ?? [];
-    if (found !== undefined) return explanation.replace('$&', found);
+    const found = pattern.exec(message);
+    if (found) return say(`editor.exportFailures.${explanation}`, found.groups ?? {});
   }
   return false;
 }

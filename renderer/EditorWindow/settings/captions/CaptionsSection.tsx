@@ -1,5 +1,6 @@
 import { DownloadSimpleIcon, PlusIcon, SparkleIcon, TrashIcon, XIcon } from '@phosphor-icons/react';
 import { useI18n } from '../../../locales/i18n';
+import { sayNumber } from '../../../locales/say';
 import { DEFAULT_AUTO_CAPTION_SETTINGS } from '../../../project/captionDefaults';
 import type { AutoCaptionSettings, CaptionAnimationStyle } from '../../../project/types';
 import { Button } from '../../../ui/Button';
@@ -161,7 +162,7 @@ function MissingRuntime() {
   return (
     <div role="alert" className="flex flex-col gap-2.5 rounded-control bg-accent-soft p-3">
       <p className="text-sm text-pretty">{t('settings.captions.missingRuntime')}</p>
-      <div className="flex gap-2 *:grow">
+      <div className="flex flex-wrap gap-2 *:grow">
         <Button size="sm" onClick={autoCaption.handlePickWhisperExecutable}>
           {t('settings.captions.selectRuntime')}
         </Button>
@@ -240,7 +241,7 @@ const fontSettings = [
     name: 'settings.captions.boxRadius',
     max: 40,
     step: 0.5,
-    formatValue: (value: number) => `${value}px`,
+    formatValue: (value: number) => `${sayNumber(value, value % 1 === 0 ? 0 : 1)}px`,
   },
   { field: 'backgroundOpacity', name: 'settings.captions.backgroundOpacity', ...share },
 ] as const;

@@ -1,4 +1,4 @@
-import { say } from '../../../locales/say';
+import { say, spokenLocale } from '../../../locales/say';
 import { getClipSourceEndMs, getClipSourceStartMs, getClipSpeed } from '../../../mediaTiming/clips';
 import type { TimelineSpan } from '../../../mediaTiming/TimelineSpan';
 import type {
@@ -142,9 +142,10 @@ function createListReader<Kind extends Region, Item extends TimelineItem>(
   toItem: (region: Kind, index: number) => Item,
 ) {
   let latest: readonly Kind[] = [];
+  let language = spokenLocale();
   let items: readonly Item[] = [];
   return (regions: readonly Kind[]) => {
-    if (regions === latest) return items;
+    if (regions === latest && language === spokenLocale()) return items;
     const before = items;
     items = regions.map((region, index) => {
       const item = toItem(region, index);
@@ -152,6 +153,7 @@ function createListReader<Kind extends Region, Item extends TimelineItem>(
       return old && isDeepEqual(old, item) ? old : item;
     });
     latest = regions;
+    language = spokenLocale();
     return items;
   };
 }
