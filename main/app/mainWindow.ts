@@ -1,6 +1,7 @@
 import type { ShellWindow } from '../../shell';
 import { cloudServiceQuery } from '../cloud/endpoints';
 import { type CloseGuard, guardEditor } from './closeGuard';
+import { inLanguage } from './desktopLanguage';
 import { createDocumentChoice, type DocumentChoice } from './documentChoice';
 import { createEditorReadiness } from './editorReadiness';
 import { createEditorWindow } from './editorWindow';
@@ -12,7 +13,6 @@ import { isAutoRecordingPath } from './localPaths';
 import { pageAddress } from './pageAddress';
 import type { Quit } from './quit';
 import type { WindowContext } from './windowContext';
-import { inLanguage } from './desktopLanguage';
 
 /**
  * The application's main window is the launch bar or the editor: what a second start, the tray and

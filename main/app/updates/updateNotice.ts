@@ -78,7 +78,11 @@ export function createDialogNotice(
     // The question stays on the screen until it is answered.
     if (!payload || payload.phase === 'downloading' || isAsking) return;
     if (payload.phase === 'error') {
-      const box = { ...describeBox(payload), title: inLanguage('Update Failed'), buttons: [inLanguage('OK')] };
+      const box = {
+        ...describeBox(payload),
+        title: inLanguage('Update Failed'),
+        buttons: [inLanguage('OK')],
+      };
       await ask(box, 'error');
       onLater();
       return;
