@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { mkdir, mkdtemp, readdir, readFile, rm, symlink } from 'node:fs/promises';
+import { mkdir, mkdtemp, readFile, rm, symlink } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
@@ -8,8 +8,8 @@ import { expect, onTestFinished, test } from 'vitest';
 import type { StoredRecordingResult } from '../bridge/records/recording';
 import { findFlashes, tickingMicrophone } from './flashes';
 import { measureSound, type SoundMeter } from './media/measureSound';
-import { Program } from './program';
-import { choose, handedOver, press, record, recordingsFolder } from './recorder';
+import { eventually, Program } from './program';
+import { choose, handedOver, press, record, recordedFiles, recordingsFolder } from './recorder';
 
 const here = (path: string) => fileURLToPath(new URL(path, import.meta.url));
 const findProgram = (name: string) => execFileSync('which', [name], { encoding: 'utf8' }).trim();
@@ -72,7 +72,10 @@ test.each(['darwin', 'win32'] as const)(
     await handedOver();
 
     const folder = recordingsFolder(program);
-    const files = await readdir(folder);
+    // It is stored while the editor opens.
+    const isTiming = (file: string) => file.endsWith('.mic.wav.json');
+    await eventually('the microphone', () => recordedFiles(program).find(isTiming));
+    const files = recordedFiles(program);
     const find = (name: RegExp) => join(folder, files.find((file) => name.test(file))!);
     const flashes = findFlashes(find(/\.mp4$/), { x: 0, y: 0, width: 64, height: 36 })
       .filter(({ isWhite }) => isWhite)

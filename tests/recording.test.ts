@@ -153,7 +153,7 @@ test('a cancelled recording leaves nothing behind', async () => {
   await choose(bar, 'Enable webcam overlay', 'Flashes');
   const listSound = () => execFileSync('pactl', ['list', 'short'], { encoding: 'utf8' });
   await record(bar);
-  await eventually('something to keep', () => recordedFiles(program).length === 2);
+  await eventually('something to keep', () => recordedFiles(program).length >= 2);
   expect(listSound()).toContain('screen_recording_');
   await press(bar, 'Cancel');
   await bar.getByTitle('Record').waitFor();
