@@ -1,7 +1,7 @@
 import { HouseIcon } from '@phosphor-icons/react';
 import { useState } from 'react';
 import type { AccountProfile } from '../../bridge/records/cloud';
-import { useCloudAccount } from '../account/CloudAccountProvider';
+import { useCloudAccountState } from '../account/CloudAccountProvider';
 import { useI18n } from '../locales/i18n';
 import { Button } from '../ui/Button';
 import { AboutDialog } from './AboutDialog';
@@ -9,7 +9,7 @@ import { SidebarAccount } from './SidebarAccount';
 
 export function HomeSidebar({ profile }: { profile: AccountProfile | null }) {
   const { t } = useI18n();
-  const { hasService } = useCloudAccount();
+  const isAccountKnown = useCloudAccountState((state) => state.isKnown);
   const [isAboutOpen, setIsAboutOpen] = useState(false);
   return (
     <aside className="flex w-56 shrink-0 flex-col border-r border-line bg-panel p-3">
@@ -26,7 +26,7 @@ export function HomeSidebar({ profile }: { profile: AccountProfile | null }) {
           {t('home.home')}
         </span>
       </nav>
-      {hasService && <SidebarAccount profile={profile} />}
+      {isAccountKnown && <SidebarAccount profile={profile} />}
       <Button variant="ghost" size="sm" className="self-start" onClick={() => setIsAboutOpen(true)}>
         {t('home.about.open')}
       </Button>

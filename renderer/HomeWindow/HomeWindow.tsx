@@ -1,9 +1,5 @@
 import type { AccountProfile } from '../../bridge/records/cloud';
-import {
-  CloudAccountProvider,
-  useCloudAccount,
-  useCloudAccountState,
-} from '../account/CloudAccountProvider';
+import { CloudAccountProvider, useCloudAccountState } from '../account/CloudAccountProvider';
 import { useI18n } from '../locales/i18n';
 import { Spinner } from '../ui/Spinner';
 import { TooltipProvider } from '../ui/Tooltip';
@@ -36,7 +32,7 @@ function Greeting({ name }: { name: string | undefined }) {
 
 function HomeMainPanel({ profile }: { profile: AccountProfile | null }) {
   const { t } = useI18n();
-  const { hasService } = useCloudAccount();
+  const isKnown = useCloudAccountState((state) => state.isKnown);
   const isSignedIn = useCloudAccountState((state) => state.account.signedIn);
   const projects = useLocalProjects();
   if (!projects) {
@@ -52,7 +48,7 @@ function HomeMainPanel({ profile }: { profile: AccountProfile | null }) {
       <Greeting name={profile?.name?.split(/\s/)[0]} />
       <CreateSection isAlone={projects.length === 0} />
       <LocalProjectsSection projects={projects} />
-      {hasService && (isSignedIn ? <StudioVideosSection /> : <HomeSignInPrompt />)}
+      {isKnown && (isSignedIn ? <StudioVideosSection /> : <HomeSignInPrompt />)}
     </div>
   );
 }

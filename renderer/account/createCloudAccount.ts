@@ -4,6 +4,8 @@ import type { AccountState, CloudError, CloudResult, Wallet } from '../../bridge
 import type { Translate } from '../locales/i18n';
 
 export interface CloudAccountState {
+  /** Until it is known whether anybody is signed in, nobody should be asked to. */
+  isKnown: boolean;
   account: AccountState;
   /** Null while it isn't known. */
   wallet: Wallet | null;
@@ -44,6 +46,7 @@ export function createCloudAccount(
   hasService: boolean,
 ): CloudAccount {
   const state = createStore<CloudAccountState>(() => ({
+    isKnown: false,
     account: signedOut,
     wallet: null,
     signingIn: false,
@@ -57,7 +60,7 @@ export function createCloudAccount(
 
   function follow(account: AccountState) {
     const wasSignedIn = state.getState().account.signedIn;
-    state.setState({ account, ...(!account.signedIn && { wallet: null }) });
+    state.setState({ isKnown: true, account, ...(!account.signedIn && { wallet: null }) });
     if (account.signedIn && !wasSignedIn) void refreshWallet();
   }
 
@@ -131,10 +134,12 @@ export function createCloudAccount(
         follow(account);
       };
       const stop = onAccountChanged(hear);
-      void getAccount().then((account) => {
-        // An event that came meanwhile is newer.
-        if (!isHeard) hear(account);
-      });
+      void getAccount()
+        .catch(() => signedOut)
+        .then((account) => {
+          // An event that came meanwhile is newer.
+          if (!isHeard) hear(account);
+        });
       return () => {
         isHeard = true;
         stop();

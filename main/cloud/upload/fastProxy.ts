@@ -1,3 +1,4 @@
+import { constants, setPriority } from 'node:os';
 import {
   describeFfmpegFailure,
   type FfmpegRun,
@@ -62,17 +63,28 @@ async function findAudioInputs(videoPath: string, ffmpeg: string): Promise<FastP
   return (await hasAudioStream(videoPath, ffmpeg)) ? [{ path: videoPath, delayMs: 0 }] : [];
 }
 
+/** The editor opens on the recording at the same time. */
+function letOthersGoFirst(pid: number | undefined) {
+  try {
+    if (pid !== undefined) setPriority(pid, constants.priority.PRIORITY_BELOW_NORMAL);
+  } catch {
+    // It may have ended already.
+  }
+}
+
 /** Writes the copy of a recording that goes to the service. */
 export async function prepareFastProxy(
   { resolveFfmpegPath }: Pick<FfmpegPrograms, 'resolveFfmpegPath'>,
   videoPath: string,
   outputPath: string,
-  run?: FfmpegRun,
+  run: FfmpegRun = { terminating: false, currentProcess: null },
 ): Promise<void> {
   const ffmpeg = await resolveFfmpegPath();
   const audioInputs = await findAudioInputs(videoPath, ffmpeg);
   const args = buildFastProxyArgs({ videoPath, audioInputs, outputPath });
-  const result = await runFfmpegProcess(ffmpeg, args, timeLimitMs, run);
+  const running = runFfmpegProcess(ffmpeg, args, timeLimitMs, run);
+  letOthersGoFirst(run.currentProcess?.pid);
+  const result = await running;
   if (result.success) return;
   const reason = describeFfmpegFailure(result).slice(-300);
   throw new Error(`Could not prepare the video for Quillary: ${reason}`);

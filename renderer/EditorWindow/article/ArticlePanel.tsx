@@ -175,17 +175,17 @@ function ScriptFirst() {
 /** A step-by-step article with pictures, written from the script. */
 export function ArticlePanel() {
   const { t } = useI18n();
+  const isKnown = useCloudAccountState((state) => state.isKnown);
   const isSignedIn = useCloudAccountState((state) => state.account.signedIn);
   const sessionId = useVoiceoverState((state) => state.link?.sessionId);
+
+  function renderContent() {
+    if (!isKnown) return null;
+    if (!isSignedIn) return <SignInPrompt reason={t('cloud.article.signInReason')} />;
+    if (!sessionId) return <ScriptFirst />;
+    return <ArticleOfSession key={sessionId} sessionId={sessionId} />;
+  }
   return (
-    <CloudPanelShell title={t('settings.sections.article')}>
-      {!isSignedIn ? (
-        <SignInPrompt reason={t('cloud.article.signInReason')} />
-      ) : sessionId ? (
-        <ArticleOfSession key={sessionId} sessionId={sessionId} />
-      ) : (
-        <ScriptFirst />
-      )}
-    </CloudPanelShell>
+    <CloudPanelShell title={t('settings.sections.article')}>{renderContent()}</CloudPanelShell>
   );
 }

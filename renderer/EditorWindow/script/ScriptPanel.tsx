@@ -139,6 +139,7 @@ const waitingPhases = ['preparing', 'uploading', 'processing'];
 
 function useContent(): { content: ReactNode; action?: ReactNode } {
   const { t } = useI18n();
+  const isKnown = useCloudAccountState((state) => state.isKnown);
   const isSignedIn = useCloudAccountState((state) => state.account.signedIn);
   const isMaking = useVoiceoverState((state) => makingPhases.includes(state.phase));
   const hasScript = useVoiceoverState((state) => state.instructions !== null);
@@ -146,6 +147,7 @@ function useContent(): { content: ReactNode; action?: ReactNode } {
   const manualScript = useVoiceoverState((state) => state.manualScript);
   const link = useVoiceoverState((state) => state.link);
 
+  if (!isKnown) return { content: null };
   if (!isSignedIn) return { content: <SignInPrompt reason={t('cloud.script.signInReason')} /> };
   if (isMaking) return { content: <MakingScript /> };
   if (job && waitingPhases.includes(job.phase) && !hasScript) {
