@@ -327,11 +327,21 @@ export const channels = {
   'finalize-exported-video': request<[payload: FinalizeExportPayload], ExportSaveResult>(),
   'discard-exported-temp': request<[tempPath: string], IpcResult>(),
   'save-exported-video': request<
-    [data: Uint8Array, fileName: string, captions?: CaptionSidecarPayload | null],
+    [
+      data: Uint8Array,
+      fileName: string,
+      captions?: CaptionSidecarPayload | null,
+      sourcePaths?: readonly string[],
+    ],
     ExportSaveResult
   >(),
   'write-exported-video-to-path': request<
-    [data: Uint8Array, path: string, captions?: CaptionSidecarPayload | null],
+    [
+      data: Uint8Array,
+      path: string,
+      captions?: CaptionSidecarPayload | null,
+      sourcePaths?: readonly string[],
+    ],
     ExportSaveResult
   >(),
 

@@ -111,6 +111,8 @@ export interface FinalizeExportPayload {
   /** Chosen in advance; then no dialog is shown. */
   outputPath?: string | null;
   captionSidecar?: CaptionSidecarPayload | null;
+  /** The files that the edit reads from: none of them is ever replaced. */
+  sourcePaths?: readonly string[];
 }
 
 export type ExportSaveResult = IpcResult<{ path: string }>;

@@ -1,4 +1,3 @@
-import { dirname, join, parse } from 'node:path';
 import type { CaptionSidecarCue, CaptionSidecarPayload } from '../../bridge/records/nativeExport';
 import { writeInPlace } from './replaceFile';
 
@@ -54,20 +53,17 @@ export function buildVttText(cues: readonly CaptionSidecarCue[]): string {
   );
 }
 
-/** Writes the caption files beside a video; answers whether that went well. */
+/** Writes the caption files of a name without an extension; answers whether that went well. */
 export async function writeCaptionSidecars(
-  videoPath: string,
-  captions: CaptionSidecarPayload | null,
+  base: string,
+  { format, cues }: CaptionSidecarPayload,
 ): Promise<boolean> {
-  if (!captions) return true;
-  const { format, cues } = captions;
-  const base = join(dirname(videoPath), parse(videoPath).name);
   try {
     if (format !== 'vtt') await writeInPlace(`${base}.srt`, buildSrtText(cues));
     if (format !== 'srt') await writeInPlace(`${base}.vtt`, buildVttText(cues));
     return true;
   } catch (error) {
-    console.error('[export] Failed to write caption sidecars:', { videoPath, error });
+    console.error('[export] Failed to write caption sidecars:', { base, error });
     return false;
   }
 }

@@ -6,11 +6,13 @@ import {
   readFileSync,
   rmSync,
   statSync,
+  symlinkSync,
   writeFileSync,
 } from 'node:fs';
 import { basename, join } from 'node:path';
+import { pathToFileURL } from 'node:url';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import type { CaptionSidecarPayload } from '../../bridge/records/nativeExport';
+import type { FinalizeExportPayload } from '../../bridge/records/nativeExport';
 import { createTestContext } from '../app/testContext';
 import { registerNativeExportIpc } from './registerNativeExportIpc';
 
@@ -32,12 +34,12 @@ async function start() {
   await page.request('export-stream-write', streamId, 0, bytes('new'));
   await page.request('export-stream-close', streamId);
   const folder = context.shell.app.getFolder('downloads');
-  const finalize = (outputPath: string | null, captionSidecar?: CaptionSidecarPayload) =>
+  const finalize = (outputPath: string | null, more: Partial<FinalizeExportPayload> = {}) =>
     page.request('finalize-exported-video', {
       tempPath,
       fileName: 'export-1.mp4',
       outputPath,
-      captionSidecar,
+      ...more,
     });
   return { ...context, page, tempPath, folder, finalize };
 }
@@ -127,7 +129,7 @@ test('caption files stand beside the video and hold what its captions say', asyn
     { startMs: 5, endMs: 6, text: ' \n ' },
     { startMs: 360_000_000, endMs: 360_000_001, text: 'late' },
   ];
-  await finalize(join(folder, 'my.film.mp4'), { format: 'both', cues });
+  await finalize(join(folder, 'my.film.mp4'), { captionSidecar: { format: 'both', cues } });
   const read = (extension: string) => readFileSync(join(folder, `my.film.${extension}`), 'utf8');
   expect(read('srt')).toBe(`1
 00:00:00,000 --> 00:00:01,000
@@ -158,9 +160,45 @@ test('captions that can’t be written cost no video', async () => {
   const { finalize, folder } = await start();
   mkdirSync(join(folder, 'film.vtt'));
   const cues = [{ startMs: 0, endMs: 1, text: 'a' }];
-  expect(await finalize(join(folder, 'film.mp4'), { format: 'vtt', cues })).toMatchObject({
+  expect(
+    await finalize(join(folder, 'film.mp4'), { captionSidecar: { format: 'vtt', cues } }),
+  ).toMatchObject({
     success: true,
     message: 'Video exported successfully Captions could not be saved alongside the video.',
   });
   expect(readdirSync(folder).map((name) => basename(name))).toEqual(['film.mp4', 'film.vtt']);
+});
+
+test('no export replaces what the edit reads from, whatever it is called', async () => {
+  const { shell, finalize, folder } = await start();
+  const take = join(folder, 'take.mp4');
+  const link = join(folder, 'link.mp4');
+  writeFileSync(take, 'footage');
+  symlinkSync(take, link);
+  const sourcePaths = [pathToFileURL(take).href];
+  expect(await finalize(link, { sourcePaths })).toMatchObject({ success: false });
+  const film = join(folder, 'film.mp4');
+  shell.dialogs.willAnswer(take, 'OK', film);
+  expect(await finalize(null, { sourcePaths })).toMatchObject({ success: true, path: film });
+  expect(shell.dialogs.shown[1]).toMatchObject({ message: expect.stringContaining('take.mp4') });
+  expect(readFileSync(take, 'utf8')).toBe('footage');
+});
+
+test('captions that somebody made stay, unless they may be replaced', async () => {
+  const cues = [{ startMs: 0, endMs: 1000, text: 'new' }];
+  const captionSidecar = { format: 'srt' as const, cues };
+  const exportBeside = async (...answers: string[]) => {
+    const { shell, finalize, folder } = await start();
+    const read = (name: string) => readFileSync(join(folder, name), 'utf8');
+    writeFileSync(join(folder, 'talk.srt'), 'by hand');
+    const path = join(folder, 'talk.mp4');
+    if (answers.length > 0) shell.dialogs.willAnswer(path, ...answers);
+    await finalize(answers.length > 0 ? null : path, { captionSidecar });
+    return { read };
+  };
+  for (const { read } of [await exportBeside(), await exportBeside('Keep Both')]) {
+    expect(read('talk.srt')).toBe('by hand');
+    expect(read('talk.quillary.srt')).toContain('new');
+  }
+  expect((await exportBeside('Replace')).read('talk.srt')).toContain('new');
 });

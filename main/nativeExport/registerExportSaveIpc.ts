@@ -1,5 +1,5 @@
 import { access } from 'node:fs/promises';
-import { join, resolve } from 'node:path';
+import { basename, join, resolve } from 'node:path';
 import type { ExportSaveResult } from '../../bridge/records/nativeExport';
 import type { ShellWindow } from '../../shell';
 import { addMissingExtension } from '../app/addMissingExtension';
@@ -7,6 +7,7 @@ import type { MainContext } from '../app/context';
 import { inLanguage } from '../app/desktopLanguage';
 import { describeFileFailure } from '../app/fileFailures';
 import { normalizeCaptionSidecar, writeCaptionSidecars } from './captionFiles';
+import { chooseCaptionsName, isPartOfEdit } from './exportDestination';
 import { inMemorySaveLimitError } from './inMemorySaveLimit';
 import { isInsideTempDirectory, type ManagedExportTemps } from './managedExportTemps';
 import { moveExportToDestination, writeInPlace } from './replaceFile';
@@ -19,31 +20,74 @@ export function registerExportSaveIpc(
   { ipc, shell, directories, approvedMedia }: MainContext,
   temps: ManagedExportTemps,
 ) {
-  async function askForDestination(parent: ShellWindow, fileName: string): Promise<string | null> {
+  async function askForDestination(
+    parent: ShellWindow,
+    fileName: string,
+    sourcePaths: unknown,
+  ): Promise<string | null> {
     const { extension, ...kind } = fileName.toLowerCase().endsWith('.gif') ? gif : video;
     const title = inLanguage(kind.title);
+    const owner = parent.isDestroyed() ? null : parent;
     const chosen = await shell.dialogs.saveFile({
       title,
       defaultPath: join(shell.app.getFolder('downloads'), fileName),
       filters: [{ name: inLanguage(kind.name), extensions: [extension] }],
-      parent: parent.isDestroyed() ? null : parent,
+      parent: owner,
     });
     if (!chosen) return null;
-    return addMissingExtension(shell.dialogs, chosen, { title, extension: `.${extension}` });
+    const named = { title, extension: `.${extension}` };
+    const path = await addMissingExtension(shell.dialogs, chosen, named);
+    if (path === null || !(await isPartOfEdit(path, sourcePaths))) return path;
+    await shell.dialogs.showMessageBox({
+      kind: 'warning',
+      title,
+      message: inLanguage('“{{name}}” is part of this edit. Choose another name.', {
+        name: basename(path),
+      }),
+      buttons: [inLanguage('OK')],
+      parent: owner,
+    });
+    return askForDestination(parent, fileName, sourcePaths);
   }
+
+  async function chooseInAdvance(path: string, sourcePaths: unknown): Promise<string> {
+    const destination = resolve(path);
+    if (await isPartOfEdit(destination, sourcePaths)) {
+      throw new Error(`The edit reads from this file: ${destination}`);
+    }
+    return destination;
+  }
+
+  /** Nobody can be asked about a destination that was chosen in advance. */
+  const mayReplaceCaptions = (parent: ShellWindow | null) => async (name: string) => {
+    if (!parent || parent.isDestroyed()) return false;
+    const answer = await shell.dialogs.showMessageBox({
+      kind: 'warning',
+      title: inLanguage('Captions'),
+      message: inLanguage('“{{name}}” already exists. Do you want to replace it?', { name }),
+      buttons: [inLanguage('Replace'), inLanguage('Keep Both')],
+      defaultId: 1,
+      cancelId: 1,
+      parent,
+    });
+    return answer === 0;
+  };
 
   /** Without a destination the user has dismissed the dialog. */
   async function save(
     failure: string,
-    findDestination: () => string | Promise<string | null>,
-    captions: unknown,
+    findDestination: () => Promise<string | null>,
+    { captions: asked, parent }: { captions: unknown; parent: ShellWindow | null },
     put: (destination: string) => Promise<void>,
   ): Promise<ExportSaveResult> {
     try {
       const path = await findDestination();
       if (path === null) return { success: false, canceled: true, message: 'Export canceled' };
+      const captions = normalizeCaptionSidecar(asked);
+      const base =
+        captions && (await chooseCaptionsName(path, captions, mayReplaceCaptions(parent)));
       await put(path);
-      const hasCaptions = await writeCaptionSidecars(path, normalizeCaptionSidecar(captions));
+      const hasCaptions = !captions || (await writeCaptionSidecars(base!, captions));
       await approvedMedia.approveMediaPathWithRealpath(path);
       const warning = hasCaptions ? '' : ' Captions could not be saved alongside the video.';
       const message = `Video exported successfully${warning}`;
@@ -60,7 +104,7 @@ export function registerExportSaveIpc(
   }
 
   ipc.handle('finalize-exported-video', async (sender, payload) => {
-    const { tempPath, fileName, outputPath, captionSidecar } = payload ?? {};
+    const { tempPath, fileName, outputPath, captionSidecar, sourcePaths } = payload ?? {};
     if (typeof tempPath !== 'string' || typeof fileName !== 'string') {
       return { success: false, error: 'Invalid finalize-exported-video payload' };
     }
@@ -77,8 +121,11 @@ export function registerExportSaveIpc(
     }
     return save(
       'Failed to save exported video',
-      () => (outputPath ? resolve(outputPath) : askForDestination(sender, fileName)),
-      captionSidecar,
+      () =>
+        outputPath
+          ? chooseInAdvance(outputPath, sourcePaths)
+          : askForDestination(sender, fileName, sourcePaths),
+      { captions: captionSidecar, parent: outputPath ? null : sender },
       async (destination) => {
         await moveExportToDestination(tempPath, destination);
         temps.unregisterManagedExportTemp(tempPath);
@@ -86,24 +133,24 @@ export function registerExportSaveIpc(
     );
   });
 
-  ipc.handle('save-exported-video', async (sender, data, fileName, captions) => {
+  ipc.handle('save-exported-video', async (sender, data, fileName, captions, sourcePaths) => {
     const tooLarge = inMemorySaveLimitError(data);
     if (tooLarge) return { success: false, message: tooLarge, error: tooLarge };
     return save(
       'Failed to save exported video',
-      () => askForDestination(sender, fileName),
-      captions,
+      () => askForDestination(sender, fileName, sourcePaths),
+      { captions, parent: sender },
       (destination) => writeInPlace(destination, data),
     );
   });
 
-  ipc.handle('write-exported-video-to-path', async (_, data, path, captions) => {
+  ipc.handle('write-exported-video-to-path', async (_, data, path, captions, sourcePaths) => {
     const tooLarge = inMemorySaveLimitError(data);
     if (tooLarge) return { success: false, message: tooLarge, error: tooLarge, canceled: false };
     return save(
       'Failed to write exported video',
-      () => resolve(path),
-      captions,
+      () => chooseInAdvance(path, sourcePaths),
+      { captions, parent: null },
       (destination) => writeInPlace(destination, data),
     );
   });

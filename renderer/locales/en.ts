@@ -429,6 +429,8 @@ export const en = {
       muxingAndSavingPercent: 'Muxing and saving {{percent}}%',
       finalizingPercent: 'Finalizing {{percent}}%',
       renderSpeed: 'Render speed {{fps}} FPS',
+      timeLeft: '{{time}} left',
+      madeWith: 'Made with {{parts}}',
     },
     export: {
       processingAudioEdits: 'Processing audio with speed/overlay edits',
@@ -739,6 +741,7 @@ export const en = {
         original: 'Original',
       },
       fpsTitle: 'FPS',
+      sizeHint: 'No size is larger than the recording, which would only become blurred.',
       loop: 'Loop',
       outputDimensions: 'Output: {{dimensions}}px',
       sizePresetOriginalShort: 'Orig',

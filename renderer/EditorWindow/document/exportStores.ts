@@ -43,6 +43,8 @@ export interface PendingExportSave {
   tempFilePath?: string;
   arrayBuffer?: ArrayBuffer;
   captionSidecar?: CaptionSidecarPayload;
+  /** The files that the edit reads from: none of them may be replaced. */
+  sourcePaths?: readonly string[];
 }
 
 /** Where the export stands. How far it came is kept, since it tells which parts did the work. */

@@ -88,7 +88,7 @@ export function createExportController({
   const abandonExport = stores.exportSession.getState().discardExportJob;
 
   return {
-    dialogActions: createExportDialogActions(stores, runner, notify),
+    dialogActions: createExportDialogActions(stores, runner, dimensions.dimensions, notify),
     dimensions: dimensions.dimensions,
     nvidiaCuda: nvidiaCuda.state,
     handleExport,

@@ -1,10 +1,10 @@
-import { calculateOutputDimensions } from '../../export/exportSize';
+import type { StoreApi } from 'zustand/vanilla';
 import type { ExportRequest } from '../../export/types';
 import { say } from '../../locales/say';
-import { GIF_SIZE_PRESETS } from '../../project/exportOptions';
 import type { Notify } from '../document/documentContext';
 import type { EditorStores } from '../document/editorStores';
 import { hasCaptionsForSidecar } from './captionSidecar';
+import type { ExportDimensions } from './exportDimensions';
 import { type ExportRunner, revealExport } from './exportRunner';
 import { savePendingExport } from './saveExport';
 
@@ -22,6 +22,7 @@ export interface ExportDialogActions {
 export function createExportDialogActions(
   stores: EditorStores,
   { handleExport, showExportSuccessToast }: ExportRunner,
+  dimensions: StoreApi<ExportDimensions>,
   notify: Notify,
 ): ExportDialogActions {
   const session = stores.exportSession;
@@ -33,16 +34,10 @@ export function createExportDialogActions(
     return false;
   };
 
-  const buildRequest = (video: HTMLVideoElement): ExportRequest => {
+  const buildRequest = (): ExportRequest => {
     const settings = stores.exportSettings.getState();
     if (settings.exportFormat === 'gif') {
-      const { videoWidth, videoHeight } = video;
-      const size = calculateOutputDimensions(
-        videoWidth,
-        videoHeight,
-        settings.gifSizePreset,
-        GIF_SIZE_PRESETS,
-      );
+      const size = dimensions.getState().gifOutputDimensions;
       const { gifFrameRate: frameRate, gifLoop: loop } = settings;
       return { format: 'gif', gifConfig: { ...size, frameRate, loop } };
     }
@@ -82,7 +77,7 @@ export function createExportDialogActions(
         return;
       }
       setShowExportDropdown(true);
-      void handleExport(buildRequest(video));
+      void handleExport(buildRequest());
     },
 
     handleCancelExport() {

@@ -12,6 +12,8 @@ import type { EditorStores } from '../document/editorStores';
 
 /** How large exports of the open edit become. */
 export interface ExportDimensions {
+  /** Its owner may wonder why no size is larger. */
+  isSmallRecording: boolean;
   gifOutputDimensions: Size;
   mp4OutputDimensions: Readonly<Record<ExportQuality, Size>>;
 }
@@ -76,13 +78,14 @@ export function createExportDimensions(
     };
   };
 
-  const sizesOf = ({ source }: Facts, base: Size): ExportDimensions => {
+  const sizesOf = ({ source, target }: Facts, base: Size): ExportDimensions => {
     const scaled = (quality: ExportQuality) =>
       computeQualityDimensions(base.width, base.height, quality);
     return {
+      isSmallRecording: source.width < 1920 && source.height < 1080,
       gifOutputDimensions: calculateOutputDimensions(
-        source.width,
-        source.height,
+        target.width,
+        target.height,
         exportSettings.getState().gifSizePreset,
         GIF_SIZE_PRESETS,
       ),

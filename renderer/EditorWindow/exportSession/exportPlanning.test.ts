@@ -123,6 +123,8 @@ test('the menu shows sizes that the encoder takes, and asks it once while a crop
     await vi.advanceTimersByTimeAsync(100);
     expect(shown()).toBe('960x1080');
     expect(findSupportedDimensions).toHaveBeenCalledTimes(2);
+    // A GIF has the shape of the preview, too.
+    expect(asText(dimensions.getState().gifOutputDimensions)).toBe('640x720');
     disconnect();
   } finally {
     vi.useRealTimers();

@@ -5,7 +5,13 @@ import type { ExportMetrics, ExportRequest, ExportResult } from '../../export/ty
 import { say } from '../../locales/say';
 import type { Notify } from '../document/documentContext';
 import type { PendingExportSave } from '../document/exportStores';
-import { type ExportSource, type PreparedExport, prepareExport } from './prepareExport';
+import { getCurrentSourcePath, getProjectDisplayName } from '../document/projectSnapshot';
+import {
+  type ExportSource,
+  listEditedFiles,
+  type PreparedExport,
+  prepareExport,
+} from './prepareExport';
 import { handOverExport, savePendingExport } from './saveExport';
 import {
   createSmokeProgressSampler,
@@ -124,12 +130,17 @@ export function createExportRunner(context: ExportRunnerContext): ExportRunner {
     { isStale, report, prepared }: Run,
     format: ExportRequest['format'],
   ): Promise<Outcome | null> {
-    const fileName = `export-${Date.now()}.${format}`;
-    const captionSidecar = prepared?.captionSidecar;
+    const { currentProjectPath } = project.getState();
+    const name = getProjectDisplayName(currentProjectPath, getCurrentSourcePath(stores));
+    const wanted = {
+      fileName: `${name || `export-${Date.now()}`}.${format}`,
+      captionSidecar: prepared?.captionSidecar,
+      sourcePaths: listEditedFiles(context),
+    };
     report(buildSavingProgress(session.getState().exportJob.progress));
     const pendingSave = result.blob
-      ? await handOverExport(result.blob, fileName, captionSidecar)
-      : { fileName, tempFilePath: result.tempFilePath, captionSidecar };
+      ? await handOverExport(result.blob, wanted)
+      : { ...wanted, tempFilePath: result.tempFilePath };
     if (isStale()) {
       discard(pendingSave);
       return null;

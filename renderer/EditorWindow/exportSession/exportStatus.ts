@@ -1,5 +1,6 @@
 import type { ExportProgress } from '../../export/progress/ExportProgress';
 import type { PipelineModel } from '../../export/types';
+import { formatClock } from '../../formatClock';
 import type { MessageKeyUnder, Translate } from '../../locales/i18n';
 import { sayNumber } from '../../locales/say';
 import { clamp } from '../../project/clamp';
@@ -27,6 +28,7 @@ export interface ExportStatus {
   nativeSkipReasons: readonly string[];
   nativeSkipLabel: string | null;
   exportRenderSpeedLabel: string | null;
+  timeLeftLabel: string | null;
   exportPercentLabel: string;
 }
 
@@ -114,6 +116,7 @@ export function getExportStatus(
     isExportFinalSaveIndeterminate: isExportMuxingAndSaving && (exportFinalizingPercent ?? 0) >= 98,
   };
   const isDrawing = !steps.isExportPreparing && !isExportFinalizing && !steps.isExportSaving;
+  const secondsLeft = progress?.estimatedTimeRemaining ?? 0;
   const renderFps = progress?.renderFps ?? 0;
   const renderSpeedFps =
     isDrawing && Number.isFinite(renderFps) && renderFps > 0 ? sayNumber(renderFps, 1) : null;
@@ -134,6 +137,10 @@ export function getExportStatus(
     nativeSkipLabel: describeSkip(nativeSkipReasons),
     exportRenderSpeedLabel:
       renderSpeedFps && t('editor.exportStatus.renderSpeed', { fps: renderSpeedFps }),
+    timeLeftLabel:
+      isDrawing && secondsLeft > 0
+        ? t('editor.exportStatus.timeLeft', { time: formatClock(1000 * Math.ceil(secondsLeft)) })
+        : null,
     exportPercentLabel: describeStep(progress, steps, t),
   };
 }

@@ -15,6 +15,7 @@ import type {
 } from '../../export/types';
 import type { EditorStores } from '../document/editorStores';
 import { isCursorShown } from '../document/editorUiStore';
+import { getCurrentSourcePath } from '../document/projectSnapshot';
 import type { EditingController } from '../editing/editingController';
 import { buildExportRenderConfig } from './buildExportRenderConfig';
 import { buildCaptionSidecar } from './captionSidecar';
@@ -77,6 +78,18 @@ export function readSound({ stores, editing }: Pick<ExportSource, 'stores' | 'ed
     sourceAudioTrackSettingsByClip: timeline.sourceAudioTrackSettingsByClip,
     defaultSourceAudioTrackSettings: timeline.defaultSourceAudioTrackSettings,
   };
+}
+
+/** Everything that the edit is made of and that lies in a file of its own. */
+export function listEditedFiles({ stores, editing }: Pick<ExportSource, 'stores' | 'editing'>) {
+  const { webcam, wallpaper } = stores.appearance.getState();
+  return [
+    getCurrentSourcePath(stores),
+    webcam.sourcePath,
+    wallpaper,
+    ...stores.timeline.getState().audioRegions.map(({ audioPath }) => audioPath),
+    ...editing.audio.sourceAudioFallbackPaths,
+  ].filter((path) => !!path && /^(\/|[a-z]:|file:)/i.test(path)) as string[];
 }
 
 async function prepareGif(

@@ -80,7 +80,7 @@ export async function renderAiProxy(
   if (!result.success) throw new Error(result.error || t('cloud.proxy.renderFailed'));
 
   const rendered = result.blob
-    ? await handOverExport(result.blob, FILE_NAME)
+    ? await handOverExport(result.blob, { fileName: FILE_NAME })
     : { fileName: FILE_NAME, tempFilePath: result.tempFilePath };
   const path = await getBridge().quillary.createProxyRenderPath();
   const saved = await savePendingExport(rendered, path);

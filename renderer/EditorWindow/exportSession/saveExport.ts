@@ -1,5 +1,5 @@
 import { findBridge } from '../../../bridge/page';
-import type { CaptionSidecarPayload, ExportSaveResult } from '../../../bridge/records/nativeExport';
+import type { ExportSaveResult } from '../../../bridge/records/nativeExport';
 import { ExportStream } from '../../export/ExportStream';
 import type { PendingExportSave } from '../document/exportStores';
 
@@ -15,19 +15,19 @@ function getExtension(fileName: string): string {
 
 /** Moves a rendered export to where the user wants it; without a path, the main process asks. */
 export async function savePendingExport(
-  { fileName, tempFilePath, arrayBuffer, captionSidecar }: PendingExportSave,
+  { fileName, tempFilePath, arrayBuffer, captionSidecar, sourcePaths }: PendingExportSave,
   outputPath: string | null = null,
 ): Promise<ExportSaveResult> {
   const bridge = findBridge();
   if (tempFilePath !== undefined) {
-    const payload = { tempPath: tempFilePath, fileName, outputPath, captionSidecar };
+    const payload = { tempPath: tempFilePath, fileName, outputPath, captionSidecar, sourcePaths };
     return (await bridge.finalizeExportedVideo?.(payload)) ?? UNAVAILABLE;
   }
   if (!arrayBuffer) return UNAVAILABLE;
   const bytes = new Uint8Array(arrayBuffer);
   const saving = outputPath
-    ? bridge.writeExportedVideoToPath?.(bytes, outputPath, captionSidecar)
-    : bridge.saveExportedVideo?.(bytes, fileName, captionSidecar);
+    ? bridge.writeExportedVideoToPath?.(bytes, outputPath, captionSidecar, sourcePaths)
+    : bridge.saveExportedVideo?.(bytes, fileName, captionSidecar, sourcePaths);
   return (await saving) ?? UNAVAILABLE;
 }
 
@@ -58,14 +58,13 @@ function describeRefusal(blob: Blob, extension: string): string {
  */
 export async function handOverExport(
   blob: Blob,
-  fileName: string,
-  captionSidecar?: CaptionSidecarPayload,
+  save: Pick<PendingExportSave, 'fileName' | 'captionSidecar' | 'sourcePaths'>,
 ): Promise<PendingExportSave> {
-  const extension = getExtension(fileName);
+  const extension = getExtension(save.fileName);
   const canStream = ExportStream.isAvailable();
   if (canStream) {
     try {
-      return { fileName, tempFilePath: await streamToTempFile(blob, extension), captionSidecar };
+      return { ...save, tempFilePath: await streamToTempFile(blob, extension) };
     } catch (error) {
       console.warn('The export could not be written in pieces:', error);
     }
@@ -73,5 +72,5 @@ export async function handOverExport(
   if (blob.size > IN_MEMORY_LIMIT_BYTES || (canStream && extension === 'mp4')) {
     throw new Error(describeRefusal(blob, extension));
   }
-  return { fileName, arrayBuffer: await blob.arrayBuffer(), captionSidecar };
+  return { ...save, arrayBuffer: await blob.arrayBuffer() };
 }

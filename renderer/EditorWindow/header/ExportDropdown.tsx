@@ -50,7 +50,14 @@ function View({ title, icon, children }: { title: string; icon?: ReactNode; chil
 /** Which parts of the machine did the work. */
 function RouteLine() {
   const { runtimeLabel } = useExportStatus();
-  return runtimeLabel && <p className="text-xs text-faint">Path: {runtimeLabel}</p>;
+  const { t } = useI18n();
+  return (
+    runtimeLabel && (
+      <p className="text-xs text-faint">
+        {t('editor.exportStatus.madeWith', { parts: runtimeLabel })}
+      </p>
+    )
+  );
 }
 
 function ProgressView() {
@@ -62,7 +69,7 @@ function ProgressView() {
   const title = t('editor.exportStatus.exporting');
   const detail = status.isRenderingAudio
     ? t('editor.export.processingAudioEdits')
-    : status.exportRenderSpeedLabel;
+    : [status.exportRenderSpeedLabel, status.timeLeftLabel].filter(Boolean).join(' · ');
   return (
     <div className="flex flex-col gap-3">
       <div className="flex items-start justify-between gap-4">

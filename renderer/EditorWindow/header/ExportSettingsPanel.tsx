@@ -71,7 +71,7 @@ function VideoChoices() {
   const quality = useExportSettingsState((state) => state.exportQuality);
   const encodingMode = useExportSettingsState((state) => state.exportEncodingMode);
   const frameRate = useExportSettingsState((state) => state.mp4FrameRate);
-  const { mp4OutputDimensions } = useExportDimensions();
+  const { mp4OutputDimensions, isSmallRecording } = useExportDimensions();
 
   // The names count up from the smallest, whatever the stored values are called.
   const qualities: [ExportQuality, string][] = [
@@ -105,6 +105,9 @@ function VideoChoices() {
           ),
         }))}
       />
+      {isSmallRecording && (
+        <p className="text-xs text-pretty text-muted">{t('settings.export.sizeHint')}</p>
+      )}
       <Labelled label={encodingTitle}>
         <SegmentedControl<ExportEncodingMode>
           label={encodingTitle}
@@ -171,17 +174,21 @@ function GifChoices() {
   const sizePreset = useExportSettingsState((state) => state.gifSizePreset);
   const isLooping = useExportSettingsState((state) => state.gifLoop);
   const { width, height } = useExportDimensions().gifOutputDimensions;
+  const fpsTitle = t('settings.export.fpsTitle');
+  const sizeTitle = t('editor.annotations.size');
   return (
     <>
-      <div className="grid grid-cols-[4fr_3fr] gap-2">
+      <Labelled label={fpsTitle}>
         <SegmentedControl
-          label={t('settings.export.fpsTitle')}
+          label={fpsTitle}
           value={String(frameRate)}
           onChange={(value) => settings.setGifFrameRate(Number(value) as GifFrameRate)}
           options={toOptions(GIF_FRAME_RATES)}
         />
+      </Labelled>
+      <Labelled label={sizeTitle}>
         <SegmentedControl<GifSizePresetId>
-          label={t('editor.annotations.size')}
+          label={sizeTitle}
           value={sizePreset}
           onChange={settings.setGifSizePreset}
           options={[
@@ -190,7 +197,7 @@ function GifChoices() {
             { value: 'original', label: t('settings.export.sizePresetOriginalShort') },
           ]}
         />
-      </div>
+      </Labelled>
       <SwitchField
         label={t('settings.export.loop')}
         description={
