@@ -1,9 +1,11 @@
+import { access } from 'node:fs/promises';
 import type {
   NativeCaptureDiagnostics,
   StoredRecordingResult,
 } from '../../bridge/records/recording';
 import type { ShellWindow } from '../../shell';
 import type { MainContext } from '../app/context';
+import { isAutoRecordingPath } from '../app/localPaths';
 import type { FfmpegPrograms } from '../nativeExport/ffmpegPrograms';
 import { answerErrors } from '../projects/answerErrors';
 import type { CursorTelemetry } from './cursor/cursorTelemetry';
@@ -31,6 +33,36 @@ const interruptions = {
   'window-unavailable': 'The selected window is no longer capturable. Please reselect a window.',
   'capture-stopped': 'Recording stopped unexpectedly.',
 } as const;
+
+/** What belongs to a recording, but is neither its picture nor recorded with it. */
+function registerCompanionIpc({ ipc, shell }: MainContext, programs: FfmpegPrograms) {
+  ipc.handle(
+    'store-microphone-sidecar',
+    answerErrors(
+      async (_, data, videoPath, metadata) => {
+        // A page may only add to what has been recorded.
+        if (!isAutoRecordingPath(videoPath)) throw new Error(`This is no recording: ${videoPath}`);
+        await access(videoPath);
+        const path = await storeMicrophoneSidecar(data, videoPath, metadata, {
+          env: shell.env,
+          programs,
+        });
+        return { success: true, path };
+      },
+      { log: 'Failed to store microphone sidecar:' },
+    ),
+  );
+
+  const loadSystemCursors = createSystemCursors(shell);
+  ipc.handle('get-system-cursor-assets', async () => {
+    try {
+      return { success: true, cursors: await loadSystemCursors() };
+    } catch (error) {
+      console.error('Failed to load system cursor assets:', error);
+      return { success: false, cursors: {}, error: String(error) };
+    }
+  });
+}
 
 /**
  * Recording through programs of their own, as macOS and Windows need it. The returned function
@@ -117,25 +149,6 @@ export function registerHelperRouteIpc(
   ipc.handle('start-ffmpeg-recording', (_, source) => grab.start(source));
   ipc.handle('stop-ffmpeg-recording', (sender) => grab.stop(sender));
 
-  ipc.handle(
-    'store-microphone-sidecar',
-    answerErrors(
-      async (_, data, videoPath, metadata) => ({
-        success: true,
-        path: await storeMicrophoneSidecar(data, videoPath, metadata, { env, programs }),
-      }),
-      { log: 'Failed to store microphone sidecar:' },
-    ),
-  );
-
-  const loadSystemCursors = createSystemCursors(shell);
-  ipc.handle('get-system-cursor-assets', async () => {
-    try {
-      return { success: true, cursors: await loadSystemCursors() };
-    } catch (error) {
-      console.error('Failed to load system cursor assets:', error);
-      return { success: false, cursors: {}, error: String(error) };
-    }
-  });
+  registerCompanionIpc(context, programs);
   return async () => route?.settled();
 }

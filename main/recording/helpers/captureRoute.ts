@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises';
 import type { IpcResult } from '../../../bridge/records/ipcResult';
 import type {
   CaptureSource,
@@ -15,6 +16,8 @@ import { type Capture, createCaptureSaving, type SavingSurroundings } from './sa
 
 const startMs = 12_000;
 const answerMs = 5000;
+/** The program's end doesn't wait much longer. */
+const closeMs = 4000;
 
 const withoutMicrophone = [
   'MICROPHONE_CAPTURE_UNAVAILABLE',
@@ -37,7 +40,7 @@ export interface CaptureRoute {
   recover(by: ShellWindow | null): Promise<StoredRecordingResult>;
   /** Once nothing is being saved. */
   settled(): Promise<void>;
-  /** Saves what is running. */
+  /** Saves what is running, if that is possible at once. */
   close(): Promise<void>;
 }
 
@@ -232,9 +235,11 @@ export function createCaptureRoute(
     },
     settled,
     async close() {
-      if (state.name === 'starting') state.capture?.helper.kill();
-      await stop(null);
-      await settled();
+      const helper = 'capture' in state ? state.capture?.helper : undefined;
+      if (state.name === 'starting') helper?.kill();
+      await Promise.race([stop(null).then(settled), sleep(closeMs, undefined, { ref: false })]);
+      // It must not go on when nobody is left to stop it.
+      helper?.kill();
     },
   };
 }
