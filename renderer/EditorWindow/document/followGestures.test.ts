@@ -35,6 +35,16 @@ test('a press that comes right after a release starts a step of its own', async 
   expect(readEnd()).toBe(1000);
 });
 
+test('a field takes over what was typed before a press elsewhere can remove it', () => {
+  const field = document.body.appendChild(document.createElement('textarea'));
+  field.addEventListener('blur', () => setEnd(Number(field.value)));
+  window.addEventListener('pointerdown', () => field.remove(), { once: true });
+  field.focus();
+  field.value = '700';
+  document.body.dispatchEvent(new Event('pointerdown', { bubbles: true }));
+  expect(readEnd()).toBe(700);
+});
+
 test('what is typed into a field until it is left is one step', async () => {
   const type = async (endMs: number) => {
     window.dispatchEvent(new Event('beforeinput'));

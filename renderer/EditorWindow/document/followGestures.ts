@@ -1,4 +1,5 @@
 import type { EditorHistory } from './editorHistory';
+import { leaveFieldFor } from './textFields';
 
 /**
  * Takes everything between pressing and releasing the pointer as one gesture, and all that is typed
@@ -14,16 +15,17 @@ export function followGestures({
   const endAfterwards = () => {
     timer = setTimeout(endGesture);
   };
-  const begin = () => {
+  const begin = ({ type, target }: Event) => {
+    if (type === 'pointerdown') leaveFieldFor(target);
     // On a busy page the next press may be handled before the last gesture has ended.
     clearTimeout(timer);
     isTyping = false;
     endGesture();
     beginGesture();
   };
-  const type = () => {
+  const type = (event: Event) => {
     if (isTyping) return;
-    begin();
+    begin(event);
     isTyping = true;
   };
   const stopTyping = () => {

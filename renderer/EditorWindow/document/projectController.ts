@@ -23,6 +23,7 @@ import { createDocumentSaver, type DocumentSaver } from './saveDocument';
 import { createSettledTask } from './settledTask';
 import { createSourceSession, type SourceSession } from './sourceSession';
 import { openStartupDocument, type StartupRequest } from './startupDocument';
+import { commitTypedText } from './textFields';
 import { createWebcamLink, type WebcamLink } from './webcamLink';
 
 /** What the document is at the moment. Reading costs little while nothing changes. */
@@ -59,6 +60,11 @@ export interface ProjectController {
   connect(): () => void;
   /** Opens the window's first document; asking again changes nothing. */
   openStartupDocument(request: StartupRequest): Promise<void>;
+}
+
+function listenTo(type: keyof WindowEventMap, listener: () => void): () => void {
+  window.addEventListener(type, listener);
+  return () => window.removeEventListener(type, listener);
 }
 
 export function createProjectController({
@@ -195,8 +201,12 @@ export function createProjectController({
   const saveActions: ProjectController['saveActions'] = {
     ...names,
     saveProject: saver.saveProject,
-    handleSaveProject: () => saver.saveProject(),
+    handleSaveProject() {
+      commitTypedText();
+      return saver.saveProject();
+    },
     async handleSaveProjectAs() {
+      commitTypedText();
       if (await saver.saveProject(true)) project.getState().setProjectBrowserOpen(false);
     },
   };
@@ -205,7 +215,10 @@ export function createProjectController({
     const bridge = findBridge();
     let resumeAutosave = () => {};
     const subscriptions = [
-      bridge.onRequestSaveBeforeClose?.(() => saver.saveProject(false, { isLeaving: true })),
+      bridge.onRequestSaveBeforeClose?.(() => {
+        commitTypedText();
+        return saver.saveProject(false, { isLeaving: true });
+      }),
       bridge.onHoldAutosave?.((isHeld) => {
         resumeAutosave();
         resumeAutosave = isHeld ? saver.pauseAutosave() : () => {};
@@ -223,6 +236,8 @@ export function createProjectController({
       watchInteractions(() => {
         lastInteractionAt = performance.now();
       }),
+      // The main process is about to decide whether there is anything to ask about.
+      listenTo('beforeunload', commitTypedText),
       appearance.subscribe((now, before) => {
         if (!now.autoApplyFreshRecordingAutoZooms && before.autoApplyFreshRecordingAutoZooms) {
           ui.getState().pendingFreshRecordingAutoZoomPathRef.current = null;

@@ -1,24 +1,5 @@
 import type { EditorHistory } from '../document/editorHistory';
-
-/** Kinds of input that take no text: keys pressed there belong to the editor. */
-const TEXTLESS_INPUTS = [
-  'range',
-  'checkbox',
-  'radio',
-  'button',
-  'submit',
-  'reset',
-  'color',
-  'file',
-];
-
-function isTyping({ target }: KeyboardEvent): boolean {
-  if (target instanceof HTMLInputElement) return !TEXTLESS_INPUTS.includes(target.type);
-  return (
-    target instanceof HTMLTextAreaElement ||
-    (target instanceof HTMLElement && target.isContentEditable)
-  );
-}
+import { isTextField } from '../document/textFields';
 
 /** A dialog covers the editor: what is pressed there is meant for its buttons and fields. */
 function isInDialog({ target }: KeyboardEvent): boolean {
@@ -52,7 +33,7 @@ export function listenToEditorKeys({
   togglePlayPause(): void;
 }): () => void {
   const handleKey = (event: KeyboardEvent) => {
-    if (isTyping(event) || isInDialog(event)) return;
+    if (isTextField(event.target) || isInDialog(event)) return;
     const step = readHistoryStep(event, isMac);
     if (!step && !isPlayPause(event)) return;
     event.preventDefault();

@@ -25,7 +25,10 @@ export function handleTimelineKey(
   }
   const is = (action: ShortcutAction) => matchesShortcut(event, shortcuts[action], isMac);
   for (const action of TIMELINE_ACTIONS) {
-    if (is(action)) commands[action].run({ timeline: controls, playback });
+    if (!is(action)) continue;
+    // The letter would go into a field that the command has put the cursor in.
+    event.preventDefault();
+    commands[action].run({ timeline: controls, playback });
   }
   if (event.key === 'Tab' && selection.cycleAnnotations(event.shiftKey)) event.preventDefault();
   if (event.key === 'Delete' || event.key === 'Backspace' || is('deleteSelected')) {
