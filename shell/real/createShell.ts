@@ -22,6 +22,8 @@ import { createTray } from './services/tray';
 import { followPages } from './windows/followPages';
 import { serveUnfocusable } from './windows/serveUnfocusable';
 import { Windows } from './windows/windows';
+import { activateWindowOf } from './x11/activateWindowOf';
+import { type DesktopSettings, followDesktopSettings, hasDarkTheme } from './x11/xsettings';
 
 export interface ShellOptions {
   name: string;
@@ -146,6 +148,10 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
 
   const unfocusable = x11 && serveUnfocusable(x11, screens.scaleFactor, channels, windows);
   followPages(channels, windows, screens, unfocusable?.setMenuOpen);
+  if (x11) {
+    const follow = (settings: DesktopSettings) => windows.setDark(hasDarkTheme(settings));
+    followDesktopSettings(x11, follow).catch(() => {});
+  }
 
   return {
     platform: 'linux',
@@ -158,7 +164,11 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
     screens,
     pointer,
     capture: capture ?? { canLeaveWindowsOut: async () => false, listSources: async () => [] },
-    dialogs: createDialogs({ env, getNativeId: ({ id }) => windows.get(id)?.nativeId ?? null }),
+    dialogs: createDialogs({
+      env,
+      getNativeId: ({ id }) => windows.get(id)?.nativeId ?? null,
+      activateWindowOf: (pid) => (x11 ? activateWindowOf(x11, pid) : () => {}),
+    }),
     menu: createMenu(channels, windows, () => app.quit()),
     tray: createTray(name, env),
     links: createLinks(env),

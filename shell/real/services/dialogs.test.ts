@@ -12,7 +12,8 @@ beforeAll(async () => {
 });
 afterAll(() => rm(folder, { recursive: true, force: true }));
 
-const dialogs = (PATH: string) => createDialogs({ env: { PATH }, getNativeId: () => null });
+const dialogs = (PATH: string) =>
+  createDialogs({ env: { PATH }, getNativeId: () => null, activateWindowOf: () => () => {} });
 
 /** Puts a dialog program first on the path that notes what it is asked and gives this answer. */
 async function withAnswer(output: string, code: number) {

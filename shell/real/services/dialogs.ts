@@ -9,12 +9,15 @@ import {
   MissingProgramError,
   type ShellDialogs,
   type ShellWindow,
+  type Unsubscribe,
 } from '../../index';
 
 export interface DialogParts {
   env: Environment;
   /** The X11 id of a window, so that a dialog stands above it. */
   getNativeId(window: ShellWindow): number | null;
+  /** Brings the window of a process to the front once it has one. */
+  activateWindowOf(pid: number): Unsubscribe;
 }
 
 const kinds = { info: '--info', question: '--info', warning: '--warning', error: '--error' };
@@ -45,7 +48,7 @@ function withSlash(path: string): string {
 }
 
 /** The desktop's own dialogs, each a program that answers on its standard output. */
-export function createDialogs({ env, getNativeId }: DialogParts): ShellDialogs {
+export function createDialogs({ env, getNativeId, activateWindowOf }: DialogParts): ShellDialogs {
   async function show(
     { title, parent }: { title: string; parent?: ShellWindow | null },
     args: string[],
@@ -56,6 +59,7 @@ export function createDialogs({ env, getNativeId }: DialogParts): ShellDialogs {
       env: { ...process.env, ...env },
       stdio: ['ignore', 'pipe', 'ignore'],
     });
+    const stopActivating = dialog.pid ? activateWindowOf(dialog.pid) : () => {};
     const endWithProgram = () => dialog.kill();
     process.once('exit', endWithProgram);
     try {
@@ -71,6 +75,7 @@ export function createDialogs({ env, getNativeId }: DialogParts): ShellDialogs {
       if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error;
       throw new MissingProgramError('zenity', 'Install the package "zenity".');
     } finally {
+      stopActivating();
       process.off('exit', endWithProgram);
     }
   }

@@ -69,6 +69,7 @@ export class Page extends Emitter<InternalEvents> implements ShellPage {
   #isDestroyed = false;
   #isReloading = false;
   #hasCrashed = false;
+  #isDark = false;
   #rules: NavigationRules | null = null;
   #document: { remove(): void } | null = null;
 
@@ -129,6 +130,19 @@ export class Page extends Emitter<InternalEvents> implements ShellPage {
     this.#session?.tell('Input.dispatchKeyEvent', { type: 'keyUp', ...event });
   }
 
+  /** For a desktop whose dark look the browser doesn't see. */
+  setDark(isDark: boolean): void {
+    if (isDark === this.#isDark) return;
+    this.#isDark = isDark;
+    if (this.#session) this.#tellColors(this.#session);
+  }
+
+  #tellColors(session: ProtocolSession): void {
+    // Without a value it goes back to what the browser sees.
+    const feature = { name: 'prefers-color-scheme', value: this.#isDark ? 'dark' : '' };
+    session.tell('Emulation.setEmulatedMedia', { features: [feature] });
+  }
+
   setNavigationRules(rules: NavigationRules): void {
     this.#rules = rules;
   }
@@ -154,6 +168,7 @@ export class Page extends Emitter<InternalEvents> implements ShellPage {
     session.tell('Inspector.enable');
     session.tell('Page.setLifecycleEventsEnabled', { enabled: true });
     session.tell('Fetch.enable', { patterns: [{ resourceType: 'Document' }] });
+    if (this.#isDark) this.#tellColors(session);
     if (script) session.tell('Page.addScriptToEvaluateOnNewDocument', { source: script });
     await session.send('Runtime.runIfWaitingForDebugger');
     this.#session = session;

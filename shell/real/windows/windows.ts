@@ -54,6 +54,7 @@ export class Windows implements ShellWindows {
   readonly #pageListeners = new Set<{ listener: (page: ShellPage) => void }>();
   readonly #surfaces = new Map<Surface, Window>();
   #lastId = 0;
+  #isDark = false;
   #focused: Window | null = null;
   #browser: Browser | null = null;
   #waiting: (() => void)[] = [];
@@ -74,6 +75,7 @@ export class Windows implements ShellWindows {
       addDocument: (html) => pageServer.addDocument(html),
       allowOrigin: (origin) => line[0]?.allowOrigin(origin),
     });
+    page.setDark(this.#isDark);
     this.#lastId += 1;
     const window = new Window(this.#lastId, page, options, {
       isFocused: (candidate) => this.#focused === candidate,
@@ -108,6 +110,12 @@ export class Windows implements ShellWindows {
   all = (): Window[] => [...this.#windows];
   getFocused = (): Window | null => this.#focused;
   get = (id: number): Window | undefined => this.all().find((window) => window.id === id);
+
+  /** Whether the desktop has a dark look that the browser may not see. */
+  setDark(isDark: boolean): void {
+    this.#isDark = isDark;
+    for (const window of this.#windows) window.page.setDark(isDark);
+  }
 
   onPageCreated(listener: (page: ShellPage) => void): Unsubscribe {
     const subscription = { listener };

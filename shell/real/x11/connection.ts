@@ -26,9 +26,12 @@ const atomNames = [
   '_NET_WM_STATE_HIDDEN',
   '_NET_WM_STATE_SKIP_PAGER',
   '_NET_WM_STATE_SKIP_TASKBAR',
+  '_NET_WM_STATE_STICKY',
   '_NET_WM_USER_TIME',
   '_NET_WM_WINDOW_TYPE',
   '_NET_WORKAREA',
+  '_XSETTINGS_S0',
+  '_XSETTINGS_SETTINGS',
   '_XROOTPMAP_ID',
 ] as const;
 
@@ -47,6 +50,9 @@ const fixedAtoms = {
 } as const;
 
 export type AtomName = (typeof atomNames)[number] | keyof typeof fixedAtoms;
+
+/** As if the user had asked for it: what a program asks for itself is often refused. */
+const fromPager = 2;
 
 export const eventMask = {
   structureNotify: 0x20000,
@@ -208,6 +214,11 @@ export class X11Connection {
   sendToWindowManager(window: number, type: AtomName, values: number[]): void {
     const mask = eventMask.substructureNotify | eventMask.substructureRedirect;
     this.tell('SendClientMessage', this.root, window, this.atom(type), 32, values, mask);
+  }
+
+  /** Brings a window to the front and gives it the keys. */
+  activate(window: number): void {
+    this.sendToWindowManager(window, '_NET_ACTIVE_WINDOW', [fromPager, 0, 0]);
   }
 
   close(): void {

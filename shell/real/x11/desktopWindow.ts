@@ -25,7 +25,6 @@ const unsorted = 0;
 
 const withdrawn = 0;
 const iconic = 3;
-const fromPager = 2;
 const everyDesktop = 0xffffffff;
 
 /** How long a window manager may take to let go of a window. */
@@ -119,7 +118,7 @@ export class DesktopWindow implements Surface {
 
   focus(): void {
     if (this.#state !== 'shown' || this.#options.focusable === false) return;
-    this.#x11.sendToWindowManager(this.id, '_NET_ACTIVE_WINDOW', [fromPager, 0, 0]);
+    this.#x11.activate(this.id);
   }
 
   raise(): void {
@@ -209,12 +208,21 @@ export class DesktopWindow implements Surface {
     const { id } = this;
     // Who draws its own shadow gets no other; this one is of no width.
     if (!shadow) this.#x11.setNumbers(id, '_GTK_FRAME_EXTENTS', 'CARDINAL', [0, 0, 0, 0]);
-    this.#x11.setNumbers(id, '_MOTIF_WM_HINTS', '_MOTIF_WM_HINTS', decorationHints(frame));
+    this.#setFrameHints();
     this.#x11.setNumbers(id, 'WM_HINTS', 'WM_HINTS', focusHints(focusable));
     this.#x11.setText(id, 'WM_CLASS', 'STRING', 'quillary\0Quillary\0');
     this.#keepTitle();
     if (!focusable) void this.#refuseFocus();
     if (frame) this.#x11.sendToWindowManager(id, '_NET_REQUEST_FRAME_EXTENTS', []);
+  }
+
+  #frameHints(): number[] {
+    return decorationHints(this.#options.frame ?? true);
+  }
+
+  #setFrameHints(): void {
+    const name = '_MOTIF_WM_HINTS';
+    this.#x11.setNumbers(this.id, name, name, this.#frameHints());
   }
 
   /** Without this the window manager hands over the keyboard although the hints say no. */
@@ -287,7 +295,14 @@ export class DesktopWindow implements Surface {
     if (event.name !== 'PropertyNotify') return;
     if (event.atom === this.#x11.atom('WM_STATE')) void this.#readState();
     if (event.atom === this.#x11.atom('_NET_FRAME_EXTENTS')) void this.#readFrame();
+    if (event.atom === this.#x11.atom('_MOTIF_WM_HINTS')) void this.#keepFrame();
     if (event.atom === this.#x11.atom('_NET_WM_NAME')) void this.#readTitle();
+  }
+
+  /** The browser gives its window a title bar anew when the desktop's colours change. */
+  async #keepFrame(): Promise<void> {
+    const hints = await this.#x11.getNumbers(this.id, '_MOTIF_WM_HINTS').catch(() => null);
+    if (hints && String(hints) !== String(this.#frameHints())) this.#setFrameHints();
   }
 
   async #readTitle(): Promise<void> {
@@ -300,8 +315,14 @@ export class DesktopWindow implements Surface {
 
   async #readState(): Promise<void> {
     const [state = withdrawn] = await this.#x11.getNumbers(this.id, 'WM_STATE').catch(() => []);
-    if (state === withdrawn) this.#leave();
-    else this.#events.minimized(state === iconic);
+    if (state === withdrawn) {
+      this.#leave();
+      return;
+    }
+    this.#events.minimized(state === iconic);
+    // Asked earlier, some window managers leave it behind the active window.
+    if (this.#takesFocus && state !== iconic) this.focus();
+    this.#takesFocus = false;
   }
 
   async #readFrame(): Promise<void> {

@@ -50,8 +50,13 @@ export async function readMonitors(
   return monitors.length > 0 ? monitors : [wholeScreen];
 }
 
-/** How much larger than usual the desktop draws; every X11 program takes it from this text. */
-export function parseScale(resources: string): number {
+/**
+ * How much larger than usual the desktop draws. Programs take it from the size of texts among the
+ * resources; some desktops instead double everything, and leave the texts as they were.
+ */
+export function parseScale(resources: string, windowScale = 1): number {
   const dpi = Number(/^Xft\.dpi:\s*([\d.]+)/m.exec(resources)?.[1] ?? 96);
-  return Math.max(1, Math.round((dpi / 96) * 4) / 4);
+  const textScale = Math.max(1, dpi / 96);
+  const scale = textScale < windowScale ? textScale * windowScale : textScale;
+  return Math.round(scale * 4) / 4;
 }

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import type { Display } from '../../index';
 import { parseMonitors, parseScale } from './readMonitors';
 import { createScreens } from './screens';
+import { hasDarkTheme, parseDesktopSettings } from './xsettings';
 
 /** As the server sends it: a list of monitors, each followed by its outputs. */
 function monitorsReply(
@@ -40,8 +41,39 @@ test.each([
   ['Xft.dpi:\t72', 1],
   ['*dpi: 300', 1],
   ['', 1],
-])('the resources %j mean a scale of %d', (resources, scale) => {
-  expect(parseScale(resources)).toBe(scale);
+  ['', 2, 2],
+  ['Xft.dpi:\t120', 2.5, 2],
+  // Such a desktop has enlarged its texts already.
+  ['Xft.dpi:\t192', 2, 2],
+])('the resources %j mean a scale of %d', (resources, scale, windowScale?: number) => {
+  expect(parseScale(resources, windowScale)).toBe(scale);
+});
+
+test('the desktop tells of its look in numbers and texts, with colours between them', () => {
+  const number = (value: number) => Buffer.from(Uint32Array.of(value).buffer);
+  const setting = (kind: number, name: string, ...value: Buffer[]) =>
+    Buffer.concat([
+      Buffer.from([kind, 0, name.length, 0]),
+      Buffer.from(name.padEnd((name.length + 3) & ~3, '\0')),
+      number(7),
+      ...value,
+    ]);
+  const settings = parseDesktopSettings(
+    Buffer.concat([
+      ...[0, 9, 4].map(number),
+      setting(0, 'Gdk/WindowScalingFactor', number(2)),
+      setting(2, 'Gtk/Accent', number(1), number(2)),
+      setting(1, 'Net/ThemeName', number(12), Buffer.from('Adwaita-dark')),
+      setting(0, 'Net/Last', number(-1)),
+    ]),
+  );
+  expect([...settings]).toEqual([
+    ['Gdk/WindowScalingFactor', 2],
+    ['Net/ThemeName', 'Adwaita-dark'],
+    ['Net/Last', -1],
+  ]);
+  expect(hasDarkTheme(settings)).toBe(true);
+  expect(hasDarkTheme(parseDesktopSettings(Buffer.alloc(0)))).toBe(false);
 });
 
 test('a rectangle belongs to the display it covers most, or else to the nearest', () => {

@@ -1,6 +1,7 @@
 import type { Display, Point, Rect, ShellScreens, Unsubscribe } from '../../index';
 import type { X11Connection } from './connection';
 import { type PhysicalMonitor, parseScale, readMonitors } from './readMonitors';
+import { readDesktopSettings } from './xsettings';
 
 export interface Monitor {
   display: Display;
@@ -96,11 +97,13 @@ interface RandR {
 const screenChange = 1;
 
 export async function readScreens(x11: X11Connection): Promise<X11Screens> {
-  const [randr, resources] = await Promise.all([
+  const [randr, resources, settings] = await Promise.all([
     x11.extension<RandR>('randr'),
     x11.getProperty(x11.root, 'RESOURCE_MANAGER'),
+    readDesktopSettings(x11),
   ]);
-  const scaleFactor = parseScale(resources.toString('latin1'));
+  const windowScale = Number(settings.get('Gdk/WindowScalingFactor') ?? 1);
+  const scaleFactor = parseScale(resources.toString('latin1'), windowScale);
   const listeners = new Set<{ listener: () => void }>();
 
   async function read(): Promise<Monitor[]> {

@@ -38,10 +38,11 @@ export function focusHints(isFocusable: boolean): number[] {
 }
 
 export function initialStates(
-  options: Pick<WindowOptions, 'alwaysOnTop' | 'skipTaskbar'>,
+  options: Pick<WindowOptions, 'allWorkspaces' | 'alwaysOnTop' | 'skipTaskbar'>,
 ): AtomName[] {
   const states: AtomName[] = [];
   if (options.alwaysOnTop) states.push('_NET_WM_STATE_ABOVE');
+  if (options.allWorkspaces) states.push('_NET_WM_STATE_STICKY');
   if (options.skipTaskbar) {
     states.push('_NET_WM_STATE_SKIP_TASKBAR', '_NET_WM_STATE_SKIP_PAGER');
   }

@@ -1,0 +1,27 @@
+import type { Unsubscribe } from '../../index';
+import type { X11Connection } from './connection';
+
+/**
+ * Brings the first window of another program to the front once it is there. Some desktops keep it
+ * behind the active one, since it wasn't that program that the user has clicked.
+ */
+export function activateWindowOf(x11: X11Connection, pid: number): Unsubscribe {
+  const known = new Set<number>();
+
+  async function search(): Promise<void> {
+    for (const window of await x11.getNumbers(x11.root, '_NET_CLIENT_LIST')) {
+      if (known.has(window)) continue;
+      known.add(window);
+      const [owner] = await x11.getNumbers(window, '_NET_WM_PID').catch(() => []);
+      if (owner !== pid) continue;
+      stopListening();
+      x11.activate(window);
+    }
+  }
+
+  const stopListening = x11.onWindowEvent(x11.root, (event) => {
+    const isList = event.name === 'PropertyNotify' && event.atom === x11.atom('_NET_CLIENT_LIST');
+    if (isList) search().catch(() => {});
+  });
+  return stopListening;
+}
