@@ -85,10 +85,8 @@ afterEach(() => void vi.useRealTimers());
 test('tracking follows the chosen window and forgets it when it stops', async () => {
   let source: CaptureSource | null = { id: 'window:1:0', name: '' };
   const rect = (x: number) => ({ x, y: 0, width: 10, height: 10 });
-  const answers = [
-    { after: 400, bounds: rect(1) },
-    { after: 10, bounds: rect(2) },
-  ];
+  const lost = { after: 10, bounds: null };
+  const answers = [{ after: 400, bounds: rect(1) }, { after: 10, bounds: rect(2) }, lost];
   const tracking = createWindowBoundsTracking(
     () => source,
     async () => {
@@ -98,15 +96,17 @@ test('tracking follows the chosen window and forgets it when it stops', async ()
     },
   );
   tracking.startWindowBoundsTracking();
-  await vi.advanceTimersByTimeAsync(420);
+  await vi.advanceTimersByTimeAsync(390);
+  expect(tracking.trackedWindowBounds()).toBeUndefined();
+  await vi.advanceTimersByTimeAsync(20);
+  expect(tracking.trackedWindowBounds()).toEqual(rect(1));
+  await vi.advanceTimersByTimeAsync(520);
   expect(tracking.trackedWindowBounds()).toEqual(rect(2));
-  await vi.advanceTimersByTimeAsync(250);
+  await vi.advanceTimersByTimeAsync(260);
   expect(tracking.trackedWindowBounds()).toEqual(rect(3));
-
-  await vi.advanceTimersByTimeAsync(81);
   tracking.stopWindowBoundsTracking();
   await vi.advanceTimersByTimeAsync(1000);
-  expect(tracking.trackedWindowBounds()).toBeNull();
+  expect(tracking.trackedWindowBounds()).toBeUndefined();
 
   source = { id: 'screen:1:0', name: '' };
   tracking.startWindowBoundsTracking();

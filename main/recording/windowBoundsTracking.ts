@@ -7,48 +7,42 @@ const refreshMs = 250;
 export interface WindowBoundsTracking {
   startWindowBoundsTracking(): void;
   stopWindowBoundsTracking(): void;
-  trackedWindowBounds(): Rect | null;
+  /** Null when it can't be found, and missing as long as nobody knows. */
+  trackedWindowBounds(): Rect | null | undefined;
 }
 
 export function createWindowBoundsTracking(
   getSelectedSource: () => CaptureSource | null,
   readBounds: (source: CaptureSource) => Promise<Rect | null>,
 ): WindowBoundsTracking {
-  let bounds: Rect | null = null;
-  let timer: NodeJS.Timeout | undefined;
-  /** Answers of an earlier run, or older than the latest one, are dropped. */
-  let lastAsked = 0;
-  let lastAnswered = 0;
+  let bounds: Rect | null | undefined;
+  let run: AbortController | null = null;
 
-  const selectedWindow = () => {
-    const source = getSelectedSource();
-    return source?.id.startsWith('window:') ? source : null;
-  };
-
-  async function refresh() {
-    lastAsked += 1;
-    const number = lastAsked;
-    const source = selectedWindow();
-    const answer = source ? await readBounds(source).catch(() => null) : null;
-    if (number < lastAnswered || timer === undefined) return;
-    lastAnswered = number;
-    bounds = answer;
+  /** Each answer takes a program, and a busy machine its time: they aren't asked for all at once. */
+  async function follow({ signal }: AbortController) {
+    while (!signal.aborted) {
+      const source = getSelectedSource();
+      if (!source?.id.startsWith('window:')) return;
+      const answer = await readBounds(source).catch(() => null);
+      if (signal.aborted) return;
+      // One that can't be asked for the moment hasn't moved away.
+      bounds = answer ?? bounds ?? null;
+      await new Promise((resolve) => setTimeout(resolve, refreshMs));
+    }
   }
 
   function stopWindowBoundsTracking() {
-    clearInterval(timer);
-    timer = undefined;
-    bounds = null;
-    lastAnswered = lastAsked + 1;
+    run?.abort();
+    run = null;
+    bounds = undefined;
   }
 
   return {
     stopWindowBoundsTracking,
     startWindowBoundsTracking() {
       stopWindowBoundsTracking();
-      if (!selectedWindow()) return;
-      timer = setInterval(() => void refresh(), refreshMs);
-      void refresh();
+      run = new AbortController();
+      void follow(run);
     },
     trackedWindowBounds: () => bounds,
   };

@@ -27,7 +27,7 @@ afterEach(() => {
 /** A recording that has begun; `end` answers what is stored beside its video. */
 function record(source: CaptureSource | null) {
   const shell = createFakeShell({ platform: 'linux', displays: [left, right] });
-  let windowBounds: Rect | null = null;
+  let windowBounds: Rect | undefined;
   const telemetry = createCursorTelemetry(shell, {
     getSelectedSource: () => source,
     windowBounds: {

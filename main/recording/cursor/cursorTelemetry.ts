@@ -20,8 +20,6 @@ const doubleClickDistance = 0.04;
 const hookPositionLastsMs = 1000;
 /** So that a long recording is thinned out now and then, and not with every sample. */
 const thinnedCount = maxCursorSamples * 0.75;
-/** After that nothing will tell where the recorded window is; the display has to do. */
-const windowLookupMs = 1500;
 
 /** What the pointer does in the picture while a recording runs, on the recording's own clock. */
 export interface CursorTelemetry extends PendingCursorTelemetry {
@@ -114,11 +112,11 @@ export function createCursorTelemetry(
     const source = getSelectedSource();
     const bounds = windowBounds.trackedWindowBounds();
     const timeMs = clockOf(current);
-    const isLookingForWindow = current.windowSize !== null || timeMs < windowLookupMs;
-    if (source?.id.startsWith('window:') && !bounds && isLookingForWindow) return null;
+    // Where nothing will ever tell where the recorded window is, the display has to do.
+    if (source?.id.startsWith('window:') && bounds === undefined) return null;
 
     const point = currentPointer(current);
-    const area = findCapturedArea(shell, source, bounds, point);
+    const area = findCapturedArea(shell, source, bounds ?? null, point);
     const isPress = interactionType !== 'move' && interactionType !== 'mouseup';
     const isShown = isInside(point, area);
     // It would draw the eye to the edge, where nothing was pressed.
