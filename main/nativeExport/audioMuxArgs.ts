@@ -15,29 +15,37 @@ function isCopyCompatibleAudioCodec(codec = ''): boolean {
  */
 const fillGaps = 'aresample=async=1:first_pts=0';
 
+/** A waveform that breaks off where two pieces meet would be heard as a click. */
+const seamSeconds = 0.005;
+
 /**
  * Changes of speed are some milliseconds off, each time; with every piece brought to its exact
  * length the sound stays with the picture, however many there are.
  */
 function cutPiece({ startMs, endMs, speed = 1 }: SoundPiece): string {
+  const seconds = (endMs - startMs) / speed / 1000;
+  const fadeOutAt = Math.max(0, seconds - seamSeconds).toFixed(6);
   return [
-    `atrim=start=${toSeconds(startMs)}:end=${toSeconds(endMs)}`,
-    'asetpts=PTS-STARTPTS',
+    fillGaps,
     ...(Math.abs(speed - 1) > 0.0005 ? [`atempo=${speed.toFixed(6)}`] : []),
     'apad',
-    `atrim=duration=${((endMs - startMs) / speed / 1000).toFixed(6)}`,
+    `atrim=duration=${seconds.toFixed(6)}`,
+    `afade=d=${seamSeconds}`,
+    `afade=t=out:st=${fadeOutAt}:d=${seamSeconds}`,
   ].join();
 }
 
-/** Plays parts of the second input one after another. */
+/** Every piece is an input of its own, so that only what is heard is read. */
+const openPiece = (soundPath: string, { startMs, endMs }: SoundPiece): string[] => [
+  ...['-ss', toSeconds(startMs), '-t', toSeconds(endMs - startMs)],
+  ...['-i', soundPath],
+];
+
+/** Plays the inputs behind the first one after another. */
 function soundPiecesGraph(pieces: readonly SoundPiece[]): string {
-  const labels = (name: string) => pieces.map((_, index) => `[${name}_${index}]`).join('');
-  return [
-    // The source is prepared once, not for each piece: there may be hundreds.
-    `[1:a]${fillGaps},asplit=${pieces.length}${labels('source')}`,
-    ...pieces.map((piece, index) => `[source_${index}]${cutPiece(piece)}[piece_${index}]`),
-    `${labels('piece')}concat=n=${pieces.length}:v=0:a=1[aout]`,
-  ].join(';');
+  const cut = pieces.map((piece, index) => `[${index + 1}:a]${cutPiece(piece)}[piece_${index}]`);
+  const all = pieces.map((_, index) => `[piece_${index}]`).join('');
+  return [...cut, `${all}concat=n=${pieces.length}:v=0:a=1[aout]`].join(';');
 }
 
 /** None when the sound is taken whole. */
@@ -74,8 +82,12 @@ export function buildAudioMuxArgs(
   outputPath: string,
   options: AudioMuxOptions,
 ): string[] {
+  const pieces = findPieces(options);
   return [
-    ...['-y', '-hide_banner', '-loglevel', 'error', '-i', videoPath, '-i', audioPath],
+    ...['-y', '-hide_banner', '-loglevel', 'error', '-i', videoPath],
+    ...(pieces.length > 0
+      ? pieces.flatMap((piece) => openPiece(audioPath, piece))
+      : ['-i', audioPath]),
     ...chooseSound(options),
     ...['-c:v', 'copy', ...limitLength(options), '-movflags', '+faststart', outputPath],
   ];

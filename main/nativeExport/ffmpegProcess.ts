@@ -20,7 +20,13 @@ export interface FfmpegRunResult {
   signal: NodeJS.Signals | null;
 }
 
-/** Runs FFmpeg to its end, its time limit or a cancel; never rejects. */
+/** What FFmpeg's report says of the work done; it also comes while nothing moves. */
+const readWorkDone = (report: string) => report.match(/^(out_time_us|total_size)=.*$/gm)?.join();
+
+/**
+ * Runs FFmpeg to its end, its time limit or a cancel; never rejects. Where its report is listened to,
+ * the time counts anew with every step: a long video may take as long as it needs.
+ */
 export function runFfmpegProcess(
   ffmpegPath: string,
   args: readonly string[],
@@ -35,6 +41,7 @@ export function runFfmpegProcess(
     });
     const kill = () => child.kill('SIGKILL');
     const timer = setTimeout(kill, timeLimitMs);
+    let workDone: string | undefined;
     let stderr = '';
 
     // Only the first end counts: a program that can't be started reports twice.
@@ -45,7 +52,14 @@ export function runFfmpegProcess(
       resolve({ success: result.code === 0, elapsedMs, stderr, ...result });
     }
 
-    if (onOutput) child.stdout?.setEncoding('utf8').on('data', onOutput);
+    if (onOutput) {
+      child.stdout?.setEncoding('utf8').on('data', (report: string) => {
+        const latest = readWorkDone(report);
+        if (latest !== workDone) timer.refresh();
+        workDone = latest;
+        onOutput(report);
+      });
+    }
     child.stderr!.setEncoding('utf8').on('data', (text: string) => {
       stderr += text;
     });

@@ -30,7 +30,8 @@ export type MuxExportAudio = (
   controls?: MuxControls,
 ) => Promise<MuxedAudio>;
 
-const timeLimitMs = 15 * 60 * 1000;
+/** For a step that can't be seen, such as moving the index of a large file to its front. */
+const patienceMs = 15 * 60 * 1000;
 const reportEveryStep = ['-stats_period', '0.5', '-progress', 'pipe:1', '-nostats'];
 
 const isSpan = ({ startMs, endMs }: AudioTrimSegment) =>
@@ -97,13 +98,10 @@ export function createMuxExportAudio(
     const listener = outputDurationSec && onProgress;
     const result = await runFfmpegProcess(
       await resolveFfmpegPath(),
-      [
-        ...(listener ? reportEveryStep : []),
-        ...buildAudioMuxArgs(videoPath, soundPath, outputPath, options),
-      ],
-      timeLimitMs,
+      [...reportEveryStep, ...buildAudioMuxArgs(videoPath, soundPath, outputPath, options)],
+      patienceMs,
       run,
-      listener ? createMuxProgressParser(outputDurationSec, listener) : undefined,
+      listener ? createMuxProgressParser(outputDurationSec, listener) : () => {},
     );
     if (!result.success || run?.terminating) {
       await deleteFileQuietly(outputPath);

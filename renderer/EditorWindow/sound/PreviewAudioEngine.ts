@@ -118,7 +118,7 @@ export class PreviewAudioEngine {
     for (const region of audioRegions) {
       const player = this.take(this.added, addedSoundKey(region), region.audioPath);
       void player.load(region.audioPath, () => resolveSource(region.audioPath));
-      player.setVolume(levelGain(region, 1) * volume);
+      player.setVolume(levelGain(region) * volume);
       const timeMs = 1000 * timelineTime;
       if (!this.isOn || timeMs < region.startMs || timeMs >= region.endMs) {
         player.pause();

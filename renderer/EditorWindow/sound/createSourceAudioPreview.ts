@@ -112,7 +112,7 @@ export function createSourceAudioPreview({
       return getPlan().muteEmbeddedPreview;
     },
     get embeddedSourcePreviewGain() {
-      return sourceTrackGain(getHeardSettings(), getPlan().embeddedTrackId, 1);
+      return sourceTrackGain(getHeardSettings(), getPlan().embeddedTrackId);
     },
     get activeClipIdAtCurrentTime() {
       return getActiveClip()?.id ?? null;
@@ -129,7 +129,7 @@ export function createSourceAudioPreview({
     },
     getSourceAudioTrackSettingsForClip: (id) => getClipTrackSettings(timeline.getState(), id),
     getSourceTrackPreviewGain: (path) =>
-      sourceTrackGain(getHeardSettings(), sourceAudioTrackKind(path), 1),
+      sourceTrackGain(getHeardSettings(), sourceAudioTrackKind(path)),
     onSelectedClipSourceAudioTrackVolumeChange: (trackId, volume) =>
       changeSelectedClipLevel(timeline, trackId, { volume }),
     onSelectedClipSourceAudioTrackNormalizeChange: (trackId, normalize) =>

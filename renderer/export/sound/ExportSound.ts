@@ -4,12 +4,14 @@ import type { ExportMeter } from '../progress/ExportMeter';
 import type { ExportProgressMeter } from '../progress/ExportProgressMeter';
 import { AudioProcessor } from './AudioProcessor';
 import type { AudioEdit, AudioSource } from './audioEdit';
+import { checkSounds } from './mixSound';
 import {
   buildNativeAudioPlan,
   type EditedAudio,
   type NativeAudioPlan,
   toAudioMuxOptions,
 } from './nativeAudioPlan';
+import { planSound } from './planSound';
 
 /** What the last steps of an export work with. */
 export interface FinishingTools {
@@ -43,6 +45,11 @@ export class ExportSound {
 
   get isSilent(): boolean {
     return this.plan.audioMode === 'none';
+  }
+
+  /** Fails when a sound file is missing. */
+  check(): Promise<void> {
+    return checkSounds(planSound(this.edit, this.source));
   }
 
   /** What FFmpeg has to know; renders the sound first where FFmpeg can't make it. */

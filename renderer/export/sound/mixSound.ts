@@ -1,24 +1,17 @@
 import { getCompanionAudioStartDelaySeconds } from '../../mediaTiming/mediaTime';
 import { extractLocalSourcePath } from '../../scene/media/mediaReferences';
+import { Limiter } from './Limiter';
+import { measureMissingGain } from './measureLoudness';
 import type { SoundPiece, SoundPlan, SoundTrack } from './planSound';
 import { EXPORT_AUDIO_SAMPLE_RATE, SoundFile, type Stereo } from './SoundFile';
 import { TimeStretcher } from './TimeStretcher';
 
 /** A second at a time: short enough to be cancelled, long enough to be quick. */
 const BLOCK_SAMPLES = EXPORT_AUDIO_SAMPLE_RATE;
-const SOFT_CLIP_KNEE = 0.9;
-const LOUDEST = 0.985;
+/** A waveform that breaks off where a piece begins or ends would be heard as a click. */
+const SEAM_SAMPLES = 0.005 * EXPORT_AUDIO_SAMPLE_RATE;
 
 export const countSamples = (ms: number) => Math.round((ms * EXPORT_AUDIO_SAMPLE_RATE) / 1000);
-
-/** Loud passages of several sounds together are rounded off instead of cut. */
-export function softClipSample(sample: number): number {
-  const loudness = Math.abs(sample);
-  if (loudness <= SOFT_CLIP_KNEE) return sample;
-  const room = 1 - SOFT_CLIP_KNEE;
-  const clipped = SOFT_CLIP_KNEE + room * Math.tanh((loudness - SOFT_CLIP_KNEE) / room);
-  return Math.sign(sample) * Math.min(LOUDEST, clipped);
-}
 
 const fileNameOf = (reference: string) =>
   (extractLocalSourcePath(reference) ?? reference).split(/[\\/]/).at(-1);
@@ -42,6 +35,7 @@ function describeFailure({ path, kind }: SoundTrack, cause: unknown): Error {
 /** Plays the pieces of one file, which is open only while it sounds. */
 class TrackPlayer {
   private file: SoundFile | null = null;
+  private missingGain: number | null = null;
   private readonly stretchers = new Map<SoundPiece, TimeStretcher>();
 
   constructor(
@@ -59,10 +53,15 @@ class TrackPlayer {
       const count = Math.min(end, blockEnd) - from;
       if (count <= 0) continue;
       this.file ??= await openTrack(this.track);
+      const gain = piece.gain * (piece.isNormalized ? await this.measureGain(this.file) : 1);
       const samples = await this.readPiece(this.file, piece, from - start, count);
       for (let channel = 0; channel < 2; channel++) {
         const [mixed, added] = [block[channel]!, samples[channel]!];
-        for (let i = 0; i < count; i++) mixed[from - blockStart + i]! += piece.gain * added[i]!;
+        for (let i = 0; i < count; i++) {
+          const toSeam = Math.min(from - start + i, end - from - i);
+          const fade = toSeam < SEAM_SAMPLES ? toSeam / SEAM_SAMPLES : 1;
+          mixed[from - blockStart + i]! += gain * fade * added[i]!;
+        }
       }
     }
     const isOver = this.track.pieces.every(
@@ -75,6 +74,11 @@ class TrackPlayer {
     this.file?.close();
     this.file = null;
     this.stretchers.clear();
+  }
+
+  private async measureGain(file: SoundFile): Promise<number> {
+    this.missingGain ??= await measureMissingGain(file);
+    return this.missingGain;
   }
 
   private async readPiece(
@@ -104,6 +108,11 @@ class TrackPlayer {
   }
 }
 
+/** Before an hour of pictures is drawn for nothing. */
+export async function checkSounds({ tracks }: SoundPlan): Promise<void> {
+  for (const track of tracks) (await openTrack(track)).close();
+}
+
 /** The sound of an export from its start to its end, block by block. */
 export async function* mixSound(
   { tracks, durationMs }: SoundPlan,
@@ -111,13 +120,17 @@ export async function* mixSound(
 ): AsyncGenerator<Stereo, void, undefined> {
   const players = tracks.map((track) => new TrackPlayer(track, recordingSeconds));
   const total = countSamples(durationMs);
+  const limiter = new Limiter();
   try {
     for (let start = 0; start < total; start += BLOCK_SAMPLES) {
       const count = Math.min(BLOCK_SAMPLES, total - start);
       const block: Stereo = [new Float32Array(count), new Float32Array(count)];
       for (const player of players) await player.addTo(block, start);
-      yield block.map((samples) => samples.map(softClipSample)) as Stereo;
+      const limited = limiter.push(block);
+      if (limited) yield limited;
     }
+    const last = limiter.push(null);
+    if (last) yield last;
   } finally {
     for (const player of players) player.close();
   }

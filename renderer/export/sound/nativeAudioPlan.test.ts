@@ -88,8 +88,20 @@ test.each<{ name: string; edit?: Edit; of?: object; plan: object }>([
     },
   },
   {
-    name: 'as long as they come in the order of the recording',
+    name: 'in any order',
     edit: { clipRegions: clips([0, 5000, 5000], [5000, 10_000, 0]) },
+    plan: { audioMode: 'trim-source', trimSegments: [{ startMs: 5000 }, { startMs: 0 }] },
+  },
+  {
+    name: 'but not hundreds of them',
+    edit: {
+      clipRegions: clips(
+        ...Array.from(
+          { length: 25 },
+          (_, i) => [100 * i, 100 * i + 100, 200 * i] as [number, number, number],
+        ),
+      ),
+    },
     plan: MIX,
   },
   { name: 'others are not', edit: { speedRegions: [speed(4000, 8000, 0.25)] }, plan: MIX },

@@ -32,18 +32,15 @@ const MIX: NativeAudioPlan = { audioMode: 'edited-track', strategy: 'offline-ren
 /** The speeds that FFmpeg changes to in one step. */
 const isFastPathSpeed = (speed: number) => speed >= 0.5 && speed <= 2;
 
-/**
- * Whether the pieces sound without a pause, so that they only have to be put one after another. FFmpeg
- * would keep everything in memory that it comes by on its way to a later piece, so they have to lie in
- * the order of the recording.
- */
+/** FFmpeg opens the file once for each, and has its limits there; the mix has none. */
+const MOST_PIECES = 24;
+
+/** Whether the pieces sound without a pause, so that they only have to be put one after another. */
 function fillsOutput({ pieces }: SoundTrack, durationMs: number): boolean {
   let outputMs = 0;
-  let sourceMs = 0;
   for (const piece of pieces) {
-    if (Math.abs(piece.outputStartMs - outputMs) > 1 || piece.startMs < sourceMs) return false;
+    if (Math.abs(piece.outputStartMs - outputMs) > 1) return false;
     outputMs = piece.outputStartMs + piece.lengthMs;
-    sourceMs = piece.startMs;
   }
   return Math.abs(durationMs - outputMs) <= 1;
 }
@@ -58,7 +55,8 @@ export function buildNativeAudioPlan(edit: AudioEdit, source: AudioSource): Nati
     tracks.length === 1 &&
     track.kind !== 'added' &&
     !track.startDelayMs &&
-    track.pieces.every(({ gain }) => gain === 1) &&
+    track.pieces.length <= MOST_PIECES &&
+    track.pieces.every(({ gain, isNormalized }) => gain === 1 && !isNormalized) &&
     fillsOutput(track, durationMs);
   if (!isOneFileAsItIs || audioSourcePath === null) return MIX;
 

@@ -1,6 +1,7 @@
 import { sortByStartMs } from '../../mediaTiming/clips';
 import { getFilmDurationMs, listShownSpans, timelineMsToOutputMs } from '../../mediaTiming/film';
-import { levelGain, sourceTrackGain } from '../../scene/audio/audioGains';
+import { clamp } from '../../project/clamp';
+import type { SourceTrackLevel } from '../../project/types';
 import { buildAudioMixPlan } from '../../scene/audio/audioMixPlan';
 import { getClipTrackSettings } from '../../scene/audio/clipTrackSettings';
 import { sourceAudioTrackKind } from '../../scene/audio/sourceAudioPaths';
@@ -12,6 +13,8 @@ export interface SoundPiece {
   startMs: number;
   speed: number;
   gain: number;
+  /** It is also raised to the loudness of others, which has to be measured. */
+  isNormalized?: true;
   outputStartMs: number;
   /** In the output. */
   lengthMs: number;
@@ -32,6 +35,11 @@ export interface SoundPlan {
   tracks: SoundTrack[];
 }
 
+const readLevel = ({ volume, normalize }: SourceTrackLevel = { volume: 1, normalize: false }) => ({
+  gain: Number.isFinite(volume) ? clamp(volume, 0, 1) : 1,
+  ...(normalize && { isNormalized: true as const }),
+});
+
 /** Output times are whole milliseconds; a step that comes from rounding must not be heard. */
 const ROUNDING_MS = 2;
 
@@ -43,6 +51,7 @@ function joinPieces(pieces: readonly SoundPiece[]): SoundPiece[] {
     const goesOn =
       last &&
       last.gain === piece.gain &&
+      last.isNormalized === piece.isNormalized &&
       last.speed === piece.speed &&
       Math.abs(last.startMs + last.lengthMs * last.speed - piece.startMs) <= ROUNDING_MS &&
       Math.abs(last.outputStartMs + last.lengthMs - piece.outputStartMs) <= ROUNDING_MS;
@@ -65,7 +74,7 @@ function planRecordedSound(edit: AudioEdit, source: AudioSource): SoundTrack[] {
         .map(({ startMs, endMs, speed, outputStartMs, clip }) => ({
           startMs,
           speed,
-          gain: sourceTrackGain(getClipTrackSettings(levels, clip.id), trackId, 2),
+          ...readLevel(getClipTrackSettings(levels, clip.id)[trackId]),
           outputStartMs,
           lengthMs: (endMs - startMs) / speed,
         })),
@@ -104,7 +113,7 @@ function planAddedSound({ film, audioRegions = [] }: AudioEdit): SoundTrack[] {
         return {
           startMs: startMs - region.startMs,
           speed: 1,
-          gain: levelGain(region, 1),
+          ...readLevel(region),
           outputStartMs,
           lengthMs: Math.min(
             endMs - startMs,

@@ -57,6 +57,7 @@ export class ExportAttempt {
       const { decoder, film } = await this.openSource(options);
       const sound = new ExportSound({ ...this.config, film }, this.source!, { meter, progress });
       this.closeLater(() => sound.close());
+      await sound.check();
       const compositor = await this.createCompositor();
       const { route } = this.opened!;
       await route.start(this.totalFrames);

@@ -7,17 +7,16 @@ import type {
 
 export const normalizeGainBoost = 1.35;
 
-/** A media element plays nothing louder than 1; the export has room above it. */
-export function levelGain({ volume, normalize }: SourceTrackLevel, loudest: 1 | 2): number {
+/** For the preview, whose media elements play nothing louder than 1. */
+export function levelGain({ volume, normalize }: SourceTrackLevel): number {
   const gain = volume * (normalize ? normalizeGainBoost : 1);
-  return Number.isFinite(gain) ? clamp(gain, 0, loudest) : 1;
+  return Number.isFinite(gain) ? clamp(gain, 0, 1) : 1;
 }
 
 export function sourceTrackGain(
   settings: SourceAudioTrackSettings,
   trackId: SourceAudioTrackId,
-  loudest: 1 | 2,
 ): number {
   const level = settings[trackId];
-  return level ? levelGain(level, loudest) : 1;
+  return level ? levelGain(level) : 1;
 }
