@@ -8,7 +8,7 @@ test('an edit becomes a script and the script a voiceover, with the service of a
   const service = await startCloudService();
   onTestFinished(service.stop);
   const film = join(import.meta.dirname, '../build/talk.mp4');
-  const [picture, sound] = ['testsrc=s=640x360:d=3', "flite=text='Hello there'"];
+  const [picture, sound] = ['testsrc=s=320x180:d=1', "flite=text='Hello there'"];
   const inputs = [picture, sound].flatMap((source) => ['-f', 'lavfi', '-i', source]);
   execFileSync('ffmpeg', ['-v', 'error', '-y', ...inputs, '-pix_fmt', 'yuv420p', film]);
   const program = await Program.start({
