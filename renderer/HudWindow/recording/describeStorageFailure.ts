@@ -9,6 +9,7 @@ const known: Record<string, MessageKeyUnder<'launch.storage'>> = {
   EROFS: 'refused',
   ENOENT: 'missing',
   ENOTDIR: 'missing',
+  EEXIST: 'missing',
   EIO: 'broken',
 };
 
