@@ -30,6 +30,7 @@ export default defineConfig({
           include: ['{shell,bridge,main,renderer,scripts}/**/*.test.{ts,tsx}'],
           // Those that work on real media need seconds on a busy machine.
           testTimeout: 30_000,
+          expect: { poll: { timeout: 20_000 } },
         },
       },
       {

@@ -61,7 +61,7 @@ test('a new recording of a signed-in user gets its script by itself, once', asyn
   expect(page.received('quillary:account-changed')).toMatchObject([[{ signedIn: true }]]);
   const announce = () => page.request('quillary:recording-finished', { videoPath: video });
   await Promise.all([announce(), announce()]);
-  await expect.poll(() => jobs().at(-1)?.phase, { timeout: 50_000 }).toBe('ready');
+  await expect.poll(() => jobs().at(-1)?.phase).toBe('ready');
   const phases = jobs().map(({ phase }) => phase);
   expect([...new Set(phases)]).toEqual(['preparing', 'uploading', 'processing', 'ready']);
   const link = await page.request('quillary:get-project-link', video);
@@ -84,14 +84,14 @@ test('a recording without speech is linked so that its script can be typed, or e
   const linkFile = join(userData, 'quillary-project-links.json');
   await mkdir(linkFile);
   await page.request('quillary:recording-finished', { videoPath: video });
-  await expect.poll(() => jobs().at(-1)?.phase, { timeout: 50_000 }).toBe('failed');
+  await expect.poll(() => jobs().at(-1)?.phase).toBe('failed');
 
   const silent = join(userData, 'silent.mp4');
   makeVideo(silent);
   execFileSync('rmdir', [linkFile]);
   writeFileSync(linkFile, '{ "damaged');
   await page.request('quillary:recording-finished', { videoPath: silent });
-  await expect.poll(() => jobs().at(-1)?.phase, { timeout: 50_000 }).toBe('no-speech');
+  await expect.poll(() => jobs().at(-1)?.phase).toBe('no-speech');
   expect(await page.request('quillary:get-project-link', silent)).toMatchObject({
     noSpeech: true,
     videoUrl: expect.stringContaining('/cdn/uploads/'),
@@ -107,7 +107,7 @@ test('cancelling while the small copy is made ends the job before anything is se
   await expect.poll(() => jobs().length).toBe(1);
   await page.request('quillary:cancel-background-job', video);
   await expect
-    .poll(() => jobs().at(-1), { timeout: 50_000 })
+    .poll(() => jobs().at(-1))
     .toMatchObject({
       phase: 'cancelled',
       message: 'Cancelled',

@@ -41,7 +41,7 @@ test('a sign-in brings the credits once, and they go with the account', async ()
   const signing = signIn();
   expect(state.getState().signingIn).toBe(true);
   await signing;
-  await vi.waitFor(() => expect(state.getState().wallet?.totalAvailable).toBe(5));
+  await expect.poll(() => state.getState().wallet?.totalAvailable).toBe(5);
   expect([getWallet.mock.calls.length, messages]).toEqual([1, ['Signed in to Quillary']]);
   announce({ signedIn: false, userId: null });
   expect(state.getState()).toMatchObject({ signingIn: false, wallet: null });

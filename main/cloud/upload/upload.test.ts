@@ -106,6 +106,11 @@ test('an upload ends with the reason when the storage, the service or the user s
   await expect(upload()).rejects.toMatchObject({ name: 'AbortError' });
 });
 
+/** Waits without a timer, and so without moving the fake ones. */
+async function until(isTrue: () => boolean) {
+  while (!isTrue()) await new Promise((resolve) => setImmediate(resolve));
+}
+
 test('the processing is followed over a broken connection, and asked about when it is silent', async () => {
   const { service } = await connectToTestService();
   vi.useFakeTimers({ toFake: ['setTimeout', 'setInterval', 'clearTimeout', 'clearInterval'] });
@@ -121,18 +126,20 @@ test('the processing is followed over a broken connection, and asked about when 
       checkDone: async () => isDone,
     });
     await ready;
-    await vi.waitFor(() => expect(service.sockets.heard).toHaveLength(1));
+    await until(() => service.sockets.heard.length === 1);
     service.sockets.drop();
-    await vi.waitFor(() => expect(log).toEqual(['ws-open', 'ws-close']));
+    await until(() => log.length === 2);
+    expect(log).toEqual(['ws-open', 'ws-close']);
     vi.advanceTimersByTime(1999);
     expect(log).toHaveLength(2);
     vi.advanceTimersByTime(1);
-    await vi.waitFor(() => expect(service.sockets.heard).toHaveLength(2));
+    await until(() => service.sockets.heard.length === 2);
 
     service.sockets.tell('a%20b', 'pong', {});
     service.sockets.tell('a%20b', 'credits', {});
     service.sockets.tell('a%20b', 'progress', { stage: 'complete', percent: 99 });
-    await vi.waitFor(() => expect(log.slice(2)).toEqual(['ws-open', 'credits', 'complete 99']));
+    await until(() => log.length === 5);
+    expect(log.slice(2)).toEqual(['ws-open', 'credits', 'complete 99']);
     isDone = true;
     vi.advanceTimersByTime(20_000);
     await done;

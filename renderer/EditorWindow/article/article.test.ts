@@ -32,7 +32,7 @@ test('an article is saved before anything is made of it, and when it is left', a
   const account = createCloudAccount(notify, inEnglish, true);
   const desk = createArticleDesk('s', { account, notify, t: inEnglish });
   const leave = desk.open();
-  await vi.waitFor(() => expect(desk.state.getState().article).toEqual({ title: 'Tour' }));
+  await expect.poll(() => desk.state.getState().article).toEqual({ title: 'Tour' });
 
   const error = { status: 500, code: 'INTERNAL', message: 'Full', details: null };
   service.updateArticle.mockResolvedValueOnce({ ok: false, error });
@@ -50,17 +50,17 @@ test('an article is saved before anything is made of it, and when it is left', a
 
   const closing = createArticleDesk('s', { account, notify, t: inEnglish });
   closing.open();
-  await vi.waitFor(() => expect(closing.state.getState().article).not.toBeNull());
+  await expect.poll(() => closing.state.getState().article).not.toBeNull();
   closing.change({ title: 'Cut short' });
   window.dispatchEvent(new Event('pagehide'));
   const reopened = createArticleDesk('s', { account, notify, t: inEnglish });
   reopened.open();
-  await vi.waitFor(() =>
-    expect(reopened.state.getState()).toMatchObject({
+  await expect
+    .poll(() => reopened.state.getState())
+    .toMatchObject({
       article: { title: 'Cut short' },
       isDirty: true,
-    }),
-  );
+    });
 });
 
 test('the look that the service gives a text is understood', () => {

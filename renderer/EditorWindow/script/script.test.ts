@@ -104,7 +104,7 @@ async function openEditor(link: ProjectLink | null = null) {
     for (const stop of stops) stop();
   };
   const state = () => voiceover.state.getState();
-  await vi.waitFor(() => expect(state().instructions !== null).toBe(link !== null));
+  await expect.poll(() => state().instructions !== null).toBe(link !== null);
   const muted = () => timeline.getState().clipRegions.map((region) => region.muted === true);
   return {
     editor,
@@ -138,10 +138,10 @@ test('a script belongs to the edit that was sent, whatever has been changed or o
     }),
   );
   const creating = voiceover.createScript();
-  await vi.waitFor(() => expect(state().phase).toBe('uploading'));
+  await expect.poll(() => state().phase).toBe('uploading');
   timeline.setState({ clipRegions: [clip('a', 0, 3000)] });
   await open('/v/b.mp4');
-  await vi.waitFor(() => expect(state().phase).toBe('idle'));
+  await expect.poll(() => state().phase).toBe('idle');
   finish(answer({ sessionId: 'new' }));
   await creating;
   expect(links.get('/v/a.mp4')).toMatchObject({ sessionId: 'new', layoutSignature: sent });
@@ -190,9 +190,9 @@ test('what was typed is saved before the script is replaced, or nothing is repla
 
   voiceover.setDraft('Left behind.');
   await open('/v/b.mp4');
-  await vi.waitFor(() =>
-    expect(scriptText(service.saveInstructions.mock.lastCall![1])).toBe('Left behind.'),
-  );
+  await expect
+    .poll(() => scriptText(service.saveInstructions.mock.lastCall![1]))
+    .toBe('Left behind.');
   expect(state().instructions).toBeNull();
 });
 

@@ -57,13 +57,13 @@ test('what is said reaches the service in order, from the first word to the last
   const heard: string[] = [];
   transcriber.onUpdate((text) => heard.push(text));
   const starting = transcriber.start('usb');
-  await vi.waitFor(() => expect(recorders).toHaveLength(1));
+  await expect.poll(() => recorders).toHaveLength(1);
   for (const size of [40, 5, 30, 1]) deliver(size);
   await new Promise((resolve) => setTimeout(resolve, 100));
   giveToken();
   await starting;
   for (let chunk = 0; chunk < 24; chunk += 1) deliver(1);
-  await vi.waitFor(() => expect(heard.at(-1)).toBe('Welcome! Here is what we are going'));
+  await expect.poll(() => heard.at(-1)).toBe('Welcome! Here is what we are going');
 
   const transcript = await transcriber.stop();
   expect(transcript.text).toBe('Welcome! Here is what we are going');
