@@ -175,6 +175,7 @@ export function createDocumentSaver(
     const version = takeVersion();
     const save = async () => {
       const isSaved = await enqueue(() => write(version, forceDialog, options));
+      if (!isSaved && timer === undefined) scheduleAutosave(AUTOSAVE_RETRY_MS);
       if (options.isLeaving) await thumbnailWork;
       return isSaved;
     };
@@ -206,11 +207,6 @@ export function createDocumentSaver(
     }
   };
 
-  const autosave = async () => {
-    if (await saveProject(false, { isAutosave: true })) return;
-    if (timer === undefined) scheduleAutosave(AUTOSAVE_RETRY_MS);
-  };
-
   const scheduleAutosave = (delayMs = AUTOSAVE_DELAY_MS) => {
     if (pauses > 0 || project.getState().currentProjectPath === null || !hasUnsavedChanges()) {
       stopTimer();
@@ -220,7 +216,7 @@ export function createDocumentSaver(
     if (timer !== undefined && snapshot === timedSnapshot) return;
     stopTimer();
     timedSnapshot = snapshot;
-    timer = setTimeout(autosave, delayMs);
+    timer = setTimeout(() => void saveProject(false, { isAutosave: true }), delayMs);
   };
 
   return {
