@@ -6,7 +6,6 @@ import { createEditorHistory, type EditorHistory } from './editorHistory';
 import type { EditorStores } from './editorStores';
 import { followGestures } from './followGestures';
 import { type FreshRecording, followFreshRecording, watchInteractions } from './freshRecording';
-import { isDeepEqual } from './isDeepEqual';
 import { createOpenActions, type OpenActions } from './openActions';
 import { createDocumentOpener, type DocumentOpener } from './openDocument';
 import { createProjectDialogs, type ProjectDialogs } from './projectDialogs';
@@ -53,7 +52,7 @@ export interface ProjectController {
   refreshProjectLibrary(): Promise<void>;
   /**
    * Makes a change that follows from the document itself, such as the first clip of a recording: it
-   * can't be undone, and a saved document stays saved.
+   * can't be undone, and an unchanged document stays unchanged.
    */
   makeOwnChange(change: () => void): void;
   /** Starts to work with the window and the main process; returns the way to stop. */
@@ -129,17 +128,22 @@ export function createProjectController({
     },
   };
 
-  /**
-   * A recording's webcam may be stored after the editor has opened. In a recording that was never
-   * saved this is nothing to ask about: the next editor finds the webcam again by itself.
-   */
-  const takeNews = (change: () => void) => {
-    const staysUnchanged = project.getState().currentProjectPath === null && !hasUnsavedChanges();
+  /** Makes a change about which nobody is to be asked: an unchanged document stays unchanged. */
+  const changeQuietly = (change: () => void) => {
+    const wasUnchanged = !hasUnsavedChanges();
     change();
-    if (!staysUnchanged) return;
+    if (!wasUnchanged) return;
     const baseline = readSnapshot();
     freshRecording = freshRecording && { ...freshRecording, baseline };
     project.getState().setLastSavedSnapshot(baseline);
+  };
+  /**
+   * A recording's webcam may be stored after the editor has opened. Only a project file has to be told:
+   * a recording that is opened again finds its webcam by itself.
+   */
+  const takeNews = (change: () => void) => {
+    if (project.getState().currentProjectPath === null) changeQuietly(change);
+    else change();
   };
 
   const refreshLibrary = () => refreshProjectLibrary(project);
@@ -259,11 +263,7 @@ export function createProjectController({
     openActions,
     refreshProjectLibrary: refreshLibrary,
     makeOwnChange(change) {
-      const { currentProjectPath, lastSavedSnapshot } = project.getState();
-      const staysSaved =
-        currentProjectPath !== null && isDeepEqual(readSnapshot(), lastSavedSnapshot);
-      history.amend(change);
-      if (staysSaved) project.getState().setLastSavedSnapshot(readSnapshot());
+      changeQuietly(() => history.amend(change));
     },
     connect() {
       const stopWatching = [
