@@ -107,6 +107,25 @@ test('quick left clicks at one place become double clicks, whatever lies between
   expect(presses[0]).toMatchObject({ cx: 0.1, cy: 0.1, cursorType: 'arrow' });
 });
 
+test('of a recording of two hours no click is lost, nor its first hour', async () => {
+  const { pointer, wait, end } = record(screen);
+  const minutes = 120;
+  for (let minute = 0; minute < minutes; minute++) {
+    for (const x of [1000, 1500, 2500]) {
+      pointer.moveTo({ x: x + minute, y: 4 * minute });
+      wait(20_000);
+    }
+    pointer.button('down');
+    pointer.button('up');
+  }
+  const samples = await end();
+  expect(samples.length).toBeLessThanOrEqual(maxCursorSamples);
+  expect([samples[0]!.timeMs, samples.at(-1)!.timeMs]).toEqual([0, minutes * 60_000]);
+  const clicks = samples.filter(({ interactionType }) => interactionType === 'click');
+  expect(clicks.map(({ timeMs }) => timeMs / 60_000)).toEqual(clicks.map((_, index) => index + 1));
+  expect(clicks).toHaveLength(minutes);
+});
+
 test.each([
   { place: 'the launch bar', x: 2000, y: 950, cx: 0.5, cy: 0.95 },
   { place: 'another display', x: 500, y: 250, cx: 0, cy: 0.25 },
