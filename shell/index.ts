@@ -44,6 +44,7 @@ export interface Shell {
   readonly dialogs: ShellDialogs;
   readonly menu: ShellMenu;
   readonly tray: ShellTray;
+  readonly notifications: ShellNotifications;
   readonly links: ShellLinks;
   readonly secrets: ShellSecrets;
 }
@@ -464,11 +465,23 @@ export interface TrayIcon {
   setTooltip(text: string): void;
   setMenu(items: MenuItem[]): void;
   onClick(listener: () => void): Unsubscribe;
+  /** Whether the desktop has a place for such icons. */
+  isShown(): Promise<boolean>;
   destroy(): void;
 }
 
 export interface ShellTray {
   create(imagePath: string): TrayIcon;
+}
+
+export interface ShellNotifications {
+  /** Stays until it is clicked or taken back; null where the desktop shows none. */
+  show(options: {
+    title: string;
+    text: string;
+    iconPath?: string;
+    onClick(): void;
+  }): Promise<Unsubscribe | null>;
 }
 
 // ---------------------------------------------------------- links and secrets

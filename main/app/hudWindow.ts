@@ -74,7 +74,7 @@ export function createHudWindow(context: WindowContext, quit: Quit): HudWindow {
       resizable: false,
       shadow: false,
       alwaysOnTop: 'screen-saver',
-      allWorkspaces: platform === 'darwin',
+      allWorkspaces: platform !== 'win32',
       skipTaskbar: platform !== 'win32',
       focusable: platform === 'win32',
       bridge: true,

@@ -19,7 +19,6 @@ export function registerHudIpc({ ipc, shell, windows }: MainContext): void {
     const handleHudDrag = createHudDrag(windows.getHudWindow);
     ipc.on('hud-overlay-drag', (_, phase, x, y) => handleHudDrag(phase, x, y));
   }
-  ipc.on('hud-overlay-hide', () => windows.getHudWindow()?.minimize());
   ipc.on('hud-overlay-close', () => {
     const hud = windows.getHudWindow();
     if (!hud) return;

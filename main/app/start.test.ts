@@ -32,6 +32,29 @@ test('a start ends with the launch bar, the menu and the tray', async () => {
   ]);
 });
 
+test('a launch bar that was sent away leaves a way back, also on a desktop without a tray', async () => {
+  const { shell, windows } = await launch();
+  const bar = windows.ofKind('hud-overlay')!;
+  const sendAway = () => {
+    shell.channels.tell(bar, 'hud-overlay-hide');
+    return vi.advanceTimersByTimeAsync(100);
+  };
+  await sendAway();
+  expect([bar.isVisible(), shell.notifications.shown]).toEqual([false, []]);
+  shell.tray.icons[0]!.choose('Open');
+  expect(bar.isVisible()).toBe(true);
+
+  shell.tray.icons[0]!.hasPanel = false;
+  await sendAway();
+  expect(bar.isVisible()).toBe(false);
+  shell.notifications.shown[0]!.onClick();
+  expect([bar.isVisible(), shell.notifications.shown]).toEqual([true, []]);
+
+  shell.notifications.available = false;
+  await sendAway();
+  expect(bar.isMinimized()).toBe(true);
+});
+
 test('a second start brings the first one forward and ends itself', async () => {
   const first = await launch();
   const bar = first.windows.ofKind('hud-overlay')!;

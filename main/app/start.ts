@@ -10,6 +10,7 @@ import { recoverFromLostBrowser } from './crashRecovery';
 import { followLanguage } from './desktopLanguage';
 import { isDevelopmentMode } from './directories';
 import { isUnattendedExport } from './editorWindowQuery';
+import { registerLaunchBarHiding } from './hideLaunchBar';
 import { attachNavigationPolicy, isWindowPage } from './navigationPolicy';
 import { applyPagePermissions } from './pagePermissions';
 import { createRecordingStateHandler } from './recordingState';
@@ -128,6 +129,7 @@ export async function start(shell: Shell): Promise<MainContext | null> {
     tray.redraw();
   });
   registerIpcHandlers(context, createRecordingStateHandler(context, tray));
+  registerLaunchBarHiding(context, tray);
   await Promise.all([ready, createRecordingsFolder(context), startServers(context)]);
 
   if (platform === 'win32') app.setUserModelId(userModelId);

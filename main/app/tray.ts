@@ -13,6 +13,8 @@ export interface Tray {
   createTray(): void;
   /** The name of the recorded source, or null while nothing is recorded. */
   updateTrayMenu(recordedSource: string | null): void;
+  /** Not every desktop has a tray. */
+  isTrayShown(): Promise<boolean>;
   /** Says the same in another language. */
   redraw(): void;
 }
@@ -57,6 +59,7 @@ export function createTrayKeeper({ shell, ipc, windows, directories }: MainConte
 
   return {
     updateTrayMenu,
+    isTrayShown: async () => (await icon?.isShown()) === true,
     redraw,
     createTray() {
       if (icon || !usesTray(shell.platform)) return;

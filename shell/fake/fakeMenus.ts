@@ -24,6 +24,8 @@ export class FakeTrayIcon implements TrayIcon {
   tooltip = '';
   menu: MenuItem[] = [];
   isDestroyed = false;
+  /** False on a desktop without a panel for it. */
+  hasPanel = true;
   readonly #listeners = new Set<() => void>();
 
   constructor(public image: string) {}
@@ -44,6 +46,10 @@ export class FakeTrayIcon implements TrayIcon {
     const own = () => listener();
     this.#listeners.add(own);
     return () => this.#listeners.delete(own);
+  }
+
+  async isShown() {
+    return this.hasPanel;
   }
 
   destroy() {

@@ -3,6 +3,7 @@ import type {
   ScreenSource,
   ShellCapture,
   ShellLinks,
+  ShellNotifications,
   ShellPermissions,
   ShellSecrets,
 } from '../index';
@@ -87,6 +88,20 @@ export class FakeLinks implements ShellLinks {
   async #open(list: string[], target: string) {
     if (this.error) throw this.error;
     list.push(target);
+  }
+}
+
+export class FakeNotifications implements ShellNotifications {
+  readonly shown: Parameters<ShellNotifications['show']>[0][] = [];
+  /** False on a desktop that shows none. */
+  available = true;
+
+  async show(notification: Parameters<ShellNotifications['show']>[0]) {
+    if (!this.available) return null;
+    this.shown.push(notification);
+    return () => {
+      this.shown.splice(this.shown.indexOf(notification), 1);
+    };
   }
 }
 

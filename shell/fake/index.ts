@@ -8,7 +8,13 @@ import { FakeChannels } from './fakeChannels';
 import { FakeDialogs } from './fakeDialogs';
 import { FakeMenu, FakeTray } from './fakeMenus';
 import { FakePointer, FakeScreens, fullHdDisplay } from './fakeScreens';
-import { FakeCapture, FakeLinks, FakePermissions, FakeSecrets } from './fakeServices';
+import {
+  FakeCapture,
+  FakeLinks,
+  FakeNotifications,
+  FakePermissions,
+  FakeSecrets,
+} from './fakeServices';
 import { FakeWindows } from './fakeWindows';
 
 export type { FakeTrayIcon } from './fakeMenus';
@@ -43,6 +49,7 @@ export interface FakeShell extends Shell {
   readonly dialogs: FakeDialogs;
   readonly menu: FakeMenu;
   readonly tray: FakeTray;
+  readonly notifications: FakeNotifications;
   readonly links: FakeLinks;
   readonly secrets: FakeSecrets;
 }
@@ -76,6 +83,7 @@ export function createFakeShell(options: FakeShellOptions = {}): FakeShell {
     dialogs: new FakeDialogs(),
     menu: new FakeMenu(),
     tray: new FakeTray(),
+    notifications: new FakeNotifications(),
     links: new FakeLinks(),
     secrets: new FakeSecrets(),
   };

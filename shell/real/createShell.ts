@@ -16,6 +16,7 @@ import { Channels } from './server/channels';
 import { PageServer } from './server/pageServer';
 import { createDialogs } from './services/dialogs';
 import { createLinks } from './services/links';
+import { createNotifications } from './services/notifications';
 import { createPowerSaveBlocker } from './services/powerSave';
 import { createSecrets } from './services/secrets';
 import { createTray } from './services/tray';
@@ -171,6 +172,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
     }),
     menu: createMenu(channels, windows, () => app.quit()),
     tray: createTray(name, env),
+    notifications: createNotifications(name, env),
     links: createLinks(env),
     secrets: createSecrets(name, env),
   };

@@ -33,6 +33,7 @@ export function createTray(applicationName: string, env: Environment): ShellTray
             clickListeners.delete(subscription);
           };
         },
+        isShown: async () => (await (await item)?.isShown()) === true,
         destroy: () => change((published) => published.close()),
       };
     },

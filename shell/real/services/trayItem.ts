@@ -15,6 +15,7 @@ export interface TrayItem {
   setImage(imagePath: string): Promise<void>;
   setTooltip(text: string): void;
   setMenu(items: MenuItem[]): void;
+  isShown(): Promise<boolean>;
   close(): Promise<void>;
 }
 
@@ -115,6 +116,20 @@ export async function publishTrayItem(
       item.emit.NewToolTip!();
     },
     setMenu: menu.setItems,
+    async isShown() {
+      try {
+        return await bus.invoke<boolean>({
+          destination: watcher,
+          path: '/StatusNotifierWatcher',
+          interface: 'org.freedesktop.DBus.Properties',
+          member: 'Get',
+          signature: 'ss',
+          body: [watcher, 'IsStatusNotifierHostRegistered'],
+        });
+      } catch {
+        return false;
+      }
+    },
     close: () => bus.close(),
   };
 }

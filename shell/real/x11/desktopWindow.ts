@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises';
 import type { Rect, Size, SolidPart, WindowOptions } from '../../index';
 import type { Surface, SurfaceEvents } from '../windows/surface';
 import { eventMask, type X11Connection, type XEvent } from './connection';
@@ -29,6 +30,9 @@ const everyDesktop = 0xffffffff;
 
 /** How long a window manager may take to let go of a window. */
 const leaveLimitMs = 300;
+
+/** How long a window manager may take to put up a title bar and to take it away again. */
+const reframeMs = 200;
 
 interface Frame {
   left: number;
@@ -301,8 +305,15 @@ export class DesktopWindow implements Surface {
 
   /** The browser gives its window a title bar anew when the desktop's colours change. */
   async #keepFrame(): Promise<void> {
+    const place = this.#place;
     const hints = await this.#x11.getNumbers(this.id, '_MOTIF_WM_HINTS').catch(() => null);
-    if (hints && String(hints) !== String(this.#frameHints())) this.#setFrameHints();
+    if (!hints || String(hints) === String(this.#frameHints())) return;
+    this.#setFrameHints();
+    // The window manager moves the window to make room for the bar, and doesn't move it back.
+    await sleep(reframeMs);
+    if (this.#state !== 'shown' || this.#options.frame !== false) return;
+    this.#place = place;
+    this.#configure();
   }
 
   async #readTitle(): Promise<void> {

@@ -1,0 +1,33 @@
+import { join } from 'node:path';
+import type { Unsubscribe } from '../../shell';
+import { appIconFile } from './appIcons';
+import type { MainContext } from './context';
+import { inLanguage } from './desktopLanguage';
+import type { Tray } from './tray';
+
+/** Lets the launch bar go out of the user's way, and back. */
+export function registerLaunchBarHiding(
+  { shell, ipc, windows, directories }: MainContext,
+  tray: Pick<Tray, 'isTrayShown'>,
+): void {
+  ipc.on('hud-overlay-hide', async () => {
+    const hud = windows.getHudWindow();
+    if (!hud) return;
+    // Only where windows keep a place in the task bar can a minimised one be found again.
+    if (shell.platform !== 'linux') {
+      hud.minimize();
+      return;
+    }
+    hud.hide();
+    if (await tray.isTrayShown()) return;
+    const takeBack: Unsubscribe | null = await shell.notifications.show({
+      title: inLanguage('Quillary is still there'),
+      iconPath: join(directories.publicAssets, appIconFile(shell.platform, 128)),
+      text: inLanguage('Click here to bring the launch bar back.'),
+      onClick: windows.revealHudWindow,
+    });
+    if (!takeBack) hud.minimize();
+    else if (hud.isVisible() || hud.isDestroyed()) takeBack();
+    else for (const event of ['show', 'closed'] as const) hud.on(event, takeBack);
+  });
+}
