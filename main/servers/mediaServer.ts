@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto';
+import type { Stats } from 'node:fs';
 import { open, stat } from 'node:fs/promises';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { resolve } from 'node:path';
@@ -69,7 +70,7 @@ function allowDrawing(response: ServerResponse, origin: string) {
 
 async function sendLocalMedia(
   path: string,
-  size: number,
+  { size, mtime }: Stats,
   request: IncomingMessage,
   response: ServerResponse,
 ): Promise<void> {
@@ -85,6 +86,7 @@ async function sendLocalMedia(
   response.setHeader('Accept-Ranges', 'bytes');
   response.setHeader('Content-Length', end - start + 1);
   response.setHeader('Content-Type', mediaMimeType(path));
+  response.setHeader('Last-Modified', mtime.toUTCString());
   response.setHeader('Cache-Control', 'no-cache');
   if (request.method === 'HEAD' || size === 0) response.end();
   else await sendFile(response, path, { start, end });
@@ -126,7 +128,7 @@ async function answerMediaRequest(
       'Access-Control-Allow-Headers': 'Range',
     });
     response.end();
-  } else if (status) await sendLocalMedia(file, status.size, request, response);
+  } else if (status) await sendLocalMedia(file, status, request, response);
   else await sendRemoteMedia(file, request, response);
 }
 

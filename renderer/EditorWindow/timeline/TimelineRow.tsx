@@ -26,7 +26,9 @@ export function TimelineRow({
     <div
       data-row={id}
       className={classNames(
-        'relative min-h-7 rounded-control bg-ink/[0.03] [container-type:size]',
+        // A layer of its own: what moves elsewhere needn't draw hundreds of blocks anew. A block that is
+        // held over another row comes before it.
+        'relative min-h-7 rounded-control bg-ink/[0.03] [container-type:size] will-change-transform has-[.z-30]:z-30',
         className,
       )}
       onPointerDown={(event) => {

@@ -1,6 +1,7 @@
 import { useI18n } from '../../locales/i18n';
 import { useTimelineState } from '../document/EditorStoresProvider';
 import { useCommand } from '../shortcuts/useCommand';
+import { BlockList } from './BlockList';
 import {
   AnnotationBlock,
   AudioBlock,
@@ -72,9 +73,13 @@ function ClipRow() {
           {t('timeline.clip.splitHint', { keys: shortcut })}
         </span>
       )}
-      {clips.map((item) => (
-        <ClipBlock key={item.id} item={item} isSelected={item.id === selectedId} />
-      ))}
+      <BlockList
+        items={clips}
+        isSelected={({ id }) => id === selectedId}
+        className="[--kind:var(--track-clip)]"
+      >
+        {(item) => <ClipBlock item={item} isSelected={item.id === selectedId} />}
+      </BlockList>
     </TimelineRow>
   );
 }
@@ -86,14 +91,15 @@ function SourceAudioRows({ tracks }: { tracks: readonly SourceAudioTrack[] }) {
   return tracks.map((track) => (
     <TimelineRow key={track.id} id={`row-source-audio-${track.id}`}>
       <SourceWaveforms clips={clips} track={track} />
-      {clips.map((clip) => (
-        <SourceAudioBlock
-          key={clip.id}
-          clip={clip}
-          label={track.label}
-          isSelected={clip.id === selectedId}
-        />
-      ))}
+      <BlockList
+        items={clips}
+        isSelected={({ id }) => id === selectedId}
+        className="[--kind:var(--track-audio)]"
+      >
+        {(clip) => (
+          <SourceAudioBlock clip={clip} label={track.label} isSelected={clip.id === selectedId} />
+        )}
+      </BlockList>
     </TimelineRow>
   ));
 }
@@ -110,13 +116,13 @@ function ZoomRow() {
       onAdd={additions.addZoom}
       ghostClassName="[--kind:var(--track-zoom)]"
     >
-      {zooms.map((item) => (
-        <ZoomBlock
-          key={item.id}
-          item={item}
-          isSelected={areAllSelected || item.id === selectedId}
-        />
-      ))}
+      <BlockList
+        items={zooms}
+        isSelected={({ id }) => id === selectedId}
+        className="[--kind:var(--track-zoom)]"
+      >
+        {(item) => <ZoomBlock item={item} isSelected={areAllSelected || item.id === selectedId} />}
+      </BlockList>
     </QuickAddRow>
   );
 }
@@ -135,9 +141,13 @@ function CaptionRow() {
       onAdd={additions.addCaption}
       ghostClassName="[--kind:var(--track-caption)]"
     >
-      {captions.map((item) => (
-        <CaptionBlock key={item.id} item={item} isSelected={item.id === selectedId} />
-      ))}
+      <BlockList
+        items={captions}
+        isSelected={({ id }) => id === selectedId}
+        className="[--kind:var(--track-caption)]"
+      >
+        {(item) => <CaptionBlock item={item} isSelected={item.id === selectedId} />}
+      </BlockList>
     </QuickAddRow>
   );
 }
@@ -158,9 +168,13 @@ function AnnotationRows() {
   const selectedId = useTimelineState((state) => state.selectedAnnotationId);
   return groupByRow(annotations, annotationTrackFromRowId).map(([rowId, items]) => (
     <TimelineRow key={rowId} id={rowId}>
-      {items.map((item) => (
-        <AnnotationBlock key={item.id} item={item} isSelected={item.id === selectedId} />
-      ))}
+      <BlockList
+        items={items}
+        isSelected={({ id }) => id === selectedId}
+        className="[--kind:var(--track-annotation)]"
+      >
+        {(item) => <AnnotationBlock item={item} isSelected={item.id === selectedId} />}
+      </BlockList>
     </TimelineRow>
   ));
 }

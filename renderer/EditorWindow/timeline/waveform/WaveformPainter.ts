@@ -1,5 +1,8 @@
-import { isDeepEqual } from '../../document/isDeepEqual';
 import { drawWaveforms, type Waveform } from './drawWaveform';
+
+/** The peaks of hours are many, and never change in place. */
+const isShallowEqual = (a: Waveform, b: Waveform) =>
+  (Object.keys(a) as (keyof Waveform)[]).every((field) => a[field] === b[field]);
 
 /** Draws waveforms in the canvas's text colour, once a frame at most. */
 export class WaveformPainter {
@@ -20,7 +23,10 @@ export class WaveformPainter {
 
   show(waveforms: readonly Waveform[]): void {
     // A block that only moves along keeps its picture.
-    if (isDeepEqual(waveforms, this.waveforms)) return;
+    const isSame =
+      waveforms.length === this.waveforms.length &&
+      waveforms.every((waveform, index) => isShallowEqual(waveform, this.waveforms[index]!));
+    if (isSame) return;
     this.waveforms = waveforms;
     this.request();
   }

@@ -1,15 +1,22 @@
 import { MediaDemuxer } from '../../../scene/media/MediaDemuxer';
 import { countPeaks, normalizePeaks, PeakCollector } from './WaveformPeaks';
 import type { WaveformWorkerRequest, WaveformWorkerResponse } from './waveformMessages';
+import { findWaveform, identifySound, keepWaveform } from './waveformStore';
 
 /** Hours of sound take a while: meanwhile the waveform grows. */
-const REPORT_INTERVAL_MS = 400;
+const REPORT_INTERVAL_MS = 1000;
 
 function post(response: WaveformWorkerResponse): void {
   self.postMessage(response, { transfer: 'peaks' in response ? [response.peaks.buffer] : [] });
 }
 
 async function readPeaks({ requestId, url, peakCount }: WaveformWorkerRequest): Promise<void> {
+  const identity = await identifySound(url);
+  const known = identity && (await findWaveform(identity).catch(() => null));
+  if (known) {
+    post({ requestId, status: 'done', ...known });
+    return;
+  }
   const media = await MediaDemuxer.open(url);
   try {
     const { audio } = media.info;
@@ -18,7 +25,12 @@ async function readPeaks({ requestId, url, peakCount }: WaveformWorkerRequest): 
     let reportedAt = performance.now();
     const report = (status: 'reading' | 'done') => {
       const { peaks, durationMs } = collector.read();
-      post({ requestId, status, peaks: normalizePeaks(peaks), durationMs });
+      const waveform = { peaks: normalizePeaks(peaks), durationMs };
+      if (status === 'done' && identity) {
+        // A full disk costs the next opening its time, and nothing else.
+        keepWaveform(identity, { ...waveform, peaks: waveform.peaks.slice() }).catch(() => {});
+      }
+      post({ requestId, status, ...waveform });
       reportedAt = performance.now();
     };
     report('reading');
