@@ -73,6 +73,7 @@ import type {
   CursorType,
   NativeCaptureDiagnostics,
   NativeRecordingOptions,
+  NativeRecordingResumeResult,
   NativeRecordingStartResult,
   RecordedPart,
   RecordingInterruption,
@@ -223,7 +224,7 @@ export const channels = {
     { success: true; diagnostics: NativeCaptureDiagnostics | null }
   >(),
   'pause-native-screen-recording': request<[], IpcResult>(),
-  'resume-native-screen-recording': request<[], IpcResult>(),
+  'resume-native-screen-recording': request<[], NativeRecordingResumeResult>(),
   'pause-cursor-capture': request<[epochMs: number], { success: true }>(),
   'resume-cursor-capture': request<[epochMs: number], { success: true }>(),
   'start-ffmpeg-recording': request<[source: CaptureSource], IpcResult>(),

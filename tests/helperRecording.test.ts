@@ -37,11 +37,13 @@ async function startOn(system: 'darwin' | 'win32', mishap: string): Promise<Prog
   return program;
 }
 
-/** When a sound begins after a silence, in milliseconds. */
+/** When sounds begin after a silence, in milliseconds; very short ones may have no picture. */
 function findOnsets({ duration, between }: SoundMeter, delayMs = 0): number[] {
   const isLoud = (ms: number) => between(ms / 1000, ms / 1000 + 0.01).level > 0.05;
   const times = Array.from({ length: Math.floor(duration * 100) }, (_, index) => index * 10);
-  return times.filter((ms) => ms > 0 && isLoud(ms) && !isLoud(ms - 10)).map((ms) => ms + delayMs);
+  return times
+    .filter((ms) => ms > 50 && !isLoud(ms - 10) && isLoud(ms) && isLoud(ms + 100))
+    .map((ms) => ms + delayMs);
 }
 
 /** By how much the sounds come after the flashes that they belong to, at most. */
@@ -86,9 +88,9 @@ test.each(['darwin', 'win32'] as const)(
     const microphone = findOnsets(measureSound(find(/\.mic\.wav$/)), startDelayMs);
     expect(system.length).toBeGreaterThan(2);
     expect(Math.abs(lateness(flashes, system))).toBeLessThan(50);
-    // A busy machine tells late that the helper has begun.
     expect(microphone.length).toBeGreaterThan(2);
-    expect(Math.abs(lateness(flashes, microphone))).toBeLessThan(120);
+    // The launch bar hears of pauses a little later.
+    expect(Math.abs(lateness(flashes, microphone))).toBeLessThan(100);
   },
 );
 

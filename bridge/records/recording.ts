@@ -42,8 +42,11 @@ export interface NativeRecordingOptions {
   microphoneLabel?: string;
 }
 
+/** `startedAt` is when the film would have begun without its pauses, by `Date.now()`. */
+export type NativeRecordingResumeResult = IpcResult<{ startedAt: number }>;
+
 export type NativeRecordingStartResult =
-  | { success: true; microphoneFallbackRequired: boolean }
+  | { success: true; microphoneFallbackRequired: boolean; startedAt: number }
   | {
       success: false;
       message?: string;

@@ -76,7 +76,7 @@ test.each([
   { platform: 'win32', sounds: ['recording-N.mic.wav', 'recording-N.system.wav'] },
 ] as const)('$platform records without the pauses', async ({ platform, sounds }) => {
   const { page, start, stop, files, told, shell } = await open(platform);
-  expect(await start()).toEqual({ success: true, microphoneFallbackRequired: false });
+  expect(await start()).toMatchObject({ success: true, microphoneFallbackRequired: false });
   await sleep(500);
   // As a double click does.
   await Promise.all([1, 2].map(() => page.request('pause-native-screen-recording')));
@@ -126,7 +126,7 @@ test.each([
 
 test('a microphone that the helper lacks is left to the launch bar', async () => {
   const { start, stop, files } = await open('win32', 'no-microphone');
-  expect(await start({ ...silence, capturesMicrophone: true })).toEqual({
+  expect(await start({ ...silence, capturesMicrophone: true })).toMatchObject({
     success: true,
     microphoneFallbackRequired: true,
   });

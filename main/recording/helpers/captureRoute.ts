@@ -1,8 +1,10 @@
 import { setTimeout as sleep } from 'node:timers/promises';
+import { toEpochMs } from '../../../bridge/monotonicTime';
 import type { IpcResult } from '../../../bridge/records/ipcResult';
 import type {
   CaptureSource,
   NativeRecordingOptions,
+  NativeRecordingResumeResult,
   NativeRecordingStartResult,
   RecordingInterruption,
   StoredRecordingResult,
@@ -33,7 +35,7 @@ export interface CaptureRoute {
     windowBounds: Rect | null,
   ): Promise<NativeRecordingStartResult>;
   pause(): Promise<IpcResult>;
-  resume(): Promise<IpcResult>;
+  resume(): Promise<NativeRecordingResumeResult>;
   /** Also saves what a helper has left that ended by itself. */
   stop(by: ShellWindow | null, options?: { discard: boolean }): Promise<StoredRecordingResult>;
   /** Tries once more to save the last recording; fails when it is saved already. */
@@ -100,6 +102,8 @@ export function createCaptureRoute(
       source,
       hasMicrophone: plan.microphone !== null,
       isPaused: false,
+      startedAt: 0,
+      pausedAt: 0,
     };
     starting.capture = capture;
     await waitForText(helper, {
@@ -108,6 +112,7 @@ export function createCaptureRoute(
       timedOut: texts.startTimedOut,
       exited: (code) => helper.output.trim() || `${texts.endedEarly} (code ${code})`,
     });
+    capture.startedAt = performance.now();
     expectCurrent();
     capture.hasMicrophone &&= !withoutMicrophone.some((text) => helper.output.includes(text));
     return capture;
@@ -141,11 +146,12 @@ export function createCaptureRoute(
     };
   }
 
-  async function tell(command: 'pause' | 'resume'): Promise<IpcResult> {
+  async function tell(command: 'pause' | 'resume'): Promise<NativeRecordingResumeResult> {
     if (state.name !== 'recording') return failure(texts.notActive);
     const { capture } = state;
     const isPause = command === 'pause';
-    if (capture.isPaused === isPause) return { success: true };
+    const succeed = () => ({ success: true as const, startedAt: toEpochMs(capture.startedAt) });
+    if (capture.isPaused === isPause) return succeed();
     const text = isPause ? 'Recording paused' : 'Recording resumed';
     // Before it is told: it may answer at once.
     const answer =
@@ -161,14 +167,16 @@ export function createCaptureRoute(
     try {
       await answer;
       capture.isPaused = isPause;
-      return { success: true };
+      if (isPause) capture.pausedAt = performance.now();
+      else capture.startedAt += performance.now() - capture.pausedAt;
+      return succeed();
     } catch (error) {
       return failure(isPause ? texts.failedToPause : texts.failedToResume, error);
     }
   }
 
   /** A quick user presses the next button before the helper has answered. */
-  function tellInOrder(command: 'pause' | 'resume'): Promise<IpcResult> {
+  function tellInOrder(command: 'pause' | 'resume'): Promise<NativeRecordingResumeResult> {
     const answer = lastCommand.then(() => tell(command));
     lastCommand = answer;
     return answer;
@@ -217,6 +225,7 @@ export function createCaptureRoute(
         await note('start', capture);
         return {
           success: true,
+          startedAt: toEpochMs(capture.startedAt),
           microphoneFallbackRequired: options.capturesMicrophone && !capture.hasMicrophone,
         };
       } catch (error) {

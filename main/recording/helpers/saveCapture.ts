@@ -21,6 +21,9 @@ export interface Capture {
   /** The helper records the microphone, as it was asked to. */
   hasMicrophone: boolean;
   isPaused: boolean;
+  /** When the film would have begun without its pauses, by `performance.now()`. */
+  startedAt: number;
+  pausedAt: number;
 }
 
 export interface SavingSurroundings {

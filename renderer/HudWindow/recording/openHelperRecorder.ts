@@ -1,4 +1,4 @@
-import { toEpochMs } from '../../../bridge/monotonicTime';
+import { toMonotonicMs } from '../../../bridge/monotonicTime';
 import { getBridge } from '../../../bridge/page';
 import type { CaptureSource, RecordingInterruption } from '../../../bridge/records/recording';
 import type { RecordingPreferences } from '../../../bridge/records/settings';
@@ -59,7 +59,7 @@ export async function openHelperRecorder(
     stopListening();
     throw reply.userNotified ? new AlreadyToldError() : new Error(explainFailure(reply));
   }
-  let startedAt = performance.now();
+  let { startedAt } = reply;
   const microphone = reply.microphoneFallbackRequired
     ? openFallbackMicrophone(options.microphoneConstraints, (error) => {
         const isRefused = error instanceof DOMException && error.name === 'NotAllowedError';
@@ -81,12 +81,9 @@ export async function openHelperRecorder(
       .catch((error) => console.error('A cancelled recording was left behind:', error));
   }
 
-  /** How much had been recorded when it began to wait. */
-  let recordedMs = 0;
   if (isPausedAtFirst) {
     try {
       expectSuccess(await bridge.pauseNativeScreenRecording());
-      recordedMs = performance.now() - startedAt;
     } catch (error) {
       cancel();
       throw error;
@@ -99,12 +96,13 @@ export async function openHelperRecorder(
     async start() {
       if (interruption) throw new Error(describeInterruption(interruption, t));
       if (isPausedAtFirst) {
-        expectSuccess(await bridge.resumeNativeScreenRecording());
-        startedAt = performance.now() - recordedMs;
+        const resumed = await bridge.resumeNativeScreenRecording();
+        if (!resumed.success) throw new Error(explainFailure(resumed));
+        startedAt = resumed.startedAt;
       }
-      microphone?.start(startedAt);
+      microphone?.start(toMonotonicMs(startedAt));
     },
-    nextFrameAt: async () => toEpochMs(startedAt),
+    nextFrameAt: async () => startedAt,
     async pause() {
       expectSuccess(await bridge.pauseNativeScreenRecording());
       microphone?.pause();

@@ -321,7 +321,12 @@ const onMac = (answers: Setting['answers'] = {}) =>
     source: screen,
     answers: {
       ...granted,
-      startNativeScreenRecording: { success: true, microphoneFallbackRequired: false },
+      startNativeScreenRecording: {
+        success: true,
+        microphoneFallbackRequired: false,
+        startedAt: 1_000_000,
+      },
+      resumeNativeScreenRecording: { success: true, startedAt: 1_002_900 },
       stopNativeScreenRecording: { success: true, path: '/film.mp4' },
       ...answers,
     },
@@ -337,7 +342,7 @@ test('a helper waits during the countdown, and is at work until its film is stor
   expect(await news()).toEqual([helperStarts, 'pauseNativeScreenRecording', 'startCountdown']);
   await vi.advanceTimersByTimeAsync(3000);
   endCountdown();
-  expect(await news()).toEqual(['resumeNativeScreenRecording', 'setRecordingState true 1003000']);
+  expect(await news()).toEqual(['resumeNativeScreenRecording', 'setRecordingState true 1002900']);
   controller.pauseRecording();
   expect(await news()).toEqual(['pauseNativeScreenRecording', 'pauseCursorCapture 1003000']);
   controller.toggleRecording();
