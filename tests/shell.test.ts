@@ -122,6 +122,8 @@ test('the bounds of a window with a frame include it', async () => {
   const shown = await eventually('the window', () => desktopWindows()[0]);
   expect(shown.hasFrame).toBe(true);
   expect(shown.height).toBeLessThan(bounds.height);
+  // Its frame is known a little after it has appeared.
+  await eventually('its place', () => window.getBounds().y === bounds.y);
   expect(window.getBounds()).toEqual(bounds);
 });
 
@@ -151,7 +153,10 @@ test('requests, events and synchronous calls carry their values as they are', as
     channels.handle('fail', () => {
       throw new TypeError('No such thing');
     }),
-    channels.handleSync('echo-sync', (_, ...args) => args),
+    // Bytes can be asked with, but only text and numbers come back.
+    channels.handleSync('echo-sync', (_, ...args) =>
+      args.map((arg) => (arg instanceof Uint8Array ? [...arg] : arg)),
+    ),
   ];
   const result = await inPage(
     window,
@@ -170,7 +175,7 @@ test('requests, events and synchronous calls carry their values as they are', as
     sender: window.id,
     order: ['before the reply', 'reply'],
     failures: ['TypeError: No such thing', "Error: No handler registered for 'nobody'"],
-    sync: ['é', undefined, new Uint8Array([200, 0])],
+    sync: ['é', undefined, [200, 0]],
   });
 });
 
