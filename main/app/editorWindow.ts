@@ -19,18 +19,22 @@ function editorBounds(platform: string, workArea: Rect): Rect {
   });
 }
 
-/** Loads once, and once more when that fails or takes too long; then it shows what there is. */
+/**
+ * Loads once, and once more when that fails or takes too long; then it shows what there is. A page that
+ * is seen already is only slow: someone may be working in it.
+ */
 async function loadWithRetry(editor: ShellWindow, url: string): Promise<void> {
   let timer: NodeJS.Timeout | undefined;
+  const tooSlow = new Error('load-timeout');
   const timeout = new Promise<never>((_, reject) => {
-    timer = setTimeout(() => reject(new Error('load-timeout')), loadTimeoutMs);
+    timer = setTimeout(() => reject(tooSlow), loadTimeoutMs);
   });
   editor.on('closed', () => clearTimeout(timer));
   console.log('[editor-window] load-url', url);
   try {
     await Promise.race([editor.page.load(url), timeout]);
   } catch (error) {
-    if (editor.isDestroyed()) return;
+    if (editor.isDestroyed() || (error === tooSlow && editor.isVisible())) return;
     console.warn('[editor-window] the page failed to load, trying again', url, error);
     await editor.page.load(url);
   } finally {

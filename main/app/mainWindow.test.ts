@@ -206,6 +206,20 @@ describe('an editor with unsaved changes', () => {
     expect(editor.isDestroyed()).toBe(true);
   });
 
+  test('is not loaded again because its page is slow', async () => {
+    const { shell, windows } = start();
+    shell.windows.holdLoads = true;
+    const loadsOf = async (isSeen: boolean) => {
+      const editor = windows.openEditorWindow() as FakeWindow;
+      if (isSeen) editor.emit('ready-to-show');
+      await vi.advanceTimersByTimeAsync(6000);
+      const loads = editor.page.called('load').length;
+      editor.destroy();
+      return loads;
+    };
+    expect([await loadsOf(true), await loadsOf(false)]).toEqual([1, 2]);
+  });
+
   test('an unattended export closes without a question', async () => {
     const { shell, openEditor } = start({ env: { QUILLARY_SMOKE_EXPORT: '1' } });
     const { editor } = await openEditor({ hasUnsavedChanges: true });

@@ -24,10 +24,11 @@ test.each([
   expect(decodeMessage(encodeMessage(value))).toStrictEqual(value);
 });
 
-test('the answer of a blocking call is text, and never bytes', () => {
-  const answer = { value: { a: undefined, text: 'é “~” \ud800' } };
+test.each([
+  { value: { a: undefined, text: 'é “~”\n\ud800' } },
+  { value: [new Uint8Array([0, 255]), new Float32Array([0.5])] },
+])('the answer %j of a blocking call survives as text', (answer) => {
   expect(decodeTextMessage(encodeTextMessage(answer))).toStrictEqual(answer);
-  expect(() => encodeTextMessage({ value: new Uint8Array(1) })).toThrow("can't be answered");
 });
 
 test('__proto__ stays a plain key, also beside values that need a mark', () => {

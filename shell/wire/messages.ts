@@ -79,16 +79,18 @@ export function encodeMessage(message: unknown): Uint8Array<ArrayBuffer> {
 
 /**
  * The same as text, for the answer of a blocking call, which can't be anything else: the browser
- * decodes it in one go.
+ * decodes it in one go. Byte arrays, which hardly any answer has, follow as numbers on a second line.
  */
 export function encodeTextMessage(message: unknown): string {
   const { text, bytes, hasMarks } = packValue(message);
-  if (bytes.length > 0) throw new TypeError("A blocking call can't be answered with bytes");
-  return (hasMarks ? '1' : '0') + text;
+  const numbers = bytes.flatMap((part) => [...part]);
+  return `${hasMarks ? 1 : 0}${text}\n${numbers}`;
 }
 
 export function decodeTextMessage(message: string): unknown {
-  return unpackValue(message.slice(1), new Uint8Array(), message.startsWith('1'));
+  const [line = '', numbers] = message.split('\n');
+  const bytes = Uint8Array.from(numbers ? numbers.split(',') : [], Number);
+  return unpackValue(line.slice(1), bytes, line.startsWith('1'));
 }
 
 function readLength(frame: Uint8Array): number {
