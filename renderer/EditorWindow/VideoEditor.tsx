@@ -9,8 +9,13 @@ import { createEditor } from './editor/createEditor';
 import { EditorProvider } from './editor/EditorProvider';
 import { parseSmokeExportConfig } from './exportSession/smokeExportConfig';
 import { VoiceoverProvider } from './script/VoiceoverProvider';
+import { commands } from './shortcuts/commands';
 import { useShortcuts } from './shortcuts/ShortcutsProvider';
 import { matchesShortcut } from './shortcuts/shortcutKeys';
+import { configurableShortcutActions } from './shortcuts/shortcutTables';
+
+/** Deleting is for who looks at the timeline, where it can be seen what goes. */
+const everywhereActions = configurableShortcutActions.filter((name) => name !== 'deleteSelected');
 
 /** Makes the parts of the editor and connects them. */
 export function VideoEditor() {
@@ -26,12 +31,17 @@ export function VideoEditor() {
 
   const { shortcuts, isMac } = useShortcuts();
   useEffect(() => {
-    const { project, editing } = editor;
+    const { project, editing, stores } = editor;
     return listenToEditorKeys({
       isMac,
-      isPlayPause: (event) => matchesShortcut(event, shortcuts.playPause, isMac),
+      findCommand(event) {
+        const action = everywhereActions.find((name) =>
+          matchesShortcut(event, shortcuts[name], isMac),
+        );
+        const timeline = stores.ui.getState().timelineRef.current;
+        return action ? () => commands[action].run({ timeline, playback: editing.playback }) : null;
+      },
       history: project.history,
-      togglePlayPause: editing.playback.togglePlayPause,
     });
   }, [editor, shortcuts, isMac]);
 

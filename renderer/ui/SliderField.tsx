@@ -61,7 +61,7 @@ export function SliderField({
         aria-label={label}
         aria-valuetext={formatValue(value)}
         // Two ticks, so that no letter is lost behind it.
-        className="block h-6 w-[3px] bg-[linear-gradient(currentColor_5px,transparent_5px_calc(100%-5px),currentColor_0)] text-ink/40 outline-none transition-colors group-hover:text-accent-text group-active:text-accent-text"
+        className="block h-6 w-[3px] bg-[linear-gradient(currentColor_5px,transparent_5px_calc(100%-5px),currentColor_0)] text-ink/65 outline-none transition-colors group-hover:text-accent-text group-active:text-accent-text"
       />
       <span className="pointer-events-none absolute inset-x-2.5 flex items-center justify-between gap-2 text-sm">
         <span className="truncate text-muted">{label}</span>

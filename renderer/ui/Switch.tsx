@@ -21,7 +21,7 @@ export function Switch({ checked, onChange, label, id, disabled, className }: Sw
       disabled={disabled}
       aria-label={label}
       className={classNames(
-        'relative h-[18px] w-[30px] shrink-0 rounded-full bg-control-active transition-colors data-[state=checked]:bg-accent disabled:opacity-45',
+        'relative h-[18px] w-[30px] shrink-0 rounded-full bg-ink/50 transition-colors data-[state=checked]:bg-accent disabled:opacity-45',
         className,
       )}
     >

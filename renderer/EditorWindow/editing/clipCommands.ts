@@ -3,7 +3,13 @@ import type { TimelineSpan } from '../../mediaTiming/TimelineSpan';
 import type { ClipRegion } from '../../project/types';
 import type { Notify } from '../document/documentContext';
 import type { EditorStores } from '../document/editorStores';
-import { changeClipSpan, changeClipSpeed, deleteClip, splitClipAt } from './clipEdits';
+import {
+  type ClipEditLists,
+  changeClipSpan,
+  changeClipSpeed,
+  deleteClip,
+  splitClipAt,
+} from './clipEdits';
 import { changeRegion } from './regionEdits';
 import { leaveSection } from './selection';
 
@@ -18,21 +24,26 @@ export function createClipCommands(
         changeRegion(clips, timeline.getState().selectedClipId, () => change),
       );
 
+  const selectOnly = (id: string, lists: Partial<ClipEditLists> = {}) => {
+    timeline.setState({
+      ...lists,
+      selectedClipId: id,
+      selectedZoomId: null,
+      selectedAnnotationId: null,
+      selectedAudioId: null,
+      selectedCaptionId: null,
+    });
+    ui.getState().setActiveEffectSection('clip');
+  };
+
   return {
     handleSelectClip(id: string | null) {
-      if (id === null) {
-        timeline.setState({ selectedClipId: null });
-        leaveSection({ ui }, 'clip');
+      if (id !== null) {
+        selectOnly(id);
         return;
       }
-      timeline.setState({
-        selectedClipId: id,
-        selectedZoomId: null,
-        selectedAnnotationId: null,
-        selectedAudioId: null,
-        selectedCaptionId: null,
-      });
-      ui.getState().setActiveEffectSection('clip');
+      timeline.setState({ selectedClipId: null });
+      leaveSection({ ui }, 'clip');
     },
     handleClipSplit(timelineMs: number) {
       const { nextClipIdRef } = ui.getState();
@@ -41,11 +52,7 @@ export function createClipCommands(
         timelineMs,
         () => `clip-${nextClipIdRef.current++}`,
       );
-      if (!split) return;
-      timeline.setState(({ selectedClipId }) => ({
-        ...split.lists,
-        selectedClipId: selectedClipId === split.splitId ? split.leftId : selectedClipId,
-      }));
+      if (split) selectOnly(split.rightId, split.lists);
     },
     handleClipSpanChange(id: string, span: TimelineSpan) {
       const changed = changeClipSpan(timeline.getState(), id, span);

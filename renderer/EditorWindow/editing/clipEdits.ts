@@ -71,8 +71,8 @@ function giveWay<Region extends Span>(regions: Region[], stretches: readonly Spa
 
 export interface ClipSplit {
   lists: Pick<ClipEditLists, 'clipRegions' | 'sourceAudioTrackSettingsByClip'>;
-  splitId: string;
-  leftId: string;
+  /** The part behind the cut. */
+  rightId: string;
 }
 
 /** Null when no clip lies around the time. */
@@ -92,8 +92,7 @@ export function splitClipAt(
     sourceStartMs: getClipSourceEndMs(left),
   };
   return {
-    splitId: clip.id,
-    leftId: left.id,
+    rightId: right.id,
     lists: {
       clipRegions: lists.clipRegions.flatMap((other) => (other === clip ? [left, right] : [other])),
       sourceAudioTrackSettingsByClip: shareLevels(lists.sourceAudioTrackSettingsByClip, clip.id, [

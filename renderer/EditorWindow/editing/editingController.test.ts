@@ -381,9 +381,8 @@ describe('keys', () => {
     const done: string[] = [];
     const stop = listenToEditorKeys({
       isMac,
-      isPlayPause: (event) => event.key === ' ',
+      findCommand: (event) => (event.key === ' ' ? () => done.push('play') : null),
       history: { handleUndo: () => done.push('undo'), handleRedo: () => done.push('redo') },
-      togglePlayPause: () => done.push('play'),
     });
     const field = document.body.appendChild(document.createElement('textarea'));
     press(field, init);
@@ -397,5 +396,34 @@ describe('keys', () => {
     stop();
     press(slider, init);
     expect(done).toEqual(meaning ? [meaning] : []);
+  });
+
+  test('the space bar plays, unless the focus came to a control by keyboard', () => {
+    let plays = 0;
+    const stop = listenToEditorKeys({
+      isMac: false,
+      findCommand: () => () => plays++,
+      history: { handleUndo() {}, handleRedo() {} },
+    });
+    document.body.innerHTML = `<button></button><div role="combobox"></div>
+      <div role="menu"><i role="menuitem"></i></div>`;
+    const [button, list, item] = ['button', '[role=combobox]', 'i'].map(
+      (selector) => document.querySelector(selector)!,
+    );
+    const countPlays = (target: Element, key: string) => {
+      plays = 0;
+      press(target, { key });
+      return plays;
+    };
+    expect([countPlays(button!, ' '), countPlays(list!, 'c'), countPlays(item!, 'c')]).toEqual([
+      1, 1, 0,
+    ]);
+    press(button!, { key: 'Tab' });
+    expect([countPlays(button!, ' '), countPlays(button!, 'c'), countPlays(list!, 'c')]).toEqual([
+      0, 1, 0,
+    ]);
+    button!.dispatchEvent(new Event('pointerdown', { bubbles: true }));
+    expect(countPlays(button!, ' ')).toBe(1);
+    stop();
   });
 });

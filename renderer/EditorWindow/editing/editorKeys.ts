@@ -1,9 +1,18 @@
 import type { EditorHistory } from '../document/editorHistory';
 import { isTextField } from '../document/textFields';
 
-/** A dialog covers the editor: what is pressed there is meant for its buttons and fields. */
-function isInDialog({ target }: KeyboardEvent): boolean {
-  return target instanceof Element && target.closest('[data-modal]') !== null;
+/** What is open over the editor keeps its keys: letters choose from a menu or list. */
+const OPEN_PARTS = '[role=dialog], [role=menu], [role=listbox]';
+/** Controls that do something of their own when the space bar is pressed. */
+const PRESSED_BY_SPACE =
+  'button, summary, input, [role=button], [role=switch], [role=checkbox], [role=radio], [role=tab], [role=combobox]';
+
+const isIn = ({ target }: KeyboardEvent, parts: string) =>
+  target instanceof Element && target.closest(parts) !== null;
+
+/** A closed list can be set by typing what stands in it. */
+function isMeantForControl(event: KeyboardEvent): boolean {
+  return event.key === ' ' ? isIn(event, PRESSED_BY_SPACE) : isIn(event, '[role=combobox]');
 }
 
 type HistoryStep = 'undo' | 'redo';
@@ -17,30 +26,40 @@ function readHistoryStep(event: KeyboardEvent, isMac: boolean): HistoryStep | nu
 }
 
 /**
- * The keys that work wherever the focus is, but for text fields and dialogs, which keep their own.
- * Listens before any control does; returns the way to stop.
+ * The keys that work wherever the focus is, but for text fields and what is open over the editor,
+ * which keep their own. Listens before any control does; returns the way to stop.
  */
 export function listenToEditorKeys({
   isMac,
-  isPlayPause,
+  findCommand,
   history,
-  togglePlayPause,
 }: {
   isMac: boolean;
-  /** Whether the keys are those that the user has chosen for playing and pausing. */
-  isPlayPause(event: KeyboardEvent): boolean;
+  /** What the keys do that the user has chosen; null when they mean nothing. */
+  findCommand(event: KeyboardEvent): (() => void) | null;
   history: Pick<EditorHistory, 'handleUndo' | 'handleRedo'>;
-  togglePlayPause(): void;
 }): () => void {
+  // Who has clicked a control is done with it; who has come by keyboard wants to press it.
+  let isFocusByKeyboard = false;
+  const notePress = () => {
+    isFocusByKeyboard = false;
+  };
   const handleKey = (event: KeyboardEvent) => {
-    if (isTextField(event.target) || isInDialog(event)) return;
+    if (event.key === 'Tab') isFocusByKeyboard = true;
+    if (isTextField(event.target) || isIn(event, '[data-modal]')) return;
     const step = readHistoryStep(event, isMac);
-    if (!step && !isPlayPause(event)) return;
+    const isTaken = isIn(event, OPEN_PARTS) || (isFocusByKeyboard && isMeantForControl(event));
+    const command = step || isTaken ? null : findCommand(event);
+    if (!step && !command) return;
     event.preventDefault();
     if (step === 'undo') history.handleUndo();
     else if (step === 'redo') history.handleRedo();
-    else togglePlayPause();
+    else command?.();
   };
+  window.addEventListener('pointerdown', notePress, true);
   window.addEventListener('keydown', handleKey, true);
-  return () => window.removeEventListener('keydown', handleKey, true);
+  return () => {
+    window.removeEventListener('pointerdown', notePress, true);
+    window.removeEventListener('keydown', handleKey, true);
+  };
 }

@@ -99,7 +99,7 @@ function RailButton({ entry, isActive }: { entry: RailEntry; isActive: boolean }
         }}
         className={classNames(
           'relative grid size-9 place-items-center rounded-[10px] transition-[color,opacity] duration-140',
-          isActive ? 'text-accent-text' : 'text-ink opacity-55 hover:opacity-100',
+          isActive ? 'text-accent-text' : 'text-muted hover:text-ink',
         )}
       >
         <entry.Icon size={20} weight={isActive ? 'fill' : 'regular'} />

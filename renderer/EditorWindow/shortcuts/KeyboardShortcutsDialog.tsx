@@ -8,7 +8,7 @@ import { Keys } from '../../ui/Keys';
 import { commands } from './commands';
 import { useShortcuts } from './ShortcutsProvider';
 import { formatShortcut, formatShortcutTokens } from './shortcutKeys';
-import { configurableShortcutActions } from './shortcutTables';
+import { configurableShortcutActions, timelineArrowKeys } from './shortcutTables';
 
 export interface KeyboardShortcutsDialogProps {
   triggerLabel?: string;
@@ -80,6 +80,9 @@ export function KeyboardShortcutsDialog({
               label={translate(commands[action].name)}
               keys={formatShortcut(shortcuts[action], isMac)}
             />
+          ))}
+          {timelineArrowKeys.map(({ name, display }) => (
+            <Row key={name} label={translate(name)} keys={display} />
           ))}
         </ul>
         <ul className="mt-4 grid grid-cols-3 gap-2">

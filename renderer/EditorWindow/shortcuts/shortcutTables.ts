@@ -17,7 +17,41 @@ export interface FixedShortcut {
   bindings: readonly ShortcutBinding[];
 }
 
+const sideArrows = (modifiers: Omit<ShortcutBinding, 'key'>): ShortcutBinding[] =>
+  ['arrowleft', 'arrowright'].map((key) => ({ key, ...modifiers }));
+
+/** What the arrow keys do while the timeline has the focus. */
+export const timelineArrowKeys: readonly FixedShortcut[] = [
+  { name: 'shortcuts.actions.movePlayhead', display: '← / →', bindings: sideArrows({}) },
+  {
+    name: 'shortcuts.actions.movePlayheadFar',
+    display: 'Shift + ← / →',
+    bindings: sideArrows({ shift: true }),
+  },
+  {
+    name: 'shortcuts.actions.chooseBlock',
+    display: '↑ / ↓',
+    bindings: [{ key: 'arrowup' }, { key: 'arrowdown' }],
+  },
+  {
+    name: 'shortcuts.actions.moveBlock',
+    display: 'Alt + ← / →',
+    bindings: sideArrows({ alt: true }),
+  },
+  {
+    name: 'shortcuts.actions.moveBlockStart',
+    display: 'Ctrl + ← / →',
+    bindings: sideArrows({ ctrl: true }),
+  },
+  {
+    name: 'shortcuts.actions.moveBlockEnd',
+    display: 'Ctrl + Shift + ← / →',
+    bindings: sideArrows({ ctrl: true, shift: true }),
+  },
+];
+
 export const fixedShortcuts: readonly FixedShortcut[] = [
+  ...timelineArrowKeys,
   { name: 'shortcuts.actions.cycleForward', display: 'Tab', bindings: [{ key: 'tab' }] },
   {
     name: 'shortcuts.actions.cycleBackward',

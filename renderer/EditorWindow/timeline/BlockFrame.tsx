@@ -93,6 +93,8 @@ export interface BlockFrameProps {
   label: BlockLabel;
   sound?: BlockSound | null;
   isMuted?: boolean;
+  /** What a screen reader says of it; nothing for one that only goes along with another. */
+  description?: string;
   /** What its colour is laid over: nothing, to let a waveform shine through. */
   ground?: 'opaque' | 'transparent';
   className?: string;
@@ -115,6 +117,7 @@ export function BlockFrame({
   label,
   sound,
   isMuted,
+  description,
   ground = 'opaque',
   className,
   onPointerDown,
@@ -129,6 +132,9 @@ export function BlockFrame({
   return (
     <div
       data-timeline-item="true"
+      {...(description
+        ? { role: 'option', 'aria-label': description, 'aria-selected': isSelected }
+        : { 'aria-hidden': true })}
       data-variant={variant}
       data-selected={isSelected || undefined}
       onPointerDown={onPointerDown}

@@ -3,6 +3,7 @@ import { useI18n } from '../../locales/i18n';
 import { classNames } from '../../ui/classNames';
 import { BlockFrame, type BlockLabel } from './BlockFrame';
 import { moveBlock, resizeBlock } from './gestures/dragBlock';
+import { describeBlock } from './items/blockTexts';
 import type { TimelineItem } from './items/timelineItems';
 import type { BlockEdge } from './placement/resizeBlock';
 import { useTimeline } from './timelineContext';
@@ -61,6 +62,7 @@ export function TimelineItemBlock({ item, isSelected, label, sound }: TimelineIt
       isSelected={isSelected}
       label={label}
       sound={sound}
+      description={describeBlock(item)}
       className="cursor-grab active:cursor-grabbing"
       onPointerDown={(event) => press(event, () => moveBlock(timeline, item, event))}
       startHandle={resize('start')}

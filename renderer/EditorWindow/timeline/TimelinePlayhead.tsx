@@ -1,4 +1,5 @@
 import { type PointerEvent, useState } from 'react';
+import { useI18n } from '../../locales/i18n';
 import { classNames } from '../../ui/classNames';
 import { useTimelineProjection } from '../editor/EditorProvider';
 import { followPointer } from './gestures/followPointer';
@@ -37,12 +38,14 @@ function TimeTag({ text, isLoading }: { text: string; isLoading: boolean }) {
 
 /** The only part of the timeline that is drawn while the preview plays. */
 export function TimelinePlayhead({ isLoading }: { isLoading: boolean }) {
+  const { t } = useI18n();
   const timeline = useTimeline();
   const view = useVisibleRange();
   const playheadMs = useTimelineProjection(() => timeline.document.getPlayheadMs());
   const [isDragged, setIsDragged] = useState(false);
   const timeMs = Math.min(playheadMs, view.totalMs);
-  if (view.totalMs === 0 || timeMs < view.start || timeMs > view.end) return null;
+  if (view.totalMs === 0) return null;
+  const isInView = view.start <= timeMs && timeMs <= view.end;
 
   const drag = (event: PointerEvent) => {
     event.stopPropagation();
@@ -66,9 +69,21 @@ export function TimelinePlayhead({ isLoading }: { isLoading: boolean }) {
   return (
     <div
       data-playhead
+      role="slider"
+      // Its keys are those of the timeline around it.
+      tabIndex={0}
+      aria-label={t('timeline.playhead')}
+      aria-valuemin={0}
+      aria-valuemax={view.totalMs}
+      aria-valuenow={timeMs}
+      aria-valuetext={formatSpanTime(timeMs)}
       onPointerDown={drag}
-      className="group pointer-events-none absolute inset-y-0 left-0 z-30 -ml-px w-0.5 cursor-ew-resize touch-none will-change-transform"
-      style={{ translate: `${toPixels(view, timeMs)}px` }}
+      className={classNames(
+        'group pointer-events-none absolute inset-y-0 left-0 z-30 -ml-px w-0.5 cursor-ew-resize touch-none will-change-transform',
+        // Gone from sight it keeps the focus.
+        !isInView && 'opacity-0 *:pointer-events-none!',
+      )}
+      style={{ translate: `${isInView ? toPixels(view, timeMs) : 0}px` }}
     >
       {/* No wider than it looks: under it may be the edge of a clip that was just cut. */}
       <span className="pointer-events-auto absolute inset-0 bg-accent shadow-[0_0_6px_var(--accent)] transition-shadow group-hover:shadow-[0_0_12px_var(--accent)]" />

@@ -197,8 +197,14 @@ export function TimelineRows({
 }: {
   sourceAudioTracks: readonly SourceAudioTrack[];
 }) {
+  const { t } = useI18n();
   return (
-    <div className="grid grow auto-rows-fr gap-0.5 py-1">
+    <div
+      role="listbox"
+      aria-label={t('timeline.blocks')}
+      aria-multiselectable
+      className="grid grow auto-rows-fr gap-0.5 py-1"
+    >
       <ClipRow />
       <SourceAudioRows tracks={sourceAudioTracks} />
       <ZoomRow />

@@ -1,7 +1,7 @@
 import { type PointerEvent, useCallback } from 'react';
+import { useStore } from 'zustand';
 import { useI18n } from '../../locales/i18n';
 import { useProjectState, useTimelineState } from '../document/EditorStoresProvider';
-import { useEditingController } from '../editor/EditorProvider';
 import { useShortcuts } from '../shortcuts/ShortcutsProvider';
 import type { Timeline } from './createTimeline';
 import { GhostPlayhead } from './GhostPlayhead';
@@ -52,12 +52,21 @@ function useIsCursorLoading(): boolean {
   return sourcePath !== null && loadedPath !== sourcePath;
 }
 
+/** Names the block that the keys have chosen or changed. */
+function ToldText() {
+  const text = useStore(useTimeline().told);
+  return (
+    <p role="status" className="sr-only">
+      {text}
+    </p>
+  );
+}
+
 /** The sheet with ruler, rows and playhead. A press on its free parts seeks. */
 export function TimelineSurface() {
   const { t } = useI18n();
   const timeline = useTimeline();
   const { shortcuts, isMac } = useShortcuts();
-  const { playback } = useEditingController();
   const { tracks, loading: isSoundLoading } = useSourceAudioTracks();
   const isCursorLoading = useIsCursorLoading();
   const attach = useCallback(
@@ -84,15 +93,15 @@ export function TimelineSurface() {
   return (
     <section
       data-timeline
+      // A screen reader leaves the arrow keys to it.
+      role="application"
       // biome-ignore lint/a11y/noNoninteractiveTabindex: the timeline has keys of its own
       tabIndex={0}
       aria-label={t('timeline.name')}
       onPointerDown={scrub}
       onPointerMove={hover}
       onPointerLeave={() => timeline.hover.setState(null, true)}
-      onKeyDown={(event) =>
-        handleTimelineKey(event.nativeEvent, { timeline, shortcuts, isMac, playback })
-      }
+      onKeyDown={(event) => handleTimelineKey(event.nativeEvent, { timeline, shortcuts, isMac })}
       // Room for the bar at all times: the blocks don't move when one row more needs it.
       className="size-full overflow-x-hidden overflow-y-auto pr-2.5 pl-5 outline-none [scrollbar-gutter:stable]"
     >
@@ -103,6 +112,7 @@ export function TimelineSurface() {
         <KeyframeMarkers />
         <TimelinePlayhead isLoading={isSoundLoading || isCursorLoading} />
         <SpanTooltip />
+        <ToldText />
       </div>
     </section>
   );

@@ -39,12 +39,7 @@ function open(edit: object = {}, duration = 10) {
   stop = timeline.connect();
   const press = (key: string, modifiers: KeyboardEventInit = {}) => {
     const event = new KeyboardEvent('keydown', { key, cancelable: true, ...modifiers });
-    handleTimelineKey(event, {
-      timeline,
-      shortcuts: defaultShortcuts,
-      isMac: false,
-      playback: editing.playback,
-    });
+    handleTimelineKey(event, { timeline, shortcuts: defaultShortcuts, isMac: false });
     return event;
   };
   const ids = () => {
@@ -60,11 +55,20 @@ function open(edit: object = {}, duration = 10) {
 const zoom = { id: 'zoom-1', startMs: 2000, endMs: 3000 };
 const note = { id: 'note', startMs: 0, endMs: 1000, type: 'text', zIndex: 5 };
 
-test('the keys add, split and mark at the playhead', () => {
+test('the commands add, split and mark at the playhead', () => {
   const { stores, timeline, press, ids } = open();
   stores.ui.setState({ currentTime: 4 });
-  for (const key of ['z', 'a', 'f', 'f', 'c']) press(key);
+  const { controls } = timeline;
+  controls.addZoom();
+  controls.addAnnotation();
+  controls.addKeyframe();
+  controls.addKeyframe();
+  controls.splitClip();
   expect(ids()).toEqual(['clip-1', 'clip-2', 'zoom-1', 'annotation-1']);
+  // What was added before isn't what the user looks at any more.
+  press('Delete');
+  expect(ids()).toHaveLength(4);
+  expect(timeline.selection.findSelected()?.id).toBe('clip-2');
   expect(timeline.controls.keyframes).toMatchObject([{ time: 4000 }]);
   timeline.selection.moveKeyframe(timeline.controls.keyframes[0]!.id, 99_999);
   expect(timeline.controls.keyframes).toMatchObject([{ time: 10_000 }]);
@@ -79,13 +83,40 @@ test('Delete removes what was selected last, and a clip only from its settings',
   press('Backspace');
   expect(ids()).toEqual(['clip-1', 'zoom-1']);
 
-  press('f');
+  timeline.controls.addKeyframe();
   timeline.selection.selectBlock({ variant: 'zoom', id: 'zoom-1' });
   timeline.selection.selectKeyframe(timeline.controls.keyframes[0]!.id);
   press('Delete');
   expect(timeline.controls.keyframes).toEqual([]);
   press('d', { ctrlKey: true });
   expect(ids()).toEqual(['clip-1']);
+});
+
+test('the arrow keys choose a block, and move it and its edges', () => {
+  const { timeline, press, stores } = open({
+    clipRegions: [
+      { id: 'a', startMs: 0, endMs: 4000 },
+      { id: 'b', startMs: 4000, endMs: 10_000, sourceStartMs: 4000 },
+    ],
+    zoomRegions: [zoom],
+  });
+  const told = (key: string, modifiers?: KeyboardEventInit) => {
+    press(key, modifiers);
+    return timeline.told.getState();
+  };
+  expect([told('ArrowDown'), told('ArrowDown'), told('ArrowDown')]).toEqual([
+    'Clip 1, 0.0s – 4.0s',
+    'Clip 2, 4.0s – 10.0s',
+    'Zoom 1, 2.0s – 3.0s',
+  ]);
+  expect(told('ArrowRight', { altKey: true })).toBe('Zoom 1, 2.1s – 3.1s');
+  expect(told('ArrowLeft', { ctrlKey: true })).toBe('Zoom 1, 2.0s – 3.1s');
+  expect(told('ArrowRight', { ctrlKey: true, shiftKey: true })).toBe('Zoom 1, 2.0s – 3.2s');
+  expect(stores.timeline.getState().zoomRegions).toMatchObject([{ startMs: 2000, endMs: 3200 }]);
+
+  press('ArrowUp');
+  press('ArrowUp');
+  expect(told('ArrowRight', { altKey: true })).toBe('Clip 1, 10.0s – 14.0s');
 });
 
 test('all zooms are selected and deleted together', () => {
@@ -99,7 +130,7 @@ test('all zooms are selected and deleted together', () => {
   expect(ids()).toEqual(['clip-1']);
 });
 
-test('Tab goes through the annotations under the playhead, from the lowest to the highest', () => {
+test('Tab goes through the annotations under the playhead, from the lowest to the highest, and on', () => {
   const { stores, press } = open({
     annotationRegions: [note, { ...note, id: 'b', zIndex: 1 }, { ...note, id: 'c', zIndex: 3 }],
   });
@@ -108,21 +139,18 @@ test('Tab goes through the annotations under the playhead, from the lowest to th
     press('Tab', { shiftKey });
     return stores.timeline.getState().selectedAnnotationId;
   };
-  expect([select(), select(), select(), select(), select(true)]).toEqual([
-    'b',
-    'c',
-    'note',
-    'b',
-    'note',
-  ]);
+  expect([select(), select(), select(), select(true)]).toEqual(['b', 'c', 'note', 'c']);
+  select();
+  expect(press('Tab').defaultPrevented).toBe(false);
   stores.ui.setState({ currentTime: 1.1 });
   expect(press('Tab').defaultPrevented).toBe(false);
 });
 
 test('nothing is placed on a timeline without an end', () => {
   const { timeline, press, ids } = open({}, Number.POSITIVE_INFINITY);
-  for (const key of ['z', 'a', 'f', 'c']) press(key);
-  expect(ids()).toEqual([]);
+  const { addZoom, addAnnotation, addKeyframe, splitClip } = timeline.controls;
+  for (const add of [addZoom, addAnnotation, addKeyframe, splitClip]) add();
+  expect([press('ArrowDown').defaultPrevented, ids()]).toEqual([true, []]);
   expect(timeline.document.getTotalMs()).toBe(0);
 });
 

@@ -34,6 +34,12 @@ export interface Timeline {
   readonly surface: Cell<HTMLElement | null>;
   readonly controls: TimelineControls;
   seek(timeMs: number): void;
+  /** Moves the playhead on from where it is, or is about to be. */
+  seekBy(ms: number): void;
+  /** How long a picture of the film is seen. */
+  getFrameMs(): number;
+  /** What a screen reader is to say. */
+  readonly told: StoreApi<string>;
   /** Starts to follow the document; returns the way to stop. */
   connect(): () => void;
 }
@@ -62,6 +68,13 @@ export function createTimeline({
   const additions = createTimelineAdditions({ stores, editing, document, notify });
   const surface = cell<HTMLElement | null>(null);
 
+  /** A seek takes a moment: the next key counts from where it leads. */
+  let ahead: { shownMs: number; timeMs: number } | null = null;
+  const seek = (timeMs: number) => {
+    ahead = null;
+    editing.playback.handleTimelineSeek(clamp(timeMs, 0, document.getTotalMs()) / 1000);
+  };
+
   /** A button elsewhere has acted here: the next keys are meant for what it has done. */
   const thenFocus = (act: () => void) => () => {
     act();
@@ -89,8 +102,15 @@ export function createTimeline({
         return selection.getState().keyframes;
       },
     },
-    seek: (timeMs) =>
-      editing.playback.handleTimelineSeek(clamp(timeMs, 0, document.getTotalMs()) / 1000),
+    seek,
+    seekBy(ms) {
+      const shownMs = document.getPlayheadMs();
+      const timeMs = (ahead?.shownMs === shownMs ? ahead.timeMs : shownMs) + ms;
+      seek(timeMs);
+      ahead = { shownMs, timeMs: clamp(timeMs, 0, document.getTotalMs()) };
+    },
+    getFrameMs: () => 1000 / stores.exportSettings.getState().mp4FrameRate,
+    told: createStore(() => ''),
     connect() {
       const followLength = () => view.setTotalMs(document.getTotalMs());
       const stopWatching = [
@@ -103,6 +123,7 @@ export function createTimeline({
         followPlayback(stores.ui, view, document.getPlayheadMs),
         keepRegionsInside({ stores, document, makeOwnChange }),
         additions.suggestWhenAsked(),
+        selection.connect(),
       ];
       followLength();
       return () => {

@@ -6,7 +6,7 @@ import type { EditorStores } from '../document/editorStores';
 import type { TimelineKeyframe } from '../document/windowParts';
 import type { BlockCommands } from './blockCommands';
 import type { TimelineDocument } from './createTimelineDocument';
-import type { TimelineItem } from './items/timelineItems';
+import { listBlocks, type TimelineItem } from './items/timelineItems';
 
 export interface TimelineSelectionState {
   /** In the order in which they were made. */
@@ -22,13 +22,27 @@ export interface TimelineSelection extends StoreApi<TimelineSelectionState> {
   /** False when there is none. */
   selectAllZooms(): boolean;
   clear(): void;
-  /** Selects the next annotation under the playhead; false when there is none. */
+  /** The block that the next key is meant for. */
+  findSelected(): TimelineItem | null;
+  /** Selects the block before or after it, row by row; null past the last one. */
+  selectNeighbour(backward: boolean): TimelineItem | null;
+  /** Follows what is selected elsewhere; returns the way to stop. */
+  connect(): () => void;
+  /** Selects the next annotation under the playhead; false past the last one. */
   cycleAnnotations(backward: boolean): boolean;
   /** A clip stays, and gives way to what was selected after it. */
   deleteSelected(): void;
   addKeyframe(): void;
   moveKeyframe(id: string, timeMs: number): void;
 }
+
+const selectionKeys = [
+  'selectedZoomId',
+  'selectedAnnotationId',
+  'selectedAudioId',
+  'selectedCaptionId',
+  'selectedClipId',
+] as const;
 
 type DocumentSelections = Record<TimelineItem['variant'], string | null>;
 
@@ -82,13 +96,39 @@ export function createTimelineSelection({
     clear();
   };
 
+  const findSelected = () => {
+    const selected = readSelections();
+    const kinds = Object.keys(selected) as TimelineItem['variant'][];
+    const variant = kinds.find((kind) => selected[kind] !== null);
+    const items = listBlocks(document.readItems());
+    return (variant && items.find(({ id }) => id === selected[variant])) ?? null;
+  };
+
+  const selectBlock = ({ variant, id }: Pick<TimelineItem, 'variant' | 'id'>) => {
+    setState({ selectedKeyframeId: null, areAllZoomsSelected: false });
+    blocks[variant].select(id);
+  };
+
   return {
     ...store,
     clear,
-    selectBlock({ variant, id }) {
-      setState({ selectedKeyframeId: null, areAllZoomsSelected: false });
-      blocks[variant].select(id);
+    selectBlock,
+    findSelected,
+    selectNeighbour(backward) {
+      const items = listBlocks(document.readItems());
+      const selected = findSelected();
+      const playheadMs = document.getPlayheadMs();
+      const next = selected
+        ? items[items.indexOf(selected) + (backward ? -1 : 1)]
+        : (items.find(({ span }) => span.start <= playheadMs && playheadMs < span.end) ?? items[0]);
+      if (next) selectBlock(next);
+      return next ?? null;
     },
+    connect: () =>
+      timeline.subscribe((now, before) => {
+        const isNew = selectionKeys.some((key) => now[key] !== null && now[key] !== before[key]);
+        if (isNew) setState({ selectedKeyframeId: null, areAllZoomsSelected: false });
+      }),
     selectKeyframe: (id) => setState({ selectedKeyframeId: id }),
     selectAllZooms() {
       if (document.readItems().zooms.length === 0) return false;
@@ -103,8 +143,8 @@ export function createTimelineSelection({
         .filter(({ startMs, endMs }) => startMs <= playheadMs && playheadMs <= endMs)
         .sort((a, b) => a.zIndex - b.zIndex);
       const current = candidates.findIndex(({ id }) => id === selectedAnnotationId);
-      const next = current < 0 ? 0 : current + (backward ? -1 : 1);
-      const annotation = candidates.at(next % candidates.length);
+      const first = backward ? candidates.length - 1 : 0;
+      const annotation = candidates[current < 0 ? first : current + (backward ? -1 : 1)];
       if (annotation) blocks.annotation.select(annotation.id);
       return annotation !== undefined;
     },

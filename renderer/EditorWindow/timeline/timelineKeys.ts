@@ -1,37 +1,61 @@
-import { type CommandTarget, commands, type ShortcutAction } from '../shortcuts/commands';
 import { matchesShortcut } from '../shortcuts/shortcutKeys';
 import type { ShortcutMap } from '../shortcuts/shortcutTables';
 import type { Timeline } from './createTimeline';
+import { describeBlock } from './items/blockTexts';
+import { nudgeBlock } from './nudgeBlock';
 
-/** The commands whose keys work while the timeline has the focus. */
-const TIMELINE_ACTIONS = ['addKeyframe', 'addZoom', 'splitClip', 'addAnnotation'] as const;
+const SECOND_MS = 1000;
+/** So far a block goes with one press. */
+const NUDGE_MS = 100;
 
+type KeyTarget = Pick<
+  Timeline,
+  'selection' | 'document' | 'blocks' | 'told' | 'seek' | 'seekBy' | 'getFrameMs'
+>;
+
+const chooseBlock = ({ selection, told }: KeyTarget, backward: boolean) => {
+  const item = selection.selectNeighbour(backward);
+  if (item) told.setState(describeBlock(item), true);
+};
+
+/** The arrow keys: the playhead, and with Alt or the command key the selected block. */
+function handleArrow(timeline: KeyTarget, event: KeyboardEvent, isMac: boolean): boolean {
+  const direction = { ArrowLeft: -1, ArrowRight: 1 }[event.key];
+  const hasCommand = isMac ? event.metaKey : event.ctrlKey;
+  if (direction && (event.altKey || hasCommand)) {
+    const part = event.altKey ? 'whole' : event.shiftKey ? 'end' : 'start';
+    const item = timeline.selection.findSelected();
+    const span = item && nudgeBlock(timeline, item, part, direction * NUDGE_MS);
+    if (span) timeline.told.setState(describeBlock({ ...item, span }), true);
+    return true;
+  }
+  if (event.altKey || hasCommand) return false;
+  if (direction) timeline.seekBy(direction * (event.shiftKey ? SECOND_MS : timeline.getFrameMs()));
+  else if (event.key === 'Home') timeline.seek(0);
+  else if (event.key === 'End') timeline.seek(timeline.document.getTotalMs());
+  else if (event.key === 'ArrowUp') chooseBlock(timeline, true);
+  else if (event.key === 'ArrowDown') chooseBlock(timeline, false);
+  else return false;
+  return true;
+}
+
+/** The keys that mean something else, or nothing, while the focus is elsewhere. */
 export function handleTimelineKey(
   event: KeyboardEvent,
-  {
-    timeline: { controls, selection },
-    shortcuts,
-    isMac,
-    playback,
-  }: {
-    timeline: Pick<Timeline, 'controls' | 'selection'>;
-    shortcuts: ShortcutMap;
-    isMac: boolean;
-  } & Pick<CommandTarget, 'playback'>,
+  { timeline, shortcuts, isMac }: { timeline: KeyTarget; shortcuts: ShortcutMap; isMac: boolean },
 ): void {
+  const { selection } = timeline;
   if (matchesShortcut(event, { key: 'a', ctrl: true }, isMac)) {
     if (selection.selectAllZooms()) event.preventDefault();
     return;
   }
-  const is = (action: ShortcutAction) => matchesShortcut(event, shortcuts[action], isMac);
-  for (const action of TIMELINE_ACTIONS) {
-    if (!is(action)) continue;
-    // The letter would go into a field that the command has put the cursor in.
-    event.preventDefault();
-    commands[action].run({ timeline: controls, playback });
-  }
+  if (handleArrow(timeline, event, isMac)) event.preventDefault();
   if (event.key === 'Tab' && selection.cycleAnnotations(event.shiftKey)) event.preventDefault();
-  if (event.key === 'Delete' || event.key === 'Backspace' || is('deleteSelected')) {
+  if (
+    event.key === 'Delete' ||
+    event.key === 'Backspace' ||
+    matchesShortcut(event, shortcuts.deleteSelected, isMac)
+  ) {
     // Also with nothing to delete: the browser has plans of its own for some of these keys.
     event.preventDefault();
     selection.deleteSelected();

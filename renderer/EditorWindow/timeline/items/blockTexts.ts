@@ -1,6 +1,7 @@
 import { formatClock } from '../../../formatClock';
 import { say, sayNumber } from '../../../locales/say';
 import type { AnnotationRegion, AudioRegion, CaptionCue } from '../../../project/types';
+import type { TimelineItem } from './timelineItems';
 
 /** Null for the normal speed, which needs no badge. */
 export function formatSpeedBadge(speed: number): string | null {
@@ -34,4 +35,17 @@ export function audioItemLabel({ audioPath }: Pick<AudioRegion, 'audioPath'>): s
 
 export function captionItemLabel({ text }: Pick<CaptionCue, 'text'>): string {
   return cut(text.trim(), 24) || say('settings.sections.caption');
+}
+
+const kindNames = {
+  annotation: 'timeline.annotation.label',
+  audio: 'timeline.audio.label',
+  caption: 'settings.sections.caption',
+} as const;
+
+/** What a screen reader says of a block. The labels of clips and zooms tell what they are. */
+export function describeBlock({ variant, label, span }: TimelineItem): string {
+  const isNamed = variant === 'clip' || variant === 'zoom';
+  const kind = isNamed ? null : say(kindNames[variant]);
+  return [kind !== label && kind, label, formatTimeRange(span)].filter(Boolean).join(', ');
 }

@@ -172,3 +172,12 @@ export function createTimelineItemsReader(): (regions: TimelineRegions) => Timel
     captions: readCaptions(regions.captionRegions),
   });
 }
+
+/** Row by row as they are shown, and each row from its start. */
+export function listBlocks(items: TimelineItems): TimelineItem[] {
+  const byPlace = (a: TimelineItem, b: TimelineItem) =>
+    a.rowId.localeCompare(b.rowId, 'en', { numeric: true }) || a.span.start - b.span.start;
+  const { clips, zooms, captions, annotations, audio } = items;
+  const rows: (readonly TimelineItem[])[] = [clips, zooms, captions, annotations, audio];
+  return rows.flatMap((list) => list.toSorted(byPlace));
+}
