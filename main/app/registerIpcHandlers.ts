@@ -17,7 +17,6 @@ import type { MainContext } from './context';
 import type { RecordingStateListener } from './recordingState';
 import { registerHudIpc } from './registerHudIpc';
 import { registerWindowIpc } from './registerWindowIpc';
-import { registerUnavailableIpc } from './unavailable';
 import { registerUpdateIpc } from './updates/registerUpdateIpc';
 
 /** Every channel that pages can reach, a group for each kind of work. */
@@ -54,5 +53,4 @@ export function registerIpcHandlers(
   registerFilePickerIpc(context, registerProjectFileIpc(context));
   registerPreferenceIpc(context, { ...context.windows, hideWindowsCursor });
   registerCloudIpc(context, programs);
-  registerUnavailableIpc(context);
 }

@@ -13,7 +13,12 @@ export function buildH264StreamCopyArgs(frameRate: number, outputPath: string): 
   ];
 }
 
-function ffmpegBitrateArgs(bitrate: number): string[] {
+export const bt709Args = [
+  ...['-colorspace', 'bt709', '-color_primaries', 'bt709'],
+  ...['-color_trc', 'bt709', '-color_range', 'tv'],
+];
+
+export function ffmpegBitrateArgs(bitrate: number): string[] {
   const average = Math.max(1_500_000, Math.round(bitrate));
   const highest = Math.round(average * 1.2);
   return ['-b:v', `${average}`, '-maxrate', `${highest}`, '-bufsize', `${2 * highest}`];
@@ -42,7 +47,6 @@ export function buildRawVideoEncodeArgs(
     ...(encoder === 'libx264'
       ? (libx264PresetArgs[encodingMode] ?? libx264PresetArgs.balanced)
       : []),
-    ...['-pix_fmt', 'yuv420p', '-colorspace', 'bt709', '-color_primaries', 'bt709'],
-    ...['-color_trc', 'bt709', '-color_range', 'tv', '-movflags', '+faststart', outputPath],
+    ...['-pix_fmt', 'yuv420p', ...bt709Args, '-movflags', '+faststart', outputPath],
   ];
 }

@@ -101,7 +101,7 @@ test('frames are counted, and taken from the file’s own notes when they can’
     frameCount: 30,
     frameRate: expect.closeTo(29.97, 2),
   });
-  const stream = { nb_read_frames: '0', nb_frames: '120', avg_frame_rate: '0/0' };
+  const stream = { nb_read_packets: '0', nb_frames: '120', avg_frame_rate: '0/0' };
   expect(parseVideoStreamStats(JSON.stringify({ streams: [stream] }))).toEqual({
     durationSec: null,
     frameCount: 120,

@@ -51,18 +51,18 @@ export function parseVideoStreamStats(json: string): VideoStreamStats {
   if (!stream) throw new Error('Unable to parse native video stream stats from FFprobe output');
   return {
     durationSec: positive(stream.duration),
-    frameCount: wholePositive(stream.nb_read_frames) ?? wholePositive(stream.nb_frames),
+    frameCount: wholePositive(stream.nb_read_packets) ?? wholePositive(stream.nb_frames),
     frameRate: ratio(stream.avg_frame_rate) ?? ratio(stream.r_frame_rate),
   };
 }
 
 const statsArgs = [
-  ...['-v', 'error', '-select_streams', 'v:0', '-count_frames'],
-  ...['-show_entries', 'stream=duration,nb_frames,nb_read_frames,avg_frame_rate,r_frame_rate'],
+  ...['-v', 'error', '-select_streams', 'v:0', '-count_packets'],
+  ...['-show_entries', 'stream=duration,nb_frames,nb_read_packets,avg_frame_rate,r_frame_rate'],
   ...['-of', 'json'],
 ];
 
-/** Counts the frames, so it reads the whole file. */
+/** Decoding the frames to count them would take minutes for a long video. */
 export async function probeVideoStreamStats(
   ffprobePath: string,
   path: string,

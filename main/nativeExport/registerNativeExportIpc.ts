@@ -5,11 +5,13 @@ import { registerExportProbeIpc } from './registerExportProbeIpc';
 import { registerExportSaveIpc } from './registerExportSaveIpc';
 import { registerExportStreamIpc } from './registerExportStreamIpc';
 import { registerNativeVideoIpc } from './registerNativeVideoIpc';
+import { registerStaticLayoutIpc } from './staticLayout/registerStaticLayoutIpc';
 
 /** The main process's part in exporting. */
 export function registerNativeExportIpc(context: MainContext, programs: FfmpegPrograms) {
   const temps = createManagedExportTemps();
   registerNativeVideoIpc(context, programs, temps);
+  registerStaticLayoutIpc(context, programs, temps);
   registerExportProbeIpc(context, programs);
   registerExportStreamIpc(context, temps);
   registerExportSaveIpc(context, temps);

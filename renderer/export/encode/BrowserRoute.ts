@@ -113,12 +113,12 @@ export class BrowserRoute implements VideoRoute {
 
     progress.reportFinalizing(99);
     const ffmpegSound = sound.isSilent ? null : await sound.prepareForFfmpeg();
-    const video = await meter.finishStage(
-      { key: 'muxerFinalizeMs', name: 'muxer finalization' },
-      () => muxer.finalize(),
+    const video = toFinishedVideo(
+      await meter.finishStage({ key: 'muxerFinalizeMs', name: 'muxer finalization' }, () =>
+        muxer.finalize(),
+      ),
     );
-    if (!ffmpegSound) return toFinishedVideo(video);
-    return addSoundWithFfmpeg(video, ffmpegSound, meter);
+    return ffmpegSound ? addSoundWithFfmpeg(video, ffmpegSound, meter) : video;
   }
 
   close(): void {
@@ -138,8 +138,8 @@ function toFinishedVideo(video: ExportMuxerResult): FinishedVideo {
 }
 
 /** Deletes the picture when the sound can't be added. */
-async function addSoundWithFfmpeg(
-  video: ExportMuxerResult,
+export async function addSoundWithFfmpeg(
+  video: FinishedVideo,
   options: AudioMuxOptions,
   meter: ExportMeter,
 ): Promise<FinishedVideo> {
@@ -147,7 +147,7 @@ async function addSoundWithFfmpeg(
   const reply = await meter.finishStage(
     { key: 'ffmpegAudioMuxMs', name: 'FFmpeg audio muxing', workload: 'audio' },
     async () =>
-      video.mode === 'stream'
+      video.tempFilePath !== undefined
         ? muxExportedVideoAudioFromPath?.(video.tempFilePath, options)
         : muxExportedVideoAudio?.(new Uint8Array(await video.blob.arrayBuffer()), options),
   );

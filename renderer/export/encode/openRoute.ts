@@ -33,13 +33,21 @@ function chooseLimits(
   return { name: profile.name, ...given };
 }
 
+/** The user wants the main process to do all it can. */
+export function isNativeForced({
+  backendPreference,
+  experimentalNvidiaCudaExport,
+}: VideoExportConfig): boolean {
+  return backendPreference === 'vazeza' || experimentalNvidiaCudaExport === true;
+}
+
 /** Which way is tried first. */
 function chooseOrder(
-  { backendPreference, experimentalNvidiaCudaExport }: VideoExportConfig,
+  config: VideoExportConfig,
   platform: RuntimePlatform,
 ): 'native first' | 'browser first' | 'browser only' {
-  if (backendPreference === 'vazeza' || experimentalNvidiaCudaExport) return 'native first';
-  if (backendPreference === 'webcodecs') return 'browser only';
+  if (isNativeForced(config)) return 'native first';
+  if (config.backendPreference === 'webcodecs') return 'browser only';
   return platform === 'darwin' || platform === 'win32' ? 'native first' : 'browser first';
 }
 

@@ -97,7 +97,10 @@ async function loadCursor(): Promise<boolean> {
   }
 }
 
-function placeVideo(config: ExportRendererConfig, layout: SceneLayout): Omit<PlacedVideo, 'frame'> {
+export function placeVideo(
+  config: ExportRendererConfig,
+  layout: SceneLayout,
+): Omit<PlacedVideo, 'frame'> {
   const { maskRect, baseOffset, baseScale } = layout;
   const { x, y, width, height } = maskRect;
   const radius = cornerRadiusFromPercent(width, height, config.borderRadius);

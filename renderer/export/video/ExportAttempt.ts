@@ -3,12 +3,18 @@ import { type Film, fitFilm, getFilmDurationMs } from '../../mediaTiming/film';
 import { countFilmFrames } from '../../mediaTiming/filmFrames';
 import { resolveMediaDurationSeconds } from '../../mediaTiming/mediaTime';
 import { StreamingDecoder } from '../../scene/media/StreamingDecoder';
-import { type OpenedRoute, openRoute, type RouteEnvironment } from '../encode/openRoute';
+import {
+  isNativeForced,
+  type OpenedRoute,
+  openRoute,
+  type RouteEnvironment,
+} from '../encode/openRoute';
 import type { FinishedVideo } from '../encode/videoRoute';
 import { ExportMeter } from '../progress/ExportMeter';
 import type { ExportProgress } from '../progress/ExportProgress';
 import { ExportProgressMeter, FRAMES_DONE } from '../progress/ExportProgressMeter';
 import { ExportSound } from '../sound/ExportSound';
+import { renderWholeVideo, type WholeVideo } from '../staticLayout/renderWholeVideo';
 import type {
   ExportMetrics,
   ExportRendererConfig,
@@ -30,6 +36,8 @@ export class ExportAttempt {
   /** Why the main process doesn't take part, where it was asked to. */
   nativeStartError?: string;
   private renderBackend?: RenderBackend;
+  /** Known where the main process was asked to render the video by itself. */
+  private whole?: WholeVideo;
   private readonly progress: ExportProgressMeter;
   /** What ends the parts that were opened, in that order; each can be called again. */
   private readonly closers: (() => void)[] = [];
@@ -53,7 +61,12 @@ export class ExportAttempt {
     const close = () => this.close();
     this.signal.addEventListener('abort', close);
     try {
-      const { meter, progress } = this;
+      const { meter, progress, signal } = this;
+      if (isNativeForced(this.config)) {
+        this.whole = await renderWholeVideo(this.config, { meter, progress, signal });
+        if (this.whole.video) return this.whole.video;
+        signal.throwIfAborted();
+      }
       const { decoder, film } = await this.openSource(options);
       const sound = new ExportSound({ ...this.config, film }, this.source!, { meter, progress });
       this.closeLater(() => sound.close());
@@ -73,8 +86,19 @@ export class ExportAttempt {
     }
   }
 
-  describeRoute(): Pick<ExportProgress, 'renderBackend' | 'encodeBackend' | 'encoderName'> {
+  describeRoute(): Pick<
+    ExportProgress,
+    | 'renderBackend'
+    | 'encodeBackend'
+    | 'encoderName'
+    | 'nativeStaticLayoutSkipReason'
+    | 'nativeStaticLayoutSkipReasons'
+  > {
+    if (this.whole?.video) return { encodeBackend: 'ffmpeg', encoderName: this.whole.encoderName };
+    const skipReasons = this.whole?.skipReasons;
     return {
+      nativeStaticLayoutSkipReason: skipReasons?.[0],
+      nativeStaticLayoutSkipReasons: skipReasons,
       renderBackend: this.renderBackend,
       encodeBackend: this.opened?.route.encodeBackend,
       encoderName: this.opened?.route.encoderName,
