@@ -36,7 +36,9 @@ export function RecordingControls(props: RecordingControlsProps) {
         className={`flex items-center gap-2 pl-2 text-sm font-semibold tracking-wide ${isRunning ? 'text-record-hover' : 'text-warning'}`}
       >
         <span
-          className={`size-[7px] rounded-full bg-current ${isRunning ? 'animate-recording-dot' : ''}`}
+          // In step with the clock, which has to be painted anyway: an animation would take a
+          // tenth of the processor time of a recording.
+          className={`size-[7px] rounded-full bg-current ${isRunning && props.elapsed % 2 === 1 ? 'opacity-30' : ''}`}
         />
         {t(`recording.${state}`)}
       </span>

@@ -138,6 +138,11 @@ export class X11Connection {
     return answer((callback) => this.tell(request, ...args, callback));
   }
 
+  /** Waits until the server has done everything that it was told. */
+  async drawn(): Promise<void> {
+    await this.ask('GetInputFocus');
+  }
+
   /** An extension of the server, or null when it has none of that name. */
   extension<T>(name: string): Promise<T | null> {
     return new Promise((resolve) => {

@@ -50,11 +50,8 @@ export async function openCapturedPicture(
 
     async function prepare() {
       const found = source();
-      const picture = keepSize(found && (await clear(found)));
-      // It is drawn once the server answers.
-      if (picture !== found) await x11.ask('GetInputFocus');
-      const { x, y } = picture.place;
-      return { drawable: picture.drawable, x, y };
+      const { drawable, place } = await keepSize(found && (await clear(found)));
+      return { drawable, x: place.x, y: place.y };
     }
 
     await prepare();

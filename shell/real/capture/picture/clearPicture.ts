@@ -4,8 +4,22 @@ import { paint, withChildren } from '../../x11/drawing';
 import { intersect } from '../../x11/screens';
 import { type Canvas, createCanvas } from './canvas';
 import type { Cutout } from './captureSource';
-import { createCoverFinder } from './findCovers';
-import { type LayerExtensions, WindowLayers } from './windowLayers';
+import { Covers } from './covers';
+import { type LayerExtensions, type WindowLayer, WindowLayers } from './windowLayers';
+
+/** Events after which the desktop may look different. */
+const changesOfWindows = new Set([
+  'CirculateNotify',
+  'ConfigureNotify',
+  'DestroyNotify',
+  'MapNotify',
+  'ReparentNotify',
+  'ShapeNotify',
+  'UnmapNotify',
+]);
+
+/** While windows move all the time, a picture has to be good enough at some point. */
+const mostAttempts = 3;
 
 function contains(outer: Rect, inner: Rect): boolean {
   const { width, height } = intersect(outer, inner);
@@ -15,13 +29,27 @@ function contains(outer: Rect, inner: Rect): boolean {
 /** Draws a screen as it would look if some windows weren't there. */
 export async function createClearing(x11: X11Connection, extensions: LayerExtensions) {
   const { render } = extensions;
-  const [findCovers, layers] = await Promise.all([
-    createCoverFinder(x11),
+  const [covers, layers] = await Promise.all([
+    Covers.create(x11),
     WindowLayers.open(x11, extensions),
   ]);
   const pen = x11.newId();
   x11.tell('CreateGC', pen, x11.root, { ...withChildren, graphicsExposures: 0 });
   let canvas: Canvas | null = null;
+  let changeCount = 0;
+  x11.onEvent(({ name }) => {
+    if (name && changesOfWindows.has(name)) changeCount += 1;
+  });
+  /** The windows that the picture shall show, and when they were looked at. */
+  let shown: WindowLayer[] = [];
+  let lookedAt: { changeCount: number; leftOut: number[] } | null = null;
+
+  async function lookAround(leftOut: number[]) {
+    if (lookedAt?.changeCount === changeCount && lookedAt.leftOut === leftOut) return;
+    lookedAt = { changeCount, leftOut };
+    const [all] = await Promise.all([layers.listShown(), covers.find(leftOut)]);
+    shown = all.filter(({ id }) => !covers.includes(id));
+  }
 
   function prepareCanvas({ place: size }: Cutout): Canvas {
     const isFitting = canvas?.place.width === size.width && canvas.place.height === size.height;
@@ -46,7 +74,7 @@ export async function createClearing(x11: X11Connection, extensions: LayerExtens
   }
 
   /** `spot` is a place on the screen, the canvas begins at `corner` of it. */
-  async function clear(target: Canvas, spot: Rect, corner: Point, hidden: number[]) {
+  async function clear(target: Canvas, spot: Rect, corner: Point) {
     const place = (rect: Rect) => ({ ...rect, x: rect.x - corner.x, y: rect.y - corner.y });
     const draw = (picture: number, from: Point, part: Rect, operator: number) => {
       const { x, y, width, height } = place(part);
@@ -55,16 +83,15 @@ export async function createClearing(x11: X11Connection, extensions: LayerExtens
       render.Composite(operator, picture, 0, target.picture, ...places);
     };
 
-    const [shown, wallpaper] = await Promise.all([layers.listShown(), layers.wallpaper()]);
-    const beneath = shown.filter(({ id }) => !hidden.includes(id));
-    const ground = beneath.findLastIndex(
+    const ground = shown.findLastIndex(
       (layer) => !layer.isTransparent && contains(layer.place, spot),
     );
     if (ground < 0) {
+      const wallpaper = await layers.wallpaper();
       extendGround(target, place(spot));
       if (wallpaper !== null) draw(wallpaper, { x: 0, y: 0 }, spot, paint.replace);
     }
-    for (const layer of beneath.slice(Math.max(0, ground))) {
+    for (const layer of shown.slice(Math.max(0, ground))) {
       const part = intersect(layer.place, spot);
       if (part.width === 0 || part.height === 0) continue;
       const operator = layer.isTransparent ? paint.over : paint.replace;
@@ -73,22 +100,20 @@ export async function createClearing(x11: X11Connection, extensions: LayerExtens
     }
   }
 
-  let isCovered = true;
   return async (picture: Cutout, leftOut: number[]): Promise<Cutout> => {
     const { drawable, place } = picture;
     const { x, y, width, height } = place;
-    const findSpot = async () => {
-      const covers = await findCovers(leftOut);
-      const spot = covers.place && intersect(covers.place, place);
-      isCovered = spot !== null && spot.width > 0 && spot.height > 0;
-      return { ...covers, place: isCovered ? spot : null };
-    };
-    if (!isCovered && !(await findSpot()).place) return picture;
-    const target = prepareCanvas(picture);
-    x11.tell('CopyArea', drawable, target.drawable, pen, x, y, 0, 0, width, height);
-    // Asked after the copy, because a window may have moved since the last time.
-    const spot = await findSpot();
-    if (spot.place) await clear(target, spot.place, place, spot.topLevels);
-    return target;
+    for (let attempt = 1; ; attempt += 1) {
+      await lookAround(leftOut);
+      const cover = covers.place();
+      const spot = cover && intersect(cover, place);
+      if (!spot || spot.width === 0 || spot.height === 0) return picture;
+      const target = prepareCanvas(picture);
+      x11.tell('CopyArea', drawable, target.drawable, pen, x, y, 0, 0, width, height);
+      await clear(target, spot, place);
+      // By then it is also known what happened before the copy.
+      await x11.drawn();
+      if (lookedAt?.changeCount === changeCount || attempt === mostAttempts) return target;
+    }
   };
 }

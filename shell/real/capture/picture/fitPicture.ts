@@ -39,7 +39,7 @@ export function createFitting(x11: X11Connection, render: RenderExtension, size:
     return source.id;
   }
 
-  return (picture: Cutout | null): Cutout => {
+  return async (picture: Cutout | null): Promise<Cutout> => {
     const given = picture?.place;
     if (picture && given?.width === size.width && given.height === size.height) return picture;
     if (!canvas) {
@@ -51,6 +51,7 @@ export function createFitting(x11: X11Connection, render: RenderExtension, size:
     const drawn = prepareSource(canvas, picture, scale);
     const places = [0, 0, 0, 0, place.x, place.y, place.width, place.height];
     render.Composite(paint.replace, drawn, 0, canvas.picture, ...places);
+    await x11.drawn();
     return canvas;
   };
 }

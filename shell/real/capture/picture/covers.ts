@@ -1,0 +1,119 @@
+import type { Rect, Size } from '../../../index';
+import { answer, eventMask, type X11Connection } from '../../x11/connection';
+
+const viewable = 2;
+
+/** A compositor shows a window for a moment after it has moved or gone. */
+const afterglowMs = 300;
+
+interface ShapeExtension {
+  SelectInput(window: number, enable: number): void;
+  QueryExtents(
+    window: number,
+    callback: (error: Error | null | undefined, extents: { bounding: Rect }) => unknown,
+  ): void;
+}
+
+/** A window that is to be left out, as it is on the screen. */
+interface Cover {
+  window: number;
+  /** With the frame that the window manager gave it. */
+  topLevel: number;
+  whole: Rect;
+  /** What its shape leaves of it. */
+  seen: Rect;
+}
+
+function unite(rects: Rect[]): Rect | null {
+  if (rects.length === 0) return null;
+  const x = Math.min(...rects.map((rect) => rect.x));
+  const y = Math.min(...rects.map((rect) => rect.y));
+  const right = Math.max(...rects.map((rect) => rect.x + rect.width));
+  const bottom = Math.max(...rects.map((rect) => rect.y + rect.height));
+  return { x, y, width: right - x, height: bottom - y };
+}
+
+/** Where on the screen some windows are in the way of a clear picture. */
+export class Covers {
+  readonly #x11: X11Connection;
+  readonly #shape: ShapeExtension | null;
+  readonly #watched = new Set<number>();
+  #covers: Cover[] = [];
+  #traces: { place: Rect; until: number }[] = [];
+
+  private constructor(x11: X11Connection, shape: ShapeExtension | null) {
+    this.#x11 = x11;
+    this.#shape = shape;
+  }
+
+  static async create(x11: X11Connection): Promise<Covers> {
+    return new Covers(x11, await x11.extension<ShapeExtension>('shape'));
+  }
+
+  /** Finds them again. The connection gets an event whenever that is worth it. */
+  async find(windows: number[]): Promise<void> {
+    for (const window of windows) this.#watch(window);
+    // One may have closed.
+    const found = await Promise.all(windows.map((id) => this.#findOne(id).catch(() => null)));
+    const covers = found.filter((cover) => cover !== null);
+    const last = this.#covers.map((cover) => JSON.stringify(cover));
+    const changed = covers.filter((cover) => !last.includes(JSON.stringify(cover)));
+    if (changed.length > 0 || covers.length < last.length) {
+      const until = performance.now() + afterglowMs;
+      // A window that changes loses its shape for an instant.
+      const places = [
+        ...this.#covers.map(({ seen }) => seen),
+        ...changed.map(({ whole }) => whole),
+      ];
+      this.#traces.push(...places.map((place) => ({ place, until })));
+    }
+    this.#covers = covers;
+  }
+
+  /** With the places where they were a moment ago; null while there are none. */
+  place(): Rect | null {
+    const now = performance.now();
+    this.#traces = this.#traces.filter(({ until }) => until > now);
+    return unite([
+      ...this.#covers.map(({ seen }) => seen),
+      ...this.#traces.map((trace) => trace.place),
+    ]);
+  }
+
+  includes(topLevel: number): boolean {
+    return this.#covers.some((cover) => cover.topLevel === topLevel);
+  }
+
+  #watch(window: number): void {
+    if (this.#watched.has(window)) return;
+    this.#watched.add(window);
+    this.#x11.selectEvents(window, eventMask.structureNotify);
+    this.#shape?.SelectInput(window, 1);
+  }
+
+  async #findTopLevel(window: number): Promise<number> {
+    const { parent } = await this.#x11.ask<{ parent: number }>('QueryTree', window);
+    return parent === this.#x11.root || parent === 0 ? window : this.#findTopLevel(parent);
+  }
+
+  async #findOne(window: number): Promise<Cover | null> {
+    const x11 = this.#x11;
+    const shape = this.#shape;
+    const [{ mapState }, { destX: x, destY: y }, size, shaped, topLevel] = await Promise.all([
+      x11.ask<{ mapState: number }>('GetWindowAttributes', window),
+      x11.ask<{ destX: number; destY: number }>('TranslateCoordinates', window, x11.root, 0, 0),
+      x11.ask<Size>('GetGeometry', window),
+      shape && answer<{ bounding: Rect }>((callback) => shape.QueryExtents(window, callback)),
+      this.#findTopLevel(window),
+    ]);
+    if (mapState !== viewable) return null;
+    const whole = { x, y, width: size.width, height: size.height };
+    const part = shaped?.bounding;
+    return {
+      window,
+      topLevel,
+      whole,
+      seen: part ? { ...part, x: x + part.x, y: y + part.y } : whole,
+    };
+  }
+}
