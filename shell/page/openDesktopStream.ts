@@ -50,7 +50,8 @@ export type OpenDesktopStream = (
   options: DesktopStreamOptions,
 ) => Promise<DesktopStream>;
 
-const openLimitMs = 4000;
+/** The source is there, so a busy machine gets its time. */
+const openLimitMs = 15_000;
 const sourceGone = 'The screen or window to record is no longer there';
 
 /** A track doesn't tell when its holder stops it, only when the capture ends by itself. */

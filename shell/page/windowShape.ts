@@ -44,7 +44,8 @@ export function reportShape(report: (shape: WindowShape) => void): void {
   function check() {
     isScheduled = false;
     // Its style sheet draws such a page without soft edges.
-    document.documentElement.dataset.windowCut = '';
+    // Written again, it would be a change to look at, and so on.
+    document.documentElement.dataset.windowCut ??= '';
     const elements = [...document.querySelectorAll(partSelector)];
     const painted = elements.filter((element) => (framesOf.get(element) ?? 0) >= paintingFrames);
     for (const element of elements) framesOf.set(element, (framesOf.get(element) ?? 0) + 1);

@@ -34,6 +34,11 @@ export function intersect(a: Rect, b: Rect): Rect {
   };
 }
 
+export function contains(outer: Rect, inner: Rect): boolean {
+  const { width, height } = intersect(outer, inner);
+  return width === inner.width && height === inner.height;
+}
+
 function area({ width, height }: Rect): number {
   return width * height;
 }

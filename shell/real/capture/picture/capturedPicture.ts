@@ -1,10 +1,12 @@
-import type { Point, Size } from '../../../index';
+import type { Point, Rect, Size } from '../../../index';
 import { X11Connection } from '../../x11/connection';
 import type { CompositeExtension, FixesExtension, RenderExtension } from '../../x11/drawing';
+import { intersect } from '../../x11/screens';
 import type { CaptureView } from '../captureView';
 import { type Cutout, followSource } from './captureSource';
 import { createClearing } from './clearPicture';
 import { createFitting, measureFit } from './fitPicture';
+import { createStillness } from './stillness';
 
 /** What one capture gets to see: a picture that keeps its size, whatever happens to its source. */
 export interface CapturedPicture {
@@ -39,16 +41,30 @@ export async function openCapturedPicture(
     if (!render) throw new Error('The X server has no RENDER extension');
     const size = { width: first.place.width, height: first.place.height };
     const keepSize = createFitting(x11, render, size);
-    let clearing: ReturnType<typeof createClearing> | null = null;
+    let clearing: Awaited<ReturnType<typeof createClearing>> | null = null;
 
     async function clear(screen: Cutout): Promise<Cutout> {
       const leftOut = listLeftOut();
       if (target.kind === 'window' || !composite || leftOut.length === 0) return screen;
-      clearing ??= createClearing(x11, { render: render!, composite, fixes });
-      return (await clearing)(screen, leftOut);
+      clearing ??= await createClearing(x11, { render: render!, composite, fixes });
+      return clearing.clearPicture(screen, leftOut);
     }
 
+    function isUnseen(area: Rect): boolean {
+      const { width, height } = intersect(source()?.place ?? first!.place, area);
+      return width === 0 || height === 0 || (clearing?.isLeftOut(area) ?? false);
+    }
+
+    // Nobody tells when the pointer moves.
+    const waitWhileStill = showsPointer
+      ? null
+      : await createStillness(x11, first.drawable, {
+          isUnseen,
+          isWindow: target.kind === 'window',
+        });
+
     async function prepare() {
+      await waitWhileStill?.();
       const found = source();
       const { drawable, place } = await keepSize(found && (await clear(found)));
       return { drawable, x: place.x, y: place.y };

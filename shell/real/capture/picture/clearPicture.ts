@@ -1,7 +1,7 @@
 import type { Point, Rect } from '../../../index';
 import type { X11Connection } from '../../x11/connection';
 import { paint, withChildren } from '../../x11/drawing';
-import { intersect } from '../../x11/screens';
+import { contains, intersect } from '../../x11/screens';
 import { type Canvas, createCanvas } from './canvas';
 import type { Cutout } from './captureSource';
 import { Covers } from './covers';
@@ -20,11 +20,6 @@ const changesOfWindows = new Set([
 
 /** While windows move all the time, a picture has to be good enough at some point. */
 const mostAttempts = 3;
-
-function contains(outer: Rect, inner: Rect): boolean {
-  const { width, height } = intersect(outer, inner);
-  return width === inner.width && height === inner.height;
-}
 
 /** Draws a screen as it would look if some windows weren't there. */
 export async function createClearing(x11: X11Connection, extensions: LayerExtensions) {
@@ -100,7 +95,7 @@ export async function createClearing(x11: X11Connection, extensions: LayerExtens
     }
   }
 
-  return async (picture: Cutout, leftOut: number[]): Promise<Cutout> => {
+  async function clearPicture(picture: Cutout, leftOut: number[]): Promise<Cutout> {
     const { drawable, place } = picture;
     const { x, y, width, height } = place;
     for (let attempt = 1; ; attempt += 1) {
@@ -115,5 +110,14 @@ export async function createClearing(x11: X11Connection, extensions: LayerExtens
       await x11.drawn();
       if (lookedAt?.changeCount === changeCount || attempt === mostAttempts) return target;
     }
+  }
+
+  return {
+    clearPicture,
+    /** Whether what is shown there lies within the windows that are left out. */
+    isLeftOut(area: Rect): boolean {
+      const cover = covers.place();
+      return cover !== null && contains(cover, area);
+    },
   };
 }

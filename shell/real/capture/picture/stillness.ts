@@ -1,0 +1,71 @@
+import type { Rect } from '../../../index';
+import type { X11Connection } from '../../x11/connection';
+
+interface DamageExtension {
+  Create(id: number, drawable: number, level: number): void;
+  Subtract(id: number, repair: number, parts: number): void;
+}
+
+const growingBox = 2;
+
+/** Shorter ones lie between the pictures of a film. */
+const shortestStillnessMs = 200;
+
+/**
+ * The browser takes its next picture at the earliest when as much time has passed again, so this is
+ * also how late the second picture of a movement can be.
+ */
+const longestWaitMs = 33;
+
+/**
+ * The launch bar's clock changes every second. If not even that is told, the drawing of this desktop
+ * isn't.
+ */
+const trustMs = 2500;
+
+export interface ChangesToSee {
+  /** Whether something that changed is in no picture. */
+  isUnseen(area: Rect): boolean;
+  /** Compositors rely on being told when a window changes; of the whole screen not all are. */
+  isWindow: boolean;
+}
+
+/** Lets a capture wait while there is nothing new: taking pictures of it costs as much as a film. */
+export async function createStillness(
+  x11: X11Connection,
+  drawable: number,
+  { isUnseen, isWindow }: ChangesToSee,
+): Promise<() => Promise<void>> {
+  const damage = await x11.extension<DamageExtension>('damage');
+  if (!damage) return async () => {};
+  const id = x11.newId();
+  let lastToldAt = Number.NEGATIVE_INFINITY;
+  let lastChangeAt = Number.NEGATIVE_INFINITY;
+  let notice: (() => void) | null = null;
+  damage.Create(id, drawable, growingBox);
+  x11.onEvent(({ name, area }) => {
+    if (name !== 'DamageNotify') return;
+    const { x, y, w: width, h: height } = area as { x: number; y: number; w: number; h: number };
+    lastToldAt = performance.now();
+    if (isUnseen({ x, y, width, height })) return;
+    lastChangeAt = lastToldAt;
+    notice?.();
+  });
+
+  return async () => {
+    const now = performance.now();
+    const isTold = isWindow || now - lastToldAt < trustMs;
+    if (isTold && now - lastChangeAt > shortestStillnessMs) {
+      await new Promise<void>((resolve) => {
+        const limit = setTimeout(resolve, longestWaitMs);
+        notice = () => {
+          clearTimeout(limit);
+          resolve();
+        };
+      });
+      notice = null;
+    }
+    // From now on every change is told again.
+    damage.Subtract(id, 0, 0);
+  };
+}
