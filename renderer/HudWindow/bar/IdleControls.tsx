@@ -57,7 +57,12 @@ export function IdleControls(props: IdleControlsProps) {
   return (
     <>
       <SourcesPopover
-        trigger={<SourceButton name={sources.selectedSource} open={isOpen('sources')} />}
+        trigger={
+          <SourceButton
+            name={sources.hasSelectedSource ? sources.selectedSource : t('recording.screen')}
+            open={isOpen('sources')}
+          />
+        }
         selectedSource={sources.selectedSource}
         onSourceSelect={sources.handleSourceSelect}
         onOpen={beginInteractiveHudAction}
