@@ -28,6 +28,8 @@ async function chooseEncoder({ config, Encoder }: RouteRequest): Promise<ChosenE
         bitrate,
         framerate: frameRate,
         bitrateMode: 'variable',
+        // Otherwise the software encoder lets texts fall apart while they move.
+        ...(hardwareAcceleration === 'prefer-software' && { contentHint: 'detail' }),
       };
       if ((await Encoder.isConfigSupported(encoderConfig)).supported) {
         return { codec, hardwareAcceleration, latencyMode, config: encoderConfig };

@@ -4,6 +4,13 @@ import type { FrameReader } from './FrameReader';
 /** A frame is shown this long before its time at most. */
 const MOST_EARLY_MS = 50;
 const TOLERANCE_MS = 1;
+/**
+ * Where recording and output have about the same rate, each frame gets its turn, although it comes a
+ * little early or late: up to this part of an output frame.
+ */
+const MOST_SHIFTED = 0.75;
+const isSameRate = (intervalMs: number, stepMs: number) =>
+  0.6 * stepMs < intervalMs && intervalMs < 1.5 * stepMs;
 
 const timeOf = (frame: VideoFrame) => frame.timestamp / 1000;
 
@@ -32,11 +39,12 @@ export class FramePicker {
 
   /** The frame stays this picker's. Null when there is none at all. */
   async pick(time: number, span?: ShownSpan): Promise<VideoFrame | null> {
-    for (;;) {
+    for (let passed = 0; ; passed++) {
       this.next ??= await this.reader.next();
       if (!this.next) return this.held;
-      if (this.held && !this.takesOver(timeOf(this.held), timeOf(this.next), time, span)) {
-        return this.held;
+      if (this.held) {
+        const [held, next] = [timeOf(this.held), timeOf(this.next)];
+        if (!this.takesOver(held, next, time, passed, span)) return this.held;
       }
       if (this.held) this.lastIntervalMs = timeOf(this.next) - timeOf(this.held);
       this.held?.close();
@@ -52,7 +60,14 @@ export class FramePicker {
     this.next = null;
   }
 
-  private takesOver(held: number, next: number, time: number, span?: ShownSpan): boolean {
+  private takesOver(
+    held: number,
+    next: number,
+    time: number,
+    /** Frames that have taken over since the last pick. */
+    passed: number,
+    span?: ShownSpan,
+  ): boolean {
     if (span) {
       if (next >= span.endMs - TOLERANCE_MS) return false;
       const firstShown = span.startMs - TOLERANCE_MS;
@@ -60,6 +75,10 @@ export class FramePicker {
       // What was cut away must not flash up, but where nothing moved the picture from before the cut
       // is the right one.
       if (held < firstShown && next <= span.startMs + span.stepMs) return true;
+    }
+    if (span && held >= span.startMs && isSameRate(next - held, span.stepMs)) {
+      const shift = (passed === 0 ? next - time : time - held) / span.stepMs;
+      return passed === 0 ? shift < MOST_SHIFTED : shift > MOST_SHIFTED;
     }
     // The nearest frame. But a recording has no new frame while its screen stands still, and what
     // happens next must not be seen seconds before its time.
