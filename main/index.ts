@@ -1,8 +1,9 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { MissingProgramError, NoDisplayError } from '../shell';
+import { StartError } from '../shell';
 import { createShell } from '../shell/real/createShell';
+import { tellStartFailure } from '../shell/real/services/tellStartFailure';
 import { isUnattendedExport } from './app/editorWindowQuery';
 import { start } from './app/start';
 
@@ -38,8 +39,9 @@ async function run(): Promise<void> {
   await start(shell);
 }
 
-run().catch((error: unknown) => {
-  const isForUser = error instanceof MissingProgramError || error instanceof NoDisplayError;
-  console.error(isForUser ? error.message : error);
+run().catch(async (error: unknown) => {
+  const reason = error instanceof Error ? error.message : String(error);
+  console.error(error instanceof StartError ? reason : error);
+  if (!isUnattendedExport(process.env)) await tellStartFailure(process.env, reason);
   process.exit(1);
 });

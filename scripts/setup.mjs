@@ -4,12 +4,20 @@ import { spawnSync } from 'node:child_process';
 import { accessSync, constants, lstatSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { adviseInstall } from './installAdvice.mjs';
 
 export const projectRoot = fileURLToPath(new URL('..', import.meta.url));
 
 /** What the program runs, by Debian package; any one of several programs will do. */
 const packages = {
-  chromium: ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome'],
+  chromium: [
+    'chromium',
+    'chromium-browser',
+    'google-chrome-stable',
+    'google-chrome',
+    'brave-browser',
+    'microsoft-edge-stable',
+  ],
   ffmpeg: ['ffmpeg'],
   zenity: ['zenity'],
   'xdg-utils': ['xdg-open'],
@@ -67,6 +75,16 @@ function installPackages() {
   writeFileSync(stamp, lock);
 }
 
+function adviseHere(names) {
+  let osRelease = '';
+  try {
+    osRelease = readFileSync('/etc/os-release', 'utf8');
+  } catch {
+    // A system that doesn't say what it is.
+  }
+  return adviseInstall(names, osRelease, isOnPath('sudo'));
+}
+
 const mayInstall = () => process.getuid?.() === 0 && isOnPath('apt-get');
 
 function install(names) {
@@ -81,7 +99,7 @@ export function installPrograms(wanted) {
   const missing = Object.keys(wanted).filter((name) => !wanted[name].some(isOnPath));
   if (missing.length === 0) return;
   if (!mayInstall()) {
-    throw new SetupError(`Some programs are missing: sudo apt-get install ${missing.join(' ')}`);
+    throw new SetupError(`Some programs are missing: ${adviseHere(missing)}`);
   }
   install(missing);
 }
@@ -94,7 +112,7 @@ function installFonts() {
     spawnSync('fc-list', [`:lang=${language}`], { encoding: 'utf8' }).stdout?.trim();
   if (!hasFont('zh-cn') || !hasFont('ko')) {
     if (mayInstall()) install(['fonts-noto-cjk']);
-    else console.log('For Chinese and Korean texts: sudo apt-get install fonts-noto-cjk');
+    else console.log(`For Chinese and Korean texts: ${adviseHere(['fonts-noto-cjk'])}`);
   }
   writeFileSync(stamp, '');
 }
@@ -109,11 +127,12 @@ export function ensureInstalled({ forTests = false } = {}) {
 }
 
 /** Runs a script's work; what its user has to do is told in plain lines, without a stack. */
-export async function runScript(work) {
+export async function runScript(work, { tell = () => {} } = {}) {
   try {
     await work();
   } catch (error) {
     console.error(error instanceof SetupError ? error.message : error);
+    await tell(error.message);
     process.exit(1);
   }
 }

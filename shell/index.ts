@@ -116,25 +116,32 @@ export interface ShellApp {
   setDockIcon(imagePath: string): Promise<void>;
 }
 
+/** Why the program can't start, and what the user can do. */
+export class StartError extends Error {
+  override readonly name: string = 'StartError';
+}
+
 /** A program that the layer can't do without is not installed. */
-export class MissingProgramError extends Error {
+export class MissingProgramError extends StartError {
+  override readonly name = 'MissingProgramError';
+
   constructor(
     readonly program: string,
     readonly hint: string,
   ) {
     super(`${program} is not installed. ${hint}`);
-    this.name = 'MissingProgramError';
   }
 }
 
 /** Windows need a desktop, and there is none. */
-export class NoDisplayError extends Error {
+export class NoDisplayError extends StartError {
+  override readonly name = 'NoDisplayError';
+
   constructor(cause?: unknown) {
     super(
       'No display to open windows on. Start Quillary from a desktop, or try it on a virtual one (package xvfb): xvfb-run -a npm start',
       { cause },
     );
-    this.name = 'NoDisplayError';
   }
 }
 

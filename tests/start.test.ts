@@ -1,5 +1,5 @@
 import { spawnSync } from 'node:child_process';
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -10,7 +10,7 @@ const mainFile = fileURLToPath(new URL('../build/main.js', import.meta.url));
 test.each([
   ['without a desktop', { DISPLAY: '' }, 'xvfb-run'],
   ['on a desktop that is gone', { DISPLAY: ':987' }, 'xvfb-run'],
-  ['without a browser', { PATH: '/nowhere' }, 'apt-get install chromium'],
+  ['without a browser', { PATH: '/nowhere' }, 'Install Chromium'],
 ])('a start %s tells in one line what to do', async (_, missing, hint) => {
   const home = await mkdtemp(join(tmpdir(), 'quillary-home-'));
   onTestFinished(() => rm(home, { recursive: true }));
@@ -18,4 +18,15 @@ test.each([
   const { status, stderr } = spawnSync(process.execPath, [mainFile], { env, encoding: 'utf8' });
   expect(status).toBe(1);
   expect(stderr.trim().split('\n')).toEqual([expect.stringContaining(hint)]);
+});
+
+test('a browser that can’t start says why within a few seconds', async () => {
+  const home = await mkdtemp(join(tmpdir(), 'quillary-home-'));
+  onTestFinished(() => rm(home, { recursive: true }));
+  const script = '#!/bin/sh\necho "Failed to create a ProcessSingleton" >&2\nexit 21\n';
+  await writeFile(join(home, 'chromium'), script, { mode: 0o755 });
+  const env = { ...process.env, HOME: home, XDG_CONFIG_HOME: home, PATH: `${home}:/nowhere` };
+  const options = { env, encoding: 'utf8', timeout: 20_000 } as const;
+  const { status, stderr } = spawnSync(process.execPath, [mainFile], options);
+  expect([status, stderr]).toEqual([1, expect.stringMatching(/ProcessSingleton\n$/)]);
 });

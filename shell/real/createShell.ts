@@ -1,14 +1,13 @@
 import { readFileSync } from 'node:fs';
 import { release } from 'node:os';
-import { join } from 'node:path';
 import { type Environment, pageOrigin, type Shell } from '../index';
 import { App } from './app/app';
 import { findFolders } from './app/folders';
 import { createCaptureFilter } from './capture/captureFilter';
 import { createCapture } from './capture/createCapture';
-import { Browser } from './chromium/browser';
-import { findBrowser, hasLittleSharedMemory } from './chromium/findBrowser';
-import { prepareProfile } from './chromium/profile';
+import type { Browser } from './chromium/browser';
+import { hasLittleSharedMemory } from './chromium/findBrowser';
+import { startBrowser } from './chromium/startBrowser';
 import { imagineDesktop, openDesktop } from './desktop';
 import { createMenu } from './menu';
 import { createPermissions } from './permissions';
@@ -97,14 +96,11 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
     },
     {
       async start(userDataFolder, switches) {
-        const program = findBrowser(env);
-        const profileFolder = join(userDataFolder, 'session');
-        const [pagePort] = await Promise.all([pageServer.listen(), prepareProfile(profileFolder)]);
-        const started = await Browser.start(
-          program,
+        const started = await startBrowser(
+          { ...env, ...filter?.browserEnv },
+          userDataFolder,
           {
-            profileFolder,
-            pagePort,
+            pagePort: await pageServer.listen(),
             scaleFactor: screens.scaleFactor,
             isHeadless,
             isRoot: process.getuid?.() === 0,
@@ -112,7 +108,6 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
             requested: switches,
             captureSwitches: filter?.browserSwitches ?? [],
           },
-          { ...env, ...filter?.browserEnv },
           windows.run,
         );
         browser = started;

@@ -5,12 +5,15 @@ import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { text } from 'node:stream/consumers';
 import { setTimeout as sleep } from 'node:timers/promises';
-import type { Environment, Size } from '../../index';
+import { type Environment, type Size, StartError } from '../../index';
 import { Protocol } from './protocol';
 import { type BrowserSettings, browserArguments, commonArguments } from './switches';
 
-const startAttempts = 20;
+/** The browser of a run that has just ended may hold the profile for so long. */
+const heldLimitMs = 4000;
 const retryMs = 250;
+/** On a slow machine the first start of all takes long. */
+const answerLimitMs = 20_000;
 const closeLimitMs = 3000;
 
 /** The running browser, to which every window of the program belongs. */
@@ -40,20 +43,26 @@ export class Browser {
     env: Environment,
     greet: (browser: Browser) => Promise<void>,
   ): Promise<Browser> {
-    for (let attempt = 1; ; attempt += 1) {
+    const startedAt = performance.now();
+    for (;;) {
       const browser = Browser.launch(program, settings, env);
       try {
-        await greet(browser);
+        await Promise.race([greet(browser), browser.giveUp()]);
         return browser;
       } catch (error) {
-        // The browser of a run that has just ended still holds the profile.
-        if (attempt === startAttempts) {
-          const said = browser.lastWords.trim();
-          throw new Error(`${program} ends as soon as it is started. ${said}`, { cause: error });
+        browser.kill();
+        if (performance.now() - startedAt > heldLimitMs) {
+          const said = browser.lastWords.trim().split('\n').at(-1);
+          throw new StartError(`${program} doesn’t start. ${said}`, { cause: error });
         }
         await sleep(retryMs);
       }
     }
+  }
+
+  private async giveUp(): Promise<never> {
+    await sleep(answerLimitMs, undefined, { ref: false });
+    throw new Error('The browser doesn’t answer');
   }
 
   private static launch(program: string, settings: BrowserSettings, env: Environment): Browser {

@@ -1,11 +1,25 @@
-import { accessSync, constants, realpathSync, statfsSync } from 'node:fs';
-import { delimiter, join } from 'node:path';
-import { type Environment, MissingProgramError } from '../../index';
+import { accessSync, constants, readFileSync, realpathSync, statfsSync, statSync } from 'node:fs';
+import { homedir } from 'node:os';
+import { basename, delimiter, join } from 'node:path';
+import { type Environment, StartError } from '../../index';
 
-const programs = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome'];
+const programs = [
+  'chromium',
+  'chromium-browser',
+  'google-chrome-stable',
+  'google-chrome',
+  'brave-browser',
+  'microsoft-edge-stable',
+];
 
 /** Debian starts the real program from a script, which takes longer than opening a window. */
 const behindScript: Record<string, string> = { '/usr/bin/chromium': '/usr/lib/chromium/chromium' };
+
+export interface InstalledBrowser {
+  program: string;
+  /** The one folder where it may write, if it may not do so everywhere. */
+  ownFolder: string | null;
+}
 
 function isProgram(path: string): boolean {
   try {
@@ -16,16 +30,41 @@ function isProgram(path: string): boolean {
   }
 }
 
-export function findBrowser(env: Environment): string {
+/** The snap that a command or its placeholder leads to; null for an ordinary program. */
+function findSnap(path: string): string | null {
+  if (/\/snap\/bin\//.test(path)) return path;
+  const isScript = statSync(path).size < 10_000;
+  return (
+    (isScript && /[^\s"'=]*\/snap\/bin\/[\w.-]+/.exec(readFileSync(path, 'utf8'))?.[0]) || null
+  );
+}
+
+function describe(path: string, home: string): InstalledBrowser | null {
+  const snap = findSnap(path);
+  if (snap) {
+    // Ubuntu has the command also where the snap was never installed.
+    const ownFolder = join(home, 'snap', basename(snap), 'common');
+    return isProgram(snap) ? { program: snap, ownFolder } : null;
+  }
+  const direct = behindScript[realpathSync(path)];
+  return { program: direct && isProgram(direct) ? direct : path, ownFolder: null };
+}
+
+/** The browsers that can show our windows, the likeliest first. */
+export function findBrowsers(env: Environment): InstalledBrowser[] {
   const folders = (env.PATH ?? '').split(delimiter).filter(Boolean);
   const found = programs
     .flatMap((program) => folders.map((folder) => join(folder, program)))
-    .find(isProgram);
-  if (!found) {
-    throw new MissingProgramError('Chromium', 'Install it with: sudo apt-get install chromium');
+    .filter(isProgram)
+    .map((path) => describe(path, env.HOME || homedir()))
+    .filter((browser) => browser !== null);
+  if (found.length === 0) {
+    throw new StartError(
+      'No browser was found that can show Quillary’s windows. Install Chromium, Google Chrome, Brave or Microsoft Edge.',
+    );
   }
-  const direct = behindScript[realpathSync(found)];
-  return direct && isProgram(direct) ? direct : found;
+  // A snap is shut off from much of the system, so that any other one does better.
+  return found.toSorted((a, b) => Number(a.ownFolder !== null) - Number(b.ownFolder !== null));
 }
 
 const enoughSharedMemory = 3.8 * 2 ** 30;

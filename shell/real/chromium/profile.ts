@@ -1,5 +1,6 @@
 import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import type { Environment } from '../../index';
 
 type Settings = { [name: string]: unknown };
 
@@ -38,4 +39,21 @@ export async function prepareProfile(folder: string): Promise<void> {
     // A new profile, or a broken one that the browser would replace too.
   }
   await writeFile(file, JSON.stringify(merge(isRecord(current) ? current : {}, ownSettings)));
+}
+
+/**
+ * KDE loads this into every GTK program. When the desktop's colours change it ends the browser, and
+ * with it a recording.
+ */
+const harmfulGtkModule = 'libcolorreload-gtk-module.so';
+
+/** An environment in which GTK finds an empty file in its place; it then goes on without it. */
+export async function leaveOutGtkModule(
+  profileFolder: string,
+  { GTK_PATH }: Environment,
+): Promise<Environment> {
+  const folder = join(profileFolder, 'gtk');
+  await mkdir(join(folder, 'modules'), { recursive: true });
+  await writeFile(join(folder, 'modules', harmfulGtkModule), '');
+  return { GTK_PATH: GTK_PATH ? `${folder}:${GTK_PATH}` : folder };
 }

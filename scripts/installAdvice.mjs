@@ -1,0 +1,62 @@
+/** How to install something, and what other distributions call Debian's packages. */
+const families = {
+  debian: { command: 'apt-get install', names: {} },
+  ubuntu: { command: 'apt-get install', names: { chromium: 'chromium-browser' } },
+  fedora: {
+    command: 'dnf install',
+    names: {
+      ffmpeg: 'ffmpeg-free',
+      'x11-utils': 'xwininfo',
+      'libsecret-tools': 'libsecret',
+      'fonts-noto-cjk': 'google-noto-sans-cjk-fonts',
+      'g++': 'gcc-c++',
+      xvfb: 'xorg-x11-server-Xvfb',
+      xauth: 'xorg-x11-xauth',
+      'x11-xserver-utils': 'xrandr',
+      procps: 'procps-ng',
+    },
+  },
+  arch: {
+    command: 'pacman -S',
+    names: {
+      'x11-utils': 'xorg-xwininfo',
+      'libsecret-tools': 'libsecret',
+      'pulseaudio-utils': 'libpulse',
+      'fonts-noto-cjk': 'noto-fonts-cjk',
+      'g++': 'gcc',
+      xvfb: 'xorg-server-xvfb',
+      xauth: 'xorg-xauth',
+      'x11-xserver-utils': 'xorg-xrandr',
+      procps: 'procps-ng',
+    },
+  },
+  suse: {
+    command: 'zypper install',
+    names: {
+      'x11-utils': 'xwininfo',
+      'fonts-noto-cjk': 'noto-sans-cjk-fonts',
+      'g++': 'gcc-c++',
+      xvfb: 'xorg-x11-server-Xvfb',
+      'x11-xserver-utils': 'xrandr',
+    },
+  },
+};
+
+/** By the system's own name first, then by those that it says it is like. */
+function findFamily(osRelease) {
+  const field = (name) => osRelease.match(new RegExp(`^${name}="?([^"\n]*)`, 'm'))?.[1] ?? '';
+  const names = `${field('ID')} ${field('ID_LIKE')}`.split(' ');
+  return names.map((name) => families[name.replace(/^opensuse.*/, 'suse')]).find(Boolean);
+}
+
+/**
+ * What to type so that Debian's packages of these names, or their like, are installed. `osRelease` is
+ * the text in which a system says what it is.
+ */
+export function adviseInstall(packages, osRelease, hasSudo) {
+  const family = findFamily(osRelease);
+  if (!family) return `install ${packages.join(', ')}`;
+  const names = packages.map((name) => family.names[name] ?? name);
+  const command = `${family.command} ${names.join(' ')}`;
+  return hasSudo ? `sudo ${command}` : `ask whoever looks after this machine to run: ${command}`;
+}
