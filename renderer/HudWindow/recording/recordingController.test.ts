@@ -186,6 +186,17 @@ test('a recording leads to the editor, and its pauses are not counted', async ()
   ]);
 });
 
+test('a corrected system clock changes nothing about the length of a recording', async () => {
+  const { controller, news } = await open({ source: screen });
+  controller.toggleRecording();
+  await vi.advanceTimersByTimeAsync(1020);
+  vi.setSystemTime(Date.now() + 3_600_000);
+  await vi.advanceTimersByTimeAsync(1000);
+  await news();
+  controller.toggleRecording();
+  expect(await news()).toContain('screen stops after 2000 ms');
+});
+
 test('a capture that ends by itself is kept like one that was stopped', async () => {
   const { controller, news, endCapture } = await open({ source: screen });
   controller.toggleRecording();
