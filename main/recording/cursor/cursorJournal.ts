@@ -16,14 +16,18 @@ export interface CursorJournal {
   close(): Promise<void>;
 }
 
-export function openCursorJournal(videoPath: string): CursorJournal {
+/** `recorded` is what there is already. */
+export function openCursorJournal(
+  videoPath: string,
+  recorded: readonly CursorTelemetrySample[],
+): CursorJournal {
   const opening: Promise<FileHandle | null> = open(videoPath + cursorJournalSuffix, 'w').catch(
     (error) => {
       console.error('The cursor telemetry is kept in memory alone:', error);
       return null;
     },
   );
-  let unwritten: CursorTelemetrySample[] = [];
+  let unwritten = [...recorded];
   let writing: Promise<unknown> = opening;
 
   function write() {
@@ -34,6 +38,7 @@ export function openCursorJournal(videoPath: string): CursorJournal {
     writing = writing.then(async () => (await opening)?.appendFile(line)).catch(() => {});
   }
 
+  write();
   const timer = setInterval(write, writePeriodMs);
   return {
     add(sample) {

@@ -186,10 +186,9 @@ export function createCursorTelemetry(
     if (pending === samples) pending = [];
   }
 
-  function openJournal(current: Run, videoPath: string) {
-    const journal = openCursorJournal(videoPath);
-    for (const sample of current.samples) journal.add(sample);
-    current.journal = journal;
+  function keepBeside(videoPath: string) {
+    recordedVideo = videoPath;
+    if (run) run.journal ??= openCursorJournal(videoPath, run.samples);
   }
 
   async function removeJournal(videoPath: string) {
@@ -230,16 +229,13 @@ export function createCursorTelemetry(
         },
       };
       run = current;
-      if (recordedVideo !== null) openJournal(current, recordedVideo);
       addSample(current, 'move');
+      if (recordedVideo !== null) keepBeside(recordedVideo);
       const stopSampling = repeat(() => addSample(current, 'move'));
       const stopFollowing = followMouse(current);
     },
     stopTelemetry,
-    keepBeside(videoPath) {
-      recordedVideo = videoPath;
-      if (run && !run.journal) openJournal(run, videoPath);
-    },
+    keepBeside,
     removeJournal,
 
     pauseCursorClock(epochMs) {
