@@ -1,3 +1,4 @@
+import type { CursorAtlasEntry } from './cursorAssets';
 import type { IpcResult } from './ipcResult';
 import type { EncodingMode } from './nativeExport';
 
@@ -8,6 +9,47 @@ export interface TimelineMapSegment {
   outputStartMs: number;
   outputEndMs: number;
   speed: number;
+}
+
+/** The cursor in one output frame. */
+export interface StaticLayoutCursorSample {
+  /** Output time. */
+  timeMs: number;
+  /** Fractions of the visible video. */
+  cx: number;
+  cy: number;
+  /** Cell of the cursor atlas. */
+  cursorTypeIndex: number;
+  bounceScale: number;
+  visible: boolean;
+}
+
+/** The camera in one output frame. */
+export interface ZoomTelemetrySample {
+  /** Output time. */
+  timeMs: number;
+  scale: number;
+  /** Canvas pixels. */
+  x: number;
+  y: number;
+}
+
+/** What the programs for graphics cards draw by themselves, and FFmpeg can't. */
+export interface GraphicsCardLayout {
+  /** The user wants NVIDIA's way to be tried first. */
+  usesNvidiaCuda: boolean;
+  /** A picture that the editor wrote through an export stream, as large as the output. */
+  backgroundPath: string;
+  borderRadius: number;
+  /** 0 to 1. */
+  shadowIntensity: number;
+  cursor?: {
+    samples: StaticLayoutCursorSample[];
+    height: number;
+    atlasPngDataUrl: string;
+    atlasEntries: CursorAtlasEntry[];
+  };
+  zoom?: ZoomTelemetrySample[];
 }
 
 /**
@@ -40,6 +82,8 @@ export interface NativeStaticLayoutRequest {
   surroundingsPath?: string;
   /** In the order of the recording and of the output, without gaps in the output. */
   timelineSegments: TimelineMapSegment[];
+  /** Only where such a program may be installed. */
+  graphicsCard?: GraphicsCardLayout;
 }
 
 export interface NativeStaticLayoutProgress {

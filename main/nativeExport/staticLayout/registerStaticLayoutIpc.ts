@@ -10,15 +10,22 @@ import {
   runFfmpegProcess,
 } from '../ffmpegProcess';
 import type { FfmpegPrograms } from '../ffmpegPrograms';
-import { createExportFolder, type ManagedExportTemps } from '../managedExportTemps';
+import {
+  createExportFolder,
+  deleteFileQuietly,
+  type ManagedExportTemps,
+} from '../managedExportTemps';
 import { createMuxProgressParser } from '../muxProgress';
 import { onPageGone } from '../pageBelongings';
 import { createNativeEncoderSelection } from '../selectNativeEncoder';
 import { checkLayoutRequest } from './checkLayoutRequest';
+import { type CardRendering, createCardRenderer } from './graphicsCard/renderOnGraphicsCard';
 import { buildStaticLayoutArgs, countFrames } from './layoutArgs';
 import { verifyNativeOutput } from './verifyNativeOutput';
 
 const shortestTimeLimitMs = 15 * 60 * 1000;
+
+type LayoutRendering = Omit<CardRendering, 'layout'>;
 
 interface LayoutRun extends FfmpegRun {
   sessionId: string;
@@ -34,17 +41,64 @@ export function registerStaticLayoutIpc(
 ) {
   const { ipc, shell, directories, approvedMedia } = context;
   const selectNativeEncoder = createNativeEncoderSelection(shell.platform, directories.temp);
+  const renderOnGraphicsCard = createCardRenderer(context);
   const runs = new Set<LayoutRun>();
 
+  function approvePicture(path: string | undefined) {
+    if (path !== undefined && !temps.isManagedExportTemp(path)) {
+      throw new Error('Native background image is not an app-managed export temp');
+    }
+  }
+
   async function approveFiles(request: NativeStaticLayoutRequest) {
-    const { inputPath, surroundingsPath } = request;
+    const { inputPath, surroundingsPath, graphicsCard } = request;
     const input =
       typeof inputPath === 'string' && (await approvedMedia.resolveApprovedMediaFile(inputPath));
     if (!input) throw new Error('Native input is not an approved readable media file');
-    if (surroundingsPath !== undefined && !temps.isManagedExportTemp(surroundingsPath)) {
-      throw new Error('Native background image is not an app-managed export temp');
-    }
+    approvePicture(surroundingsPath);
+    approvePicture(graphicsCard?.backgroundPath);
     return { ...request, inputPath: input };
+  }
+
+  /** The name of the encoder. */
+  async function renderWithFfmpeg({ request, ...rendering }: LayoutRendering): Promise<string> {
+    const { ffmpegPath, outputPath, frameCount, run, onProgress, verify } = rendering;
+    const encoderName = await selectNativeEncoder(ffmpegPath, request.encodingMode);
+    const rendered = await runFfmpegProcess(
+      ffmpegPath,
+      buildStaticLayoutArgs(request, encoderName, outputPath),
+      Math.max(shortestTimeLimitMs, 4000 * request.durationSec),
+      run,
+      createMuxProgressParser(request.durationSec, ({ ratio }) =>
+        onProgress(Math.floor(ratio * frameCount)),
+      ),
+    );
+    if (!rendered.success) throw new Error(describeFfmpegFailure(rendered));
+    await verify();
+    return encoderName;
+  }
+
+  async function renderSomehow(rendering: LayoutRendering): Promise<string> {
+    const { request, outputPath, run } = rendering;
+    const { graphicsCard: layout } = request;
+    if (!layout || shell.platform !== 'win32') {
+      if (layout?.cursor || layout?.zoom) {
+        throw new Error('Native cursor and zoom require the Windows GPU compositor');
+      }
+      return renderWithFfmpeg(rendering);
+    }
+    try {
+      return await renderOnGraphicsCard({ ...rendering, layout });
+    } catch (error) {
+      // FFmpeg draws neither, and no video may miss them.
+      if (run.terminating || layout.cursor || layout.zoom) throw error;
+      console.warn(
+        '[native-static-layout-export] Experimental Windows GPU compositor unavailable; falling back to FFmpeg static layout:',
+        error,
+      );
+      await deleteFileQuietly(outputPath);
+      return renderWithFfmpeg(rendering);
+    }
   }
 
   async function render(
@@ -52,31 +106,25 @@ export function registerStaticLayoutIpc(
     run: FfmpegRun,
     onProgress: (currentFrame: number) => void,
   ) {
-    const { durationSec, encodingMode } = request;
+    const startedAt = performance.now();
     const frameCount = countFrames(request);
+    const { durationSec } = request;
     const ffmpegPath = await programs.resolveFfmpegPath();
-    const encoderName = await selectNativeEncoder(ffmpegPath, encodingMode);
+    const ffprobePath = await programs.resolveFfprobePath();
     const folder = await createExportFolder(directories.temp);
-    const tempPath = join(folder, 'quillary-static-layout.mp4');
+    const outputPath = join(folder, 'quillary-static-layout.mp4');
+    const verify = () => verifyNativeOutput(ffprobePath, outputPath, { durationSec, frameCount });
+    const files = { outputPath, ffmpegPath, ffprobePath };
     try {
-      const rendered = await runFfmpegProcess(
-        ffmpegPath,
-        buildStaticLayoutArgs(request, encoderName, tempPath),
-        Math.max(shortestTimeLimitMs, 4000 * durationSec),
-        run,
-        createMuxProgressParser(durationSec, ({ ratio }) =>
-          onProgress(Math.floor(ratio * frameCount)),
-        ),
-      );
-      if (!rendered.success) throw new Error(describeFfmpegFailure(rendered));
-      await verifyNativeOutput(await programs.resolveFfprobePath(), tempPath, {
-        durationSec,
-        frameCount,
+      const encoderName = await renderSomehow({
+        ...{ request, run, frameCount, ...files, verify, onProgress },
       });
       // The cancel may have come when there was nothing left to end.
       if (run.terminating) throw new Error('cancelled');
-      temps.registerManagedExportTemp(tempPath);
-      return { tempPath, encoderName, renderMs: rendered.elapsedMs };
+      temps.registerManagedExportTemp(outputPath);
+      const renderMs = Math.round(performance.now() - startedAt);
+      console.log('[native-static-layout-export] Rendered', { frameCount, encoderName, renderMs });
+      return { tempPath: outputPath, encoderName, renderMs };
     } catch (error) {
       await rm(folder, { recursive: true, force: true }).catch(() => undefined);
       throw error;
@@ -93,9 +141,12 @@ export function registerStaticLayoutIpc(
       const request = await approveFiles(asked);
       const { sessionId } = request;
       const totalFrames = countFrames(request);
-      const video = await render(request, run, (currentFrame) => {
+      let furthest = 0;
+      const video = await render(request, run, (frame) => {
         if (run.terminating || sender.isDestroyed()) return;
-        const progress = { sessionId, currentFrame, totalFrames };
+        // Another program may have to begin anew.
+        furthest = Math.max(furthest, Math.min(frame, totalFrames));
+        const progress = { sessionId, currentFrame: furthest, totalFrames };
         ipc.send(sender, 'native-static-layout-export-progress', progress);
       });
       return { success: true as const, ...video };

@@ -7,34 +7,37 @@ import { drawShadow } from '../picture/drawShadow';
 import { createPictureCanvas } from '../picture/FrameCanvas';
 import type { ExportRendererConfig } from '../types';
 
-/** Background and shadow as every frame shows them, open where the video is seen. */
-async function drawSurroundings(
+export async function drawBackground(
   config: ExportRendererConfig,
-  shape: RoundedRect,
-): Promise<HTMLCanvasElement> {
+): Promise<CanvasRenderingContext2D> {
   const background = await BackgroundLayer.open(config);
   const context = createPictureCanvas(config);
   try {
     const { image } = await background.pictureAt(0);
     context.drawImage(image, 0, 0);
+    return context;
   } finally {
     background.close();
   }
+}
+
+/** Background and shadow as every frame shows them, open where the video is seen. */
+export async function drawSurroundings(
+  config: ExportRendererConfig,
+  shape: RoundedRect,
+): Promise<CanvasRenderingContext2D> {
+  const context = await drawBackground(config);
   const intensity = config.showShadow ? config.shadowIntensity : 0;
   const shadow = drawShadow(shape, videoShadowLayers(config.width, intensity));
   if (shadow) context.drawImage(shadow.image, shadow.x, shadow.y, shadow.width, shadow.height);
   context.globalCompositeOperation = 'destination-out';
   traceSquircleCanvasPath(context, shape);
   context.fill();
-  return context.canvas;
+  return context;
 }
 
 /** The path of a temporary file, which the caller discards. */
-export async function writeSurroundings(
-  config: ExportRendererConfig,
-  shape: RoundedRect,
-): Promise<string> {
-  const canvas = await drawSurroundings(config, shape);
+export async function writePicture({ canvas }: CanvasRenderingContext2D): Promise<string> {
   const picture = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, 'image/png'));
   if (!picture) throw new Error('The background could not be drawn');
   const file = await ExportStream.open('png');

@@ -6,19 +6,24 @@ import type { VideoExportConfig } from '../types';
 /** FFmpeg goes through all of them for each frame of the recording. */
 const MOST_STRETCHES = 400;
 
-/** What of an edit only the page can draw; nothing where the main process can render it whole. */
-export function findSkipReasons(config: VideoExportConfig): string[] {
+/**
+ * What of an edit only the page can draw; nothing where the main process can render it whole. A program
+ * for graphics cards draws cursor and zooms too, but no click effects.
+ */
+export function findSkipReasons(config: VideoExportConfig, hasCardProgram: boolean): string[] {
   const { film, width, height, webcam, cursorTelemetry, autoCaptions } = config;
   const { nativeStaticLayoutExport, nativeStaticLayoutExportCancel } = findBridge();
   const lastPassage = film.stretches.at(-1)?.passage ?? 0;
+  const hasCursor = config.showCursor && cursorTelemetry.length > 0;
   const reasons: Record<string, boolean> = {
     'native-static-api-unavailable': !nativeStaticLayoutExport || !nativeStaticLayoutExportCancel,
     'missing-source-path': resolveLocalMediaPath(config.videoUrl) === null,
     'odd-output-dimensions': width % 2 !== 0 || height % 2 !== 0,
     'unsupported-background-video': isVideoWallpaper(config.wallpaper),
-    'unsupported-cursor-overlay': config.showCursor && cursorTelemetry.length > 0,
+    'native-cursor-requires-windows-gpu': hasCursor && !hasCardProgram,
+    'unsupported-cursor-click-effect': hasCursor && config.cursorClickEffect !== 'none',
     'unsupported-native-trim-timeline': lastPassage > 0 || film.stretches.length > MOST_STRETCHES,
-    'unsupported-zoom': config.zoomRegions.flat().length > 0,
+    'native-zoom-requires-windows-gpu': config.zoomRegions.flat().length > 0 && !hasCardProgram,
     'unsupported-annotation-overlay': config.annotationRegions.flat().length > 0,
     'unsupported-caption-overlay': config.autoCaptionSettings.enabled && autoCaptions.length > 0,
     'unsupported-webcam-overlay': webcam.enabled && config.webcamUrl !== null,

@@ -1,4 +1,5 @@
 import { findBridge } from '../../../bridge/page';
+import type { GraphicsCardLayout } from '../../../bridge/records/staticLayoutExport';
 import type { VideoSourceMetadata } from '../../../bridge/records/videoMetadata';
 import { type Film, fitFilm, getFilmDurationMs } from '../../mediaTiming/film';
 import { countFilmFrames } from '../../mediaTiming/filmFrames';
@@ -12,8 +13,9 @@ import { FRAMES_DONE } from '../progress/ExportProgressMeter';
 import { ExportSound, type FinishingTools } from '../sound/ExportSound';
 import type { ExportRendererConfig, VideoExportConfig } from '../types';
 import { describeLayout, listTimelineSegments } from './describeLayout';
-import { writeSurroundings } from './drawSurroundings';
+import { drawBackground, drawSurroundings, writePicture } from './drawSurroundings';
 import { findSkipReasons } from './findSkipReasons';
+import { describeMotion } from './sampleMotion';
 
 /** The main process has rendered the edit, or why the page has to draw its frames. */
 export type WholeVideo =
@@ -23,6 +25,8 @@ export type WholeVideo =
 interface WholeVideoTools extends FinishingTools {
   /** Aborted when the user cancels. */
   signal: AbortSignal;
+  /** The system may have a program that lets the graphics card render. */
+  hasCardProgram: boolean;
 }
 
 const HD_HEIGHT = 720;
@@ -38,12 +42,12 @@ async function discardFile(path: string): Promise<void> {
     .catch(() => {});
 }
 
-/** Has FFmpeg in the main process render the whole picture; `film` fits the recording. */
+/** Has the main process render the whole picture; `film` fits the recording. */
 async function renderPicture(
   config: VideoExportConfig,
   film: Film,
   source: VideoSourceMetadata,
-  { progress, signal }: WholeVideoTools,
+  { progress, signal, hasCardProgram }: WholeVideoTools,
 ): Promise<{ tempPath: string; encoderName: string }> {
   const { width, height, frameRate, bitrate, encodingMode = 'balanced' } = config;
   const look: ExportRendererConfig = {
@@ -51,9 +55,15 @@ async function renderPicture(
     videoWidth: source.width,
     videoHeight: source.height,
   };
-  const placed = placeVideo(look, toSceneLayout(look, computeFrameLayout(look)));
+  const scene = toSceneLayout(look, computeFrameLayout(look));
+  const placed = placeVideo(look, scene);
   const { fillsOutput, ...layout } = describeLayout(placed, config, source);
-  const surroundingsPath = fillsOutput ? undefined : await writeSurroundings(look, placed.shape);
+  const pictures: string[] = [];
+  const write = async (picture: CanvasRenderingContext2D) => {
+    const path = await writePicture(picture);
+    pictures.push(path);
+    return path;
+  };
 
   const { nativeStaticLayoutExport, nativeStaticLayoutExportCancel } = findBridge();
   const sessionId = `quillary-static-layout-${crypto.randomUUID()}`;
@@ -62,12 +72,25 @@ async function renderPicture(
     if (event.sessionId === sessionId) progress.reportFrame(event.currentFrame);
   });
   try {
+    const surroundingsPath = fillsOutput
+      ? undefined
+      : await write(await drawSurroundings(look, placed.shape));
+    const graphicsCard: GraphicsCardLayout | undefined = hasCardProgram
+      ? {
+          usesNvidiaCuda: config.experimentalNvidiaCudaExport === true,
+          backgroundPath: await write(await drawBackground(look)),
+          borderRadius: placed.shape.radius,
+          shadowIntensity: config.showShadow ? config.shadowIntensity : 0,
+          ...(await describeMotion(look, scene, film, frameRate)),
+        }
+      : undefined;
     signal.throwIfAborted();
     signal.addEventListener('abort', cancel);
     progress.start(countFilmFrames(film, frameRate));
     const reply = await nativeStaticLayoutExport?.({
       ...layout,
-      ...{ sessionId, width, height, frameRate, bitrate, encodingMode, surroundingsPath },
+      ...{ sessionId, width, height, frameRate, bitrate, encodingMode },
+      ...{ surroundingsPath, graphicsCard },
       // As the browser does, whose frames have to look the same.
       assumedColorSpace: source.height < HD_HEIGHT ? 'smpte170m' : 'bt709',
       inputPath: resolveLocalMediaPath(config.videoUrl)!,
@@ -79,7 +102,7 @@ async function renderPicture(
   } finally {
     signal.removeEventListener('abort', cancel);
     stopListening?.();
-    if (surroundingsPath) await discardFile(surroundingsPath);
+    await Promise.all(pictures.map(discardFile));
   }
 }
 
@@ -88,7 +111,7 @@ export async function renderWholeVideo(
   tools: WholeVideoTools,
 ): Promise<WholeVideo> {
   const { meter, progress, signal } = tools;
-  const skipReasons = findSkipReasons(config);
+  const skipReasons = findSkipReasons(config, tools.hasCardProgram);
   if (skipReasons.length > 0) return { video: null, skipReasons };
   const source = await meter.time('metadataLoadMs', () => probeSource(config));
   const film = source && fitFilm(config.film, 1000 * resolveMediaDurationSeconds(source));

@@ -63,7 +63,10 @@ export class ExportAttempt {
     try {
       const { meter, progress, signal } = this;
       if (isNativeForced(this.config)) {
-        this.whole = await renderWholeVideo(this.config, { meter, progress, signal });
+        const hasCardProgram =
+          this.environment.platform === 'win32' && this.config.experimentalNativeExport === true;
+        const tools = { meter, progress, signal, hasCardProgram };
+        this.whole = await renderWholeVideo(this.config, tools);
         if (this.whole.video) return this.whole.video;
         signal.throwIfAborted();
       }
