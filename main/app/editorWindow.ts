@@ -1,5 +1,9 @@
-import type { Rect, ShellWindow } from '../../shell';
+import { isDeepStrictEqual } from 'node:util';
+import type { Rect, Shell, ShellWindow } from '../../shell';
+import { moveInside } from '../../shell/moveInside';
 import { cloudServiceQuery } from '../cloud/endpoints';
+import { type AppSettings, rememberAppSetting } from '../settings/appSettings';
+import { isJsonObject } from '../settings/jsonFileStore';
 import { windowIconPath } from './appIcons';
 import { recoverFromCrashes } from './crashRecovery';
 import { editorWindowQuery, isUnattendedExport } from './editorWindowQuery';
@@ -11,7 +15,28 @@ const loadTimeoutMs = 5000;
 /** Until then the window waits for its page's first picture, so that nobody sees it empty. */
 const forcedShowDelayMs = 1000;
 
-function editorBounds(platform: string, workArea: Rect): Rect {
+const placeKey = 'quillary.editor.window';
+
+function isRect(value: unknown): value is Rect {
+  if (!isJsonObject(value)) return false;
+  const { x, y, width, height } = value;
+  return [x, y, width, height].every(Number.isFinite) && Number(width) > 0 && Number(height) > 0;
+}
+
+/** Where the editor was closed last, as far as that is still on a screen. */
+function recallPlace(
+  { screens }: Pick<Shell, 'screens'>,
+  { readAppSetting }: Pick<AppSettings, 'readAppSetting'>,
+): Rect | null {
+  const place = readAppSetting(placeKey);
+  if (!isRect(place)) return null;
+  const { workArea } = screens.matching(place);
+  const width = Math.min(place.width, workArea.width);
+  const height = Math.min(place.height, workArea.height);
+  return moveInside({ ...place, width, height }, workArea);
+}
+
+function defaultPlace(platform: string, workArea: Rect): Rect {
   if (platform !== 'darwin') return { ...workArea };
   return centredIn(workArea, {
     width: Math.round(workArea.width * 0.85),
@@ -46,13 +71,16 @@ export function createEditorWindow({
   shell,
   ipc,
   directories,
-}: Pick<WindowContext, 'shell' | 'ipc' | 'directories'>): ShellWindow {
+  appSettings,
+}: Pick<WindowContext, 'shell' | 'ipc' | 'directories' | 'appSettings'>): ShellWindow {
   const { platform, windows, screens, env } = shell;
   const startedAt = performance.now();
   const elapsed = () => `${Math.round(performance.now() - startedAt)}ms`;
   console.log('[PERF:MAIN] createEditorWindow: STARTED');
+  const bounds =
+    recallPlace(shell, appSettings) ?? defaultPlace(platform, screens.primary().workArea);
   const editor = windows.create({
-    bounds: editorBounds(platform, screens.primary().workArea),
+    bounds,
     minSize: { width: 800, height: 600 },
     title: 'Quillary',
     iconPath: windowIconPath(platform, directories),
@@ -63,6 +91,11 @@ export function createEditorWindow({
   editor.on('ready-to-show', () => {
     console.log(`[PERF:MAIN] Editor Window: ready-to-show in ${elapsed()}`);
     editor.show();
+  });
+  editor.on('closed', () => {
+    const place = editor.getBounds();
+    const isMoved = !isDeepStrictEqual(place, bounds);
+    if (isMoved && !isUnattendedExport(env)) rememberAppSetting(appSettings, placeKey, place);
   });
   editor.on('show', () => console.log('[editor-window] show'));
   editor.on('focus', () => console.log('[editor-window] focus'));

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import type { Rect } from '../../shell';
 import type { FakeShellOptions, FakeWindow } from '../../shell/fake';
 import { buildApplicationMenu } from './applicationMenu';
 import { createRecordingStateHandler } from './recordingState';
@@ -227,6 +228,25 @@ describe('an editor with unsaved changes', () => {
     expect(editor.isDestroyed()).toBe(true);
     expect(shell.dialogs.shown).toEqual([]);
   });
+});
+
+test('the editor opens where it was closed, as far as that is still on a screen', () => {
+  const { windows } = createTestContext();
+  const openAndLeaveAt = (bounds: Rect) => {
+    const editor = windows.openEditorWindow();
+    const place = editor.getBounds();
+    editor.setBounds(bounds);
+    editor.close();
+    return place;
+  };
+  const workArea = openAndLeaveAt({ x: 200, y: 100, width: 1000, height: 700 });
+  expect(openAndLeaveAt({ x: 5000, y: 100, width: 9000, height: 700 })).toEqual({
+    x: 200,
+    y: 100,
+    width: 1000,
+    height: 700,
+  });
+  expect(openAndLeaveAt(workArea)).toEqual({ ...workArea, y: 100, height: 700 });
 });
 
 test('on Windows a closed editor gives way to the launch bar, but not in a quit', async () => {

@@ -25,7 +25,7 @@ test('a picked video may be played from then on and leaves the open project alon
   const link = join(shell.app.getFolder('documents'), 'link.MP4');
   await writeFile(film, '');
   await symlink(film, link);
-  shell.dialogs.willAnswer(link);
+  shell.dialogs.willAnswer(link, null);
   expect(await page.request('open-video-file-picker')).toEqual({
     success: true,
     kind: 'media',
@@ -38,6 +38,8 @@ test('a picked video may be played from then on and leaves the open project alon
     title: 'Select Video File',
     defaultPath: await recordingsFolder.resolveRecordingsDirectory(),
   });
+  await page.request('open-video-file-picker');
+  expect(shell.dialogs.shown[1]).toMatchObject({ defaultPath: shell.app.getFolder('documents') });
 });
 
 test('a project is loaded only for those who asked for projects', async () => {

@@ -1,9 +1,11 @@
-import { extname } from 'node:path';
+import { existsSync } from 'node:fs';
+import { dirname, extname } from 'node:path';
 import type { FilePickResult } from '../../bridge/records/captions';
 import type { ProjectLoadResult } from '../../bridge/records/projects';
 import type { FileFilter, Platform, ShellWindow } from '../../shell';
 import type { MainContext } from '../app/context';
 import { inLanguage } from '../app/desktopLanguage';
+import { rememberAppSetting } from '../settings/appSettings';
 
 export interface FilePickerOptions {
   isProjectFilePath(path: string): boolean;
@@ -81,9 +83,18 @@ function registerSimplePickers({ ipc, shell, approvedMedia }: MainContext) {
   );
 }
 
+/** Where a video or project was imported from last. */
+const lastFolderKey = 'quillary.import.folder';
+
 export function registerFilePickerIpc(context: MainContext, projects: FilePickerOptions) {
-  const { ipc, shell, approvedMedia, recordingsFolder } = context;
+  const { ipc, shell, approvedMedia, appSettings, recordingsFolder } = context;
   registerSimplePickers(context);
+
+  async function findStartFolder(): Promise<string> {
+    const last = appSettings.readAppSetting(lastFolderKey);
+    const isThere = typeof last === 'string' && existsSync(last);
+    return isThere ? last : recordingsFolder.resolveRecordingsDirectory();
+  }
 
   // The current project stays: the picked video may only become a background of it.
   ipc.handle('open-video-file-picker', async (sender, options) => {
@@ -91,10 +102,11 @@ export function registerFilePickerIpc(context: MainContext, projects: FilePicker
     try {
       const path = await shell.dialogs.openFile({
         ...(includeProjects ? importDialog() : videoDialog()),
-        defaultPath: await recordingsFolder.resolveRecordingsDirectory(),
+        defaultPath: await findStartFolder(),
         parent: sender,
       });
       if (path === null) return { success: false, canceled: true };
+      rememberAppSetting(appSettings, lastFolderKey, dirname(path));
       if (includeProjects && projects.isProjectFilePath(path)) {
         const project = await projects.loadProjectFromPath(path, sender);
         return project.success ? { ...project, kind: 'project' } : project;

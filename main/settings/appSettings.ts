@@ -91,3 +91,16 @@ export function createAppSettings(
     flush,
   };
 }
+
+/** For what is only a convenience: nothing fails because it can't be stored. */
+export function rememberAppSetting(
+  { writeAppSetting }: Pick<AppSettings, 'writeAppSetting'>,
+  key: string,
+  value: unknown,
+): void {
+  try {
+    writeAppSetting(key, value);
+  } catch {
+    // The settings have told of the trouble with their file.
+  }
+}
