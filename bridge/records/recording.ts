@@ -108,16 +108,19 @@ export interface AudioFallbackPaths {
 export type CursorInteractionType =
   'click' | 'double-click' | 'right-click' | 'middle-click' | 'move' | 'mouseup';
 
-export type CursorType =
-  | 'arrow'
-  | 'text'
-  | 'pointer'
-  | 'crosshair'
-  | 'open-hand'
-  | 'closed-hand'
-  | 'resize-ew'
-  | 'resize-ns'
-  | 'not-allowed';
+/** In the order of the cursor atlas. */
+export const cursorTypes = [
+  'arrow',
+  'text',
+  'pointer',
+  'crosshair',
+  'open-hand',
+  'closed-hand',
+  'resize-ew',
+  'resize-ns',
+  'not-allowed',
+] as const;
+export type CursorType = (typeof cursorTypes)[number];
 
 export interface CursorTelemetrySample {
   /** On the recording's clock, pauses removed. */

@@ -1,8 +1,9 @@
 import { readFile, rm, writeFile } from 'node:fs/promises';
-import type {
-  CursorInteractionType,
-  CursorTelemetrySample,
-  CursorType,
+import {
+  type CursorInteractionType,
+  type CursorTelemetrySample,
+  type CursorType,
+  cursorTypes,
 } from '../../../bridge/records/recording';
 import { cursorTelemetryFilePath, parseJsonText } from '../../app/localPaths';
 import { isJsonObject } from '../../settings/jsonFileStore';
@@ -19,19 +20,8 @@ const interactionTypes: readonly unknown[] = [
   'mouseup',
 ] satisfies CursorInteractionType[];
 
-const cursorTypes: readonly unknown[] = [
-  'arrow',
-  'text',
-  'pointer',
-  'crosshair',
-  'open-hand',
-  'closed-hand',
-  'resize-ew',
-  'resize-ns',
-  'not-allowed',
-] satisfies CursorType[];
-
-export const isCursorType = (value: unknown): value is CursorType => cursorTypes.includes(value);
+export const isCursorType = (value: unknown): value is CursorType =>
+  cursorTypes.some((type) => type === value);
 
 const isNumber = (value: unknown): value is number => Number.isFinite(value);
 

@@ -1,4 +1,5 @@
 import type { CursorType } from '../../../bridge/records/recording';
+import { cursorTypes } from '../../../bridge/records/recording';
 import { DEFAULT_CURSOR_STYLE } from '../../project/cursorDefaults';
 import type { Point } from '../geometry';
 import { resolveImageUrl } from '../media/mediaUrls';
@@ -11,7 +12,7 @@ import {
   trimTransparentBorder,
 } from './cursorImages';
 import { cursorPackImages, type ImageCursorPack, labelArrowImage } from './cursorPackImages';
-import { CURSOR_STYLES, type CursorStyleLook, cursorStyles, cursorTypes } from './cursorStyles';
+import { CURSOR_STYLES, type CursorStyleLook, cursorStyles } from './cursorStyles';
 
 /** A cursor's image, ready to be drawn. Shared by all renderers of the window. */
 export interface CursorAsset {

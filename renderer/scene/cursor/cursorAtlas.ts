@@ -1,24 +1,11 @@
-import type { CursorType } from '../../../bridge/records/recording';
+import type { CursorAtlasEntry } from '../../../bridge/records/cursorAssets';
+import { cursorTypes } from '../../../bridge/records/recording';
 import { DEFAULT_CURSOR_STYLE } from '../../project/cursorDefaults';
 import { getCursorAsset, preloadCursorAssets } from './cursorAssets';
 import { createCursorCanvas } from './cursorImages';
-import { cursorTypes } from './cursorStyles';
 
 const CELL_HEIGHT = 256;
 const GAP = 2;
-
-export interface CursorAtlasEntry {
-  cursorType: CursorType;
-  /** Its place in `cursorTypes`. */
-  index: number;
-  x: number;
-  y: number;
-  width: number;
-  height: number;
-  anchorX: number;
-  anchorY: number;
-  aspectRatio: number;
-}
 
 /** All cursors of one style in a single picture, for renderers outside the page. */
 export interface CursorAtlas {

@@ -1,18 +1,4 @@
-import type { CursorType } from '../../../bridge/records/recording';
 import type { ImageCursorPack } from './cursorPackImages';
-
-/** The order of the cursor atlas. */
-export const cursorTypes = [
-  'arrow',
-  'text',
-  'pointer',
-  'crosshair',
-  'open-hand',
-  'closed-hand',
-  'resize-ew',
-  'resize-ns',
-  'not-allowed',
-] as const satisfies CursorType[];
 
 export interface CursorStyleLook {
   /** The images of a pack, or one that is drawn for all shapes. */
