@@ -1,3 +1,4 @@
+import { cursorTypes } from '../../../bridge/records/recording';
 import type {
   GraphicsCardLayout,
   StaticLayoutCursorSample,
@@ -6,7 +7,6 @@ import type {
 import type { Film } from '../../mediaTiming/film';
 import { listFilmFrames } from '../../mediaTiming/filmFrames';
 import { buildCursorAtlas } from '../../scene/cursor/cursorAtlas';
-import { cursorTypes } from '../../scene/cursor/cursorStyles';
 import type { SceneLayout } from '../../scene/frame/frameLayout';
 import { SceneMotion } from '../picture/SceneMotion';
 import type { ExportRendererConfig } from '../types';
