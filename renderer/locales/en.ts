@@ -743,7 +743,7 @@ export const en = {
         original: 'Original',
       },
       fpsTitle: 'FPS',
-      sizeHint: 'No size is larger than the recording, which would only become blurred.',
+      sizeHint: 'Videos are never larger than their recording: enlarged, it would only be blurred.',
       loop: 'Loop',
       outputDimensions: 'Output: {{dimensions}}px',
       sizePresetOriginalShort: 'Orig',
