@@ -160,7 +160,8 @@ export interface WindowOptions {
   transparent?: boolean;
   shadow?: boolean;
   resizable?: boolean;
-  focusable?: boolean;
+  /** 'by-click': it gets the keys when it is clicked or told to take them, not when it appears. */
+  focusable?: boolean | 'by-click';
   skipTaskbar?: boolean;
   /** 'screen-saver' stands above 'floating'. */
   alwaysOnTop?: false | 'floating' | 'status' | 'screen-saver';
@@ -209,6 +210,8 @@ export interface ShellWindow {
   minimize(): void;
   restore(): void;
   focus(): void;
+  /** Linux: whether the window may have the keys. One that has them gives them back. */
+  setFocusable(enabled: boolean): void;
   raise(): void;
   /** Asks the window to close; `onCloseRequest` may refuse. */
   close(): void;

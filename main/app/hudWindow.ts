@@ -48,8 +48,7 @@ export function createHudWindow(context: WindowContext, quit: Quit): HudWindow {
   }
 
   function presentHud(hud: ShellWindow) {
-    if (platform === 'win32') hud.showInactive();
-    else hud.show();
+    hud.showInactive();
     hud.raise();
   }
 
@@ -76,7 +75,7 @@ export function createHudWindow(context: WindowContext, quit: Quit): HudWindow {
       alwaysOnTop: 'screen-saver',
       allWorkspaces: platform !== 'win32',
       skipTaskbar: platform !== 'win32',
-      focusable: platform === 'win32',
+      focusable: platform === 'win32' || 'by-click',
       bridge: true,
     });
     slot.set(hud);
@@ -89,6 +88,9 @@ export function createHudWindow(context: WindowContext, quit: Quit): HudWindow {
       layout.setHudMousePassthrough(!layout.isRecording());
     }
     hud.on('focus', layout.refreshHudMousePassthrough);
+    hud.on('blur', () => {
+      if (layout.isRecording()) hud.setFocusable(false);
+    });
     // Ending now would lose the recording: it is finished and saved instead.
     hud.onCloseRequest((request) => {
       if (!layout.isRecording()) return;
@@ -142,6 +144,8 @@ export function createHudWindow(context: WindowContext, quit: Quit): HudWindow {
     setHudRecordingLayout(recording) {
       hasRecorded ||= recording;
       layout.setHudRecordingLayout(recording);
+      // The keys stay with what is recorded, also when the launch bar is clicked.
+      slot.get()?.setFocusable(!recording);
       applyHudCaptureProtection();
     },
   };

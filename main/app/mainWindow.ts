@@ -99,6 +99,11 @@ export function createMainWindow(context: WindowContext, hud: HudWindow, quit: Q
     main.clear();
     bar.destroy();
     ensureHudWindow();
+    const next = hud.getHudWindow();
+    const stop = next?.on('show', () => {
+      stop?.();
+      next.focus();
+    });
   }
 
   function showMainWindow() {
@@ -116,7 +121,11 @@ export function createMainWindow(context: WindowContext, hud: HudWindow, quit: Q
     if (isHud && platform === 'linux' && !window.isFocused() && hud.isHudReplaceable()) {
       replaceHud(window);
     } else if (isHud && platform === 'win32') revealHudWindow();
-    else bringForward(window);
+    else {
+      // Who calls for it wants to use it, also while it records.
+      if (isHud) window.setFocusable(true);
+      bringForward(window);
+    }
   }
 
   function showRecorder() {

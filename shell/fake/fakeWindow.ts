@@ -154,6 +154,7 @@ export class FakeWindow extends Emitter<WindowEvents> implements ShellWindow {
   /** Events of the main process that reached this window's page. */
   readonly received: { channel: string; payload: unknown[] }[] = [];
   #bounds: Rect;
+  #isFocusable: boolean;
   #state = { visible: false, minimized: false, destroyed: false };
   readonly #closeListeners = new Set<(request: CloseRequest) => void>();
   readonly #host: WindowHost;
@@ -168,6 +169,7 @@ export class FakeWindow extends Emitter<WindowEvents> implements ShellWindow {
     this.#bounds = { ...options.bounds };
     this.title = options.title ?? '';
     this.isClickThrough = options.clickThrough ?? false;
+    this.#isFocusable = options.focusable !== false;
     let isFirstLoad = true;
     this.page = new FakePage(host, 'window', () => {
       if (isFirstLoad) this.emit('ready-to-show');
@@ -215,6 +217,12 @@ export class FakeWindow extends Emitter<WindowEvents> implements ShellWindow {
   focus() {
     this.#record('focus');
     this.#takeFocus();
+  }
+
+  setFocusable(enabled: boolean) {
+    this.#record('setFocusable', enabled);
+    this.#isFocusable = enabled;
+    if (!enabled) this.#loseFocus();
   }
 
   raise() {
@@ -290,7 +298,7 @@ export class FakeWindow extends Emitter<WindowEvents> implements ShellWindow {
   }
 
   #takeFocus() {
-    if (!this.#state.visible || this.options.focusable === false || this.isFocused()) return;
+    if (!this.#state.visible || !this.#isFocusable || this.isFocused()) return;
     this.#host.focus(this);
     this.emit('focus');
   }

@@ -20,10 +20,12 @@ const numLock = 16;
 const locks = [0, capsLock, numLock, capsLock + numLock];
 const doNotFreeze = 1;
 
-const cannotFocus = (window: Window) => window.options.focusable === false && window.isVisible();
+/** One that is focused by a click may be in use without it, too. */
+const standsAside = ({ options, isVisible }: Window) =>
+  options.focusable !== undefined && options.focusable !== true && isVisible();
 
 /**
- * Tells the pages of windows that can't have the focus what they would learn by it: that a mouse
+ * Tells the pages of windows that can be used without the focus what they would learn by it: that a mouse
  * button is pressed elsewhere, and Escape while one of their menus is open.
  */
 export function serveUnfocusable(
@@ -33,7 +35,7 @@ export function serveUnfocusable(
   windows: Windows,
 ): { setMenuOpen(window: Window, isOpen: boolean): void } {
   async function announcePress() {
-    const waiting = windows.all().filter(cannotFocus);
+    const waiting = windows.all().filter(standsAside);
     if (waiting.length === 0) return;
     const { rootX, rootY } = await x11.ask<{ rootX: number; rootY: number }>(
       'QueryPointer',
@@ -74,7 +76,7 @@ export function serveUnfocusable(
   });
 
   function setMenuOpen(window: Window, isOpen: boolean) {
-    const isHeard = isOpen && cannotFocus(window);
+    const isHeard = isOpen && standsAside(window);
     if (isHeard === withMenu.has(window)) return;
     if (isHeard) {
       const endings = (['hide', 'closed'] as const).map((end) =>

@@ -9,6 +9,7 @@ export interface Surface {
   minimize(): void;
   restore(): void;
   focus(): void;
+  setFocusable(enabled: boolean): void;
   raise(): void;
   setBounds(bounds: Rect): void;
   setClickThrough(enabled: boolean): void;
@@ -44,6 +45,7 @@ export const noSurface: Surface = {
   minimize() {},
   restore() {},
   focus() {},
+  setFocusable() {},
   raise() {},
   setBounds() {},
   setClickThrough() {},

@@ -106,6 +106,10 @@ export class Window extends Emitter<WindowEvents> implements ShellWindow {
     this.#tell((surface) => surface.focus());
   }
 
+  setFocusable(enabled: boolean): void {
+    this.#tell((surface) => surface.setFocusable(enabled));
+  }
+
   raise(): void {
     this.#tell((surface) => surface.raise());
   }

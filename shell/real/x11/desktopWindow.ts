@@ -2,6 +2,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import type { Rect, Size, SolidPart, WindowOptions } from '../../index';
 import type { Surface, SurfaceEvents } from '../windows/surface';
 import { eventMask, type X11Connection, type XEvent } from './connection';
+import type { FocusHistory } from './focusHistory';
 import { scaleRect } from './screens';
 import { decorationHints, focusHints, initialStates, roundedRows, sizeHints } from './windowHints';
 
@@ -47,6 +48,7 @@ export interface DesktopWindowParts {
   x11: X11Connection;
   shape: ShapeExtension | null;
   scaleFactor: number;
+  focusHistory: FocusHistory;
   /**
    * An invisible window that hidden ones live in. There they stay mapped, so that the browser goes
    * on painting them at full speed, and the window manager doesn't know of them.
@@ -75,6 +77,7 @@ export class DesktopWindow implements Surface {
   /** 'leaving' until the window manager has let go of it. */
   #state: 'held' | 'shown' | 'leaving' = 'held';
   #isWanted = false;
+  #isFocusable: boolean;
   #takesFocus = false;
   #leaveTimer: NodeJS.Timeout | undefined;
   /** Null while the window is a plain rectangle. */
@@ -88,6 +91,7 @@ export class DesktopWindow implements Surface {
   ) {
     this.#x11 = parts.x11;
     this.#parts = parts;
+    this.#isFocusable = options.focusable !== false;
     this.#options = options;
     this.#events = events;
     this.#place = scaleRect(options.bounds, parts.scaleFactor);
@@ -121,8 +125,13 @@ export class DesktopWindow implements Surface {
   }
 
   focus(): void {
-    if (this.#state !== 'shown' || this.#options.focusable === false) return;
-    this.#x11.activate(this.id);
+    if (this.#state === 'shown' && this.#isFocusable) this.#x11.activate(this.id);
+  }
+
+  setFocusable(enabled: boolean): void {
+    this.#isFocusable = enabled;
+    this.#setFocusHints();
+    if (!enabled) void this.#parts.focusHistory.giveBack(this.id);
   }
 
   raise(): void {
@@ -208,16 +217,20 @@ export class DesktopWindow implements Surface {
   }
 
   #describe(): void {
-    const { frame = true, focusable = true, shadow = true } = this.#options;
+    const { frame = true, shadow = true } = this.#options;
     const { id } = this;
     // Who draws its own shadow gets no other; this one is of no width.
     if (!shadow) this.#x11.setNumbers(id, '_GTK_FRAME_EXTENTS', 'CARDINAL', [0, 0, 0, 0]);
     this.#setFrameHints();
-    this.#x11.setNumbers(id, 'WM_HINTS', 'WM_HINTS', focusHints(focusable));
+    this.#setFocusHints();
     this.#x11.setText(id, 'WM_CLASS', 'STRING', 'quillary\0Quillary\0');
     this.#keepTitle();
-    if (!focusable) void this.#refuseFocus();
     if (frame) this.#x11.sendToWindowManager(id, '_NET_REQUEST_FRAME_EXTENTS', []);
+  }
+
+  #setFocusHints(): void {
+    this.#x11.setNumbers(this.id, 'WM_HINTS', 'WM_HINTS', focusHints(this.#isFocusable));
+    if (!this.#isFocusable) void this.#refuseFocus();
   }
 
   #frameHints(): number[] {

@@ -6,6 +6,7 @@ import {
   holdWindow,
   type ShapeExtension,
 } from './desktopWindow';
+import { followFocus } from './focusHistory';
 
 interface Search {
   token: string;
@@ -26,7 +27,8 @@ export async function createSurfaceFinder(
   const holder = x11.newId();
   x11.tell('CreateWindow', holder, x11.root, -10, -10, 1, 1, 0, 0, 0, 0, { overrideRedirect: 1 });
   const shape = await x11.extension<ShapeExtension>('shape');
-  const parts: DesktopWindowParts = { x11, shape, scaleFactor, holder };
+  const focusHistory = followFocus(x11);
+  const parts: DesktopWindowParts = { x11, shape, scaleFactor, focusHistory, holder };
   const searches = new Set<Search>();
   const windows = new Map<number, DesktopWindow>();
 
