@@ -3,7 +3,9 @@ import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
 import { AppRoot } from './AppRoot';
 import { I18nProvider, loadInitialLanguage } from './locales/i18n';
+import { keepFocus } from './ui/keepFocus';
 
+keepFocus();
 const language = await loadInitialLanguage();
 createRoot(document.getElementById('root')!).render(
   <StrictMode>

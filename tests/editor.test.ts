@@ -39,7 +39,7 @@ const playhead = async () => {
   return Number(text.match(/\d+:(\d+)/)?.[1]);
 };
 const isUnsaved = async () => (await editor.locator('[data-unsaved]').count()) > 0;
-const projectName = (name: string) => button('Rename project').filter({ hasText: name });
+const projectName = (name: string) => button(`Rename project: ${name}.quillary`);
 const chooseShape = async (from: string, to: string) => {
   await button(from).click();
   await editor.getByRole('menuitem', { name: to, exact: true }).click();
@@ -77,7 +77,7 @@ test('the edit is saved under a name, renamed and opened again', async () => {
   await projectName('First').waitFor();
   await eventually('the end of the mark', async () => !(await isUnsaved()));
 
-  await button('Rename project').click();
+  await button(/^Rename project/).click();
   await field.fill('x'.repeat(300));
   await field.press('Enter');
   await editor.getByText('Failed to save project file').waitFor();

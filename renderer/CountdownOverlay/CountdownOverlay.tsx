@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { findBridge } from '../../bridge/page';
+import { say } from '../locales/say';
 
 const cancel = () => void findBridge().cancelCountdown?.();
 
@@ -37,6 +38,7 @@ export default function CountdownOverlay() {
     <button
       type="button"
       onClick={cancel}
+      aria-label={say('launch.recording.cancelCountdown')}
       className="grid h-full w-full cursor-pointer place-items-center outline-none"
     >
       <span

@@ -69,8 +69,9 @@ function Panel({
     <div
       ref={ref}
       role="dialog"
+      tabIndex={-1}
       aria-label={t('dialogs.projects.title')}
-      className={classNames('flex flex-col text-ink', className)}
+      className={classNames('flex flex-col text-ink outline-none', className)}
       style={style}
     >
       <header className="flex h-11 shrink-0 items-center justify-between pr-2 pl-3.5">
@@ -112,6 +113,16 @@ function FloatingPanel({
     ref: RefObject<HTMLDivElement | null>;
   }) {
   const place = usePanelPlace(ref, anchorRef, preferredDirection);
+  useEffect(() => {
+    const opener = document.activeElement;
+    const panel = ref.current;
+    panel?.focus({ preventScroll: true });
+    return () => {
+      const isLeft =
+        document.activeElement !== document.body && !panel?.contains(document.activeElement);
+      if (!isLeft && opener instanceof HTMLElement) opener.focus({ preventScroll: true });
+    };
+  }, [ref]);
   return (
     <Panel
       ref={ref}

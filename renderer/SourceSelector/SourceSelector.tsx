@@ -1,6 +1,6 @@
 import { CaretDownIcon, MonitorIcon } from '@phosphor-icons/react';
 import { Popover } from 'radix-ui';
-import { type ComponentProps, type ReactElement, useState } from 'react';
+import { type ComponentProps, type ReactElement, useId, useState } from 'react';
 import { findBridge } from '../../bridge/page';
 import { useHudInteraction } from '../HudWindow/interaction/hudInteraction';
 import { classNames } from '../ui/classNames';
@@ -41,6 +41,7 @@ export function SourceSelector(props: SourceSelectorProps) {
   const [ownOpen, setOwnOpen] = useState(true);
   const [ownSelected, setOwnSelected] = useState('Screen');
   const own = useSourceList();
+  const triggerId = useId();
   const { onMouseEnter } = useHudInteraction();
 
   const open = props.open ?? ownOpen;
@@ -55,11 +56,12 @@ export function SourceSelector(props: SourceSelectorProps) {
 
   return (
     <Popover.Root open={open} onOpenChange={props.onOpenChange ?? setOwnOpen}>
-      <Popover.Trigger asChild onPointerEnter={warmUp} onFocus={warmUp}>
+      <Popover.Trigger asChild id={triggerId} onPointerEnter={warmUp} onFocus={warmUp}>
         {props.children ?? <SourceButton name={selected} open={open} />}
       </Popover.Trigger>
       <Popover.Portal>
         <Popover.Content
+          aria-labelledby={triggerId}
           side="top"
           align="start"
           sideOffset={props.sideOffset ?? 8}

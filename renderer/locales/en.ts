@@ -110,6 +110,7 @@ export const en = {
       disableWebcam: 'Disable webcam overlay',
       enableWebcam: 'Enable webcam overlay',
       countdownDelay: 'Countdown delay',
+      cancelCountdown: 'Cancel countdown',
       more: 'More',
       hideHud: 'Hide HUD',
       closeApp: 'Close App',

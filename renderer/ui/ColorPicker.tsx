@@ -76,7 +76,7 @@ export function ColorField({
         <button
           type="button"
           disabled={disabled}
-          aria-label={picker.label}
+          aria-label={`${picker.label}: ${typeof caption === 'string' ? caption : picker.value}`}
           className={classNames(
             'flex h-8 min-w-0 items-center gap-2 rounded-control bg-control pr-2.5 pl-1.5 text-base text-ink transition-colors hover:bg-control-hover disabled:opacity-45',
             className,

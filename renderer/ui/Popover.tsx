@@ -1,5 +1,5 @@
 import { Popover as Primitive } from 'radix-ui';
-import type { ReactElement, ReactNode } from 'react';
+import { type ReactElement, type ReactNode, useId } from 'react';
 import { classNames } from './classNames';
 import { floatingCard } from './floating';
 
@@ -25,11 +25,15 @@ export function Popover({
   align = 'center',
   className,
 }: PopoverProps) {
+  const triggerId = useId();
   return (
     <Primitive.Root open={open} onOpenChange={onOpenChange}>
-      <Primitive.Trigger asChild>{trigger}</Primitive.Trigger>
+      <Primitive.Trigger asChild id={triggerId}>
+        {trigger}
+      </Primitive.Trigger>
       <Primitive.Portal>
         <Primitive.Content
+          aria-labelledby={triggerId}
           side={side}
           align={align}
           sideOffset={8}

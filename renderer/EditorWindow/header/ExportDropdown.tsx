@@ -1,5 +1,5 @@
 import { CheckCircleIcon, ExportIcon, WarningCircleIcon } from '@phosphor-icons/react';
-import { memo, type ReactNode } from 'react';
+import { memo, type ReactNode, useEffect, useRef } from 'react';
 import { useShallow } from 'zustand/shallow';
 import { assertNever } from '../../assertNever';
 import type { ExportProgress } from '../../export/progress/ExportProgress';
@@ -174,6 +174,17 @@ function ExportRing() {
   );
 }
 
+/** Each state takes the focus when it begins: the button that led to it has gone. */
+function FocusedState({ role, children }: { role?: 'status' | 'alert'; children: ReactNode }) {
+  const ref = useRef<HTMLDivElement>(null);
+  useEffect(() => ref.current?.focus({ preventScroll: true }), []);
+  return (
+    <div ref={ref} role={role} tabIndex={-1} className="outline-none">
+      {children}
+    </div>
+  );
+}
+
 function JobView() {
   // Not its progress, which changes all the time.
   const job = useExportSessionState(
@@ -183,13 +194,29 @@ function JobView() {
     case 'idle':
       return <ExportSettingsPanel />;
     case 'running':
-      return <ProgressView />;
+      return (
+        <FocusedState key="running">
+          <ProgressView />
+        </FocusedState>
+      );
     case 'unsaved':
-      return <IssueView error={job.error} canSaveAgain />;
+      return (
+        <FocusedState key="unsaved" role="alert">
+          <IssueView error={job.error} canSaveAgain />
+        </FocusedState>
+      );
     case 'failed':
-      return <IssueView error={job.error} canSaveAgain={false} />;
+      return (
+        <FocusedState key="failed" role="alert">
+          <IssueView error={job.error} canSaveAgain={false} />
+        </FocusedState>
+      );
     case 'saved':
-      return <CompletionView path={job.path} />;
+      return (
+        <FocusedState key="saved" role="status">
+          <CompletionView path={job.path} />
+        </FocusedState>
+      );
     default:
       return assertNever(job);
   }

@@ -81,7 +81,7 @@ export function PresetsPopover() {
       trigger={
         <Button
           variant="ghost"
-          aria-label={t('editor.presets.open')}
+          aria-label={[t('editor.presets.open'), current?.name].filter(Boolean).join(': ')}
           icon={<SwatchesIcon size={16} weight="fill" />}
         >
           <span className="max-w-32 truncate">{current?.name ?? t('editor.presets.label')}</span>

@@ -68,7 +68,7 @@ export function ProjectName() {
     <Tooltip label={label} side="bottom">
       <button
         type="button"
-        aria-label={label}
+        aria-label={`${label}: ${name}.quillary`}
         onClick={() => project.getState().setIsEditingProjectName(true)}
         className={`${frame} transition-colors hover:bg-control-hover`}
       >

@@ -10,7 +10,7 @@ export interface PreviewPanelProps {
 /** The middle of the editor: the preview with its tools. Needs an `EditorProvider` above it. */
 export function PreviewPanel({ suspendRendering = false }: PreviewPanelProps) {
   return (
-    <section className="flex size-full min-h-0 flex-col">
+    <section className="@container flex size-full min-h-0 min-w-0 flex-col">
       <PreviewToolbar />
       <div className="min-h-0 grow px-4">
         <PreviewPlayerBinding suspendRendering={suspendRendering} />

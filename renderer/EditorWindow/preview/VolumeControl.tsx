@@ -33,6 +33,7 @@ export function VolumeControl() {
           max={1}
           step={0.01}
           value={volume}
+          aria-valuetext={`${Math.round(volume * 100)}%`}
           onChange={(event) => setPreviewVolume(event.target.valueAsNumber)}
           className="absolute inset-0 size-full opacity-0"
         />

@@ -49,7 +49,7 @@ export function KeyboardShortcutsDialog({
   return (
     <>
       {triggerLabel ? (
-        <Button size="sm" aria-label={trigger.title} {...trigger}>
+        <Button size="sm" {...trigger}>
           {triggerLabel}
         </Button>
       ) : (

@@ -48,7 +48,7 @@ beforeEach(async () => {
       </I18nProvider>,
     ),
   );
-  await click('Shortcuts');
+  await click('Keys');
   await click('Customize');
 });
 afterEach(() => {

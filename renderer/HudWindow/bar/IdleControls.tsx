@@ -186,6 +186,7 @@ function CaptureChoices({ controller, settings, webcamPreview }: IdleControlsPro
         trigger={
           <HudButton
             label={t('recording.countdownDelay')}
+            aria-label={`${t('recording.countdownDelay')}: ${countdownDelay || t('recording.noDelay')}`}
             active={countdownDelay > 0}
             icon={<TimerIcon size={20} weight={countdownDelay > 0 ? 'fill' : 'regular'} />}
           >

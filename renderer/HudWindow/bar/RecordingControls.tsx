@@ -33,7 +33,7 @@ export function RecordingControls(props: RecordingControlsProps) {
   return (
     <>
       <span
-        className={`flex items-center gap-2 pl-2 text-sm font-semibold tracking-wide ${isRunning ? 'text-record-hover' : 'text-warning'}`}
+        className={`flex items-center gap-2 pl-2 text-sm font-semibold tracking-wide ${isRunning ? 'text-danger' : 'text-warning'}`}
       >
         <span
           // In step with the clock, which has to be painted anyway: an animation would take a

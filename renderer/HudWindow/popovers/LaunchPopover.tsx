@@ -1,5 +1,5 @@
 import { Popover } from 'radix-ui';
-import type { ReactElement, ReactNode } from 'react';
+import { type ReactElement, type ReactNode, useId } from 'react';
 import { classNames } from '../../ui/classNames';
 import { risingCard } from '../../ui/floating';
 import { ScrollArea } from '../../ui/ScrollArea';
@@ -31,12 +31,16 @@ export function LaunchPopover({
   align = 'center',
 }: LaunchPopoverProps) {
   const { onMouseEnter } = useHudInteraction();
+  const triggerId = useId();
   return (
     <Popover.Root open={open} onOpenChange={onOpenChange}>
-      <Popover.Trigger asChild>{trigger}</Popover.Trigger>
+      <Popover.Trigger asChild id={triggerId}>
+        {trigger}
+      </Popover.Trigger>
       <Popover.Portal>
         <Popover.Content
           {...aboveBar}
+          aria-labelledby={triggerId}
           align={align}
           data-hud-interactive=""
           data-window-shape=""

@@ -200,7 +200,7 @@ export function WebcamCropEditor({
             key={part}
             {...partProps(part)}
             className={classNames(
-              'absolute size-3 -translate-1/2 rounded-[3px] bg-white shadow-[0_0_0_1px_oklch(0_0_0/0.4)] transition-transform hover:scale-125 active:scale-125',
+              'absolute grid size-6 -translate-1/2 place-items-center transition-transform before:size-3 before:rounded-[3px] before:bg-white before:shadow-[0_0_0_1px_oklch(0_0_0/0.4)] hover:scale-125 active:scale-125',
               corner,
             )}
           />
