@@ -127,6 +127,21 @@ describe('moving and resizing', () => {
     ]);
   });
 
+  test('what reaches from a clip into a gap goes with it', () => {
+    const last = lists([clip('a', 5000, 10_000)], {
+      annotationRegions: [note(9000, 12_000), note(4000, 6000), note(20_000, 21_000)],
+      zoomRegions: [zoom(9000, 9900), zoom(14_000, 15_000)],
+    });
+    const changed = changeClipSpan(last, 'a', { start: 10_000, end: 15_000 });
+    expect(spans(changed?.annotationRegions)).toEqual([
+      [14_000, 17_000],
+      [9000, 11_000],
+      [20_000, 21_000],
+    ]);
+    // There is one zoom at a time: the one that no clip showed gives way.
+    expect(spans(changed?.zoomRegions)).toEqual([[14_000, 14_900]]);
+  });
+
   test('a clip that changes places takes only what lies mostly over it', () => {
     expect(edit('a', 10_000, 15_000)).toEqual([
       [11_000, 12_000],
@@ -196,7 +211,7 @@ describe('changing the speed', () => {
     expect(change?.status === 'changed' && spans(change.lists.annotationRegions)).toEqual([
       [4000, 6000],
       [5500, 6500],
-      [7000, 12_000],
+      [7000, 8500],
     ]);
   });
 

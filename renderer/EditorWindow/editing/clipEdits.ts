@@ -118,6 +118,9 @@ function shareLevels(
   return Object.fromEntries([...others, ...(levels ? toIds.map((id) => [id, levels]) : [])]);
 }
 
+const isOverOthers = (region: Span, clips: readonly ClipRegion[], clip: ClipRegion) =>
+  clips.some((other) => other !== clip && doSpansOverlap(region, other));
+
 /** Whether the clips stand in the same order when one of them has a new place. */
 function keepsOrder(clips: readonly ClipRegion[], changed: ClipRegion): boolean {
   const order = sortByStartMs(clips).map(({ id }) => id);
@@ -131,11 +134,12 @@ function keepsOrder(clips: readonly ClipRegion[], changed: ClipRegion): boolean 
  */
 function followClip<Region extends Span>(
   regions: Region[],
+  clips: readonly ClipRegion[],
   clip: ClipRegion,
   moved: ClipRegion,
-  staysBesideNeighbours: boolean,
 ): Region[] {
   const shiftMs = moved.startMs - clip.startMs;
+  const staysBesideNeighbours = keepsOrder(clips, moved);
   return changeEach(regions, (region) => {
     // What reached into a gap gives way to the clip that comes there.
     if (!doSpansOverlap(region, clip)) return leaveStretch(region, moved);
@@ -145,19 +149,31 @@ function followClip<Region extends Span>(
     };
     const beginsThere = over.startMs === region.startMs;
     const endsThere = over.endMs === region.endMs;
-    if (!beginsThere && !endsThere) return region;
-    const isMostlyOver = 2 * (over.endMs - over.startMs) >= region.endMs - region.startMs;
-    if (staysBesideNeighbours || (beginsThere && endsThere)) {
-      return {
-        ...region,
-        startMs: region.startMs + (beginsThere ? shiftMs : 0),
-        endMs: region.endMs + (endsThere ? shiftMs : 0),
-      };
+    if (!isOverOthers(region, clips, clip)) {
+      const startMs = Math.max(0, region.startMs + shiftMs);
+      return { ...region, startMs, endMs: region.endMs + shiftMs };
     }
-    return isMostlyOver
-      ? { ...region, startMs: over.startMs + shiftMs, endMs: over.endMs + shiftMs }
-      : leaveStretch(region, clip);
+    if (!beginsThere && !endsThere) return region;
+    if (!staysBesideNeighbours) {
+      const isMostlyOver = 2 * (over.endMs - over.startMs) >= region.endMs - region.startMs;
+      return isMostlyOver
+        ? { ...region, startMs: over.startMs + shiftMs, endMs: over.endMs + shiftMs }
+        : leaveStretch(region, clip);
+    }
+    return {
+      ...region,
+      startMs: region.startMs + (beginsThere ? shiftMs : 0),
+      endMs: region.endMs + (endsThere ? shiftMs : 0),
+    };
   });
+}
+
+/** There is one zoom at a time: those that lay in a gap give way to what has come there. */
+function makeRoom(zooms: ZoomRegion[], before: ReadonlySet<ZoomRegion>): ZoomRegion[] {
+  const moved = zooms.filter((zoom) => !before.has(zoom));
+  const collides = (zoom: ZoomRegion) =>
+    before.has(zoom) && moved.some((other) => doSpansOverlap(zoom, other));
+  return changeEach(zooms, (zoom) => (collides(zoom) ? null : zoom));
 }
 
 /**
@@ -181,12 +197,11 @@ export function changeClipSpan(
   const changed: ClipRegion = { ...clip, startMs, endMs, sourceStartMs };
   const clipRegions = replaceClip(lists.clipRegions, changed);
   if (isMove) {
-    const staysBesideNeighbours = keepsOrder(lists.clipRegions, changed);
     const follow = <Region extends Span>(regions: Region[]) =>
-      followClip(regions, clip, changed, staysBesideNeighbours);
+      followClip(regions, lists.clipRegions, clip, changed);
     return {
       clipRegions,
-      zoomRegions: follow(lists.zoomRegions),
+      zoomRegions: makeRoom(follow(lists.zoomRegions), new Set(lists.zoomRegions)),
       annotationRegions: follow(lists.annotationRegions),
     };
   }
@@ -260,8 +275,9 @@ export function changeClipSpeed(
     if (!doSpansOverlap(annotation, clip)) return annotation;
     const startMs =
       annotation.startMs < clip.startMs ? annotation.startMs : scale(annotation.startMs);
-    const scaledEndMs =
-      annotation.endMs <= clip.endMs ? scale(annotation.endMs) : Math.max(annotation.endMs, endMs);
+    const endsBehind =
+      annotation.endMs > clip.endMs && isOverOthers(annotation, lists.clipRegions, clip);
+    const scaledEndMs = endsBehind ? Math.max(annotation.endMs, endMs) : scale(annotation.endMs);
     return { ...annotation, startMs, endMs: Math.max(startMs + 1, scaledEndMs) };
   });
   return {

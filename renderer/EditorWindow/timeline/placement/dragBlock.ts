@@ -1,4 +1,4 @@
-import type { TimelineSpan } from '../../../mediaTiming/TimelineSpan';
+import { MIN_ITEM_MS, type TimelineSpan } from '../../../mediaTiming/TimelineSpan';
 import {
   annotationRowId,
   annotationTrackFromRowId,
@@ -116,7 +116,9 @@ export function resolveDragSpan(
   const place = (start: number) => {
     const end = start + length;
     const reach = item.variant === 'clip' ? Math.max(totalMs, Math.ceil(end)) : totalMs;
-    return clampItemSpan({ start, end }, reach);
+    const placed = clampItemSpan({ start, end }, reach);
+    // A fast clip may be shorter than what a drag would leave, and must not show other footage for it.
+    return length < MIN_ITEM_MS ? { start: placed.start, end: placed.start + length } : placed;
   };
   const obstacles = findObstacles(item, rowId, items);
   const wanted = place(wantedStart);

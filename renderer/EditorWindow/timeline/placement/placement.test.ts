@@ -71,6 +71,7 @@ describe('a dragged block', () => {
       [2000, 3000],
     ],
   });
+  const tinyClip = createRoom(10_000, { clips: [[0, 20]] });
 
   test.each([
     [
@@ -102,6 +103,7 @@ describe('a dragged block', () => {
       [4000, 6000],
     ],
     ['a clip may be moved past the end', clips, 'clip-2', 10_000.4, [10_000.4, 13_000.4]],
+    ['a clip keeps its length, however short', tinyClip, 'clip-0', 5000, [5000, 5020]],
     ['touching is no overlap', zooms, 'zoom-1', 1000, [1000, 2000]],
     ['a zoom stops against the neighbour on the left', zooms, 'zoom-1', 400, [1000, 2000]],
     ['a free place beyond the neighbour can be reached', zooms, 'zoom-1', 9000, [9000, 10_000]],
