@@ -7,7 +7,7 @@ import type { Notify } from '../document/documentContext';
 import type { EditorStores } from '../document/editorStores';
 import type { TimelineProjection } from '../document/timelineProjection';
 import type { AudioCommands } from './audioCommands';
-import { doSpansOverlap } from './clipEdits';
+import { doSpansOverlap } from './overClips';
 
 /** 0 when the file can't be played. */
 export async function readAudioDurationMs(path: string): Promise<number> {
