@@ -71,12 +71,14 @@ test.each(['darwin', 'win32'] as const)(
     await press(bar, 'Resume');
     await sleep(1500);
     await press(bar, 'Stop');
+    const hasEnding = (ending: string) =>
+      eventually(ending, () => recordedFiles(program).find((file) => file.endsWith(ending)));
+    await hasEnding('.mp4.cursor.json');
     await handedOver();
 
     const folder = recordingsFolder(program);
     // It is stored while the editor opens.
-    const isTiming = (file: string) => file.endsWith('.mic.wav.json');
-    await eventually('the microphone', () => recordedFiles(program).find(isTiming));
+    await hasEnding('.mic.wav.json');
     const files = recordedFiles(program);
     const find = (name: RegExp) => join(folder, files.find((file) => name.test(file))!);
     const flashes = findFlashes(find(/\.mp4$/), { x: 0, y: 0, width: 64, height: 36 })
