@@ -28,7 +28,11 @@ beforeAll(async () => {
 afterAll(() => rm(folder, { recursive: true, force: true }));
 
 /** Exports an edit with the real program; its temporary files go to a folder of their own. */
-async function exportEdit(name: string, edit: Partial<EditorState>, recording = 'recording.mp4') {
+async function exportEdit(
+  name: string,
+  edit: Partial<EditorState>,
+  { recording = 'recording.mp4', ...more }: { recording?: string } & Record<string, string> = {},
+) {
   const [project, OUTPUT, temp] = [`${name}.quillary`, `${name}.mp4`, `${name}-temp`].map((file) =>
     join(folder, file),
   ) as [string, string, string];
@@ -36,7 +40,7 @@ async function exportEdit(name: string, edit: Partial<EditorState>, recording = 
   const plain = { padding: 0, borderRadius: 0, shadowIntensity: 0, showCursor: false };
   const state = normalizeEditorState({ ...plain, ...edit });
   await writeFile(project, JSON.stringify(createProjectFile(join(folder, recording), state)));
-  const options = { PROJECT: project, OUTPUT, QUALITY: 'source', FPS: '30' };
+  const options = { PROJECT: project, OUTPUT, QUALITY: 'source', FPS: '30', ...more };
   const done = await runUnattendedExport(join(folder, 'home'), options, { TMPDIR: temp });
   const left = (await readdir(temp)).filter((file) => file.startsWith('quillary-export'));
   return { ...done, output: OUTPUT, left };
@@ -50,8 +54,11 @@ function readBrightness(video: string): number[] {
   ];
 }
 
-test('an edit with cuts, speeds and an added sound becomes a video without a user', async () => {
-  const { exitCode, report, output, left } = await exportEdit('edit', {
+test.each([
+  ['frame by frame', 'frames', 'webcodecs', {}],
+  ['as a whole', 'whole', 'ffmpeg', { USE_NATIVE: '1' }],
+])('an edit with cuts, speeds and an added sound is exported %s', async (_, name, by, more) => {
+  const edit: Partial<EditorState> = {
     // The recording's first second, and its last two in one.
     clipRegions: [
       { id: 'clip-1', startMs: 0, endMs: 1000, speed: 1 },
@@ -68,8 +75,12 @@ test('an edit with cuts, speeds and an added sound becomes a video without a use
         trackIndex: 0,
       },
     ],
+  };
+  const { exitCode, report, output, left } = await exportEdit(name, edit, more);
+  expect(report).toMatchObject({
+    ...{ success: true, phase: 'saved', outputPath: output },
+    metrics: { encodeBackend: by },
   });
-  expect(report).toMatchObject({ success: true, phase: 'saved', outputPath: output });
   expect([exitCode, left]).toEqual([0, []]);
 
   const shown = readBrightness(output);
@@ -92,7 +103,13 @@ test('a recording that breaks off ends the export with the reason, and the old v
   await writeFile(join(folder, 'damaged.mp4'), data.subarray(0, 0.6 * data.length));
   await writeFile(join(folder, 'failed.mp4'), 'the old video');
 
-  const { exitCode, report, output, left } = await exportEdit('failed', {}, 'damaged.mp4');
+  const { exitCode, report, output, left } = await exportEdit(
+    'failed',
+    {},
+    {
+      recording: 'damaged.mp4',
+    },
+  );
   expect(report).toMatchObject({ success: false, phase: 'export' });
   expect(report.success || report.error).toMatch(/^The recording is damaged: it breaks off at/m);
   expect([exitCode, left]).toEqual([1, []]);

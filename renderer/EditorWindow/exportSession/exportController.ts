@@ -42,7 +42,10 @@ const lazyLoaders: ExporterLoaders = {
     return (config) => new GifExporter(config);
   },
   async video(pipeline) {
-    if (pipeline === 'legacy') throw new Error('This version has no legacy export pipeline.');
+    if (pipeline === 'legacy') {
+      const { VideoExporter } = await import('../../export/video/VideoExporter');
+      return (config) => new VideoExporter(config);
+    }
     const { createModernVideoExporter } = await import(
       '../../export/video/createModernVideoExporter'
     );

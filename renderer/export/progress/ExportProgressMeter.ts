@@ -28,6 +28,8 @@ export class ExportProgressMeter {
   private startedAtMs = 0;
   private sample = { atMs: 0, frame: 0 };
   private shownFps = 0;
+  /** Never falls, also when another way has to begin anew. */
+  private percentage = 0;
   private reportedAtMs = Number.NEGATIVE_INFINITY;
   private finalization: FinalizationProgressState = INITIAL_FINALIZATION_PROGRESS;
 
@@ -51,12 +53,14 @@ export class ExportProgressMeter {
     if (!isLast && nowMs - this.reportedAtMs < REPORT_INTERVAL_MS) return;
     this.reportedAtMs = nowMs;
     this.measureSpeed(frame, nowMs);
+    const percentage = FRAMES_DONE * Math.min(1, frame / this.totalFrames);
+    this.percentage = Math.max(this.percentage, percentage);
     const framesPerMs = frame / Math.max(nowMs - this.startedAtMs, 1);
     this.onProgress({
       ...this.describeRoute(),
       currentFrame: frame,
       totalFrames: this.totalFrames,
-      percentage: FRAMES_DONE * Math.min(1, frame / this.totalFrames),
+      percentage: this.percentage,
       estimatedTimeRemaining:
         framesPerMs > 0 ? Math.max(this.totalFrames - frame, 0) / framesPerMs / 1000 : 0,
       renderFps: this.shownFps,

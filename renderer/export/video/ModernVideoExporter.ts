@@ -9,7 +9,7 @@ import { collectRuntimeDiagnostics, type ExportRuntimeDiagnostics } from './runt
 /** What the demuxer says when the recording can't be read on. */
 const READING_FAILURE = /failed to fetch|error fetching|network ?error/i;
 
-function discard({ tempFilePath }: FinishedVideo): void {
+export function discardVideo({ tempFilePath }: FinishedVideo): void {
   if (tempFilePath === undefined) return;
   findBridge()
     .discardExportedTemp?.(tempFilePath)
@@ -33,7 +33,7 @@ export class ModernVideoExporter implements Exporter {
       try {
         const video = await attempt.run({ useFallbackMediaSource: isSecondAttempt });
         if (!signal.aborted) return { success: true, ...video, metrics: attempt.readMetrics() };
-        discard(video);
+        discardVideo(video);
       } catch (error) {
         const mayTryAgain = !isSecondAttempt && READING_FAILURE.test(String(error));
         if (mayTryAgain && !signal.aborted) continue;

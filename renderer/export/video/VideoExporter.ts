@@ -1,0 +1,42 @@
+import { getRuntimePlatform } from '../encode/runtimePlatform';
+import { LegacyExportRenderer } from '../picture/LegacyExportRenderer';
+import type { Exporter, ExportResult, VideoExportConfig } from '../types';
+import { ExportAttempt } from './ExportAttempt';
+import { discardVideo } from './ModernVideoExporter';
+
+/** The exporter of the legacy pipeline: a processor draws every frame, and nothing is tried twice. */
+export class VideoExporter implements Exporter {
+  private readonly cancelling = new AbortController();
+
+  constructor(private readonly config: VideoExportConfig) {}
+
+  async export(): Promise<ExportResult> {
+    const { signal } = this.cancelling;
+    const config: VideoExportConfig = {
+      ...this.config,
+      backendPreference: 'auto',
+      experimentalNvidiaCudaExport: false,
+    };
+    const environment = {
+      Encoder: VideoEncoder,
+      platform: getRuntimePlatform(),
+      hardwareConcurrency: navigator.hardwareConcurrency,
+      createCompositor: (look: ConstructorParameters<typeof LegacyExportRenderer>[0]) =>
+        new LegacyExportRenderer(look),
+    };
+    const attempt = new ExportAttempt(config, environment, signal);
+    let error = 'Export cancelled';
+    try {
+      const video = await attempt.run({ useFallbackMediaSource: false });
+      if (!signal.aborted) return { success: true, ...video, metrics: attempt.readMetrics() };
+      discardVideo(video);
+    } catch (failure) {
+      if (!signal.aborted) error = failure instanceof Error ? failure.message : String(failure);
+    }
+    return { success: false, error, metrics: attempt.readMetrics() };
+  }
+
+  cancel(): void {
+    this.cancelling.abort();
+  }
+}
