@@ -21,6 +21,9 @@ const changesOfWindows = new Set([
 /** While windows move all the time, a picture has to be good enough at some point. */
 const mostAttempts = 3;
 
+/** Finer than any gap between windows that is worth looking for. */
+const groundStep = 16;
+
 /** Draws a screen as it would look if some windows weren't there. */
 export async function createClearing(x11: X11Connection, extensions: LayerExtensions) {
   const { render } = extensions;
@@ -57,14 +60,29 @@ export async function createClearing(x11: X11Connection, extensions: LayerExtens
     return canvas;
   }
 
-  /** Where the desktop doesn't tell its background, it goes on upwards as it is below the spot. */
-  function extendGround({ drawable, place }: Canvas, { x, y, width, height }: Rect) {
-    const copyRows = (from: number, to: number, count: number) =>
-      x11.tell('CopyArea', drawable, drawable, pen, x, from, x, to, width, count);
-    const below = y + height;
-    copyRows(below < place.height ? below : y - 1, y, 1);
+  /** A point of the canvas where the bare desktop is to be seen; any, when windows hide it all. */
+  function findGround({ place }: Canvas, spot: Rect, corner: Point): Point {
+    const covered = [spot, ...shown.map((layer) => layer.place)];
+    for (let y = place.height - 1; y >= 0; y -= groundStep) {
+      for (let x = 0; x < place.width; x += groundStep) {
+        const pixel = { x: x + corner.x, y: y + corner.y, width: 1, height: 1 };
+        if (!covered.some((rect) => contains(rect, pixel))) return { x, y };
+      }
+    }
+    return { x: 0, y: 0 };
+  }
+
+  /** Where the desktop doesn't tell its background, it mostly has a single colour. */
+  function extendGround({ drawable }: Canvas, { x, y, width, height }: Rect, ground: Point) {
+    const copy = (from: Point, to: Point, columns: number, rows: number) =>
+      x11.tell('CopyArea', drawable, drawable, pen, from.x, from.y, to.x, to.y, columns, rows);
+    const start = { x, y };
+    copy(ground, start, 1, 1);
+    for (let done = 1; done < width; done *= 2) {
+      copy(start, { x: x + done, y }, Math.min(done, width - done), 1);
+    }
     for (let done = 1; done < height; done *= 2) {
-      copyRows(y, y + done, Math.min(done, height - done));
+      copy(start, { x, y: y + done }, width, Math.min(done, height - done));
     }
   }
 
@@ -83,7 +101,7 @@ export async function createClearing(x11: X11Connection, extensions: LayerExtens
     );
     if (ground < 0) {
       const wallpaper = await layers.wallpaper();
-      extendGround(target, place(spot));
+      extendGround(target, place(spot), findGround(target, spot, corner));
       if (wallpaper !== null) draw(wallpaper, { x: 0, y: 0 }, spot, paint.replace);
     }
     for (const layer of shown.slice(Math.max(0, ground))) {
