@@ -27,7 +27,7 @@ import { VolumeControl } from './VolumeControl';
 /** What is added to the edit, how it is played and how loud, under the preview. */
 export function TransportBar() {
   return (
-    <div className="flex min-h-14 shrink-0 flex-wrap items-center justify-center gap-x-4 px-4 py-1 @2xl:grid @2xl:grid-cols-[1fr_auto_1fr]">
+    <div className="flex min-h-14 shrink-0 flex-wrap items-center justify-center gap-x-2 px-2 py-1 @2xl:grid @2xl:gap-x-4 @2xl:px-4 @2xl:grid-cols-[1fr_auto_1fr]">
       <EditingTools />
       <PlaybackControls />
       <div className="flex justify-end">
