@@ -1,6 +1,9 @@
-import { execFileSync } from 'node:child_process';
+import { execFileSync, spawn } from 'node:child_process';
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { X11Connection } from '../shell/real/x11/connection';
+import { soundServerArguments } from './desktop';
 import { eventually, Program } from './program';
 
 let program: Program;
@@ -54,7 +57,8 @@ function resizeScreen(width: number, height: number) {
   xrandr('--output', 'screen', '--mode', name);
 }
 
-const inBar = <T>(code: string) => program.inPage<T>('hud-overlay', `(async () => {${code}})()`);
+const inBar = <T>(code: string, of = program) =>
+  of.inPage<T>('hud-overlay', `(async () => {${code}})()`);
 
 /** Opens a stream in the launch bar, where it stays as `stream`. */
 const openStream = (sourceId: string, { cursor = 'never', audio = false } = {}) =>
@@ -177,4 +181,33 @@ test('the sound of the default output is recorded, also when that output changes
     pactl('set-default-sink', 'speakers');
     pactl('unload-module', headphones);
   }
+});
+
+test('sound can be recorded again after the sound server was restarted', async () => {
+  const socket = join(program.home, 'sound');
+  const startSoundServer = () => {
+    // There is one for each runtime folder.
+    const env = { ...process.env, HOME: program.home, XDG_RUNTIME_DIR: program.home };
+    const server = spawn('pulseaudio', soundServerArguments(socket), { env, stdio: 'ignore' });
+    onTestFinished(() => void server.kill('SIGKILL'));
+    return server;
+  };
+  const server = startSoundServer();
+  await eventually('the sound server', () => existsSync(socket));
+  const other = await Program.start({ PULSE_SERVER: `unix:${socket}` });
+  onTestFinished(() => other.stop());
+  await inBar(
+    `const options = { cursor: 'never', maxWidth: 3840, maxHeight: 2160, frameRate: 30, audio: true };
+    globalThis.opened = await quillaryBridge.openDesktopStream('screen:linux-portal', options);
+    globalThis.sound = opened.stream.getAudioTracks()[0];`,
+    other,
+  );
+  server.kill('SIGKILL');
+  await eventually('the end of the sound', () =>
+    inBar(`return sound.readyState === 'ended'`, other),
+  );
+  startSoundServer();
+  await eventually('new sound', () =>
+    inBar(`return (await opened.reopenSound()).readyState === 'live'`, other),
+  );
 });

@@ -21,6 +21,17 @@ async function startScreen(size: string): Promise<{ screen: ChildProcess; displa
   return { screen, display: `:${number.toString().trim()}` };
 }
 
+/** Speakers and a microphone that hear what tests play in them. */
+export function soundServerArguments(socket: string): string[] {
+  return [
+    ...['-n', '--daemonize=no', '--exit-idle-time=-1'],
+    `--load=module-native-protocol-unix auth-anonymous=1 socket=${socket}`,
+    '--load=module-null-sink sink_name=speakers',
+    '--load=module-null-sink sink_name=room',
+    '--load=module-remap-source source_name=microphone master=room.monitor source_properties=device.description=Microphone',
+  ];
+}
+
 async function end(child: ChildProcess) {
   if (child.exitCode !== null || child.signalCode !== null) return;
   const exited = once(child, 'exit');
@@ -44,16 +55,7 @@ export async function startDesktop(size = '1920x1080'): Promise<Desktop> {
       env: { ...process.env, ...env, HOME: runtimeFolder },
     });
   const windowManager = start('openbox', '--sm-disable');
-  const soundServer = start(
-    'pulseaudio',
-    '-n',
-    '--daemonize=no',
-    '--exit-idle-time=-1',
-    `--load=module-native-protocol-unix auth-anonymous=1 socket=${runtimeFolder}/sound`,
-    '--load=module-null-sink sink_name=speakers',
-    '--load=module-null-sink sink_name=room',
-    '--load=module-remap-source source_name=microphone master=room.monitor source_properties=device.description=Microphone',
-  );
+  const soundServer = start('pulseaudio', ...soundServerArguments(`${runtimeFolder}/sound`));
   // Also when the run breaks off.
   const endAtOnce = () => {
     for (const child of [windowManager, soundServer, screen]) child.kill();

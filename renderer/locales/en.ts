@@ -171,6 +171,8 @@ export const en = {
       notFinalized: 'Failed to finalize the recording.',
       noPicture: 'There was no picture to record.',
       endedEarly: 'The recording had to end early: {{reason}}',
+      soundLost:
+        'The sound has stopped. The recording goes on, and the sound comes back as soon as it can.',
       savedElsewhere:
         'The folder of the recording was removed meanwhile. The recording has been saved anew: {{path}}',
       rescued: 'A recording was cut short. It is saved up to that moment: {{path}}',

@@ -11,7 +11,9 @@ export const layerChannels = {
   menuChosen: 'shell:menu-chosen',
   streamPrepare: 'shell:stream-prepare',
   streamOpened: 'shell:stream-opened',
-  streamSoundEnded: 'shell:stream-sound-ended',
+  soundPrepare: 'shell:sound-prepare',
+  soundEnded: 'shell:sound-ended',
+  soundRevive: 'shell:sound-revive',
 } as const;
 
 export type DragPhase = 'start' | 'move';

@@ -15,13 +15,14 @@ export interface DesktopStream extends FrameHolder {
   stream: MediaStream;
   /** Not always as asked: without the filter it is always there, in a window's picture never. */
   isPointerInPicture: boolean;
+  /** For sound that has ended by itself; fails as long as there is no sound server. */
+  reopenSound(): Promise<MediaStreamTrack>;
 }
 
 /** What the main process has to know before the browser is asked. */
 export interface DesktopStreamRequest {
   sourceId: string;
   cursor: DesktopStreamOptions['cursor'];
-  audio: boolean;
 }
 
 export interface PreparedCapture {
@@ -115,11 +116,10 @@ async function openPicture(
   }
 }
 
-async function openSystemAudio({
-  getUserMedia,
-  enumerateDevices,
-}: MediaCalls): Promise<MediaStreamTrack> {
-  const devices = await enumerateDevices.call(navigator.mediaDevices);
+async function openSystemAudio(
+  { getUserMedia }: MediaCalls,
+  devices: MediaDeviceInfo[],
+): Promise<MediaStreamTrack> {
   const device = devices.find(({ label }) => label === soundDeviceLabel);
   if (!device) throw new Error("The sound output can't be recorded");
   const stream = await getUserMedia.call(navigator.mediaDevices, {
@@ -144,36 +144,55 @@ export function createDesktopStreamOpener(connection: CaptureConnection): OpenDe
     getUserMedia: devices?.getUserMedia,
     enumerateDevices: devices?.enumerateDevices,
   };
+
+  /** A browser that has lost the sound server knows no devices any more, until it is helped. */
+  async function listDevices(): Promise<MediaDeviceInfo[]> {
+    const list = () => calls.enumerateDevices.call(navigator.mediaDevices);
+    const all = await list();
+    if (all.some(({ kind }) => kind.startsWith('audio'))) return all;
+    const isRevived = await connection.request(layerChannels.soundRevive).catch(() => false);
+    return isRevived ? list() : all;
+  }
+
   if (devices) {
-    // It is nothing to choose from.
-    devices.enumerateDevices = async function (this: MediaDevices) {
-      const all = await calls.enumerateDevices.call(this);
-      return all.filter(({ label }) => label !== soundDeviceLabel);
-    };
+    // The recorded output is nothing to choose from.
+    devices.enumerateDevices = async () =>
+      (await listDevices()).filter(({ label }) => label !== soundDeviceLabel);
+  }
+
+  async function openSound(): Promise<MediaStreamTrack> {
+    const end = () => connection.post(layerChannels.soundEnded);
+    await connection.request(layerChannels.soundPrepare);
+    try {
+      const sound = await openSystemAudio(calls, await listDevices());
+      whenEnded(sound, end);
+      return sound;
+    } catch (error) {
+      end();
+      throw error;
+    }
   }
 
   async function open(sourceId: string, options: DesktopStreamOptions): Promise<DesktopStream> {
-    const { cursor, audio } = options;
-    const request: DesktopStreamRequest = { sourceId, cursor, audio };
-    const endSound = () => connection.post(layerChannels.streamSoundEnded);
+    const request: DesktopStreamRequest = { sourceId, cursor: options.cursor };
     const tracks: MediaStreamTrack[] = [];
     try {
+      if (options.audio) tracks.push(await openSound());
       const prepared = (await connection.request(
         layerChannels.streamPrepare,
         request,
       )) as PreparedCapture;
       const { track, holder } = holdFrames(await openPicture(calls, prepared, options));
       tracks.push(track);
-      if (audio) {
-        const sound = await openSystemAudio(calls);
-        whenEnded(sound, endSound);
-        tracks.push(sound);
-      }
       const { isPointerInPicture } = prepared;
-      return { ...holder, stream: new MediaStream(tracks), isPointerInPicture };
+      return {
+        ...holder,
+        stream: new MediaStream(tracks),
+        isPointerInPicture,
+        reopenSound: openSound,
+      };
     } catch (error) {
       for (const track of tracks) track.stop();
-      endSound();
       throw error;
     } finally {
       await connection.request(layerChannels.streamOpened);

@@ -1,14 +1,10 @@
 import { getBridge } from '../../../bridge/page';
 import type { RecordingPreferences } from '../../../bridge/records/settings';
+import { mixSound, type SoundSource } from './mixSound';
 
 const maxSize = { width: 3840, height: 2160 };
 const usualSize = { width: 1920, height: 1080 };
 const frameRate = 60;
-const sampleRate = 48_000;
-/** Beside what a computer plays, speech is quiet. */
-const mixedMicrophoneGain = 1.4;
-const microphoneBitrate = 128_000;
-const mixedBitrate = 192_000;
 const firstPictureLimitMs = 2000;
 
 /** Everything that goes into the file of a screen recording. */
@@ -31,6 +27,8 @@ export interface SoundChoices
   /** The recording waits for these, and goes on without the sound. */
   onMicrophoneRefused(): Promise<void>;
   onSystemAudioRefused(): Promise<void>;
+  /** The recording goes on, and the sound comes back as soon as it can. */
+  onSoundLost(): void;
 }
 
 async function openScreen(sourceId: string, choices: SoundChoices, showsPointer: boolean) {
@@ -53,40 +51,18 @@ async function openScreen(sourceId: string, choices: SoundChoices, showsPointer:
   }
 }
 
-async function openMicrophone(choices: SoundChoices): Promise<MediaStream | null> {
+async function openMicrophone(choices: SoundChoices): Promise<SoundSource | null> {
   if (!choices.microphoneEnabled) return null;
+  async function open() {
+    const stream = await navigator.mediaDevices.getUserMedia(choices.microphoneConstraints);
+    return stream.getAudioTracks()[0]!;
+  }
   try {
-    return await navigator.mediaDevices.getUserMedia(choices.microphoneConstraints);
+    return { track: await open(), reopen: open };
   } catch {
     await choices.onMicrophoneRefused();
     return null;
   }
-}
-
-/**
- * One steady sound track. A recorder holds its pictures back until there is sound for them: it loses
- * them when a device takes its time to start, or is unplugged. Without an output device this graph
- * depends on none.
- */
-function mixSound(system: MediaStreamTrack | undefined, microphone: MediaStreamTrack | undefined) {
-  // With less time for each piece of sound, a busy machine makes it crackle.
-  const options = { sampleRate, latencyHint: 'playback', sinkId: { type: 'none' } } as const;
-  const graph = new AudioContext(options);
-  const output = graph.createMediaStreamDestination();
-  const connect = (track: MediaStreamTrack, volume: number) => {
-    const gain = new GainNode(graph, { gain: volume });
-    graph
-      .createMediaStreamSource(new MediaStream([track]))
-      .connect(gain)
-      .connect(output);
-  };
-  if (system) connect(system, 1);
-  if (microphone) connect(microphone, system ? mixedMicrophoneGain : 1);
-  return {
-    tracks: output.stream.getAudioTracks(),
-    audioBitsPerSecond: system ? mixedBitrate : microphoneBitrate,
-    close: () => void graph.close().catch(() => {}),
-  };
 }
 
 /** A track doesn't tell its size before its first picture has come. */
@@ -112,26 +88,24 @@ export async function openRecordedStream(
   const release = () => {
     for (const resource of opened.splice(0)) resource.release();
   };
-  const keep = (stream: MediaStream) => {
-    opened.push({
-      release() {
-        for (const track of stream.getTracks()) track.stop();
-      },
-    });
-    return stream;
-  };
+  const keep = (track: MediaStreamTrack) => opened.push({ release: () => track.stop() });
 
   try {
-    const { stream: screen, ...capture } = await openScreen(sourceId, choices, showsPointer);
-    keep(screen);
+    const {
+      stream: screen,
+      reopenSound,
+      ...capture
+    } = await openScreen(sourceId, choices, showsPointer);
+    screen.getTracks().forEach(keep);
     const [picture] = screen.getVideoTracks();
     if (!picture) throw new Error('Video track is not available.');
     const microphone = await openMicrophone(choices);
-    if (microphone) keep(microphone);
+    if (microphone) keep(microphone.track);
 
-    const [system] = screen.getAudioTracks();
-    const [voice] = microphone?.getAudioTracks() ?? [];
-    const sound = system || voice ? mixSound(system, voice) : null;
+    const [systemTrack] = screen.getAudioTracks();
+    const system = systemTrack ? { track: systemTrack, reopen: reopenSound } : null;
+    const sound =
+      system || microphone ? mixSound({ system, microphone, onLost: choices.onSoundLost }) : null;
     if (sound) opened.push({ release: sound.close });
     return {
       stream: new MediaStream([picture, ...(sound?.tracks ?? [])]),

@@ -112,6 +112,7 @@ export function createRecordingController(tools: RecordingTools) {
       },
       onSystemAudioRefused: () =>
         tools.showMessage(tools.t('launch.permissions.systemAudioUnavailable')),
+      onSoundLost: () => tools.showNotice(tools.t('launch.recording.soundLost')),
     };
     return tools.openScreenRecorder(source, sound, handleEnd, showsPointer);
   }

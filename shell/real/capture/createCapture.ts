@@ -7,6 +7,7 @@ import type { CaptureFilter } from './captureFilter';
 import type { CaptureTarget } from './captureView';
 import { hideSharingStrip } from './hideSharingStrip';
 import { listSources } from './listSources';
+import { reviveBrowserSound } from './reviveBrowserSound';
 import { openSystemAudio } from './systemAudio';
 
 export interface CaptureParts {
@@ -72,12 +73,11 @@ export function createCapture(channels: ShellChannels, parts: CaptureParts): Des
     layerChannels.streamPrepare,
     async (window, request): Promise<PreparedCapture> => {
       if (!mayCapture(window)) throw new Error('This window may not capture the screen');
-      const { sourceId, cursor, audio } = request as DesktopStreamRequest;
+      const { sourceId, cursor } = request as DesktopStreamRequest;
       const target = await findTarget(sourceId, listMonitors(), x11);
       // The browser draws the pointer only into pictures of windows that it knows by their number.
       const showsPointer = cursor === 'always' && target.kind === 'monitor';
       await filter.setView({ target, showsPointer });
-      if (audio) await startSound(window);
       return {
         surface: target.kind,
         asksUser: !filter.isActive,
@@ -89,7 +89,12 @@ export function createCapture(channels: ShellChannels, parts: CaptureParts): Des
     if (filter.isActive) await filter.setView(null);
     else await hideSharingStrip(x11, getBrowserPid());
   });
-  channels.on(layerChannels.streamSoundEnded, (window) => {
+  channels.handle(layerChannels.soundPrepare, async (window) => {
+    if (!mayCapture(window)) throw new Error('This window may not record sound');
+    await startSound(window);
+  });
+  channels.handle(layerChannels.soundRevive, () => reviveBrowserSound(env, getBrowserPid()));
+  channels.on(layerChannels.soundEnded, (window) => {
     void endSound(window);
   });
 

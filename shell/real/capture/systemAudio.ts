@@ -1,10 +1,8 @@
-import { type ChildProcess, execFile, spawn } from 'node:child_process';
+import { type ChildProcess, spawn } from 'node:child_process';
 import { createInterface } from 'node:readline';
-import { promisify } from 'node:util';
 import type { Environment } from '../../index';
 import { soundDeviceLabel } from '../../page/layerChannels';
-
-const run = promisify(execFile);
+import { createPactl, pactlEnvironment } from './pactl';
 
 /** The process number in the name tells whose source it was, when one is left behind. */
 const sourcePrefix = 'screen_recording_';
@@ -27,9 +25,7 @@ function isRunning(pid: number): boolean {
  * output's monitor, but a source remapped from one; that exists only while it is recorded.
  */
 export async function openSystemAudio(env: Environment): Promise<SystemAudio> {
-  const pactlEnv = { ...process.env, ...env, LC_ALL: 'C' };
-  const pactl = async (...args: string[]) =>
-    (await run('pactl', args, { env: pactlEnv, timeout: 3000 })).stdout.trim();
+  const pactl = createPactl(env);
 
   async function removeAbandoned(): Promise<void> {
     for (const line of (await pactl('list', 'short', 'modules')).split('\n')) {
@@ -69,7 +65,7 @@ export async function openSystemAudio(env: Environment): Promise<SystemAudio> {
   // It would listen on for ever after a program that was killed.
   const endingWithUs = ['--pdeathsig', 'TERM', 'pactl', 'subscribe'];
   const changes: ChildProcess = spawn('setpriv', endingWithUs, {
-    env: pactlEnv,
+    env: pactlEnvironment(env),
     stdio: ['ignore', 'pipe', 'ignore'],
   });
   changes.on('error', () => {});
