@@ -1,0 +1,83 @@
+import { execFileSync } from 'node:child_process';
+import { existsSync } from 'node:fs';
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { eventually, Program } from './program';
+
+let folder: string;
+let output: string;
+let program: Program;
+let editor: Page;
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'quillary-access-'));
+  const recording = join(folder, 'take.mp4');
+  const picture = ['-f', 'lavfi', '-i', 'testsrc2=s=640x360:r=30:d=3'];
+  execFileSync('ffmpeg', ['-v', 'error', ...picture, '-pix_fmt', 'yuv420p', recording]);
+  output = join(folder, 'out.mp4');
+  // Saves where it is told to, and discards what is unsaved.
+  const dialog = `#!/bin/sh\ncase "$*" in *--save*) echo '${output}';; *) echo 'Discard & Close'; exit 1;; esac`;
+  await writeFile(join(folder, 'zenity'), dialog, { mode: 0o755 });
+  program = await Program.start({
+    PATH: `${folder}:${process.env.PATH}`,
+    QUILLARY_DEV_OPEN_RECORDING_INPUT: recording,
+  });
+  editor = await program.openPage('editor');
+  await editor.locator('[data-variant=clip]').waitFor({ timeout: 30_000 });
+});
+
+afterAll(async () => {
+  await program?.stop();
+  await rm(folder, { recursive: true, force: true });
+});
+
+test('a film is captioned, cut and exported with the keyboard alone', async () => {
+  const { keyboard } = editor;
+  const focusedName = () =>
+    editor.evaluate(() => {
+      const { activeElement } = document;
+      return activeElement?.getAttribute('aria-label') ?? activeElement?.textContent;
+    });
+  const goTo = async (name: string, key = 'Tab') => {
+    for (let presses = 0; presses < 80; presses++) {
+      await keyboard.press(key);
+      if ((await focusedName()) === name) return;
+    }
+    throw new Error(`${name} can't be reached with ${key}`);
+  };
+  const told = editor.locator('[data-timeline] [role=status]');
+
+  await goTo('Captions');
+  await keyboard.press('Space');
+  await goTo('Add caption');
+  await keyboard.press('Enter');
+  await editor.locator('textarea:focus').waitFor();
+  await keyboard.type('Hello');
+  await keyboard.press('Enter');
+
+  await goTo('Timeline');
+  await keyboard.press('Shift+ArrowRight');
+  await editor.locator('[data-playhead][aria-valuenow="1000"]').waitFor();
+  await keyboard.press('c');
+  await keyboard.press('ArrowUp');
+  await told.getByText('Clip 1, 0.0s – 1.0s').waitFor();
+  await keyboard.press('ArrowDown');
+  await goTo('Delete Clip', 'Shift+Tab');
+  await keyboard.press('Enter');
+  await eventually(
+    'the cut',
+    async () => (await editor.getByRole('option', { name: /^Clip/ }).count()) === 1,
+  );
+
+  await goTo('Export');
+  await keyboard.press('Enter');
+  await goTo('Export Video');
+  await keyboard.press('Enter');
+  await editor.getByRole('status').getByText('Show in Folder').waitFor({ timeout: 90_000 });
+  expect(existsSync(output)).toBe(true);
+  const probe = ['-v', 'error', '-show_entries', 'format=duration', '-of', 'csv=p=0', output];
+  expect(Number(execFileSync('ffprobe', probe, { encoding: 'utf8' }))).toBeCloseTo(1, 1);
+});
