@@ -1,4 +1,5 @@
 import { type Display, type Environment, NoDisplayError, type ShellPointer } from '../index';
+import { isWayland } from './isWayland';
 import { createPointer } from './pointer';
 import type { SurfaceFinder } from './windows/surface';
 import { X11Connection } from './x11/connection';
@@ -22,7 +23,7 @@ export async function openDesktop(env: Environment): Promise<Desktop> {
   const screens = await readScreens(x11);
   const [pointer, surfaces] = await Promise.all([
     createPointer(x11, screens.scaleFactor),
-    createSurfaceFinder(x11, screens.scaleFactor),
+    createSurfaceFinder(x11, screens.scaleFactor, !isWayland(env)),
   ]);
   return { x11, screens, pointer, surfaces };
 }

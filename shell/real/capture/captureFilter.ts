@@ -1,5 +1,6 @@
 import { Worker } from 'node:worker_threads';
 import type { Environment } from '../../index';
+import { isWayland } from '../isWayland';
 import type { CaptureView } from './captureView';
 import type { FilterRequest, FilterThreadData } from './filterThread';
 import { chooseStandInDisplay } from './standInDisplay';
@@ -15,11 +16,6 @@ export interface CaptureFilter {
   /** Windows by their X ids that are in no picture of a screen. */
   leaveOut(windows: number[]): void;
   close(): Promise<void>;
-}
-
-/** Under Wayland the system itself asks what may be captured. */
-function isWayland(env: Environment): boolean {
-  return env.XDG_SESSION_TYPE === 'wayland' || Boolean(env.WAYLAND_DISPLAY);
 }
 
 const noFilter: CaptureFilter = {

@@ -1,4 +1,5 @@
-import type { CaughtSurface, SurfaceFinder } from '../windows/surface';
+import type { CaughtSurface, Surface, SurfaceFinder } from '../windows/surface';
+import { ClippedWindow } from './ClippedWindow';
 import { eventMask, type X11Connection } from './connection';
 import {
   DesktopWindow,
@@ -23,6 +24,8 @@ const smallestWindow = 50;
 export async function createSurfaceFinder(
   x11: X11Connection,
   scaleFactor: number,
+  /** Whether the desktop leaves out what a window was not cut to. */
+  knowsShapes: boolean,
 ): Promise<SurfaceFinder> {
   const holder = x11.newId();
   x11.tell('CreateWindow', holder, x11.root, -10, -10, 1, 1, 0, 0, 0, 0, { overrideRedirect: 1 });
@@ -30,7 +33,7 @@ export async function createSurfaceFinder(
   const focusHistory = followFocus(x11);
   const parts: DesktopWindowParts = { x11, shape, scaleFactor, focusHistory, holder };
   const searches = new Set<Search>();
-  const windows = new Map<number, DesktopWindow>();
+  const windows = new Map<number, Surface>();
 
   async function readToken(id: number): Promise<Search | undefined> {
     const windowClass = await x11.getProperty(id, 'WM_CLASS').catch(() => '');
@@ -53,8 +56,10 @@ export async function createSurfaceFinder(
       holdWindow(parts, id);
       search.resolve({
         become(options, events) {
-          const window = new DesktopWindow(id, parts, options, events);
-          windows.set(id, window);
+          const isClipped = !knowsShapes && options.transparent && options.focusable === false;
+          const Kind = isClipped ? ClippedWindow : DesktopWindow;
+          const window = new Kind(id, parts, options, events);
+          windows.set(window.id, window);
           return window;
         },
       });
