@@ -207,6 +207,8 @@ export const channels = {
   'get-sources': request<[query?: CaptureSourceQuery], CaptureSource[]>(),
   'switch-to-editor': request<[], void>(),
   'open-source-selector': request<[], void>(),
+  /** Then there is nothing to choose from before. */
+  'get-desktop-asks-for-source': request<[], boolean>(),
   'select-source': request<[source: CaptureSource], CaptureSource>(),
   'show-source-highlight': request<[source: CaptureSource], { success: boolean }>(),
   'get-selected-source': request<[], CaptureSource | null>(),

@@ -390,6 +390,11 @@ export interface ScreenSource {
 export interface ShellCapture {
   /** Whether a window can be kept out of the picture of a screen. */
   canLeaveWindowsOut(): Promise<boolean>;
+  /**
+   * Whether the desktop itself asks what to capture, each time anew. The pointer is then in the
+   * picture, and nothing tells where it or a window is.
+   */
+  readonly asksUser: boolean;
   listSources(options: {
     types: ('screen' | 'window')[];
     thumbnailSize?: Size;

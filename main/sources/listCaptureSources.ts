@@ -1,7 +1,6 @@
 import type { CaptureSource, CaptureSourceQuery } from '../../bridge/records/recording';
 import type { Display, ScreenSource, Shell } from '../../shell';
 import { isDevelopmentMode } from '../app/directories';
-import { isX11Session } from '../app/gpuSwitches';
 import { listMacWindows } from '../recording/helpers/macWindows';
 
 const productName = 'Quillary';
@@ -28,18 +27,14 @@ function pairWithDisplays(
 }
 
 function listScreens(
-  { platform, env, screens }: Pick<Shell, 'platform' | 'env' | 'screens'>,
+  { screens }: Pick<Shell, 'screens'>,
   sources: ScreenSource[],
 ): CaptureSource[] {
   const primaryId = screens.primary().id;
-  const unknownId = (display: Display) =>
-    platform === 'linux' && !isX11Session(env)
-      ? 'screen:linux-portal'
-      : `screen:fallback:${display.id}`;
   return pairWithDisplays(screens.all(), sources).map(([display, source], index) => {
     const name = `Screen ${index + 1}${display.id === primaryId ? ' (Primary)' : ''}`;
     return {
-      id: source?.id ?? unknownId(display),
+      id: source?.id ?? `screen:fallback:${display.id}`,
       name,
       originalName: source?.name ?? name,
       display_id: String(display.id),
@@ -102,11 +97,24 @@ async function listMacSources(shell: Shell, sources: ScreenSource[]): Promise<Wi
     });
 }
 
+/** Where the desktop asks which one, there is only the kind to choose. */
+const portalSources = (['screen', 'window'] as const).map((sourceType) => ({
+  id: `${sourceType}:linux-portal`,
+  name: sourceType === 'screen' ? 'Screen' : 'Window',
+  display_id: '',
+  thumbnail: null,
+  appIcon: null,
+  sourceType,
+}));
+
 /** Screens first, then windows. Displays are listed even when the platform refuses its sources. */
 export async function listCaptureSources(
   shell: Shell,
   query: CaptureSourceQuery,
 ): Promise<CaptureSource[]> {
+  if (shell.capture.asksUser) {
+    return portalSources.filter(({ sourceType }) => query.types?.includes(sourceType) ?? true);
+  }
   const sources = await askPlatform(shell, query);
   const isOwn = isOwnWindow(shell);
   const wantsScreens = query.types?.includes('screen') ?? true;

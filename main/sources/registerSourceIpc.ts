@@ -37,6 +37,8 @@ export function registerSourceIpc(
     return getSources(Array.isArray(types) ? { ...others, types } : others);
   });
 
+  ipc.handle('get-desktop-asks-for-source', () => shell.capture.asksUser);
+
   ipc.handle('select-source', async (_, source) => {
     await raiseCaptureWindow(shell, source);
     activeMedia.selectedSource = source;

@@ -36,6 +36,8 @@ export async function showSourceHighlight(
   source: CaptureSource,
   readWindowBounds: ReadWindowBounds,
 ): Promise<boolean> {
+  // Nobody knows yet which one it will be.
+  if (shell.capture.asksUser) return false;
   const isWindow = source.id.startsWith('window:');
   const windowBounds = isWindow ? await readWindowBounds(source) : null;
   if (isWindow && !windowBounds) {

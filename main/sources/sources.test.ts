@@ -47,19 +47,22 @@ test('displays are numbered from the left and matched by their ids', async () =>
 });
 
 test.each([
-  ['as many nameless screens as displays', {}, 2, ['screen:a', 'screen:b']],
-  ['fewer screens than displays', {}, 1, ['screen:fallback:3', 'screen:fallback:7']],
-  [
-    'no screens on Wayland',
-    { WAYLAND_DISPLAY: '0' },
-    0,
-    ['screen:linux-portal', 'screen:linux-portal'],
-  ],
-])('with %s every display is still listed', async (_, env, count, expected) => {
+  ['as many nameless screens as displays', 2, ['screen:a', 'screen:b']],
+  ['fewer screens than displays', 1, ['screen:fallback:3', 'screen:fallback:7']],
+])('with %s every display is still listed', async (_, count, expected) => {
   const nameless = [source('screen:a', 'A'), source('screen:b', 'B')].slice(0, count);
-  const { caller } = open({ env }, nameless);
+  const { caller } = open({}, nameless);
   const sources = await caller.request('get-sources', { types: ['screen'] });
   expect(sources.map(({ id }) => id)).toEqual(expected);
+});
+
+test('a desktop that asks which one leaves only the kind to choose', async () => {
+  const { caller, shell } = open();
+  shell.capture.asksUser = true;
+  const ids = async (query: object) =>
+    (await caller.request('get-sources', query)).map(({ id }) => id);
+  expect(await ids({})).toEqual(['screen:linux-portal', 'window:linux-portal']);
+  expect(await ids({ types: ['window'] })).toEqual(['window:linux-portal']);
 });
 
 test('a refused enumeration lists the displays without pictures', async () => {

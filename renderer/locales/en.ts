@@ -104,6 +104,7 @@ export const en = {
   },
   launch: {
     recording: {
+      chooseOnDesktop: 'Choose in your desktop’s window what to record.',
       record: 'Record',
       disableMicrophone: 'Disable microphone',
       enableMicrophone: 'Enable microphone',

@@ -57,6 +57,7 @@ export class FakeCapture implements ShellCapture {
   error: Error | null = null;
 
   canLeaveWindowsOut = async () => true;
+  asksUser = false;
 
   async listSources({
     types,

@@ -116,6 +116,16 @@ async function openPicture(
   }
 }
 
+/** There is no picture before the user has chosen one; if he doesn't want to, the capture ends. */
+async function untilChosen(picture: MediaStreamTrack, holder: FrameHolder): Promise<void> {
+  const refused = new Promise<never>((_, reject) => {
+    const refuse = () => reject(new DOMException('Nothing was chosen', 'AbortError'));
+    picture.addEventListener('ended', refuse);
+    if (picture.readyState === 'ended') refuse();
+  });
+  await Promise.race([holder.nextFrameAt(), refused]);
+}
+
 async function openSystemAudio(
   { getUserMedia }: MediaCalls,
   devices: MediaDeviceInfo[],
@@ -182,8 +192,11 @@ export function createDesktopStreamOpener(connection: CaptureConnection): OpenDe
         layerChannels.streamPrepare,
         request,
       )) as PreparedCapture;
-      const { track, holder } = holdFrames(await openPicture(calls, prepared, options));
+      const picture = await openPicture(calls, prepared, options);
+      const { track, holder } = holdFrames(picture);
       tracks.push(track);
+      // The browser answers before the desktop has asked.
+      if (prepared.asksUser) await untilChosen(picture, holder);
       const { isPointerInPicture } = prepared;
       return {
         ...holder,

@@ -159,7 +159,11 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
     permissions,
     screens,
     pointer,
-    capture: capture ?? { canLeaveWindowsOut: async () => false, listSources: async () => [] },
+    capture: capture ?? {
+      asksUser: false,
+      canLeaveWindowsOut: async () => false,
+      listSources: async () => [],
+    },
     dialogs: createDialogs({
       env,
       getNativeId: ({ id }) => windows.get(id)?.nativeId ?? null,

@@ -80,7 +80,7 @@ export interface TelemetrySurroundings {
 }
 
 export function createCursorTelemetry(
-  shell: Pick<Shell, 'platform' | 'screens' | 'pointer'>,
+  shell: Pick<Shell, 'platform' | 'screens' | 'pointer' | 'capture'>,
   { getSelectedSource, windowBounds, isOnLaunchBar }: TelemetrySurroundings,
 ): CursorTelemetry {
   const { platform, screens, pointer } = shell;
@@ -213,6 +213,7 @@ export function createCursorTelemetry(
       stopTelemetry();
       pending = [];
       pendingVideo = null;
+      if (shell.capture.asksUser) return;
       windowBounds.startWindowBoundsTracking();
       const current: Run = {
         startedAt: toMonotonicMs(startedAt),

@@ -1,5 +1,6 @@
 import { getBridge } from '../../../bridge/page';
 import type { RecordingPreferences } from '../../../bridge/records/settings';
+import { isRefusal } from './isRefusal';
 import { mixSound, type SoundSource } from './mixSound';
 
 const maxSize = { width: 3840, height: 2160 };
@@ -43,7 +44,8 @@ async function openScreen(sourceId: string, choices: SoundChoices, showsPointer:
   if (!choices.systemAudioEnabled) return open(false);
   try {
     return await open(true);
-  } catch {
+  } catch (error) {
+    if (isRefusal(error)) throw error;
     // When the source itself is at fault, this fails as well, and tells why.
     const silent = await open(false);
     await choices.onSystemAudioRefused();

@@ -53,6 +53,7 @@ async function open(setting: Setting = {}) {
       webcamEnabled,
     },
     getSelectedSource: source,
+    getDesktopAsksForSource: false,
     isNativeWindowsCaptureAvailable: { available: false },
     startNativeScreenRecording: { success: false, message: 'There is no helper.' },
     quillary: { recordingFinished: async () => note('recordingFinished') },
@@ -132,6 +133,10 @@ async function open(setting: Setting = {}) {
       return setting.accepts ?? true;
     },
     showNotice: (text) => note(`notice: ${text}`),
+    showLastingNotice(text) {
+      note(`notice: ${text}`);
+      return () => note('end of the notice');
+    },
     showFailure: (text, detail) => note(`failure: ${text} ${detail}`),
   });
   controller.connect();
@@ -184,6 +189,30 @@ test('a recording leads to the editor, and its pauses are not counted', async ()
     'recordingFinished',
     'hudOverlayClose',
   ]);
+});
+
+test('a desktop that asks what to record does so before the countdown', async () => {
+  const countdownDelay = 3;
+  const answers = { getDesktopAsksForSource: true };
+  let choose = () => {};
+  const openScreen = () =>
+    new Promise<void>((resolve) => {
+      choose = resolve;
+    });
+  const chosen = await open({ source: screen, countdownDelay, answers, openScreen });
+  chosen.controller.toggleRecording();
+  const notice = 'notice: Choose in your desktop’s window what to record.';
+  expect(await chosen.news()).toContain(notice);
+  choose();
+  expect(await chosen.news()).toEqual(['end of the notice', 'startCountdown']);
+  chosen.endCountdown();
+  expect((await chosen.news())[0]).toBe('screen starts');
+
+  const refuse = () => Promise.reject(new DOMException('Nothing was chosen', 'AbortError'));
+  const refused = await open({ source: screen, countdownDelay, answers, openScreen: refuse });
+  refused.controller.toggleRecording();
+  expect((await refused.news()).slice(-2)).toEqual([notice, 'end of the notice']);
+  expect(refused.phase()).toBe('idle');
 });
 
 test('a corrected system clock changes nothing about the length of a recording', async () => {

@@ -14,6 +14,7 @@ import { errorToText } from './errorToText';
 import { findRecordingsFolder } from './findRecordingsFolder';
 import { announceRecording, handOverRecording, takeLiveTranscript } from './handOverRecording';
 import { AlreadyToldError } from './helperFailures';
+import { isRefusal } from './isRefusal';
 import { microphoneConstraints } from './microphoneConstraints';
 import { openHelperRecorder } from './openHelperRecorder';
 import type { openScreenRecorder, ScreenRecorder } from './openScreenRecorder';
@@ -53,6 +54,8 @@ export interface RecordingTools {
   /** Answers whether he wants what `offer` says. */
   ask(text: string, offer: string): Promise<boolean>;
   showNotice(text: string): void;
+  /** Stays until the answered function is called. */
+  showLastingNotice(text: string): () => void;
   showFailure(text: string, detail?: string): void;
 }
 
@@ -115,6 +118,15 @@ export function createRecordingController(tools: RecordingTools) {
       onSoundLost: () => tools.showNotice(tools.t('launch.recording.soundLost')),
     };
     return tools.openScreenRecorder(source, sound, handleEnd, showsPointer);
+  }
+
+  async function openChosen(source: CaptureSource): Promise<ScreenRecorder> {
+    const endNotice = tools.showLastingNotice(tools.t('launch.recording.chooseOnDesktop'));
+    try {
+      return await openScreen(source, true);
+    } finally {
+      endNotice();
+    }
   }
 
   /** Null when Windows has to do without. */
@@ -204,18 +216,21 @@ export function createRecordingController(tools: RecordingTools) {
       if (isStale()) return;
 
       const helper = route === 'helper' ? await openHelper(source, platform) : null;
-      if (helper) acquired.push(helper);
+      const asksUser = platform === 'linux' && (await getBridge().getDesktopAsksForSource());
+      // Nobody can answer the desktop while the seconds are counted.
+      const early = helper ?? (asksUser ? await openChosen(source) : null);
+      if (early) acquired.push(early);
       if (isStale()) return;
       if (countdownDelay > 0 && (!(await countDown(countdownDelay)) || isStale())) return;
       // Where its helper fails, Windows can't keep the pointer out of the picture.
-      const screen = helper ?? (await openScreen(source, route === 'helper'));
-      if (!helper) acquired.push(screen);
+      const screen = early ?? (await openScreen(source, route === 'helper'));
+      if (!early) acquired.push(screen);
       await begin(screen, webcam);
       acquired.length = 0;
     } catch (error) {
       // The camera must not look on while the user reads.
       giveBack();
-      if (error instanceof AlreadyToldError) return;
+      if (error instanceof AlreadyToldError || isRefusal(error)) return;
       const reason = errorToText(error);
       await tools.showMessage(tools.t('launch.permissions.failedToStart', { error: reason }));
     } finally {

@@ -30,6 +30,10 @@ const tools: Omit<RecordingTools, 't'> = {
     return ask(text, offer);
   },
   showNotice: (text) => void toast.info(text),
+  showLastingNotice(text) {
+    const id = toast.info(text, { duration: Number.POSITIVE_INFINITY });
+    return () => void toast.dismiss(id);
+  },
   showFailure(text, description) {
     void comeIntoView();
     toast.error(text, { description, duration: failureLastsMs });

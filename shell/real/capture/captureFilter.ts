@@ -18,6 +18,9 @@ export interface CaptureFilter {
   close(): Promise<void>;
 }
 
+/** Captures without a dialog, and without a strip over the screen that says so. */
+const withoutQuestions = '--use-fake-ui-for-media-stream';
+
 const noFilter: CaptureFilter = {
   isActive: false,
   browserEnv: {},
@@ -56,7 +59,9 @@ function startThread(workerData: FilterThreadData) {
 
 export function createCaptureFilter(env: Environment): CaptureFilter {
   const realDisplay = env.DISPLAY;
-  const standIn = realDisplay && !isWayland(env) ? chooseStandInDisplay() : null;
+  // The desktop asks, so the browser need not.
+  if (isWayland(env)) return { ...noFilter, browserSwitches: [withoutQuestions] };
+  const standIn = realDisplay ? chooseStandInDisplay() : null;
   if (!realDisplay || !standIn) return noFilter;
   /** Until the first capture nobody looks at the stand-in display. */
   let thread: ReturnType<typeof startThread> | null = null;
@@ -69,9 +74,8 @@ export function createCaptureFilter(env: Environment): CaptureFilter {
     browserEnv: { DISPLAY: standIn },
     browserSwitches: [
       `--display=${realDisplay}`,
-      // Captures without a dialog and without a strip over the screen that says so; what is
-      // captured is decided here, and nothing can be when nothing was chosen.
-      '--use-fake-ui-for-media-stream',
+      // What is captured is decided here, and nothing can be when nothing was chosen.
+      withoutQuestions,
     ],
     async setView(view) {
       if (!thread) {

@@ -1,10 +1,12 @@
 import type { Environment, ShellCapture, ShellChannels, ShellWindow } from '../../index';
 import { layerChannels } from '../../page/layerChannels';
 import type { DesktopStreamRequest, PreparedCapture } from '../../page/openDesktopStream';
+import { isWayland } from '../isWayland';
 import type { X11Connection } from '../x11/connection';
 import type { Monitor } from '../x11/screens';
 import type { CaptureFilter } from './captureFilter';
 import type { CaptureTarget } from './captureView';
+import { checkPortal } from './checkPortal';
 import { hideSharingStrip } from './hideSharingStrip';
 import { listSources } from './listSources';
 import { reviveBrowserSound } from './reviveBrowserSound';
@@ -48,6 +50,7 @@ async function findTarget(
 /** Lists what can be captured, and serves the pages' `openDesktopStream`. */
 export function createCapture(channels: ShellChannels, parts: CaptureParts): DesktopCapture {
   const { env, filter, x11, listMonitors, mayCapture, getBrowserPid } = parts;
+  const asksUser = isWayland(env);
   /** How to end the sound that is recorded for a window. */
   const sounds = new Map<ShellWindow, () => Promise<void>>();
 
@@ -74,6 +77,11 @@ export function createCapture(channels: ShellChannels, parts: CaptureParts): Des
     async (window, request): Promise<PreparedCapture> => {
       if (!mayCapture(window)) throw new Error('This window may not capture the screen');
       const { sourceId, cursor } = request as DesktopStreamRequest;
+      if (asksUser) {
+        await checkPortal(env);
+        const surface = sourceId.startsWith('window:') ? 'window' : 'monitor';
+        return { surface, asksUser, isPointerInPicture: true };
+      }
       const target = await findTarget(sourceId, listMonitors(), x11);
       // The browser draws the pointer only into pictures of windows that it knows by their number.
       const showsPointer = cursor === 'always' && target.kind === 'monitor';
@@ -99,6 +107,7 @@ export function createCapture(channels: ShellChannels, parts: CaptureParts): Des
   });
 
   return {
+    asksUser,
     canLeaveWindowsOut: async () => filter.isActive && (await x11.extension('composite')) !== null,
     listSources: (options) => listSources(x11, listMonitors(), options),
     async close() {

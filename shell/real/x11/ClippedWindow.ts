@@ -4,6 +4,8 @@ import type { X11Connection } from './connection';
 import { DesktopWindow, type DesktopWindowParts } from './desktopWindow';
 import { scaleRect } from './screens';
 
+const revertToParent = 2;
+
 /** The smallest rectangle that holds all of them. */
 export function surround(parts: readonly Rect[]): Rect {
   const left = Math.min(...parts.map(({ x }) => x));
@@ -76,6 +78,15 @@ export class ClippedWindow implements Surface {
 
   focus(): void {
     this.#opening.focus();
+  }
+
+  setFocusable(enabled: boolean): void {
+    this.#opening.setFocusable(enabled);
+  }
+
+  /** The desktop has given the keys to the window that it knows. */
+  passKeys(): void {
+    this.#x11.tell('SetInputFocus', this.inner, revertToParent);
   }
 
   raise(): void {

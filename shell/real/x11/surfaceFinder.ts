@@ -56,7 +56,9 @@ export async function createSurfaceFinder(
       holdWindow(parts, id);
       search.resolve({
         become(options, events) {
-          const isClipped = !knowsShapes && options.transparent && options.focusable === false;
+          // The others are hardly larger than what they show.
+          const isClipped = !knowsShapes && options.transparent && options.focusable === 'by-click';
+
           const Kind = isClipped ? ClippedWindow : DesktopWindow;
           const window = new Kind(id, parts, options, events);
           windows.set(window.id, window);
@@ -82,7 +84,9 @@ export async function createSurfaceFinder(
         if (event.name !== 'PropertyNotify') return;
         if (event.wid !== x11.root || event.atom !== x11.atom('_NET_ACTIVE_WINDOW')) return;
         const [active = 0] = await x11.getNumbers(x11.root, '_NET_ACTIVE_WINDOW').catch(() => []);
-        listener(windows.get(active) ?? null);
+        const surface = windows.get(active) ?? null;
+        if (surface instanceof ClippedWindow) surface.passKeys();
+        listener(surface);
       });
     },
   };

@@ -1,0 +1,25 @@
+import type { Environment } from '../../index';
+import { openSessionBus } from '../services/sessionBus';
+
+/** Under Wayland programs get the screen only from the desktop's portal; rejects without one. */
+export async function checkPortal(env: Environment): Promise<void> {
+  const bus = await openSessionBus(env);
+  try {
+    const version = await bus?.invoke<number>({
+      destination: 'org.freedesktop.portal.Desktop',
+      path: '/org/freedesktop/portal/desktop',
+      interface: 'org.freedesktop.DBus.Properties',
+      member: 'Get',
+      signature: 'ss',
+      body: ['org.freedesktop.portal.ScreenCast', 'version'],
+    });
+    if (version) return;
+  } catch {
+    // Told below.
+  } finally {
+    await bus?.close();
+  }
+  throw new Error(
+    'This desktop lets no program record the screen. Install the package xdg-desktop-portal and the one for your desktop, such as xdg-desktop-portal-gnome, and log in again.',
+  );
+}
