@@ -16,6 +16,7 @@ import type {
   CaptionCue,
   ZoomRegion,
 } from '../project/types';
+import type { FrameTimes } from './picture/frameContent';
 import type { ExportProgress } from './progress/ExportProgress';
 import type { AudioEdit } from './sound/audioEdit';
 
@@ -116,13 +117,13 @@ export interface ExportRendererConfig
 
 export type RenderBackend = NonNullable<ExportProgress['renderBackend']>;
 
-/** Draws the frames of an export, one after another, onto a canvas of the output's size. */
+/** Draws the frames of an export, one after another. */
 export interface FrameCompositor {
   initialize(): Promise<void>;
   /** The picture of the recording stays the caller's. */
   renderFrame(picture: VideoFrame, moment: FilmMoment): Promise<void>;
-  /** Holds the latest finished frame, until the next one is drawn. */
-  getCanvas(): HTMLCanvasElement | OffscreenCanvas;
+  /** What has been drawn; the caller closes it. */
+  takeFrame(times: FrameTimes): VideoFrame;
   destroy(): void;
 }
 

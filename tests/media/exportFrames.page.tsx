@@ -4,6 +4,7 @@ import type { CursorTelemetrySample } from '../../bridge/records/recording';
 import type { PreviewControls } from '../../renderer/EditorWindow/document/windowParts';
 import { PreviewPlayer } from '../../renderer/EditorWindow/preview/PreviewPlayer';
 import { GifExporter } from '../../renderer/export/gif/GifExporter';
+import { toFrameTimes } from '../../renderer/export/picture/frameContent';
 import { LegacyExportRenderer } from '../../renderer/export/picture/LegacyExportRenderer';
 import { ModernExportRenderer } from '../../renderer/export/picture/ModernExportRenderer';
 import type { ExportProgress } from '../../renderer/export/progress/ExportProgress';
@@ -107,6 +108,14 @@ export interface DrawnFrames {
   hasOpenShutter?: boolean;
 }
 
+function toDataUrl(frame: VideoFrame): string {
+  const canvas = document.createElement('canvas');
+  canvas.width = frame.codedWidth;
+  canvas.height = frame.codedHeight;
+  canvas.getContext('2d')!.drawImage(frame, 0, 0);
+  return canvas.toDataURL('image/png');
+}
+
 /** The frames as an export writes them, as PNG data URLs. */
 export async function drawFrames(
   { source, webcam, edit, cursorTelemetry = [] }: DrawnEdit,
@@ -136,8 +145,9 @@ export async function drawFrames(
     await decoder.decodeAll(fitted, frameRate, async (picture, frame) => {
       if (hasOpenShutter) await compositor.renderTemporalMotionBlurFrame(picture, frame);
       else await compositor.renderFrame(picture, frame);
-      const canvas = compositor.getCanvas() as HTMLCanvasElement;
-      if (frames.includes(frame.index)) pictures.push(canvas.toDataURL('image/png'));
+      const drawn = compositor.takeFrame(toFrameTimes(frame));
+      if (frames.includes(frame.index)) pictures.push(toDataUrl(drawn));
+      drawn.close();
       if (frame.index >= Math.max(...frames)) decoder.cancel();
     });
   } finally {

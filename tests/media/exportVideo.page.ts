@@ -1,4 +1,5 @@
 import type { AudioMuxOptions } from '../../bridge/records/nativeExport';
+import type { FrameTimes } from '../../renderer/export/picture/frameContent';
 import type { ExportProgress } from '../../renderer/export/progress/ExportProgress';
 import type { VideoExportConfig, VideoFrameCompositor } from '../../renderer/export/types';
 import { ModernVideoExporter } from '../../renderer/export/video/ModernVideoExporter';
@@ -109,7 +110,7 @@ class PlainCompositor implements VideoFrameCompositor {
 
   async initialize() {}
   getRendererBackend = () => 'webgl' as const;
-  getCanvas = () => this.canvas;
+  takeFrame = (times: FrameTimes) => new VideoFrame(this.canvas, { ...times, alpha: 'discard' });
   destroy() {}
 
   async renderFrame(frame: VideoFrame) {

@@ -44,7 +44,9 @@ export async function drawEdit(
   try {
     await compositor.initialize();
     await compositor.renderFrame(frame, moment);
-    small.drawImage(compositor.getCanvas(), 0, 0, small.canvas.width, small.canvas.height);
+    const drawn = compositor.takeFrame({ timestamp: 0 });
+    small.drawImage(drawn, 0, 0, small.canvas.width, small.canvas.height);
+    drawn.close();
     return small.canvas;
   } finally {
     frame.close();

@@ -6,7 +6,7 @@ import type { EncoderPath } from '../types';
 import { ExportMuxer, type ExportMuxerResult } from './ExportMuxer';
 import { buildH264EncoderCandidates } from './encoderSupport';
 import { getEncodingTuning } from './encodingTuning';
-import { FrameEncoder, type FrameTiming } from './FrameEncoder';
+import { FrameEncoder } from './FrameEncoder';
 import type { FinishedVideo, RouteRequest, VideoRoute } from './videoRoute';
 
 interface ChosenEncoder extends EncoderPath {
@@ -96,8 +96,8 @@ export class BrowserRoute implements VideoRoute {
     await this.muxer.initialize();
   }
 
-  encode(canvas: HTMLCanvasElement | OffscreenCanvas, timing: FrameTiming): Promise<void> {
-    return this.encoder.encode(canvas, timing);
+  encode(frame: VideoFrame, index: number): Promise<void> {
+    return this.encoder.encode(frame, index);
   }
 
   async finish(sound: ExportSound, { meter, progress }: FinishingTools): Promise<FinishedVideo> {

@@ -1,13 +1,8 @@
-import type { FilmFrame } from '../../mediaTiming/filmFrames';
-
 /** The browser's encoder, or one that a test puts in its place. */
 export type VideoEncoderClass = Pick<typeof VideoEncoder, 'isConfigSupported'> &
   (new (
     init: VideoEncoderInit,
   ) => VideoEncoder);
-
-/** When a drawn frame is shown. */
-export type FrameTiming = Pick<FilmFrame, 'index' | 'outputMs' | 'durationMs'>;
 
 export interface EncoderWaits {
   waitMs: number;
@@ -50,16 +45,8 @@ export class FrameEncoder {
     this.wake();
   }
 
-  async encode(
-    canvas: HTMLCanvasElement | OffscreenCanvas,
-    { index, outputMs, durationMs }: FrameTiming,
-  ): Promise<void> {
-    // Before any wait: the canvas is drawn on again soon.
-    const frame = new VideoFrame(canvas, {
-      timestamp: Math.round(1000 * outputMs),
-      duration: Math.round(1000 * durationMs),
-      alpha: 'discard',
-    });
+  /** Closes the frame, and settles when there is room for another one. */
+  async encode(frame: VideoFrame, index: number): Promise<void> {
     try {
       await this.waitForRoom();
       this.encoder.encode(frame, { keyFrame: index % this.options.keyFrameInterval === 0 });

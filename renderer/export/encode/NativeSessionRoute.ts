@@ -1,6 +1,6 @@
 import { findBridge } from '../../../bridge/page';
 import type { ExportSound, FinishingTools } from '../sound/ExportSound';
-import { FrameEncoder, type FrameTiming } from './FrameEncoder';
+import { FrameEncoder } from './FrameEncoder';
 import type { FinishedVideo, RouteRequest, VideoRoute } from './videoRoute';
 
 /** A message to the main process holds this much at most, and a bit more when the last frame is big. */
@@ -88,8 +88,8 @@ export class NativeSessionRoute implements VideoRoute {
 
   async start(): Promise<void> {}
 
-  async encode(canvas: HTMLCanvasElement | OffscreenCanvas, timing: FrameTiming): Promise<void> {
-    await this.encoder.encode(canvas, timing);
+  async encode(frame: VideoFrame, index: number): Promise<void> {
+    await this.encoder.encode(frame, index);
     while (this.writes.size >= this.maxWritesInFlight) await this.awaitOldestWrite();
   }
 

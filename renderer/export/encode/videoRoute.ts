@@ -1,7 +1,7 @@
 import type { ExportProgress } from '../progress/ExportProgress';
 import type { ExportSound, FinishingTools } from '../sound/ExportSound';
 import type { QueueLimits, VideoExportConfig } from '../types';
-import type { EncoderWaits, FrameTiming, VideoEncoderClass } from './FrameEncoder';
+import type { EncoderWaits, VideoEncoderClass } from './FrameEncoder';
 
 /** A file of the main process, or the bytes of one. */
 export type FinishedVideo =
@@ -15,8 +15,8 @@ export interface VideoRoute {
   readonly peakWritesInFlight?: number;
   /** Called once, before the first frame. */
   start(frameCount: number): Promise<void>;
-  /** Takes the picture at once, and waits for room before it settles. */
-  encode(canvas: HTMLCanvasElement | OffscreenCanvas, timing: FrameTiming): Promise<void>;
+  /** Closes the frame, and settles when there is room for the next one. */
+  encode(frame: VideoFrame, index: number): Promise<void>;
   /** The whole video with its sound. */
   finish(sound: ExportSound, tools: FinishingTools): Promise<FinishedVideo>;
   /** Ends whatever runs, and deletes what isn't finished. Can be called at any time. */

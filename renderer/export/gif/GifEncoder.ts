@@ -37,15 +37,15 @@ export class GifEncoder {
     for (let index = 0; index < options.workerCount; index++) this.addWorker();
   }
 
-  /** Waits until a worker is free, so that never more frames wait than there are workers. */
-  async addFrame(canvas: HTMLCanvasElement | OffscreenCanvas, delay: number): Promise<void> {
-    const pixels = await readPixels(canvas);
+  /** Closes the frame, and waits until a worker is free: never more wait than there are workers. */
+  async addFrame(frame: VideoFrame, delay: number): Promise<void> {
+    const pixels = await takePixels(frame);
     const worker = await Promise.race([this.takeWorker(), this.stopped]);
     keepUnchanged(pixels, this.shown);
     const { width, height, repeat } = this.options;
     const isFirst = this.parts.length === 0;
-    const frame: GifFrame = { pixels, width, height, delay, ...(isFirst && { repeat }) };
-    const part = Promise.race([this.encode(worker, frame), this.stopped]);
+    const task: GifFrame = { pixels, width, height, delay, ...(isFirst && { repeat }) };
+    const part = Promise.race([this.encode(worker, task), this.stopped]);
     // Whoever finishes the file learns of a failure.
     part.catch(() => {});
     this.parts.push(part);
@@ -90,10 +90,9 @@ export class GifEncoder {
   }
 }
 
-async function readPixels(canvas: HTMLCanvasElement | OffscreenCanvas): Promise<Uint32Array> {
-  const frame = new VideoFrame(canvas, { timestamp: 0, alpha: 'discard' });
+async function takePixels(frame: VideoFrame): Promise<Uint32Array> {
   try {
-    const pixels = new Uint32Array(canvas.width * canvas.height);
+    const pixels = new Uint32Array(frame.codedWidth * frame.codedHeight);
     await frame.copyTo(pixels, { format: 'RGBX' });
     return pixels;
   } finally {

@@ -97,7 +97,8 @@ export class GifExporter implements Exporter {
     progress.start(totalFrames);
     await decoder.decodeAll(film, frameRate, async (picture, frame) => {
       await compositor.renderFrame(picture, frame);
-      await encoder.addFrame(compositor.getCanvas(), getGifFrameDelay(frame.index, frameRate));
+      const drawn = compositor.takeFrame({ timestamp: 1000 * frame.outputMs });
+      await encoder.addFrame(drawn, getGifFrameDelay(frame.index, frameRate));
       progress.reportFrame(frame.index + 1);
     });
     signal.throwIfAborted();

@@ -5,7 +5,7 @@ import {
 } from '../../project/temporalMotionBlur';
 import type { ExportRendererConfig, FrameCompositor } from '../types';
 import { ExportScene } from './ExportScene';
-import type { FramePainter } from './frameContent';
+import type { FramePainter, FrameTimes } from './frameContent';
 
 /** Draws the frames of one export or thumbnail, in their order. */
 export class ExportCompositor<Painter extends FramePainter = FramePainter>
@@ -45,8 +45,8 @@ export class ExportCompositor<Painter extends FramePainter = FramePainter>
     return shutter !== null;
   }
 
-  getCanvas(): HTMLCanvasElement {
-    return this.getParts().painter.canvas;
+  takeFrame(times: FrameTimes): VideoFrame {
+    return this.getParts().painter.takeFrame(times);
   }
 
   destroy(): void {

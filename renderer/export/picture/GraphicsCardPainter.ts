@@ -14,7 +14,13 @@ import { CameraScene } from '../../scene/graph/CameraScene';
 import { releaseSceneApplication, type SceneBackend } from '../../scene/graph/sceneApplication';
 import { startSceneApplication } from '../../scene/graph/startSceneApplication';
 import type { ExportRendererConfig } from '../types';
-import type { FrameContent, FramePainter, PlacedPicture, PlacedVideo } from './frameContent';
+import type {
+  FrameContent,
+  FramePainter,
+  FrameTimes,
+  PlacedPicture,
+  PlacedVideo,
+} from './frameContent';
 
 /** Paints frames with the graphics card. */
 export class GraphicsCardPainter implements FramePainter {
@@ -85,8 +91,8 @@ export class GraphicsCardPainter implements FramePainter {
     return this.isDeviceLost || ('gl' in renderer && renderer.gl.isContextLost());
   }
 
-  get canvas(): HTMLCanvasElement {
-    return this.application.canvas;
+  takeFrame(times: FrameTimes): VideoFrame {
+    return new VideoFrame(this.application.canvas, { ...times, alpha: 'discard' });
   }
 
   async paint(content: FrameContent, cursorConfig: CursorOverlayConfig): Promise<void> {
@@ -157,7 +163,7 @@ function drawShape(graphics: Graphics, shape: RoundedRect): void {
 
 class PictureSprite {
   readonly sprite = new Sprite();
-  private image: HTMLCanvasElement | null = null;
+  private image: PlacedPicture['image'] | null = null;
   private version: number | undefined;
   private texture: Texture | null = null;
 

@@ -1,10 +1,10 @@
 import type { CursorOverlayConfig } from '../../scene/cursor/cursorOverlayConfig';
 import { hasGraphicsCard, hasWebGpuCard } from '../../scene/frame/graphicsCard';
 import type { SceneBackend } from '../../scene/graph/sceneApplication';
+import { PixelPainter } from '../pixels/PixelPainter';
 import type { ExportRendererConfig, RenderBackend, VideoFrameCompositor } from '../types';
-import { CanvasPainter } from './CanvasPainter';
 import { ExportCompositor } from './ExportCompositor';
-import type { FrameContent, FramePainter } from './frameContent';
+import type { FrameContent, FramePainter, FrameTimes } from './frameContent';
 import type { GraphicsCardPainter } from './GraphicsCardPainter';
 
 /** Draws the frames of videos: with the graphics card where there is one. */
@@ -48,19 +48,16 @@ async function chooseBackends(preferred?: RenderBackend): Promise<SceneBackend[]
 
 /** What the graphics card can't paint, or can't any longer, the processor does. */
 class ModernPainter implements FramePainter {
-  private readonly canvasPainter: CanvasPainter;
-  private latest: FramePainter;
+  private pixelPainter: PixelPainter | null = null;
+  private latest: FramePainter | null = null;
 
   constructor(
-    config: ExportRendererConfig,
+    private readonly config: ExportRendererConfig,
     private card: GraphicsCardPainter | null,
-  ) {
-    this.canvasPainter = new CanvasPainter(config);
-    this.latest = card ?? this.canvasPainter;
-  }
+  ) {}
 
-  get canvas(): HTMLCanvasElement {
-    return this.latest.canvas;
+  takeFrame(times: FrameTimes): VideoFrame {
+    return this.latest!.takeFrame(times);
   }
 
   get backend(): RenderBackend {
@@ -78,12 +75,13 @@ class ModernPainter implements FramePainter {
       this.card.destroy();
       this.card = null;
     }
-    await this.canvasPainter.paint(content, cursorConfig);
-    this.latest = this.canvasPainter;
+    this.pixelPainter ??= await PixelPainter.open({ ...this.config, isVideo: true });
+    await this.pixelPainter.paint(content, cursorConfig);
+    this.latest = this.pixelPainter;
   }
 
   destroy(): void {
     this.card?.destroy();
-    this.canvasPainter.destroy();
+    this.pixelPainter?.destroy();
   }
 }

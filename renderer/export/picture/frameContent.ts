@@ -1,3 +1,4 @@
+import type { FilmMoment } from '../../mediaTiming/filmFrames';
 import type { AnnotationRegion } from '../../project/types';
 import type { MotionBlurTarget, ZoomBlurTarget } from '../../scene/camera/applyCameraTransform';
 import type { CameraTransform } from '../../scene/camera/cameraTransform';
@@ -7,7 +8,7 @@ import type { Rect, RoundedRect } from '../../scene/geometry';
 
 /** A drawn picture and its place. */
 export interface PlacedPicture extends Rect {
-  image: HTMLCanvasElement;
+  image: HTMLCanvasElement | OffscreenCanvas;
   /** Grows when the same canvas shows something else. */
   version?: number;
   opacity?: number;
@@ -61,9 +62,17 @@ export interface FrameContent {
   caption: PlacedPicture | null;
 }
 
+/** Microseconds, as all times of encoders. */
+export type FrameTimes = Pick<VideoFrameBufferInit, 'timestamp' | 'duration'>;
+
+export const toFrameTimes = ({ outputMs, durationMs }: FilmMoment): FrameTimes => ({
+  timestamp: Math.round(1000 * outputMs),
+  duration: Math.round(1000 * durationMs),
+});
+
 export interface FramePainter {
-  /** Holds the latest frame. */
-  readonly canvas: HTMLCanvasElement;
   paint(content: FrameContent, cursorConfig: CursorOverlayConfig): Promise<void>;
+  /** What has been painted; the caller closes it. */
+  takeFrame(times: FrameTimes): VideoFrame;
   destroy(): void;
 }

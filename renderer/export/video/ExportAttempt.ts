@@ -10,6 +10,7 @@ import {
   type RouteEnvironment,
 } from '../encode/openRoute';
 import type { FinishedVideo } from '../encode/videoRoute';
+import { toFrameTimes } from '../picture/frameContent';
 import { ExportMeter } from '../progress/ExportMeter';
 import type { ExportProgress } from '../progress/ExportProgress';
 import { ExportProgressMeter, FRAMES_DONE } from '../progress/ExportProgressMeter';
@@ -186,7 +187,7 @@ export class ExportAttempt {
         signal.throwIfAborted();
         await meter.time('renderFrameMs', () => compositor.renderFrame(picture, frame));
         signal.throwIfAborted();
-        await route.encode(compositor.getCanvas(), frame);
+        await route.encode(compositor.takeFrame(toFrameTimes(frame)), frame.index);
         meter.frameCount = frame.index + 1;
         progress.reportFrame(meter.frameCount);
       }),

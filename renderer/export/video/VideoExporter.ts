@@ -22,7 +22,7 @@ export class VideoExporter implements Exporter {
       platform: getRuntimePlatform(),
       hardwareConcurrency: navigator.hardwareConcurrency,
       createCompositor: (look: ConstructorParameters<typeof LegacyExportRenderer>[0]) =>
-        new LegacyExportRenderer(look),
+        new LegacyExportRenderer(look, { isVideo: true }),
     };
     const attempt = new ExportAttempt(config, environment, signal);
     let error = 'Export cancelled';

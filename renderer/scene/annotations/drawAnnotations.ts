@@ -67,6 +67,14 @@ export async function drawAnnotationContent(
 /** Beyond this many radii a blur takes up nothing more. */
 const BLUR_REACH = 3;
 
+const blurRadius = ({ blurIntensity }: AnnotationRegion, drawingScale: number) =>
+  (blurIntensity ?? DEFAULT_BLUR_INTENSITY) * drawingScale;
+
+/** How far beyond its rectangle a blurred area takes up what is there. */
+export function blurReach(annotation: AnnotationRegion, drawingScale: number): number {
+  return Math.ceil(BLUR_REACH * blurRadius(annotation, drawingScale));
+}
+
 /** Blurs what is already on the canvas under the rectangle. */
 export function blurUnder(
   context: DrawingContext,
@@ -74,13 +82,13 @@ export function blurUnder(
   rect: Rect,
   drawingScale: number,
 ): void {
-  const radius = (annotation.blurIntensity ?? DEFAULT_BLUR_INTENSITY) * drawingScale;
+  const radius = blurRadius(annotation, drawingScale);
   const cornerRadius = (annotation.style.borderRadius ?? 0) * drawingScale;
   context.save();
   context.beginPath();
   context.roundRect(rect.x, rect.y, rect.width, rect.height, cornerRadius);
   context.clip();
-  const source = copyAround(context.canvas, rect, Math.ceil(BLUR_REACH * radius));
+  const source = copyAround(context.canvas, rect, blurReach(annotation, drawingScale));
   if (source) {
     context.filter = `blur(${radius}px)`;
     context.drawImage(source.copy, source.x, source.y);

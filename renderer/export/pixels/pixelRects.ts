@@ -17,18 +17,26 @@ export function intersectRects(a: Rect, b: Rect): Rect {
   );
 }
 
-/** Every pixel that the rectangle touches. */
-export function touchedPixels({ x, y, width, height }: Rect): Rect {
-  return fromEdges(Math.floor(x), Math.floor(y), Math.ceil(x + width), Math.ceil(y + height));
+export function growRect({ x, y, width, height }: Rect, margin: number): Rect {
+  return { x: x - margin, y: y - margin, width: width + 2 * margin, height: height + 2 * margin };
 }
 
-/** Every pixel that the rectangle covers, with this much less on each side. */
+/** Rectangles of pixels begin and end at even ones: the colours of a video have half its size. */
+const roundDown = (value: number) => 2 * Math.floor(value / 2);
+const roundUp = (value: number) => 2 * Math.ceil(value / 2);
+
+/** All that the rectangle touches. */
+export function touchedPixels({ x, y, width, height }: Rect): Rect {
+  return fromEdges(roundDown(x), roundDown(y), roundUp(x + width), roundUp(y + height));
+}
+
+/** All that the rectangle covers, with this much less on each side. */
 export function coveredPixels({ x, y, width, height }: Rect, margin = 0): Rect {
   return fromEdges(
-    Math.ceil(x + margin),
-    Math.ceil(y + margin),
-    Math.floor(x + width - margin),
-    Math.floor(y + height - margin),
+    roundUp(x + margin),
+    roundUp(y + margin),
+    roundDown(x + width - margin),
+    roundDown(y + height - margin),
   );
 }
 

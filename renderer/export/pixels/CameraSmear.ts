@@ -1,0 +1,96 @@
+import type { CameraTransform } from '../../scene/camera/cameraTransform';
+import type { Point, Rect } from '../../scene/geometry';
+import type { CameraBlur, CameraSample } from '../picture/frameContent';
+import { PictureRoom } from './PictureRoom';
+import { type PixelMemory, type PlanarPicture, pairPlanes } from './PixelMemory';
+
+/** Shorter blurs only take the sharpness of letters away. */
+const SHORTEST_PX = 2;
+/** A zoom's samples count most in the middle of their way; an even blur of this part looks alike. */
+const ZOOM_SHARE = 0.77;
+
+/** How far the pixels of a frame move while it is taken: by `move`, and by `growth` from a centre on. */
+interface Smear {
+  move: Point;
+  growth: number;
+  center: Point;
+}
+
+/** Null when it wouldn't be seen in this area. */
+export function findSmear({ motion, zoom }: CameraBlur, area: Rect): Smear | null {
+  const isMove = motion.velocity.x !== 0 || motion.velocity.y !== 0;
+  const smear = isMove
+    ? { move: motion.velocity, growth: 0, center: { x: 0, y: 0 } }
+    : { move: { x: 0, y: 0 }, growth: ZOOM_SHARE * zoom.strength, center: zoom.center };
+  return measureSmear(smear, area) < SHORTEST_PX ? null : smear;
+}
+
+/** The longest way of a pixel in this area. */
+function measureSmear({ move, growth, center }: Smear, { x, y, width, height }: Rect): number {
+  const reach = (from: number, length: number, middle: number) =>
+    growth * Math.max(Math.abs(from - middle), Math.abs(from + length - middle));
+  return Math.hypot(
+    Math.abs(move.x) + reach(x, width, center.x),
+    Math.abs(move.y) + reach(y, height, center.y),
+  );
+}
+
+/** Blurs pictures along the way that the camera takes. */
+export class CameraSmear {
+  private readonly rooms: PictureRoom[];
+
+  constructor(
+    private readonly memory: PixelMemory,
+    isHalf: boolean,
+  ) {
+    this.rooms = [new PictureRoom(memory, isHalf), new PictureRoom(memory, isHalf)];
+  }
+
+  /**
+   * The mean of a picture with itself, moved apart by half of the way, then that with itself by a quarter
+   * of it, and so on: each step doubles the number of copies, so that no single one is seen.
+   */
+  blur(picture: PlanarPicture, area: Rect, smear: Smear): PlanarPicture {
+    const longest = measureSmear(smear, area);
+    let blurred = picture;
+    for (let [part, step] = [0.5, 0]; part * longest >= 1; part /= 2, step++) {
+      const next = this.rooms[step % 2]!.take(area);
+      for (const [from, to] of pairPlanes(blurred, next)) {
+        const size = to.width / area.width;
+        this.memory.routines.averageMoved(
+          from.address,
+          from.stride,
+          to.address,
+          to.stride,
+          to.width,
+          to.height,
+          part * size * smear.move.x,
+          part * size * smear.move.y,
+          part * smear.growth,
+          size * (smear.center.x - area.x),
+          size * (smear.center.y - area.y),
+          step % 2 === 1,
+        );
+      }
+      blurred = next;
+    }
+    return blurred;
+  }
+
+  /** What an open shutter sees: the pictures of several cameras, laid over each other. */
+  async mix(
+    samples: readonly CameraSample[],
+    area: Rect,
+    see: (camera: CameraTransform) => Promise<{ picture: PlanarPicture }>,
+  ): Promise<PlanarPicture> {
+    const mixed = this.rooms[0]!.take(area);
+    let total = 0;
+    for (const { camera, weight } of samples) {
+      const { picture } = await see(camera);
+      total += weight;
+      if (total === weight) this.memory.copy(picture, mixed);
+      else this.memory.mix(picture, mixed, weight / total);
+    }
+    return mixed;
+  }
+}

@@ -1,0 +1,81 @@
+import type { Rect } from '../../scene/geometry';
+import type { ColorPixels } from './ColorPixels';
+import { PictureRoom } from './PictureRoom';
+import { cutPicture, type PixelMemory, type PlanarPicture } from './PixelMemory';
+
+type Draw = (context: OffscreenCanvasRenderingContext2D) => void;
+
+/** As long as a patch has the same key, it isn't drawn anew. */
+interface PatchName {
+  name: string;
+  key: readonly unknown[];
+}
+
+/**
+ * Draws on a canvas what is small or seldom changes, and turns it into planes. Areas have whole pixels,
+ * even ones with halved colours.
+ */
+export class PatchBrush {
+  private context: OffscreenCanvasRenderingContext2D | null = null;
+  private readonly patches = new Map<string, { room: PictureRoom; key: readonly unknown[] }>();
+
+  constructor(
+    private readonly memory: PixelMemory,
+    private readonly pixels: ColorPixels,
+    private readonly isHalf: boolean,
+  ) {}
+
+  /** The picture stays until another one is asked for by the same name. */
+  show({ name, key }: PatchName, area: Rect, draw: Draw): PlanarPicture {
+    const patch = this.patches.get(name) ?? {
+      room: new PictureRoom(this.memory, this.isHalf),
+      key: [],
+    };
+    this.patches.set(name, patch);
+    const picture = patch.room.take(area);
+    const fullKey = [picture.y.address, ...Object.values(area), ...key];
+    if (fullKey.some((part, index) => part !== patch.key[index])) {
+      patch.key = fullKey;
+      this.draw(area, draw);
+      this.pixels.toPicture(picture);
+    }
+    return picture;
+  }
+
+  /** Lays the picture over the same area of a frame. */
+  paint(frame: PlanarPicture, patch: PatchName, area: Rect, draw: Draw): void {
+    if (area.width === 0 || area.height === 0) return;
+    this.memory.blend(this.show(patch, area, draw), cutPicture(frame, area));
+  }
+
+  /** Only the opacity of what is drawn is used. */
+  paintMask(frame: PlanarPicture, area: Rect, draw: Draw): void {
+    this.draw(area, draw);
+    this.pixels.toMask(cutPicture(frame, area));
+  }
+
+  private draw(area: Rect, draw: Draw): void {
+    const { x, y, width, height } = area;
+    const context = this.takeCanvas(width, height);
+    context.setTransform(1, 0, 0, 1, 0, 0);
+    context.clearRect(0, 0, width, height);
+    context.translate(-x, -y);
+    context.save();
+    draw(context);
+    context.restore();
+    this.pixels.take(area).set(context.getImageData(0, 0, width, height).data);
+  }
+
+  private takeCanvas(width: number, height: number): OffscreenCanvasRenderingContext2D {
+    const before = this.context?.canvas ?? { width: 0, height: 0 };
+    if (!this.context || before.width < width || before.height < height) {
+      const [largestWidth, largestHeight] = [
+        Math.max(width, before.width),
+        Math.max(height, before.height),
+      ];
+      const canvas = new OffscreenCanvas(largestWidth, largestHeight);
+      this.context = canvas.getContext('2d', { willReadFrequently: true })!;
+    }
+    return this.context;
+  }
+}

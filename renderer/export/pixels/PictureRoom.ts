@@ -1,0 +1,31 @@
+import type { Size } from '../types';
+import { cutPicture, type PixelMemory, type PlanarPicture } from './PixelMemory';
+
+/** What grows in small steps shall not need new room with each of them. */
+const SPARE = 1.25;
+
+/** Room for one picture whose size may change. */
+export class PictureRoom {
+  private room: PlanarPicture | null = null;
+
+  constructor(
+    private readonly memory: PixelMemory,
+    private readonly isHalf: boolean,
+  ) {}
+
+  /** What was in it stays, as long as there is enough room. */
+  take({ width, height }: Size): PlanarPicture {
+    const { y } = this.room ?? {};
+    if (!this.room || !y || y.width < width || y.height < height) {
+      const spare = y ? SPARE : 1;
+      this.room = this.memory.allocatePicture(
+        {
+          width: Math.ceil(spare * Math.max(width, y?.width ?? 0)),
+          height: Math.ceil(spare * Math.max(height, y?.height ?? 0)),
+        },
+        this.isHalf,
+      );
+    }
+    return cutPicture(this.room, { x: 0, y: 0, width, height });
+  }
+}

@@ -1,0 +1,65 @@
+import { readFile } from 'node:fs/promises';
+import { beforeAll, expect, test } from 'vitest';
+import { CameraSmear } from './CameraSmear';
+import { PictureScaler } from './PictureScaler';
+import { PixelMemory, type PlanarPicture, type Plane } from './PixelMemory';
+
+let memory: PixelMemory;
+beforeAll(async () => {
+  memory = await PixelMemory.open(readFile(new URL('./pixels.wasm', import.meta.url)));
+});
+
+const read = ({ address, stride, width }: Plane, row: number) =>
+  Array.from(memory.view(address + row * stride, width));
+
+function draw(width: number, height: number, value: (x: number, y: number) => number) {
+  const picture = memory.allocatePicture({ width, height }, true);
+  for (const plane of [picture.y, picture.u, picture.v]) {
+    for (let y = 0; y < plane.height; y++) {
+      const row = memory.view(plane.address + y * plane.stride, plane.width);
+      for (let x = 0; x < plane.width; x++) row[x] = plane === picture.y ? value(x, y) : 128;
+    }
+  }
+  return picture;
+}
+
+function scale(from: PlanarPicture, factor: number, options: { x?: number; isMirrored?: boolean }) {
+  const [width, height] = [from.y.width * factor, from.y.height * factor];
+  const area = { x: 0, y: 0, width: Math.ceil(width), height: Math.ceil(height) };
+  const to = memory.allocatePicture(area, true);
+  const place = { picture: { x: options.x ?? 0, y: 0, width, height }, area, ...options };
+  new PictureScaler(memory).scale(from, to, place, [{ start: 0, end: area.height }]);
+  return to;
+}
+
+test('a picture of its own size stays as it is, moved or mirrored', () => {
+  const picture = draw(40, 32, (x, y) => 16 + 5 * x + y);
+  const row = read(picture.y, 9);
+  expect(read(scale(picture, 1, {}).y, 9)).toEqual(row);
+  expect(read(scale(picture, 1, { x: 3 }).y, 9).slice(3)).toEqual(row.slice(0, -3));
+  expect(read(scale(picture, 1, { isMirrored: true }).y, 9)).toEqual(row.toReversed());
+});
+
+test.each([0.8, 0.55, 0.3, 0.12])('thin lines stay evenly visible at %f of the size', (factor) => {
+  // A dark line every 32 pixels, at places between the new pixels that differ from line to line.
+  const lines = draw(640, 64, (x) => (x % 32 === 0 ? 16 : 235));
+  const row = read(scale(lines, factor, {}).y, 4);
+  const mean = row.reduce((sum, value) => sum + value, 0) / row.length;
+  expect(mean).toBeCloseTo(235 - 219 / 32, -0.3);
+  const perLine = 32 * factor;
+  const darkest = Array.from({ length: Math.floor(row.length / perLine) - 2 }, (_, line) =>
+    Math.min(...row.slice(Math.floor((line + 0.6) * perLine), Math.ceil((line + 1.4) * perLine))),
+  );
+  expect(Math.max(...darkest) - Math.min(...darkest)).toBeLessThan(110 * factor + 15);
+});
+
+test('a blur spreads a line evenly along its way, and makes nothing brighter', () => {
+  const area = { x: 0, y: 0, width: 128, height: 32 };
+  const line = draw(128, 32, (x) => (x === 64 ? 216 : 56));
+  const smear = { move: { x: 32, y: 0 }, growth: 0, center: { x: 0, y: 0 } };
+  const row = read(new CameraSmear(memory, true).blur(line, area, smear).y, 16);
+  const lit = row.flatMap((value, x) => (value > 57 ? [x] : []));
+  expect([lit.length, lit.at(-1)! - lit[0]!]).toEqual([32, 31]);
+  expect(Math.max(...row)).toBeLessThan(64);
+  expect(row[5]).toBe(56);
+});

@@ -1,0 +1,187 @@
+import type { Rect } from '../../scene/geometry';
+import type { Size } from '../types';
+
+type PlaneWay = [from: number, fromStride: number, to: number, toStride: number];
+type PixelSize = [width: number, height: number];
+
+/** What `scripts/pixels/pixels.ts` exports. */
+interface PixelRoutines {
+  readonly memory: WebAssembly.Memory;
+  scalePlane(
+    ...args: [
+      ...PlaneWay,
+      columns: number,
+      columnCount: number,
+      rows: number,
+      firstRow: number,
+      endRow: number,
+      scratch: number,
+    ]
+  ): void;
+  halvePlane(...args: [...PlaneWay, ...PixelSize]): void;
+  copyRows(...args: [...PlaneWay, ...PixelSize]): void;
+  isDifferent(a: number, b: number, length: number): number;
+  blendMasked(
+    ...args: [...PlaneWay, ...PixelSize, mask: number, maskStride: number, isHalf: boolean]
+  ): void;
+  mixPlanes(...args: [...PlaneWay, ...PixelSize, part: number]): void;
+  readColors(
+    ...args: [
+      pixels: number,
+      ...PixelSize,
+      y: number,
+      u: number,
+      v: number,
+      mask: number,
+      stride: number,
+      colorStride: number,
+      isHalf: boolean,
+    ]
+  ): void;
+  readMask(...args: [pixels: number, ...PixelSize, mask: number, stride: number]): void;
+  writeColors(
+    ...args: [
+      y: number,
+      yStride: number,
+      u: number,
+      v: number,
+      colorStride: number,
+      isHalf: boolean,
+      ...PixelSize,
+      pixels: number,
+    ]
+  ): void;
+  averageMoved(
+    ...args: [
+      ...PlaneWay,
+      ...PixelSize,
+      moveX: number,
+      moveY: number,
+      growth: number,
+      centerX: number,
+      centerY: number,
+      roundsDown: boolean,
+    ]
+  ): void;
+}
+
+/** One value a pixel. */
+export interface Plane extends Size {
+  address: number;
+  /** From the start of one row to that of the next. */
+  stride: number;
+}
+
+/** Brightness and two colours, as a video has them: BT.709 from 16 to 235. */
+export interface PlanarPicture {
+  y: Plane;
+  u: Plane;
+  v: Plane;
+  /** How much is seen of it where it is laid over another one. */
+  mask: Plane;
+  /** The colours have half the size. */
+  isHalf: boolean;
+}
+
+const PAGE_BYTES = 65_536;
+/** The routines work on whole groups of pixels, also at the end of a row. */
+const GROUP = 16;
+const roundUp = (value: number) => Math.ceil(value / GROUP) * GROUP;
+const halve = ({ width, height }: Size) => ({
+  width: Math.ceil(width / 2),
+  height: Math.ceil(height / 2),
+});
+
+/** Memory for pictures, and the routines that work in it. */
+export class PixelMemory {
+  private end = GROUP;
+
+  private constructor(readonly routines: PixelRoutines) {}
+
+  static async open(program: Promise<BufferSource> = loadProgram()): Promise<PixelMemory> {
+    const { instance } = await WebAssembly.instantiate(await program);
+    return new PixelMemory(instance.exports as unknown as PixelRoutines);
+  }
+
+  /** It is never given back: whoever needs room keeps it. Views don't outlive the next call. */
+  allocate(bytes: number): number {
+    const address = this.end;
+    this.end = roundUp(address + bytes + GROUP);
+    const { memory } = this.routines;
+    const missing = this.end - memory.buffer.byteLength;
+    if (missing > 0) memory.grow(Math.ceil(missing / PAGE_BYTES));
+    return address;
+  }
+
+  allocatePicture(size: Size, isHalf: boolean): PlanarPicture {
+    const colorSize = isHalf ? halve(size) : size;
+    const plane = (planeSize: Size): Plane => ({
+      address: this.allocate(roundUp(planeSize.width) * planeSize.height),
+      stride: roundUp(planeSize.width),
+      width: planeSize.width,
+      height: planeSize.height,
+    });
+    const [y, u, v] = [plane(size), plane(colorSize), plane(colorSize)];
+    return { y, u, v, mask: plane(size), isHalf };
+  }
+
+  view(address: number, length: number): Uint8Array<ArrayBuffer> {
+    return new Uint8Array(this.routines.memory.buffer as ArrayBuffer, address, length);
+  }
+
+  /** Both have the same size. */
+  copy(from: PlanarPicture, to: PlanarPicture): void {
+    for (const [a, b] of pairPlanes(from, to)) {
+      this.routines.copyRows(a.address, a.stride, b.address, b.stride, b.width, b.height);
+    }
+  }
+
+  /** Moves a picture towards another one of its size, by a part of the way. */
+  mix(from: PlanarPicture, to: PlanarPicture, part: number): void {
+    for (const [a, b] of pairPlanes(from, to)) {
+      const way = [a.address, a.stride, b.address, b.stride] as const;
+      this.routines.mixPlanes(...way, b.width, b.height, Math.min(32_767, 32_768 * part));
+    }
+  }
+
+  /** Lays a picture over one of its size, as strongly as its mask says. */
+  blend(from: PlanarPicture, to: PlanarPicture): void {
+    const { blendMasked } = this.routines;
+    const { address, stride } = from.mask;
+    for (const [a, b] of pairPlanes(from, to)) {
+      const isHalf = to.isHalf && b !== to.y;
+      const way = [a.address, a.stride, b.address, b.stride] as const;
+      blendMasked(...way, b.width, b.height, address, stride, isHalf);
+    }
+  }
+}
+
+async function loadProgram(): Promise<ArrayBuffer> {
+  const response = await fetch(new URL('./pixels.wasm', import.meta.url));
+  return response.arrayBuffer();
+}
+
+export function pairPlanes(a: PlanarPicture, b: PlanarPicture): [Plane, Plane][] {
+  return [
+    [a.y, b.y],
+    [a.u, b.u],
+    [a.v, b.v],
+  ];
+}
+
+function cutPlane(plane: Plane, { x, y, width, height }: Rect): Plane {
+  return { ...plane, address: plane.address + y * plane.stride + x, width, height };
+}
+
+/** A part of a picture, in the same memory. With halved colours it begins at even pixels. */
+export function cutPicture(picture: PlanarPicture, part: Rect): PlanarPicture {
+  const { y, u, v, mask, isHalf } = picture;
+  const colorPart = isHalf ? { x: part.x / 2, y: part.y / 2, ...halve(part) } : part;
+  return {
+    y: cutPlane(y, part),
+    u: cutPlane(u, colorPart),
+    v: cutPlane(v, colorPart),
+    mask: cutPlane(mask, part),
+    isHalf,
+  };
+}

@@ -1,0 +1,198 @@
+import { transformRect } from '../../scene/annotations/annotationPlacement';
+import { blurReach, blurUnder } from '../../scene/annotations/drawAnnotations';
+import { type CameraTransform, identityCamera } from '../../scene/camera/cameraTransform';
+import { CursorPicture } from '../../scene/cursor/CursorPicture';
+import type { CursorOverlayConfig } from '../../scene/cursor/cursorOverlayConfig';
+import type { Rect, RoundedRect } from '../../scene/geometry';
+import type {
+  BlurredArea,
+  FrameContent,
+  FramePainter,
+  FrameTimes,
+  PlacedPicture,
+  PlacedVideo,
+} from '../picture/frameContent';
+import type { Size } from '../types';
+import { CameraSmear, findSmear } from './CameraSmear';
+import { ColorPixels } from './ColorPixels';
+import { CursorBrush, type CursorPictures } from './CursorBrush';
+import { GroundLayer } from './GroundLayer';
+import { PatchBrush } from './PatchBrush';
+import { cutPicture, PixelMemory, type PlanarPicture } from './PixelMemory';
+import { cutOut, growRect, intersectRects, touchedPixels } from './pixelRects';
+import { ScaledVideo } from './ScaledVideo';
+import { ShapeStencil } from './ShapeStencil';
+
+/** How far a blur reaches over the frame's edges. */
+const SMEAR_MARGIN = 64;
+
+const VIDEO_COLORS: VideoColorSpaceInit = {
+  primaries: 'bt709',
+  transfer: 'bt709',
+  matrix: 'bt709',
+  fullRange: false,
+};
+
+export interface PixelPainterOptions extends Size {
+  /** For videos, whose colours have half the size; otherwise every pixel has its own. */
+  isVideo: boolean;
+  /** Drawn on the page when left out. */
+  cursorPictures?: CursorPictures;
+}
+
+/**
+ * Paints frames with the processor. They stay as the decoder gives them and the encoder takes them,
+ * which is several times as fast as drawing on a canvas.
+ */
+export class PixelPainter implements FramePainter {
+  private readonly frame: Rect;
+  private readonly pixels: ColorPixels;
+  private readonly brush: PatchBrush;
+  private readonly ground: GroundLayer;
+  private readonly video: ScaledVideo;
+  private readonly stencil: ShapeStencil;
+  private readonly smear: CameraSmear;
+  private readonly cursor: CursorBrush;
+  private readonly webcam: ScaledVideo;
+  private readonly webcamStencil: ShapeStencil;
+  /** Ground and video, which often stay the same. */
+  private readonly base: PlanarPicture;
+  private readonly painted: PlanarPicture;
+  private wasSmeared = false;
+
+  private constructor(
+    private readonly memory: PixelMemory,
+    private readonly options: PixelPainterOptions,
+  ) {
+    const { width, height, isVideo, cursorPictures = new CursorPicture() } = options;
+    this.frame = { x: 0, y: 0, width, height };
+    const allocate = () => memory.allocatePicture({ width, height }, isVideo);
+    this.pixels = new ColorPixels(memory);
+    this.brush = new PatchBrush(memory, this.pixels, isVideo);
+    this.ground = new GroundLayer(memory, this.brush, allocate());
+    this.video = new ScaledVideo(memory, this.pixels, isVideo);
+    this.stencil = new ShapeStencil(memory, this.brush, allocate());
+    this.smear = new CameraSmear(memory, isVideo);
+    this.cursor = new CursorBrush(this.brush, cursorPictures);
+    this.webcam = new ScaledVideo(memory, this.pixels, isVideo);
+    this.webcamStencil = new ShapeStencil(memory, this.brush, allocate());
+    this.base = allocate();
+    this.painted = allocate();
+  }
+
+  static async open(options: PixelPainterOptions): Promise<PixelPainter> {
+    return new PixelPainter(await PixelMemory.open(), options);
+  }
+
+  async paint(content: FrameContent, cursorConfig: CursorOverlayConfig): Promise<void> {
+    const { camera, cursor, webcam, caption } = content;
+    await this.paintBase(content);
+    const { painted } = this;
+    this.memory.copy(this.base, painted);
+    if (cursor) this.cursor.paint(painted, cursor, cursorConfig, camera);
+    for (const [index, annotation] of content.annotations.entries()) {
+      if ('image' in annotation) this.paintPicture(`annotation ${index}`, annotation, camera);
+      else this.blur(annotation, camera);
+    }
+    if (webcam?.shadow) this.paintPicture('webcam shadow', webcam.shadow);
+    if (webcam) await this.paintWebcam(webcam);
+    if (caption) this.paintPicture('caption', caption);
+  }
+
+  takeFrame(times: FrameTimes): VideoFrame {
+    const { width: codedWidth, height: codedHeight } = this.options;
+    const size = { codedWidth, codedHeight, ...times };
+    if (!this.options.isVideo) {
+      return new VideoFrame(this.pixels.fromPicture(this.painted), { ...size, format: 'RGBX' });
+    }
+    const { y, u, v } = this.painted;
+    const end = v.address + v.stride * v.height;
+    return new VideoFrame(this.memory.view(y.address, end - y.address), {
+      ...size,
+      format: 'I420',
+      layout: [y, u, v].map(({ address, stride }) => ({ offset: address - y.address, stride })),
+      colorSpace: VIDEO_COLORS,
+    });
+  }
+
+  destroy(): void {}
+
+  private async paintBase(content: FrameContent): Promise<void> {
+    const { stencil, frame } = this;
+    const { camera, video, shutter, background, shadow, cameraBlur } = content;
+    const isNewShape = stencil.cut(moveShape(video.shape, camera));
+    const isNewGround = this.ground.draw(background, shadow, camera, stencil.inner);
+    const smear = shutter ? null : findSmear(cameraBlur, stencil.area);
+    const isAnew = isNewShape || isNewGround || this.wasSmeared || !!smear || !!shutter;
+    this.wasSmeared = !!smear || !!shutter;
+
+    const area = smear ? growRect(stencil.area, SMEAR_MARGIN) : stencil.area;
+    const see = (seenBy: CameraTransform) =>
+      this.video.show(video.frame, { picture: transformRect(video.picture, seenBy), area });
+    if (shutter) {
+      this.layVideo(await this.smear.mix(shutter, area, see), area, frame);
+      return;
+    }
+    const { picture, changed } = await see(camera);
+    if (isAnew) {
+      this.layVideo(smear ? this.smear.blur(picture, area, smear) : picture, area, frame);
+      return;
+    }
+    for (const { start, end } of changed) {
+      this.layVideo(picture, area, { ...frame, y: area.y + start, height: end - start });
+    }
+  }
+
+  /** Renews these rows of the base. */
+  private layVideo(picture: PlanarPicture, origin: Rect, rows: Rect): void {
+    for (const part of cutOut(rows, this.stencil.inner)) {
+      this.memory.copy(cutPicture(this.ground.picture, part), cutPicture(this.base, part));
+    }
+    this.stencil.lay(picture, origin, this.base, rows);
+  }
+
+  private paintPicture(name: string, picture: PlacedPicture, camera = identityCamera): void {
+    const { image, version, opacity = 1 } = picture;
+    const { x, y, width, height } = transformRect(picture, camera);
+    const area = intersectRects(this.frame, touchedPixels({ x, y, width, height }));
+    const key = [image, version, opacity, x, y, width, height];
+    this.brush.paint(this.painted, { name, key }, area, (context) => {
+      context.globalAlpha = opacity;
+      context.drawImage(image, x, y, width, height);
+    });
+  }
+
+  /** Blurs what has been painted so far. */
+  private blur({ blurredBy, drawingScale, ...rect }: BlurredArea, camera: CameraTransform): void {
+    const place = transformRect(rect, camera);
+    const scale = drawingScale * camera.scale;
+    const blurred = intersectRects(this.frame, touchedPixels(place));
+    const seen = touchedPixels(growRect(place, blurReach(blurredBy, scale)));
+    const area = intersectRects(this.frame, seen);
+    if (blurred.width === 0 || blurred.height === 0) return;
+    const pixels = this.pixels.fromPicture(cutPicture(this.painted, area));
+    const image = new ImageData(new Uint8ClampedArray(pixels), area.width, area.height);
+    const context = new OffscreenCanvas(area.width, area.height).getContext('2d', {
+      willReadFrequently: true,
+    })!;
+    context.putImageData(image, 0, 0);
+    blurUnder(context, blurredBy, { ...place, x: place.x - area.x, y: place.y - area.y }, scale);
+    this.brush.paint(this.painted, { name: 'blur', key: [image] }, blurred, (target) =>
+      target.drawImage(context.canvas, area.x, area.y),
+    );
+  }
+
+  private async paintWebcam({ frame, shape, picture, isMirrored }: PlacedVideo): Promise<void> {
+    const { webcamStencil } = this;
+    webcamStencil.cut(shape);
+    const { area } = webcamStencil;
+    const x = isMirrored ? 2 * shape.x + shape.width - picture.x - picture.width : picture.x;
+    const place = { picture: { ...picture, x }, area, isMirrored };
+    const shown = await this.webcam.show(frame, place);
+    webcamStencil.lay(shown.picture, area, this.painted, this.frame);
+  }
+}
+
+function moveShape(shape: RoundedRect, camera: CameraTransform): RoundedRect {
+  return { ...transformRect(shape, camera), radius: shape.radius * camera.scale };
+}

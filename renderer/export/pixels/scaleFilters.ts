@@ -1,0 +1,79 @@
+/** Each new pixel is made of so many old ones, as the routines have it. */
+const TAPS = 8;
+/** A filter is a number of 32 bits and its weights, in units of 16 bits. */
+export const FILTER_LENGTH = 2 + TAPS;
+/** The smallest scale for which so many pixels are enough. */
+export const SMALLEST_SCALE = 0.5;
+
+/** Where new pixels lie among the old ones, along one side of a plane. */
+export interface Scaling {
+  /** New pixels for one old one. */
+  scale: number;
+  /** Where the first old pixel begins, in new ones. */
+  offset: number;
+  oldLength: number;
+  /** The first new pixel that is wanted, and how many. */
+  start: number;
+  length: number;
+  isMirrored?: boolean;
+}
+
+/** The routines work on eight pixels at a time. */
+export const countFilters = (length: number) => 8 * Math.ceil(length / 8);
+
+/** A cubic curve through the pixels, which is sharper than straight lines between them. */
+function weigh(distance: number): number {
+  const x = Math.abs(distance);
+  if (x < 1) return 1 + x * x * (1.5 * x - 2.5);
+  return x < 2 ? 2 + x * (x * (2.5 - 0.5 * x) - 4) : 0;
+}
+
+const weights = new Float64Array(TAPS);
+
+/**
+ * Writes the filters for one side; `unit` is what the weights of each add up to. Shrunk pictures take
+ * all their pixels into account, or thin lines would come and go.
+ */
+export function writeScaleFilters(table: Int16Array, scaling: Scaling, unit: number): void {
+  const { scale, offset, oldLength, start, length, isMirrored } = scaling;
+  const reach = Math.max(1, 1 / scale);
+  const lastBegin = Math.max(0, oldLength - TAPS);
+  const count = countFilters(length);
+  for (let index = 0; index < count; index++) {
+    const place = (start + Math.min(index, length - 1) + 0.5 - offset) / scale;
+    const center = (isMirrored ? oldLength - place : place) - 0.5;
+    const first = Math.floor(center - 2 * reach) + 1;
+    const begin = Math.max(0, Math.min(lastBegin, first));
+    let sum = 0;
+    weights.fill(0);
+    for (let tap = 0; tap < TAPS; tap++) {
+      const weight = weigh((first + tap - center) / reach);
+      // Beyond the edges lie the pixels of the edges.
+      const pixel = Math.max(0, Math.min(oldLength - 1, first + tap));
+      weights[Math.max(0, Math.min(TAPS - 1, pixel - begin))]! += weight;
+      sum += weight;
+    }
+    writeFilter(table, index * FILTER_LENGTH, begin, unit / sum, unit);
+  }
+}
+
+function writeFilter(
+  table: Int16Array,
+  at: number,
+  begin: number,
+  factor: number,
+  unit: number,
+): void {
+  table[at] = begin;
+  table[at + 1] = begin >> 16;
+  let rest = unit;
+  let largest = 0;
+  for (let tap = 0; tap < TAPS; tap++) {
+    const part = Math.round(weights[tap]! * factor);
+    rest -= part;
+    if (weights[tap]! > weights[largest]!) largest = tap;
+    table[at + 2 + tap] = Math.min(32_767, part);
+  }
+  // Rounded, they must still add up: a picture would become darker or brighter.
+  if (rest) table[at + 2 + largest] = Math.min(32_767, table[at + 2 + largest]! + rest);
+}

@@ -1,0 +1,359 @@
+/**
+ * Routines for the pixels of an export, written in AssemblyScript: they work on whole rows at once,
+ * which JavaScript can't. `npm run build:pixels` makes `renderer/export/pixels/pixels.wasm` of them.
+ *
+ * Pictures are planes of brightness and of two colours, as videos have them, in BT.709 with the range
+ * from 16 to 235. A plane is the address of its first pixel and the length of its rows.
+ */
+
+// ---- Scaling -------------------------------------------------------------------------------------
+
+/** Each new pixel is made of this many old ones that follow each other. */
+const TAPS = 8;
+/** A filter: where the old pixels start, and their weights. */
+const FILTER_BYTES = 4 + 2 * TAPS;
+/** Between the two passes, brightness has six more bits. */
+const EXTRA_BITS = 6;
+const HALF: i16 = 32;
+/** Rows that the first pass has made and the second may still need. */
+const KEPT_ROWS = 16;
+
+/** Of weights that are parts of 16384. */
+function scaleRow(from: usize, to: usize, filters: usize, count: i32): void {
+  for (let x = 0; x < count; x += 8) {
+    const low = scaleFour(from, filters + x * FILTER_BYTES);
+    const high = scaleFour(from, filters + (x + 4) * FILTER_BYTES);
+    v128.store(to + 2 * x, i16x8.narrow_i32x4_s(low, high));
+  }
+}
+
+function scaleFour(from: usize, filters: usize): v128 {
+  const a = applyFilter(from, filters);
+  const b = applyFilter(from, filters + FILTER_BYTES);
+  const c = applyFilter(from, filters + 2 * FILTER_BYTES);
+  const d = applyFilter(from, filters + 3 * FILTER_BYTES);
+  const ab = i32x4.add(i32x4.shuffle(a, b, 0, 2, 4, 6), i32x4.shuffle(a, b, 1, 3, 5, 7));
+  const cd = i32x4.add(i32x4.shuffle(c, d, 0, 2, 4, 6), i32x4.shuffle(c, d, 1, 3, 5, 7));
+  const sums = i32x4.add(i32x4.shuffle(ab, cd, 0, 2, 4, 6), i32x4.shuffle(ab, cd, 1, 3, 5, 7));
+  return i32x4.shr_s(i32x4.add(sums, i32x4.splat(128)), 14 - EXTRA_BITS);
+}
+
+function applyFilter(from: usize, filter: usize): v128 {
+  const pixels = v128.load_ext<u8>(from + load<i32>(filter));
+  return i32x4.dot_i16x8_s(pixels, v128.load(filter + 4));
+}
+
+/**
+ * Brings a plane to another size. There is a filter for each new column, and for each new row, whose
+ * weights are parts of 32768. `scratch` has room for 16 rows of two bytes a pixel and 16 numbers.
+ * Columns are counted in eights; the rows of `to` need that much room.
+ */
+export function scalePlane(
+  from: usize,
+  fromStride: i32,
+  to: usize,
+  toStride: i32,
+  columns: usize,
+  columnCount: i32,
+  rows: usize,
+  firstRow: i32,
+  endRow: i32,
+  scratch: usize,
+): void {
+  const rowBytes = 2 * ((columnCount + 7) & ~7);
+  const numbers = scratch + KEPT_ROWS * rowBytes;
+  for (let slot = 0; slot < KEPT_ROWS; slot++) store<i32>(numbers + 4 * slot, -1);
+  for (let y = firstRow; y < endRow; y++) {
+    const filter = rows + y * FILTER_BYTES;
+    const first = load<i32>(filter);
+    for (let row = first; row < first + TAPS; row++) {
+      const slot = row & (KEPT_ROWS - 1);
+      if (load<i32>(numbers + 4 * slot) === row) continue;
+      // Rows that count for nothing aren't worth the work.
+      if (load<i16>(filter + 4 + 2 * (row - first)) === 0) continue;
+      store<i32>(numbers + 4 * slot, row);
+      scaleRow(from + row * fromStride, scratch + slot * rowBytes, columns, columnCount);
+    }
+    mixRows(scratch, rowBytes, filter, to + y * toStride, columnCount);
+  }
+}
+
+function mixRows(scratch: usize, rowBytes: i32, filter: usize, to: usize, count: i32): void {
+  const first = load<i32>(filter);
+  for (let x = 0; x < count; x += 8) {
+    let sum = i16x8.splat(HALF);
+    for (let tap = 0; tap < TAPS; tap++) {
+      const weight = load<i16>(filter + 4 + 2 * tap);
+      if (weight === 0) continue;
+      const row = scratch + ((first + tap) & (KEPT_ROWS - 1)) * rowBytes;
+      const part = i16x8.q15mulr_sat_s(v128.load(row + 2 * x), i16x8.splat(weight));
+      sum = i16x8.add_sat_s(sum, part);
+    }
+    const pixels = i16x8.shr_s(sum, EXTRA_BITS);
+    v128.store64_lane(to + x, i8x16.narrow_i16x8_u(pixels, pixels), 0);
+  }
+}
+
+/** Half the size: each new pixel is the mean of four. `width` and `height` are the new ones. */
+export function halvePlane(
+  from: usize,
+  fromStride: i32,
+  to: usize,
+  toStride: i32,
+  width: i32,
+  height: i32,
+): void {
+  for (let y = 0; y < height; y++) {
+    const upper = from + 2 * y * fromStride;
+    const lower = upper + fromStride;
+    for (let x = 0; x < width; x++) {
+      const sum =
+        <i32>load<u8>(upper + 2 * x) +
+        load<u8>(upper + 2 * x + 1) +
+        load<u8>(lower + 2 * x) +
+        load<u8>(lower + 2 * x + 1);
+      store<u8>(to + y * toStride + x, <u8>((sum + 2) >> 2));
+    }
+  }
+}
+
+// ---- Copying and comparing -----------------------------------------------------------------------
+
+export function copyRows(
+  from: usize,
+  fromStride: i32,
+  to: usize,
+  toStride: i32,
+  width: i32,
+  height: i32,
+): void {
+  for (let y = 0; y < height; y++) memory.copy(to + y * toStride, from + y * fromStride, width);
+}
+
+/** Whether two parts of the memory differ; their length is counted in sixteens. */
+export function isDifferent(a: usize, b: usize, length: i32): bool {
+  for (let at = 0; at < length; at += 16) {
+    if (v128.any_true(v128.xor(v128.load(a + at), v128.load(b + at)))) return true;
+  }
+  return false;
+}
+
+// ---- Laying pictures over each other -------------------------------------------------------------
+
+/**
+ * Lays one plane over another, as strongly as a mask says. A colour plane of half the size takes the mean
+ * of four of the mask's values.
+ */
+export function blendMasked(
+  from: usize,
+  fromStride: i32,
+  to: usize,
+  toStride: i32,
+  width: i32,
+  height: i32,
+  mask: usize,
+  maskStride: i32,
+  isHalf: bool,
+): void {
+  for (let y = 0; y < height; y++) {
+    const source = from + y * fromStride;
+    const target = to + y * toStride;
+    const shares = mask + (isHalf ? 2 * y : y) * maskStride;
+    for (let x = 0; x < width; x += 8) {
+      const share = isHalf ? meanOfFour(shares + 2 * x, maskStride) : v128.load_ext<u8>(shares + x);
+      if (!v128.any_true(share)) continue;
+      // 255 becomes as much of one as the multiplication has room for.
+      const part = i16x8.add(i16x8.shl(share, 7), i16x8.shr_u(share, 1));
+      storeMoved(target + x, v128.load_ext<u8>(source + x), part);
+    }
+  }
+}
+
+function meanOfFour(at: usize, stride: i32): v128 {
+  const upper = i16x8.extadd_pairwise_i8x16_u(v128.load(at));
+  const lower = i16x8.extadd_pairwise_i8x16_u(v128.load(at + stride));
+  return i16x8.shr_u(i16x8.add(i16x8.add(upper, lower), i16x8.splat(2)), 2);
+}
+
+/** Moves eight pixels towards others, by parts of 32768. */
+function storeMoved(at: usize, others: v128, part: v128): void {
+  const before = v128.load_ext<u8>(at);
+  // Two more bits, so that small changes count.
+  const change = i16x8.shl(i16x8.sub(others, before), 2);
+  const sum = i16x8.add(i16x8.shl(before, 2), i16x8.q15mulr_sat_s(change, part));
+  const pixels = i16x8.shr_s(i16x8.add(sum, i16x8.splat(2)), 2);
+  v128.store64_lane(at, i8x16.narrow_i16x8_u(pixels, pixels), 0);
+}
+
+/** Changes a plane towards another one by a part of 32768. */
+export function mixPlanes(
+  from: usize,
+  fromStride: i32,
+  to: usize,
+  toStride: i32,
+  width: i32,
+  height: i32,
+  part: i32,
+): void {
+  const parts = i16x8.splat(<i16>part);
+  for (let y = 0; y < height; y++) {
+    for (let x = 0; x < width; x += 8) {
+      const others = v128.load_ext<u8>(from + y * fromStride + x);
+      storeMoved(to + y * toStride + x, others, parts);
+    }
+  }
+}
+
+// ---- Colours -------------------------------------------------------------------------------------
+
+// In parts of 65536.
+function brightness(r: i32, g: i32, b: i32): u8 {
+  return <u8>(16 + ((11966 * r + 40254 * g + 4064 * b + 32768) >> 16));
+}
+function blueness(r: i32, g: i32, b: i32): u8 {
+  return <u8>(128 + ((-6596 * r - 22189 * g + 28784 * b + 32768) >> 16));
+}
+function redness(r: i32, g: i32, b: i32): u8 {
+  return <u8>(128 + ((28784 * r - 26145 * g - 2639 * b + 32768) >> 16));
+}
+
+/** Turns red, green, blue and opacity into planes and a mask. */
+export function readColors(
+  pixels: usize,
+  width: i32,
+  height: i32,
+  y: usize,
+  u: usize,
+  v: usize,
+  mask: usize,
+  stride: i32,
+  colorStride: i32,
+  isHalf: bool,
+): void {
+  for (let row = 0; row < height; row++) {
+    for (let column = 0; column < width; column++) {
+      const pixel = load<u32>(pixels + 4 * (row * width + column));
+      const r = <i32>(pixel & 255);
+      const g = <i32>((pixel >>> 8) & 255);
+      const b = <i32>((pixel >>> 16) & 255);
+      const at = row * stride + column;
+      store<u8>(y + at, brightness(r, g, b));
+      store<u8>(mask + at, <u8>(pixel >>> 24));
+      if (isHalf) continue;
+      store<u8>(u + row * colorStride + column, blueness(r, g, b));
+      store<u8>(v + row * colorStride + column, redness(r, g, b));
+    }
+  }
+  if (isHalf) readHalfColors(pixels, width, height, u, v, colorStride);
+}
+
+/** What is hardly seen counts as little for the colour of four pixels. */
+function readHalfColors(
+  pixels: usize,
+  width: i32,
+  height: i32,
+  u: usize,
+  v: usize,
+  stride: i32,
+): void {
+  for (let row = 0; row < height; row += 2) {
+    for (let column = 0; column < width; column += 2) {
+      let r = 0;
+      let g = 0;
+      let b = 0;
+      let opacity = 0;
+      for (let part = 0; part < 4; part++) {
+        const x = min(width - 1, column + (part & 1));
+        const pixel = load<u32>(pixels + 4 * (min(height - 1, row + (part >> 1)) * width + x));
+        const share = <i32>(pixel >>> 24);
+        r += <i32>(pixel & 255) * share;
+        g += <i32>((pixel >>> 8) & 255) * share;
+        b += <i32>((pixel >>> 16) & 255) * share;
+        opacity += share;
+      }
+      if (opacity === 0) continue;
+      const at = (row >> 1) * stride + (column >> 1);
+      store<u8>(u + at, blueness(r / opacity, g / opacity, b / opacity));
+      store<u8>(v + at, redness(r / opacity, g / opacity, b / opacity));
+    }
+  }
+}
+
+/** Only the opacity. */
+export function readMask(pixels: usize, width: i32, height: i32, mask: usize, stride: i32): void {
+  for (let row = 0; row < height; row++) {
+    for (let column = 0; column < width; column++) {
+      const opacity = load<u8>(pixels + 4 * (row * width + column) + 3);
+      store<u8>(mask + row * stride + column, opacity);
+    }
+  }
+}
+
+function clampByte(value: i32): u32 {
+  return <u32>max(0, min(255, (value + 32768) >> 16));
+}
+
+/** Turns planes into red, green and blue. */
+export function writeColors(
+  y: usize,
+  yStride: i32,
+  u: usize,
+  v: usize,
+  colorStride: i32,
+  isHalf: bool,
+  width: i32,
+  height: i32,
+  pixels: usize,
+): void {
+  const shift = isHalf ? 1 : 0;
+  for (let row = 0; row < height; row++) {
+    for (let column = 0; column < width; column++) {
+      const color = (row >> shift) * colorStride + (column >> shift);
+      const light = 76309 * (<i32>load<u8>(y + row * yStride + column) - 16);
+      const blue = <i32>load<u8>(u + color) - 128;
+      const red = <i32>load<u8>(v + color) - 128;
+      const r = clampByte(light + 117489 * red);
+      const g = clampByte(light - 13975 * blue - 34925 * red);
+      const b = clampByte(light + 138438 * blue);
+      store<u32>(pixels + 4 * (row * width + column), r | (g << 8) | (b << 16) | 0xff000000);
+    }
+  }
+}
+
+// ---- Blur ----------------------------------------------------------------------------------------
+
+/**
+ * The mean of a plane with itself, moved apart by a number of pixels that grows from the centre on.
+ * Calls in turn round up and down, or a picture would become brighter.
+ */
+export function averageMoved(
+  from: usize,
+  fromStride: i32,
+  to: usize,
+  toStride: i32,
+  width: i32,
+  height: i32,
+  moveX: f64,
+  moveY: f64,
+  growth: f64,
+  centerX: f64,
+  centerY: f64,
+  roundsDown: bool,
+): void {
+  const last = max(0, width - 16);
+  const flipped = i8x16.splat(roundsDown ? -1 : 0);
+  for (let y = 0; y < height; y++) {
+    const apartY = <i32>nearest(moveY + growth * (<f64>y - centerY));
+    const ahead = apartY >> 1;
+    const a = from + max(0, min(height - 1, y + ahead)) * fromStride;
+    const b = from + max(0, min(height - 1, y + ahead - apartY)) * fromStride;
+    for (let x = 0; x < width; x += 16) {
+      const apartX = <i32>nearest(moveX + growth * (<f64>(x + 8) - centerX));
+      const right = x + (apartX >> 1);
+      const end = max(x, last);
+      const first = v128.xor(v128.load(a + max(0, min(end, right))), flipped);
+      const second = v128.xor(v128.load(b + max(0, min(end, right - apartX))), flipped);
+      v128.store(to + y * toStride + x, v128.xor(i8x16.avgr_u(first, second), flipped));
+    }
+  }
+}
