@@ -112,6 +112,7 @@ export const de: Translation = {
       disableWebcam: 'Webcam-Bild ausschalten',
       enableWebcam: 'Webcam-Bild einschalten',
       countdownDelay: 'Countdown',
+      cancelCountdown: 'Countdown abbrechen',
       more: 'Mehr',
       hideHud: 'HUD ausblenden',
       closeApp: 'Programm beenden',
@@ -172,6 +173,8 @@ export const de: Translation = {
       notFinalized: 'Die Aufnahme konnte nicht fertiggestellt werden.',
       noPicture: 'Es gab kein Bild zum Aufnehmen.',
       endedEarly: 'Die Aufnahme musste vorzeitig enden: {{reason}}',
+      soundLost:
+        'Der Ton ist ausgefallen. Die Aufnahme läuft weiter, und der Ton kommt zurück, sobald es geht.',
       savedElsewhere:
         'Der Ordner der Aufnahme wurde inzwischen entfernt. Die Aufnahme wurde neu gespeichert: {{path}}',
       rescued: 'Eine Aufnahme wurde unterbrochen. Bis dahin ist sie gespeichert: {{path}}',

@@ -111,6 +111,7 @@ export const es: Translation = {
       disableWebcam: 'Desactivar la webcam',
       enableWebcam: 'Activar la webcam',
       countdownDelay: 'Cuenta atrás',
+      cancelCountdown: 'Cancelar la cuenta atrás',
       more: 'Más',
       hideHud: 'Ocultar el HUD',
       closeApp: 'Salir',
@@ -171,6 +172,8 @@ export const es: Translation = {
       notFinalized: 'No se pudo finalizar la grabación.',
       noPicture: 'No había imagen que grabar.',
       endedEarly: 'La grabación tuvo que terminar antes: {{reason}}',
+      soundLost:
+        'El sonido se ha interrumpido. La grabación sigue, y el sonido volverá en cuanto sea posible.',
       savedElsewhere:
         'Entretanto se eliminó la carpeta de la grabación. Se ha guardado de nuevo: {{path}}',
       rescued: 'Una grabación se interrumpió. Está guardada hasta ese momento: {{path}}',

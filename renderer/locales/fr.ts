@@ -112,6 +112,7 @@ export const fr: Translation = {
       disableWebcam: 'Désactiver la webcam',
       enableWebcam: 'Activer la webcam',
       countdownDelay: 'Compte à rebours',
+      cancelCountdown: 'Annuler le compte à rebours',
       more: 'Plus',
       hideHud: 'Masquer le HUD',
       closeApp: 'Quitter',
@@ -172,6 +173,8 @@ export const fr: Translation = {
       notFinalized: 'Impossible de finaliser l’enregistrement.',
       noPicture: 'Il n’y avait aucune image à enregistrer.',
       endedEarly: 'L’enregistrement a dû s’arrêter plus tôt : {{reason}}',
+      soundLost:
+        'Le son s’est arrêté. L’enregistrement continue, et le son reviendra dès que possible.',
       savedElsewhere:
         'Le dossier de l’enregistrement a été supprimé entre-temps. L’enregistrement a été sauvegardé ailleurs : {{path}}',
       rescued: 'Un enregistrement a été interrompu. Il est sauvegardé jusqu’à ce moment : {{path}}',

@@ -111,6 +111,7 @@ export const it: Translation = {
       disableWebcam: 'Disattiva la webcam',
       enableWebcam: 'Attiva la webcam',
       countdownDelay: 'Conto alla rovescia',
+      cancelCountdown: 'Annulla il conto alla rovescia',
       more: 'Altro',
       hideHud: 'Nascondi l’HUD',
       closeApp: 'Esci',
@@ -171,6 +172,8 @@ export const it: Translation = {
       notFinalized: 'Impossibile completare la registrazione.',
       noPicture: 'Non c’era nessuna immagine da registrare.',
       endedEarly: 'La registrazione è dovuta finire prima: {{reason}}',
+      soundLost:
+        'L’audio si è interrotto. La registrazione continua e l’audio tornerà appena possibile.',
       savedElsewhere:
         'Nel frattempo la cartella della registrazione è stata rimossa. La registrazione è stata salvata di nuovo: {{path}}',
       rescued: 'Una registrazione è stata interrotta. È salvata fino a quel momento: {{path}}',

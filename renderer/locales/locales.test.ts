@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { loadLanguage, supportedLocales } from './catalogs';
 import { detectInitialLocale, normalizeLocale } from './detectLocale';
 import { en } from './en';
 import { translateMessage } from './translateMessage';
@@ -38,4 +39,25 @@ test('placeholders are filled only when values are given', () => {
   expect(translateMessage(en, 'launch.permissions.failedToStart', {})).toBe(
     'Failed to start recording: ',
   );
+});
+
+type Texts = { readonly [name: string]: string | Texts };
+
+const listTexts = (texts: Texts, path = ''): [string, string][] =>
+  Object.entries(texts).flatMap(([name, text]) =>
+    typeof text === 'string' ? [[path + name, text]] : listTexts(text, `${path}${name}.`),
+  );
+
+const placeholdersOf = (text: string) => (text.match(/\{\{\w+\}\}|<\/?\w+>/g) ?? []).sort().join();
+
+test.each(supportedLocales)('%s says everything that English says', async (locale) => {
+  const { texts } = await loadLanguage(locale);
+  const translated = new Map(listTexts(texts as Texts));
+  const english = listTexts(en);
+  const wrong = english.filter(
+    ([path, text]) =>
+      placeholdersOf(translated.get(path) ?? '{{missing}}') !== placeholdersOf(text),
+  );
+  expect(wrong.map(([path]) => path)).toEqual([]);
+  expect(translated.size).toBe(english.length);
 });

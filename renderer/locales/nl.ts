@@ -111,6 +111,7 @@ export const nl: Translation = {
       disableWebcam: 'Webcambeeld uitzetten',
       enableWebcam: 'Webcambeeld aanzetten',
       countdownDelay: 'Aftellen',
+      cancelCountdown: 'Aftellen annuleren',
       more: 'Meer',
       hideHud: 'HUD verbergen',
       closeApp: 'Afsluiten',
@@ -171,6 +172,8 @@ export const nl: Translation = {
       notFinalized: 'De opname kon niet worden afgerond.',
       noPicture: 'Er was geen beeld om op te nemen.',
       endedEarly: 'De opname moest eerder stoppen: {{reason}}',
+      soundLost:
+        'Het geluid is weggevallen. De opname loopt door en het geluid komt terug zodra het kan.',
       savedElsewhere:
         'De map van de opname is intussen verwijderd. De opname is opnieuw opgeslagen: {{path}}',
       rescued: 'Een opname werd onderbroken. Tot dat moment is ze opgeslagen: {{path}}',

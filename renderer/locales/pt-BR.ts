@@ -111,6 +111,7 @@ export const ptBR: Translation = {
       disableWebcam: 'Desligar a webcam',
       enableWebcam: 'Ligar a webcam',
       countdownDelay: 'Contagem regressiva',
+      cancelCountdown: 'Cancelar a contagem regressiva',
       more: 'Mais',
       hideHud: 'Ocultar o HUD',
       closeApp: 'Sair',
@@ -171,6 +172,7 @@ export const ptBR: Translation = {
       notFinalized: 'Não foi possível finalizar a gravação.',
       noPicture: 'Não havia imagem para gravar.',
       endedEarly: 'A gravação precisou terminar antes: {{reason}}',
+      soundLost: 'O som parou. A gravação continua, e o som volta assim que possível.',
       savedElsewhere:
         'A pasta da gravação foi removida nesse meio-tempo. A gravação foi salva de novo: {{path}}',
       rescued: 'Uma gravação foi interrompida. Ela está salva até aquele momento: {{path}}',
