@@ -304,7 +304,11 @@ export function createRecordingController(tools: RecordingTools) {
     const now = performance.now();
     clock.closePause(now);
     setState({ phase: { name: 'finalizing' }, webcamPreviewSuspended: true });
-    if (!phase.recording.screen.isHelper) getBridge().setRecordingState(false).catch(ignore);
+    if (!phase.recording.screen.isHelper) {
+      // The pointer's way ends here, also when the main process hears of it late.
+      if (!phase.isPaused) getBridge().pauseCursorCapture(toEpochMs(now)).catch(ignore);
+      getBridge().setRecordingState(false).catch(ignore);
+    }
     try {
       await finalize(phase.recording, clock.elapsed(now), reason);
     } catch (error) {
