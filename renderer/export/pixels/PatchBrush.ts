@@ -11,12 +11,15 @@ interface PatchName {
   key: readonly unknown[];
 }
 
+/** Canvases come in few sizes, so that few are needed. */
+const roundUp = (length: number) => 256 * Math.ceil(length / 256);
+
 /**
  * Draws on a canvas what is small or seldom changes, and turns it into planes. Areas have whole pixels,
  * even ones with halved colours.
  */
 export class PatchBrush {
-  private context: OffscreenCanvasRenderingContext2D | null = null;
+  private readonly canvases = new Map<string, OffscreenCanvasRenderingContext2D>();
   private readonly patches = new Map<string, { room: PictureRoom; key: readonly unknown[] }>();
 
   constructor(
@@ -66,16 +69,14 @@ export class PatchBrush {
     this.pixels.take(area).set(context.getImageData(0, 0, width, height).data);
   }
 
+  /** Reading a small part of a large canvas takes twice as long as reading a small canvas. */
   private takeCanvas(width: number, height: number): OffscreenCanvasRenderingContext2D {
-    const before = this.context?.canvas ?? { width: 0, height: 0 };
-    if (!this.context || before.width < width || before.height < height) {
-      const [largestWidth, largestHeight] = [
-        Math.max(width, before.width),
-        Math.max(height, before.height),
-      ];
-      const canvas = new OffscreenCanvas(largestWidth, largestHeight);
-      this.context = canvas.getContext('2d', { willReadFrequently: true })!;
-    }
-    return this.context;
+    const [roomyWidth, roomyHeight] = [roundUp(width), roundUp(height)];
+    const size = `${roomyWidth} × ${roomyHeight}`;
+    const context =
+      this.canvases.get(size) ??
+      new OffscreenCanvas(roomyWidth, roomyHeight).getContext('2d', { willReadFrequently: true })!;
+    this.canvases.set(size, context);
+    return context;
   }
 }
