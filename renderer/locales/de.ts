@@ -106,6 +106,7 @@ export const de: Translation = {
   },
   launch: {
     recording: {
+      chooseOnDesktop: 'Wählen Sie im Fenster Ihres Desktops, was aufgenommen wird.',
       record: 'Aufnehmen',
       disableMicrophone: 'Mikrofon ausschalten',
       enableMicrophone: 'Mikrofon einschalten',

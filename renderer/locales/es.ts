@@ -105,6 +105,7 @@ export const es: Translation = {
   },
   launch: {
     recording: {
+      chooseOnDesktop: 'Elige en la ventana del escritorio qué grabar.',
       record: 'Grabar',
       disableMicrophone: 'Desactivar el micrófono',
       enableMicrophone: 'Activar el micrófono',

@@ -106,6 +106,7 @@ export const fr: Translation = {
   },
   launch: {
     recording: {
+      chooseOnDesktop: 'Choisissez dans la fenêtre de votre bureau ce qu’il faut enregistrer.',
       record: 'Enregistrer',
       disableMicrophone: 'Couper le micro',
       enableMicrophone: 'Activer le micro',

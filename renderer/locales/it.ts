@@ -105,6 +105,7 @@ export const it: Translation = {
   },
   launch: {
     recording: {
+      chooseOnDesktop: 'Scegli nella finestra del desktop che cosa registrare.',
       record: 'Registra',
       disableMicrophone: 'Disattiva il microfono',
       enableMicrophone: 'Attiva il microfono',

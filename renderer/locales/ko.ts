@@ -105,6 +105,7 @@ export const ko: Translation = {
   },
   launch: {
     recording: {
+      chooseOnDesktop: '데스크톱의 창에서 녹화할 대상을 고르세요.',
       record: '녹화',
       disableMicrophone: '마이크 끄기',
       enableMicrophone: '마이크 켜기',

@@ -105,6 +105,7 @@ export const nl: Translation = {
   },
   launch: {
     recording: {
+      chooseOnDesktop: 'Kies in het venster van uw bureaublad wat u wilt opnemen.',
       record: 'Opnemen',
       disableMicrophone: 'Microfoon uitzetten',
       enableMicrophone: 'Microfoon aanzetten',

@@ -105,6 +105,7 @@ export const ptBR: Translation = {
   },
   launch: {
     recording: {
+      chooseOnDesktop: 'Escolha na janela da área de trabalho o que gravar.',
       record: 'Gravar',
       disableMicrophone: 'Desligar o microfone',
       enableMicrophone: 'Ligar o microfone',

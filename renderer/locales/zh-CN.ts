@@ -105,6 +105,7 @@ export const zhCN: Translation = {
   },
   launch: {
     recording: {
+      chooseOnDesktop: '请在桌面的窗口中选择要录制的内容。',
       record: '录制',
       disableMicrophone: '关闭麦克风',
       enableMicrophone: '打开麦克风',

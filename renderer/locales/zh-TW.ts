@@ -105,6 +105,7 @@ export const zhTW: Translation = {
   },
   launch: {
     recording: {
+      chooseOnDesktop: '請在桌面的視窗中選擇要錄製的內容。',
       record: '錄製',
       disableMicrophone: '關閉麥克風',
       enableMicrophone: '開啟麥克風',
