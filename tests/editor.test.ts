@@ -82,6 +82,9 @@ test('the edit is saved under a name, renamed and opened again', async () => {
   await field.press('Enter');
   await editor.getByText('Failed to save project file').waitFor();
   // The name that was refused is selected, to be typed anew.
+  await eventually('the selected name', () =>
+    field.evaluate((input: HTMLInputElement) => input.selectionStart !== input.selectionEnd),
+  );
   await editor.keyboard.type('Second');
   await editor.keyboard.press('Enter');
   await projectName('Second').waitFor();
