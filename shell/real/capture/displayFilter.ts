@@ -10,7 +10,7 @@ import { firstStandInNumber, socketFolder } from './standInDisplay';
 import { createX11Filter } from './x11Filter';
 
 export interface DisplayFilter {
-  /** What the next connection gets to see; those that are open keep their view. */
+  /** What connections made from now on get to see; those that are open keep their view. */
   setView(view: CaptureView | null): Promise<void>;
   /** Windows that are in no picture of a screen from now on. */
   leaveOut(windows: number[]): void;
@@ -84,6 +84,27 @@ async function listenAsDisplay(server: Server, path: string): Promise<void> {
   }
 }
 
+/**
+ * Parts of the browser that have nothing to do with captures connect as well, so a picture is for
+ * everybody who comes in time, and belongs to those who look at it.
+ */
+interface Offer {
+  picture: CapturedPicture;
+  readers: Set<Socket>;
+}
+
+const firstLookMs = 5000;
+
+function readBy(client: Socket, { picture, readers }: Offer): CapturedPicture {
+  return {
+    ...picture,
+    prepare() {
+      readers.add(client);
+      return picture.prepare();
+    },
+  };
+}
+
 async function relay(from: Socket, to: Socket, change: (data: Buffer) => Promise<Buffer>) {
   for await (const data of from) to.write(await change(data));
 }
@@ -97,28 +118,44 @@ export async function startDisplayFilter(
   const cookie = await findCookie(realDisplay);
   const sockets = new Set<Socket>();
   let leftOut: number[] = [];
-  /** Waits for its client. */
-  let next: CapturedPicture | null = null;
+  let offer: Offer | null = null;
+
+  function endOffer() {
+    const ended = offer;
+    offer = null;
+    if (!ended) return;
+    // Its client may have connected, and not have looked yet.
+    setTimeout(() => {
+      if (ended.readers.size === 0) ended.picture.close();
+    }, firstLookMs).unref();
+  }
 
   const server = createServer((client) => {
-    const picture = next;
-    next = null;
-    const filter = createX11Filter(picture, cookie);
+    let offered: Offer | null = null;
+    let filter: ReturnType<typeof createX11Filter> | null = null;
+    /** Other programs only look whether somebody is there, and say nothing. */
+    function getFilter() {
+      if (filter) return filter;
+      offered = offer;
+      filter = createX11Filter(offered && readBy(client, offered), cookie);
+      return filter;
+    }
     const display = connectToDisplay(realDisplay);
     for (const socket of [client, display]) {
       sockets.add(socket);
       socket.on('close', () => sockets.delete(socket));
     }
     Promise.race([
-      relay(client, display, filter.fromClient),
-      relay(display, client, filter.fromServer),
+      relay(client, display, (data) => getFilter().fromClient(data)),
+      relay(display, client, (data) => getFilter().fromServer(data)),
     ])
       // Either end closes when the capture is over.
       .catch(() => {})
       .finally(() => {
         client.destroy();
         display.destroy();
-        picture?.close();
+        const wasRead = offered?.readers.delete(client);
+        if (wasRead && offered!.readers.size === 0) offered!.picture.close();
       });
   });
   await removeAbandonedDisplays();
@@ -126,16 +163,16 @@ export async function startDisplayFilter(
 
   return {
     async setView(view) {
-      next?.close();
-      next = null;
-      if (view) next = await openCapturedPicture(realDisplay, view, () => leftOut);
+      endOffer();
+      if (!view) return;
+      const picture = await openCapturedPicture(realDisplay, view, () => leftOut);
+      offer = { picture, readers: new Set() };
     },
     leaveOut(windows) {
       leftOut = windows;
     },
     async close() {
       server.close();
-      next?.close();
       for (const socket of sockets) socket.destroy();
       await rm(path, { force: true });
     },
