@@ -371,7 +371,10 @@ export interface ShellPointer {
     onMove?(position: Point): void;
     onError?(error: Error): void;
   }): Unsubscribe;
-  /** The kind of cursor shown now, as far as the system tells. */
+  /**
+   * The kind of cursor shown now, by its name in style sheets; null for an arrow and for what the
+   * system doesn't tell. It is up to date soon after the first question.
+   */
   getCursorName(): string | null;
 }
 

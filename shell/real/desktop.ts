@@ -22,7 +22,7 @@ export async function openDesktop(env: Environment): Promise<Desktop> {
   x11.selectEvents(x11.root, rootEvents);
   const screens = await readScreens(x11);
   const [pointer, surfaces] = await Promise.all([
-    createPointer(x11, screens.scaleFactor),
+    createPointer(x11, screens.scaleFactor, env),
     createSurfaceFinder(x11, screens.scaleFactor, !isWayland(env)),
   ]);
   return { x11, screens, pointer, surfaces };

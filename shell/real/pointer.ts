@@ -1,5 +1,13 @@
-import type { MouseButtonEvent, Point, ShellPointer, Unsubscribe } from '../index';
-import type { X11Connection } from './x11/connection';
+import type {
+  Environment,
+  MouseButtonEvent,
+  Point,
+  ShellPointer,
+  Size,
+  Unsubscribe,
+} from '../index';
+import { answer, type X11Connection } from './x11/connection';
+import { createCursorFinder, toStyleName } from './x11/cursorTheme';
 
 interface InputExtension {
   xi2: unknown;
@@ -7,8 +15,16 @@ interface InputExtension {
   XISelectEvents(window: number, masks: { deviceId: number; mask: string[] }): void;
 }
 
+interface CursorImage extends Size {
+  cursorName: string;
+  cursorImage: Uint8Array;
+}
+
 interface FixesExtension {
   SelectCursorInput(window: number, mask: number): void;
+  GetCursorImageAndName(
+    callback: (error: Error | null | undefined, image: CursorImage) => unknown,
+  ): void;
 }
 
 const rawButtonPress = 15;
@@ -71,13 +87,21 @@ function createMouseHook(): (listeners: MouseListeners) => Unsubscribe {
  * The position is kept up to date in the background, because the server answers only later: it is
  * asked again whenever the mouse has moved.
  */
-export async function createPointer(x11: X11Connection, scale: number): Promise<ShellPointer> {
+export async function createPointer(
+  x11: X11Connection,
+  scale: number,
+  env: Environment,
+): Promise<ShellPointer> {
   const [input, fixes] = await Promise.all([
     x11.extension<InputExtension>('xinput'),
     x11.extension<FixesExtension>('fixes'),
   ]);
   let position: Point = { x: 0, y: 0 };
+  const findCursor = createCursorFinder(env);
   let cursorName: string | null = null;
+  /** Only while somebody asks, each new cursor is looked at. */
+  let isCursorNew = true;
+  let readings = 0;
   let isAsking = false;
   let hasMoved = false;
 
@@ -95,6 +119,19 @@ export async function createPointer(x11: X11Connection, scale: number): Promise<
     isAsking = false;
   }
 
+  async function readCursor(): Promise<void> {
+    isCursorNew = false;
+    if (!fixes) return;
+    readings += 1;
+    const reading = readings;
+    const image = await answer<CursorImage>((done) => fixes.GetCursorImageAndName(done));
+    const name = image.cursorName
+      ? toStyleName(image.cursorName)
+      : await findCursor(image, image.cursorImage);
+    // Reading the themes takes a moment, and another one may be shown by then.
+    if (reading === readings) cursorName = name;
+  }
+
   if (input?.xi2) {
     // One selection holds for the whole connection; the presses are for `serveUnfocusable`.
     const mask = ['RawMotion', 'RawButtonPress'];
@@ -105,18 +142,7 @@ export async function createPointer(x11: X11Connection, scale: number): Promise<
     // Some devices, such as a remote desktop's, move the pointer without a word; a press tells.
     const isOfMouse = event.evtype === rawMotion || event.evtype === rawButtonPress;
     if (event.type === genericEvent && isOfMouse) void refresh();
-    if (event.name === 'CursorNotify') {
-      const atom = Number(event.cursorName);
-      if (atom === 0) cursorName = null;
-      else {
-        x11.ask<string>('GetAtomName', atom).then(
-          (name) => {
-            cursorName = name;
-          },
-          () => {},
-        );
-      }
-    }
+    if (event.name === 'CursorNotify') isCursorNew = true;
   });
   await refresh();
 
@@ -126,6 +152,9 @@ export async function createPointer(x11: X11Connection, scale: number): Promise<
       return { x: Math.round(position.x / scale), y: Math.round(position.y / scale) };
     },
     watchMouse: createMouseHook(),
-    getCursorName: () => cursorName,
+    getCursorName() {
+      if (isCursorNew) readCursor().catch(() => {});
+      return cursorName;
+    },
   };
 }

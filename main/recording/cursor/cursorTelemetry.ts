@@ -3,13 +3,13 @@ import type {
   CaptureSource,
   CursorInteractionType,
   CursorTelemetrySample,
-  CursorType,
 } from '../../../bridge/records/recording';
 import type { MouseButtonEvent, Point, Shell, Size, Unsubscribe } from '../../../shell';
 import type { PendingCursorTelemetry } from '../finalizeRecording';
 import type { WindowBoundsTracking } from '../windowBoundsTracking';
 import { type CursorJournal, openCursorJournal, removeCursorJournal } from './cursorJournal';
-import { isCursorType, maxCursorSamples, writeCursorSamples } from './cursorSamples';
+import { maxCursorSamples, writeCursorSamples } from './cursorSamples';
+import { cursorTypeOf } from './cursorTypeOf';
 import { findCapturedArea, isInside, measurePointer } from './measurePointer';
 import { thinOutMoves } from './thinOutMoves';
 
@@ -101,11 +101,6 @@ export function createCursorTelemetry(
     return { x: hookPosition.point.x / scale, y: hookPosition.point.y / scale };
   }
 
-  function currentCursorType(): CursorType {
-    const name = pointer.getCursorName();
-    return isCursorType(name) ? name : 'arrow';
-  }
-
   /** Answers nothing for what can't be placed in the picture. */
   function addSample(current: Run, interactionType: CursorInteractionType) {
     if (current.pausedAt !== null) return null;
@@ -126,7 +121,7 @@ export function createCursorTelemetry(
       timeMs,
       ...measurePointer(point, area, current.windowSize ?? area),
       interactionType,
-      cursorType: isShown ? currentCursorType() : 'not-allowed',
+      cursorType: isShown ? cursorTypeOf(pointer.getCursorName()) : 'not-allowed',
     };
     current.samples.push(sample);
     current.journal?.add(sample);

@@ -1,0 +1,83 @@
+import { createHash } from 'node:crypto';
+import { readdir, readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { Environment, Size } from '../../index';
+
+/** Cursors by their names in style sheets, with what X11 and older themes call them. */
+const cursorNames: Record<string, string[]> = {
+  text: ['xterm', 'ibeam'],
+  pointer: ['hand2', 'hand1', 'hand', 'pointing_hand'],
+  crosshair: ['cross', 'tcross'],
+  grab: ['openhand'],
+  grabbing: ['closedhand', 'dnd-move'],
+  'ew-resize': ['e-resize', 'w-resize', 'sb_h_double_arrow', 'h_double_arrow', 'size_hor'],
+  'ns-resize': ['n-resize', 's-resize', 'sb_v_double_arrow', 'v_double_arrow', 'size_ver'],
+  'col-resize': ['split_h'],
+  'row-resize': ['split_v'],
+  'not-allowed': ['no-drop', 'crossed_circle', 'forbidden', 'dnd-no-drop'],
+};
+
+const imageType = 0xfffd0002;
+const fileHead = 16;
+const entryLength = 12;
+const imageHead = 36;
+
+/** Null for names that are rarely seen. */
+export function toStyleName(name: string): string | null {
+  if (name in cursorNames) return name;
+  return Object.keys(cursorNames).find((style) => cursorNames[style]!.includes(name)) ?? null;
+}
+
+function describeImage({ width, height }: Size, pixels: Uint8Array): string {
+  return `${width}x${height} ${createHash('sha1').update(pixels).digest('base64')}`;
+}
+
+/** A cursor file has its images in several sizes, each as blue, green, red and alpha. */
+export function* readCursorImages(file: Buffer): Generator<string> {
+  if (file.toString('latin1', 0, 4) !== 'Xcur') return;
+  for (let index = 0; index < file.readUInt32LE(12); index += 1) {
+    const entry = fileHead + index * entryLength;
+    if (file.readUInt32LE(entry) !== imageType) continue;
+    const start = file.readUInt32LE(entry + 8);
+    const [width, height] = [file.readUInt32LE(start + 16), file.readUInt32LE(start + 20)];
+    const pixels = file.subarray(start + imageHead, start + imageHead + width * height * 4);
+    yield describeImage({ width, height }, pixels);
+  }
+}
+
+async function listThemes(env: Environment): Promise<string[]> {
+  const home = env.HOME ?? '';
+  const folders = [join(home, '.icons'), join(home, '.local/share/icons'), '/usr/share/icons'];
+  const themes = await Promise.all(
+    folders.map(async (folder) =>
+      (await readdir(folder).catch(() => [])).map((name) => join(folder, name, 'cursors')),
+    ),
+  );
+  return themes.flat();
+}
+
+async function readThemes(env: Environment): Promise<Map<string, string>> {
+  const names = new Map<string, string>();
+  for (const theme of await listThemes(env)) {
+    for (const [style, others] of Object.entries(cursorNames)) {
+      for (const name of [style, ...others]) {
+        const file = await readFile(join(theme, name)).catch(() => null);
+        if (!file) continue;
+        for (const image of readCursorImages(file)) if (!names.has(image)) names.set(image, style);
+      }
+    }
+  }
+  return names;
+}
+
+/**
+ * Browsers and many other programs don't say which cursor they show, but take it from a theme: it is
+ * known by its picture.
+ */
+export function createCursorFinder(env: Environment) {
+  let themes: Promise<Map<string, string>> | null = null;
+  return async (size: Size, pixels: Uint8Array): Promise<string | null> => {
+    themes ??= readThemes(env);
+    return (await themes).get(describeImage(size, pixels)) ?? null;
+  };
+}
