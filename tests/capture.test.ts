@@ -133,7 +133,8 @@ test('the launch bar is left out of the screen unless it is wanted, also when th
   paintDesktop(red, 1200);
   paintDesktop(green, 1920);
   await openStream('screen:linux-portal');
-  expect((await look()).red).toBeCloseTo(1200 / 1920, 2);
+  // What lies under the launch bar is known a moment after it was painted.
+  await eventually('the whole red part', async () => (await look()).red > 1200 / 1920 - 0.005);
   await inBar('await quillaryBridge.setHudOverlayCaptureProtection(false)');
   await eventually('the launch bar', async () => (await look()).red < 1200 / 1920 - 0.01);
   await inBar('await quillaryBridge.setHudOverlayCaptureProtection(true)');

@@ -183,16 +183,26 @@ export function createDesktopStreamOpener(connection: CaptureConnection): OpenDe
     }
   }
 
-  async function open(sourceId: string, options: DesktopStreamOptions): Promise<DesktopStream> {
+  /** A browser that has only just started sometimes refuses its first capture, and no other. */
+  async function openPreparedPicture(sourceId: string, options: DesktopStreamOptions) {
     const request: DesktopStreamRequest = { sourceId, cursor: options.cursor };
+    const prepare = () =>
+      connection.request(layerChannels.streamPrepare, request) as Promise<PreparedCapture>;
+    const prepared = await prepare();
+    try {
+      return { prepared, picture: await openPicture(calls, prepared, options) };
+    } catch (error) {
+      if (prepared.asksUser || !(error as Error).cause) throw error;
+      const again = await prepare();
+      return { prepared: again, picture: await openPicture(calls, again, options) };
+    }
+  }
+
+  async function open(sourceId: string, options: DesktopStreamOptions): Promise<DesktopStream> {
     const tracks: MediaStreamTrack[] = [];
     try {
       if (options.audio) tracks.push(await openSound());
-      const prepared = (await connection.request(
-        layerChannels.streamPrepare,
-        request,
-      )) as PreparedCapture;
-      const picture = await openPicture(calls, prepared, options);
+      const { prepared, picture } = await openPreparedPicture(sourceId, options);
       const { track, holder } = holdFrames(picture);
       tracks.push(track);
       // The browser answers before the desktop has asked.
