@@ -206,6 +206,9 @@ test('a desktop that asks what to record does so before the countdown', async ()
   choose();
   expect(await chosen.news()).toEqual(['end of the notice', 'startCountdown']);
   chosen.endCountdown();
+  // Its last number would else be the first picture.
+  expect(await chosen.news()).toEqual([]);
+  await vi.advanceTimersByTimeAsync(500);
   expect((await chosen.news())[0]).toBe('screen starts');
 
   const refuse = () => Promise.reject(new DOMException('Nothing was chosen', 'AbortError'));

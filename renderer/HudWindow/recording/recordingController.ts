@@ -64,6 +64,8 @@ const ignore = () => {};
 /** Usually the first picture comes at once. A window that is minimised has none. */
 const firstPictureMs = 500;
 const patienceMs = 3000;
+/** How long a desktop may take to close the countdown's window. */
+const countdownFadesMs = 500;
 
 /** From the record button to the editor that opens on the recording. */
 export function createRecordingController(tools: RecordingTools) {
@@ -221,7 +223,12 @@ export function createRecordingController(tools: RecordingTools) {
       const early = helper ?? (asksUser ? await openChosen(source) : null);
       if (early) acquired.push(early);
       if (isStale()) return;
-      if (countdownDelay > 0 && (!(await countDown(countdownDelay)) || isStale())) return;
+      if (countdownDelay > 0) {
+        if (!(await countDown(countdownDelay))) return;
+        // The picture is there already, and begins with what was seen in it last.
+        if (asksUser) await new Promise((resolve) => setTimeout(resolve, countdownFadesMs));
+        if (isStale()) return;
+      }
       // Where its helper fails, Windows can't keep the pointer out of the picture.
       const screen = early ?? (await openScreen(source, route === 'helper'));
       if (!early) acquired.push(screen);
