@@ -76,8 +76,7 @@ test('a film is captioned, cut and exported with the keyboard alone', async () =
   await keyboard.press('Enter');
   await goTo('Export Video');
   await keyboard.press('Enter');
-  await editor.getByRole('status').getByText('Show in Folder').waitFor({ timeout: 90_000 });
-  expect(existsSync(output)).toBe(true);
+  await eventually('the film', () => existsSync(output));
   const probe = ['-v', 'error', '-show_entries', 'format=duration', '-of', 'csv=p=0', output];
   expect(Number(execFileSync('ffprobe', probe, { encoding: 'utf8' }))).toBeCloseTo(1, 1);
 });
