@@ -76,7 +76,10 @@ test('a film is captioned, cut and exported with the keyboard alone', async () =
   await keyboard.press('Enter');
   await goTo('Export Video');
   await keyboard.press('Enter');
-  await eventually('the film', () => existsSync(output));
+  // The menu closes with its own report; this one stays, and is read out.
+  const announced = editor.locator('[aria-live=polite]');
+  await announced.getByText('Exported successfully').waitFor({ timeout: 90_000 });
+  expect(existsSync(output)).toBe(true);
   const probe = ['-v', 'error', '-show_entries', 'format=duration', '-of', 'csv=p=0', output];
   expect(Number(execFileSync('ffprobe', probe, { encoding: 'utf8' }))).toBeCloseTo(1, 1);
 });
