@@ -3,11 +3,11 @@ import type { AudioMuxOptions } from '../../../bridge/records/nativeExport';
 import type { ExportMeter } from '../progress/ExportMeter';
 import type { ExportSound, FinishingTools } from '../sound/ExportSound';
 import type { EncoderPath } from '../types';
-import { ExportMuxer, type ExportMuxerResult } from './ExportMuxer';
+import { ExportMuxer } from './ExportMuxer';
 import { buildH264EncoderCandidates } from './encoderSupport';
 import { getEncodingTuning } from './encodingTuning';
 import { FrameEncoder } from './FrameEncoder';
-import type { FinishedVideo, RouteRequest, VideoRoute } from './videoRoute';
+import type { FinishedVideo, RouteRequest, VideoRoute, VideoWriter } from './videoRoute';
 
 interface ChosenEncoder extends EncoderPath {
   latencyMode: LatencyMode;
@@ -56,6 +56,9 @@ function withColorSpace(metadata?: EncodedVideoChunkMetadata): EncodedVideoChunk
   return { decoderConfig: { ...decoderConfig, colorSpace: EXPORT_FALLBACK_COLOR_SPACE } };
 }
 
+/** Encoded frames that wait in memory, where writing them takes longer than drawing. */
+const MAX_FRAMES_TO_WRITE = 30;
+
 /** The browser encodes and the editor writes the picture into a file, to which FFmpeg adds the sound. */
 export class BrowserRoute implements VideoRoute {
   readonly encodeBackend = 'webcodecs';
@@ -63,9 +66,10 @@ export class BrowserRoute implements VideoRoute {
   /** Without a graphics card another route may be faster. */
   readonly isSoftware: boolean;
   private readonly encoder: FrameEncoder;
-  private muxer: ExportMuxer | null = null;
-  /** Settles when every encoded frame so far is in the file. */
-  private muxing: Promise<void> = Promise.resolve();
+  private writer: VideoWriter | null = null;
+  /** Settles when every encoded frame so far is written. */
+  private writing: Promise<void> = Promise.resolve();
+  private framesToWrite = 0;
 
   private constructor(
     private readonly frameRate: number,
@@ -79,7 +83,7 @@ export class BrowserRoute implements VideoRoute {
     this.encoder = new FrameEncoder(Encoder, chosen.config, {
       maxQueue: limits.maxEncodeQueue,
       keyFrameInterval: Math.max(1, Math.round(frameRate * keyFrameSeconds)),
-      output: (chunk, metadata) => this.mux(chunk, metadata),
+      output: (chunk, metadata) => this.write(chunk, metadata),
     });
   }
 
@@ -92,16 +96,17 @@ export class BrowserRoute implements VideoRoute {
   }
 
   async start(frameCount: number): Promise<void> {
-    this.muxer = new ExportMuxer({ frameRate: this.frameRate, frameCount });
-    await this.muxer.initialize();
+    this.writer = new ExportMuxer({ frameRate: this.frameRate, frameCount });
+    await this.writer.initialize();
   }
 
-  encode(frame: VideoFrame, index: number): Promise<void> {
-    return this.encoder.encode(frame, index);
+  async encode(frame: VideoFrame, index: number): Promise<void> {
+    await this.encoder.encode(frame, index);
+    if (this.framesToWrite > MAX_FRAMES_TO_WRITE) await this.writing;
   }
 
   async finish(sound: ExportSound, { meter, progress }: FinishingTools): Promise<FinishedVideo> {
-    const muxer = this.muxer!;
+    const writer = this.writer!;
     progress.reportFinalizing(97);
     await meter.finishStage({ key: 'encoderFlushMs', name: 'encoder flush' }, () =>
       this.encoder.flush(),
@@ -109,34 +114,33 @@ export class BrowserRoute implements VideoRoute {
     progress.reportFinalizing(98);
     await meter.finishStage(
       { key: 'queuedMuxingMs', name: 'muxing queued video chunks' },
-      () => this.muxing,
+      () => this.writing,
     );
     this.encoder.check();
 
     progress.reportFinalizing(99);
     const ffmpegSound = sound.isSilent ? null : await sound.prepareForFfmpeg();
-    const video = toFinishedVideo(
-      await meter.finishStage({ key: 'muxerFinalizeMs', name: 'muxer finalization' }, () =>
-        muxer.finalize(),
-      ),
+    const video = await meter.finishStage(
+      { key: 'muxerFinalizeMs', name: 'muxer finalization' },
+      () => writer.finalize(),
     );
     return ffmpegSound ? addSoundWithFfmpeg(video, ffmpegSound, meter) : video;
   }
 
   close(): void {
     this.encoder.close();
-    void this.muxer?.destroy();
+    void this.writer?.destroy();
   }
 
-  private mux(chunk: EncodedVideoChunk, metadata?: EncodedVideoChunkMetadata): void {
-    this.muxing = this.muxing
-      .then(() => this.muxer!.addVideoChunk(chunk, withColorSpace(metadata)))
-      .catch((error) => this.encoder.fail(error));
+  private write(chunk: EncodedVideoChunk, metadata?: EncodedVideoChunkMetadata): void {
+    this.framesToWrite++;
+    this.writing = this.writing
+      .then(() => this.writer!.addVideoChunk(chunk, withColorSpace(metadata)))
+      .catch((error) => this.encoder.fail(error))
+      .finally(() => {
+        this.framesToWrite--;
+      });
   }
-}
-
-function toFinishedVideo(video: ExportMuxerResult): FinishedVideo {
-  return video.mode === 'stream' ? { tempFilePath: video.tempFilePath } : { blob: video.blob };
 }
 
 /** Deletes the picture when the sound can't be added. */

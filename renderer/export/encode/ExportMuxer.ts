@@ -8,6 +8,7 @@ import {
   type StreamTargetChunk,
 } from 'mediabunny';
 import { ExportStream } from '../ExportStream';
+import type { VideoWriter } from './videoRoute';
 
 /** "stream" writes into a file of the main process while the export runs, "buffer" into memory. */
 export type MuxerMode = 'stream' | 'buffer';
@@ -16,7 +17,7 @@ export type ExportMuxerResult =
   { mode: 'stream'; tempFilePath: string; bytesWritten: number } | { mode: 'buffer'; blob: Blob };
 
 /** Writes encoded pictures into an MP4 file. FFmpeg adds the sound. */
-export class ExportMuxer {
+export class ExportMuxer implements VideoWriter {
   private output: Output<Mp4OutputFormat, StreamTarget | BufferTarget> | null = null;
   private stream: ExportStream | null = null;
   private readonly videoSource = new EncodedVideoPacketSource('avc');
@@ -38,7 +39,6 @@ export class ExportMuxer {
     await this.output.start();
   }
 
-  /** The first chunk comes with the description of its decoder. */
   async addVideoChunk(
     chunk: EncodedVideoChunk,
     metadata?: EncodedVideoChunkMetadata,
@@ -58,7 +58,6 @@ export class ExportMuxer {
     return { mode: 'stream', tempFilePath: tempPath, bytesWritten };
   }
 
-  /** Deletes what was written, unless the file is finished. */
   async destroy(): Promise<void> {
     const { output } = this;
     this.output = null;

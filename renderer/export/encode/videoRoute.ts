@@ -7,6 +7,16 @@ import type { EncoderWaits, VideoEncoderClass } from './FrameEncoder';
 export type FinishedVideo =
   { tempFilePath: string; blob?: undefined } | { blob: Blob; tempFilePath?: undefined };
 
+/** Takes the encoded frames of a video, in the order of their times. */
+export interface VideoWriter {
+  initialize(): Promise<void>;
+  /** Settles when there is room for the next one. The first comes with what its decoder needs. */
+  addVideoChunk(chunk: EncodedVideoChunk, metadata?: EncodedVideoChunkMetadata): Promise<void>;
+  finalize(): Promise<FinishedVideo>;
+  /** Deletes what was written, unless it is finished. Can be called at any time. */
+  destroy(): Promise<void>;
+}
+
 /** A way for drawn frames to become a video file. */
 export interface VideoRoute {
   readonly encodeBackend: NonNullable<ExportProgress['encodeBackend']>;
