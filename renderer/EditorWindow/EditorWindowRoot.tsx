@@ -1,5 +1,6 @@
 import { useEffect } from 'react';
 import { CloudAccountProvider } from '../account/CloudAccountProvider';
+import { useI18n } from '../locales/i18n';
 import { CrashGuard } from '../ui/CrashGuard';
 import { TooltipProvider } from '../ui/Tooltip';
 import { Toaster } from '../ui/toasts';
@@ -14,6 +15,7 @@ import { VideoEditor } from './VideoEditor';
 const toastOffset = { bottom: 'calc(max(15vh, 160px) + 68px)', right: 24 };
 
 export default function EditorWindowRoot() {
+  const { t } = useI18n();
   useEffect(loadStoredFonts, []);
   return (
     <TooltipProvider delayDuration={500}>
@@ -29,7 +31,7 @@ export default function EditorWindowRoot() {
           </CrashGuard>
         </ShortcutsProvider>
       </CloudAccountProvider>
-      <Toaster offset={toastOffset} />
+      <Toaster label={t('common.app.notifications')} offset={toastOffset} />
     </TooltipProvider>
   );
 }

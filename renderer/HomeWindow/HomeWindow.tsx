@@ -54,6 +54,7 @@ function HomeMainPanel({ profile }: { profile: AccountProfile | null }) {
 }
 
 function HomeLayout() {
+  const { t } = useI18n();
   const profile = useAccountProfile();
   return (
     <div className="flex h-full">
@@ -61,7 +62,7 @@ function HomeLayout() {
       <main className="min-w-0 grow overflow-y-auto bg-[radial-gradient(60rem_32rem_at_50%_-8rem,var(--accent-soft),transparent)]">
         <HomeMainPanel profile={profile} />
       </main>
-      <Toaster />
+      <Toaster label={t('common.app.notifications')} />
     </div>
   );
 }

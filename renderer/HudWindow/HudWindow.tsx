@@ -1,3 +1,4 @@
+import { useI18n } from '../locales/i18n';
 import { Toaster } from '../ui/toasts';
 import { LaunchBar } from './LaunchBar';
 import { LaunchPopoverCoordinatorProvider } from './popovers/launchPopoverCoordinator';
@@ -5,10 +6,15 @@ import { LaunchPopoverCoordinatorProvider } from './popovers/launchPopoverCoordi
 const offsetAboveBar = 108;
 
 export default function HudWindow() {
+  const { t } = useI18n();
   return (
     <LaunchPopoverCoordinatorProvider>
       <LaunchBar />
-      <Toaster position="bottom-center" offset={offsetAboveBar} />
+      <Toaster
+        label={t('common.app.notifications')}
+        position="bottom-center"
+        offset={offsetAboveBar}
+      />
     </LaunchPopoverCoordinatorProvider>
   );
 }

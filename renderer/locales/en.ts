@@ -7,6 +7,7 @@ export const en = {
       subtitle: 'Screen recording and editing',
       language: 'Language',
       manageRecordings: 'Open recordings folder',
+      notifications: 'Notifications',
     },
     actions: {
       cancel: 'Cancel',
@@ -306,6 +307,17 @@ export const en = {
       uploadedImage: 'Uploaded image',
       noImage: 'No image',
       noArrow: 'No arrow data',
+      newText: 'Enter text...',
+      directions: {
+        up: 'up',
+        down: 'down',
+        left: 'left',
+        right: 'right',
+        'up-right': 'up right',
+        'up-left': 'up left',
+        'down-right': 'down right',
+        'down-left': 'down left',
+      },
     },
     fontStyles: {
       classic: 'Classic',
@@ -773,6 +785,7 @@ export const en = {
         title: 'Export captions file',
         hint: 'Save .srt and .vtt files next to your exported video.',
       },
+      exportMp4: 'Export Video',
     },
     audio: {
       title: 'Audio',
@@ -935,6 +948,17 @@ export const en = {
         sw: 'Resize webcam crop from bottom left',
         move: 'Move webcam crop',
       },
+      webcamPlaces: {
+        'top-left': 'top left',
+        'top-center': 'top center',
+        'top-right': 'top right',
+        'center-left': 'center left',
+        center: 'center',
+        'center-right': 'center right',
+        'bottom-left': 'bottom left',
+        'bottom-center': 'bottom center',
+        'bottom-right': 'bottom right',
+      },
     },
     colors: {
       named: '{{name}} {{color}}',
@@ -1047,6 +1071,13 @@ export const en = {
       selectAll: 'Select All',
       pageSize: 'Zoom In and Out',
       fullScreen: 'Full Screen',
+    },
+    keys: {
+      ctrl: 'Ctrl',
+      shift: 'Shift',
+      space: 'Space',
+      del: 'Del',
+      scroll: 'Scroll',
     },
   },
   cloud: {

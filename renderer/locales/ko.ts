@@ -8,6 +8,7 @@ export const ko: Translation = {
       subtitle: '화면 녹화 및 편집',
       language: '언어',
       manageRecordings: '녹화 폴더 열기',
+      notifications: '알림',
     },
     actions: {
       cancel: '취소',
@@ -303,6 +304,17 @@ export const ko: Translation = {
       uploadedImage: '추가한 이미지',
       noImage: '이미지 없음',
       noArrow: '화살표 데이터 없음',
+      newText: '텍스트 입력...',
+      directions: {
+        up: '위',
+        down: '아래',
+        left: '왼쪽',
+        right: '오른쪽',
+        'up-right': '오른쪽 위',
+        'up-left': '왼쪽 위',
+        'down-right': '오른쪽 아래',
+        'down-left': '왼쪽 아래',
+      },
     },
     fontStyles: {
       classic: '클래식',
@@ -768,6 +780,7 @@ export const ko: Translation = {
         title: '자막 파일 내보내기',
         hint: '내보낸 동영상 옆에 .srt와 .vtt 파일을 저장합니다.',
       },
+      exportMp4: '동영상 내보내기',
     },
     audio: {
       title: '오디오',
@@ -929,6 +942,17 @@ export const ko: Translation = {
         sw: '왼쪽 아래에서 웹캠 자르기 조절',
         move: '웹캠 자르기 영역 이동',
       },
+      webcamPlaces: {
+        'top-left': '왼쪽 위',
+        'top-center': '위 가운데',
+        'top-right': '오른쪽 위',
+        'center-left': '왼쪽 가운데',
+        center: '가운데',
+        'center-right': '오른쪽 가운데',
+        'bottom-left': '왼쪽 아래',
+        'bottom-center': '아래 가운데',
+        'bottom-right': '오른쪽 아래',
+      },
     },
     colors: {
       named: '{{name}} {{color}}',
@@ -1040,6 +1064,13 @@ export const ko: Translation = {
       selectAll: '모두 선택',
       pageSize: '확대 및 축소',
       fullScreen: '전체 화면',
+    },
+    keys: {
+      ctrl: 'Ctrl',
+      shift: 'Shift',
+      space: 'Space',
+      del: 'Del',
+      scroll: '스크롤',
     },
   },
   cloud: {

@@ -8,6 +8,7 @@ export const zhCN: Translation = {
       subtitle: '屏幕录制与编辑',
       language: '语言',
       manageRecordings: '打开录制文件夹',
+      notifications: '通知',
     },
     actions: {
       cancel: '取消',
@@ -301,6 +302,17 @@ export const zhCN: Translation = {
       uploadedImage: '添加的图片',
       noImage: '没有图片',
       noArrow: '没有箭头数据',
+      newText: '输入文字……',
+      directions: {
+        up: '向上',
+        down: '向下',
+        left: '向左',
+        right: '向右',
+        'up-right': '向右上',
+        'up-left': '向左上',
+        'down-right': '向右下',
+        'down-left': '向左下',
+      },
     },
     fontStyles: {
       classic: '经典',
@@ -755,6 +767,7 @@ export const zhCN: Translation = {
         title: '导出字幕文件',
         hint: '在导出的视频旁边保存 .srt 和 .vtt 文件。',
       },
+      exportMp4: '导出视频',
     },
     audio: {
       title: '音频',
@@ -913,6 +926,17 @@ export const zhCN: Translation = {
         sw: '从左下角调整摄像头画面裁剪',
         move: '移动摄像头画面裁剪区域',
       },
+      webcamPlaces: {
+        'top-left': '左上',
+        'top-center': '上方居中',
+        'top-right': '右上',
+        'center-left': '左侧居中',
+        center: '居中',
+        'center-right': '右侧居中',
+        'bottom-left': '左下',
+        'bottom-center': '下方居中',
+        'bottom-right': '右下',
+      },
     },
     colors: {
       named: '{{name}} {{color}}',
@@ -1024,6 +1048,13 @@ export const zhCN: Translation = {
       selectAll: '全选',
       pageSize: '放大和缩小',
       fullScreen: '全屏',
+    },
+    keys: {
+      ctrl: 'Ctrl',
+      shift: 'Shift',
+      space: '空格',
+      del: 'Del',
+      scroll: '滚动',
     },
   },
   cloud: {

@@ -8,6 +8,7 @@ export const zhTW: Translation = {
       subtitle: '螢幕錄製與編輯',
       language: '語言',
       manageRecordings: '開啟錄製資料夾',
+      notifications: '通知',
     },
     actions: {
       cancel: '取消',
@@ -301,6 +302,17 @@ export const zhTW: Translation = {
       uploadedImage: '新增的圖片',
       noImage: '沒有圖片',
       noArrow: '沒有箭頭資料',
+      newText: '輸入文字……',
+      directions: {
+        up: '向上',
+        down: '向下',
+        left: '向左',
+        right: '向右',
+        'up-right': '向右上',
+        'up-left': '向左上',
+        'down-right': '向右下',
+        'down-left': '向左下',
+      },
     },
     fontStyles: {
       classic: '經典',
@@ -755,6 +767,7 @@ export const zhTW: Translation = {
         title: '匯出字幕檔案',
         hint: '在匯出的影片旁邊儲存 .srt 和 .vtt 檔案。',
       },
+      exportMp4: '匯出影片',
     },
     audio: {
       title: '音訊',
@@ -913,6 +926,17 @@ export const zhTW: Translation = {
         sw: '從左下角調整攝影機畫面裁切',
         move: '移動攝影機畫面裁切區域',
       },
+      webcamPlaces: {
+        'top-left': '左上',
+        'top-center': '上方置中',
+        'top-right': '右上',
+        'center-left': '左側置中',
+        center: '置中',
+        'center-right': '右側置中',
+        'bottom-left': '左下',
+        'bottom-center': '下方置中',
+        'bottom-right': '右下',
+      },
     },
     colors: {
       named: '{{name}} {{color}}',
@@ -1024,6 +1048,13 @@ export const zhTW: Translation = {
       selectAll: '全選',
       pageSize: '放大和縮小',
       fullScreen: '全螢幕',
+    },
+    keys: {
+      ctrl: 'Ctrl',
+      shift: 'Shift',
+      space: '空白鍵',
+      del: 'Del',
+      scroll: '捲動',
     },
   },
   cloud: {

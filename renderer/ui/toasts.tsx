@@ -14,9 +14,12 @@ export { toast } from 'sonner';
 
 /** The host that a window's toasts appear in; one a window. */
 export function Toaster({
+  label,
   position = 'bottom-right',
   offset = 24,
 }: {
+  /** For screen readers. */
+  label: string;
   position?: 'top-center' | 'bottom-center' | 'bottom-right' | 'top-right';
   /** From the edges of the window. */
   offset?: ComponentProps<typeof Host>['offset'];
@@ -30,6 +33,7 @@ export function Toaster({
   }, [toasts]);
   return (
     <Host
+      containerAriaLabel={label}
       position={position}
       offset={offset}
       gap={8}

@@ -1,3 +1,4 @@
+import { say } from '../../locales/say';
 import type { TimelineSpan } from '../../mediaTiming/TimelineSpan';
 import {
   DEFAULT_ANNOTATION_POSITION,
@@ -16,7 +17,8 @@ import type {
 } from '../../project/types';
 import { clampZoomFocus, DEFAULT_ZOOM_DEPTH } from '../../project/zoomDefaults';
 
-export const PLACEHOLDER_ANNOTATION_TEXT = 'Enter text...';
+/** What a new annotation says until something is typed. */
+export const exampleText = () => say('editor.annotations.newText');
 
 const toSpan = ({ start, end }: TimelineSpan) => ({
   startMs: Math.round(start),
@@ -69,7 +71,7 @@ export function createAnnotation(
     id,
     ...toSpan(span),
     type: 'text',
-    content: PLACEHOLDER_ANNOTATION_TEXT,
+    content: exampleText(),
     position: { ...DEFAULT_ANNOTATION_POSITION },
     size: { ...DEFAULT_ANNOTATION_SIZE },
     style: { ...NEW_ANNOTATION_STYLE },
@@ -121,7 +123,7 @@ export function changeAnnotationType(
 ): Partial<AnnotationRegion> {
   switch (type) {
     case 'text':
-      return { type, content: annotation.textContent || PLACEHOLDER_ANNOTATION_TEXT };
+      return { type, content: annotation.textContent || exampleText() };
     case 'image':
       return { type, content: annotation.imageContent ?? '' };
     case 'figure':

@@ -229,9 +229,9 @@ export function ExportSettingsPanel() {
         className="mt-1.5 w-full"
         onClick={dialogActions.handleStartExportFromDropdown}
       >
-        {t('settings.export.exportVideo', {
-          format: format === 'gif' ? 'GIF' : t('settings.background.video'),
-        })}
+        {format === 'gif'
+          ? t('settings.export.exportVideo', { format: 'GIF' })
+          : t('settings.export.exportMp4')}
       </Button>
     </div>
   );

@@ -7,7 +7,7 @@ import { IconButton } from '../../ui/IconButton';
 import { Keys } from '../../ui/Keys';
 import { commands } from './commands';
 import { useShortcuts } from './ShortcutsProvider';
-import { formatShortcut, formatShortcutTokens } from './shortcutKeys';
+import { formatShortcut, formatShortcutTokens, nameKeys } from './shortcutKeys';
 import { configurableShortcutActions, timelineArrowKeys } from './shortcutTables';
 
 export interface KeyboardShortcutsDialogProps {
@@ -82,7 +82,7 @@ export function KeyboardShortcutsDialog({
             />
           ))}
           {timelineArrowKeys.map(({ name, display }) => (
-            <Row key={name} label={translate(name)} keys={display} />
+            <Row key={name} label={translate(name)} keys={nameKeys(display)} />
           ))}
         </ul>
         <ul className="mt-4 grid grid-cols-3 gap-2">

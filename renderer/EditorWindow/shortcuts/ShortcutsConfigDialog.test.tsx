@@ -43,7 +43,7 @@ beforeEach(async () => {
             <KeyboardShortcutsDialog triggerLabel="Keys" />
             <ShortcutsConfigDialog />
           </ShortcutsProvider>
-          <Toaster />
+          <Toaster label="Notifications" />
         </TooltipProvider>
       </I18nProvider>,
     ),

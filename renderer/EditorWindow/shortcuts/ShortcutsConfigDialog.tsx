@@ -6,6 +6,7 @@ import { Dialog } from '../../ui/Dialog';
 import { toast } from '../../ui/toasts';
 import { ShortcutRow } from './ShortcutRow';
 import { useShortcuts } from './ShortcutsProvider';
+import { nameKeys } from './shortcutKeys';
 import { configurableShortcutActions, defaultShortcuts, fixedShortcuts } from './shortcutTables';
 import { useShortcutAssignment } from './useShortcutAssignment';
 
@@ -23,7 +24,7 @@ function FixedShortcuts() {
   return fixedShortcuts.map(({ name, display }) => (
     <li key={name} className="flex h-8 items-center justify-between gap-4 text-base text-muted">
       {t(name)}
-      <span className="font-mono text-sm">{display}</span>
+      <span className="font-mono text-sm">{nameKeys(display)}</span>
     </li>
   ));
 }

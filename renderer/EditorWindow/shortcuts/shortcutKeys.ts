@@ -1,4 +1,5 @@
-import type { MessageKey } from '../../locales/i18n';
+import type { MessageKey, MessageKeyUnder } from '../../locales/i18n';
+import { say } from '../../locales/say';
 import type { ShortcutAction, ShortcutBinding } from './commands';
 import {
   configurableShortcutActions,
@@ -41,6 +42,12 @@ export function readBinding(event: KeyPress): ShortcutBinding | null {
   };
 }
 
+/** Every keyboard has the names of its own country on it. */
+export const nameKeys = (keys: string): string =>
+  keys.replace(/Ctrl|Shift|Space|Scroll|Del/g, (name) =>
+    say(`shortcuts.keys.${name.toLowerCase() as MessageKeyUnder<'shortcuts.keys'>}`),
+  );
+
 const shortcutKeyNames: Readonly<Record<string, string>> = {
   ' ': 'Space',
   delete: 'Del',
@@ -57,7 +64,7 @@ const modifierNames = (isMac: boolean) =>
 
 export function formatShortcut(binding: ShortcutBinding, isMac: boolean): string {
   const names = modifierNames(isMac);
-  return [
+  const keys = [
     binding.ctrl && names.ctrl,
     binding.shift && names.shift,
     binding.alt && names.alt,
@@ -65,13 +72,14 @@ export function formatShortcut(binding: ShortcutBinding, isMac: boolean): string
   ]
     .filter(Boolean)
     .join(' + ');
+  return nameKeys(keys);
 }
 
 /** The same for what isn't done with keys alone: "mod" and "shift" are replaced, the rest stays. */
 export function formatShortcutTokens(tokens: readonly string[], isMac: boolean): string {
   const { ctrl, shift } = modifierNames(isMac);
   const names: Readonly<Record<string, string>> = { mod: ctrl, shift };
-  return tokens.map((token) => names[token.toLowerCase()] ?? token).join(' + ');
+  return nameKeys(tokens.map((token) => names[token.toLowerCase()] ?? token).join(' + '));
 }
 
 export type ShortcutConflict =

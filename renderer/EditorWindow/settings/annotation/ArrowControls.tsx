@@ -40,7 +40,7 @@ export function ArrowControls({ annotation }: AnnotationControlsProps) {
           options={directions.map((direction) => ({
             value: direction,
             name: t('editor.annotations.arrowDirectionOption', {
-              direction: direction.replace('-', ' '),
+              direction: t(`editor.annotations.directions.${direction}`),
             }),
             picture: <ArrowIcon direction={direction} className="size-9" />,
           }))}

@@ -17,7 +17,7 @@ import { SegmentedControl } from '../../../ui/SegmentedControl';
 import { Select } from '../../../ui/Select';
 import { TextArea } from '../../../ui/TextField';
 import { useEditorStores } from '../../document/EditorStoresProvider';
-import { PLACEHOLDER_ANNOTATION_TEXT } from '../../editing/regionEdits';
+import { exampleText } from '../../editing/regionEdits';
 import { useEditingController } from '../../editor/EditorProvider';
 import { AddFontDialog } from '../../fonts/AddFontDialog';
 import { getCustomFonts } from '../../fonts/customFonts';
@@ -188,7 +188,7 @@ export function TextControls({ annotation }: AnnotationControlsProps) {
     change: (style) => annotationCommands.handleAnnotationStyleChange(annotation.id, style),
   };
   const { annotationTextRef } = useEditorStores().ui.getState();
-  const isNew = annotation.content === PLACEHOLDER_ANNOTATION_TEXT;
+  const isNew = annotation.content === exampleText();
   useEffect(() => {
     if (isNew) annotationTextRef.current?.focus();
   }, [isNew, annotationTextRef]);
@@ -204,7 +204,7 @@ export function TextControls({ annotation }: AnnotationControlsProps) {
         rows={5}
         // The first key replaces the text that stands there as an example.
         onFocus={({ currentTarget }) => {
-          if (currentTarget.value === PLACEHOLDER_ANNOTATION_TEXT) currentTarget.select();
+          if (currentTarget.value === exampleText()) currentTarget.select();
         }}
       />
       <Font {...styleProps} />

@@ -26,7 +26,7 @@ import { useStoredPreferences } from '../storedPreferences';
 import { changeWebcamCrop } from './changeWebcamCrop';
 import { WebcamCropEditor } from './WebcamCropEditor';
 
-const webcamPositionPresets: readonly WebcamPositionPreset[] = [
+const webcamPositionPresets = [
   'top-left',
   'top-center',
   'top-right',
@@ -36,7 +36,7 @@ const webcamPositionPresets: readonly WebcamPositionPreset[] = [
   'bottom-left',
   'bottom-center',
   'bottom-right',
-];
+] as const satisfies readonly WebcamPositionPreset[];
 
 function useWebcam() {
   const { setWebcam } = useEditorStores().appearance.getState();
@@ -107,13 +107,14 @@ function PlaceChoice({
   value: WebcamPositionPreset;
   onChange(preset: WebcamPositionPreset): void;
 }) {
+  const { t } = useI18n();
   return (
     <div className="mx-auto grid aspect-video w-44 grid-cols-3 grid-rows-3 gap-1 rounded-control bg-control p-1">
       {webcamPositionPresets.map((preset) => (
         <button
           key={preset}
           type="button"
-          aria-label={preset.replace('-', ' ')}
+          aria-label={t(`settings.effects.webcamPlaces.${preset}`)}
           aria-pressed={preset === value}
           onClick={() => onChange(preset)}
           className="group grid place-items-center rounded-tag transition-colors hover:bg-control-hover"
