@@ -1,5 +1,6 @@
 import type { CaptureSource, CaptureSourceQuery } from '../../bridge/records/recording';
 import type { Display, ScreenSource, Shell } from '../../shell';
+import { inLanguage } from '../app/desktopLanguage';
 import { isDevelopmentMode } from '../app/directories';
 import { listMacWindows } from '../recording/helpers/macWindows';
 
@@ -32,7 +33,10 @@ function listScreens(
 ): CaptureSource[] {
   const primaryId = screens.primary().id;
   return pairWithDisplays(screens.all(), sources).map(([display, source], index) => {
-    const name = `Screen ${index + 1}${display.id === primaryId ? ' (Primary)' : ''}`;
+    const name = inLanguage(
+      display.id === primaryId ? 'Screen {{number}} (Primary)' : 'Screen {{number}}',
+      { number: `${index + 1}` },
+    );
     return {
       id: source?.id ?? `screen:fallback:${display.id}`,
       name,

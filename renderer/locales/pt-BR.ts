@@ -987,7 +987,7 @@ export const ptBR: Translation = {
       description: 'Adicione uma fonte do Google Fonts para usar nas anotações.',
       urlLabel: 'URL de importação do Google Fonts',
       urlPlaceholder: 'https://fonts.googleapis.com/css2?family=Roboto&display=swap',
-      urlHelp: 'No Google Fonts: escolha uma fonte -> “Get font” -> copie a URL de @import',
+      urlHelp: 'No Google Fonts: escolha uma fonte → “Get font” → copie a URL de @import',
       nameLabel: 'Nome exibido',
       namePlaceholder: 'Minha fonte',
       nameHelp: 'É assim que a fonte aparece na lista',

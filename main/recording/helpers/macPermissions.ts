@@ -1,14 +1,15 @@
 import type { Shell } from '../../../shell';
+import { type DesktopText, inLanguage } from '../../app/desktopLanguage';
 import { privacySettingsUrl } from '../../app/privacySettingsUrl';
 
 interface Permission {
   /** What the helper or the system prints when it is missing. */
   signs: string[];
   kind: 'screen' | 'microphone';
-  title: string;
-  message: string;
-  pane: string;
-  answer: string;
+  title: DesktopText;
+  message: DesktopText;
+  pane: DesktopText;
+  answer: DesktopText;
 }
 
 const permissions: Permission[] = [
@@ -41,10 +42,13 @@ export async function explainMissingPermission(
   const { kind, title, message, pane, answer } = missing;
   const choice = await dialogs.showMessageBox({
     kind: 'warning',
-    title,
-    message,
-    detail: `Please open System Settings > Privacy & Security > ${pane}, make sure Quillary is toggled ON, then try recording again.`,
-    buttons: ['Open System Settings', 'Cancel'],
+    title: inLanguage(title),
+    message: inLanguage(message),
+    detail: inLanguage(
+      'Please open System Settings > Privacy & Security > {{pane}}, make sure Quillary is toggled ON, then try recording again.',
+      { pane: inLanguage(pane) },
+    ),
+    buttons: [inLanguage('Open System Settings'), inLanguage('Cancel')],
     defaultId: 0,
     cancelId: 1,
   });
@@ -53,5 +57,5 @@ export async function explainMissingPermission(
       .openExternal(privacySettingsUrl(kind))
       .catch((error) => console.error('The system settings could not be opened:', error));
   }
-  return answer;
+  return inLanguage(answer);
 }
