@@ -78,7 +78,7 @@ export const de: Translation = {
       nextPage: 'Nächste Seite',
       openVideo: 'In Quillary Studio öffnen',
       noRecording: 'Dieses Video hat noch keine Aufnahme',
-      signInReason: 'Melden Sie sich an, um Ihre Quillary-Videos und Ihr Guthaben zu sehen',
+      signInReason: 'Melden Sie sich an, um Ihre Quillary-Videos und Ihre Credits zu sehen',
     },
     projects: {
       title: 'Auf diesem Computer',
@@ -1101,7 +1101,7 @@ export const de: Translation = {
   cloud: {
     account: {
       title: 'Quillary-Konto',
-      credits: 'Guthaben',
+      credits: 'Credits',
       plan: 'Tarif: {{plan}}',
       openStudio: 'Studio öffnen',
       signOut: 'Abmelden',
@@ -1116,9 +1116,9 @@ export const de: Translation = {
     },
     errors: {
       signIn: 'Anmeldung fehlgeschlagen',
-      creditsMissing: 'Das Guthaben reicht nicht: {{required}} nötig, {{available}} vorhanden.',
-      creditsUsedUp: 'Ihr Quillary-Guthaben reicht nicht.',
-      buyCredits: 'Guthaben kaufen',
+      creditsMissing: 'Die Credits reichen nicht: {{required}} nötig, {{available}} vorhanden.',
+      creditsUsedUp: 'Ihre Quillary-Credits reichen nicht.',
+      buyCredits: 'Credits kaufen',
       sessionEnded: 'Ihre Sitzung ist abgelaufen. Melden Sie sich neu an.',
       unreachable:
         'Quillary ist nicht erreichbar. Prüfen Sie Ihre Internetverbindung und versuchen Sie es noch einmal.',
@@ -1172,7 +1172,7 @@ export const de: Translation = {
         translating: 'Das Skript wird übersetzt …',
       },
       translateHint:
-        'Übersetzt das Skript (50 Guthaben). Wählen Sie eine Stimme für die Sprache und erzeugen Sie dann den Sprecher.',
+        'Übersetzt das Skript (50 Credits). Wählen Sie eine Stimme für die Sprache und erzeugen Sie dann den Sprecher.',
       generatingVoiceover: 'Sprecher wird erzeugt',
       notReady: 'Das Skript ist noch nicht fertig.',
       ready: 'Ihr Skript ist fertig',
@@ -1229,7 +1229,7 @@ export const de: Translation = {
       goToScript: 'Zum Skript',
       loading: 'Artikel wird geladen …',
       introduction:
-        'Quillary schreibt aus Ihrer Aufnahme eine Schritt-für-Schritt-Anleitung mit einem Bild zu jedem Schritt. Kostet 5 Guthaben.',
+        'Quillary schreibt aus Ihrer Aufnahme eine Schritt-für-Schritt-Anleitung mit einem Bild zu jedem Schritt. Kostet 5 Credits.',
       generate: 'Artikel erzeugen',
       generating: 'Der Artikel wird geschrieben …',
       patience: 'Das dauert meist ein bis zwei Minuten.',
@@ -1239,7 +1239,7 @@ export const de: Translation = {
       open: 'Artikel öffnen',
       download: 'Herunterladen',
       downloading: 'Wird geladen …',
-      downloadHint: 'Auf Ihrem Computer gespeichert (1 Guthaben).',
+      downloadHint: 'Auf Ihrem Computer gespeichert (1 Credit).',
       format: 'Format',
       formats: {
         pdf: 'PDF (.pdf)',
@@ -1255,7 +1255,7 @@ export const de: Translation = {
       askPlaceholder: 'Mach ihn kürzer und freundlicher',
       send: 'Senden',
       asking: 'Der Artikel wird geändert …',
-      askHint: '2 Guthaben pro Auftrag.',
+      askHint: '2 Credits pro Auftrag.',
       language: 'Sprache des Artikels',
       edit: 'Bearbeiten',
       saving: 'Wird gespeichert …',

@@ -78,7 +78,7 @@ export const nl: Translation = {
       nextPage: 'Volgende pagina',
       openVideo: 'Openen in Quillary Studio',
       noRecording: 'Deze video heeft nog geen opname',
-      signInReason: 'Log in om uw Quillary-video’s en tegoed te zien',
+      signInReason: 'Log in om uw Quillary-video’s en credits te zien',
     },
     projects: {
       title: 'Op deze computer',
@@ -1085,7 +1085,7 @@ export const nl: Translation = {
   cloud: {
     account: {
       title: 'Quillary-account',
-      credits: 'Tegoed',
+      credits: 'Credits',
       plan: 'Abonnement: {{plan}}',
       openStudio: 'Studio openen',
       signOut: 'Uitloggen',
@@ -1100,9 +1100,9 @@ export const nl: Translation = {
     },
     errors: {
       signIn: 'Inloggen mislukt',
-      creditsMissing: 'Te weinig tegoed: {{required}} nodig, u hebt {{available}}.',
-      creditsUsedUp: 'Te weinig Quillary-tegoed.',
-      buyCredits: 'Tegoed kopen',
+      creditsMissing: 'Te weinig credits: {{required}} nodig, u hebt {{available}}.',
+      creditsUsedUp: 'Te weinig Quillary-credits.',
+      buyCredits: 'Credits kopen',
       sessionEnded: 'Uw Quillary-sessie is verlopen. Log opnieuw in.',
       unreachable:
         'Quillary is niet bereikbaar. Controleer uw internetverbinding en probeer het opnieuw.',
@@ -1155,7 +1155,7 @@ export const nl: Translation = {
         translating: 'Het script wordt vertaald…',
       },
       translateHint:
-        'Vertaalt het script (50 tegoed). Kies een stem voor die taal en maak daarna de voice-over.',
+        'Vertaalt het script (50 credits). Kies een stem voor die taal en maak daarna de voice-over.',
       generatingVoiceover: 'De voice-over wordt gemaakt',
       notReady: 'Het script is nog niet klaar.',
       ready: 'Uw script is klaar',
@@ -1210,7 +1210,7 @@ export const nl: Translation = {
       goToScript: 'Naar het script',
       loading: 'Artikel wordt geladen…',
       introduction:
-        'Quillary schrijft uit uw opname een stapsgewijze handleiding, met een beeld bij elke stap. Kost 5 tegoed.',
+        'Quillary schrijft uit uw opname een stapsgewijze handleiding, met een beeld bij elke stap. Kost 5 credits.',
       generate: 'Artikel maken',
       generating: 'Het artikel wordt geschreven…',
       patience: 'Dit duurt meestal een à twee minuten.',
@@ -1220,7 +1220,7 @@ export const nl: Translation = {
       open: 'Artikel openen',
       download: 'Downloaden',
       downloading: 'Downloaden…',
-      downloadHint: 'Opgeslagen op uw computer (1 tegoed).',
+      downloadHint: 'Opgeslagen op uw computer (1 credit).',
       format: 'Formaat',
       formats: {
         pdf: 'PDF (.pdf)',
@@ -1236,7 +1236,7 @@ export const nl: Translation = {
       askPlaceholder: 'Maak het korter en vriendelijker',
       send: 'Versturen',
       asking: 'Het artikel wordt aangepast…',
-      askHint: '2 tegoed per verzoek.',
+      askHint: '2 credits per verzoek.',
       language: 'Taal van het artikel',
       edit: 'Bewerken',
       saving: 'Opslaan…',

@@ -1,44 +1,14 @@
 import { useState } from 'react';
 import { useI18n } from '../../locales/i18n';
+import { byLabel, nameLanguages } from '../../locales/nameLanguages';
 import { Button } from '../../ui/Button';
 import { Select } from '../../ui/Select';
 
 /** The languages that the service writes and speaks. */
-const translationLanguages = [
-  ['ar', 'Arabic'],
-  ['bn', 'Bengali'],
-  ['zh', 'Chinese'],
-  ['cs', 'Czech'],
-  ['da', 'Danish'],
-  ['nl', 'Dutch'],
-  ['en', 'English'],
-  ['fil', 'Filipino'],
-  ['fi', 'Finnish'],
-  ['fr', 'French'],
-  ['de', 'German'],
-  ['el', 'Greek'],
-  ['gu', 'Gujarati'],
-  ['he', 'Hebrew'],
-  ['hi', 'Hindi'],
-  ['hu', 'Hungarian'],
-  ['id', 'Indonesian'],
-  ['it', 'Italian'],
-  ['ja', 'Japanese'],
-  ['kn', 'Kannada'],
-  ['ko', 'Korean'],
-  ['ms', 'Malay'],
-  ['ml', 'Malayalam'],
-  ['mr', 'Marathi'],
-  ['es', 'Spanish'],
-  ['pt', 'Portuguese'],
-  ['ta', 'Tamil'],
-  ['pa', 'Punjabi'],
-  ['te', 'Telugu'],
-  ['ur', 'Urdu'],
-  ['vi', 'Vietnamese'],
-] as const;
-
-const options = translationLanguages.map(([value, label]) => ({ value, label }));
+const translationLanguages =
+  'ar bn zh cs da nl en fil fi fr de el gu he hi hu id it ja kn ko ms ml mr es pt ta pa te ur vi'.split(
+    ' ',
+  );
 
 /** Chooses a language and translates into it. */
 export function TranslationPicker({
@@ -53,14 +23,14 @@ export function TranslationPicker({
   isTranslating: boolean;
   onTranslate(language: string): void;
 }) {
-  const { t } = useI18n();
+  const { t, locale } = useI18n();
   const [language, setLanguage] = useState('es');
   return (
     <div className="flex gap-2">
       <Select
         label={label}
         value={language}
-        options={options}
+        options={nameLanguages(translationLanguages, locale).sort(byLabel(locale))}
         onChange={setLanguage}
         className="grow"
       />

@@ -3,6 +3,7 @@ import { useEffect, useRef, useState } from 'react';
 import { getBridge } from '../../../bridge/page';
 import type { CloudResult, Voice, VoiceCatalog } from '../../../bridge/records/cloud';
 import { useI18n } from '../../locales/i18n';
+import { byLabel, nameLanguages } from '../../locales/nameLanguages';
 import { IconButton } from '../../ui/IconButton';
 import { Select } from '../../ui/Select';
 import { CloudPanelHint } from '../cloud/CloudPanel';
@@ -46,10 +47,9 @@ function useVoicePreview() {
   return { playingId, toggle };
 }
 
-function listLanguages({ voices, languageNames }: VoiceCatalog) {
-  return [...new Set(voices.map(({ language }) => language))]
-    .map((code) => ({ value: code, label: languageNames[code] || code.toUpperCase() }))
-    .sort((a, b) => a.label.localeCompare(b.label));
+function listLanguages({ voices, languageNames }: VoiceCatalog, locale: string) {
+  const codes = [...new Set(voices.map(({ language }) => language))];
+  return nameLanguages(codes, locale, languageNames).sort(byLabel(locale));
 }
 
 const describeVoice = ({ name, accent, gender }: Voice) =>
@@ -68,7 +68,7 @@ function VoiceChoice({
   disabled,
   onChange,
 }: VoicePickerProps & { catalog: VoiceCatalog }) {
-  const { t } = useI18n();
+  const { t, locale } = useI18n();
   const [language, setLanguage] = useState(ALL_LANGUAGES);
   const { playingId, toggle } = useVoicePreview();
   const { voices } = catalog;
@@ -81,7 +81,7 @@ function VoiceChoice({
         value={language}
         options={[
           { value: ALL_LANGUAGES, label: t('cloud.voices.allLanguages') },
-          ...listLanguages(catalog),
+          ...listLanguages(catalog, locale),
         ]}
         onChange={setLanguage}
         disabled={disabled}

@@ -1,5 +1,6 @@
 import { DownloadSimpleIcon, PlusIcon, SparkleIcon, TrashIcon, XIcon } from '@phosphor-icons/react';
 import { useI18n } from '../../../locales/i18n';
+import { nameLanguages } from '../../../locales/nameLanguages';
 import { sayNumber } from '../../../locales/say';
 import { DEFAULT_AUTO_CAPTION_SETTINGS } from '../../../project/captionDefaults';
 import type { AutoCaptionSettings, CaptionAnimationStyle } from '../../../project/types';
@@ -22,13 +23,11 @@ import { formatPercent, percent, pixels, share } from '../sliderUnits';
 
 const CAPTION_LANGUAGES = ['en', 'es', 'fr', 'de', 'it', 'pt', 'zh', 'ja', 'ko'];
 
-/** Named in the language of the window. */
 function useCaptionLanguages() {
   const { t, locale } = useI18n();
-  const names = new Intl.DisplayNames([locale], { type: 'language' });
   return [
     { value: 'auto', label: t('settings.captions.autoDetect') },
-    ...CAPTION_LANGUAGES.map((value) => ({ value, label: names.of(value) ?? value })),
+    ...nameLanguages(CAPTION_LANGUAGES, locale),
   ];
 }
 
