@@ -309,13 +309,16 @@ test.each<[string, AudioMuxOptions, string]>([
     'incomplete',
   ],
   ['an unknown rate', { ...fast, editedTrackSegments: [piece] }, 'incomplete'],
-])('%s is refused as sound, and no film is left without', async (_, audio, reason) => {
+])('%s is refused as sound, and the film waits for another one', async (_, audio, reason) => {
   const { page, openStream, leftovers } = await start();
   const film = await openStream(readFileSync(silentFilm), 'mp4');
   const options = { ...wholeSound, ...audio };
   const reply = await page.request('mux-exported-video-audio-from-path', film, options);
   expect(reply).toMatchObject({ success: false, error: expect.stringContaining(reason) });
-  expect(leftovers()).toEqual([]);
+  expect(await page.request('mux-exported-video-audio-from-path', film, wholeSound)).toMatchObject({
+    success: true,
+  });
+  expect(leftovers()).toHaveLength(2);
 });
 
 test('raw frames are encoded upright and in their colours, with the encoder that works', async () => {

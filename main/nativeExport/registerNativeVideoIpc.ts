@@ -80,7 +80,10 @@ export function registerNativeVideoIpc(
     return { success: true };
   });
 
-  /** Ends early when the page is gone or has discarded the video. */
+  /**
+   * Ends early when the page is gone or has discarded the video. After a failure the page still has
+   * it, and may try another sound.
+   */
   async function muxVideo(sender: ShellWindow, videoPath: string, audio?: AudioMuxOptions) {
     const run: FfmpegRun = { terminating: false, currentProcess: null };
     const cancel = () => cancelRun(run);
@@ -91,7 +94,7 @@ export function registerNativeVideoIpc(
       if (outputPath !== videoPath) temps.unregisterManagedExportTemp(videoPath);
       return { tempPath: outputPath, metrics };
     } catch (error) {
-      await temps.discardManagedExportTemp(videoPath);
+      if (run.terminating) await temps.discardManagedExportTemp(videoPath);
       throw error;
     } finally {
       for (const unsubscribe of subscriptions) unsubscribe();
@@ -123,7 +126,12 @@ export function registerNativeVideoIpc(
         tempVideoWriteMs: performance.now() - startedAt,
         tempVideoBytes: data.length,
       };
-      const { tempPath, metrics } = await muxVideo(sender, videoPath, audio);
+      const { tempPath, metrics } = await muxVideo(sender, videoPath, audio).catch(
+        async (error) => {
+          await temps.discardManagedExportTemp(videoPath);
+          throw error;
+        },
+      );
       const { size: muxedVideoBytes } = await stat(tempPath);
       return { tempPath, metrics: { ...written, ...metrics, muxedVideoBytes } };
     });

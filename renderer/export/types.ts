@@ -166,8 +166,15 @@ export interface ExportMetrics {
 export type ExportResult = { metrics?: ExportMetrics } & (
   | { success: true; tempFilePath: string; blob?: undefined }
   | { success: true; blob: Blob; tempFilePath?: undefined }
-  | { success: false; error: string }
+  | { success: false; error: string; withoutSound?: VideoWithoutSound }
 );
+
+/** All that a failed export still lacks is its sound. Whoever gets it deletes its file. */
+export interface VideoWithoutSound {
+  tempFilePath?: string;
+  /** Makes the sound once more, and nothing else. */
+  addSound(): Promise<ExportResult>;
+}
 
 /** One instance serves one export; `export` never rejects. */
 export interface Exporter {

@@ -394,6 +394,7 @@ export const de: Translation = {
     },
     actions: {
       saveAgain: 'Erneut speichern',
+      tryAgain: 'Erneut versuchen',
       showInFolder: 'Im Ordner anzeigen',
     },
     project: {
@@ -453,6 +454,8 @@ export const de: Translation = {
       preparing: 'Export wird vorbereitet …',
       completePercent: '{{percent}} % fertig',
       issue: 'Problem beim Export',
+      withoutSound:
+        'Das Bild ist fertig, nur der Ton fehlt. Beim erneuten Versuch wird nur er hinzugefügt.',
       complete: 'Export fertig',
       savedSuccessfully: 'Ihre Datei wurde gespeichert.',
       saving: 'Speicherdialog wird geöffnet …',

@@ -383,6 +383,7 @@ export const en = {
     },
     actions: {
       saveAgain: 'Save Again',
+      tryAgain: 'Try again',
       showInFolder: 'Show In Folder',
     },
     project: {
@@ -437,6 +438,8 @@ export const en = {
       preparing: 'Preparing export...',
       completePercent: '{{percent}}% complete',
       issue: 'Export issue',
+      withoutSound:
+        'The picture is finished, and only its sound is missing. Try again to add just that.',
       complete: 'Export complete',
       savedSuccessfully: 'Your file was saved successfully.',
       saving: 'Opening save dialog...',

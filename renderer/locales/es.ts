@@ -381,6 +381,7 @@ export const es: Translation = {
     },
     actions: {
       saveAgain: 'Guardar de nuevo',
+      tryAgain: 'Reintentar',
       showInFolder: 'Mostrar en la carpeta',
     },
     project: {
@@ -436,6 +437,8 @@ export const es: Translation = {
       preparing: 'Preparando la exportación…',
       completePercent: '{{percent}} % completado',
       issue: 'Problema al exportar',
+      withoutSound:
+        'La imagen está lista y solo falta el sonido. Al reintentar, solo se añade este.',
       complete: 'Exportación terminada',
       savedSuccessfully: 'Tu archivo se ha guardado.',
       saving: 'Abriendo el diálogo para guardar…',

@@ -388,6 +388,7 @@ export const fr: Translation = {
     },
     actions: {
       saveAgain: 'Réessayer de sauvegarder',
+      tryAgain: 'Réessayer',
       showInFolder: 'Afficher dans le dossier',
     },
     project: {
@@ -447,6 +448,8 @@ export const fr: Translation = {
       preparing: 'Préparation de l’export…',
       completePercent: '{{percent}} % terminé',
       issue: 'Problème à l’export',
+      withoutSound:
+        'L’image est terminée, il ne manque que le son. Réessayez pour ajouter uniquement celui-ci.',
       complete: 'Export terminé',
       savedSuccessfully: 'Votre fichier a été enregistré.',
       saving: 'Ouverture de la fenêtre d’enregistrement…',

@@ -386,6 +386,7 @@ export const it: Translation = {
     },
     actions: {
       saveAgain: 'Salva di nuovo',
+      tryAgain: 'Riprova',
       showInFolder: 'Mostra nella cartella',
     },
     project: {
@@ -445,6 +446,8 @@ export const it: Translation = {
       preparing: 'Preparazione dell’esportazione…',
       completePercent: '{{percent}} % completato',
       issue: 'Problema nell’esportazione',
+      withoutSound:
+        'L’immagine è pronta, manca solo l’audio. Riprova per aggiungere soltanto quello.',
       complete: 'Esportazione completata',
       savedSuccessfully: 'Il tuo file è stato salvato.',
       saving: 'Apertura della finestra di salvataggio…',

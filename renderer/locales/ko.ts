@@ -379,6 +379,7 @@ export const ko: Translation = {
     },
     actions: {
       saveAgain: '다시 저장',
+      tryAgain: '다시 시도',
       showInFolder: '폴더에서 보기',
     },
     project: {
@@ -433,6 +434,7 @@ export const ko: Translation = {
       preparing: '내보내기 준비 중...',
       completePercent: '{{percent}}% 완료',
       issue: '내보내기 문제',
+      withoutSound: '화면은 완성되었고 소리만 빠져 있습니다. 다시 시도하면 소리만 추가합니다.',
       complete: '내보내기 완료',
       savedSuccessfully: '파일을 저장했습니다.',
       saving: '저장 창을 여는 중...',

@@ -384,6 +384,7 @@ export const nl: Translation = {
     },
     actions: {
       saveAgain: 'Opnieuw opslaan',
+      tryAgain: 'Opnieuw proberen',
       showInFolder: 'In map tonen',
     },
     project: {
@@ -442,6 +443,8 @@ export const nl: Translation = {
       preparing: 'Export wordt voorbereid…',
       completePercent: '{{percent}}% klaar',
       issue: 'Probleem bij het exporteren',
+      withoutSound:
+        'Het beeld is klaar, alleen het geluid ontbreekt. Probeer het opnieuw om alleen dat toe te voegen.',
       complete: 'Export klaar',
       savedSuccessfully: 'Uw bestand is opgeslagen.',
       saving: 'Opslagvenster wordt geopend…',

@@ -382,6 +382,7 @@ export const ptBR: Translation = {
     },
     actions: {
       saveAgain: 'Salvar de novo',
+      tryAgain: 'Tentar de novo',
       showInFolder: 'Mostrar na pasta',
     },
     project: {
@@ -436,6 +437,8 @@ export const ptBR: Translation = {
       preparing: 'Preparando a exportação…',
       completePercent: '{{percent}}% concluído',
       issue: 'Problema na exportação',
+      withoutSound:
+        'A imagem está pronta e só falta o som. Tente de novo para adicionar apenas ele.',
       complete: 'Exportação concluída',
       savedSuccessfully: 'Seu arquivo foi salvo.',
       saving: 'Abrindo a janela para salvar…',

@@ -377,6 +377,7 @@ export const zhCN: Translation = {
     },
     actions: {
       saveAgain: '再次保存',
+      tryAgain: '重试',
       showInFolder: '在文件夹中显示',
     },
     project: {
@@ -429,6 +430,7 @@ export const zhCN: Translation = {
       preparing: '正在准备导出...',
       completePercent: '已完成 {{percent}}%',
       issue: '导出遇到问题',
+      withoutSound: '画面已完成，只缺少声音。重试时只会添加声音。',
       complete: '导出完成',
       savedSuccessfully: '文件已成功保存。',
       saving: '正在打开保存对话框...',

@@ -377,6 +377,7 @@ export const zhTW: Translation = {
     },
     actions: {
       saveAgain: '再次儲存',
+      tryAgain: '重試',
       showInFolder: '在資料夾中顯示',
     },
     project: {
@@ -429,6 +430,7 @@ export const zhTW: Translation = {
       preparing: '正在準備匯出...',
       completePercent: '已完成 {{percent}}%',
       issue: '匯出遇到問題',
+      withoutSound: '畫面已完成，只缺少聲音。重試時只會加入聲音。',
       complete: '匯出完成',
       savedSuccessfully: '檔案已成功儲存。',
       saving: '正在開啟儲存對話方塊...',

@@ -15,6 +15,8 @@ export interface ExportCase {
   hasHardwareEncoder?: boolean;
   cancels?: Moment;
   encoderFailsAt?: number;
+  /** The first time. */
+  soundFails?: boolean;
 }
 
 /** Keeps the files of an export in memory and writes down what it is asked for. */
@@ -27,6 +29,7 @@ class FakeMainProcess {
   constructor(
     private readonly onOpening: () => void,
     private readonly onFinishing: () => void,
+    private soundFails = false,
   ) {}
 
   install(): void {
@@ -57,6 +60,10 @@ class FakeMainProcess {
       muxExportedVideoAudioFromPath: async (path, options) => {
         this.muxOptions = options;
         this.onFinishing();
+        if (this.soundFails) {
+          this.soundFails = false;
+          return { success: false, error: 'No sound' };
+        }
         const tempPath = path.replace('.mp4', '-final.mp4');
         this.files.set(tempPath, this.files.get(path)!);
         this.files.delete(path);
@@ -74,9 +81,8 @@ class FakeMainProcess {
         this.h264.push(...frames);
         return { success: true };
       },
-      nativeVideoExportFinish: async (_, options) => {
+      nativeVideoExportFinish: async () => {
         this.calls.push('finish');
-        this.muxOptions = options;
         this.onFinishing();
         const size = this.h264.reduce((sum, { length }) => sum + length, 0);
         const data = new Uint8Array(size);
@@ -85,8 +91,8 @@ class FakeMainProcess {
           data.set(frame, position);
           position += frame.length;
         }
-        this.files.set('/tmp/session.h264', data);
-        return { success: true, tempPath: '/tmp/session.h264', encoderName: 'copy', metrics: {} };
+        this.files.set('/tmp/session.mp4', data);
+        return { success: true, tempPath: '/tmp/session.mp4', encoderName: 'copy', metrics: {} };
       },
       nativeVideoExportCancel: async () => {
         this.calls.push('cancel');
@@ -159,6 +165,7 @@ export async function exportVideo(given: ExportCase) {
   const main = new FakeMainProcess(
     () => cancel('while its file is opened'),
     () => cancel('at the end'),
+    given.soundFails,
   );
   main.install();
   const progress: ExportProgress[] = [];
@@ -189,7 +196,10 @@ export async function exportVideo(given: ExportCase) {
       },
     },
   );
-  const result = await exporter.export();
+  const first = await exporter.export();
+  const silent = first.success ? undefined : first.withoutSound;
+  const silentFiles = [...main.files.keys()];
+  const result = silent ? await silent.addSound() : first;
   // What an export gives up is deleted without waiting for it.
   await new Promise((resolve) => setTimeout(resolve, 50));
   const path = result.success ? result.tempFilePath : undefined;
@@ -198,6 +208,7 @@ export async function exportVideo(given: ExportCase) {
     metrics: result.metrics,
     video: path === undefined ? null : main.files.get(path),
     files: [...main.files.keys()],
+    ...(silent && { silent: { error: !first.success && first.error, files: silentFiles } }),
     calls: main.calls,
     muxOptions: main.muxOptions,
     progress,

@@ -91,6 +91,20 @@ test.each([
   },
 );
 
+test.each([false, true])(
+  'a sound that fails is made again without drawing anything anew (session: %s)',
+  async (hasHardwareEncoder) => {
+    const { error, silent, files, painted } = await browser.call.exportVideo({
+      videoUrl: recording,
+      hasHardwareEncoder,
+      config: cuts,
+      soundFails: true,
+    });
+    expect(silent).toMatchObject({ error: expect.stringContaining('Reason: No sound') });
+    expect([error, silent!.files.length, files.length, painted]).toEqual([null, 1, 1, 60]);
+  },
+);
+
 test('an encoder that breaks ends the export with a report', async () => {
   const { error, painted, files } = await browser.call.exportVideo({
     videoUrl: recording,

@@ -58,6 +58,14 @@ export type ExportJob =
       error: string;
       progress: ExportProgress | null;
     }
+  /** All pictures are drawn; the sound can be made once more by itself. */
+  | {
+      state: 'withoutSound';
+      tempFilePath?: string;
+      retrySound(): Promise<void>;
+      error: string;
+      progress: ExportProgress | null;
+    }
   | { state: 'failed'; error: string; progress: ExportProgress | null }
   | { state: 'saved'; path: string; progress: ExportProgress | null };
 
@@ -67,11 +75,16 @@ export interface ExportSessionValues {
 }
 
 export interface ExportSessionActions {
-  /** Ends a running export, and deletes a video that waits to be saved. */
+  /** Ends a running export, and deletes a video that waits for something. */
   discardExportJob(): void;
 }
 
 export type ExportSessionState = ValueState<ExportSessionValues, ExportSessionActions>;
+
+function findWaitingFile(job: ExportJob): string | undefined {
+  if (job.state === 'unsaved') return job.pendingSave.tempFilePath;
+  return job.state === 'withoutSound' ? job.tempFilePath : undefined;
+}
 
 export function createExportSessionStore(): StoreApi<ExportSessionState> {
   return createValueStore<ExportSessionValues, ExportSessionActions>(
@@ -81,8 +94,7 @@ export function createExportSessionStore(): StoreApi<ExportSessionState> {
         const { exportJob, setExportJob } = getState();
         setExportJob({ state: 'idle' });
         if (exportJob.state === 'running') exportJob.run.cancel();
-        const abandonedFile =
-          exportJob.state === 'unsaved' ? exportJob.pendingSave.tempFilePath : undefined;
+        const abandonedFile = findWaitingFile(exportJob);
         if (abandonedFile) {
           // Nobody waits for it: a file that stays is cleaned up when the program starts.
           findBridge()

@@ -261,6 +261,36 @@ test('a failure stays in the menu, and the next export can start', async () => {
   expect(editor.session().exportJob.state).toBe('saved');
 });
 
+test('when only the sound of an export fails, it can be tried again by itself', async () => {
+  const editor = openEditor();
+  editor.showRecording();
+  const withoutSound = (addSound: () => Promise<ExportResult>): ExportResult => {
+    editor.temps.add('/tmp/silent');
+    const silent = { tempFilePath: '/tmp/silent', addSound };
+    return { success: false, error: 'No sound', withoutSound: silent };
+  };
+  const addSound = vi.fn<() => Promise<ExportResult>>();
+  addSound.mockImplementationOnce(async () => withoutSound(addSound)).mockResolvedValueOnce(video);
+  await (await editor.start()).finish(withoutSound(addSound));
+  expect(editor.session()).toMatchObject({
+    showExportDropdown: true,
+    exportJob: { state: 'withoutSound', error: 'No sound' },
+  });
+  editor.handleRetrySound();
+  expect(editor.session().exportJob.state).toBe('running');
+  await settle();
+  expect(editor.session().exportJob.state).toBe('withoutSound');
+  editor.handleRetrySound();
+  await settle();
+  expect(editor.session().exportJob).toMatchObject({ state: 'saved', path: '/videos/mine' });
+  expect(editor.exporters.length).toBe(1);
+
+  editor.temps.clear();
+  await (await editor.start()).finish(withoutSound(addSound));
+  editor.handleExportDropdownClose();
+  expect([...editor.temps]).toEqual([]);
+});
+
 test('a large GIF crosses in pieces, and at once only when that fails', async () => {
   const editor = openEditor();
   editor.showRecording();

@@ -16,6 +16,8 @@ export interface ExportDialogActions {
   handleExportDropdownClose(): void;
   /** "Save Again" */
   handleRetrySaveExport(): Promise<void>;
+  /** "Try again", when only the sound is missing. */
+  handleRetrySound(): void;
   revealExportedFile(): Promise<void>;
 }
 
@@ -112,6 +114,11 @@ export function createExportDialogActions(
         setExportJob({ ...job, error });
         notify.error(error);
       }
+    },
+
+    handleRetrySound() {
+      const { exportJob } = session.getState();
+      if (exportJob.state === 'withoutSound') void exportJob.retrySound();
     },
 
     async revealExportedFile() {

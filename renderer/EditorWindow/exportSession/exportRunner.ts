@@ -1,7 +1,12 @@
 import { findBridge } from '../../../bridge/page';
 import { assertNever } from '../../assertNever';
 import type { ExportProgress } from '../../export/progress/ExportProgress';
-import type { ExportMetrics, ExportRequest, ExportResult } from '../../export/types';
+import type {
+  ExportMetrics,
+  ExportRequest,
+  ExportResult,
+  VideoWithoutSound,
+} from '../../export/types';
 import { say } from '../../locales/say';
 import type { Notify } from '../document/documentContext';
 import type { PendingExportSave } from '../document/exportStores';
@@ -12,7 +17,7 @@ import {
   type PreparedExport,
   prepareExport,
 } from './prepareExport';
-import { handOverExport, savePendingExport } from './saveExport';
+import { discard, discardResult, handOverExport, savePendingExport } from './saveExport';
 import {
   createSmokeProgressSampler,
   type SmokeExportReport,
@@ -38,7 +43,12 @@ type Outcome =
   | { state: 'saved'; path: string }
   /** The video exists and can be saved without being rendered again. */
   | { state: 'unsaved'; isCanceled: boolean; error: string; pendingSave: PendingExportSave }
-  | { state: 'failed'; phase: 'export' | 'exception'; error: string };
+  | {
+      state: 'failed';
+      phase: 'export' | 'exception';
+      error: string;
+      withoutSound?: VideoWithoutSound;
+    };
 
 /** One export from the request to the saved file. */
 interface Run {
@@ -66,13 +76,6 @@ function buildSavingProgress(previous?: ExportProgress | null): ExportProgress {
     encoderName: previous?.encoderName,
     phase: 'saving',
   };
-}
-
-function discard({ tempFilePath }: { tempFilePath?: string }): void {
-  if (tempFilePath === undefined) return;
-  findBridge()
-    .discardExportedTemp?.(tempFilePath)
-    .catch(() => {});
 }
 
 /** A message has room for the first two lines; the export menu shows the rest. */
@@ -161,31 +164,47 @@ export function createExportRunner(context: ExportRunnerContext): ExportRunner {
     };
   }
 
-  async function exportAndSave(
+  /** Null when the run has become stale; then nothing of it is left. */
+  async function finishRun(
     run: Run,
-    videoUrl: string,
-    request: ExportRequest,
-    onProgress: Parameters<typeof prepareExport>[3],
+    format: ExportRequest['format'],
+    render: () => Promise<ExportResult | null>,
   ): Promise<Outcome | null> {
-    run.prepared = await prepareExport(context, videoUrl, request, onProgress);
-    if (run.isStale()) return null;
-    const result = await run.prepared.exporter.export();
-    run.elapsedMs = Math.round(performance.now() - run.startedAtMs);
-    run.metrics = result.metrics;
-    if (run.isStale()) {
-      if (result.success) discard(result);
-      return null;
+    try {
+      const result = await render();
+      run.elapsedMs = Math.round(performance.now() - run.startedAtMs);
+      run.metrics = result?.metrics;
+      if (!result || run.isStale()) {
+        if (result) discardResult(result);
+        return null;
+      }
+      if (result.success) return await save(result, run, format);
+      return {
+        state: 'failed',
+        phase: 'export',
+        error: result.error || say('editor.messages.exportFailed'),
+        withoutSound: result.withoutSound,
+      };
+    } catch (error) {
+      console.error('The export failed:', error);
+      const message = error instanceof Error ? error.message : 'Unknown error';
+      return { state: 'failed', phase: 'exception', error: message };
     }
-    if (result.success) return save(result, run, request.format);
-    return {
-      state: 'failed',
-      phase: 'export',
-      error: result.error || say('editor.messages.exportFailed'),
-    };
+  }
+
+  async function retrySound(
+    run: Run,
+    format: ExportRequest['format'],
+    { addSound }: VideoWithoutSound,
+  ): Promise<void> {
+    const { progress = null } = session.getState().exportJob;
+    setExportJob({ state: 'running', run, progress });
+    const outcome = await finishRun(run, format, addSound);
+    if (outcome && !run.isStale()) report(outcome, run, format);
   }
 
   /** Tells the user. The menu stays open when there is something to do. */
-  function report(outcome: Outcome): void {
+  function report(outcome: Outcome, run: Run, format: ExportRequest['format']): void {
     const progress = session.getState().exportJob.progress ?? null;
     setShowExportDropdown(outcome.state !== 'saved');
     switch (outcome.state) {
@@ -200,15 +219,26 @@ export function createExportRunner(context: ExportRunnerContext): ExportRunner {
         else showErrorToast(notify, error);
         break;
       }
-      case 'failed':
-        setExportJob({ state: 'failed', error: outcome.error, progress });
+      case 'failed': {
+        const { error, withoutSound } = outcome;
+        setExportJob(
+          withoutSound
+            ? {
+                state: 'withoutSound',
+                tempFilePath: withoutSound.tempFilePath,
+                retrySound: () => retrySound(run, format, withoutSound),
+                ...{ error, progress },
+              }
+            : { state: 'failed', error, progress },
+        );
         showErrorToast(
           notify,
           outcome.phase === 'exception'
-            ? say('editor.messages.exportFailedBecause', { error: outcome.error })
-            : outcome.error,
+            ? say('editor.messages.exportFailedBecause', { error })
+            : error,
         );
         break;
+      }
       default:
         assertNever(outcome);
     }
@@ -273,14 +303,14 @@ export function createExportRunner(context: ExportRunnerContext): ExportRunner {
       const run = startRun();
       const sampler = createSmokeProgressSampler(run.startedAtMs);
       const releasePreview = holdPreview();
-      const outcome = await exportAndSave(run, videoPath, request, (progress) => {
+      const showProgress = (progress: ExportProgress) => {
         if (run.isStale()) return;
         if (smoke.enabled) sampler.record(progress);
         run.report(progress);
-      }).catch((error: unknown): Outcome => {
-        console.error('The export failed:', error);
-        const message = error instanceof Error ? error.message : 'Unknown error';
-        return { state: 'failed', phase: 'exception', error: message };
+      };
+      const outcome = await finishRun(run, request.format, async () => {
+        run.prepared = await prepareExport(context, videoPath, request, showProgress);
+        return run.isStale() ? null : run.prepared.exporter.export();
       });
 
       if (run.isStale() || !outcome) {
@@ -288,7 +318,7 @@ export function createExportRunner(context: ExportRunnerContext): ExportRunner {
         if (latestRun === run) releasePreview();
         return;
       }
-      report(outcome);
+      report(outcome, run, request.format);
       releasePreview();
       if (smoke.enabled) await endSmokeRun(outcome, run, request.format, sampler.samples);
     },

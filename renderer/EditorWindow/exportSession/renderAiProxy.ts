@@ -6,7 +6,7 @@ import type { Size } from '../../export/types';
 import type { Translate } from '../../locales/i18n';
 import type { Film } from '../../mediaTiming/film';
 import { type ExportSource, readSound, snapshotEdit } from './prepareExport';
-import { handOverExport, savePendingExport } from './saveExport';
+import { discardResult, handOverExport, savePendingExport } from './saveExport';
 
 export interface AiProxyRenderOptions {
   /** 0 to 100. */
@@ -77,7 +77,10 @@ export async function renderAiProxy(
     codec: DEFAULT_EXPORT_CODEC,
     preferredEncoderPath: supported.encoderPath,
   }).export();
-  if (!result.success) throw new Error(result.error || t('cloud.proxy.renderFailed'));
+  if (!result.success) {
+    discardResult(result);
+    throw new Error(result.error || t('cloud.proxy.renderFailed'));
+  }
 
   const rendered = result.blob
     ? await handOverExport(result.blob, { fileName: FILE_NAME })

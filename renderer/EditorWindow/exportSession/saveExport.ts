@@ -1,6 +1,7 @@
 import { findBridge } from '../../../bridge/page';
 import type { ExportSaveResult } from '../../../bridge/records/nativeExport';
 import { ExportStream } from '../../export/ExportStream';
+import type { ExportResult } from '../../export/types';
 import type { PendingExportSave } from '../document/exportStores';
 
 const CHUNK_BYTES = 16 * 1024 * 1024;
@@ -8,6 +9,19 @@ const CHUNK_BYTES = 16 * 1024 * 1024;
 const IN_MEMORY_LIMIT_BYTES = 2 ** 31 - 1;
 
 const UNAVAILABLE: ExportSaveResult = { success: false };
+
+export function discard({ tempFilePath }: { tempFilePath?: string }): void {
+  if (tempFilePath === undefined) return;
+  findBridge()
+    .discardExportedTemp?.(tempFilePath)
+    .catch(() => {});
+}
+
+/** Deletes what there is of an export that nobody wants any more. */
+export function discardResult(result: ExportResult): void {
+  const video = result.success ? result : result.withoutSound;
+  if (video) discard(video);
+}
 
 function getExtension(fileName: string): string {
   return fileName.slice(fileName.lastIndexOf('.') + 1).toLowerCase() || 'bin';

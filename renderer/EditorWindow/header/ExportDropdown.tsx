@@ -97,7 +97,14 @@ function ProgressView() {
   );
 }
 
-function IssueView({ error, canSaveAgain }: { error: string; canSaveAgain: boolean }) {
+/** The button that closes it also gives up what can still be done. */
+function IssueView({
+  error,
+  remedy,
+}: {
+  error: string;
+  remedy?: { explanation?: string; label: string; act(): void };
+}) {
   const { t } = useI18n();
   const { dialogActions } = useExportController();
   return (
@@ -105,17 +112,18 @@ function IssueView({ error, canSaveAgain }: { error: string; canSaveAgain: boole
       title={t('editor.exportStatus.issue')}
       icon={<WarningCircleIcon size={20} weight="fill" className="text-danger" />}
     >
+      {remedy?.explanation && <p className="text-base">{remedy.explanation}</p>}
       <p className="max-h-60 overflow-y-auto text-base break-words whitespace-pre-line text-muted select-text">
         {error}
       </p>
       <RouteLine />
       <div className="mt-1 flex gap-2 *:flex-1">
         <Button onClick={dialogActions.handleExportDropdownClose}>
-          {t('common.actions.close')}
+          {remedy?.explanation ? t('common.actions.cancel') : t('common.actions.close')}
         </Button>
-        {canSaveAgain && (
-          <Button variant="primary" onClick={dialogActions.handleRetrySaveExport}>
-            {t('editor.actions.saveAgain')}
+        {remedy && (
+          <Button variant="primary" onClick={remedy.act}>
+            {remedy.label}
           </Button>
         )}
       </div>
@@ -186,6 +194,8 @@ function FocusedState({ role, children }: { role?: 'status' | 'alert'; children:
 }
 
 function JobView() {
+  const { t } = useI18n();
+  const { dialogActions } = useExportController();
   // Not its progress, which changes all the time.
   const job = useExportSessionState(
     useShallow(({ exportJob }) => ({ ...exportJob, progress: undefined })),
@@ -202,13 +212,32 @@ function JobView() {
     case 'unsaved':
       return (
         <FocusedState key="unsaved" role="alert">
-          <IssueView error={job.error} canSaveAgain />
+          <IssueView
+            error={job.error}
+            remedy={{
+              label: t('editor.actions.saveAgain'),
+              act: dialogActions.handleRetrySaveExport,
+            }}
+          />
+        </FocusedState>
+      );
+    case 'withoutSound':
+      return (
+        <FocusedState key="withoutSound" role="alert">
+          <IssueView
+            error={job.error}
+            remedy={{
+              explanation: t('editor.exportStatus.withoutSound'),
+              label: t('editor.actions.tryAgain'),
+              act: dialogActions.handleRetrySound,
+            }}
+          />
         </FocusedState>
       );
     case 'failed':
       return (
         <FocusedState key="failed" role="alert">
-          <IssueView error={job.error} canSaveAgain={false} />
+          <IssueView error={job.error} />
         </FocusedState>
       );
     case 'saved':

@@ -1,7 +1,4 @@
-import { findBridge } from '../../../bridge/page';
-import type { AudioMuxOptions } from '../../../bridge/records/nativeExport';
-import type { ExportMeter } from '../progress/ExportMeter';
-import type { ExportSound, FinishingTools } from '../sound/ExportSound';
+import type { FinishingTools } from '../sound/ExportSound';
 import type { EncoderPath } from '../types';
 import { ExportMuxer } from './ExportMuxer';
 import { buildH264EncoderCandidates } from './encoderSupport';
@@ -59,7 +56,7 @@ function withColorSpace(metadata?: EncodedVideoChunkMetadata): EncodedVideoChunk
 /** Encoded frames that wait in memory, where writing them takes longer than drawing. */
 const MAX_FRAMES_TO_WRITE = 30;
 
-/** The browser encodes and the editor writes the picture into a file, to which FFmpeg adds the sound. */
+/** The browser encodes and the editor writes the file. */
 export class BrowserRoute implements VideoRoute {
   readonly encodeBackend = 'webcodecs';
   readonly encoderName: string;
@@ -105,7 +102,7 @@ export class BrowserRoute implements VideoRoute {
     if (this.framesToWrite > MAX_FRAMES_TO_WRITE) await this.writing;
   }
 
-  async finish(sound: ExportSound, { meter, progress }: FinishingTools): Promise<FinishedVideo> {
+  async finish({ meter, progress }: FinishingTools): Promise<FinishedVideo> {
     const writer = this.writer!;
     progress.reportFinalizing(97);
     await meter.finishStage({ key: 'encoderFlushMs', name: 'encoder flush' }, () =>
@@ -119,12 +116,9 @@ export class BrowserRoute implements VideoRoute {
     this.encoder.check();
 
     progress.reportFinalizing(99);
-    const ffmpegSound = sound.isSilent ? null : await sound.prepareForFfmpeg();
-    const video = await meter.finishStage(
-      { key: 'muxerFinalizeMs', name: 'muxer finalization' },
-      () => writer.finalize(),
+    return meter.finishStage({ key: 'muxerFinalizeMs', name: 'muxer finalization' }, () =>
+      writer.finalize(),
     );
-    return ffmpegSound ? addSoundWithFfmpeg(video, ffmpegSound, meter) : video;
   }
 
   close(): void {
@@ -141,24 +135,4 @@ export class BrowserRoute implements VideoRoute {
         this.framesToWrite--;
       });
   }
-}
-
-/** Deletes the picture when the sound can't be added. */
-export async function addSoundWithFfmpeg(
-  video: FinishedVideo,
-  options: AudioMuxOptions,
-  meter: ExportMeter,
-): Promise<FinishedVideo> {
-  const { muxExportedVideoAudioFromPath, muxExportedVideoAudio } = findBridge();
-  const reply = await meter.finishStage(
-    { key: 'ffmpegAudioMuxMs', name: 'FFmpeg audio muxing', workload: 'audio' },
-    async () =>
-      video.tempFilePath !== undefined
-        ? muxExportedVideoAudioFromPath?.(video.tempFilePath, options)
-        : muxExportedVideoAudio?.(new Uint8Array(await video.blob.arrayBuffer()), options),
-  );
-  if (!reply) throw new Error('FFmpeg audio fallback is unavailable in this environment.');
-  if (!reply.success) throw new Error(reply.error || 'Failed to mux exported audio with FFmpeg');
-  meter.stages.ffmpegAudioMuxBreakdown = reply.metrics;
-  return { tempFilePath: reply.tempPath };
 }

@@ -1,5 +1,5 @@
 import { findBridge } from '../../../bridge/page';
-import type { ExportSound, FinishingTools } from '../sound/ExportSound';
+import type { FinishingTools } from '../sound/ExportSound';
 import { FrameEncoder } from './FrameEncoder';
 import type { FinishedVideo, RouteRequest, VideoRoute } from './videoRoute';
 
@@ -93,7 +93,7 @@ export class NativeSessionRoute implements VideoRoute {
     while (this.writes.size >= this.maxWritesInFlight) await this.awaitOldestWrite();
   }
 
-  async finish(sound: ExportSound, { meter, progress }: FinishingTools): Promise<FinishedVideo> {
+  async finish({ meter, progress }: FinishingTools): Promise<FinishedVideo> {
     progress.reportFinalizing(99);
     await meter.finishStage({ key: 'nativeEncoderFlushMs', name: 'encoder flush' }, () =>
       this.encoder.flush(),
@@ -101,18 +101,12 @@ export class NativeSessionRoute implements VideoRoute {
     this.sendBatch();
     while (this.writes.size > 0) await this.awaitOldestWrite();
     this.encoder.check();
-    const options = await sound.prepareForFfmpeg();
     const reply = await meter.finishStage(
-      {
-        key: 'nativeExportFinalizeMs',
-        name: 'Vazeza export finalization',
-        workload: sound.isSilent ? 'default' : 'audio',
-      },
-      async () => findBridge().nativeVideoExportFinish?.(this.sessionId, options),
+      { key: 'nativeExportFinalizeMs', name: 'Vazeza export finalization' },
+      async () => findBridge().nativeVideoExportFinish?.(this.sessionId),
     );
     if (!reply?.success) throw new Error(reply?.error || 'Failed to finalize Vazeza export');
     this.isOpen = false;
-    meter.stages.ffmpegAudioMuxBreakdown = reply.metrics;
     this.encoderName = reply.encoderName || this.encoderName;
     return { tempFilePath: reply.tempPath };
   }

@@ -1,5 +1,5 @@
 import type { ExportProgress } from '../progress/ExportProgress';
-import type { ExportSound, FinishingTools } from '../sound/ExportSound';
+import type { FinishingTools } from '../sound/ExportSound';
 import type { QueueLimits, VideoExportConfig } from '../types';
 import type { EncoderWaits, VideoEncoderClass } from './FrameEncoder';
 
@@ -27,8 +27,8 @@ export interface VideoRoute {
   start(frameCount: number): Promise<void>;
   /** Closes the frame, and settles when there is room for the next one. */
   encode(frame: VideoFrame, index: number): Promise<void>;
-  /** The whole video with its sound. */
-  finish(sound: ExportSound, tools: FinishingTools): Promise<FinishedVideo>;
+  /** The whole video, still without its sound. */
+  finish(tools: FinishingTools): Promise<FinishedVideo>;
   /** Ends whatever runs, and deletes what isn't finished. Can be called at any time. */
   close(): void;
 }

@@ -1,5 +1,6 @@
 import { findBridge } from '../../../bridge/page';
 import type { AudioMuxOptions } from '../../../bridge/records/nativeExport';
+import type { FinishedVideo } from '../encode/videoRoute';
 import type { ExportMeter } from '../progress/ExportMeter';
 import type { ExportProgressMeter } from '../progress/ExportProgressMeter';
 import { AudioProcessor } from './AudioProcessor';
@@ -43,7 +44,7 @@ export class ExportSound {
     );
   }
 
-  get isSilent(): boolean {
+  private get isSilent(): boolean {
     return this.plan.audioMode === 'none';
   }
 
@@ -52,8 +53,27 @@ export class ExportSound {
     return checkSounds(planSound(this.edit, this.source));
   }
 
+  /** Answers the video with this sound. The silent one goes once that is there. */
+  async addTo(video: FinishedVideo): Promise<FinishedVideo> {
+    if (this.isSilent) return video;
+    const { meter } = this.tools;
+    const { muxExportedVideoAudioFromPath, muxExportedVideoAudio } = findBridge();
+    const options = await this.prepareForFfmpeg();
+    const reply = await meter.finishStage(
+      { key: 'ffmpegAudioMuxMs', name: 'FFmpeg audio muxing', workload: 'audio' },
+      async () =>
+        video.tempFilePath !== undefined
+          ? muxExportedVideoAudioFromPath?.(video.tempFilePath, options)
+          : muxExportedVideoAudio?.(new Uint8Array(await video.blob.arrayBuffer()), options),
+    );
+    if (!reply) throw new Error('FFmpeg audio fallback is unavailable in this environment.');
+    if (!reply.success) throw new Error(reply.error || 'Failed to mux exported audio with FFmpeg');
+    meter.stages.ffmpegAudioMuxBreakdown = reply.metrics;
+    return { tempFilePath: reply.tempPath };
+  }
+
   /** What FFmpeg has to know; renders the sound first where FFmpeg can't make it. */
-  async prepareForFfmpeg(): Promise<AudioMuxOptions> {
+  private async prepareForFfmpeg(): Promise<AudioMuxOptions> {
     const { plan } = this;
     if (plan.audioMode === 'edited-track' && plan.strategy === 'offline-render-fallback') {
       this.rendered = await this.render();

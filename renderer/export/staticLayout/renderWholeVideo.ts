@@ -6,11 +6,9 @@ import { countFilmFrames } from '../../mediaTiming/filmFrames';
 import { resolveMediaDurationSeconds } from '../../mediaTiming/mediaTime';
 import { computeFrameLayout, toSceneLayout } from '../../scene/frame/frameLayout';
 import { resolveLocalMediaPath } from '../../scene/media/mediaReferences';
-import { addSoundWithFfmpeg } from '../encode/BrowserRoute';
 import type { FinishedVideo } from '../encode/videoRoute';
 import { placeVideo } from '../picture/ExportScene';
-import { FRAMES_DONE } from '../progress/ExportProgressMeter';
-import { ExportSound, type FinishingTools } from '../sound/ExportSound';
+import type { FinishingTools } from '../sound/ExportSound';
 import type { ExportRendererConfig, VideoExportConfig } from '../types';
 import { describeLayout, listTimelineSegments } from './describeLayout';
 import { drawBackground, drawSurroundings, writePicture } from './drawSurroundings';
@@ -19,7 +17,14 @@ import { describeMotion } from './sampleMotion';
 
 /** The main process has rendered the edit, or why the page has to draw its frames. */
 export type WholeVideo =
-  | { video: FinishedVideo; encoderName: string; skipReasons?: undefined }
+  | {
+      /** Still without its sound. */
+      video: FinishedVideo;
+      film: Film;
+      source: VideoSourceMetadata;
+      encoderName: string;
+      skipReasons?: undefined;
+    }
   | { video: null; skipReasons: string[] };
 
 interface WholeVideoTools extends FinishingTools {
@@ -110,7 +115,7 @@ export async function renderWholeVideo(
   config: VideoExportConfig,
   tools: WholeVideoTools,
 ): Promise<WholeVideo> {
-  const { meter, progress, signal } = tools;
+  const { meter, signal } = tools;
   const skipReasons = findSkipReasons(config, tools.hasCardProgram);
   if (skipReasons.length > 0) return { video: null, skipReasons };
   const source = await meter.time('metadataLoadMs', () => probeSource(config));
@@ -119,35 +124,14 @@ export async function renderWholeVideo(
     return { video: null, skipReasons: ['invalid-layout-or-duration'] };
   }
 
-  meter.effectiveDurationSec = getFilmDurationMs(film) / 1000;
-  const sound = new ExportSound({ ...config, film }, source, tools);
-  const closeSound = () => sound.close();
-  signal.addEventListener('abort', closeSound);
-  try {
-    const picture = await meter
-      .time('decodeLoopMs', () => renderPicture(config, film, source, tools))
-      .catch((error) => {
-        signal.throwIfAborted();
-        console.warn('The main process could not render the video; its frames are drawn.', error);
-        return null;
-      });
-    if (!picture) return { video: null, skipReasons: ['native-static-runtime-failed'] };
-    const { tempPath: tempFilePath, encoderName } = picture;
-    meter.frameCount = countFilmFrames(film, config.frameRate);
-    const video = await meter
-      .time('finalizationMs', async () => {
-        progress.reportFinalizing(FRAMES_DONE);
-        if (sound.isSilent) return { tempFilePath };
-        const options = await sound.prepareForFfmpeg();
-        return addSoundWithFfmpeg({ tempFilePath }, options, meter);
-      })
-      .catch(async (error) => {
-        await discardFile(tempFilePath);
-        throw error;
-      });
-    return { video, encoderName };
-  } finally {
-    signal.removeEventListener('abort', closeSound);
-    closeSound();
-  }
+  const picture = await meter
+    .time('decodeLoopMs', () => renderPicture(config, film, source, tools))
+    .catch((error) => {
+      signal.throwIfAborted();
+      console.warn('The main process could not render the video; its frames are drawn.', error);
+      return null;
+    });
+  if (!picture) return { video: null, skipReasons: ['native-static-runtime-failed'] };
+  const { tempPath: tempFilePath, encoderName } = picture;
+  return { video: { tempFilePath }, film, source, encoderName };
 }

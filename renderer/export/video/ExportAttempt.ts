@@ -28,11 +28,23 @@ export interface ExportEnvironment extends RouteEnvironment {
   createCompositor(config: ExportRendererConfig): VideoFrameCompositor;
 }
 
+/** The picture is done, and can be given its sound without being drawn again. */
+export class SoundFailure extends Error {
+  constructor(
+    readonly video: FinishedVideo,
+    cause: unknown,
+  ) {
+    super(cause instanceof Error ? cause.message : String(cause), { cause });
+  }
+}
+
 /** One way through an export, from opening the recording to the finished file. */
 export class ExportAttempt {
   readonly meter = new ExportMeter();
   source?: VideoSourceMetadata;
   totalFrames = 0;
+  /** What is left of the edit's film in the recording. */
+  private film?: Film;
   opened?: OpenedRoute;
   /** Why the main process doesn't take part, where it was asked to. */
   nativeStartError?: string;
@@ -57,37 +69,84 @@ export class ExportAttempt {
     );
   }
 
-  async run(options: { useFallbackMediaSource: boolean }): Promise<FinishedVideo> {
-    // A cancel ends what runs, so that nobody waits for it; a part may still open something then.
+  /** Fails with a `SoundFailure` when only the sound is missing. */
+  run(options: { useFallbackMediaSource: boolean }): Promise<FinishedVideo> {
+    return this.closeAfter(async () => {
+      const video = (await this.renderWhole()) ?? (await this.drawVideo(options));
+      return this.addSound(video);
+    });
+  }
+
+  /** Tries the last step of `run` again. */
+  retrySound(video: FinishedVideo): Promise<FinishedVideo> {
+    return this.closeAfter(() => this.addSound(video));
+  }
+
+  /** A cancel ends what runs, so that nobody waits for it; a part may still open something then. */
+  private async closeAfter<Result>(work: () => Promise<Result>): Promise<Result> {
     const close = () => this.close();
     this.signal.addEventListener('abort', close);
     try {
-      const { meter, progress, signal } = this;
-      if (isNativeForced(this.config)) {
-        const hasCardProgram =
-          this.environment.platform === 'win32' && this.config.experimentalNativeExport === true;
-        const tools = { meter, progress, signal, hasCardProgram };
-        this.whole = await renderWholeVideo(this.config, tools);
-        if (this.whole.video) return this.whole.video;
-        signal.throwIfAborted();
-      }
-      const { decoder, film } = await this.openSource(options);
-      const sound = new ExportSound({ ...this.config, film }, this.source!, { meter, progress });
-      this.closeLater(() => sound.close());
-      await sound.check();
-      const compositor = await this.createCompositor();
-      const { route } = this.opened!;
-      await route.start(this.totalFrames);
-      this.signal.throwIfAborted();
-      await meter.time('decodeLoopMs', () => this.drawFrames(decoder, film, compositor));
-      return await meter.time('finalizationMs', async () => {
-        progress.reportFinalizing(FRAMES_DONE);
-        return route.finish(sound, { meter, progress });
-      });
+      return await work();
     } finally {
       this.signal.removeEventListener('abort', close);
       close();
     }
+  }
+
+  /** The main process may be able to do it by itself. */
+  private async renderWhole(): Promise<FinishedVideo | null> {
+    const { config, meter, progress, signal } = this;
+    if (!isNativeForced(config)) return null;
+    const hasCardProgram =
+      this.environment.platform === 'win32' && config.experimentalNativeExport === true;
+    this.whole = await renderWholeVideo(config, { meter, progress, signal, hasCardProgram });
+    if (!this.whole.video) {
+      signal.throwIfAborted();
+      return null;
+    }
+    const { video, film, source } = this.whole;
+    this.source = source;
+    this.setFilm(film);
+    meter.frameCount = this.totalFrames;
+    return video;
+  }
+
+  private async drawVideo(options: { useFallbackMediaSource: boolean }): Promise<FinishedVideo> {
+    const { meter, progress } = this;
+    const { decoder, film } = await this.openSource(options);
+    // Before hours of drawing.
+    await this.openSound().check();
+    const compositor = await this.createCompositor();
+    const { route } = this.opened!;
+    await route.start(this.totalFrames);
+    this.signal.throwIfAborted();
+    await meter.time('decodeLoopMs', () => this.drawFrames(decoder, film, compositor));
+    return meter.time('finalizationMs', async () => {
+      progress.reportFinalizing(FRAMES_DONE);
+      return route.finish({ meter, progress });
+    });
+  }
+
+  private openSound(): ExportSound {
+    const { config, film, source, meter, progress } = this;
+    const sound = new ExportSound({ ...config, film: film! }, source!, { meter, progress });
+    this.closeLater(() => sound.close());
+    return sound;
+  }
+
+  private async addSound(video: FinishedVideo): Promise<FinishedVideo> {
+    try {
+      return await this.meter.time('finalizationMs', () => this.openSound().addTo(video));
+    } catch (error) {
+      throw new SoundFailure(video, error);
+    }
+  }
+
+  private setFilm(film: Film): void {
+    this.film = film;
+    this.meter.effectiveDurationSec = getFilmDurationMs(film) / 1000;
+    this.totalFrames = countFilmFrames(film, this.config.frameRate);
   }
 
   describeRoute(): Pick<
@@ -154,8 +213,7 @@ export class ExportAttempt {
     );
     this.signal.throwIfAborted();
     const film = fitFilm(config.film, 1000 * resolveMediaDurationSeconds(this.source));
-    meter.effectiveDurationSec = getFilmDurationMs(film) / 1000;
-    this.totalFrames = countFilmFrames(film, config.frameRate);
+    this.setFilm(film);
     if (this.totalFrames < 1) {
       throw new Error('There is nothing to export: everything has been cut out of the recording.');
     }

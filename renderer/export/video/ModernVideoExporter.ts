@@ -2,7 +2,7 @@ import { findBridge } from '../../../bridge/page';
 import { getPlatformLabel } from '../encode/runtimePlatform';
 import type { FinishedVideo } from '../encode/videoRoute';
 import type { Exporter, ExportResult, VideoExportConfig } from '../types';
-import { ExportAttempt, type ExportEnvironment } from './ExportAttempt';
+import { ExportAttempt, type ExportEnvironment, SoundFailure } from './ExportAttempt';
 import { buildVuvavedarExportError } from './failureReport';
 import { collectRuntimeDiagnostics, type ExportRuntimeDiagnostics } from './runtimeDiagnostics';
 
@@ -30,23 +30,47 @@ export class ModernVideoExporter implements Exporter {
     const diagnostics = await collectRuntimeDiagnostics();
     for (let isSecondAttempt = false; ; isSecondAttempt = true) {
       const attempt = new ExportAttempt(this.config, this.environment, signal);
+      const describe = (error: unknown) =>
+        this.describeFailure(error, attempt, diagnostics, isSecondAttempt);
       try {
         const video = await attempt.run({ useFallbackMediaSource: isSecondAttempt });
-        if (!signal.aborted) return { success: true, ...video, metrics: attempt.readMetrics() };
-        discardVideo(video);
+        return this.deliver(video, attempt);
       } catch (error) {
-        const mayTryAgain = !isSecondAttempt && READING_FAILURE.test(String(error));
-        if (mayTryAgain && !signal.aborted) continue;
-        if (!signal.aborted) {
-          return {
-            success: false,
-            error: this.describeFailure(error, attempt, diagnostics, isSecondAttempt),
-            metrics: attempt.readMetrics(),
-          };
+        const isReadingFailure =
+          !(error instanceof SoundFailure) && READING_FAILURE.test(`${error}`);
+        if (isSecondAttempt || !isReadingFailure || signal.aborted) {
+          return this.giveUp(error, attempt, describe);
         }
       }
-      return { success: false, error: 'Export cancelled', metrics: attempt.readMetrics() };
     }
+  }
+
+  private deliver(video: FinishedVideo, attempt: ExportAttempt): ExportResult {
+    const metrics = attempt.readMetrics();
+    if (!this.cancelling.signal.aborted) return { success: true, ...video, metrics };
+    discardVideo(video);
+    return { success: false, error: 'Export cancelled', metrics };
+  }
+
+  private giveUp(
+    error: unknown,
+    attempt: ExportAttempt,
+    describe: (error: unknown) => string,
+  ): ExportResult {
+    const metrics = attempt.readMetrics();
+    const silentVideo = error instanceof SoundFailure ? error.video : null;
+    if (this.cancelling.signal.aborted) {
+      if (silentVideo) discardVideo(silentVideo);
+      return { success: false, error: 'Export cancelled', metrics };
+    }
+    const result = { success: false, error: describe(error), metrics } as const;
+    if (!silentVideo) return result;
+    const addSound = () =>
+      attempt.retrySound(silentVideo).then(
+        (video) => this.deliver(video, attempt),
+        (failure) => this.giveUp(failure, attempt, describe),
+      );
+    return { ...result, withoutSound: { ...silentVideo, addSound } };
   }
 
   /** Final: nothing of this export starts or goes on afterwards. */

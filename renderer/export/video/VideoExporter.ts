@@ -1,7 +1,7 @@
 import { getRuntimePlatform } from '../encode/runtimePlatform';
 import { LegacyExportRenderer } from '../picture/LegacyExportRenderer';
 import type { Exporter, ExportResult, VideoExportConfig } from '../types';
-import { ExportAttempt } from './ExportAttempt';
+import { ExportAttempt, SoundFailure } from './ExportAttempt';
 import { discardVideo } from './ModernVideoExporter';
 
 /** The exporter of the legacy pipeline: a processor draws every frame, and nothing is tried twice. */
@@ -31,6 +31,8 @@ export class VideoExporter implements Exporter {
       if (!signal.aborted) return { success: true, ...video, metrics: attempt.readMetrics() };
       discardVideo(video);
     } catch (failure) {
+      // Nobody watches this pipeline who could try again.
+      if (failure instanceof SoundFailure) discardVideo(failure.video);
       if (!signal.aborted) error = failure instanceof Error ? failure.message : String(failure);
     }
     return { success: false, error, metrics: attempt.readMetrics() };
