@@ -6,7 +6,7 @@ import { Button } from '../ui/Button';
 
 /** Who is signed in, and what is left of their credits. */
 export function SidebarAccount({ profile }: { profile: AccountProfile | null }) {
-  const { t } = useI18n();
+  const { t, locale } = useI18n();
   const { signIn, signOut } = useCloudAccount();
   const isSignedIn = useCloudAccountState((state) => state.account.signedIn);
   const isSigningIn = useCloudAccountState((state) => state.signingIn);
@@ -24,7 +24,7 @@ export function SidebarAccount({ profile }: { profile: AccountProfile | null }) 
       <p className="flex items-baseline justify-between text-sm text-muted">
         {t('cloud.account.credits')}
         <span className="text-base font-semibold text-ink tabular-nums">
-          {wallet ? wallet.totalAvailable.toLocaleString() : '—'}
+          {wallet ? wallet.totalAvailable.toLocaleString(locale) : '—'}
         </span>
       </p>
       <div className="flex items-center gap-2.5">

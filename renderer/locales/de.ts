@@ -259,6 +259,7 @@ export const de: Translation = {
       tryAgain: 'Erneut versuchen',
       restartToUpdate: 'Zum Aktualisieren neu starten',
       updateNow: 'Jetzt aktualisieren',
+      transferred: '{{transferred}} von {{total}}',
     },
     common: {
       loading: 'Wird aktualisiert …',

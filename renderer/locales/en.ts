@@ -251,6 +251,7 @@ export const en = {
       tryAgain: 'Try again',
       restartToUpdate: 'Restart to update',
       updateNow: 'Update now',
+      transferred: '{{transferred}} of {{total}}',
     },
     common: {
       loading: 'Refreshing...',

@@ -250,6 +250,7 @@ export const es: Translation = {
       tryAgain: 'Reintentar',
       restartToUpdate: 'Reiniciar para actualizar',
       updateNow: 'Actualizar ahora',
+      transferred: '{{transferred}} de {{total}}',
     },
     common: {
       loading: 'Actualizando…',

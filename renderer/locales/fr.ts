@@ -256,6 +256,7 @@ export const fr: Translation = {
       tryAgain: 'Réessayer',
       restartToUpdate: 'Redémarrer pour mettre à jour',
       updateNow: 'Mettre à jour',
+      transferred: '{{transferred}} sur {{total}}',
     },
     common: {
       loading: 'Actualisation…',

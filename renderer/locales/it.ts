@@ -255,6 +255,7 @@ export const it: Translation = {
       tryAgain: 'Riprova',
       restartToUpdate: 'Riavvia per aggiornare',
       updateNow: 'Aggiorna ora',
+      transferred: '{{transferred}} di {{total}}',
     },
     common: {
       loading: 'Aggiornamento…',

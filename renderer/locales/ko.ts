@@ -248,6 +248,7 @@ export const ko: Translation = {
       tryAgain: '다시 시도',
       restartToUpdate: '다시 시작하여 업데이트',
       updateNow: '지금 업데이트',
+      transferred: '{{total}} 중 {{transferred}}',
     },
     common: {
       loading: '새로 고치는 중...',

@@ -253,6 +253,7 @@ export const nl: Translation = {
       tryAgain: 'Opnieuw proberen',
       restartToUpdate: 'Herstarten om bij te werken',
       updateNow: 'Nu bijwerken',
+      transferred: '{{transferred}} van {{total}}',
     },
     common: {
       loading: 'Vernieuwen…',

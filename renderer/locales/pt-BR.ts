@@ -251,6 +251,7 @@ export const ptBR: Translation = {
       tryAgain: 'Tentar de novo',
       restartToUpdate: 'Reiniciar para atualizar',
       updateNow: 'Atualizar agora',
+      transferred: '{{transferred}} de {{total}}',
     },
     common: {
       loading: 'Atualizando…',

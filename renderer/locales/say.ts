@@ -18,12 +18,15 @@ export const spokenLocale = () => spoken.locale;
 export const say: Translate = (key, values) => translateMessage(spoken.texts, key, values);
 
 /** A number with so many decimals, as the language writes it. */
-export const sayNumber = (value: number, decimals: number): string =>
+export const sayNumber = (value: number, decimals: number, atLeast = decimals): string =>
   value.toLocaleString(spoken.locale, {
-    minimumFractionDigits: decimals,
+    minimumFractionDigits: atLeast,
     maximumFractionDigits: decimals,
     useGrouping: false,
   });
+
+/** "1.5×" for a speed or a zoom. */
+export const sayTimes = (factor: number): string => `${sayNumber(factor, 2, 0)}×`;
 
 /** Whether the language counts so many things as it counts one. */
 export const isSingular = (count: number): boolean =>

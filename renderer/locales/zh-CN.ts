@@ -246,6 +246,7 @@ export const zhCN: Translation = {
       tryAgain: '重试',
       restartToUpdate: '重新启动以更新',
       updateNow: '立即更新',
+      transferred: '{{transferred}} / {{total}}',
     },
     common: {
       loading: '正在刷新...',

@@ -246,6 +246,7 @@ export const zhTW: Translation = {
       tryAgain: '重試',
       restartToUpdate: '重新啟動以更新',
       updateNow: '立即更新',
+      transferred: '{{transferred}} / {{total}}',
     },
     common: {
       loading: '正在重新整理...',

@@ -29,11 +29,6 @@ export const ZOOM_DEPTH_SCALES: Readonly<Record<ZoomDepth, number>> = {
   6: 5,
 };
 
-/** How much a zoom magnifies, as it is told to the user. */
-export function zoomDepthLabel(depth: number): string {
-  return `${ZOOM_DEPTH_SCALES[depth as ZoomDepth] ?? depth}×`;
-}
-
 export const DEFAULT_ZOOM_MOTION_BLUR_TUNING: Readonly<ZoomMotionBlurTuning> = {
   panVelocityThreshold: 0,
   zoomVelocityThreshold: 0,

@@ -9,7 +9,7 @@ import { IconButton } from '../../ui/IconButton';
 import { Popover } from '../../ui/Popover';
 
 function SignedIn() {
-  const { t } = useI18n();
+  const { t, locale } = useI18n();
   const { signOut } = useCloudAccount();
   const wallet = useCloudAccountState((state) => state.wallet);
   return (
@@ -17,7 +17,7 @@ function SignedIn() {
       <dl className="flex items-baseline justify-between text-base">
         <dt className="text-muted">{t('cloud.account.credits')}</dt>
         <dd className="font-semibold tabular-nums">
-          {wallet ? wallet.totalAvailable.toLocaleString() : '—'}
+          {wallet ? wallet.totalAvailable.toLocaleString(locale) : '—'}
         </dd>
       </dl>
       {wallet?.planName && (

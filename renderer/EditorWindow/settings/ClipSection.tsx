@@ -1,4 +1,5 @@
 import { useI18n } from '../../locales/i18n';
+import { sayTimes } from '../../locales/say';
 import { classNames } from '../../ui/classNames';
 import { SwitchField } from '../../ui/Switch';
 import { useTimelineState } from '../document/EditorStoresProvider';
@@ -28,7 +29,7 @@ function SpeedChoice({ speed }: { speed: number | undefined }) {
                 : 'bg-control text-muted hover:bg-control-hover hover:text-ink',
             )}
           >
-            {each}×
+            {sayTimes(each)}
           </button>
         ))}
       </div>
@@ -67,7 +68,10 @@ export function ClipSection() {
   const speed = clip?.speed ?? 1;
   const isMuted = clip?.muted ?? false;
   return (
-    <SettingsSection title={t('settings.clip.title')} badge={speed === 1 ? undefined : `${speed}×`}>
+    <SettingsSection
+      title={t('settings.clip.title')}
+      badge={speed === 1 ? undefined : sayTimes(speed)}
+    >
       <SpeedChoice speed={clip && speed} />
       <SettingsBlock title={t('settings.audio.title')}>
         <SwitchField

@@ -1,7 +1,6 @@
 import { useI18n } from '../../locales/i18n';
 import { pickFields } from '../../project/pickFields';
 import type { ZoomDepth, ZoomMode } from '../../project/types';
-import { zoomDepthLabel } from '../../project/zoomDefaults';
 import { SegmentedControl } from '../../ui/SegmentedControl';
 import {
   useAppearanceState,
@@ -9,6 +8,7 @@ import {
   useTimelineState,
 } from '../document/EditorStoresProvider';
 import { useEditingController } from '../editor/EditorProvider';
+import { zoomDepthLabel } from '../timeline/items/blockTexts';
 import { AppearanceSwitch } from './appearanceFields';
 import { SettingsSection } from './SettingsSection';
 import { useStoredPreferences } from './storedPreferences';

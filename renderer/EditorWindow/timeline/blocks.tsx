@@ -15,9 +15,8 @@ import {
 import { memo } from 'react';
 import { useI18n } from '../../locales/i18n';
 import type { AnnotationType } from '../../project/types';
-import { zoomDepthLabel } from '../../project/zoomDefaults';
 import { BlockFrame } from './BlockFrame';
-import { formatSpeedBadge, formatTimeRange } from './items/blockTexts';
+import { formatSpeedBadge, formatTimeRange, zoomDepthLabel } from './items/blockTexts';
 import type {
   AnnotationItem,
   AudioItem,

@@ -2,6 +2,7 @@ import { PlusIcon, UploadSimpleIcon } from '@phosphor-icons/react';
 import { type ReactNode, useState } from 'react';
 import { findBridge } from '../../../../bridge/page';
 import { useI18n } from '../../../locales/i18n';
+import { sayNumber } from '../../../locales/say';
 import { isVideoWallpaper } from '../../../project/wallpapers';
 import { Button } from '../../../ui/Button';
 import { ColorPicker } from '../../../ui/ColorPicker';
@@ -26,7 +27,7 @@ const blurSettings = [
     name: 'settings.effects.backgroundBlur',
     max: 8,
     step: 0.25,
-    formatValue: (value: number) => `${value.toFixed(1)}px`,
+    formatValue: (value: number) => `${sayNumber(value, 1)}px`,
   },
 ] as const;
 

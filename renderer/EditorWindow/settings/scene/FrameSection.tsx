@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { useI18n } from '../../../locales/i18n';
+import { sayNumber } from '../../../locales/say';
 import { DEFAULT_PADDING, MAX_PADDING, MAX_VERTICAL_PADDING } from '../../../project/frameDefaults';
 import type { FramePadding } from '../../../project/types';
 import { SliderField } from '../../../ui/SliderField';
@@ -24,7 +25,7 @@ const frameSettings = [
     name: 'settings.effects.radius',
     max: 50,
     step: 0.1,
-    formatValue: (value: number) => `${Number(value.toFixed(1))}%`,
+    formatValue: (value: number) => `${sayNumber(value, 1, 0)}%`,
   },
 ] as const;
 

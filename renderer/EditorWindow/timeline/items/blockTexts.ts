@@ -1,11 +1,17 @@
 import { formatClock } from '../../../formatClock';
-import { say, sayNumber } from '../../../locales/say';
-import type { AnnotationRegion, AudioRegion, CaptionCue } from '../../../project/types';
+import { say, sayNumber, sayTimes } from '../../../locales/say';
+import type { AnnotationRegion, AudioRegion, CaptionCue, ZoomDepth } from '../../../project/types';
+import { ZOOM_DEPTH_SCALES } from '../../../project/zoomDefaults';
 import type { TimelineItem } from './timelineItems';
+
+/** How much a zoom magnifies, as it is told to the user. */
+export function zoomDepthLabel(depth: number): string {
+  return sayTimes(ZOOM_DEPTH_SCALES[depth as ZoomDepth] ?? depth);
+}
 
 /** Null for the normal speed, which needs no badge. */
 export function formatSpeedBadge(speed: number): string | null {
-  return Number.isFinite(speed) && speed > 0 && speed !== 1 ? `${speed}x` : null;
+  return Number.isFinite(speed) && speed > 0 && speed !== 1 ? `${sayNumber(speed, 2, 0)}x` : null;
 }
 
 /** 4.5s, and 1:05.3 from a minute on. */

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest';
 import { normalizeEditorState } from '../../../project/normalizeEditorState';
-import { zoomDepthLabel } from '../../../project/zoomDefaults';
 import {
   annotationItemLabel,
   audioItemLabel,
   captionItemLabel,
   formatSpanTime,
   formatSpeedBadge,
+  zoomDepthLabel,
 } from './blockTexts';
 import { createTimelineItemsReader } from './timelineItems';
 
