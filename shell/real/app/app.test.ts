@@ -75,13 +75,15 @@ test('the browser’s profile keeps what the browser wrote, and a broken one is 
   const file = join(folder, 'Default', 'Preferences');
   await mkdir(join(folder, 'Default'));
   writeFileSync(file, '{"profile": {"exit_type": "Crashed", "name": "Me"}, "zoom": 2}');
-  await prepareProfile(folder);
+  await prepareProfile(folder, { LANG: 'de_AT.UTF-8', LANGUAGE: 'de:fr' });
   expect(JSON.parse(readFileSync(file, 'utf8'))).toMatchObject({
     profile: { exit_type: 'Normal', name: 'Me' },
     zoom: 2,
     browser: { custom_chrome_frame: false },
+    intl: { accept_languages: 'de,fr,de-AT' },
   });
   writeFileSync(file, '{"profile":');
-  await prepareProfile(folder);
-  expect(JSON.parse(readFileSync(file, 'utf8')).translate).toEqual({ enabled: false });
+  await prepareProfile(folder, { LANG: 'C.UTF-8', LANGUAGE: 'de' });
+  expect(JSON.parse(readFileSync(file, 'utf8'))).toMatchObject({ translate: { enabled: false } });
+  expect(readFileSync(file, 'utf8')).not.toContain('accept_languages');
 });

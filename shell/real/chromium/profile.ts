@@ -28,8 +28,24 @@ function merge(base: Settings, over: Settings): Settings {
   return merged;
 }
 
+/** The languages that the user has chosen for the system, best first: "de_AT.UTF-8" is "de-AT". */
+export function readSystemLanguages(env: Environment): string[] {
+  const chosen = env.LC_ALL || env.LC_MESSAGES || env.LANG || '';
+  const names = [...(env.LANGUAGE?.split(':') ?? []), chosen];
+  const isPlain = /^(C|POSIX)?(\.|$)/.test(chosen);
+  return isPlain
+    ? []
+    : names.flatMap((name) => /^[a-z]{2,3}(_[A-Z]{2})?/.exec(name)?.[0].replace('_', '-') ?? []);
+}
+
+/** Many systems have the browser in English only; pages would then take the user for English, too. */
+function chooseLanguages(env: Environment): Settings {
+  const languages = [...new Set(readSystemLanguages(env))].join(',');
+  return languages ? { intl: { accept_languages: languages, selected_languages: languages } } : {};
+}
+
 /** Makes the browser's profile ready; what the browser itself keeps there stays. */
-export async function prepareProfile(folder: string): Promise<void> {
+export async function prepareProfile(folder: string, env: Environment): Promise<void> {
   const file = join(folder, 'Default', 'Preferences');
   await mkdir(join(folder, 'Default'), { recursive: true });
   let current: unknown;
@@ -38,7 +54,8 @@ export async function prepareProfile(folder: string): Promise<void> {
   } catch {
     // A new profile, or a broken one that the browser would replace too.
   }
-  await writeFile(file, JSON.stringify(merge(isRecord(current) ? current : {}, ownSettings)));
+  const settings = merge(ownSettings, chooseLanguages(env));
+  await writeFile(file, JSON.stringify(merge(isRecord(current) ? current : {}, settings)));
 }
 
 /**

@@ -20,7 +20,7 @@ export async function startBrowser(
     try {
       const [gtkEnv] = await Promise.all([
         leaveOutGtkModule(profileFolder, env),
-        prepareProfile(profileFolder),
+        prepareProfile(profileFolder, env),
       ]);
       const browserSettings = { ...settings, profileFolder };
       return await Browser.start(program, browserSettings, { ...env, ...gtkEnv }, greet);
