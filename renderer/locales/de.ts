@@ -35,6 +35,12 @@ export const de: Translation = {
       failedToUploadImage: 'Das Bild konnte nicht hochgeladen werden',
       fileReadError: 'Beim Lesen der Datei ist ein Fehler aufgetreten.',
     },
+    colorPicker: {
+      shade: 'Farbabstufung',
+      shadeValue: 'Sättigung {{saturation}} %, Helligkeit {{brightness}} %',
+      hue: 'Farbe',
+      alpha: 'Deckkraft',
+    },
   },
   home: {
     greeting: {

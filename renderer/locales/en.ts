@@ -34,6 +34,12 @@ export const en = {
       failedToUploadImage: 'Failed to upload image',
       fileReadError: 'There was an error reading the file.',
     },
+    colorPicker: {
+      shade: 'Color',
+      shadeValue: 'Saturation {{saturation}}%, Brightness {{brightness}}%',
+      hue: 'Hue',
+      alpha: 'Opacity',
+    },
   },
   home: {
     greeting: {

@@ -35,6 +35,12 @@ export const es: Translation = {
       failedToUploadImage: 'No se pudo subir la imagen',
       fileReadError: 'Hubo un error al leer el archivo.',
     },
+    colorPicker: {
+      shade: 'Tono',
+      shadeValue: 'Saturación {{saturation}} %, brillo {{brightness}} %',
+      hue: 'Matiz',
+      alpha: 'Opacidad',
+    },
   },
   home: {
     greeting: {

@@ -35,6 +35,12 @@ export const fr: Translation = {
       failedToUploadImage: 'Impossible d’importer l’image',
       fileReadError: 'Une erreur est survenue à la lecture du fichier.',
     },
+    colorPicker: {
+      shade: 'Nuance',
+      shadeValue: 'Saturation {{saturation}} %, luminosité {{brightness}} %',
+      hue: 'Teinte',
+      alpha: 'Opacité',
+    },
   },
   home: {
     greeting: {

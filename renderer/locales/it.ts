@@ -35,6 +35,12 @@ export const it: Translation = {
       failedToUploadImage: 'Impossibile caricare l’immagine',
       fileReadError: 'Si è verificato un errore nella lettura del file.',
     },
+    colorPicker: {
+      shade: 'Tonalità',
+      shadeValue: 'Saturazione {{saturation}}%, luminosità {{brightness}}%',
+      hue: 'Tinta',
+      alpha: 'Opacità',
+    },
   },
   home: {
     greeting: {

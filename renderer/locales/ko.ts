@@ -35,6 +35,12 @@ export const ko: Translation = {
       failedToUploadImage: '이미지를 추가하지 못했습니다',
       fileReadError: '파일을 읽는 중 오류가 발생했습니다.',
     },
+    colorPicker: {
+      shade: '색조',
+      shadeValue: '채도 {{saturation}}%, 밝기 {{brightness}}%',
+      hue: '색상',
+      alpha: '불투명도',
+    },
   },
   home: {
     greeting: {

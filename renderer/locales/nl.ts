@@ -35,6 +35,12 @@ export const nl: Translation = {
       failedToUploadImage: 'De afbeelding kon niet worden geüpload',
       fileReadError: 'Er ging iets mis bij het lezen van het bestand.',
     },
+    colorPicker: {
+      shade: 'Tint',
+      shadeValue: 'Verzadiging {{saturation}}%, helderheid {{brightness}}%',
+      hue: 'Kleur',
+      alpha: 'Dekking',
+    },
   },
   home: {
     greeting: {

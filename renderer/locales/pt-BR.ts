@@ -35,6 +35,12 @@ export const ptBR: Translation = {
       failedToUploadImage: 'Não foi possível enviar a imagem',
       fileReadError: 'Houve um erro ao ler o arquivo.',
     },
+    colorPicker: {
+      shade: 'Tom',
+      shadeValue: 'Saturação {{saturation}}%, brilho {{brightness}}%',
+      hue: 'Matiz',
+      alpha: 'Opacidade',
+    },
   },
   home: {
     greeting: {

@@ -35,6 +35,12 @@ export const zhCN: Translation = {
       failedToUploadImage: '无法添加图片',
       fileReadError: '读取文件时出错。',
     },
+    colorPicker: {
+      shade: '颜色深浅',
+      shadeValue: '饱和度 {{saturation}}%，亮度 {{brightness}}%',
+      hue: '色相',
+      alpha: '不透明度',
+    },
   },
   home: {
     greeting: {

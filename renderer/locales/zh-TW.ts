@@ -35,6 +35,12 @@ export const zhTW: Translation = {
       failedToUploadImage: '無法新增圖片',
       fileReadError: '讀取檔案時發生錯誤。',
     },
+    colorPicker: {
+      shade: '顏色深淺',
+      shadeValue: '飽和度 {{saturation}}%，亮度 {{brightness}}%',
+      hue: '色相',
+      alpha: '不透明度',
+    },
   },
   home: {
     greeting: {

@@ -1,5 +1,6 @@
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, type RefObject, useLayoutEffect, useRef, useState } from 'react';
 import { HexAlphaColorPicker, HexColorInput, HexColorPicker } from 'react-colorful';
+import { useI18n } from '../locales/i18n';
 import { classNames } from './classNames';
 import { Popover } from './Popover';
 
@@ -14,10 +15,32 @@ export interface ColorPickerProps {
   swatches?: readonly string[];
 }
 
+/** The picker tells screen readers its parts in English only. */
+function useTranslatedSliders(picker: RefObject<HTMLElement | null>, value: string): void {
+  const { t } = useI18n();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each new colour is told in English again
+  useLayoutEffect(() => {
+    const names = (['shade', 'hue', 'alpha'] as const).map((name) =>
+      t(`common.colorPicker.${name}`),
+    );
+    const sliders = picker.current?.querySelectorAll('[role=slider]') ?? [];
+    for (const [index, slider] of [...sliders].entries()) {
+      slider.setAttribute('aria-label', names[index]!);
+    }
+    const [saturation, brightness] = sliders[0]?.ariaValueText?.match(/\d+/g) ?? [];
+    if (saturation && brightness) {
+      const told = t('common.colorPicker.shadeValue', { saturation, brightness });
+      sliders[0]!.setAttribute('aria-valuetext', told);
+    }
+  }, [picker, t, value]);
+}
+
 export function ColorPicker({ value, onChange, alpha, label, swatches }: ColorPickerProps) {
   const Picker = alpha ? HexAlphaColorPicker : HexColorPicker;
+  const ref = useRef<HTMLDivElement>(null);
+  useTranslatedSliders(ref, value);
   return (
-    <div className="color-picker flex w-52 flex-col gap-3">
+    <div ref={ref} className="color-picker flex w-52 flex-col gap-3">
       <Picker color={value} onChange={onChange} />
       {swatches && (
         <div className="grid grid-cols-8 justify-between gap-y-1.5">
