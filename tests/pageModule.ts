@@ -70,6 +70,7 @@ export async function openPageModule<Module>(modulePath: string): Promise<PageMo
     const mediaServer = createMediaServer({
       approvedMedia: { isApprovedMediaPath: () => true },
       pageOrigins: [pageUrl],
+      resolveFfmpegPath: () => 'ffmpeg',
     });
     await mediaServer.startMediaServer();
     browser = await chromium.launch({

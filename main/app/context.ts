@@ -1,4 +1,5 @@
 import type { Shell } from '../../shell';
+import { createFfmpegPrograms } from '../recording/nativePrograms';
 import { createMediaServer } from '../servers/mediaServer';
 import { createAppSettings } from '../settings/appSettings';
 import { createRecordingsFolder } from '../settings/recordingsFolder';
@@ -31,6 +32,7 @@ export function createMainContext<S extends Shell>(shell: S): MainContext & { sh
     mediaServer: createMediaServer({
       approvedMedia,
       pageOrigins: trustedRendererUrls(shell.env).map((url) => new URL(url).origin),
+      resolveFfmpegPath: createFfmpegPrograms(shell).resolveFfmpegPath,
     }),
   };
   return { ...context, windows: createAppWindows(context) };

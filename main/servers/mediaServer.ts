@@ -9,6 +9,7 @@ import { isWebAddress, realpathOrNull } from '../app/localPaths';
 import { isMediaFile } from '../app/mediaContent';
 import { mediaMimeType } from '../app/mediaTypes';
 import { createLoopbackServer } from './loopbackServer';
+import { sendLoudness } from './sendLoudness';
 import { sendRemoteMedia } from './sendRemoteMedia';
 
 /** Gives pages the recordings, sounds and pictures that they may play, and nothing else. */
@@ -23,6 +24,8 @@ export interface MediaAccess {
   approvedMedia: Pick<ApprovedMedia, 'isApprovedMediaPath'>;
   /** Where our own pages come from. */
   pageOrigins: readonly string[];
+  /** Fails without one. */
+  resolveFfmpegPath(): string | Promise<string>;
 }
 
 /** First and last byte. */
@@ -93,13 +96,14 @@ async function sendLocalMedia(
 }
 
 async function answerMediaRequest(
-  { approvedMedia, pageOrigins }: MediaAccess,
+  { approvedMedia, pageOrigins, resolveFfmpegPath }: MediaAccess,
   secret: string,
   request: IncomingMessage,
   response: ServerResponse,
 ): Promise<void> {
   const { pathname, searchParams } = new URL(request.url ?? '', 'http://127.0.0.1');
-  if (pathname !== '/video') return answerText(response, 404, 'Not Found');
+  const isAboutLoudness = pathname === '/loudness';
+  if (pathname !== '/video' && !isAboutLoudness) return answerText(response, 404, 'Not Found');
   const path = searchParams.get('path');
   if (!path) return answerText(response, 400, 'Missing path parameter');
   // Any user of this machine and any page in a browser can ask here.
@@ -122,6 +126,14 @@ async function answerMediaRequest(
   }
 
   allowDrawing(response, origin);
+  if (isAboutLoudness) {
+    const samples = Number(searchParams.get('samples'));
+    if (isRemote || !Number.isInteger(samples) || samples < 1) {
+      return answerText(response, 400, 'Bad Request');
+    }
+    await sendLoudness(await resolveFfmpegPath(), file, samples, response);
+    return;
+  }
   if (request.method === 'OPTIONS') {
     response.writeHead(204, {
       'Access-Control-Allow-Methods': 'GET, HEAD, OPTIONS',

@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { mkdir, readdir, readlink, symlink, writeFile } from 'node:fs/promises';
 import { request } from 'node:http';
 import { join } from 'node:path';
@@ -23,7 +24,11 @@ async function startMedia() {
   bytes.set(Buffer.from('ftyp'), 4);
   await writeFile(path, bytes);
   await approvedMedia.approveMediaPathWithRealpath(path);
-  const server = createMediaServer({ approvedMedia, pageOrigins: [pageOrigin] });
+  const server = createMediaServer({
+    approvedMedia,
+    pageOrigins: [pageOrigin],
+    resolveFfmpegPath: () => 'ffmpeg',
+  });
   expect(server.mediaUrlForPath(path)).toBeNull();
   const [url, sameUrl] = await Promise.all([server.startMediaServer(), server.startMediaServer()]);
   expect(sameUrl).toBe(url);
@@ -91,6 +96,25 @@ test('only approved files leave the disk, whatever leads to them', async () => {
   expect((await get(secret, { method: 'OPTIONS' })).status).toBe(403);
   expect((await fetch(`${url}/video`)).status).toBe(400);
   expect((await fetch(`${url}/other?path=${path}`)).status).toBe(404);
+});
+
+test('a page learns how loud a recording is, without reading it', async () => {
+  const { urlOf, approvedMedia, folder } = await startMedia();
+  const path = join(folder, 'sound.wav');
+  const sound = 'aevalsrc=0.5*gte(t\\,1)|0.25:s=48000:d=2';
+  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', sound, path]);
+  await approvedMedia.approveMediaPathWithRealpath(path);
+  const ask = (file: string, samples: string) =>
+    fetch(`${urlOf(file).replace('/video', '/loudness')}&samples=${samples}`);
+  const levels = new Float32Array(await (await ask(path, '24000')).arrayBuffer());
+  expect([...levels].map((level) => Math.round(100 * level))).toEqual([25, 25, 50, 50]);
+
+  vi.spyOn(console, 'error').mockReturnValue();
+  expect((await ask(path, '0')).status).toBe(400);
+  const silent = join(folder, 'silent.mp4');
+  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'color=d=0.1', silent]);
+  await approvedMedia.approveMediaPathWithRealpath(silent);
+  expect((await ask(silent, '24000')).status).toBe(500);
 });
 
 test('nobody but our own pages gets a film, and nobody a private file', async () => {

@@ -50,6 +50,17 @@ function buildGraph(request: NativeStaticLayoutRequest): string {
 export const countFrames = ({ durationSec, frameRate }: NativeStaticLayoutRequest) =>
   Math.max(1, Math.ceil(durationSec * frameRate - 0.001));
 
+/**
+ * Skips what comes before the film, up to the key frame from which its first picture is decoded. That
+ * picture may be older than the film's start, so nothing is dropped, and all times stay as they are.
+ */
+function skipToFilm({ timelineSegments }: NativeStaticLayoutRequest): string[] {
+  const startMs = Math.min(...timelineSegments.map(({ sourceStartMs }) => sourceStartMs));
+  return startMs > 0
+    ? ['-copyts', '-start_at_zero', '-noaccurate_seek', '-ss', (startMs / 1000).toFixed(3)]
+    : [];
+}
+
 /** Renders the whole picture of a film; its sound is added afterwards. */
 export function buildStaticLayoutArgs(
   request: NativeStaticLayoutRequest,
@@ -61,7 +72,7 @@ export function buildStaticLayoutArgs(
     ...['-y', '-hide_banner', '-loglevel', 'error'],
     ...['-stats_period', '0.5', '-progress', 'pipe:1', '-nostats'],
     ...(encoder === 'h264_nvenc' ? ['-hwaccel', 'cuda'] : []),
-    ...['-colorspace', assumedColorSpace, '-i', inputPath],
+    ...['-colorspace', assumedColorSpace, ...skipToFilm(request), '-i', inputPath],
     ...(surroundingsPath ? ['-i', surroundingsPath] : []),
     ...['-filter_complex', buildGraph(request), '-map', '[out]', '-an'],
     ...['-frames:v', `${countFrames(request)}`, '-r', `${frameRate}`],

@@ -18,7 +18,7 @@ beforeAll(() => {
   execFileSync('ffmpeg', [
     ...['-v', 'error', '-f', 'lavfi', '-i', 'color=black:s=160x90:r=30:d=3'],
     ...['-vf', "format=gray,geq='20+2*N',format=yuv420p,setparams=range=tv"],
-    ...['-c:v', 'libx264', '-qp', '10', recording],
+    ...['-c:v', 'libx264', '-qp', '10', '-g', '20', recording],
   ]);
   for (const method of ['log', 'warn'] as const) vi.spyOn(console, method).mockReturnValue();
 });
@@ -49,24 +49,42 @@ async function start() {
   return { page: context.page(), leftovers };
 }
 
+type Reply = { success: true; tempPath: string } | { success: false };
+
+function expectFrames(reply: Reply, frames: number[]) {
+  const read = ['-vf', 'scale=1:1,format=gray', '-f', 'rawvideo', '-'];
+  const path = reply.success ? reply.tempPath : '';
+  const shown = [...execFileSync('ffmpeg', ['-v', 'error', '-i', path, ...read])];
+  expect(shown.length).toBe(frames.length);
+  const wrong = shown.filter((value, i) => Math.abs(value - brightnessOf(frames[i]!)) > 3);
+  expect(wrong, shown.join()).toEqual([]);
+}
+
 test('a film with cuts and speeds is rendered whole, frame by frame as it is played', async () => {
   const { page } = await start();
   const reply = await page.request('native-static-layout-export', layout);
   expect(reply).toMatchObject({ success: true, encoderName: 'libx264' });
-  const read = ['-vf', 'scale=1:1,format=gray', '-f', 'rawvideo', '-'];
-  const path = reply.success ? reply.tempPath : '';
-  const shown = [...execFileSync('ffmpeg', ['-v', 'error', '-i', path, ...read])];
   const frames = [
     ...Array.from({ length: 16 }, (_, i) => i),
     ...Array.from({ length: 14 }, (_, i) => 30 + 2 * i + 1),
     ...Array.from({ length: 15 }, (_, i) => 75 + i),
   ];
-  expect(shown.length).toBe(45);
-  const wrong = shown.filter((value, i) => Math.abs(value - brightnessOf(frames[i]!)) > 3);
-  expect(wrong, shown.join()).toEqual([]);
+  expectFrames(reply, frames);
   const progress = page.received('native-static-layout-export-progress').flat();
   expect(progress.at(-1)).toMatchObject({ sessionId: 'layout-1', totalFrames: 45 });
   expect(progress.at(-1)!.currentFrame).toBeGreaterThan(30);
+});
+
+test('a film that begins late, between two key frames, begins with the right picture', async () => {
+  const { page } = await start();
+  const late = { sourceStartMs: 2210, sourceEndMs: 2710, outputStartMs: 0, outputEndMs: 500 };
+  const reply = await page.request('native-static-layout-export', {
+    ...{ ...layout, durationSec: 0.5, timelineSegments: [{ ...late, speed: 1 }] },
+  });
+  expectFrames(
+    reply,
+    Array.from({ length: 15 }, (_, i) => 66 + i),
+  );
 });
 
 test.each<[string, Partial<NativeStaticLayoutRequest>]>([

@@ -15,7 +15,7 @@ export function countPeaks(durationSeconds: number, fewest: number): number {
 /** Takes decoded sound block by block, so that hours of it never have to be in memory. */
 export class PeakCollector {
   private readonly peaks: Float32Array<ArrayBuffer>;
-  private readonly peaksPerSecond: number;
+  readonly peaksPerSecond: number;
   private reached = 0;
 
   constructor(durationSeconds: number, count: number) {

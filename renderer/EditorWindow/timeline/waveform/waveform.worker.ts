@@ -1,4 +1,5 @@
 import { MediaDemuxer } from '../../../scene/media/MediaDemuxer';
+import { fetchLoudness } from './fetchLoudness';
 import { countPeaks, normalizePeaks, PeakCollector } from './WaveformPeaks';
 import type { WaveformWorkerRequest, WaveformWorkerResponse } from './waveformMessages';
 import { findWaveform, identifySound, keepWaveform } from './waveformStore';
@@ -34,7 +35,8 @@ async function readPeaks({ requestId, url, peakCount }: WaveformWorkerRequest): 
       reportedAt = performance.now();
     };
     report('reading');
-    for await (const { timestamp, sampleRate, left, right } of media.readSound(0)) {
+    const blocks = (await fetchLoudness(url, collector.peaksPerSecond)) ?? media.readSound(0);
+    for await (const { timestamp, sampleRate, left, right } of blocks) {
       collector.add(timestamp, sampleRate, left === right ? [left] : [left, right]);
       if (performance.now() - reportedAt > REPORT_INTERVAL_MS) report('reading');
     }

@@ -1,0 +1,72 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import type { ServerResponse } from 'node:http';
+import { constants, setPriority } from 'node:os';
+import { Transform } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
+
+/** Whatever the file has: so the page can tell which time a level belongs to. */
+const sampleRate = 48_000;
+
+function loudnessArgs(path: string, samplesPerLevel: number): string[] {
+  const filters = [
+    // Silence where the sound begins late or has a gap.
+    `aresample=${sampleRate}:async=1:first_pts=0`,
+    `asetnsamples=n=${samplesPerLevel}:p=0`,
+    'astats=metadata=1:reset=1:measure_perchannel=none:measure_overall=Peak_level',
+    'ametadata=print:key=lavfi.astats.Overall.Peak_level:file=-',
+  ];
+  return [
+    ...['-v', 'error', '-nostdin', '-i', path, '-map', '0:a:0'],
+    ...['-af', filters.join(), '-f', 'null', '-'],
+  ];
+}
+
+/** From FFmpeg's lines, with levels in decibels, to 32-bit numbers from 0 to 1. */
+function createLevelReader(): Transform {
+  let rest = '';
+  return new Transform({
+    transform(text: Buffer, _, done) {
+      const lines = (rest + text.toString('latin1')).split('\n');
+      rest = lines.pop()!;
+      const levels = lines
+        .filter((line) => line.startsWith('lavfi'))
+        .map(
+          (line) =>
+            10 ** (Number(line.slice(line.indexOf('=') + 1).replace('inf', 'Infinity')) / 20),
+        );
+      done(null, Buffer.from(Float32Array.from(levels).buffer));
+    },
+  });
+}
+
+/**
+ * Sends how loud a file's sound is at its loudest in each stretch of so many samples, as fast as
+ * FFmpeg reads: hours of it in seconds, for which a page needs minutes.
+ */
+export async function sendLoudness(
+  ffmpegPath: string,
+  path: string,
+  samplesPerLevel: number,
+  response: ServerResponse,
+): Promise<void> {
+  const child = spawn(ffmpegPath, loudnessArgs(path, samplesPerLevel), {
+    stdio: ['ignore', 'pipe', 'ignore'],
+  });
+  await once(child, 'spawn');
+  try {
+    // Whoever plays the recording meanwhile comes first.
+    setPriority(child.pid!, constants.priority.PRIORITY_LOW);
+    const ended = once(child, 'exit');
+    response.setHeader('Content-Type', 'application/octet-stream');
+    await pipeline(child.stdout, createLevelReader(), response, { end: false });
+    const [code] = await ended;
+    if (code !== 0) throw new Error(`FFmpeg exited with code ${code}`);
+    response.end();
+  } catch (error) {
+    // The page has gone, or doesn't want it any more.
+    if ((error as NodeJS.ErrnoException).code !== 'ERR_STREAM_PREMATURE_CLOSE') throw error;
+  } finally {
+    child.kill('SIGKILL');
+  }
+}
