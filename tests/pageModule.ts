@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { mkdtemp, readdir, rm, writeFile } from 'node:fs/promises';
+import { mkdtemp, readdir, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -41,6 +41,9 @@ async function buildPage(modulePath: string, folder: string): Promise<void> {
       },
     },
   });
+  for (const artwork of ['cursors', 'wallpapers']) {
+    await symlink(join(root, 'public', artwork), join(folder, artwork));
+  }
   const styles = (await readdir(folder)).filter((name) => name.endsWith('.css'));
   await writeFile(
     join(folder, 'index.html'),

@@ -6,14 +6,9 @@ import type { DrawnEdit, DrawnFrames } from './exportFrames.page';
 
 type FramesPage = PageModule<typeof import('./exportFrames.page')>;
 
-/** A page with everything that exports draw; what ships with the program comes from its folder. */
-export async function openFramesPage(): Promise<FramesPage> {
-  const frames: FramesPage = await openPageModule('tests/media/exportFrames.page.tsx');
-  await frames.page.route('**/{cursors,wallpapers}/**', (route) =>
-    route.fulfill({ path: join('public', new URL(route.request().url()).pathname) }),
-  );
-  return frames;
-}
+/** A page with everything that exports draw. */
+export const openFramesPage = (): Promise<FramesPage> =>
+  openPageModule('tests/media/exportFrames.page.tsx');
 
 export function record(path: string, picture: string, ...options: string[]): void {
   execFileSync('ffmpeg', [

@@ -116,11 +116,16 @@ function toDataUrl(frame: VideoFrame): string {
   return canvas.toDataURL('image/png');
 }
 
-/** The frames as an export writes them, as PNG data URLs. */
-export async function drawFrames(
+type Picture = Pick<DrawnFrames, 'compositor' | 'preferredRenderBackend' | 'hasOpenShutter'> &
+  Pick<ExportRendererConfig, 'width' | 'height'>;
+
+/** Draws an edit as exports do, until the film or the wish for more ends. */
+async function drawFilm(
   { source, webcam, edit, cursorTelemetry = [] }: DrawnEdit,
-  { frames, frameRate, compositor: kind, hasOpenShutter = false, ...options }: DrawnFrames,
-) {
+  frameRate: number,
+  { compositor: kind, hasOpenShutter = false, ...options }: Picture,
+  onFrame: (drawn: VideoFrame, index: number) => Promise<'more' | 'enough'>,
+): Promise<void> {
   const decoder = new StreamingDecoder();
   const metadata = await decoder.loadMetadata(source);
   const { width: videoWidth, height: videoHeight } = metadata;
@@ -138,7 +143,6 @@ export async function drawFrames(
   };
   const Compositor = kind === 'legacy' ? LegacyExportRenderer : ModernExportRenderer;
   const compositor = new Compositor(config);
-  const pictures: string[] = [];
   try {
     await compositor.initialize();
     const fitted = fitFilm(film, 1000 * resolveMediaDurationSeconds(metadata));
@@ -146,15 +150,44 @@ export async function drawFrames(
       if (hasOpenShutter) await compositor.renderTemporalMotionBlurFrame(picture, frame);
       else await compositor.renderFrame(picture, frame);
       const drawn = compositor.takeFrame(toFrameTimes(frame));
-      if (frames.includes(frame.index)) pictures.push(toDataUrl(drawn));
+      const wish = await onFrame(drawn, frame.index);
       drawn.close();
-      if (frame.index >= Math.max(...frames)) decoder.cancel();
+      if (wish === 'enough') decoder.cancel();
     });
   } finally {
     compositor.destroy();
     decoder.destroy();
   }
+}
+
+/** The frames as an export writes them, as PNG data URLs. */
+export async function drawFrames(
+  edit: DrawnEdit,
+  { frames, frameRate, ...options }: DrawnFrames,
+): Promise<string[]> {
+  const pictures: string[] = [];
+  await drawFilm(edit, frameRate, options, async (drawn, index) => {
+    if (frames.includes(index)) pictures.push(toDataUrl(drawn));
+    return index < Math.max(...frames) ? 'more' : 'enough';
+  });
   return pictures;
+}
+
+/** Sends every frame of a film to a server, uncompressed as an encoder gets it. */
+export async function sendFilm(
+  edit: DrawnEdit,
+  options: Pick<DrawnFrames, 'width' | 'height' | 'frameRate'>,
+  url: string,
+): Promise<void> {
+  const { frameRate, ...size } = options;
+  await drawFilm(edit, frameRate, { ...size, compositor: 'modern' }, async (drawn) => {
+    if (drawn.format !== 'I420') throw new Error(`Frames are drawn as ${drawn.format}`);
+    const pixels = new Uint8Array(drawn.allocationSize());
+    await drawn.copyTo(pixels);
+    const { ok } = await fetch(url, { method: 'POST', body: new Blob([pixels]) });
+    if (!ok) throw new Error('A frame was not taken');
+    return 'more';
+  });
 }
 
 export interface ExportedGif {

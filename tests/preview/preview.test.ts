@@ -14,9 +14,6 @@ let preview: PageModule<typeof import('./preview.page')>;
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'quillary-preview-'));
   preview = await openPageModule('tests/preview/preview.page.tsx');
-  await preview.page.route('**/cursors/**', (route) =>
-    route.fulfill({ path: join('public', new URL(route.request().url()).pathname) }),
-  );
   const path = join(folder, 'recording.mp4');
   const picture = 'color=red:s=640x360:r=30:d=6,drawbox=x=320:w=320:h=360:t=fill:c=lime';
   execFileSync('ffmpeg', [
