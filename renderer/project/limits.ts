@@ -11,13 +11,16 @@ const SLOWEST = 0.01;
 const FASTEST = 1000;
 
 const MOST_REGIONS = 1000;
+/** Two hours of clicks get thousands of zooms by themselves, and a lecture may have as many cuts. */
+const MOST_ZOOMS_AND_CUTS = 10_000;
 /** One for every breath of a recording that lasts for days. */
 const MOST_CAPTIONS = 50_000;
 
 const lists = {
-  zoomRegions: MOST_REGIONS,
-  trimRegions: MOST_REGIONS,
-  clipRegions: MOST_REGIONS,
+  zoomRegions: MOST_ZOOMS_AND_CUTS,
+  // What the clips leave out: before the first, between them and behind the last.
+  trimRegions: MOST_ZOOMS_AND_CUTS + 1,
+  clipRegions: MOST_ZOOMS_AND_CUTS,
   speedRegions: MOST_REGIONS,
   annotationRegions: MOST_REGIONS,
   audioRegions: MOST_REGIONS,

@@ -74,10 +74,10 @@ test('what no editor could show is left out, and told', () => {
   };
   const clip = (id: string, rest: object = {}) => ({ id, startMs: 0, endMs: 1000, ...rest });
   const zooms = (count: number) => Array.from({ length: count }, (_, n) => clip(`zoom-${n}`));
-  expect(open({ clipRegions: [clip('a', { speed: 0 })], zoomRegions: zooms(1000) })).toEqual([
+  expect(open({ clipRegions: [clip('a', { speed: 0 })], zoomRegions: zooms(2000) })).toEqual([
     false,
     ['a'],
-    1000,
+    2000,
   ]);
   const clipRegions = [
     clip('far', { endMs: 1e300 }),
@@ -85,7 +85,7 @@ test('what no editor could show is left out, and told', () => {
     clip('fast', { speed: 1e300 }),
     clip('fits'),
   ];
-  expect(open({ clipRegions, zoomRegions: zooms(20_000) })).toEqual([true, ['fits'], 1000]);
+  expect(open({ clipRegions, zoomRegions: zooms(20_000) })).toEqual([true, ['fits'], 10_000]);
 });
 
 test.each([
