@@ -2,6 +2,7 @@ import { extname } from 'node:path';
 
 const mimeTypes: Record<string, string> = {
   '.mp4': 'video/mp4',
+  '.m4v': 'video/mp4',
   '.webm': 'video/webm',
   '.mov': 'video/quicktime',
   '.mkv': 'video/x-matroska',

@@ -13,7 +13,7 @@ export interface FilePickerOptions {
   loadProjectFromPath(path: string, chooser: ShellWindow): Promise<ProjectLoadResult>;
 }
 
-const videoExtensions = ['webm', 'mp4', 'mov', 'avi', 'mkv'];
+const videoExtensions = ['webm', 'mp4', 'm4v', 'mov', 'avi', 'mkv'];
 const projectExtensions = ['quillary'];
 const videoFiles = (): FileFilter => ({
   name: inLanguage('Video Files'),

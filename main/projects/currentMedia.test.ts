@@ -131,7 +131,7 @@ test('deleting an automatic recording takes what was recorded with it', async ()
 
 test('pages get an address for approved media only', async () => {
   const { page, write, recording, elsewhere, mediaServer } = await start();
-  const video = await write(recording('film.mp4'), '....ftypmp42');
+  const video = await write(recording('film.m4v'), '....ftypmp42');
   expect(await page.request('get-local-media-url', video)).toEqual({ success: false });
   await mediaServer.startMediaServer();
   const { url = '' } = await page.request('get-local-media-url', video);
