@@ -28,6 +28,7 @@ function createPreview(film = filmOf([])) {
     ended: false,
     playbackRate: 1,
     preservesPitch: false,
+    seeking: false,
     async play() {
       video.paused = false;
       video.ended = false;
@@ -107,6 +108,24 @@ function createPreview(film = filmOf([])) {
     },
   };
 }
+
+test('while the playhead is drawn along, each place is shown before the next one is looked for', () => {
+  const preview = createPreview();
+  const { controller, video, cells } = preview;
+  const goTo = (timelineMs: number) =>
+    controller.seek(findPlaceOnTimeline(cells.filmRef.current, timelineMs)!);
+  goTo(1000);
+  video.seeking = true;
+  for (const ms of [2000, 3000, 4000]) goTo(ms);
+  expect([video.currentTime, cells.currentTimeRef.current]).toEqual([1, 4000]);
+  controller.handleSeeked();
+  expect(video.currentTime).toBe(4);
+
+  // A damaged file may never get there.
+  goTo(5000);
+  vi.advanceTimersByTime(1000);
+  expect(video.currentTime).toBe(5);
+});
 
 describe('a joint', () => {
   const cut = filmOf([

@@ -38,6 +38,10 @@ const POSITION_TOLERANCE_MS = 1;
 const EARLY_MS = 6;
 /** An end that is nearer than this is waited for by the clock: the next picture may come too late. */
 const NEAR_END_MS = 100;
+/** An element that takes longer to find a place may never find it. */
+const SEEK_PATIENCE_MS = 500;
+/** Nobody plays a film from where the playhead is only drawn past. */
+const REST_MS = 250;
 
 /**
  * Follows the preview's media elements, which are the editor's clock: plays the film's stretches one
@@ -53,7 +57,32 @@ export function createPlaybackController(options: PlaybackControllerOptions): Pl
   const fastForward = createFastForward(now);
   enablePreservesPitch(videos.current);
 
-  const getPositionMs = () => 1000 * videos.current.currentTime;
+  /** Where the element is to go once it has shown what it looks for now. */
+  let wantedSeconds: number | null = null;
+  let patienceTimer: ReturnType<typeof setTimeout> | undefined;
+  let restTimer: ReturnType<typeof setTimeout> | undefined;
+
+  const getPosition = () => wantedSeconds ?? videos.current.currentTime;
+  const getPositionMs = () => 1000 * getPosition();
+
+  /** Sent on before it has found the place before, an element shows nothing until the pointer rests. */
+  function moveTo(seconds: number): void {
+    wantedSeconds = seconds;
+    clearTimeout(patienceTimer);
+    const { seeking, paused } = videos.current;
+    if (seeking && paused) patienceTimer = setTimeout(moveOn, SEEK_PATIENCE_MS);
+    else moveOn();
+  }
+
+  /** Whether there is somewhere to go. */
+  function moveOn(): boolean {
+    clearTimeout(patienceTimer);
+    const seconds = wantedSeconds;
+    if (seconds === null) return false;
+    wantedSeconds = null;
+    videos.current.currentTime = seconds;
+    return true;
+  }
 
   /** The stretch that plays; the film may have been changed meanwhile. */
   function findStretch(): FilmStretch | null {
@@ -78,7 +107,7 @@ export function createPlaybackController(options: PlaybackControllerOptions): Pl
     return stretch !== null && !findNext(stretch) && getRestMs(stretch) <= EARLY_MS + 1;
   }
 
-  function report(seconds = videos.current.currentTime): void {
+  function report(seconds = getPosition()): void {
     const stretch = findStretch();
     const position = stretch && isAtEnd() ? stretch.endMs / 1000 : seconds;
     currentTimeRef.current = 1000 * position;
@@ -98,7 +127,8 @@ export function createPlaybackController(options: PlaybackControllerOptions): Pl
     // Behind its last picture the film has none, but the recording may.
     const isCutOff = !findNext(stretch) && stretch.endMs < filmRef.current.recordingMs;
     const shownMs = isCutOff ? Math.min(sourceMs, stretch.endMs - 1) : sourceMs;
-    if (!videos.jumpTo(shownMs / 1000)) videos.current.currentTime = shownMs / 1000;
+    if (videos.jumpTo(shownMs / 1000)) wantedSeconds = null;
+    else moveTo(shownMs / 1000);
     report();
   }
 
@@ -176,7 +206,11 @@ export function createPlaybackController(options: PlaybackControllerOptions): Pl
   }
 
   return {
-    dispose: cancel,
+    dispose() {
+      cancel();
+      clearTimeout(patienceTimer);
+      clearTimeout(restTimer);
+    },
     seek: jumpTo,
     rewind() {
       const [first] = filmRef.current.stretches;
@@ -189,6 +223,7 @@ export function createPlaybackController(options: PlaybackControllerOptions): Pl
         return;
       }
       isPlayingRef.current = true;
+      moveOn();
       options.onPlayStateChange(true);
       fastForward.reset();
       schedule();
@@ -222,13 +257,15 @@ export function createPlaybackController(options: PlaybackControllerOptions): Pl
       report();
     },
     handleSeeked() {
+      if (moveOn()) return;
       isSeekingRef.current = false;
       const place = findPlaceOfSource(filmRef.current, getPositionMs(), findStretch());
       const isCutOut =
         place && Math.abs(place.sourceMs - getPositionMs()) > POSITION_TOLERANCE_MS && !isAtEnd();
       if (isCutOut) jumpTo(place);
       else report();
-      awaitJoint();
+      clearTimeout(restTimer);
+      restTimer = setTimeout(awaitJoint, REST_MS);
     },
     /** On a busy machine pictures fail to come, while the sound plays on into what was cut. */
     handleTimeUpdate() {
