@@ -195,6 +195,8 @@ export const channels = {
 
   // Editor close guard and windows
   'set-has-unsaved-changes': oneWay<[hasUnsavedChanges: boolean]>(),
+  /** The editor's page makes a video, or keeps one that isn't saved yet. */
+  'set-has-unfinished-export': oneWay<[hasUnfinishedExport: boolean]>(),
   'request-save-before-close': event(),
   'hold-autosave': event<boolean>(),
   'save-before-close-done': as(null, oneWay<[saved: boolean]>()),

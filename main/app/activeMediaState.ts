@@ -6,6 +6,8 @@ export interface ActiveMediaState {
   currentProjectPath: string | null;
   currentVideoPath: string | null;
   currentRecordingSession: RecordingSession | null;
+  /** The editor's page still makes a video, or keeps one that isn't saved. */
+  hasUnfinishedExport: boolean;
 }
 
 export function createActiveMediaState(): ActiveMediaState {
@@ -14,5 +16,6 @@ export function createActiveMediaState(): ActiveMediaState {
     currentProjectPath: null,
     currentVideoPath: null,
     currentRecordingSession: null,
+    hasUnfinishedExport: false,
   };
 }

@@ -13,10 +13,14 @@ export interface ApprovedMedia {
   approveMediaPath(path: string | null | undefined): void;
   /** Also approves what a link points to; never fails. */
   approveMediaPathWithRealpath(path: string | null | undefined): Promise<void>;
-  /** From now on exactly these files are approved, and addresses that the user let be asked. */
+  /**
+   * From now on exactly these files are approved, and addresses that the user let be asked; or they as
+   * well as the earlier ones.
+   */
   replaceApprovedMediaPaths(
     paths: readonly (string | null | undefined)[],
     webAddresses?: readonly string[],
+    options?: { keepsEarlier?: boolean },
   ): Promise<void>;
   isApprovedMediaPath(path: string): boolean;
   isApprovedLocalPath(path: string): Promise<boolean>;
@@ -69,9 +73,9 @@ export function createApprovedMedia(directories: Directories): ApprovedMedia {
       if (path) approved.add(resolve(path));
     },
     approveMediaPathWithRealpath,
-    async replaceApprovedMediaPaths(paths, webAddresses = []) {
+    async replaceApprovedMediaPaths(paths, webAddresses = [], { keepsEarlier = false } = {}) {
       const next = (await Promise.all(paths.map(pathsToApprove))).flat();
-      approved.clear();
+      if (!keepsEarlier) approved.clear();
       for (const entry of [...next, ...webAddresses]) approved.add(entry);
     },
     isApprovedMediaPath: (path) => approved.has(path),

@@ -3,7 +3,7 @@ import { inLanguage } from './desktopLanguage';
 import type { Quit } from './quit';
 import type { WindowContext } from './windowContext';
 
-/** Stands before every loss of the document that the editor has open. */
+/** Stands before every loss of what the editor has open, and of a video that it still makes. */
 export interface CloseGuard {
   /**
    * Saves the document if the user wants that; answers whether the editor may give it up. A second
@@ -57,12 +57,12 @@ function saveBeforeClose({ ipc }: Pick<WindowContext, 'ipc'>, editor: ShellWindo
 }
 
 export function guardEditor(
-  context: Pick<WindowContext, 'shell' | 'ipc'>,
+  context: Pick<WindowContext, 'shell' | 'ipc' | 'activeMedia'>,
   editor: ShellWindow,
   quit: Quit,
   { close, closeToHud }: { close(): void; closeToHud(): void },
 ): CloseGuard {
-  const { shell, ipc } = context;
+  const { shell, ipc, activeMedia } = context;
   let hasUnsavedChanges = false;
   let isConfirmed = false;
   let isClosing = false;
@@ -72,13 +72,18 @@ export function guardEditor(
     ipc.on('set-has-unsaved-changes', (sender, value) => {
       if (sender.id === editor.id) hasUnsavedChanges = Boolean(value);
     }),
+    ipc.on('set-has-unfinished-export', (sender, value) => {
+      if (sender.id === editor.id) activeMedia.hasUnfinishedExport = Boolean(value);
+    }),
   ];
-  editor.on('closed', () => {
-    for (const end of endings) end();
-  });
   const forgetChanges = () => {
     hasUnsavedChanges = false;
+    activeMedia.hasUnfinishedExport = false;
   };
+  editor.on('closed', () => {
+    for (const end of endings) end();
+    forgetChanges();
+  });
   editor.page.on('crashed', forgetChanges);
   // The page that comes tells of its own.
   editor.page.on('navigated', forgetChanges);
@@ -102,23 +107,44 @@ export function guardEditor(
     if (!editor.isDestroyed()) ipc.send(editor, 'hold-autosave', isHeld);
   }
 
+  async function mayLoseExport(): Promise<boolean> {
+    const answer = await shell.dialogs.showMessageBox({
+      kind: 'warning',
+      title: inLanguage('Unfinished Export'),
+      message: inLanguage('An export isn’t finished yet.'),
+      detail: inLanguage('If you go on, its video is lost.'),
+      buttons: [inLanguage('Discard Export'), inLanguage('Cancel')],
+      defaultId: 1,
+      cancelId: 1,
+      parent: editor,
+    });
+    return answer === 0;
+  }
+
   async function settle(wayToLeave: WayToLeave): Promise<boolean> {
     holdAutosave(true);
     try {
+      if (activeMedia.hasUnfinishedExport && !(await mayLoseExport())) {
+        holdAutosave(false);
+        return false;
+      }
+      if (!hasUnsavedChanges) return true;
       const answer = await ask(waysToLeave[wayToLeave]);
       if (answer === 'discard') return true;
       const isSaved = answer === 'save' && (await saveBeforeClose(context, editor));
       holdAutosave(false);
       return isSaved;
     } catch (error) {
-      console.error('[editor-window] The unsaved changes could not be asked about:', error);
+      console.error('[editor-window] The user could not be asked what may be lost:', error);
       holdAutosave(false);
       return false;
     }
   }
 
+  const losesSomething = () => hasUnsavedChanges || activeMedia.hasUnfinishedExport;
+
   function agreeToLeaveDocument(wayToLeave: WayToLeave = 'close'): Promise<boolean> {
-    if (!hasUnsavedChanges) return Promise.resolve(true);
+    if (!losesSomething()) return Promise.resolve(true);
     pendingQuestion ??= settle(wayToLeave).finally(() => {
       pendingQuestion = null;
     });
@@ -149,9 +175,9 @@ export function guardEditor(
   editor.onCloseRequest((request) => {
     if (isConfirmed) return;
     const returnsToHud = shell.platform === 'win32' && !quit.isQuitting();
-    if (!hasUnsavedChanges && !returnsToHud) return;
+    if (!losesSomething() && !returnsToHud) return;
     request.preventDefault();
-    if (!hasUnsavedChanges) closeToHud();
+    if (!losesSomething()) closeToHud();
     else if (!isClosing) void closeWhenAgreed();
   });
 

@@ -221,6 +221,19 @@ describe('an editor with unsaved changes', () => {
     expect([await loadsOf(true), await loadsOf(false)]).toEqual([1, 2]);
   });
 
+  test('a video that is still being made is not lost without a question', async () => {
+    const { shell, openEditor, settle } = start();
+    const { editor, editorPage } = await openEditor({ hasUnsavedChanges: true });
+    editorPage.tell('set-has-unfinished-export', true);
+    shell.dialogs.willAnswer('Cancel', 'Discard Export', 'Discard & Close');
+    editor.close();
+    await settle();
+    expect([shell.dialogs.shown.length, editor.isDestroyed()]).toEqual([1, false]);
+    editor.close();
+    await settle();
+    expect([shell.dialogs.shown.length, editor.isDestroyed()]).toEqual([3, true]);
+  });
+
   test('an unattended export closes without a question', async () => {
     const { shell, openEditor } = start({ env: { QUILLARY_SMOKE_EXPORT: '1' } });
     const { editor } = await openEditor({ hasUnsavedChanges: true });

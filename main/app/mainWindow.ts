@@ -204,6 +204,8 @@ export function createMainWindow(context: WindowContext, hud: HudWindow, quit: Q
       }
       return;
     }
+    // It ends with the page.
+    context.activeMedia.hasUnfinishedExport = false;
     await documentChoice.applyChoice();
     loadPage(window, pageAddress(env, 'editor', cloudServiceQuery(shell)));
   }

@@ -22,14 +22,19 @@ export function isLocalWallpaper(value: unknown): value is string {
   return path !== null && /^(\/|\\\\|[a-z]:[\\/])/i.test(path) && !path.startsWith('/wallpapers/');
 }
 
-/** From now on pages may read the files of the document that is opened, and no other document's. */
+/**
+ * From now on pages may read the files of the document that is opened, and no other document's. Only an
+ * export that goes on behind it still needs its own.
+ */
 export async function approveOnlyDocumentFiles(
   context: MainContext,
   paths: PathList,
   webAddresses: readonly string[] = [],
 ) {
   const files = [...paths, ...listOwnWallpapers(context)];
-  await context.approvedMedia.replaceApprovedMediaPaths(files, webAddresses);
+  await context.approvedMedia.replaceApprovedMediaPaths(files, webAddresses, {
+    keepsEarlier: context.activeMedia.hasUnfinishedExport,
+  });
 }
 
 /** The open document got more files. */

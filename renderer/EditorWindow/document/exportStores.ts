@@ -81,6 +81,11 @@ export interface ExportSessionActions {
 
 export type ExportSessionState = ValueState<ExportSessionValues, ExportSessionActions>;
 
+/** Whether a video is being made, or waits for something: it would be lost with the page. */
+export function isExportUnfinished({ state }: ExportJob): boolean {
+  return state === 'running' || state === 'unsaved' || state === 'withoutSound';
+}
+
 function findWaitingFile(job: ExportJob): string | undefined {
   if (job.state === 'unsaved') return job.pendingSave.tempFilePath;
   return job.state === 'withoutSound' ? job.tempFilePath : undefined;

@@ -172,6 +172,23 @@ test('an export is saved, and the preview goes on where it was', async () => {
   expect(editor.preview.play).toHaveBeenCalled();
 });
 
+test('an export goes on under its own name while another recording is edited', async () => {
+  const { stores, bridge, preview, showRecording, start } = openEditor();
+  const setHasUnfinishedExport = vi.fn();
+  globalThis.quillaryBridge = { ...bridge, setHasUnfinishedExport };
+  showRecording();
+  stores.project.setState({ videoSourcePath: '/films/first.mp4' });
+  const exporter = await start();
+  stores.project.setState({ videoPath: 'media:/b.mp4', videoSourcePath: '/films/second.mp4' });
+  preview.video.currentTime = 7;
+  await exporter.finish(video);
+  const sourcePaths = expect.arrayContaining(['/films/first.mp4']);
+  const saved = { fileName: 'first.mp4', sourcePaths };
+  expect(bridge.finalizeExportedVideo).toHaveBeenCalledWith(expect.objectContaining(saved));
+  expect(preview.video.currentTime).toBe(7);
+  expect(setHasUnfinishedExport.mock.calls).toEqual([[true], [false]]);
+});
+
 test.each(['mp4', 'gif'] as const)(
   'a rendered %s is kept for another try while it is not saved, and no longer',
   async (exportFormat) => {

@@ -9,6 +9,7 @@ import type { ExportRequest } from '../../export/types';
 import type { Translate } from '../../locales/i18n';
 import type { Notify } from '../document/documentContext';
 import type { EditorStores } from '../document/editorStores';
+import { isExportUnfinished } from '../document/exportStores';
 import type { EditingController } from '../editing/editingController';
 import { createExportDialogActions, type ExportDialogActions } from './exportDialogActions';
 import { createExportDimensions, type ExportDimensions } from './exportDimensions';
@@ -87,6 +88,15 @@ export function createExportController({
   const runner = createExportRunner({ ...source, notify, endSmokeRun });
   const { handleExport } = runner;
 
+  /** The main process asks before it lets the window close, and keeps the files readable. */
+  const followExport = () =>
+    stores.exportSession.subscribe((now, before) => {
+      const isUnfinished = isExportUnfinished(now.exportJob);
+      if (isUnfinished !== isExportUnfinished(before.exportJob)) {
+        findBridge().setHasUnfinishedExport?.(isUnfinished);
+      }
+    });
+
   /** Nobody can ask for the running export's file any more. */
   const abandonExport = stores.exportSession.getState().discardExportJob;
 
@@ -100,6 +110,7 @@ export function createExportController({
       const stops = [
         dimensions.connect(),
         nvidiaCuda.connect(),
+        followExport(),
         driveSmokeExport({
           smoke,
           stores,

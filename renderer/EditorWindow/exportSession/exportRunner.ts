@@ -57,6 +57,8 @@ interface Run {
   isStale(): boolean;
   /** Nothing while the run is stale. */
   report(progress: ExportProgress): void;
+  /** Of the edit that is exported: another one may be open by the time it is saved. */
+  wanted: Pick<PendingExportSave, 'fileName' | 'sourcePaths'>;
   startedAtMs: number;
   prepared?: PreparedExport;
   elapsedMs?: number;
@@ -101,8 +103,10 @@ export function createExportRunner(context: ExportRunnerContext): ExportRunner {
   const { setExportJob, setShowExportDropdown, discardExportJob } = session.getState();
   let latestRun: Run | null = null;
 
-  function startRun(): Run {
+  function startRun({ format }: ExportRequest): Run {
     discardExportJob();
+    const { currentProjectPath } = project.getState();
+    const name = getProjectDisplayName(currentProjectPath, getCurrentSourcePath(stores));
     const run: Run = {
       cancel: () => run.prepared?.exporter.cancel(),
       isStale() {
@@ -111,6 +115,10 @@ export function createExportRunner(context: ExportRunnerContext): ExportRunner {
       },
       report(progress) {
         if (!run.isStale()) setExportJob({ state: 'running', run, progress });
+      },
+      wanted: {
+        fileName: `${name || `export-${Date.now()}`}.${format}`,
+        sourcePaths: listEditedFiles(context),
       },
       startedAtMs: performance.now(),
     };
@@ -130,16 +138,9 @@ export function createExportRunner(context: ExportRunnerContext): ExportRunner {
   /** Null when the run has become stale; then nothing of it is left. */
   async function save(
     result: ExportResult & { success: true },
-    { isStale, report, prepared }: Run,
-    format: ExportRequest['format'],
+    { isStale, report, prepared, ...run }: Run,
   ): Promise<Outcome | null> {
-    const { currentProjectPath } = project.getState();
-    const name = getProjectDisplayName(currentProjectPath, getCurrentSourcePath(stores));
-    const wanted = {
-      fileName: `${name || `export-${Date.now()}`}.${format}`,
-      captionSidecar: prepared?.captionSidecar,
-      sourcePaths: listEditedFiles(context),
-    };
+    const wanted = { ...run.wanted, captionSidecar: prepared?.captionSidecar };
     report(buildSavingProgress(session.getState().exportJob.progress));
     const pendingSave = result.blob
       ? await handOverExport(result.blob, wanted)
@@ -167,7 +168,6 @@ export function createExportRunner(context: ExportRunnerContext): ExportRunner {
   /** Null when the run has become stale; then nothing of it is left. */
   async function finishRun(
     run: Run,
-    format: ExportRequest['format'],
     render: () => Promise<ExportResult | null>,
   ): Promise<Outcome | null> {
     try {
@@ -178,7 +178,7 @@ export function createExportRunner(context: ExportRunnerContext): ExportRunner {
         if (result) discardResult(result);
         return null;
       }
-      if (result.success) return await save(result, run, format);
+      if (result.success) return await save(result, run);
       return {
         state: 'failed',
         phase: 'export',
@@ -192,19 +192,15 @@ export function createExportRunner(context: ExportRunnerContext): ExportRunner {
     }
   }
 
-  async function retrySound(
-    run: Run,
-    format: ExportRequest['format'],
-    { addSound }: VideoWithoutSound,
-  ): Promise<void> {
+  async function retrySound(run: Run, { addSound }: VideoWithoutSound): Promise<void> {
     const { progress = null } = session.getState().exportJob;
     setExportJob({ state: 'running', run, progress });
-    const outcome = await finishRun(run, format, addSound);
-    if (outcome && !run.isStale()) report(outcome, run, format);
+    const outcome = await finishRun(run, addSound);
+    if (outcome && !run.isStale()) report(outcome, run);
   }
 
   /** Tells the user. The menu stays open when there is something to do. */
-  function report(outcome: Outcome, run: Run, format: ExportRequest['format']): void {
+  function report(outcome: Outcome, run: Run): void {
     const progress = session.getState().exportJob.progress ?? null;
     setShowExportDropdown(outcome.state !== 'saved');
     switch (outcome.state) {
@@ -226,7 +222,7 @@ export function createExportRunner(context: ExportRunnerContext): ExportRunner {
             ? {
                 state: 'withoutSound',
                 tempFilePath: withoutSound.tempFilePath,
-                retrySound: () => retrySound(run, format, withoutSound),
+                retrySound: () => retrySound(run, withoutSound),
                 ...{ error, progress },
               }
             : { state: 'failed', error, progress },
@@ -278,10 +274,12 @@ export function createExportRunner(context: ExportRunnerContext): ExportRunner {
   /** Stops the preview for the time of an export; returns the way to let it go on. */
   function holdPreview(): () => void {
     const { videoPlaybackRef, isPlaying } = ui.getState();
+    const { videoPath } = project.getState();
     const preview = videoPlaybackRef.current;
     const seconds = preview?.video?.currentTime ?? 0;
     if (isPlaying) preview?.pause();
     return () => {
+      if (project.getState().videoPath !== videoPath) return;
       if (isPlaying) preview?.play().catch(() => {});
       else if (preview?.video) preview.video.currentTime = seconds;
     };
@@ -300,7 +298,7 @@ export function createExportRunner(context: ExportRunnerContext): ExportRunner {
         notify.error(say('editor.messages.videoNotReady'));
         return;
       }
-      const run = startRun();
+      const run = startRun(request);
       const sampler = createSmokeProgressSampler(run.startedAtMs);
       const releasePreview = holdPreview();
       const showProgress = (progress: ExportProgress) => {
@@ -308,7 +306,7 @@ export function createExportRunner(context: ExportRunnerContext): ExportRunner {
         if (smoke.enabled) sampler.record(progress);
         run.report(progress);
       };
-      const outcome = await finishRun(run, request.format, async () => {
+      const outcome = await finishRun(run, async () => {
         run.prepared = await prepareExport(context, videoPath, request, showProgress);
         return run.isStale() ? null : run.prepared.exporter.export();
       });
@@ -318,7 +316,7 @@ export function createExportRunner(context: ExportRunnerContext): ExportRunner {
         if (latestRun === run) releasePreview();
         return;
       }
-      report(outcome, run, request.format);
+      report(outcome, run);
       releasePreview();
       if (smoke.enabled) await endSmokeRun(outcome, run, request.format, sampler.samples);
     },
