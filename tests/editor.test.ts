@@ -58,6 +58,15 @@ test('a recording opens, plays and is skipped through', async () => {
   await eventually('the skip', async () => (await playhead()) >= Math.min(12, before + 5));
 });
 
+test('an annotation that is pressed in the picture goes with the Delete key', async () => {
+  await editor.keyboard.press('a');
+  const annotation = editor.locator('[data-annotation]');
+  // It is selected, so that the frame to move it by lies over it.
+  await annotation.click({ force: true });
+  await editor.keyboard.press('Delete');
+  await annotation.waitFor({ state: 'detached' });
+});
+
 test('the window with an unsaved change stays when its question is dismissed', async () => {
   await chooseShape('16:9', '1:1');
   await eventually('the mark of unsaved changes', isUnsaved);

@@ -583,6 +583,7 @@ export const de: Translation = {
       tryRecording: 'Versuchen Sie es mit Pausen oder Klicks bei wichtigen Aktionen.',
       noAutoZoomSlots: 'Kein Platz für automatische Zooms',
       dwellPointsOverlap: 'An den gefundenen Stellen liegen schon Zooms.',
+      addedSuggestion: 'Zoomvorschlag hinzugefügt',
       addedSuggestions: 'Zoomvorschläge hinzugefügt: {{count}}',
       label: 'Zoom {{index}}',
       addZoom: 'Zoom hinzufügen (Z)',
@@ -605,6 +606,10 @@ export const de: Translation = {
       image: 'Bild',
       addAnnotation: 'Anmerkung hinzufügen (A)',
       empty: 'Leerer Text',
+    },
+    caption: {
+      cannotPlace: 'Hier ist kein Platz für einen Untertitel',
+      exists: 'Hier steht schon ein Untertitel.',
     },
     audio: {
       label: 'Ton',

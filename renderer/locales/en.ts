@@ -556,7 +556,8 @@ export const en = {
   timeline: {
     zoom: {
       cannotPlace: 'Cannot place zoom here',
-      existsOrNoSpace: 'Zoom already exists at this location or not enough space available.',
+      existsOrNoSpace:
+        'Zoom already exists here or there is not enough room before the next zoom or clip end.',
       suggestHandlerUnavailable: 'Zoom suggestion handler unavailable',
       noTelemetry: 'No cursor telemetry available',
       recordFirst: 'Record a screencast first to generate cursor-based suggestions.',
@@ -566,7 +567,8 @@ export const en = {
       tryRecording: 'Try a recording with pauses or clicks around important actions.',
       noAutoZoomSlots: 'No auto-zoom slots available',
       dwellPointsOverlap: 'Detected dwell points overlap existing zoom regions.',
-      addedSuggestions: 'Added {{count}} interaction-based zoom suggestion(s)',
+      addedSuggestion: 'Added 1 interaction-based zoom suggestion',
+      addedSuggestions: 'Added {{count}} interaction-based zoom suggestions',
       label: 'Zoom {{index}}',
       addZoom: 'Add Zoom (Z)',
       suggestZooms: 'Suggest Zooms from Cursor',
@@ -590,6 +592,10 @@ export const en = {
       addAnnotation: 'Add Annotation (A)',
       empty: 'Empty text',
     },
+    caption: {
+      cannotPlace: 'Cannot place caption here',
+      exists: 'A caption already exists at this position.',
+    },
     audio: {
       label: 'Audio',
     },
@@ -597,7 +603,7 @@ export const en = {
     resizeLeft: 'Resize left',
     resizeRight: 'Resize right',
     clip: {
-      splitHint: 'Press {{keys}} to split the clip',
+      splitHint: 'Press {{keys}} to split clip',
       label: 'Clip {{index}}',
       deleteQuestion: 'Delete the clip?',
       deleteHint: 'What lies over the clip goes, too.',

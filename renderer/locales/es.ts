@@ -564,6 +564,7 @@ export const es: Translation = {
       tryRecording: 'Prueba con pausas o clics en los momentos importantes.',
       noAutoZoomSlots: 'No hay sitio para zooms automáticos',
       dwellPointsOverlap: 'Ya hay zooms en los momentos encontrados.',
+      addedSuggestion: 'Zoom sugerido añadido',
       addedSuggestions: 'Zooms sugeridos añadidos: {{count}}',
       label: 'Zoom {{index}}',
       addZoom: 'Añadir zoom (Z)',
@@ -586,6 +587,10 @@ export const es: Translation = {
       image: 'Imagen',
       addAnnotation: 'Añadir anotación (A)',
       empty: 'Texto vacío',
+    },
+    caption: {
+      cannotPlace: 'Aquí no hay sitio para un subtítulo',
+      exists: 'Aquí ya hay un subtítulo.',
     },
     audio: {
       label: 'Sonido',

@@ -575,6 +575,7 @@ export const fr: Translation = {
       tryRecording: 'Essayez avec des pauses ou des clics aux moments importants.',
       noAutoZoomSlots: 'Pas de place pour des zooms automatiques',
       dwellPointsOverlap: 'Il y a déjà des zooms aux moments trouvés.',
+      addedSuggestion: 'Zoom suggéré ajouté',
       addedSuggestions: 'Zooms suggérés ajoutés : {{count}}',
       label: 'Zoom {{index}}',
       addZoom: 'Ajouter un zoom (Z)',
@@ -597,6 +598,10 @@ export const fr: Translation = {
       image: 'Image',
       addAnnotation: 'Ajouter une annotation (A)',
       empty: 'Texte vide',
+    },
+    caption: {
+      cannotPlace: 'Pas de place pour un sous-titre ici',
+      exists: 'Il y a déjà un sous-titre à cet endroit.',
     },
     audio: {
       label: 'Audio',

@@ -573,6 +573,7 @@ export const it: Translation = {
       tryRecording: 'Prova con pause o clic nei momenti importanti.',
       noAutoZoomSlots: 'Nessun posto per zoom automatici',
       dwellPointsOverlap: 'Nei momenti trovati ci sono già degli zoom.',
+      addedSuggestion: 'Zoom suggerito aggiunto',
       addedSuggestions: 'Zoom suggeriti aggiunti: {{count}}',
       label: 'Zoom {{index}}',
       addZoom: 'Aggiungi zoom (Z)',
@@ -595,6 +596,10 @@ export const it: Translation = {
       image: 'Immagine',
       addAnnotation: 'Aggiungi annotazione (A)',
       empty: 'Testo vuoto',
+    },
+    caption: {
+      cannotPlace: 'Qui non c’è posto per un sottotitolo',
+      exists: 'Qui c’è già un sottotitolo.',
     },
     audio: {
       label: 'Audio',

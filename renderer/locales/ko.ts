@@ -560,6 +560,7 @@ export const ko: Translation = {
       tryRecording: '중요한 동작에서 잠시 멈추거나 클릭하면서 녹화해 보세요.',
       noAutoZoomSlots: '자동 확대를 놓을 자리가 없습니다',
       dwellPointsOverlap: '찾은 지점이 기존 확대와 겹칩니다.',
+      addedSuggestion: '상호 작용에 따른 확대 1개를 추가했습니다',
       addedSuggestions: '상호 작용에 따른 확대 {{count}}개를 추가했습니다',
       label: '확대 {{index}}',
       addZoom: '확대 추가 (Z)',
@@ -582,6 +583,10 @@ export const ko: Translation = {
       image: '이미지',
       addAnnotation: '주석 추가 (A)',
       empty: '빈 텍스트',
+    },
+    caption: {
+      cannotPlace: '여기에 자막을 놓을 수 없습니다',
+      exists: '이 위치에 이미 자막이 있습니다.',
     },
     audio: {
       label: '오디오',

@@ -571,6 +571,7 @@ export const nl: Translation = {
       tryRecording: 'Probeer het met pauzes of klikken op belangrijke momenten.',
       noAutoZoomSlots: 'Geen plaats voor automatische zooms',
       dwellPointsOverlap: 'Op de gevonden momenten zijn al zooms.',
+      addedSuggestion: 'Voorgestelde zoom toegevoegd',
       addedSuggestions: 'Voorgestelde zooms toegevoegd: {{count}}',
       label: 'Zoom {{index}}',
       addZoom: 'Zoom toevoegen (Z)',
@@ -593,6 +594,10 @@ export const nl: Translation = {
       image: 'Afbeelding',
       addAnnotation: 'Aantekening toevoegen (A)',
       empty: 'Lege tekst',
+    },
+    caption: {
+      cannotPlace: 'Hier is geen plaats voor een ondertitel',
+      exists: 'Hier is al een ondertitel.',
     },
     audio: {
       label: 'Geluid',

@@ -563,6 +563,7 @@ export const ptBR: Translation = {
       tryRecording: 'Experimente pausas ou cliques nos momentos importantes.',
       noAutoZoomSlots: 'Não há lugar para zooms automáticos',
       dwellPointsOverlap: 'Já há zooms nos momentos encontrados.',
+      addedSuggestion: 'Zoom sugerido adicionado',
       addedSuggestions: 'Zooms sugeridos adicionados: {{count}}',
       label: 'Zoom {{index}}',
       addZoom: 'Adicionar zoom (Z)',
@@ -585,6 +586,10 @@ export const ptBR: Translation = {
       image: 'Imagem',
       addAnnotation: 'Adicionar anotação (A)',
       empty: 'Texto vazio',
+    },
+    caption: {
+      cannotPlace: 'Não há lugar para uma legenda aqui',
+      exists: 'Já há uma legenda aqui.',
     },
     audio: {
       label: 'Áudio',

@@ -550,6 +550,7 @@ export const zhCN: Translation = {
       tryRecording: '录制时，请在重要操作前后停顿或点击。',
       noAutoZoomSlots: '没有可放置自动缩放的位置',
       dwellPointsOverlap: '找到的位置与现有缩放重叠。',
+      addedSuggestion: '已根据操作添加 1 个缩放',
       addedSuggestions: '已根据操作添加 {{count}} 个缩放',
       label: '缩放 {{index}}',
       addZoom: '添加缩放 (Z)',
@@ -572,6 +573,10 @@ export const zhCN: Translation = {
       image: '图片',
       addAnnotation: '添加标注 (A)',
       empty: '空白文字',
+    },
+    caption: {
+      cannotPlace: '无法在此处放置字幕',
+      exists: '此位置已有字幕。',
     },
     audio: {
       label: '音频',

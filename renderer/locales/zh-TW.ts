@@ -550,6 +550,7 @@ export const zhTW: Translation = {
       tryRecording: '錄製時，請在重要操作前後停頓或點擊。',
       noAutoZoomSlots: '沒有可放置自動縮放的位置',
       dwellPointsOverlap: '找到的位置與現有縮放重疊。',
+      addedSuggestion: '已根據操作新增 1 個縮放',
       addedSuggestions: '已根據操作新增 {{count}} 個縮放',
       label: '縮放 {{index}}',
       addZoom: '新增縮放（Z）',
@@ -572,6 +573,10 @@ export const zhTW: Translation = {
       image: '圖片',
       addAnnotation: '新增標註（A）',
       empty: '空白文字',
+    },
+    caption: {
+      cannotPlace: '無法在此處放置字幕',
+      exists: '此位置已有字幕。',
     },
     audio: {
       label: '音訊',

@@ -33,6 +33,8 @@ export interface TimelineControls {
   addCaption(): void;
   addKeyframe(): void;
   deleteSelected(): void;
+  /** The next keys are meant for what is selected. */
+  focus(): void;
   /** In the order in which they were made. */
   readonly keyframes: readonly TimelineKeyframe[];
 }

@@ -240,6 +240,7 @@ test('skipping goes to the nearest marker that is not reached yet, else five sec
     addCaption: nothing,
     addKeyframe: nothing,
     deleteSelected: nothing,
+    focus: nothing,
     keyframes,
   };
   expect(skip(6)).toEqual([5, 8]);

@@ -106,26 +106,28 @@ export function PreviewPlayer(props: PreviewPlayerProps) {
       </div>
       {layout && isVideoReady && hasFont && (
         <div className="pointer-events-none absolute inset-0 overflow-hidden">
-          {manualZoom && !isPlaying && (
-            <ZoomFocusEditor
-              region={manualZoom}
-              mask={layout.maskRect}
-              onSelectZoom={props.onSelectZoom}
-              onZoomFocusChange={props.onZoomFocusChange}
+          <div className="contents" onPointerDownCapture={props.onPress}>
+            {manualZoom && !isPlaying && (
+              <ZoomFocusEditor
+                region={manualZoom}
+                mask={layout.maskRect}
+                onSelectZoom={props.onSelectZoom}
+                onZoomFocusChange={props.onZoomFocusChange}
+              />
+            )}
+            <AnnotationLayer
+              annotations={props.annotationRegions}
+              selectedId={props.selectedAnnotationId}
+              layout={layout}
+              view={view}
+              gripLayer={gripLayer}
+              onSelect={props.onSelectAnnotation}
+              onEdit={props.onEditAnnotation}
+              onSelectedGone={props.onSelectedAnnotationGone}
+              onPositionChange={props.onAnnotationPositionChange}
+              onSizeChange={props.onAnnotationSizeChange}
             />
-          )}
-          <AnnotationLayer
-            annotations={props.annotationRegions}
-            selectedId={props.selectedAnnotationId}
-            layout={layout}
-            view={view}
-            gripLayer={gripLayer}
-            onSelect={props.onSelectAnnotation}
-            onEdit={props.onEditAnnotation}
-            onSelectedGone={props.onSelectedAnnotationGone}
-            onPositionChange={props.onAnnotationPositionChange}
-            onSizeChange={props.onAnnotationSizeChange}
-          />
+          </div>
           {look.webcam.enabled && props.webcamVideoPath && (
             <WebcamLayer
               key={props.webcamVideoPath}

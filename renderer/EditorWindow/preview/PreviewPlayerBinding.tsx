@@ -72,6 +72,7 @@ export function PreviewPlayerBinding({ suspendRendering }: { suspendRendering: b
         }
       }}
       onWarning={(message) => toast.warning(message, { id: message })}
+      onPress={() => ui.getState().timelineRef.current?.focus()}
       onSelectZoom={zoomCommands.handleSelectZoom}
       onZoomFocusChange={zoomCommands.handleZoomFocusChange}
       onSelectAnnotation={handleSelectAnnotation}

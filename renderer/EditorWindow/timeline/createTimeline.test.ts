@@ -146,6 +146,14 @@ test('Tab goes through the annotations under the playhead, from the lowest to th
   expect(press('Tab').defaultPrevented).toBe(false);
 });
 
+test('a caption finds no place on another one, and the user is told', () => {
+  const { timeline, toasts, ids } = open();
+  timeline.controls.addCaption();
+  expect([ids().length, toasts]).toEqual([2, []]);
+  timeline.controls.addCaption();
+  expect([ids().length, toasts]).toEqual([2, ['Cannot place caption here']]);
+});
+
 test('nothing is placed on a timeline without an end', () => {
   const { timeline, press, ids } = open({}, Number.POSITIVE_INFINITY);
   const { addZoom, addAnnotation, addKeyframe, splitClip } = timeline.controls;
@@ -172,7 +180,7 @@ test('zooms are suggested from clicks, but not for a cursor that plays in a loop
   expect(toasts).toEqual([
     'No cursor telemetry available',
     'Suggested zooms are unavailable while cursor looping is enabled.',
-    'Added 1 interaction-based zoom suggestion(s)',
+    'Added 1 interaction-based zoom suggestion',
   ]);
   expect(ids()).toEqual(['clip-1', 'zoom-1']);
   expect(stores.ui.getState().autoSuggestZoomsTrigger).toBe(0);

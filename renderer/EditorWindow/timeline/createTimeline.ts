@@ -75,10 +75,11 @@ export function createTimeline({
     editing.playback.handleTimelineSeek(clamp(timeMs, 0, document.getTotalMs()) / 1000);
   };
 
+  const focus = () => surface.current?.parentElement?.focus({ preventScroll: true });
   /** A button elsewhere has acted here: the next keys are meant for what it has done. */
   const thenFocus = (act: () => void) => () => {
     act();
-    surface.current?.parentElement?.focus({ preventScroll: true });
+    focus();
   };
   return {
     document,
@@ -97,7 +98,8 @@ export function createTimeline({
       addCaption: () => additions.addCaption(document.getPlayheadMs()),
       addKeyframe: selection.addKeyframe,
       deleteSelected: selection.deleteSelected,
-      addAudio: (trackIndex) => void editing.handleAddAudio(trackIndex),
+      focus,
+      addAudio: (trackIndex) => void editing.handleAddAudio(trackIndex).then(focus),
       get keyframes() {
         return selection.getState().keyframes;
       },

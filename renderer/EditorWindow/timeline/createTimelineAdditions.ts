@@ -1,10 +1,15 @@
-import { say } from '../../locales/say';
+import { isSingular, say } from '../../locales/say';
 import type { Notify } from '../document/documentContext';
 import type { EditorStores } from '../document/editorStores';
 import type { EditingController } from '../editing/editingController';
 import { suggestZoomsForTimeline } from '../editing/suggestZooms';
 import type { TimelineDocument } from './createTimelineDocument';
-import { findAnnotationSpan, findCaptionSpan, findZoomSpan } from './placement/addBlock';
+import {
+  findAnnotationSpan,
+  findCaptionSpan,
+  findZoomSpan,
+  isOverCaption,
+} from './placement/addBlock';
 
 /** What is put on the timeline. */
 export interface TimelineAdditions {
@@ -83,7 +88,12 @@ export function createTimelineAdditions({
         for (const { focus, ...span } of suggestions) {
           editing.zoomCommands.handleZoomSuggested(span, focus);
         }
-        notify.success(say('timeline.zoom.addedSuggestions', { count: suggestions.length }));
+        const count = suggestions.length;
+        notify.success(
+          isSingular(count)
+            ? say('timeline.zoom.addedSuggestion')
+            : say('timeline.zoom.addedSuggestions', { count }),
+        );
       }
     }
   };
@@ -92,8 +102,16 @@ export function createTimelineAdditions({
     addZoom,
     addZoomAtPlayhead: () => addZoom(document.getPlayheadMs()),
     addCaption(timeMs) {
-      const span = findCaptionSpan(document.readRoom(), timeMs);
-      if (span) editing.captionCommands.handleCaptionAdded(span);
+      if (!hasTimeline()) return;
+      const room = document.readRoom();
+      const span = findCaptionSpan(room, timeMs);
+      if (span) {
+        editing.captionCommands.handleCaptionAdded(span);
+        return;
+      }
+      notify.error(say('timeline.caption.cannotPlace'), {
+        description: isOverCaption(room, timeMs) ? say('timeline.caption.exists') : undefined,
+      });
     },
     addAnnotation(trackIndex = 0) {
       if (!hasTimeline()) return;

@@ -34,15 +34,16 @@ export function findZoomSpan(room: PlacementRoom, timeMs: number): TimelineSpan 
   return fits ? { start, end } : null;
 }
 
+export const isOverCaption = ({ items }: PlacementRoom, ms: number) =>
+  items.captions.some(({ span }) => contains(span, ms));
+
 /** A caption is shortened to fit; null where there is one already, or nothing to be captioned. */
 export function findCaptionSpan(room: PlacementRoom, timeMs: number): TimelineSpan | null {
   const start = clamp(timeMs, 0, room.totalMs);
-  const { captions } = room.items;
-  const end = Math.min(start + NEW_CAPTION_MS, room.totalMs, findNextStart(captions, start));
+  const nextStart = findNextStart(room.items.captions, start);
+  const end = Math.min(start + NEW_CAPTION_MS, room.totalMs, nextStart);
   const isFree =
-    end > start &&
-    findGround(room, start) !== undefined &&
-    !captions.some(({ span }) => contains(span, start));
+    end > start && findGround(room, start) !== undefined && !isOverCaption(room, start);
   return isFree ? { start, end } : null;
 }
 
