@@ -39,3 +39,8 @@ export function resolveCdnUrl(pathOrUrl: string, base: string): string {
   if (/^https?:\/\//i.test(pathOrUrl)) return pathOrUrl;
   return `${base.replace(/\/+$/, '')}/${pathOrUrl.replace(/^\/+/, '')}`;
 }
+
+/** Where a screenshot of an article is; null without one. */
+export function articleAssetUrl(pathOrUrl: string | undefined): string | null {
+  return pathOrUrl ? resolveCdnUrl(pathOrUrl, builtInEndpoints.cdnUrl) : null;
+}

@@ -22,6 +22,8 @@ export interface ApprovedMedia {
     webAddresses?: readonly string[],
     options?: { keepsEarlier?: boolean },
   ): Promise<void>;
+  /** What the online service and the maker's news name; it stays approved whatever is opened. */
+  trustWebAddresses(addresses: Iterable<unknown>): void;
   isApprovedMediaPath(path: string): boolean;
   isApprovedLocalPath(path: string): Promise<boolean>;
   /** The real path of a media file that pages may play, or its address in the web; else null. */
@@ -39,12 +41,15 @@ async function isPlayable(path: string): Promise<boolean> {
 
 export function createApprovedMedia(directories: Directories): ApprovedMedia {
   const approved = new Set<string>();
+  const trusted = new Set<string>();
   const roots = [
     directories.defaultRecordings,
     directories.userData,
     directories.assetRoot,
     directories.temp,
   ];
+
+  const isApprovedMediaPath = (path: string) => approved.has(path) || trusted.has(path);
 
   const passes = async (path: string) =>
     roots.some((root) => isPathInside(path, root)) ||
@@ -78,10 +83,15 @@ export function createApprovedMedia(directories: Directories): ApprovedMedia {
       if (!keepsEarlier) approved.clear();
       for (const entry of [...next, ...webAddresses]) approved.add(entry);
     },
-    isApprovedMediaPath: (path) => approved.has(path),
+    trustWebAddresses(addresses) {
+      for (const address of addresses) {
+        if (typeof address === 'string' && isWebAddress(address)) trusted.add(address);
+      }
+    },
+    isApprovedMediaPath,
     isApprovedLocalPath,
     async resolveApprovedMediaFile(path) {
-      if (isWebAddress(path)) return approved.has(path) ? path : null;
+      if (isWebAddress(path)) return isApprovedMediaPath(path) ? path : null;
       const real = await realpathOrNull(path);
       if (real === null || !isMediaFileExtension(real)) return null;
       if (!(await isPlayable(real)) || !(await isApprovedLocalPath(path))) return null;

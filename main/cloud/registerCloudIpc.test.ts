@@ -145,10 +145,11 @@ test('an edit is uploaded only from the folder for it, and a newer upload ends t
   await expect(readFile(path)).rejects.toThrow('ENOENT');
 });
 
-test('an article is saved where the user wants it, and nothing is paid for when he does not', async () => {
-  const { page, shell, service, userData } = await startProgram();
+test('an article has its pictures and is saved where the user wants it, and nothing is paid for when he does not', async () => {
+  const { page, shell, service, userData, approvedMedia } = await startProgram();
   await page.request('quillary:sign-in');
-  const article = { title: 'Tour', segments: [{ text: 'Press <b>' }] };
+  const screenshotUrl = 'https://pictures.example/1.png';
+  const article = { title: 'Tour', segments: [{ text: 'Press <b>', screenshotUrl }] };
   service.state.sessions.set('s1', {
     id: 's1',
     name: 'Tour',
@@ -157,6 +158,11 @@ test('an article is saved where the user wants it, and nothing is paid for when 
     instructions: null,
     article,
   });
+  expect(approvedMedia.isApprovedMediaPath(screenshotUrl)).toBe(false);
+  expect(await page.request('quillary:get-article', 's1')).toEqual({ ok: true, value: article });
+  await approvedMedia.replaceApprovedMediaPaths([]);
+  expect(approvedMedia.isApprovedMediaPath(screenshotUrl)).toBe(true);
+
   const download = (format: 'md' | 'pdf', title?: string) =>
     page.request('quillary:download-article', 's1', format, title);
 

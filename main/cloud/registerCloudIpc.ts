@@ -1,5 +1,6 @@
 import { basename, extname } from 'node:path';
-import type { SpeechOptions } from '../../bridge/records/cloudDocuments';
+import type { InstructionArticle, SpeechOptions } from '../../bridge/records/cloudDocuments';
+import { articleAssetUrl } from '../../bridge/records/cloudService';
 import type { MainContext } from '../app/context';
 import type { FfmpegPrograms } from '../nativeExport/ffmpegPrograms';
 import { requireProxyRenderPath, requireSessionId, requireText } from './checks';
@@ -56,7 +57,13 @@ function registerScriptIpc({ ipc, approvedMedia }: MainContext, cloud: CloudCont
   );
   ipc.handle('quillary:cancel-upload', cloud.cancelUpload);
 
-  ipc.handle('quillary:get-voices', () => wrapCloudResult(services.voices));
+  ipc.handle('quillary:get-voices', () =>
+    wrapCloudResult(async () => {
+      const catalog = await services.voices();
+      approvedMedia.trustWebAddresses(catalog.voices.map(({ previewUrl }) => previewUrl));
+      return catalog;
+    }),
+  );
   ipc.handle('quillary:get-instructions', (_, sessionId) =>
     wrapCloudResult(() => services.getInstructions(requireSessionId(sessionId))),
   );
@@ -92,30 +99,45 @@ function registerScriptIpc({ ipc, approvedMedia }: MainContext, cloud: CloudCont
   );
 }
 
-function registerArticleIpc({ ipc, shell }: MainContext, cloud: CloudController, cdnUrl: string) {
+function registerArticleIpc(
+  { ipc, shell, approvedMedia }: MainContext,
+  cloud: CloudController,
+  cdnUrl: string,
+) {
   const { services } = cloud;
+  /** What the service answers, whose pictures pages may show from then on. */
+  async function withPictures<Article extends InstructionArticle | null>(answer: Promise<Article>) {
+    const article = await answer;
+    const segments = article?.segments ?? [];
+    approvedMedia.trustWebAddresses(segments.map((step) => articleAssetUrl(step.screenshotUrl)));
+    return article;
+  }
   ipc.handle('quillary:generate-article', (_, sessionId) =>
-    wrapCloudResult(() => services.generateArticle(requireSessionId(sessionId))),
+    wrapCloudResult(() => withPictures(services.generateArticle(requireSessionId(sessionId)))),
   );
   ipc.handle('quillary:get-article', (_, sessionId) =>
-    wrapCloudResult(() => services.getArticle(requireSessionId(sessionId))),
+    wrapCloudResult(() => withPictures(services.getArticle(requireSessionId(sessionId)))),
   );
   ipc.handle('quillary:update-article', (_, sessionId, article) =>
     wrapCloudResult(() => services.updateArticle(requireSessionId(sessionId), article)),
   );
   ipc.handle('quillary:translate-article', (_, sessionId, language) =>
     wrapCloudResult(() =>
-      services.translateArticle(requireSessionId(sessionId), requireText(language, 'language')),
+      withPictures(
+        services.translateArticle(requireSessionId(sessionId), requireText(language, 'language')),
+      ),
     ),
   );
   ipc.handle('quillary:chat-article', (_, sessionId, message, article) =>
-    wrapCloudResult(() =>
-      services.chatArticle(
+    wrapCloudResult(async () => {
+      const answer = services.chatArticle(
         requireSessionId(sessionId),
         requireText(message, 'message').slice(0, longestMessage),
         article,
-      ),
-    ),
+      );
+      await withPictures(answer.then((revised) => revised.article));
+      return answer;
+    }),
   );
   ipc.handle('quillary:export-article', (_, sessionId, format) =>
     wrapCloudResult(() => {

@@ -38,13 +38,14 @@ export function rendererContentType(path: string): string {
 /**
  * What a document names must not be loaded from the web behind the user's back, whatever part of a
  * page names it: such media come through the media server, which asks first. The headers of workers'
- * scripts are kept by the browser from one run to the next, so no port may stand here.
+ * scripts are kept by the browser from one run to the next, so no port may stand here. Sockets carry
+ * no media; speech that is written down while it is recorded goes over one.
  */
 const mediaSources = "'self' data: blob: http://127.0.0.1:*";
 const contentPolicy = [
   `img-src ${mediaSources}`,
   `media-src ${mediaSources}`,
-  `connect-src ${mediaSources} ws://${new URL(pageOrigin).host}`,
+  `connect-src ${mediaSources} ws://${new URL(pageOrigin).host} ws://127.0.0.1:* wss:`,
 ].join('; ');
 
 /**

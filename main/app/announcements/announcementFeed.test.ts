@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { announcementFeedUrl, createAnnouncementFeed } from './announcementFeed';
+import { announcementFeedUrl, createAnnouncementFeed, listFeedMedia } from './announcementFeed';
 
 const address = 'https://news.example/feed.json';
 const hour = 3_600_000;
@@ -13,6 +13,13 @@ test.each([
   [' https://news.example/feed.json ', address],
 ])('%j leads to the feed at %j', (value, expected) => {
   expect(announcementFeedUrl({ QUILLARY_ANNOUNCEMENTS_URL: value })).toBe(expected);
+});
+
+test('only what comes over a secure line is shown of a feed', () => {
+  const film = { url: ' https://news.example/a.mp4 ', posterUrl: 'http://news.example/a.png' };
+  const announcements = [null, {}, { media: { url: '/wallpapers/a.jpg' } }, { media: film }];
+  expect(listFeedMedia({ announcements })).toEqual(['https://news.example/a.mp4']);
+  expect(listFeedMedia('nothing')).toEqual([]);
 });
 
 /** Each answer is given once, the last one from then on. */

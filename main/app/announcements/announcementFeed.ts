@@ -1,3 +1,5 @@
+import { isJsonObject } from '../../settings/jsonFileStore';
+
 const fetchLimitMs = 5000;
 const maxFeedBytes = 1_000_000;
 const maxRedirects = 5;
@@ -83,4 +85,18 @@ export function createAnnouncementFeed(
     });
     return inFlight;
   };
+}
+
+const readObject = (value: unknown) => (isJsonObject(value) ? value : {});
+
+/** What pages may show of a feed: its pictures and films, over a secure line. */
+export function listFeedMedia(feed: unknown): string[] {
+  const { announcements } = readObject(feed);
+  if (!Array.isArray(announcements)) return [];
+  return announcements
+    .map((announcement) => readObject(readObject(announcement).media))
+    .flatMap(({ url, posterUrl }) => [url, posterUrl])
+    .filter((url) => typeof url === 'string')
+    .map((url) => url.trim())
+    .filter((url) => /^https:/i.test(url));
 }

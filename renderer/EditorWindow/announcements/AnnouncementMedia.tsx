@@ -1,7 +1,42 @@
 import { MegaphoneIcon } from '@phosphor-icons/react';
 import { useState } from 'react';
+import { resolveWebMediaUrl } from '../../scene/media/mediaUrls';
+import { useResolvedUrl } from '../../scene/media/useResolvedUrl';
 import { classNames } from '../../ui/classNames';
 import type { AnnouncementMediaSource } from './announcement';
+
+interface MediaProps {
+  media: AnnouncementMediaSource;
+  /** It fills the dialog. */
+  isCover: boolean;
+  onError(): void;
+}
+
+function Media({ media, isCover, onError }: MediaProps) {
+  const { type, url, alt = '', posterUrl = '' } = media;
+  const src = useResolvedUrl(url, resolveWebMediaUrl);
+  const poster = useResolvedUrl(posterUrl, resolveWebMediaUrl);
+  const size = isCover ? 'size-full object-cover' : 'max-h-72 w-full';
+  return type === 'video' ? (
+    // biome-ignore lint/a11y/useMediaCaption: what is said in it stands in the announcement
+    <video
+      src={src}
+      poster={poster}
+      controls
+      playsInline
+      preload="metadata"
+      onError={onError}
+      className={classNames(size, !isCover && 'object-contain')}
+    />
+  ) : (
+    <img
+      src={src}
+      alt={alt}
+      onError={onError}
+      className={classNames(size, !isCover && 'object-cover')}
+    />
+  );
+}
 
 /** The picture or film of an announcement; a quiet drawing where there is none. */
 export function AnnouncementMedia({
@@ -9,43 +44,22 @@ export function AnnouncementMedia({
   isCover = false,
 }: {
   media: AnnouncementMediaSource | undefined;
-  /** It fills the dialog. */
   isCover?: boolean;
 }) {
   const [brokenUrl, setBrokenUrl] = useState<string>();
-  if (!media || media.url === brokenUrl) {
-    return (
-      <div
-        aria-hidden
-        className={classNames(
-          'grid w-full place-items-center bg-linear-to-br from-accent-soft to-accent/40 text-accent-text',
-          isCover ? 'h-full' : 'h-32',
-        )}
-      >
-        <MegaphoneIcon size={36} weight="duotone" />
-      </div>
-    );
+  if (media && media.url !== brokenUrl) {
+    const fail = () => setBrokenUrl(media.url);
+    return <Media key={media.url} media={media} isCover={isCover} onError={fail} />;
   }
-  const fail = () => setBrokenUrl(media.url);
-  const size = isCover ? 'size-full object-cover' : 'max-h-72 w-full';
-  return media.type === 'video' ? (
-    // biome-ignore lint/a11y/useMediaCaption: what is said in it stands in the announcement
-    <video
-      key={media.url}
-      src={media.url}
-      poster={media.posterUrl}
-      controls
-      playsInline
-      preload="metadata"
-      onError={fail}
-      className={classNames(size, !isCover && 'object-contain')}
-    />
-  ) : (
-    <img
-      src={media.url}
-      alt={media.alt ?? ''}
-      onError={fail}
-      className={classNames(size, !isCover && 'object-cover')}
-    />
+  return (
+    <div
+      aria-hidden
+      className={classNames(
+        'grid w-full place-items-center bg-linear-to-br from-accent-soft to-accent/40 text-accent-text',
+        isCover ? 'h-full' : 'h-32',
+      )}
+    >
+      <MegaphoneIcon size={36} weight="duotone" />
+    </div>
   );
 }

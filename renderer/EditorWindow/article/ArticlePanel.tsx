@@ -5,6 +5,7 @@ import type {
   ArticleDownloadFormat,
   InstructionArticle,
 } from '../../../bridge/records/cloudDocuments';
+import { articleAssetUrl } from '../../../bridge/records/cloudService';
 import { useCloudAccount, useCloudAccountState } from '../../account/CloudAccountProvider';
 import { useI18n } from '../../locales/i18n';
 import { useLastingTranslate } from '../../locales/useLastingTranslate';
@@ -15,11 +16,11 @@ import { toast } from '../../ui/toasts';
 import { CloudPanelHint, CloudPanelSection, CloudPanelShell } from '../cloud/CloudPanel';
 import { SignInPrompt } from '../cloud/SignInPrompt';
 import { TranslationPicker } from '../cloud/TranslationPicker';
+import { WebPicture } from '../cloud/WebPicture';
 import { useEditorStores } from '../document/EditorStoresProvider';
 import { useVoiceoverState } from '../script/VoiceoverProvider';
 import { ArticleDownloadControls } from './ArticleDownloadControls';
 import { ArticleViewer } from './ArticleViewer';
-import { articleAssetUrl } from './articleText';
 import { type ArticleDesk, createArticleDesk } from './createArticleDesk';
 
 function ArticleCard({ article, onOpen }: { article: InstructionArticle; onOpen(): void }) {
@@ -33,7 +34,11 @@ function ArticleCard({ article, onOpen }: { article: InstructionArticle; onOpen(
       className="group overflow-hidden rounded-panel bg-control text-left transition-colors hover:bg-control-hover"
     >
       {cover && (
-        <img src={cover} alt="" loading="lazy" className="h-36 w-full object-cover object-top" />
+        <WebPicture
+          address={cover}
+          loading="lazy"
+          className="h-36 w-full object-cover object-top"
+        />
       )}
       <span className="block p-3">
         <span className="line-clamp-2 text-base font-semibold">

@@ -6,10 +6,11 @@ import type {
   ArticleTextStyle,
   InstructionArticle,
 } from '../../../bridge/records/cloudDocuments';
+import { articleAssetUrl } from '../../../bridge/records/cloudService';
 import { useI18n } from '../../locales/i18n';
 import { classNames } from '../../ui/classNames';
+import { WebPicture } from '../cloud/WebPicture';
 import {
-  articleAssetUrl,
   articleRunsToLines,
   articleSegmentPlainText,
   articleSegmentRuns,
@@ -166,8 +167,8 @@ function Step({
       )}
       {children}
       {image && (
-        <img
-          src={image}
+        <WebPicture
+          address={image}
           alt={t('cloud.article.step', { number })}
           loading="lazy"
           style={{

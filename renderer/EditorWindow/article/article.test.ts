@@ -1,10 +1,10 @@
 // @vitest-environment jsdom
 import { afterEach, expect, test, vi } from 'vitest';
 import type { Bridge } from '../../../bridge/page';
+import { articleAssetUrl } from '../../../bridge/records/cloudService';
 import { createCloudAccount } from '../../account/createCloudAccount';
 import { inEnglish } from '../../locales/inEnglish';
 import {
-  articleAssetUrl,
   articleRunsToLines,
   articleTextStyle,
   hexWithOpacityToRgba,

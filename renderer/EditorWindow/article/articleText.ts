@@ -4,7 +4,6 @@ import type {
   ArticleTextRun,
   ArticleTextStyle,
 } from '../../../bridge/records/cloudDocuments';
-import { builtInEndpoints, resolveCdnUrl } from '../../../bridge/records/cloudService';
 
 const fontWeightByName: Partial<Record<string, number>> = {
   thin: 100,
@@ -70,11 +69,6 @@ export function articleTextStyle(style: ArticleTextStyle | undefined): CSSProper
       borderRadius: background.borderRadius ?? 0,
     }),
   };
-}
-
-/** Where a screenshot is; null without one. */
-export function articleAssetUrl(pathOrUrl: string | undefined): string | null {
-  return pathOrUrl ? resolveCdnUrl(pathOrUrl, builtInEndpoints.cdnUrl) : null;
 }
 
 const textOf = (value: unknown) => (typeof value === 'string' ? value : '');

@@ -1,9 +1,10 @@
 import { PlayIcon, StopIcon } from '@phosphor-icons/react';
-import { useEffect, useRef, useState } from 'react';
+import { type RefObject, useEffect, useRef, useState } from 'react';
 import { getBridge } from '../../../bridge/page';
 import type { CloudResult, Voice, VoiceCatalog } from '../../../bridge/records/cloud';
 import { useI18n } from '../../locales/i18n';
 import { byLabel, nameLanguages } from '../../locales/nameLanguages';
+import { resolveWebMediaUrl } from '../../scene/media/mediaUrls';
 import { IconButton } from '../../ui/IconButton';
 import { Select } from '../../ui/Select';
 import { CloudPanelHint } from '../cloud/CloudPanel';
@@ -26,23 +27,33 @@ function useVoices(): CloudResult<VoiceCatalog> | null {
   return reply;
 }
 
+function stop(audio: RefObject<HTMLAudioElement | null>) {
+  audio.current?.pause();
+  audio.current = null;
+}
+
 /** Plays one voice's example at a time. */
 function useVoicePreview() {
   const [playingId, setPlayingId] = useState<string | null>(null);
   const audio = useRef<HTMLAudioElement | null>(null);
-  useEffect(() => () => audio.current?.pause(), []);
+  useEffect(() => () => stop(audio), []);
   const toggle = ({ id, previewUrl }: Voice) => {
-    audio.current?.pause();
+    stop(audio);
     const isStop = playingId === id;
     setPlayingId(isStop ? null : id);
     if (isStop || !previewUrl) return;
-    const player = new Audio(previewUrl);
+    const player = new Audio();
     audio.current = player;
     const end = () => {
       if (audio.current === player) setPlayingId(null);
     };
     player.onended = end;
-    player.play().catch(end);
+    const play = (url: string) => {
+      if (audio.current !== player) return undefined;
+      player.src = url;
+      return player.play();
+    };
+    resolveWebMediaUrl(previewUrl).then(play).catch(end);
   };
   return { playingId, toggle };
 }

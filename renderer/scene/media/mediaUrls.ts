@@ -95,6 +95,11 @@ export async function resolveStreamableMediaUrl(reference: string): Promise<stri
   return file === null ? reference : resolvePlayableMediaUrl(file);
 }
 
+/** The same for what the online service or the news name: pages load nothing from the web themselves. */
+export async function resolveWebMediaUrl(address: string): Promise<string> {
+  return isWebAddress(address) ? resolvePlayableMediaUrl(address) : address;
+}
+
 export interface MediaElementSource {
   src: string;
   /** To be called once the element no longer plays it. */

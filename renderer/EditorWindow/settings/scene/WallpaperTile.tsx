@@ -1,7 +1,8 @@
 import { XIcon } from '@phosphor-icons/react';
-import { type ReactNode, useEffect, useState } from 'react';
+import type { ReactNode } from 'react';
 import { isVideoWallpaper } from '../../../project/wallpapers';
 import { resolveMediaUrl } from '../../../scene/media/mediaUrls';
+import { useResolvedUrl } from '../../../scene/media/useResolvedUrl';
 import { getWallpaperThumbnail } from '../../../scene/media/wallpaperThumbnails';
 import { classNames } from '../../../ui/classNames';
 
@@ -33,24 +34,9 @@ export function Tile({ label, isChosen, onChoose, fill, children }: TileProps) {
   );
 }
 
-function useResolved(value: string, resolve: (value: string) => Promise<string>) {
-  const [resolved, setResolved] = useState<string>();
-  useEffect(() => {
-    let isCurrent = true;
-    resolve(value).then(
-      (url) => isCurrent && setResolved(url),
-      () => {},
-    );
-    return () => {
-      isCurrent = false;
-    };
-  }, [value, resolve]);
-  return resolved;
-}
-
 /** Plays while the pointer is on it. */
 function VideoPicture({ wallpaper }: { wallpaper: string }) {
-  const src = useResolved(wallpaper, resolveMediaUrl);
+  const src = useResolvedUrl(wallpaper, resolveMediaUrl);
   return (
     <video
       src={src}
@@ -68,7 +54,7 @@ function VideoPicture({ wallpaper }: { wallpaper: string }) {
 }
 
 function ImagePicture({ wallpaper }: { wallpaper: string }) {
-  const src = useResolved(wallpaper, getWallpaperThumbnail);
+  const src = useResolvedUrl(wallpaper, getWallpaperThumbnail);
   return src && <img src={src} alt="" className="size-full animate-fade-in object-cover" />;
 }
 
