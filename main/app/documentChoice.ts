@@ -1,10 +1,15 @@
 import type { ShellWindow } from '../../shell';
+import type { ActiveMediaState } from './activeMediaState';
 
 export interface ChosenDocument {
   /** The window whose page asks for it. */
   by: ShellWindow | null;
-  videoPath: string | null;
+  videoPath: string;
+  /** Two projects may share a video. */
+  projectPath?: string;
   makeCurrent(): void | Promise<void>;
+  /** Called instead when the editor has it open: it may have got a webcam recording, for example. */
+  takeNews?(): void | Promise<void>;
 }
 
 /**
@@ -13,9 +18,9 @@ export interface ChosenDocument {
  */
 export interface DocumentChoice {
   /**
-   * Calls `makeCurrent` at once when no editor is open, when the editor itself chooses, or when its
-   * own video only gets news, such as a webcam recording that was stored later. Any other document
-   * waits, instead of an earlier one, until the editor has agreed to open it.
+   * Calls `makeCurrent` at once when no editor is open, or when the editor itself chooses. What it has
+   * open already stays as it is. Any other document waits, instead of an earlier one, until the editor
+   * has agreed to open it.
    */
   chooseDocument(document: ChosenDocument): Promise<void>;
 }
@@ -29,23 +34,24 @@ export interface PendingDocument extends DocumentChoice {
 
 export function createDocumentChoice(
   findEditorWindow: () => ShellWindow | null,
-  getCurrentVideoPath: () => string | null,
+  activeMedia: Pick<ActiveMediaState, 'currentProjectPath' | 'currentVideoPath'>,
 ): PendingDocument {
   let waiting: ChosenDocument | null = null;
 
-  function mustWait({ by, videoPath }: ChosenDocument): boolean {
-    const editor = findEditorWindow();
-    const isOwnVideo = videoPath !== null && videoPath === getCurrentVideoPath();
-    return editor !== null && editor.id !== by?.id && !isOwnVideo;
-  }
+  const isOpen = ({ projectPath, videoPath }: ChosenDocument) =>
+    projectPath === undefined
+      ? videoPath === activeMedia.currentVideoPath
+      : projectPath === activeMedia.currentProjectPath;
 
   return {
     async chooseDocument(document) {
-      if (mustWait(document)) {
-        waiting = document;
+      const editor = findEditorWindow();
+      if (!editor || editor.id === document.by?.id) {
+        await document.makeCurrent();
         return;
       }
-      await document.makeCurrent();
+      waiting = isOpen(document) ? null : document;
+      if (!waiting) await document.takeNews?.();
     },
     waitingDocument: () => waiting,
     async applyChoice() {

@@ -307,20 +307,27 @@ describe('a document chosen elsewhere while an editor is open', () => {
     expect(editor.isDestroyed()).toBe(false);
   });
 
-  test('does not wait when it is the open one, and is there for the next editor', async () => {
+  test('is there for the next editor, but when it is the open one', async () => {
     const { windows, activeMedia, openBar, openEditor } = start();
     const bar = await openBar();
     const { editor } = await openEditor();
     activeMedia.currentVideoPath = '/open.mp4';
+    activeMedia.currentProjectPath = '/open.quillary';
     const chosen: string[] = [];
-    const choose = (by: FakeWindow, videoPath: string, name: string) =>
-      windows.chooseDocument({ by, videoPath, makeCurrent: () => void chosen.push(name) });
-    await choose(editor, '/other.mp4', 'by the editor');
-    await choose(bar, '/open.mp4', 'the webcam of the open one');
-    await choose(bar, '/new.mp4', 'a new recording');
-    expect(chosen).toEqual(['by the editor', 'the webcam of the open one']);
+    const choose = (by: FakeWindow, videoPath: string, projectPath?: string) =>
+      windows.chooseDocument({
+        ...{ by, videoPath, projectPath },
+        makeCurrent: () => void chosen.push(projectPath ?? videoPath),
+        takeNews: () => void chosen.push(`news of ${projectPath ?? videoPath}`),
+      });
+    await choose(editor, '/other.mp4');
+    await choose(bar, '/new.mp4');
+    await choose(bar, '/open.mp4');
+    await choose(bar, '/open.mp4', '/open.quillary');
+    await choose(bar, '/open.mp4', '/new.quillary');
+    expect(chosen).toEqual(['/other.mp4', 'news of /open.mp4', 'news of /open.quillary']);
     editor.close();
-    expect(chosen).toContain('a new recording');
+    expect(chosen.slice(3)).toEqual(['/new.quillary']);
   });
 });
 

@@ -45,10 +45,7 @@ export function createMainWindow(context: WindowContext, hud: HudWindow, quit: Q
   const { platform, app, windows, env } = shell;
   const main = createWindowSlot();
   const editor = createWindowSlot();
-  const documentChoice = createDocumentChoice(
-    editor.get,
-    () => context.activeMedia.currentVideoPath,
-  );
+  const documentChoice = createDocumentChoice(editor.get, context.activeMedia);
   let editorGuard: CloseGuard | null = null;
   let whenEditorListens = (_action: () => void) => {};
 
@@ -192,8 +189,8 @@ export function createMainWindow(context: WindowContext, hud: HudWindow, quit: Q
     const window = openEditorWindow();
     const waiting = documentChoice.waitingDocument();
     if (!waiting) return;
-    const { videoPath } = waiting;
-    const isRecording = videoPath !== null && isAutoRecordingPath(videoPath);
+    const { videoPath, projectPath } = waiting;
+    const isRecording = projectPath === undefined && isAutoRecordingPath(videoPath);
     const mayOpen = await editorGuard?.agreeToLeaveDocument(isRecording ? 'openRecording' : 'open');
     if (window.isDestroyed()) return;
     if (!mayOpen) {

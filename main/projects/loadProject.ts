@@ -46,8 +46,8 @@ export function createProjectLoader(
     const files = [videoPath, webcamPath, ...listProjectMedia(project)];
     await windows.chooseDocument({
       by: chooser,
-      // Two projects may share a video: this one is never just news of the open one.
-      videoPath: null,
+      videoPath,
+      projectPath: file,
       async makeCurrent() {
         await approveOnlyDocumentFiles(context, files, remoteMedia);
         activeMedia.currentProjectPath = file;

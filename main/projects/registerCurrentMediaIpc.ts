@@ -79,14 +79,16 @@ export function registerCurrentMediaIpc(context: MainContext) {
       timeOffsetMs: roundOffset(given.timeOffsetMs),
       hideOverlayCursorByDefault: given.hideOverlayCursorByDefault === true,
     };
+    const take = async (preserveProjectPath: boolean) => {
+      await approveMoreDocumentFiles(context, filesOf(session));
+      await rememberWebcam(session);
+      setCurrentSession(session, preserveProjectPath);
+    };
     await windows.chooseDocument({
       by: sender,
       videoPath,
-      async makeCurrent() {
-        await approveMoreDocumentFiles(context, filesOf(session));
-        await rememberWebcam(session);
-        setCurrentSession(session, options.preserveProjectPath === true);
-      },
+      makeCurrent: () => take(options.preserveProjectPath === true),
+      takeNews: () => take(true),
     });
     return { success: true };
   }
