@@ -3,6 +3,7 @@ import { existsSync } from 'node:fs';
 import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import axe from 'axe-core';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { eventually, Program } from './program';
@@ -82,4 +83,72 @@ test('a film is captioned, cut and exported with the keyboard alone', async () =
   expect(existsSync(output)).toBe(true);
   const probe = ['-v', 'error', '-show_entries', 'format=duration', '-of', 'csv=p=0', output];
   expect(Number(execFileSync('ffprobe', probe, { encoding: 'utf8' }))).toBeCloseTo(1, 1);
+});
+
+/** What breaks the guidelines at level AA, in both themes. */
+async function findFaults(page: Page, place: string): Promise<string[]> {
+  const violations = await page.evaluate(async () => {
+    const { axe: checker } = globalThis as unknown as { axe: typeof axe };
+    // Who speaks to the computer says what stands on a button.
+    checker.configure({ rules: [{ id: 'label-content-name-mismatch', selector: 'button' }] });
+    const inThisTheme = await checker.run({
+      resultTypes: ['violations'],
+      runOnly: ['wcag2a', 'wcag2aa', 'wcag21a', 'wcag21aa', 'wcag22aa'],
+      rules: {
+        'aria-dialog-name': { enabled: true },
+        'label-content-name-mismatch': { enabled: true },
+      },
+    });
+    document.documentElement.classList.toggle('dark');
+    const inTheOther = await checker.run({
+      resultTypes: ['violations'],
+      runOnly: { type: 'rule', values: ['color-contrast'] },
+    });
+    return [...inThisTheme.violations, ...inTheOther.violations];
+  });
+  return violations.flatMap(({ nodes }) =>
+    nodes.map(({ html, failureSummary }) => `${place}: ${html} ${failureSummary}`),
+  );
+}
+
+/** Checks the page as it is, and with each of these buttons pressed. */
+async function checkPage(page: Page, buttons: readonly (string | RegExp)[]) {
+  // Half faded colours are nobody's fault.
+  await page.addStyleTag({
+    content: '*, ::before, ::after { transition: none !important; animation: none !important; }',
+  });
+  await page.evaluate(axe.source);
+  const faults = await findFaults(page, 'at first');
+  for (const name of buttons) {
+    await page.getByRole('button', { name, exact: true }).first().press('Enter');
+    faults.push(...(await findFaults(page, String(name))));
+    await page.keyboard.press('Escape');
+  }
+  expect(faults).toEqual([]);
+}
+
+test('everything in the windows can be read, is named and can be reached', async () => {
+  const panels = ['Scene', 'Cursor', 'Webcam', 'Captions', 'Settings', 'Extensions'];
+  const opened = ['Open projects', 'Feedback', 'Open presets', 'Export', '16:9', 'Crop Video'];
+  await checkPage(editor, [...panels, ...opened, 'Add Layer']);
+  for (const key of ['ArrowDown', 'z', 'a']) {
+    await editor.locator('[data-timeline]').press(key);
+    expect(await findFaults(editor, key)).toEqual([]);
+  }
+
+  await program.inPage('editor', 'quillaryBridge.quillary.openHome()');
+  const home = await program.openPage('home');
+  await home.getByRole('button', { name: 'About' }).waitFor();
+  await checkPage(home, [/About/]);
+
+  await program.inPage('home', 'quillaryBridge.quillary.showRecorder()');
+  const bar = await program.openPage('hud-overlay');
+  await bar.getByRole('button', { name: 'Record' }).waitFor();
+  await checkPage(bar, [
+    'Screen',
+    'Enable microphone',
+    'Enable webcam overlay',
+    /^Countdown/,
+    'More',
+  ]);
 });

@@ -92,7 +92,13 @@ function registerCountdown(
   ipc.handle('set-countdown-delay', (_, delay) =>
     save('Failed to save countdown delay:', () => file.change(() => ({ delay }))),
   );
-  ipc.handle('start-countdown', (_, seconds) => countdown.start(seconds));
+  ipc.handle('start-countdown', async (asker, seconds) => {
+    const hadKeys = asker.isFocused();
+    const result = await countdown.start(seconds);
+    // The countdown had them last, and would leave them to some other program.
+    if (result.cancelled && hadKeys) asker.focus();
+    return result;
+  });
   ipc.handle('cancel-countdown', () => {
     countdown.cancel();
     return { success: true };

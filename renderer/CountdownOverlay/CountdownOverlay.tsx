@@ -38,7 +38,7 @@ export default function CountdownOverlay() {
     <button
       type="button"
       onClick={cancel}
-      aria-label={say('launch.recording.cancelCountdown')}
+      aria-label={`${seconds} – ${say('launch.recording.cancelCountdown')}`}
       className="grid h-full w-full cursor-pointer place-items-center outline-none"
     >
       <span

@@ -1,10 +1,11 @@
 import { DotsSixVerticalIcon } from '@phosphor-icons/react';
 import { useEffect, useMemo, useRef } from 'react';
 import { findBridge } from '../../bridge/page';
+import { useScopedTranslation } from '../locales/i18n';
 import { ChangingFace } from './bar/ChangingFace';
 import { FinalizingNotice } from './bar/FinalizingNotice';
 import { IdleControls } from './bar/IdleControls';
-import { RecordingControls } from './bar/RecordingControls';
+import { nameState, RecordingControls } from './bar/RecordingControls';
 import { HudInteractionProvider } from './interaction/hudInteraction';
 import { useHudBarDrag } from './interaction/useHudBarDrag';
 import { useHudMousePassthrough } from './interaction/useHudMousePassthrough';
@@ -30,6 +31,7 @@ export function LaunchBar() {
   const controller = useRecordingController();
   const { recording, waitingForPicture, paused, webcamEnabled } = controller;
   const face = faceOf(controller);
+  const t = useScopedTranslation('launch');
   const settings = useHudSettings(controller.preparePermissions);
   const elapsed = useRecordingElapsed(recording && !waitingForPicture, paused);
   useRescuedRecordings();
@@ -132,6 +134,10 @@ export function LaunchBar() {
             </ChangingFace>
           </div>
         </div>
+        {/* Read out when it changes. */}
+        <p role="status" className="sr-only">
+          {face === 'recording' && t(`recording.${nameState(controller)}`)}
+        </p>
         {isPreviewShown && <WebcamPreview preview={webcamPreview} />}
         <MessageBox />
       </div>

@@ -1,5 +1,5 @@
 import { WarningCircleIcon } from '@phosphor-icons/react';
-import { useEffect } from 'react';
+import { useEffect, useRef } from 'react';
 import { useStore } from 'zustand';
 import { createStore } from 'zustand/vanilla';
 import { useScopedTranslation } from '../locales/i18n';
@@ -42,20 +42,29 @@ export function MessageBox() {
   const [message] = useStore(waiting);
   const interaction = useHudInteraction();
   const t = useScopedTranslation('launch');
+  const boxRef = useRef<HTMLDivElement>(null);
   useEffect(() => {
     if (!message) return;
     const dismiss = ({ key }: KeyboardEvent) => {
       if (key === 'Escape') message.close(false);
     };
     window.addEventListener('keydown', dismiss);
-    return () => window.removeEventListener('keydown', dismiss);
+    // On the message itself: a key that was meant for something else answers nothing.
+    const opener = document.activeElement;
+    boxRef.current?.focus();
+    return () => {
+      window.removeEventListener('keydown', dismiss);
+      if (opener instanceof HTMLElement) opener.focus();
+    };
   }, [message]);
   if (!message) return null;
   return (
     <div className="pointer-events-none absolute inset-x-0 bottom-27 flex justify-center">
       <div
+        ref={boxRef}
         role="alertdialog"
-        aria-describedby="message-text"
+        tabIndex={-1}
+        aria-labelledby="message-text"
         data-window-shape=""
         data-hud-interactive=""
         data-state="open"

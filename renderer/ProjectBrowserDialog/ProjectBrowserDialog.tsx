@@ -1,5 +1,5 @@
 import { FilmStripIcon } from '@phosphor-icons/react';
-import { type CSSProperties, type Ref, type RefObject, useEffect, useRef } from 'react';
+import { type ComponentProps, type RefObject, useEffect, useRef } from 'react';
 import type { ProjectLibraryEntry } from '../../bridge/records/projects';
 import { useI18n } from '../locales/i18n';
 import { Button } from '../ui/Button';
@@ -62,26 +62,23 @@ function Panel({
   onOpenProject,
   onImportFile,
   className,
-  style,
-}: PanelProps & { ref: Ref<HTMLDivElement>; className: string; style?: CSSProperties }) {
+  ...frame
+}: PanelProps & ComponentProps<'div'>) {
   const { t } = useI18n();
   return (
     <div
       ref={ref}
-      role="dialog"
-      tabIndex={-1}
-      aria-label={t('dialogs.projects.title')}
       className={classNames('flex flex-col text-ink outline-none', className)}
-      style={style}
+      {...frame}
     >
-      <header className="flex h-11 shrink-0 items-center justify-between pr-2 pl-3.5">
+      <div className="flex h-11 shrink-0 items-center justify-between pr-2 pl-3.5">
         <h2 className="text-base font-semibold">{t('dialogs.projects.title')}</h2>
         {onImportFile && (
           <Button variant="ghost" size="sm" onClick={onImportFile}>
             {t('dialogs.projects.import')}
           </Button>
         )}
-      </header>
+      </div>
       {entries.length === 0 ? (
         <p className="px-3.5 pt-5 pb-9 text-center text-base text-faint">
           {t('dialogs.projects.none')}
@@ -112,6 +109,7 @@ function FloatingPanel({
   Pick<ProjectBrowserDialogProps, 'anchorRef' | 'preferredDirection'> & {
     ref: RefObject<HTMLDivElement | null>;
   }) {
+  const { t } = useI18n();
   const place = usePanelPlace(ref, anchorRef, preferredDirection);
   useEffect(() => {
     const opener = document.activeElement;
@@ -126,6 +124,9 @@ function FloatingPanel({
   return (
     <Panel
       ref={ref}
+      role="dialog"
+      tabIndex={-1}
+      aria-label={t('dialogs.projects.title')}
       {...panel}
       className={classNames(
         floatingCard,

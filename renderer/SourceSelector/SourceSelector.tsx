@@ -5,6 +5,7 @@ import { findBridge } from '../../bridge/page';
 import { useHudInteraction } from '../HudWindow/interaction/hudInteraction';
 import { classNames } from '../ui/classNames';
 import { risingCard } from '../ui/floating';
+import { walkRows } from '../ui/walkRows';
 import { isScreenSource, isWindowSource, type PickerSource } from './captureSource';
 import { MarqueeText } from './MarqueeText';
 import { SourceSelectorContent } from './SourceSelectorContent';
@@ -72,6 +73,7 @@ export function SourceSelector(props: SourceSelectorProps) {
           data-hud-interactive=""
           data-window-shape=""
           onMouseEnter={onMouseEnter}
+          onKeyDown={walkRows}
           className={classNames(risingCard, 'w-80')}
         >
           <SourceSelectorContent

@@ -1,6 +1,7 @@
 import { type ReactNode, type RefObject, useLayoutEffect, useRef, useState } from 'react';
 import { HexAlphaColorPicker, HexColorInput, HexColorPicker } from 'react-colorful';
 import { useI18n } from '../locales/i18n';
+import { Choice, ChoiceGroup, chosenRing } from './ChoiceGroup';
 import { classNames } from './classNames';
 import { Popover } from './Popover';
 
@@ -43,19 +44,22 @@ export function ColorPicker({ value, onChange, alpha, label, swatches }: ColorPi
     <div ref={ref} className="color-picker flex w-52 flex-col gap-3">
       <Picker color={value} onChange={onChange} />
       {swatches && (
-        <div className="grid grid-cols-8 justify-between gap-y-1.5">
+        <ChoiceGroup
+          label={label}
+          value={swatches.find((swatch) => swatch.toLowerCase() === value.toLowerCase()) ?? ''}
+          onChange={onChange}
+          className="grid grid-cols-8 justify-between gap-y-1.5"
+        >
           {swatches.map((swatch) => (
-            <button
+            <Choice
               key={swatch}
-              type="button"
-              aria-label={swatch}
-              aria-pressed={swatch.toLowerCase() === value.toLowerCase()}
-              onClick={() => onChange(swatch)}
-              className="size-5 justify-self-center rounded-full shadow-[inset_0_0_0_1px_var(--line-strong)] outline-offset-1 transition-transform hover:scale-110 aria-pressed:outline-2 aria-pressed:outline-accent"
+              value={swatch}
+              name={swatch}
+              className={`size-5 justify-self-center rounded-full shadow-[inset_0_0_0_1px_var(--line-strong)] transition-transform hover:scale-110 ${chosenRing}`}
               style={{ background: swatch }}
             />
           ))}
-        </div>
+        </ChoiceGroup>
       )}
       <HexColorInput
         prefixed

@@ -1,6 +1,6 @@
 import { CheckIcon } from '@phosphor-icons/react';
 import { DropdownMenu as Primitive } from 'radix-ui';
-import type { ReactElement, ReactNode } from 'react';
+import { type ReactElement, type ReactNode, useRef } from 'react';
 import { classNames } from './classNames';
 import { floatingCard, menuRow } from './floating';
 import { Keys } from './Keys';
@@ -14,7 +14,7 @@ export interface DropdownMenuProps {
   onOpenChange?(open: boolean): void;
   side?: 'top' | 'right' | 'bottom' | 'left';
   align?: 'start' | 'center' | 'end';
-  /** Where the focus goes once the menu has closed; to the trigger without it, or when it answers null. */
+  /** Where the focus goes after a choice; to the trigger without it, or when it answers null. */
   findNextFocus?(): HTMLElement | null;
   className?: string;
 }
@@ -29,8 +29,10 @@ export function DropdownMenu({
   findNextFocus,
   className,
 }: DropdownMenuProps) {
+  const hasChosen = useRef(false);
   return (
-    <Primitive.Root open={open} onOpenChange={onOpenChange}>
+    // Not modal: the page behind it would be hidden from screen readers, but not from the keys.
+    <Primitive.Root open={open} onOpenChange={onOpenChange} modal={false}>
       <Primitive.Trigger asChild>{trigger}</Primitive.Trigger>
       <Primitive.Portal>
         <Primitive.Content
@@ -38,8 +40,13 @@ export function DropdownMenu({
           align={align}
           sideOffset={6}
           collisionPadding={8}
+          // A key that chooses an item clicks it, too.
+          onClick={() => {
+            hasChosen.current = true;
+          }}
           onCloseAutoFocus={(event) => {
-            const next = findNextFocus?.();
+            const next = hasChosen.current ? findNextFocus?.() : null;
+            hasChosen.current = false;
             if (!next) return;
             event.preventDefault();
             next.focus();

@@ -1,5 +1,5 @@
-import { ToggleGroup } from 'radix-ui';
 import type { ReactNode } from 'react';
+import { Choice, ChoiceGroup } from './ChoiceGroup';
 import { classNames } from './classNames';
 
 export interface SegmentedControlProps<Value extends string> {
@@ -45,13 +45,11 @@ export function SegmentedControl<Value extends string>({
 }: SegmentedControlProps<Value>) {
   const chosen = options.findIndex((option) => option.value === value);
   return (
-    <ToggleGroup.Root
-      type="single"
-      aria-label={label}
+    <ChoiceGroup
+      label={label}
       value={value}
       disabled={disabled}
-      // Pressing the chosen one again would choose none.
-      onValueChange={(next) => next && onChange(next as Value)}
+      onChange={onChange}
       className={classNames(
         'relative flex w-full gap-0.5 rounded-control bg-control p-0.5 data-disabled:opacity-45',
         className,
@@ -59,16 +57,16 @@ export function SegmentedControl<Value extends string>({
     >
       {chosen >= 0 && <Highlight index={chosen} count={options.length} />}
       {options.map((option) => (
-        <ToggleGroup.Item
+        <Choice
           key={option.value}
           value={option.value}
           disabled={option.disabled}
-          aria-label={option.name}
+          name={option.name}
           className="relative flex min-h-7 min-w-0 flex-1 flex-col items-center justify-center gap-0.5 rounded-[6px] px-2 py-1 text-sm font-medium text-muted transition-colors hover:text-ink disabled:opacity-45 data-[state=on]:text-ink"
         >
           {option.label}
-        </ToggleGroup.Item>
+        </Choice>
       ))}
-    </ToggleGroup.Root>
+    </ChoiceGroup>
   );
 }

@@ -59,7 +59,7 @@ export function SliderField({
       </Primitive.Track>
       <Primitive.Thumb
         aria-label={label}
-        aria-valuetext={formatValue(value)}
+        aria-valuetext={formatValue(value) || undefined}
         // Two ticks, so that no letter is lost behind it.
         className="block h-6 w-[3px] bg-[linear-gradient(currentColor_5px,transparent_5px_calc(100%-5px),currentColor_0)] text-ink/65 outline-none transition-colors group-hover:text-accent-text group-active:text-accent-text"
       />

@@ -10,7 +10,7 @@ import type { DocumentContext } from './documentContext';
 import { continueRegionNumbers } from './editorHistory';
 import { buildPersistedEditorState } from './projectSnapshot';
 import type { SourceSession } from './sourceSession';
-import type { TimelineValues } from './timelineStore';
+import { NO_SELECTION } from './timelineStore';
 
 /** A recording or video to open as a new document. */
 export interface BareSource {
@@ -32,13 +32,6 @@ export interface DocumentOpener {
   /** Empties the document for a new source; the look stays. */
   resetSourceScopedEditorState(): void;
 }
-
-const NO_SELECTIONS = {
-  selectedZoomId: null,
-  selectedClipId: null,
-  selectedAnnotationId: null,
-  selectedAudioId: null,
-} satisfies Partial<TimelineValues>;
 
 /** `onOpened` is called in the step that shows the new document. */
 export function createDocumentOpener(
@@ -95,8 +88,7 @@ export function createDocumentOpener(
       defaultSourceAudioTrackSettings: {},
       hasClipSourceAudio: false,
       autoCaptionSettings: { ...autoCaptionSettings, enabled: false },
-      ...NO_SELECTIONS,
-      selectedCaptionId: null,
+      ...NO_SELECTION,
     }));
     const cells = ui.getState();
     cells.clipInitializedRef.current = false;
@@ -118,7 +110,7 @@ export function createDocumentOpener(
       ...pickFields(state, APPEARANCE_FIELDS),
       zoomMotionBlurTuning: state.zoomMotionBlurTuning,
     });
-    timeline.setState({ ...pickFields(state, TIMELINE_FIELDS), ...NO_SELECTIONS });
+    timeline.setState({ ...pickFields(state, TIMELINE_FIELDS), ...NO_SELECTION });
     exportSettings.setState(pickFields(state, EXPORT_FIELDS));
     ui.setState({ aspectRatio: state.aspectRatio });
     const cells = ui.getState();

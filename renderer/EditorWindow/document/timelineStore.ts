@@ -35,6 +35,15 @@ export interface TimelineValues extends EditorRegions {
   autoCaptionSettings: AutoCaptionSettings;
 }
 
+/** Goes before each new selection: what is lit is what the keys and the settings are about. */
+export const NO_SELECTION = {
+  selectedZoomId: null,
+  selectedClipId: null,
+  selectedAnnotationId: null,
+  selectedAudioId: null,
+  selectedCaptionId: null,
+} satisfies Partial<TimelineValues>;
+
 export type TimelineState = ValueState<TimelineValues>;
 
 export function createTimelineStore(): StoreApi<TimelineState> {
@@ -48,11 +57,7 @@ export function createTimelineStore(): StoreApi<TimelineState> {
     autoCaptions: [],
     cursorTelemetry: [],
     cursorTelemetrySourcePath: null,
-    selectedZoomId: null,
-    selectedClipId: null,
-    selectedAnnotationId: null,
-    selectedAudioId: null,
-    selectedCaptionId: null,
+    ...NO_SELECTION,
     sourceAudioTrackSettingsByClip: {},
     defaultSourceAudioTrackSettings: {},
     sourceAudioFallbackRefreshKey: 0,

@@ -8,6 +8,7 @@ import type {
   FigureData,
 } from '../../project/types';
 import type { EditorStores } from '../document/editorStores';
+import { NO_SELECTION } from '../document/timelineStore';
 import {
   changeAnnotationContent,
   changeAnnotationType,
@@ -33,8 +34,8 @@ export function createAnnotationCommands({ timeline, ui }: Pick<EditorStores, 't
       );
       timeline.setState(({ annotationRegions }) => ({
         annotationRegions: [...annotationRegions, annotation],
+        ...NO_SELECTION,
         selectedAnnotationId: annotation.id,
-        selectedZoomId: null,
       }));
     },
     handleAnnotationSpanChange(id: string, span: TimelineSpan, trackIndex?: number) {

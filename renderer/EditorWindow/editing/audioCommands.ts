@@ -2,6 +2,7 @@ import type { TimelineSpan } from '../../mediaTiming/TimelineSpan';
 import { clamp } from '../../project/clamp';
 import type { AudioRegion } from '../../project/types';
 import type { EditorStores } from '../document/editorStores';
+import { NO_SELECTION } from '../document/timelineStore';
 import { changeRegion, changeSpanAndTrack, createAudioRegion, removeRegion } from './regionEdits';
 
 export function createAudioCommands({ timeline, ui }: Pick<EditorStores, 'timeline' | 'ui'>) {
@@ -17,12 +18,7 @@ export function createAudioCommands({ timeline, ui }: Pick<EditorStores, 'timeli
       timeline.setState({ selectedAudioId: null });
       return;
     }
-    timeline.setState({
-      selectedAudioId: id,
-      selectedZoomId: null,
-      selectedAnnotationId: null,
-      selectedCaptionId: null,
-    });
+    timeline.setState({ ...NO_SELECTION, selectedAudioId: id });
     ui.getState().setActiveEffectSection('audio');
   };
 

@@ -3,6 +3,7 @@ import type { CaptionCue, Span } from '../../project/types';
 import { CAPTION_TRANSITION_MS } from '../../scene/captions/layoutCaptions';
 import type { EditorStores } from '../document/editorStores';
 import type { TimelineProjection } from '../document/timelineProjection';
+import { NO_SELECTION } from '../document/timelineStore';
 import {
   createCaptionId,
   editCueText,
@@ -31,13 +32,7 @@ export function createCaptionCommands(
   };
 
   const showCaption = (id: string) => {
-    timeline.setState({
-      selectedCaptionId: id,
-      selectedZoomId: null,
-      selectedClipId: null,
-      selectedAnnotationId: null,
-      selectedAudioId: null,
-    });
+    timeline.setState({ ...NO_SELECTION, selectedCaptionId: id });
     ui.getState().setActiveEffectSection('caption');
   };
 

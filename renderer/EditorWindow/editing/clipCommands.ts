@@ -3,6 +3,7 @@ import type { TimelineSpan } from '../../mediaTiming/TimelineSpan';
 import type { ClipRegion } from '../../project/types';
 import type { Notify } from '../document/documentContext';
 import type { EditorStores } from '../document/editorStores';
+import { NO_SELECTION } from '../document/timelineStore';
 import {
   type ClipEditLists,
   changeClipSpan,
@@ -27,11 +28,8 @@ export function createClipCommands(
   const selectOnly = (id: string, lists: Partial<ClipEditLists> = {}) => {
     timeline.setState({
       ...lists,
+      ...NO_SELECTION,
       selectedClipId: id,
-      selectedZoomId: null,
-      selectedAnnotationId: null,
-      selectedAudioId: null,
-      selectedCaptionId: null,
     });
     ui.getState().setActiveEffectSection('clip');
   };

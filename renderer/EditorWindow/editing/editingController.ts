@@ -3,6 +3,7 @@ import type { Notify } from '../document/documentContext';
 import type { EditorStores } from '../document/editorStores';
 import type { ProjectController } from '../document/projectController';
 import { createTimelineProjection, type TimelineProjection } from '../document/timelineProjection';
+import { NO_SELECTION } from '../document/timelineStore';
 import {
   createSourceAudioPreview,
   type SourceAudioPreview,
@@ -84,12 +85,7 @@ export function createEditingController({
       addAudio: audioCommands.handleAudioAdded,
     }),
     handleSelectAnnotation(id) {
-      timeline.setState({
-        selectedAnnotationId: id,
-        ...(id === null
-          ? {}
-          : { selectedZoomId: null, selectedAudioId: null, selectedCaptionId: null }),
-      });
+      timeline.setState({ ...(id !== null && NO_SELECTION), selectedAnnotationId: id });
     },
     handleAutoSuggestZoomsConsumed: () => ui.getState().setAutoSuggestZoomsTrigger(0),
     connect() {

@@ -8,6 +8,15 @@ export function leaveSection({ ui }: Pick<EditorStores, 'ui'>, section: EditorSe
   ui.getState().setActiveEffectSection((shown) => (shown === section ? 'scene' : shown));
 }
 
+const SECTIONS_OF_SELECTION: readonly EditorSection[] = ['zoom', 'clip', 'audio', 'caption'];
+
+/** Shows the settings of what is selected now in place of those of what was; others stay open. */
+export function followSelection({ ui }: Pick<EditorStores, 'ui'>, section: EditorSection): void {
+  ui.getState().setActiveEffectSection((shown) =>
+    SECTIONS_OF_SELECTION.includes(shown) ? section : shown,
+  );
+}
+
 /** Drops the selection of a region that is gone, after an undo or a load; returns the way to stop. */
 export function dropLostSelections({ timeline }: Pick<EditorStores, 'timeline'>): () => void {
   const keep = (id: string | null, regions: readonly { id: string }[]) =>

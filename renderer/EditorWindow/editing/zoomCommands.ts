@@ -2,8 +2,9 @@ import type { TimelineSpan } from '../../mediaTiming/TimelineSpan';
 import type { ZoomDepth, ZoomFocus, ZoomMode } from '../../project/types';
 import { clampZoomFocus } from '../../project/zoomDefaults';
 import type { EditorStores } from '../document/editorStores';
+import { NO_SELECTION } from '../document/timelineStore';
 import { changeRegion, changeSpan, createZoom, removeRegion } from './regionEdits';
-import { leaveSection } from './selection';
+import { followSelection, leaveSection } from './selection';
 
 export function createZoomCommands({
   timeline,
@@ -40,21 +41,13 @@ export function createZoomCommands({
         leaveSection({ ui }, 'zoom');
         return;
       }
-      timeline.setState({
-        selectedZoomId: id,
-        selectedAnnotationId: null,
-        selectedAudioId: null,
-        selectedCaptionId: null,
-      });
+      timeline.setState({ ...NO_SELECTION, selectedZoomId: id });
       ui.getState().setActiveEffectSection('zoom');
     },
     handleZoomAdded(span: TimelineSpan) {
       const { id } = addZoom(span, { cx: 0.5, cy: 0.5 });
-      timeline.setState({
-        selectedZoomId: id,
-        selectedAnnotationId: null,
-        selectedCaptionId: null,
-      });
+      timeline.setState({ ...NO_SELECTION, selectedZoomId: id });
+      followSelection({ ui }, 'zoom');
     },
     handleZoomSuggested(span: TimelineSpan, focus: ZoomFocus) {
       addZoom(span, focus);

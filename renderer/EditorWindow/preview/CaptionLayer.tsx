@@ -136,7 +136,7 @@ function CaptionText({ box, backgroundOpacity, onEdit }: CaptionTextProps) {
     <button
       type="button"
       data-caption
-      aria-label={t('settings.captions.editCurrent')}
+      aria-label={`${t('settings.captions.editCurrent')}: ${layout.editTarget.text}`}
       className="pointer-events-auto cursor-text text-center"
       style={style}
       onPointerDown={(event) => event.stopPropagation()}

@@ -1,5 +1,5 @@
-import { ToggleGroup } from 'radix-ui';
 import type { ReactNode } from 'react';
+import { Choice, ChoiceGroup } from '../../ui/ChoiceGroup';
 
 export interface ChoiceTilesProps<Value extends string> {
   /** Accessible name of the group. */
@@ -17,25 +17,18 @@ export function ChoiceTiles<Value extends string>({
   onChange,
 }: ChoiceTilesProps<Value>) {
   return (
-    <ToggleGroup.Root
-      type="single"
-      aria-label={label}
-      value={value}
-      // Pressing the chosen one again would choose none.
-      onValueChange={(next) => next && onChange(next as Value)}
-      className="grid grid-cols-4 gap-2"
-    >
+    <ChoiceGroup label={label} value={value} onChange={onChange} className="grid grid-cols-4 gap-2">
       {options.map(({ value: option, name, description, picture }) => (
-        <ToggleGroup.Item
+        <Choice
           key={option}
           value={option}
-          aria-label={name}
+          name={name}
           title={description ? `${name} - ${description}` : name}
           className="grid aspect-square place-items-center overflow-hidden rounded-[10px] bg-control transition-[background-color,box-shadow] hover:bg-control-hover data-[state=on]:bg-accent-soft data-[state=on]:shadow-[inset_0_0_0_1.5px_var(--accent)]"
         >
           {picture}
-        </ToggleGroup.Item>
+        </Choice>
       ))}
-    </ToggleGroup.Root>
+    </ChoiceGroup>
   );
 }

@@ -1,6 +1,6 @@
 import { useI18n } from '../../locales/i18n';
 import { sayTimes } from '../../locales/say';
-import { classNames } from '../../ui/classNames';
+import { Choice, ChoiceGroup } from '../../ui/ChoiceGroup';
 import { SwitchField } from '../../ui/Switch';
 import { useTimelineState } from '../document/EditorStoresProvider';
 import type { SourceAudioTrackMeta } from '../document/timelineStore';
@@ -13,26 +13,25 @@ const SPEEDS = [0.25, 0.5, 0.75, 1, 1.25, 1.5, 2, 2.5, 3, 4, 5, 8, 10, 15, 20, 3
 function SpeedChoice({ speed }: { speed: number | undefined }) {
   const { t } = useI18n();
   const { handleClipSpeedChange } = useEditingController().clipCommands;
+  const title = t('settings.speed.label');
   return (
-    <SettingsBlock title={t('settings.speed.label')}>
-      <div className="grid grid-cols-4 gap-1.5">
+    <SettingsBlock title={title}>
+      <ChoiceGroup
+        label={title}
+        value={speed === undefined ? '' : String(speed)}
+        onChange={(next) => handleClipSpeedChange(Number(next))}
+        className="grid grid-cols-4 gap-1.5"
+      >
         {SPEEDS.map((each) => (
-          <button
+          <Choice
             key={each}
-            type="button"
-            aria-pressed={each === speed}
-            onClick={() => handleClipSpeedChange(each)}
-            className={classNames(
-              'h-8 rounded-control text-sm font-medium tabular-nums transition-colors',
-              each === speed
-                ? 'bg-accent text-accent-ink shadow-button'
-                : 'bg-control text-muted hover:bg-control-hover hover:text-ink',
-            )}
+            value={String(each)}
+            className="h-8 rounded-control bg-control text-sm font-medium text-muted tabular-nums transition-colors not-data-[state=on]:hover:bg-control-hover not-data-[state=on]:hover:text-ink data-[state=on]:bg-accent data-[state=on]:text-accent-ink data-[state=on]:shadow-button"
           >
             {sayTimes(each)}
-          </button>
+          </Choice>
         ))}
-      </div>
+      </ChoiceGroup>
     </SettingsBlock>
   );
 }

@@ -16,6 +16,7 @@ import { CaptionsSection } from './captions/CaptionsSection';
 import { GeneralSettingsSection } from './GeneralSettingsSection';
 import { SceneSection } from './scene/SceneSection';
 import { StoredPreferencesContext } from './storedPreferences';
+import { useDeletion } from './useDeletion';
 import { WebcamSection } from './webcam/WebcamSection';
 import { ZoomSection } from './ZoomSection';
 
@@ -41,6 +42,7 @@ interface Deletion {
 function DeleteButton({ section }: { section: EditorSection }) {
   const { t } = useI18n();
   const { clipCommands, zoomCommands, audioCommands } = useEditingController();
+  const deleteThenLeave = useDeletion();
   const clipId = useTimelineState((state) => state.selectedClipId);
   const zoomId = useTimelineState((state) => state.selectedZoomId);
   const audioId = useTimelineState((state) => state.selectedAudioId);
@@ -70,7 +72,7 @@ function DeleteButton({ section }: { section: EditorSection }) {
         variant="danger"
         icon={<TrashIcon size={16} />}
         className="w-full"
-        onClick={() => remove(id)}
+        onClick={() => deleteThenLeave(() => remove(id))}
       >
         {label}
       </Button>

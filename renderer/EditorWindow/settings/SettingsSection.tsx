@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useId } from 'react';
 import { useI18n } from '../../locales/i18n';
 
 export interface SettingsSectionProps {
@@ -11,21 +11,23 @@ export interface SettingsSectionProps {
   children?: ReactNode;
 }
 
-function TextButton({ onClick, children }: { onClick(): void; children: ReactNode }) {
-  return (
-    <button
-      type="button"
-      onClick={onClick}
-      className="rounded-tag px-1 text-sm text-accent-text transition-colors hover:text-ink"
-    >
-      {children}
-    </button>
-  );
-}
-
-function Reset({ onReset }: Pick<SettingsSectionProps, 'onReset'>) {
+/** There are several in a panel: its name tells what it resets. */
+function Reset({ onReset, titleId }: Pick<SettingsSectionProps, 'onReset'> & { titleId: string }) {
   const { t } = useI18n();
-  return onReset && <TextButton onClick={onReset}>{t('common.actions.reset')}</TextButton>;
+  const id = useId();
+  return (
+    onReset && (
+      <button
+        id={id}
+        type="button"
+        aria-labelledby={`${id} ${titleId}`}
+        onClick={onReset}
+        className="rounded-tag px-1 text-sm text-accent-text transition-colors hover:text-ink"
+      >
+        {t('common.actions.reset')}
+      </button>
+    )
+  );
 }
 
 /** Settings that belong together, under a heading. */
@@ -36,16 +38,22 @@ export function SettingsSection({
   onReset,
   children,
 }: SettingsSectionProps) {
+  const titleId = useId();
   return (
-    <section className="flex flex-col gap-2 border-b border-line px-4 py-3.5 last:border-b-0">
+    <section
+      aria-labelledby={titleId}
+      className="flex flex-col gap-2 border-b border-line px-4 py-3.5 last:border-b-0"
+    >
       <header className="flex min-h-6 items-center gap-2">
-        <h2 className="text-base font-semibold">{title}</h2>
+        <h2 id={titleId} className="text-base font-semibold">
+          {title}
+        </h2>
         {badge && (
           <span className="rounded-tag bg-accent-soft px-1.5 text-xs font-medium text-accent-text tabular-nums">
             {badge}
           </span>
         )}
-        <Reset onReset={onReset} />
+        <Reset onReset={onReset} titleId={titleId} />
         <span className="grow" />
         {actions}
       </header>
@@ -61,16 +69,19 @@ export function SettingsBlock({
   onReset,
   children,
 }: Omit<SettingsSectionProps, 'badge'>) {
+  const titleId = useId();
   return (
-    <div className="mt-1.5 flex flex-col gap-2">
+    <section aria-labelledby={titleId} className="mt-1.5 flex flex-col gap-2">
       <header className="flex min-h-5 items-center gap-2">
-        <h3 className="text-sm font-medium text-muted">{title}</h3>
-        <Reset onReset={onReset} />
+        <h3 id={titleId} className="text-sm font-medium text-muted">
+          {title}
+        </h3>
+        <Reset onReset={onReset} titleId={titleId} />
         <span className="grow" />
         {actions}
       </header>
       {children}
-    </div>
+    </section>
   );
 }
 

@@ -1,4 +1,5 @@
 import { PlusIcon, ProhibitIcon } from '@phosphor-icons/react';
+import { Choice, ChoiceGroup, chosenRing } from '../../ui/ChoiceGroup';
 import { ColorPicker } from '../../ui/ColorPicker';
 import { classNames } from '../../ui/classNames';
 import { Popover } from '../../ui/Popover';
@@ -17,8 +18,9 @@ export interface SwatchRowProps {
   none?: { name: string; onChoose(): void };
 }
 
-const swatch =
-  'size-5.5 shrink-0 rounded-full shadow-[inset_0_0_0_1px_var(--line-strong)] outline-offset-2 transition-transform hover:scale-110 aria-pressed:outline-2 aria-pressed:outline-accent';
+const swatch = `size-6 shrink-0 rounded-full shadow-[inset_0_0_0_1px_var(--line-strong)] transition-transform hover:scale-110 ${chosenRing}`;
+/** A group's value can't be empty. */
+const NONE = 'none';
 
 /** A few colours at hand, and any other behind the last one. */
 export function SwatchRow({
@@ -35,26 +37,27 @@ export function SwatchRow({
   return (
     <div className="flex flex-col gap-2 py-1">
       <span className="text-sm text-muted">{label}</span>
-      <div className={classNames('flex', none ? 'gap-3' : 'justify-between')}>
+      <ChoiceGroup
+        label={label}
+        value={chosen || NONE}
+        onChange={(next) => (next === NONE ? none?.onChoose() : onChange(next))}
+        className={classNames('flex', none ? 'gap-3' : 'justify-between')}
+      >
         {none && (
-          <button
-            type="button"
+          <Choice
+            value={NONE}
             title={none.name}
-            aria-label={none.name}
-            aria-pressed={chosen === ''}
-            onClick={none.onChoose}
+            name={none.name}
             className={`${swatch} grid place-items-center bg-control text-muted`}
           >
             <ProhibitIcon size={16} />
-          </button>
+          </Choice>
         )}
         {colors.map((color) => (
-          <button
+          <Choice
             key={color}
-            type="button"
-            aria-label={`${colorName} ${color}`}
-            aria-pressed={color === chosen}
-            onClick={() => onChange(color)}
+            value={color}
+            name={`${colorName} ${color}`}
             className={swatch}
             style={{ background: color }}
           />
@@ -76,7 +79,7 @@ export function SwatchRow({
         >
           <ColorPicker label={pickerName} value={value || '#2563EB'} onChange={onChange} />
         </Popover>
-      </div>
+      </ChoiceGroup>
     </div>
   );
 }

@@ -72,7 +72,7 @@ export function IdleControls(props: IdleControlsProps) {
       <RecordButton
         label={t('recording.record')}
         shape="dot"
-        disabled={props.controller.countdownActive}
+        isWaiting={props.controller.countdownActive}
         onClick={record}
       />
       <HudButton

@@ -4,19 +4,29 @@ export interface RecordButtonProps extends ComponentProps<'button'> {
   label: string;
   /** A dot to start, a square to stop. */
   shape: 'dot' | 'square';
+  /** Presses do nothing for a while; it keeps the focus meanwhile. */
+  isWaiting?: boolean;
 }
 
-export function RecordButton({ label, shape, ...rest }: RecordButtonProps) {
+export function RecordButton({
+  label,
+  shape,
+  isWaiting = false,
+  onClick,
+  ...rest
+}: RecordButtonProps) {
   return (
     <button
       type="button"
       title={label}
       aria-label={label}
-      className="group/record mx-1 grid size-[46px] shrink-0 place-items-center rounded-full bg-linear-to-b from-record-hover to-record shadow-[inset_0_1px_0_oklch(1_0_0/0.3),0_0_0_4px_color-mix(in_oklab,var(--record)_18%,transparent)] transition-[transform,box-shadow,opacity] hover:not-disabled:shadow-[inset_0_1px_0_oklch(1_0_0/0.3),0_0_0_5px_color-mix(in_oklab,var(--record)_32%,transparent)] active:not-disabled:scale-95 disabled:opacity-40"
+      aria-disabled={isWaiting}
+      onClick={isWaiting ? undefined : onClick}
+      className="group/record mx-1 grid size-[46px] shrink-0 place-items-center rounded-full bg-linear-to-b from-record-hover to-record shadow-[inset_0_1px_0_oklch(1_0_0/0.3),0_0_0_4px_color-mix(in_oklab,var(--record)_18%,transparent)] transition-[transform,box-shadow,opacity] not-aria-disabled:hover:shadow-[inset_0_1px_0_oklch(1_0_0/0.3),0_0_0_5px_color-mix(in_oklab,var(--record)_32%,transparent)] not-aria-disabled:active:scale-95 aria-disabled:opacity-40"
       {...rest}
     >
       <span
-        className={`bg-white transition-transform group-hover/record:scale-110 ${shape === 'dot' ? 'size-4 rounded-full' : 'size-3.5 rounded-[4px]'}`}
+        className={`bg-white transition-transform group-not-aria-disabled/record:group-hover/record:scale-110 ${shape === 'dot' ? 'size-4 rounded-full' : 'size-3.5 rounded-[4px]'}`}
       />
     </button>
   );

@@ -25,11 +25,19 @@ export interface RecordingControlsProps {
   liveTranscript: string;
 }
 
+export function nameState({
+  waitingForPicture,
+  paused,
+}: Pick<RecordingControlsProps, 'waitingForPicture' | 'paused'>) {
+  if (waitingForPicture) return 'waiting';
+  return paused ? 'paused' : 'rec';
+}
+
 export function RecordingControls(props: RecordingControlsProps) {
   const { waitingForPicture, paused, microphoneEnabled, liveTranscript } = props;
   const t = useScopedTranslation('launch');
-  const isRunning = !waitingForPicture && !paused;
-  const state = waitingForPicture ? 'waiting' : paused ? 'paused' : 'rec';
+  const state = nameState(props);
+  const isRunning = state === 'rec';
   return (
     <>
       <span

@@ -3,6 +3,7 @@ import { type ReactElement, type ReactNode, useId } from 'react';
 import { classNames } from '../../ui/classNames';
 import { risingCard } from '../../ui/floating';
 import { ScrollArea } from '../../ui/ScrollArea';
+import { walkRows } from '../../ui/walkRows';
 import { useHudInteraction } from '../interaction/hudInteraction';
 
 export const aboveBar = {
@@ -45,6 +46,7 @@ export function LaunchPopover({
           data-hud-interactive=""
           data-window-shape=""
           onMouseEnter={onMouseEnter}
+          onKeyDown={walkRows}
           className={classNames(risingCard, 'flex w-75 flex-col')}
         >
           <ScrollArea viewportClassName="max-h-100">

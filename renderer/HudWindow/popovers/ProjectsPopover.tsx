@@ -1,6 +1,7 @@
 import { Popover } from 'radix-ui';
 import { lazy, type ReactElement, Suspense } from 'react';
 import type { ProjectLibraryEntry } from '../../../bridge/records/projects';
+import { useI18n } from '../../locales/i18n';
 import { risingCard } from '../../ui/floating';
 import { useHudInteraction } from '../interaction/hudInteraction';
 import { aboveBar } from './LaunchPopover';
@@ -16,6 +17,7 @@ export interface ProjectsPopoverProps {
 }
 
 export function ProjectsPopover({ trigger, entries, onOpenProject }: ProjectsPopoverProps) {
+  const { t } = useI18n();
   const { onMouseEnter } = useHudInteraction();
   const { open, onOpenChange, close } = useLaunchPopover('projects');
   return (
@@ -24,6 +26,7 @@ export function ProjectsPopover({ trigger, entries, onOpenProject }: ProjectsPop
       <Popover.Portal>
         <Popover.Content
           {...aboveBar}
+          aria-label={t('dialogs.projects.title')}
           data-hud-interactive=""
           data-window-shape=""
           onMouseEnter={onMouseEnter}

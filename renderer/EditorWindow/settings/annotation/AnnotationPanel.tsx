@@ -7,6 +7,7 @@ import { ScrollArea } from '../../../ui/ScrollArea';
 import { SegmentedControl } from '../../../ui/SegmentedControl';
 import { useEditingController } from '../../editor/EditorProvider';
 import { SettingsSection } from '../SettingsSection';
+import { useDeletion } from '../useDeletion';
 import type { AnnotationControlsProps } from './AnnotationControlsProps';
 import { ArrowControls } from './ArrowControls';
 import { BlurControls } from './BlurControls';
@@ -24,6 +25,7 @@ const controls: Record<AnnotationType, ComponentType<AnnotationControlsProps>> =
 export function AnnotationPanel({ annotation }: AnnotationControlsProps) {
   const { t } = useI18n();
   const { annotationCommands } = useEditingController();
+  const deleteThenLeave = useDeletion();
   const say = (key: MessageKeyUnder<'editor.annotations'>) => t(`editor.annotations.${key}`);
   const type = (icon: ReactNode, text: string) => (
     <>
@@ -67,7 +69,9 @@ export function AnnotationPanel({ annotation }: AnnotationControlsProps) {
           variant="danger"
           icon={<TrashIcon size={16} />}
           className="w-full"
-          onClick={() => annotationCommands.handleAnnotationDelete(annotation.id)}
+          onClick={() =>
+            deleteThenLeave(() => annotationCommands.handleAnnotationDelete(annotation.id))
+          }
         >
           {say('deleteAnnotation')}
         </Button>

@@ -8,6 +8,7 @@ import { Button } from '../../../ui/Button';
 import { TextArea, TextField } from '../../../ui/TextField';
 import { useEditorStores } from '../../document/EditorStoresProvider';
 import { useEditingController } from '../../editor/EditorProvider';
+import { useDeletion } from '../useDeletion';
 import { parseCueTime } from './cueTime';
 
 function leaveOnEnter(event: KeyboardEvent<HTMLElement>): void {
@@ -90,6 +91,7 @@ export function CaptionCueEditor({ cue, nextId }: { cue: CaptionCue; nextId: str
   const { t } = useI18n();
   const { ui } = useEditorStores();
   const { captionCommands } = useEditingController();
+  const deleteThenLeave = useDeletion();
   const split = () => {
     const playheadMs = Math.round(1000 * ui.getState().currentTime);
     captionCommands.handleCaptionSplit(cue.id, clamp(playheadMs, cue.startMs, cue.endMs));
@@ -113,7 +115,7 @@ export function CaptionCueEditor({ cue, nextId }: { cue: CaptionCue; nextId: str
         <Button
           variant="danger"
           icon={<TrashIcon size={16} />}
-          onClick={() => captionCommands.handleCaptionDelete(cue.id)}
+          onClick={() => deleteThenLeave(() => captionCommands.handleCaptionDelete(cue.id))}
         >
           {t('settings.captions.editor.delete')}
         </Button>

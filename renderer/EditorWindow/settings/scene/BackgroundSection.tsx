@@ -5,6 +5,7 @@ import { useI18n } from '../../../locales/i18n';
 import { sayNumber } from '../../../locales/say';
 import { isVideoWallpaper } from '../../../project/wallpapers';
 import { Button } from '../../../ui/Button';
+import { ChoiceGroup, chosenRing } from '../../../ui/ChoiceGroup';
 import { ColorPicker } from '../../../ui/ColorPicker';
 import { Popover } from '../../../ui/Popover';
 import { SegmentedControl } from '../../../ui/SegmentedControl';
@@ -36,8 +37,19 @@ function useWallpaper() {
   return [useAppearanceState((state) => state.wallpaper), setWallpaper] as const;
 }
 
-function Tiles({ children }: { children: ReactNode }) {
-  return <div className="grid grid-cols-8 gap-1.5">{children}</div>;
+function Tiles({ chosen, children }: { chosen: string; children: ReactNode }) {
+  const { t } = useI18n();
+  const [, choose] = useWallpaper();
+  return (
+    <ChoiceGroup
+      label={t('settings.background.title')}
+      value={chosen}
+      onChange={choose}
+      className="grid grid-cols-8 gap-1.5"
+    >
+      {children}
+    </ChoiceGroup>
+  );
 }
 
 function getFileName(path: string): string {
@@ -53,18 +65,19 @@ function WallpaperChoice({
   kind: 'image' | 'video';
 }) {
   const { t } = useI18n();
-  const [chosen, choose] = useWallpaper();
+  const [chosen] = useWallpaper();
+  const shipped = wallpapers.catalogue.find(({ publicPath }) =>
+    isSameWallpaper(publicPath, chosen),
+  );
   const isShown = (wallpaper: string) => kind === 'image' || isVideoWallpaper(wallpaper);
   const preview = t('settings.background.wallpaperPreview');
   return (
-    <Tiles>
+    <Tiles chosen={wallpapers.custom.includes(chosen) ? chosen : (shipped?.publicPath ?? '')}>
       {wallpapers.custom.filter(isShown).map((wallpaper) => (
         <WallpaperTile
           key={wallpaper}
-          wallpaper={wallpaper}
+          value={wallpaper}
           label={isVideoWallpaper(wallpaper) ? getFileName(wallpaper) : preview}
-          isChosen={wallpaper === chosen}
-          onChoose={() => choose(wallpaper)}
           removeLabel={t('common.actions.delete')}
           onRemove={() => wallpapers.removeCustom(wallpaper)}
         />
@@ -72,13 +85,7 @@ function WallpaperChoice({
       {wallpapers.catalogue
         .filter(({ publicPath }) => isVideoWallpaper(publicPath) === (kind === 'video'))
         .map(({ id, label, publicPath }) => (
-          <WallpaperTile
-            key={id}
-            wallpaper={publicPath}
-            label={label}
-            isChosen={isSameWallpaper(publicPath, chosen)}
-            onChoose={() => choose(publicPath)}
-          />
+          <WallpaperTile key={id} value={publicPath} label={label} />
         ))}
     </Tiles>
   );
@@ -146,14 +153,13 @@ function ColorTab() {
   const isSwatch = backgroundSwatches.includes(chosen.toUpperCase());
   const isPicked = isHexColor(chosen) && !isSwatch;
   return (
-    <Tiles>
+    <Tiles chosen={chosen.toUpperCase()}>
       {backgroundSwatches.map((color) => (
         <Tile
           key={color}
+          value={color}
           label={t('settings.background.colorNamed', { color })}
           fill={color}
-          isChosen={color === chosen.toUpperCase()}
-          onChoose={() => choose(color)}
         />
       ))}
       <Popover
@@ -163,7 +169,7 @@ function ColorTab() {
             title={t('settings.background.customColor')}
             aria-label={t('settings.background.customColor')}
             aria-pressed={isPicked}
-            className="grid aspect-square place-items-center rounded-[7px] bg-control text-muted outline-offset-2 hover:bg-control-hover hover:text-ink aria-pressed:outline-2 aria-pressed:outline-accent"
+            className={`grid aspect-square place-items-center rounded-[7px] bg-control text-muted hover:bg-control-hover hover:text-ink ${isPicked ? chosenRing : ''}`}
             style={{ background: isPicked ? chosen : undefined }}
           >
             {!isPicked && <PlusIcon size={14} />}
@@ -182,16 +188,15 @@ function ColorTab() {
 
 function GradientTab() {
   const { t } = useI18n();
-  const [chosen, choose] = useWallpaper();
+  const [chosen] = useWallpaper();
   return (
-    <Tiles>
+    <Tiles chosen={chosen}>
       {wallpaperGradients.map((gradient, index) => (
         <Tile
           key={gradient}
           label={t('settings.background.gradientNumber', { number: index + 1 })}
+          value={gradient}
           fill={gradient}
-          isChosen={gradient === chosen}
-          onChoose={() => choose(gradient)}
         />
       ))}
     </Tiles>

@@ -4,33 +4,28 @@ import { isVideoWallpaper } from '../../../project/wallpapers';
 import { resolveMediaUrl } from '../../../scene/media/mediaUrls';
 import { useResolvedUrl } from '../../../scene/media/useResolvedUrl';
 import { getWallpaperThumbnail } from '../../../scene/media/wallpaperThumbnails';
-import { classNames } from '../../../ui/classNames';
+import { Choice, chosenRing } from '../../../ui/ChoiceGroup';
 
 export interface TileProps {
   label: string;
-  isChosen: boolean;
-  onChoose(): void;
+  value: string;
   /** Its background, for colours and gradients. */
   fill?: string;
   children?: ReactNode;
 }
 
-const frame =
-  'block aspect-square w-full overflow-hidden rounded-[7px] shadow-[inset_0_0_0_1px_var(--line-strong)] outline-offset-2 transition-transform active:scale-95';
-
-export function Tile({ label, isChosen, onChoose, fill, children }: TileProps) {
+/** One of a `ChoiceGroup`. */
+export function Tile({ label, value, fill, children }: TileProps) {
   return (
-    <button
-      type="button"
+    <Choice
+      value={value}
       title={label}
-      aria-label={label}
-      aria-pressed={isChosen}
-      onClick={onChoose}
-      className={classNames(frame, isChosen && 'outline-2 outline-accent')}
+      name={label}
+      className={`block aspect-square w-full overflow-hidden rounded-[7px] shadow-[inset_0_0_0_1px_var(--line-strong)] transition-transform active:scale-95 ${chosenRing}`}
       style={{ background: fill }}
     >
       {children}
-    </button>
+    </Choice>
   );
 }
 
@@ -59,12 +54,12 @@ function ImagePicture({ wallpaper }: { wallpaper: string }) {
 }
 
 export interface WallpaperTileProps extends Omit<TileProps, 'fill' | 'children'> {
-  wallpaper: string;
   removeLabel?: string;
   onRemove?(): void;
 }
 
-export function WallpaperTile({ wallpaper, removeLabel, onRemove, ...tile }: WallpaperTileProps) {
+export function WallpaperTile({ removeLabel, onRemove, ...tile }: WallpaperTileProps) {
+  const wallpaper = tile.value;
   return (
     <div className="group relative">
       <Tile {...tile}>

@@ -14,7 +14,7 @@ import {
 } from '../../../project/webcamOverlay';
 import type { Size } from '../../../scene/frame/frameLayout';
 import { Button } from '../../../ui/Button';
-import { classNames } from '../../../ui/classNames';
+import { Choice, ChoiceGroup } from '../../../ui/ChoiceGroup';
 import { SliderField } from '../../../ui/SliderField';
 import { SwitchField } from '../../../ui/Switch';
 import { useAppearanceState, useEditorStores } from '../../document/EditorStoresProvider';
@@ -109,25 +109,23 @@ function PlaceChoice({
 }) {
   const { t } = useI18n();
   return (
-    <div className="mx-auto grid aspect-video w-44 grid-cols-3 grid-rows-3 gap-1 rounded-control bg-control p-1">
+    <ChoiceGroup
+      label={t('settings.effects.webcamPosition')}
+      value={value}
+      onChange={onChange}
+      className="mx-auto grid aspect-video w-44 grid-cols-3 grid-rows-3 gap-1 rounded-control bg-control p-1"
+    >
       {webcamPositionPresets.map((preset) => (
-        <button
+        <Choice
           key={preset}
-          type="button"
-          aria-label={t(`settings.effects.webcamPlaces.${preset}`)}
-          aria-pressed={preset === value}
-          onClick={() => onChange(preset)}
+          value={preset}
+          name={t(`settings.effects.webcamPlaces.${preset}`)}
           className="group grid place-items-center rounded-tag transition-colors hover:bg-control-hover"
         >
-          <span
-            className={classNames(
-              'rounded-full transition-[width,height,background-color] duration-200',
-              preset === value ? 'size-4 bg-accent' : 'size-1.5 bg-faint',
-            )}
-          />
-        </button>
+          <span className="size-1.5 rounded-full bg-faint transition-[width,height,background-color] duration-200 group-data-[state=on]:size-4 group-data-[state=on]:bg-accent" />
+        </Choice>
       ))}
-    </div>
+    </ChoiceGroup>
   );
 }
 
