@@ -108,6 +108,33 @@ test('a window is captured alone, without what covers it and without the pointer
   await eventually('the end of the stream', () => inBar('return globalThis.hasEnded'));
 });
 
+test('a faint colour is recorded as it is, from the first picture on', async () => {
+  const color = [246, 247, 251];
+  const id = openWindow('faint', color[0]! * 0x10000 + color[1]! * 0x100 + color[2]!, 640, 480);
+  await openStream(`window:${id}:0`);
+  const film = await inBar<string>(`
+    const recorder = new MediaRecorder(stream, { mimeType: 'video/webm;codecs=h264' });
+    const film = new Promise((resolve) => { recorder.ondataavailable = ({ data }) => resolve(data); });
+    recorder.start();
+    await new Promise((resolve) => setTimeout(resolve, 500));
+    recorder.stop();
+    const reader = new FileReader();
+    reader.readAsDataURL(await film);
+    await new Promise((resolve) => { reader.onload = resolve; });
+    return reader.result.split(',').at(-1);
+  `);
+  await stopStream();
+  const toPixels = ['-vf', 'scale=flags=accurate_rnd,crop=1:1:320:240', '-pix_fmt', 'rgb24'];
+  const pixels = execFileSync(
+    'ffmpeg',
+    ['-v', 'fatal', '-i', '-', ...toPixels, '-fps_mode', 'passthrough', '-f', 'rawvideo', '-'],
+    { input: Buffer.from(film, 'base64') },
+  );
+  expect(pixels.length).toBeGreaterThan(0);
+  const errors = [...pixels].map((value, index) => Math.abs(value - color[index % 3]!));
+  expect(Math.max(...errors)).toBeLessThanOrEqual(2);
+});
+
 test('a screen is captured without the pointer, unless it is wanted', async () => {
   const [screen] = await inBar<{ id: string }[]>(
     `return quillaryBridge.getSources({ types: ['screen'] })`,

@@ -19,7 +19,7 @@ const timeWanted = 'time';
 function runFrameHolder(): void {
   /** What a window without a picture delivers. */
   const smallestSize = 8;
-  const picturesUntilRight = 3;
+  let memory = new ArrayBuffer(0);
   let canvas: OffscreenCanvas | null = null;
   let isTimeWanted = false;
 
@@ -38,46 +38,41 @@ function runFrameHolder(): void {
     return new VideoFrame(target, { timestamp: frame.timestamp, alpha: 'discard' });
   }
 
-  /** A frame of its own, in the colours of a screen. */
-  async function copy(frame: VideoFrame, timestamp = frame.timestamp): Promise<VideoFrame> {
-    const { format, colorSpace, visibleRect } = frame;
-    if (!format || !visibleRect) return frame.clone();
-    const data = new ArrayBuffer(frame.allocationSize());
-    const layout = await frame.copyTo(data);
+  /**
+   * Encoders forget colours that lie one step beside grey, at first and at every key picture, and the
+   * film would change its tint there. Even steps stay. The browser has rounded them all down.
+   */
+  function makeColorsEven(colors: Uint32Array): void {
+    for (let index = 0; index < colors.length; index += 1) {
+      const four = colors[index]!;
+      colors[index] = four + (four & 0x01010101);
+    }
+  }
+
+  /**
+   * The browser says of a captured picture that its colours are those of old television sets. Players
+   * would believe that and show them paler. A frame can't be told otherwise, only a copy.
+   */
+  async function correctColors(frame: VideoFrame): Promise<VideoFrame> {
+    const { format, timestamp, colorSpace, visibleRect } = frame;
+    if (!format || !visibleRect) return frame;
+    const size = frame.allocationSize();
+    if (memory.byteLength !== size) memory = new ArrayBuffer(size);
+    const layout = await frame.copyTo(memory);
+    frame.close();
     const { matrix, fullRange } = colorSpace;
-    const init: VideoFrameBufferInit & { transfer: ArrayBuffer[] } = {
+    if (format === 'I420' && !fullRange) {
+      const start = Math.ceil(layout[1]!.offset / 4) * 4;
+      makeColorsEven(new Uint32Array(memory, start, Math.floor((size - start) / 4)));
+    }
+    return new VideoFrame(memory, {
       format,
       timestamp,
       layout,
       codedWidth: visibleRect.width,
       codedHeight: visibleRect.height,
       colorSpace: { primaries: 'bt709', transfer: 'iec61966-2-1', matrix, fullRange },
-      transfer: [data],
-    };
-    return new VideoFrame(data, init);
-  }
-
-  /**
-   * Without the filter, the browser says that the colours are those of old television sets. Players
-   * would believe that and show them paler. A frame can't be told otherwise, only a copy.
-   */
-  async function correctColors(frame: VideoFrame): Promise<VideoFrame> {
-    if (frame.colorSpace.primaries !== 'smpte170m') return frame;
-    const corrected = await copy(frame);
-    frame.close();
-    return corrected;
-  }
-
-  /** An encoder gets the faint colours of the first pictures wrong, so these pass in no time. */
-  async function repeat(
-    picture: VideoFrame,
-    controller: TransformStreamDefaultController<VideoFrame>,
-  ) {
-    const copies = [];
-    while (copies.length < picturesUntilRight) {
-      copies.push(await copy(picture, picture.timestamp + (copies.length + 1) * 2000));
-    }
-    for (const each of [picture, ...copies]) controller.enqueue(each);
+    });
   }
 
   const holder = new TransformStream<VideoFrame, VideoFrame>({
@@ -88,16 +83,15 @@ function runFrameHolder(): void {
         return;
       }
       canvas ??= new OffscreenCanvas(width, height);
-      const isAsExpected = width === canvas.width && height === canvas.height;
-      const picture = isAsExpected ? await correctColors(frame) : fitInto(frame, canvas);
-      if (!isAsExpected) frame.close();
-      if (isTimeWanted) {
-        isTimeWanted = false;
-        postMessage(Date.now());
-        await repeat(picture, controller);
-      } else {
+      const picture = await correctColors(frame);
+      if (width === canvas.width && height === canvas.height) {
         controller.enqueue(picture);
+      } else {
+        controller.enqueue(fitInto(picture, canvas));
+        picture.close();
       }
+      if (isTimeWanted) postMessage(Date.now());
+      isTimeWanted = false;
     },
   });
 

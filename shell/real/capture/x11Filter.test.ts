@@ -123,20 +123,3 @@ test('extensions that hand over file descriptors are not there', async () => {
   );
   expect(toClient.subarray(-32)).toEqual(reply(1, [0, 0, 0, 0]));
 });
-
-test('every screen has the colours of an ordinary one', async () => {
-  const name = Buffer.from('_ICC_PROFILE');
-  const words = [0, 4, 8].map((at) => name.readUInt32LE(at));
-  const onlyIfExists = request(16, 1, name.length, ...words);
-  const { toServer, toClient } = await pass(
-    null,
-    [setup, onlyIfExists, request(20, 0, 5, 77, 0, 0, 1e6)],
-    [serverSetup, reply(1, [77]), reply(2, [])],
-  );
-  expect(toServer.includes(request(16, 0, name.length, ...words))).toBe(true);
-  const answer = toClient.subarray(serverSetup.length + 32);
-  const profile = answer.subarray(32, 32 + answer.readUInt32LE(16));
-  expect(answer.length).toBe(32 + answer.readUInt32LE(4) * 4);
-  expect(profile.readUInt32BE(0)).toBe(profile.length);
-  expect(profile.toString('latin1', 36, 40)).toBe('acsp');
-});

@@ -1,7 +1,6 @@
 import type { DisplayCookie } from './captureView';
 import { createMessageStream, type Message } from './messageStream';
 import type { CapturedPicture } from './picture/capturedPicture';
-import { screenProfile } from './screenProfile';
 
 /**
  * Chromium's capture code asks for the source 0 when nobody has picked one in Chromium's own
@@ -19,7 +18,6 @@ const requestNames: Record<string, Record<number, string>> = {
     3: 'GetWindowAttributes',
     14: 'GetGeometry',
     15: 'QueryTree',
-    16: 'InternAtom',
     20: 'GetProperty',
     38: 'QueryPointer',
     40: 'TranslateCoordinates',
@@ -39,14 +37,10 @@ const requestNames: Record<string, Record<number, string>> = {
 };
 
 /** All others with a name begin with a window. */
-const notAboutOneWindow = new Set(['InternAtom', 'QueryExtension', 'QuerySharedMemory']);
+const notAboutOneWindow = new Set(['QueryExtension', 'QuerySharedMemory']);
 
 /** They hand over file descriptors, which can't be passed on from here. */
 const hiddenExtensions = new Set(['DRI2', 'DRI3']);
-
-/** The screen's colour profile, by which the browser names the colours of what it captures. */
-const profileProperty = '_ICC_PROFILE';
-const cardinal = 6;
 
 /** ChangeWindowAttributes can change many; this stands for the events that are wanted. */
 const eventMaskFlag = 0x800;
@@ -70,7 +64,7 @@ function withCookie(setup: Buffer, cookie: DisplayCookie): Buffer {
   return changed;
 }
 
-/** What InternAtom and QueryExtension ask for. */
+/** What QueryExtension asks for. */
 function readName(request: Buffer): string {
   return request.toString('latin1', 8, 8 + request.readUInt16LE(4));
 }
@@ -84,16 +78,6 @@ function createAnswer(reply: Buffer, contentLength: number): Buffer {
   const answer = Buffer.alloc(32 + padded(contentLength));
   reply.copy(answer, 0, 0, 4);
   answer.writeUInt32LE(padded(contentLength) / 4, 4);
-  return answer;
-}
-
-/** Without a profile the browser says that the colours are those of old television sets. */
-function answerProfile(reply: Buffer): Buffer {
-  const answer = createAnswer(reply, screenProfile.length);
-  answer.writeUInt8(8, 1);
-  answer.writeUInt32LE(cardinal, 8);
-  answer.writeUInt32LE(screenProfile.length, 16);
-  screenProfile.copy(answer, 32);
   return answer;
 }
 
@@ -168,7 +152,6 @@ export function createX11Filter(picture: CapturedPicture | null, cookie: Display
   const extensions = new Map<number, string>();
   const changes = new Map<number, ChangeReply>();
   let sequence = 0;
-  let profileAtom: number | null = null;
 
   const rules: Record<string, Rule> = {
     ...(picture && createPictureRules(picture)),
@@ -180,16 +163,6 @@ export function createX11Filter(picture: CapturedPicture | null, cookie: Display
         return reply;
       };
     },
-    InternAtom(request) {
-      if (readName(request) !== profileProperty) return undefined;
-      // Also where no property has that name yet.
-      request[1] = 0;
-      return (reply) => {
-        profileAtom = reply.readUInt32LE(8);
-        return reply;
-      };
-    },
-    GetProperty: (request) => (request.readUInt32LE(8) === profileAtom ? answerProfile : undefined),
     // With these a client would copy the picture by requests of another kind.
     QuerySharedMemory: () => denySharedPixmaps,
   };
