@@ -38,4 +38,16 @@ test('an edit becomes a script and the script a voiceover, with the service of a
   await press('Generate article');
   await press('Open article');
   await editor.getByRole('heading', { name: 'What you will learn' }).waitFor();
+
+  // What is said while recording goes from the page to the service by itself.
+  const isHeard = await editor.evaluate(async () => {
+    const reply = await globalThis.quillaryBridge!.quillary!.mintDeepgramToken!();
+    if (!reply.ok) return false;
+    const socket = new WebSocket(reply.value.wsUrl, ['bearer', reply.value.token]);
+    return new Promise((resolve) => {
+      socket.onopen = () => resolve(true);
+      socket.onclose = () => resolve(false);
+    });
+  });
+  expect(isHeard).toBe(true);
 });

@@ -7,6 +7,7 @@ import {
   rmSync,
   statSync,
   symlinkSync,
+  utimesSync,
   writeFileSync,
 } from 'node:fs';
 import { basename, join } from 'node:path';
@@ -201,4 +202,19 @@ test('captions that somebody made stay, unless they may be replaced', async () =
     expect(read('talk.quillary.srt')).toContain('new');
   }
   expect((await exportBeside('Replace')).read('talk.srt')).toContain('new');
+});
+
+test('a second export replaces the captions of the first, however long that waited to be saved', async () => {
+  const { page, finalize, folder, tempPath } = await start();
+  const captionsOf = (text: string) => ({
+    format: 'srt' as const,
+    cues: [{ startMs: 0, endMs: 1000, text }],
+  });
+  const path = join(folder, 'talk.mp4');
+  const anHourAgo = Date.now() / 1000 - 3600;
+  utimesSync(tempPath, anHourAgo, anHourAgo);
+  await finalize(path, { captionSidecar: captionsOf('first') });
+  await page.request('write-exported-video-to-path', bytes('film'), path, captionsOf('second'));
+  expect(readdirSync(folder)).toEqual(['talk.mp4', 'talk.srt']);
+  expect(readFileSync(join(folder, 'talk.srt'), 'utf8')).toContain('second');
 });

@@ -1,4 +1,4 @@
-import { access } from 'node:fs/promises';
+import { access, utimes } from 'node:fs/promises';
 import { basename, join, resolve } from 'node:path';
 import type { ExportSaveResult } from '../../bridge/records/nativeExport';
 import type { ShellWindow } from '../../shell';
@@ -128,6 +128,8 @@ export function registerExportSaveIpc(
       { captions: captionSidecar, parent: outputPath ? null : sender },
       async (destination) => {
         await moveExportToDestination(tempPath, destination);
+        // The dialog may have waited long; what is written together is told by its time.
+        await utimes(destination, new Date(), new Date()).catch(() => undefined);
         temps.unregisterManagedExportTemp(tempPath);
       },
     );

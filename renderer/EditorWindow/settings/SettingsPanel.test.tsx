@@ -100,6 +100,19 @@ test('the settings of a clip go with it', async () => {
   expect(headings()).toEqual(['Background', 'Frame', 'Crop']);
 });
 
+test('a speech model of the user leaves the way to the one that is downloaded', async () => {
+  const { ui } = editor.stores;
+  const hasButton = (label: string) =>
+    [...document.querySelectorAll('button')].some(({ textContent }) => textContent === label);
+  await click('Captions');
+  await act(async () => ui.setState({ whisperModelPath: '/mine.bin' }));
+  expect(hasButton('Download Model')).toBe(true);
+  await act(async () =>
+    ui.setState({ whisperModelPath: '/small.bin', downloadedWhisperModelPath: '/small.bin' }),
+  );
+  expect(hasButton('Delete Model')).toBe(true);
+});
+
 test('a removed background comes back as it was', async () => {
   const { appearance, ui } = editor.stores;
   const padding = { top: 10, bottom: 20, left: 30, right: 40, linked: false };

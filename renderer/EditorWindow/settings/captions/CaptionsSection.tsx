@@ -44,7 +44,12 @@ function ModelButton() {
   const { autoCaption } = useEditingController();
   const status = useEditorUiState((state) => state.whisperModelDownloadStatus);
   const progress = useEditorUiState((state) => state.whisperModelDownloadProgress);
-  const hasModel = useEditorUiState((state) => state.whisperModelPath !== null);
+  // One of the user's own isn't ours to delete, and leaves the way to ours open.
+  const hasOurModel = useEditorUiState(
+    (state) =>
+      state.downloadedWhisperModelPath !== null &&
+      state.whisperModelPath === state.downloadedWhisperModelPath,
+  );
   if (status === 'downloading') {
     return (
       <Button disabled>
@@ -52,7 +57,7 @@ function ModelButton() {
       </Button>
     );
   }
-  return hasModel ? (
+  return hasOurModel ? (
     <Button icon={<TrashIcon size={16} />} onClick={autoCaption.handleDeleteWhisperSmallModel}>
       {t('settings.captions.deleteModel')}
     </Button>
