@@ -386,6 +386,16 @@ test('the library tells which projects have lost their recording', async () => {
   expect(entries.filter(({ isVideoMissing }) => isVideoMissing)).toMatchObject([{ path: lost }]);
 });
 
+test('pages may show the picture of a project, wherever it lies', async () => {
+  const { page, shell, project, write, approvedMedia } = await start();
+  const path = join(shell.app.getFolder('documents'), 'film.quillary');
+  const picture = await write(`${path}.preview.png`, 'GIF8');
+  await page.request('open-project-file-at-path', await write(path, project()));
+  expect(await approvedMedia.resolveApprovedMediaFile(picture)).toBeNull();
+  await page.request('list-project-files');
+  expect(await approvedMedia.resolveApprovedMediaFile(picture)).toBe(picture);
+});
+
 test('the library shows every project, and the recent list keeps the sixteen newest', async () => {
   const { page, activeMedia, directories, inProjects, projects, write, recent } = await start();
   const outside = await write(join(directories.temp, 'outside.quillary'), '');

@@ -65,7 +65,7 @@ async function isVideoMissing({ path, updatedAt }: ProjectLibraryEntry): Promise
 
 /** The projects of the projects folder and the recent ones from elsewhere, newest first. */
 export async function listProjectLibrary(
-  { activeMedia, recordingsFolder }: MainContext,
+  { activeMedia, approvedMedia, recordingsFolder }: MainContext,
   { readRecentProjects, changeRecentProjects }: RecentProjects,
 ): Promise<ProjectLibraryListing> {
   const projectsDir = await resolveProjectsDirectory(recordingsFolder);
@@ -84,6 +84,8 @@ export async function listProjectLibrary(
   await Promise.all(
     entries.slice(0, CHECKED_ENTRIES).map(async (entry) => {
       if (await isVideoMissing(entry)) entry.isVideoMissing = true;
+      // Projects may lie anywhere, and pages show their pictures.
+      await approvedMedia.approveMediaPathWithRealpath(entry.thumbnailPath);
     }),
   );
   return { success: true, projectsDir, entries };
