@@ -1,20 +1,25 @@
 import type { MainContext } from '../app/context';
 import { normalizeLocalPath } from '../app/localPaths';
-import { isJsonObject } from '../settings/jsonFileStore';
+import { isJsonObject, type JsonObject } from '../settings/jsonFileStore';
 
 type PathList = readonly (string | null | undefined)[];
 
-/** Pages keep the look under this key; it outlives the document that was open. */
+/** Pages keep looks under these keys; they outlive the document that was open. */
 const editorPreferencesKey = 'quillary.editor.preferences';
+const editorPresetsKey = 'quillary.editor.presets';
+
+const readObject = (value: unknown): JsonObject => (isJsonObject(value) ? value : {});
+const readList = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
 
 /** Videos that the user chose as backgrounds lie anywhere on his disk. */
 function listOwnWallpapers({ appSettings }: Pick<MainContext, 'appSettings'>): string[] {
-  const preferences = appSettings.readAppSetting(editorPreferencesKey);
-  if (!isJsonObject(preferences)) return [];
-  const { wallpaper, customWallpapers } = preferences;
-  return [wallpaper, ...(Array.isArray(customWallpapers) ? customWallpapers : [])].filter(
-    isLocalWallpaper,
+  const { wallpaper, customWallpapers } = readObject(
+    appSettings.readAppSetting(editorPreferencesKey),
   );
+  const ofPresets = readList(appSettings.readAppSetting(editorPresetsKey)).map(
+    (preset) => readObject(readObject(preset).snapshot).wallpaper,
+  );
+  return [wallpaper, ...readList(customWallpapers), ...ofPresets].filter(isLocalWallpaper);
 }
 
 export function isLocalWallpaper(value: unknown): value is string {

@@ -85,26 +85,30 @@ test('the session file follows the webcam that a recording is given', async () =
 
 test('a video of the open project leaves the project and its sounds alone, another one does not', async () => {
   const { page, activeMedia, approvedMedia, appSettings, elsewhere } = await start();
-  const [song, wallpaper] = [elsewhere('song.mp3'), elsewhere('sea.mp4')];
+  const song = elsewhere('song.mp3');
+  const wallpapers = [elsewhere('sea.mp4'), elsewhere('sky.mp4')];
   appSettings.writeAppSetting('quillary.editor.preferences', {
     wallpaper: '/wallpapers/levels.jpg',
-    customWallpapers: [wallpaper, '#ffffff'],
+    customWallpapers: [wallpapers[0], '#ffffff'],
   });
+  appSettings.writeAppSetting('quillary.editor.presets', [
+    { snapshot: { wallpaper: wallpapers[1] } },
+  ]);
   const readable = () =>
-    [song, wallpaper].filter((path) => approvedMedia.isApprovedMediaPath(path));
+    [song, ...wallpapers].filter((path) => approvedMedia.isApprovedMediaPath(path));
   activeMedia.currentProjectPath = '/film.quillary';
   approvedMedia.approveMediaPath(song);
 
   await page.request('set-current-video-path', elsewhere('a.mp4'), { preserveProjectPath: true });
   expect(activeMedia.currentProjectPath).toBe('/film.quillary');
-  expect(readable()).toEqual([song, wallpaper]);
+  expect(readable()).toEqual([song, ...wallpapers]);
   activeMedia.hasUnfinishedExport = true;
   await page.request('set-current-video-path', elsewhere('b.mp4'));
-  expect(readable()).toEqual([song, wallpaper]);
+  expect(readable()).toEqual([song, ...wallpapers]);
   activeMedia.hasUnfinishedExport = false;
   await page.request('set-current-video-path', elsewhere('b.mp4'));
   expect(activeMedia.currentProjectPath).toBeNull();
-  expect(readable()).toEqual([wallpaper]);
+  expect(readable()).toEqual(wallpapers);
   expect(await page.request('set-current-video-path', ' ')).toMatchObject({ success: false });
 });
 
