@@ -10,19 +10,19 @@ interface LoadedPeaks {
   loading: boolean;
 }
 
+const NOTHING: LoadedPeaks = { peaks: null, loading: false };
+
 /** `version` is raised when the file may have been written anew. */
 export function useWaveformPeaks(path: string | null | undefined, version = 0): LoadedPeaks {
   const key = path ? audioVersionCacheKey(path, version) : null;
-  const [loaded, setLoaded] = useState<LoadedPeaks & { key: string | null }>({
-    key: null,
-    peaks: null,
-    loading: false,
-  });
+  const [loaded, setLoaded] = useState<LoadedPeaks & { key?: string | null; path?: string }>(
+    NOTHING,
+  );
   useEffect(() => {
     if (!path) return;
     let isWanted = true;
     const show = (peaks: WaveformPeaks | null, loading: boolean) => {
-      if (isWanted) setLoaded({ key, peaks, loading });
+      if (isWanted) setLoaded({ key, path, peaks, loading });
     };
     const load = async () => {
       const url = withAudioVersionParam(await resolveStreamableMediaUrl(path), version);
@@ -37,5 +37,8 @@ export function useWaveformPeaks(path: string | null | undefined, version = 0): 
       isWanted = false;
     };
   }, [path, version, key]);
-  return loaded.key === key ? loaded : { peaks: null, loading: true };
+  if (!path) return NOTHING;
+  if (loaded.key === key) return loaded;
+  // Mostly nothing has changed in it, and its row would go and come back.
+  return { peaks: loaded.path === path ? loaded.peaks : null, loading: true };
 }
