@@ -42,7 +42,9 @@ export function highlightPage({ isFlush, isBlended }: HighlightLook): string {
   @keyframes fade { 0%, 60% { opacity: 1; } to { opacity: 0; } }
 </style>
 ${isBlended ? '<div class="ring glow"></div>' : ''}
-<div class="ring edge"></div>`;
+<div class="ring edge"></div>
+<!-- A browser tells of its first picture only when there is more in it than colours. -->
+<svg width="1" height="1" fill="rgb(${blue})"><path d="M0 0h1v1H0z"/></svg>`;
 }
 
 /** How far a corner's edge lies inside at a row, counted from the corner's end. */

@@ -72,8 +72,13 @@ export async function showSourceHighlight(
     clearTimeout(timer);
     windows.refreshHudMousePassthrough();
   });
+  const isPainted = new Promise<void>((resolve) => {
+    highlight.on('ready-to-show', resolve);
+    highlight.on('closed', resolve);
+  });
   try {
     await highlight.page.loadInline(highlightPage({ isFlush, isBlended }));
+    await isPainted;
   } catch (error) {
     highlight.destroy();
     throw error;
