@@ -1096,6 +1096,17 @@ export const texts = {
     'zh-CN': '保留两者',
     'zh-TW': '保留兩者',
   },
+  Screen: {
+    es: 'Pantalla',
+    fr: 'Écran',
+    de: 'Bildschirm',
+    it: 'Schermo',
+    nl: 'Scherm',
+    ko: '화면',
+    'pt-BR': 'Tela',
+    'zh-CN': '屏幕',
+    'zh-TW': '螢幕',
+  },
   'Screen {{number}}': {
     es: 'Pantalla {{number}}',
     fr: 'Écran {{number}}',

@@ -1,5 +1,6 @@
 import type { ShellWindow, Unsubscribe } from '../../shell';
 import type { MainContext } from '../app/context';
+import { inLanguage } from '../app/desktopLanguage';
 import type { RecordingStateListener } from '../app/recordingState';
 import { clampEpochMs } from './cursor/clampEpochMs';
 import type { CursorTelemetry } from './cursor/cursorTelemetry';
@@ -34,7 +35,7 @@ export function createRecordingStateKeeper(
     } catch (error) {
       console.error('The cursor telemetry could not follow the recording:', error);
     }
-    const sourceName = activeMedia.selectedSource?.name ?? 'Screen';
+    const sourceName = activeMedia.selectedSource?.name ?? inLanguage('Screen');
     ipc.broadcast('recording-state-changed', { recording: isRecording, sourceName });
     onRecordingState(isRecording, sourceName);
   }

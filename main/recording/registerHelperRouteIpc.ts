@@ -5,6 +5,7 @@ import type {
 } from '../../bridge/records/recording';
 import type { ShellWindow } from '../../shell';
 import type { MainContext } from '../app/context';
+import { inLanguage } from '../app/desktopLanguage';
 import { isAutoRecordingPath } from '../app/localPaths';
 import type { FfmpegPrograms } from '../nativeExport/ffmpegPrograms';
 import { answerErrors } from '../projects/answerErrors';
@@ -107,7 +108,7 @@ export function registerHelperRouteIpc(
         diagnostics = { timestamp: new Date().toISOString(), ...record };
       },
       onInterrupted(reason) {
-        const sourceName = activeMedia.selectedSource?.name ?? 'Screen';
+        const sourceName = activeMedia.selectedSource?.name ?? inLanguage('Screen');
         ipc.broadcast('recording-state-changed', { recording: false, sourceName });
         ipc.broadcast('recording-interrupted', { reason, message: interruptions[reason] });
       },

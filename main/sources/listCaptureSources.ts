@@ -102,14 +102,15 @@ async function listMacSources(shell: Shell, sources: ScreenSource[]): Promise<Wi
 }
 
 /** Where the desktop asks which one, there is only the kind to choose. */
-const portalSources = (['screen', 'window'] as const).map((sourceType) => ({
-  id: `${sourceType}:linux-portal`,
-  name: sourceType === 'screen' ? 'Screen' : 'Window',
-  display_id: '',
-  thumbnail: null,
-  appIcon: null,
-  sourceType,
-}));
+const listPortalSources = () =>
+  (['screen', 'window'] as const).map((sourceType) => ({
+    id: `${sourceType}:linux-portal`,
+    name: inLanguage(sourceType === 'screen' ? 'Screen' : 'Window'),
+    display_id: '',
+    thumbnail: null,
+    appIcon: null,
+    sourceType,
+  }));
 
 /** Screens first, then windows. Displays are listed even when the platform refuses its sources. */
 export async function listCaptureSources(
@@ -117,7 +118,9 @@ export async function listCaptureSources(
   query: CaptureSourceQuery,
 ): Promise<CaptureSource[]> {
   if (shell.capture.asksUser) {
-    return portalSources.filter(({ sourceType }) => query.types?.includes(sourceType) ?? true);
+    return listPortalSources().filter(
+      ({ sourceType }) => query.types?.includes(sourceType) ?? true,
+    );
   }
   const sources = await askPlatform(shell, query);
   const isOwn = isOwnWindow(shell);

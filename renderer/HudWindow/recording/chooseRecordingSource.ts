@@ -1,15 +1,17 @@
 import { getBridge } from '../../../bridge/page';
 import type { CaptureSource } from '../../../bridge/records/recording';
+import { say } from '../../locales/say';
 
 /** What Linux records when nothing was chosen: the primary display, or what the desktop asks for. */
-const entireScreen: CaptureSource = {
-  id: 'screen:linux-portal',
-  name: 'Entire screen',
+const entireScreenId = 'screen:linux-portal';
+const describeEntireScreen = (): CaptureSource => ({
+  id: entireScreenId,
+  name: say('launch.recording.screen'),
   display_id: '',
   thumbnail: null,
   appIcon: null,
   sourceType: 'screen',
-};
+});
 
 /** The source of a new recording; null when the user has to choose one first. */
 export async function chooseRecordingSource(
@@ -17,7 +19,7 @@ export async function chooseRecordingSource(
 ): Promise<CaptureSource | null> {
   const bridge = getBridge();
   const selected = await bridge.getSelectedSource();
-  const source = selected ?? (platform === 'linux' ? entireScreen : null);
+  const source = selected ?? (platform === 'linux' ? describeEntireScreen() : null);
   // Chosen once more, a window comes to the front: a minimised one has no picture.
   const mustBeChosen = source && (!selected || source.id.startsWith('window:'));
   if (mustBeChosen) await bridge.selectSource(source).catch(() => {});
@@ -26,7 +28,7 @@ export async function chooseRecordingSource(
 
 /** A display that was unplugged and plugged in again has another id than when it was chosen. */
 export async function resolveBrowserCaptureSource(source: CaptureSource): Promise<CaptureSource> {
-  if (!source.id.startsWith('screen:') || source.id === entireScreen.id) return source;
+  if (!source.id.startsWith('screen:') || source.id === entireScreenId) return source;
   const screens = await getBridge()
     .getSources({
       types: ['screen'],

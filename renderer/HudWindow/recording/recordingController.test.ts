@@ -326,7 +326,7 @@ test.each<[string, Setting, string[]]>([
     'Linux takes the whole screen without a choice',
     {},
     [
-      'selectSource {"id":"screen:linux-portal","name":"Entire screen","display_id":"","thumbnail":null,"appIcon":null,"sourceType":"screen"}',
+      'selectSource {"id":"screen:linux-portal","name":"Screen","display_id":"","thumbnail":null,"appIcon":null,"sourceType":"screen"}',
       'screen starts',
       'setRecordingState true 1000020',
     ],
