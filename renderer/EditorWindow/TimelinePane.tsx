@@ -3,6 +3,7 @@ import { readStoredSetting, writeStoredSetting } from '../appSettings';
 import { useI18n } from '../locales/i18n';
 import { clamp } from '../project/clamp';
 import { useEditorStores } from './document/EditorStoresProvider';
+import { useDocumentStatus } from './editor/EditorProvider';
 import { TimelineEditor } from './timeline/TimelineEditor';
 
 const HEIGHT_SETTING = 'quillary.editor.timelineHeight';
@@ -35,6 +36,7 @@ export function TimelinePane() {
   const { t } = useI18n();
   const { timelineRef } = useEditorStores().ui.getState();
   const { height, change, keep } = useHeight();
+  const documentId = useDocumentStatus((status) => status.documentId);
   const drag = useRef<{ y: number; height: number } | null>(null);
 
   const move = ({ clientY }: PointerEvent) => {
@@ -76,7 +78,8 @@ export function TimelinePane() {
         onPointerCancel={end}
         onKeyDown={press}
       />
-      <TimelineEditor ref={timelineRef} />
+      {/* Its markers and what it shows belong to one edit. */}
+      <TimelineEditor key={documentId} ref={timelineRef} />
     </div>
   );
 }

@@ -33,7 +33,7 @@ export interface DocumentOpener {
   resetSourceScopedEditorState(): void;
 }
 
-/** `onOpened` is called in the step that shows the new document. */
+/** `onOpened` is called at the beginning of the step that shows the new document. */
 export function createDocumentOpener(
   { stores, history, notify, t }: Pick<DocumentContext, 'stores' | 'history' | 'notify' | 't'>,
   session: SourceSession,
@@ -65,11 +65,11 @@ export function createDocumentOpener(
     await prepare();
     const videoPath = await resolvePlayableMediaUrl(sourcePath);
     if (opening !== newestOpening) return 'superseded';
+    onOpened();
     project.setState({ videoPath, videoSourcePath: sourcePath, error: null });
     ui.setState({ isPlaying: false, currentTime: 0, playedStretch: null, duration: 0 });
     show(videoPath);
     ui.getState().remountPreview();
-    onOpened();
     return 'opened';
   };
 

@@ -114,8 +114,13 @@ describe('the first document', () => {
       'No video to load. Please record or select a video.',
     );
     withProject(main);
+    // Whoever keeps something for the document drops it as soon as another one shows.
+    const { documentId } = controller.status;
+    const seenIds = new Set<number>();
+    stores.timeline.subscribe(() => seenIds.add(controller.status.documentId));
     await controller.openActions.handleOpenProjectFromLibrary(PATH);
     expect(stores.project.getState()).toMatchObject({ error: null, currentProjectPath: PATH });
+    expect([...seenIds]).toEqual([documentId + 1]);
   });
 });
 
