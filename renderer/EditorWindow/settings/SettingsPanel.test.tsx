@@ -73,7 +73,7 @@ test('the panel follows what is selected, and the rail leads away from it', asyn
   await act(async () => annotationCommands.handleAnnotationAdded({ start: 0, end: 1000 }));
   expect(headings()[0]).toBe('Annotation Settings');
   await act(async () => handleSelectAnnotation(null));
-  expect(headings()).toEqual(['Animation']);
+  expect(headings()).toEqual(['Background', 'Frame', 'Crop']);
 
   await click('Cursor');
   expect(headings()).toEqual(['Cursor']);

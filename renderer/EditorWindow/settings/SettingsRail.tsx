@@ -28,7 +28,7 @@ import { AccountPopover } from './AccountPopover';
 import { ExtensionsPanel } from './ExtensionsPanel';
 import { SettingsPanel } from './SettingsPanel';
 
-type RailSection = Exclude<EditorSection, 'zoom' | 'clip' | 'audio' | 'caption'>;
+type RailSection = Exclude<EditorSection, keyof typeof selections>;
 
 interface RailEntry {
   id: RailSection;
@@ -59,19 +59,16 @@ function useRailEntries(): readonly RailEntry[] {
   return allEntries.filter(({ needsService }) => hasService || !needsService);
 }
 
+const selections = {
+  zoom: 'selectedZoomId',
+  clip: 'selectedClipId',
+  audio: 'selectedAudioId',
+  caption: 'selectedCaptionId',
+} as const satisfies Partial<Record<EditorSection, keyof TimelineValues>>;
+
 /** Whether a section of what is selected has something to set. */
-function isOfSelection(
-  section: EditorSection,
-  { selectedClipId, selectedAudioId }: Pick<TimelineValues, 'selectedClipId' | 'selectedAudioId'>,
-): boolean {
-  switch (section) {
-    case 'clip':
-      return selectedClipId !== null;
-    case 'audio':
-      return selectedAudioId !== null;
-    default:
-      return section === 'zoom' || section === 'caption';
-  }
+function isOfSelection(section: EditorSection, timeline: TimelineValues): boolean {
+  return section in selections && timeline[selections[section as keyof typeof selections]] !== null;
 }
 
 /** The scene takes the place of a section that has no panel, or nothing to set any more. */
