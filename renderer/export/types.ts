@@ -115,6 +115,12 @@ export interface ExportRendererConfig
   preferredRenderBackend?: RenderBackend;
 }
 
+/** The part of it that counts for every frame alike. */
+export type SceneLook = Omit<
+  ExportRendererConfig,
+  'zoomRegions' | 'annotationRegions' | 'autoCaptions' | 'cursorTelemetry'
+>;
+
 export type RenderBackend = NonNullable<ExportProgress['renderBackend']>;
 
 /** Draws the frames of an export, one after another. */

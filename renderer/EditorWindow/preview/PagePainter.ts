@@ -1,5 +1,6 @@
 import { CursorPicture } from '../../scene/cursor/CursorPicture';
 import { drawClickRings, type RingGraphics } from '../../scene/cursor/clickEffect';
+import { getCursorAsset } from '../../scene/cursor/cursorAssets';
 import type { CursorFrame } from '../../scene/cursor/cursorMotion';
 import type { SceneLayout } from '../../scene/frame/frameLayout';
 import { cornerRadiusFromPercent, squircleSvgPath } from '../../scene/frame/squircle';
@@ -98,7 +99,7 @@ function roundCorners(width: number, height: number, percent: number) {
 class PageCursor {
   readonly element = document.createElement('div');
   private readonly rings = new SvgRings();
-  private readonly picture = new CursorPicture();
+  private readonly picture = new CursorPicture(document.createElement('canvas'), getCursorAsset);
 
   constructor() {
     Object.assign(this.picture.canvas.style, {

@@ -4,7 +4,14 @@ import { ExportMuxer } from './ExportMuxer';
 import { buildH264EncoderCandidates } from './encoderSupport';
 import { getEncodingTuning } from './encodingTuning';
 import { FrameEncoder } from './FrameEncoder';
-import type { FinishedVideo, RouteRequest, VideoRoute, VideoWriter } from './videoRoute';
+import type {
+  EncoderSettings,
+  FinishedVideo,
+  RouteRequest,
+  SharedEncoding,
+  VideoRoute,
+  VideoWriter,
+} from './videoRoute';
 
 interface ChosenEncoder extends EncoderPath {
   latencyMode: LatencyMode;
@@ -62,58 +69,85 @@ export class BrowserRoute implements VideoRoute {
   readonly encoderName: string;
   /** Without a graphics card another route may be faster. */
   readonly isSoftware: boolean;
-  private readonly encoder: FrameEncoder;
+  readonly sharedEncoding?: SharedEncoding;
+  private readonly settings: EncoderSettings;
+  /** Made for the first frame, because others may encode instead. */
+  private encoder: FrameEncoder | null = null;
+  private failure: Error | null = null;
   private writer: VideoWriter | null = null;
   /** Settles when every encoded frame so far is written. */
   private writing: Promise<void> = Promise.resolve();
   private framesToWrite = 0;
 
   private constructor(
-    private readonly frameRate: number,
+    private readonly request: RouteRequest,
     chosen: ChosenEncoder,
-    { config, limits, Encoder }: RouteRequest,
   ) {
+    const { config, limits } = request;
     const { codec, hardwareAcceleration, latencyMode } = chosen;
     this.encoderName = `${codec}/${hardwareAcceleration}/${latencyMode}`;
     this.isSoftware = hardwareAcceleration === 'prefer-software';
     const { keyFrameSeconds } = getEncodingTuning(config.encodingMode);
-    this.encoder = new FrameEncoder(Encoder, chosen.config, {
+    this.settings = {
+      config: chosen.config,
       maxQueue: limits.maxEncodeQueue,
-      keyFrameInterval: Math.max(1, Math.round(frameRate * keyFrameSeconds)),
-      output: (chunk, metadata) => this.write(chunk, metadata),
-    });
+      keyFrameInterval: Math.max(1, Math.round(config.frameRate * keyFrameSeconds)),
+    };
+    if (this.isSoftware) {
+      const write: SharedEncoding['write'] = (...packet) => this.write(...packet);
+      this.sharedEncoding = { settings: this.settings, write };
+    }
   }
 
   static async open(request: RouteRequest): Promise<BrowserRoute> {
-    return new BrowserRoute(request.config.frameRate, await chooseEncoder(request), request);
+    return new BrowserRoute(request, await chooseEncoder(request));
   }
 
   get waits() {
-    return this.encoder.waits;
+    return this.encoder?.waits;
   }
 
   async start(frameCount: number): Promise<void> {
-    this.writer = new ExportMuxer({ frameRate: this.frameRate, frameCount });
+    const { frameRate } = this.request.config;
+    this.writer = new ExportMuxer({ frameRate, frameCount });
     await this.writer.initialize();
   }
 
   async encode(frame: VideoFrame, index: number): Promise<void> {
-    await this.encoder.encode(frame, index);
-    if (this.framesToWrite > MAX_FRAMES_TO_WRITE) await this.writing;
+    this.encoder ??= this.createEncoder();
+    const keyFrame = index % this.settings.keyFrameInterval === 0;
+    await this.encoder.encode(frame, { keyFrame });
+    await this.waitForWriter();
+  }
+
+  private async write(
+    chunk: EncodedVideoChunk,
+    metadata?: EncodedVideoChunkMetadata,
+  ): Promise<void> {
+    this.framesToWrite++;
+    this.writing = this.writing
+      .then(() => this.writer!.addVideoChunk(chunk, withColorSpace(metadata)))
+      .catch((error) => {
+        this.failure ??= error;
+      })
+      .finally(() => {
+        this.framesToWrite--;
+      });
+    await this.waitForWriter();
   }
 
   async finish({ meter, progress }: FinishingTools): Promise<FinishedVideo> {
     const writer = this.writer!;
     progress.reportFinalizing(97);
-    await meter.finishStage({ key: 'encoderFlushMs', name: 'encoder flush' }, () =>
-      this.encoder.flush(),
+    await meter.finishStage({ key: 'encoderFlushMs', name: 'encoder flush' }, async () =>
+      this.encoder?.flush(),
     );
     progress.reportFinalizing(98);
     await meter.finishStage(
       { key: 'queuedMuxingMs', name: 'muxing queued video chunks' },
       () => this.writing,
     );
-    this.encoder.check();
+    this.check();
 
     progress.reportFinalizing(99);
     return meter.finishStage({ key: 'muxerFinalizeMs', name: 'muxer finalization' }, () =>
@@ -122,17 +156,25 @@ export class BrowserRoute implements VideoRoute {
   }
 
   close(): void {
-    this.encoder.close();
+    this.encoder?.close();
     void this.writer?.destroy();
   }
 
-  private write(chunk: EncodedVideoChunk, metadata?: EncodedVideoChunkMetadata): void {
-    this.framesToWrite++;
-    this.writing = this.writing
-      .then(() => this.writer!.addVideoChunk(chunk, withColorSpace(metadata)))
-      .catch((error) => this.encoder.fail(error))
-      .finally(() => {
-        this.framesToWrite--;
-      });
+  private createEncoder(): FrameEncoder {
+    const { config, maxQueue } = this.settings;
+    return new FrameEncoder(this.request.Encoder, config, {
+      maxQueue,
+      output: (chunk, metadata) => void this.write(chunk, metadata).catch(() => {}),
+    });
+  }
+
+  private async waitForWriter(): Promise<void> {
+    if (this.framesToWrite > MAX_FRAMES_TO_WRITE) await this.writing;
+    this.check();
+  }
+
+  private check(): void {
+    if (this.failure) throw this.failure;
+    this.encoder?.check();
   }
 }

@@ -22,7 +22,6 @@ export class FrameEncoder {
     config: VideoEncoderConfig,
     private readonly options: {
       maxQueue: number;
-      keyFrameInterval: number;
       output: EncodedVideoChunkOutputCallback;
     },
   ) {
@@ -46,10 +45,10 @@ export class FrameEncoder {
   }
 
   /** Closes the frame, and settles when there is room for another one. */
-  async encode(frame: VideoFrame, index: number): Promise<void> {
+  async encode(frame: VideoFrame, options: VideoEncoderEncodeOptions): Promise<void> {
     try {
       await this.waitForRoom();
-      this.encoder.encode(frame, { keyFrame: index % this.options.keyFrameInterval === 0 });
+      this.encoder.encode(frame, options);
       this.waits.peakQueue = Math.max(this.waits.peakQueue, this.encoder.encodeQueueSize);
     } finally {
       frame.close();

@@ -66,7 +66,6 @@ export class NativeSessionRoute implements VideoRoute {
     this.maxWritesInFlight = limits.maxInFlightNativeWrites;
     this.encoder = new FrameEncoder(Encoder, encoderConfig, {
       maxQueue: limits.maxEncodeQueue,
-      keyFrameInterval: KEY_FRAME_INTERVAL,
       output: (chunk) => this.gather(chunk),
     });
   }
@@ -89,7 +88,7 @@ export class NativeSessionRoute implements VideoRoute {
   async start(): Promise<void> {}
 
   async encode(frame: VideoFrame, index: number): Promise<void> {
-    await this.encoder.encode(frame, index);
+    await this.encoder.encode(frame, { keyFrame: index % KEY_FRAME_INTERVAL === 0 });
     while (this.writes.size >= this.maxWritesInFlight) await this.awaitOldestWrite();
   }
 

@@ -17,12 +17,29 @@ export interface VideoWriter {
   destroy(): Promise<void>;
 }
 
+/** An encoder that every thread can have. */
+export interface EncoderSettings {
+  config: VideoEncoderConfig;
+  /** Drawn frames that wait for it at most. */
+  maxQueue: number;
+  keyFrameInterval: number;
+}
+
+/** How other threads encode for a route. */
+export interface SharedEncoding {
+  settings: EncoderSettings;
+  /** In the order of their times. Settles when there is room for more. */
+  write(chunk: EncodedVideoChunk, metadata?: EncodedVideoChunkMetadata): Promise<void>;
+}
+
 /** A way for drawn frames to become a video file. */
 export interface VideoRoute {
   readonly encodeBackend: NonNullable<ExportProgress['encodeBackend']>;
   readonly encoderName: string;
-  readonly waits: EncoderWaits;
+  readonly waits?: EncoderWaits;
   readonly peakWritesInFlight?: number;
+  /** Instead of `encode`; missing where only this route itself can. */
+  readonly sharedEncoding?: SharedEncoding;
   /** Called once, before the first frame. */
   start(frameCount: number): Promise<void>;
   /** Closes the frame, and settles when there is room for the next one. */

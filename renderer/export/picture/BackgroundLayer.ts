@@ -3,7 +3,8 @@ import { frameEffectMetrics } from '../../scene/frame/frameEffects';
 import type { Size } from '../../scene/frame/frameLayout';
 import { type Background, resolveBackground } from '../../scene/frame/resolveBackground';
 import type { Rect } from '../../scene/geometry';
-import type { ExportRendererConfig } from '../types';
+import type { SharedMedia } from '../../scene/media/MediaDemuxer';
+import type { SceneLook } from '../types';
 import { drawPageBackground } from './drawPageBackground';
 import { createPictureCanvas, FrameCanvas } from './FrameCanvas';
 import type { PlacedPicture } from './frameContent';
@@ -25,21 +26,24 @@ function coverRect(picture: Size, { x, y, width, height }: Rect): Rect {
   };
 }
 
+/** A background as another thread takes it over: moving, or drawn already. */
+export type SharedBackground = { video: SharedMedia } | { picture: ImageBitmap };
+
 /** What lies behind the framed video, as large as the output. */
 export class BackgroundLayer {
-  private readonly context: CanvasRenderingContext2D;
+  private readonly context: OffscreenCanvasRenderingContext2D;
   private readonly videoCanvas = new FrameCanvas();
   private video: SideVideo | null = null;
   private shown: VideoFrame | null = null;
   private version = 0;
 
-  private constructor(private readonly config: ExportRendererConfig) {
+  private constructor(private readonly config: SceneLook) {
     // What a wallpaper leaves open is black.
     this.context = createPictureCanvas(config, { alpha: false });
   }
 
   /** Like the preview, it shows the default wallpaper when the chosen one can't be shown. */
-  static async open(config: ExportRendererConfig): Promise<BackgroundLayer> {
+  static async open(config: SceneLook): Promise<BackgroundLayer> {
     const layer = new BackgroundLayer(config);
     for (const wallpaper of [config.wallpaper, DEFAULT_WALLPAPER]) {
       try {
@@ -50,6 +54,21 @@ export class BackgroundLayer {
       }
     }
     return layer;
+  }
+
+  static async join(config: SceneLook, shared: SharedBackground): Promise<BackgroundLayer> {
+    const layer = new BackgroundLayer(config);
+    if ('video' in shared) layer.video = await SideVideo.join(shared.video, { isLooping: true });
+    else {
+      layer.context.drawImage(shared.picture, 0, 0);
+      shared.picture.close();
+    }
+    return layer;
+  }
+
+  async share(): Promise<SharedBackground> {
+    if (this.video) return { video: await this.video.share() };
+    return { picture: await createImageBitmap(this.context.canvas) };
   }
 
   /** The same picture is given until another one is asked for. */
@@ -91,7 +110,7 @@ export class BackgroundLayer {
     };
   }
 
-  private draw(picture: HTMLImageElement | HTMLCanvasElement): void {
+  private draw(picture: HTMLImageElement | OffscreenCanvas): void {
     const { context } = this;
     const room = this.blurredRoom();
     const { x, y, width, height } = coverRect(picture, room);
@@ -105,7 +124,7 @@ export class BackgroundLayer {
   }
 
   private drawBlurred(
-    picture: HTMLImageElement | HTMLCanvasElement,
+    picture: HTMLImageElement | OffscreenCanvas,
     room: Rect & { blur: number },
     place: Rect,
   ): void {

@@ -6,11 +6,13 @@ import {
 import type { ExportRendererConfig, FrameCompositor } from '../types';
 import { ExportScene } from './ExportScene';
 import type { FramePainter, FrameTimes } from './frameContent';
+import { SceneScript } from './SceneScript';
 
 /** Draws the frames of one export or thumbnail, in their order. */
 export class ExportCompositor<Painter extends FramePainter = FramePainter>
   implements FrameCompositor
 {
+  private script: SceneScript | null = null;
   private scene: ExportScene | null = null;
   private painter: Painter | null = null;
   private isDestroyed = false;
@@ -22,7 +24,10 @@ export class ExportCompositor<Painter extends FramePainter = FramePainter>
 
   async initialize(): Promise<void> {
     this.painter = await this.createPainter(this.config);
-    this.scene = await ExportScene.open(this.config);
+    [this.script, this.scene] = await Promise.all([
+      SceneScript.open(this.config),
+      ExportScene.open(this.config),
+    ]);
     if (this.isDestroyed) this.destroy();
   }
 
@@ -62,13 +67,14 @@ export class ExportCompositor<Painter extends FramePainter = FramePainter>
     moment: FilmMoment,
     shutter?: TemporalMotionBlurConfig,
   ): Promise<void> {
-    const { scene, painter } = this.getParts();
-    await painter.paint(await scene.compose(picture, moment, shutter), scene.cursorConfig);
+    const { script, scene, painter } = this.getParts();
+    const content = await scene.compose(picture, await script.write(moment, shutter));
+    await painter.paint(content, scene.cursorConfig);
   }
 
   protected getParts() {
-    const { scene, painter } = this;
-    if (!scene || !painter) throw new Error('Renderer not initialized');
-    return { scene, painter };
+    const { script, scene, painter } = this;
+    if (!script || !scene || !painter) throw new Error('Renderer not initialized');
+    return { script, scene, painter };
   }
 }

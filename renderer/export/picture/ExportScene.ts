@@ -1,106 +1,81 @@
-import type { FilmMoment } from '../../mediaTiming/filmFrames';
-import type { TemporalMotionBlurConfig } from '../../project/temporalMotionBlur';
-import { preloadCursorAssets } from '../../scene/cursor/cursorAssets';
-import type { CursorOverlayConfig } from '../../scene/cursor/cursorOverlayConfig';
+import {
+  type CursorOverlayConfig,
+  cursorOverlayConfigFrom,
+} from '../../scene/cursor/cursorOverlayConfig';
 import { videoShadowLayers } from '../../scene/frame/frameEffects';
 import { computeFrameLayout, type SceneLayout, toSceneLayout } from '../../scene/frame/frameLayout';
 import { cornerRadiusFromPercent } from '../../scene/frame/squircle';
-import type { ExportRendererConfig } from '../types';
-import { BackgroundLayer } from './BackgroundLayer';
+import type { SharedMedia } from '../../scene/media/MediaDemuxer';
+import type { SceneLook } from '../types';
+import { BackgroundLayer, type SharedBackground } from './BackgroundLayer';
 import { drawShadow } from './drawShadow';
-import type { FrameContent, PlacedVideo } from './frameContent';
-import { OverlayPictures } from './OverlayPictures';
-import { SceneMotion } from './SceneMotion';
+import type { FrameContent, FrameScript, PlacedVideo } from './frameContent';
 import { WebcamLayer } from './WebcamLayer';
 
-interface SceneParts {
-  layout: SceneLayout;
-  hasCursor: boolean;
-  background: BackgroundLayer;
-  webcam: WebcamLayer | null;
-  overlays: OverlayPictures;
+/** What another thread needs to show the same background and webcam. */
+export interface SharedScene {
+  background: SharedBackground;
+  webcam: SharedMedia | null;
 }
 
-/** Computes what each frame of an export shows, with the functions by which the preview does. */
+/** Adds to the script of each frame the videos, and what never changes. */
 export class ExportScene {
-  private readonly motion: SceneMotion;
+  readonly cursorConfig: CursorOverlayConfig;
   private readonly video: Omit<PlacedVideo, 'frame'>;
   private readonly shadow: FrameContent['shadow'];
 
   private constructor(
-    config: ExportRendererConfig,
-    private readonly parts: SceneParts,
+    look: SceneLook,
+    private readonly background: BackgroundLayer,
+    private readonly webcam: WebcamLayer | null,
   ) {
-    const { layout } = parts;
-    this.motion = new SceneMotion(config, layout);
-    this.video = placeVideo(config, layout);
-    const intensity = config.showShadow ? config.shadowIntensity : 0;
-    this.shadow = drawShadow(this.video.shape, videoShadowLayers(config.width, intensity));
+    this.cursorConfig = cursorOverlayConfigFrom(look);
+    this.video = placeVideo(look, toSceneLayout(look, computeFrameLayout(look)));
+    const intensity = look.showShadow ? look.shadowIntensity : 0;
+    this.shadow = drawShadow(this.video.shape, videoShadowLayers(look.width, intensity));
   }
 
-  static async open(config: ExportRendererConfig): Promise<ExportScene> {
-    const layout = toSceneLayout(config, computeFrameLayout(config));
-    const [hasCursor, background, webcam, overlays] = await Promise.all([
-      loadCursor(),
-      BackgroundLayer.open(config),
-      WebcamLayer.open(config),
-      OverlayPictures.prepare(config, layout.maskRect),
-    ]);
-    return new ExportScene(config, { layout, hasCursor, background, webcam, overlays });
+  static async open(look: SceneLook): Promise<ExportScene> {
+    const layers = [BackgroundLayer.open(look), WebcamLayer.open(look)] as const;
+    return new ExportScene(look, ...(await Promise.all(layers)));
   }
 
-  get cursorConfig(): CursorOverlayConfig {
-    return this.motion.cursorConfig;
+  static async join(look: SceneLook, { background, webcam }: SharedScene): Promise<ExportScene> {
+    const layers = [
+      BackgroundLayer.join(look, background),
+      webcam && WebcamLayer.join(look, webcam),
+    ] as const;
+    return new ExportScene(look, ...(await Promise.all(layers)));
   }
 
-  async compose(
-    picture: VideoFrame,
-    moment: FilmMoment,
-    shutter?: TemporalMotionBlurConfig,
-  ): Promise<FrameContent> {
-    const { background, webcam, overlays, hasCursor } = this.parts;
-    const { sourceMs, outputMs, durationMs, passage } = moment;
-    const { camera, cameraBlur, cursor } = this.motion.advance(moment);
-    const [backgroundPicture, webcamPicture, annotations] = await Promise.all([
-      background.pictureAt(outputMs / 1000),
-      webcam?.pictureAt(sourceMs / 1000, camera.scale),
-      overlays.annotationsAt(passage, sourceMs, camera.scale),
+  /** For one other thread; rejects when only the page can play one of the videos. */
+  async share(): Promise<SharedScene> {
+    const webcam = (await this.webcam?.share()) ?? null;
+    return { background: await this.background.share(), webcam };
+  }
+
+  async compose(picture: VideoFrame, script: FrameScript): Promise<FrameContent> {
+    const { sourceMs, outputMs, ...seen } = script;
+    const [background, webcam] = await Promise.all([
+      this.background.pictureAt(outputMs / 1000),
+      this.webcam?.pictureAt(sourceMs / 1000, seen.camera.scale),
     ]);
     return {
-      background: backgroundPicture,
-      camera,
-      cameraBlur,
-      shutter: shutter && this.motion.sampleShutter(durationMs, shutter),
+      ...seen,
+      background,
       shadow: this.shadow,
       video: { ...this.video, frame: picture },
-      cursor: hasCursor ? cursor : null,
-      annotations,
-      webcam: webcamPicture ?? null,
-      caption: overlays.captionAt(sourceMs),
+      webcam: webcam ?? null,
     };
   }
 
   close(): void {
-    this.parts.background.close();
-    this.parts.webcam?.close();
+    this.background.close();
+    this.webcam?.close();
   }
 }
 
-/** Without its images an edit is exported without a cursor. */
-async function loadCursor(): Promise<boolean> {
-  try {
-    await preloadCursorAssets();
-    return true;
-  } catch (error) {
-    console.warn('The cursor images could not be loaded.', error);
-    return false;
-  }
-}
-
-export function placeVideo(
-  config: ExportRendererConfig,
-  layout: SceneLayout,
-): Omit<PlacedVideo, 'frame'> {
+export function placeVideo(config: SceneLook, layout: SceneLayout): Omit<PlacedVideo, 'frame'> {
   const { maskRect, baseOffset, baseScale } = layout;
   const { x, y, width, height } = maskRect;
   const radius = cornerRadiusFromPercent(width, height, config.borderRadius);

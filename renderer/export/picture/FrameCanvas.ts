@@ -8,10 +8,8 @@ import type { Size } from '../../scene/frame/frameLayout';
 export function createPictureCanvas(
   { width, height }: Size,
   { alpha = true } = {},
-): CanvasRenderingContext2D {
-  const canvas = document.createElement('canvas');
-  canvas.width = Math.max(1, Math.ceil(width));
-  canvas.height = Math.max(1, Math.ceil(height));
+): OffscreenCanvasRenderingContext2D {
+  const canvas = new OffscreenCanvas(Math.max(1, Math.ceil(width)), Math.max(1, Math.ceil(height)));
   const context = canvas.getContext('2d', { alpha, willReadFrequently: true });
   if (!context) throw new Error('There is no room for another picture of this size');
   return context;
@@ -22,11 +20,11 @@ export function createPictureCanvas(
  * frame itself takes without a graphics card.
  */
 export class FrameCanvas {
-  private context: CanvasRenderingContext2D | null = null;
+  private context: OffscreenCanvasRenderingContext2D | null = null;
   private pixels: ImageData | null = null;
   private shown: VideoFrame | null = null;
 
-  async show(frame: VideoFrame): Promise<HTMLCanvasElement> {
+  async show(frame: VideoFrame): Promise<OffscreenCanvas> {
     if (frame === this.shown && this.context) return this.context.canvas;
     const { width, height } = frame.visibleRect ?? {
       width: frame.codedWidth,
@@ -45,7 +43,7 @@ export class FrameCanvas {
     return context.canvas;
   }
 
-  private resize(width: number, height: number): CanvasRenderingContext2D {
+  private resize(width: number, height: number): OffscreenCanvasRenderingContext2D {
     const canvas = this.context?.canvas;
     if (!this.context || canvas?.width !== width || canvas.height !== height) {
       this.context = createPictureCanvas({ width, height }, { alpha: false });

@@ -1,12 +1,4 @@
-import {
-  type Application,
-  CanvasSource,
-  Container,
-  Graphics,
-  ImageSource,
-  Sprite,
-  Texture,
-} from 'pixi.js';
+import { type Application, Container, Graphics, ImageSource, Sprite, Texture } from 'pixi.js';
 import type { CursorOverlayConfig } from '../../scene/cursor/cursorOverlayConfig';
 import { traceSquircleGraphicsPath } from '../../scene/frame/squircle';
 import type { RoundedRect } from '../../scene/geometry';
@@ -175,7 +167,7 @@ class PictureSprite {
     if (image !== this.image) {
       const previous = this.texture;
       this.image = image;
-      this.texture = new Texture({ source: new CanvasSource({ resource: image }) });
+      this.texture = new Texture({ source: new ImageSource({ resource: image }) });
       sprite.texture = this.texture;
       previous?.destroy(true);
     } else if (version !== this.version) {

@@ -1,3 +1,4 @@
+import { getCursorAsset } from '../../scene/cursor/cursorAssets';
 import type { CursorOverlayConfig } from '../../scene/cursor/cursorOverlayConfig';
 import { hasGraphicsCard, hasWebGpuCard } from '../../scene/frame/graphicsCard';
 import type { SceneBackend } from '../../scene/graph/sceneApplication';
@@ -75,7 +76,11 @@ class ModernPainter implements FramePainter {
       this.card.destroy();
       this.card = null;
     }
-    this.pixelPainter ??= await PixelPainter.open({ ...this.config, isVideo: true });
+    this.pixelPainter ??= await PixelPainter.open({
+      ...this.config,
+      isVideo: true,
+      findCursorImage: getCursorAsset,
+    });
     await this.pixelPainter.paint(content, cursorConfig);
     this.latest = this.pixelPainter;
   }

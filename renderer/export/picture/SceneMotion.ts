@@ -66,7 +66,7 @@ export class SceneMotion {
     this.camera = moved.camera;
     if (isJump) resetCameraBlur(null, null, this.rig.motionBlur);
     this.blurCamera(moved.camera, sourceMs);
-    return { ...moved, cameraBlur: this.blur };
+    return { ...moved, cameraBlur: structuredClone(this.blur) };
   }
 
   /** Where the camera was while the shutter of the latest frame was open. */

@@ -1,6 +1,8 @@
 import { resolveMediaDurationSeconds } from '../../mediaTiming/mediaTime';
 import { clampMediaTime } from '../../scene/frame/mediaFrames';
 import { ForwardFrameSource } from '../../scene/media/ForwardFrameSource';
+import { chooseDecoderConfig } from '../../scene/media/FrameReader';
+import { MediaDemuxer, openMedia, type SharedMedia } from '../../scene/media/MediaDemuxer';
 import { resolveMediaElementSource } from '../../scene/media/mediaUrls';
 
 /** Where the frames of a video come from. Whoever gets a frame closes it. */
@@ -10,19 +12,13 @@ interface FrameSource {
   destroy(): void;
 }
 
-async function openDecoder(reference: string): Promise<FrameSource> {
+async function openDecoder(media: MediaDemuxer): Promise<FrameSource> {
   const source = new ForwardFrameSource();
-  try {
-    const metadata = await source.initialize(reference);
-    return {
-      durationSeconds: resolveMediaDurationSeconds(metadata),
-      getFrameAtTime: (seconds) => source.getFrameAtTime(seconds),
-      destroy: () => source.destroy(),
-    };
-  } catch (error) {
-    source.destroy();
-    throw error;
-  }
+  return {
+    durationSeconds: resolveMediaDurationSeconds(await source.initialize(media)),
+    getFrameAtTime: (seconds) => source.getFrameAtTime(seconds),
+    destroy: () => source.destroy(),
+  };
 }
 
 const ELEMENT_TIMEOUT_MS = 5000;
@@ -71,6 +67,10 @@ async function openElement(reference: string): Promise<FrameSource> {
   };
 }
 
+interface SideVideoOptions {
+  isLooping?: boolean;
+}
+
 /** A video that runs beside the recording: the webcam or a moving wallpaper. */
 export class SideVideo {
   private frame: VideoFrame | null = null;
@@ -78,19 +78,37 @@ export class SideVideo {
   private isClosed = false;
 
   private constructor(
-    private readonly reference: string,
-    private readonly isLooping: boolean,
     private source: FrameSource | null,
-    private hasDecoder: boolean,
+    /** Null once an element plays it. */
+    private media: MediaDemuxer | null,
+    private readonly options: SideVideoOptions & {
+      /** Known where there is a page whose element could play it. */
+      reference?: string;
+    },
   ) {}
 
   /** Rejects when the video can't be read at all. */
-  static async open(reference: string, { isLooping = false } = {}): Promise<SideVideo> {
+  static async open(reference: string, options: SideVideoOptions = {}): Promise<SideVideo> {
+    const full = { ...options, reference };
     try {
-      return new SideVideo(reference, isLooping, await openDecoder(reference), true);
+      const media = await openMedia(reference);
+      return new SideVideo(await openDecoder(media), media, full);
     } catch {
-      return new SideVideo(reference, isLooping, await openElement(reference), false);
+      return new SideVideo(await openElement(reference), null, full);
     }
+  }
+
+  /** A video that another thread has shared. */
+  static async join(shared: SharedMedia, options: SideVideoOptions = {}): Promise<SideVideo> {
+    const media = MediaDemuxer.join(shared);
+    return new SideVideo(await openDecoder(media), media, options);
+  }
+
+  /** Rejects when only the page can play it. */
+  async share(): Promise<SharedMedia> {
+    if (!this.media) throw new Error('Only the page can play this video');
+    await chooseDecoderConfig(this.media.info.video);
+    return this.media.share();
   }
 
   /**
@@ -109,17 +127,16 @@ export class SideVideo {
   close(): void {
     this.isClosed = true;
     this.replaceSource(null);
+    this.media?.destroy();
     this.frame?.close();
     this.frame = null;
   }
 
   private async moveTo(seconds: number): Promise<void> {
     const length = this.source?.durationSeconds;
-    const time = this.isLooping && length ? seconds % length : seconds;
+    const time = this.options.isLooping && length ? seconds % length : seconds;
     // A decoder only goes forward.
-    if (this.hasDecoder && time < this.lastSeconds) {
-      this.replaceSource(await openDecoder(this.reference));
-    }
+    if (this.media && time < this.lastSeconds) this.replaceSource(await openDecoder(this.media));
     this.lastSeconds = time;
     const frame = await this.source?.getFrameAtTime(time);
     if (!frame) return;
@@ -132,12 +149,14 @@ export class SideVideo {
   }
 
   private async fallBack(seconds: number): Promise<void> {
-    const { hasDecoder } = this;
-    this.hasDecoder = false;
+    const { media } = this;
+    const { reference } = this.options;
+    this.media = null;
     this.replaceSource(null);
-    if (!hasDecoder || this.isClosed) return;
+    media?.destroy();
+    if (!media || !reference || this.isClosed) return;
     try {
-      this.replaceSource(await openElement(this.reference));
+      this.replaceSource(await openElement(reference));
       await this.moveTo(seconds);
     } catch {
       this.replaceSource(null);

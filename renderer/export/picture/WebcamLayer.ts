@@ -2,7 +2,8 @@ import { webcamShadowLayers } from '../../scene/frame/frameEffects';
 import { webcamSourceTime } from '../../scene/frame/mediaFrames';
 import { layoutWebcamBubble } from '../../scene/frame/webcamBubble';
 import type { RoundedRect } from '../../scene/geometry';
-import type { ExportRendererConfig } from '../types';
+import type { SharedMedia } from '../../scene/media/MediaDemuxer';
+import type { SceneLook } from '../types';
 import { drawShadow } from './drawShadow';
 import type { FrameContent, PlacedPicture } from './frameContent';
 import { SideVideo } from './SideVideo';
@@ -13,12 +14,12 @@ export class WebcamLayer {
   private shadowOf: RoundedRect | null = null;
 
   private constructor(
-    private readonly config: ExportRendererConfig,
+    private readonly config: SceneLook,
     private readonly video: SideVideo,
   ) {}
 
   /** Null without a webcam, also when its file can't be read: the rest is still worth exporting. */
-  static async open(config: ExportRendererConfig): Promise<WebcamLayer | null> {
+  static async open(config: SceneLook): Promise<WebcamLayer | null> {
     if (!config.webcam.enabled || !config.webcamUrl) return null;
     try {
       return new WebcamLayer(config, await SideVideo.open(config.webcamUrl));
@@ -26,6 +27,14 @@ export class WebcamLayer {
       console.warn('The webcam could not be shown.', error);
       return null;
     }
+  }
+
+  static async join(config: SceneLook, shared: SharedMedia): Promise<WebcamLayer> {
+    return new WebcamLayer(config, await SideVideo.join(shared));
+  }
+
+  share(): Promise<SharedMedia> {
+    return this.video.share();
   }
 
   /** `zoomScale` is the scale that the camera really has. */

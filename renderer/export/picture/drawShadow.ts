@@ -6,6 +6,6 @@ import type { PlacedPicture } from './frameContent';
 /** The shadow that a rounded shape throws, to be laid under it; null when it throws none. */
 export function drawShadow(shape: RoundedRect, layers: ShadowLayer[]): PlacedPicture | null {
   if (layers.length === 0) return null;
-  const image = document.createElement('canvas');
+  const image = new OffscreenCanvas(1, 1);
   return { image, ...drawSquircleShadow(image, shape, layers) };
 }

@@ -8,7 +8,7 @@ import type { Rect, RoundedRect } from '../../scene/geometry';
 
 /** A drawn picture and its place. */
 export interface PlacedPicture extends Rect {
-  image: HTMLCanvasElement | OffscreenCanvas;
+  image: OffscreenCanvas | ImageBitmap;
   /** Grows when the same canvas shows something else. */
   version?: number;
   opacity?: number;
@@ -61,6 +61,14 @@ export interface FrameContent {
   webcam: (PlacedVideo & { shadow: PlacedPicture | null }) | null;
   caption: PlacedPicture | null;
 }
+
+/** What a frame shows besides its videos, and when it plays. */
+export interface FrameScript
+  extends Pick<
+      FrameContent,
+      'camera' | 'cameraBlur' | 'shutter' | 'cursor' | 'annotations' | 'caption'
+    >,
+    Pick<FilmMoment, 'sourceMs' | 'outputMs'> {}
 
 /** Microseconds, as all times of encoders. */
 export type FrameTimes = Pick<VideoFrameBufferInit, 'timestamp' | 'duration'>;

@@ -13,14 +13,11 @@ import { growRect, intersectRects, touchedPixels } from './pixelRects';
 /** Nearer to each other than this, more pictures aren't seen. */
 const SAMPLE_DISTANCE_PX = 2;
 
-/** Where the cursor's image comes from. */
-export type CursorPictures = Pick<CursorPicture, 'canvas' | 'show'>;
-
 /** Paints the cursor and its click effects, blurred by the cursor's own motion. */
 export class CursorBrush {
   constructor(
     private readonly brush: PatchBrush,
-    private readonly pictures: CursorPictures,
+    private readonly pictures: CursorPicture<OffscreenCanvas>,
   ) {}
 
   paint(

@@ -1,7 +1,7 @@
 import { transformRect } from '../../scene/annotations/annotationPlacement';
 import { blurReach, blurUnder } from '../../scene/annotations/drawAnnotations';
 import { type CameraTransform, identityCamera } from '../../scene/camera/cameraTransform';
-import { CursorPicture } from '../../scene/cursor/CursorPicture';
+import { CursorPicture, type FindCursorImage } from '../../scene/cursor/CursorPicture';
 import type { CursorOverlayConfig } from '../../scene/cursor/cursorOverlayConfig';
 import type { Rect, RoundedRect } from '../../scene/geometry';
 import type {
@@ -15,7 +15,7 @@ import type {
 import type { Size } from '../types';
 import { CameraSmear, findSmear } from './CameraSmear';
 import { ColorPixels } from './ColorPixels';
-import { CursorBrush, type CursorPictures } from './CursorBrush';
+import { CursorBrush } from './CursorBrush';
 import { GroundLayer } from './GroundLayer';
 import { PatchBrush } from './PatchBrush';
 import { cutPicture, PixelMemory, type PlanarPicture } from './PixelMemory';
@@ -36,8 +36,7 @@ const VIDEO_COLORS: VideoColorSpaceInit = {
 export interface PixelPainterOptions extends Size {
   /** For videos, whose colours have half the size; otherwise every pixel has its own. */
   isVideo: boolean;
-  /** Drawn on the page when left out. */
-  cursorPictures?: CursorPictures;
+  findCursorImage: FindCursorImage;
 }
 
 /**
@@ -64,7 +63,7 @@ export class PixelPainter implements FramePainter {
     private readonly memory: PixelMemory,
     private readonly options: PixelPainterOptions,
   ) {
-    const { width, height, isVideo, cursorPictures = new CursorPicture() } = options;
+    const { width, height, isVideo, findCursorImage } = options;
     this.frame = { x: 0, y: 0, width, height };
     const allocate = () => memory.allocatePicture({ width, height }, isVideo);
     this.pixels = new ColorPixels(memory);
@@ -73,7 +72,10 @@ export class PixelPainter implements FramePainter {
     this.video = new ScaledVideo(memory, this.pixels, isVideo);
     this.stencil = new ShapeStencil(memory, this.brush, allocate());
     this.smear = new CameraSmear(memory, isVideo);
-    this.cursor = new CursorBrush(this.brush, cursorPictures);
+    this.cursor = new CursorBrush(
+      this.brush,
+      new CursorPicture(new OffscreenCanvas(1, 1), findCursorImage),
+    );
     this.webcam = new ScaledVideo(memory, this.pixels, isVideo);
     this.webcamStencil = new ShapeStencil(memory, this.brush, allocate());
     this.base = allocate();

@@ -9,7 +9,7 @@ import type { ExportRendererConfig } from '../types';
 
 export async function drawBackground(
   config: ExportRendererConfig,
-): Promise<CanvasRenderingContext2D> {
+): Promise<OffscreenCanvasRenderingContext2D> {
   const background = await BackgroundLayer.open(config);
   const context = createPictureCanvas(config);
   try {
@@ -25,7 +25,7 @@ export async function drawBackground(
 export async function drawSurroundings(
   config: ExportRendererConfig,
   shape: RoundedRect,
-): Promise<CanvasRenderingContext2D> {
+): Promise<OffscreenCanvasRenderingContext2D> {
   const context = await drawBackground(config);
   const intensity = config.showShadow ? config.shadowIntensity : 0;
   const shadow = drawShadow(shape, videoShadowLayers(config.width, intensity));
@@ -37,9 +37,8 @@ export async function drawSurroundings(
 }
 
 /** The path of a temporary file, which the caller discards. */
-export async function writePicture({ canvas }: CanvasRenderingContext2D): Promise<string> {
-  const picture = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, 'image/png'));
-  if (!picture) throw new Error('The background could not be drawn');
+export async function writePicture({ canvas }: OffscreenCanvasRenderingContext2D): Promise<string> {
+  const picture = await canvas.convertToBlob({ type: 'image/png' });
   const file = await ExportStream.open('png');
   try {
     await file.write(0, new Uint8Array(await picture.arrayBuffer()));

@@ -64,7 +64,7 @@ async function renderPicture(
   const placed = placeVideo(look, scene);
   const { fillsOutput, ...layout } = describeLayout(placed, config, source);
   const pictures: string[] = [];
-  const write = async (picture: CanvasRenderingContext2D) => {
+  const write = async (picture: OffscreenCanvasRenderingContext2D) => {
     const path = await writePicture(picture);
     pictures.push(path);
     return path;

@@ -10,6 +10,7 @@ import {
   type RouteEnvironment,
 } from '../encode/openRoute';
 import type { FinishedVideo } from '../encode/videoRoute';
+import { ExportLanes } from '../lanes/ExportLanes';
 import { toFrameTimes } from '../picture/frameContent';
 import { ExportMeter } from '../progress/ExportMeter';
 import type { ExportProgress } from '../progress/ExportProgress';
@@ -26,6 +27,8 @@ import type {
 
 export interface ExportEnvironment extends RouteEnvironment {
   createCompositor(config: ExportRendererConfig): VideoFrameCompositor;
+  /** How many threads may draw at the same time where no graphics card does; one when left out. */
+  laneCount?: number;
 }
 
 /** The picture is done, and can be given its sound without being drawn again. */
@@ -113,15 +116,22 @@ export class ExportAttempt {
   }
 
   private async drawVideo(options: { useFallbackMediaSource: boolean }): Promise<FinishedVideo> {
-    const { meter, progress } = this;
+    const { meter, progress, signal } = this;
     const { decoder, film } = await this.openSource(options);
     // Before hours of drawing.
     await this.openSound().check();
-    const compositor = await this.createCompositor();
+    const look = this.describeLook();
+    const lanes = await this.openLanes(look, decoder, film);
+    const compositor = lanes ? null : await this.createCompositor(look);
     const { route } = this.opened!;
     await route.start(this.totalFrames);
-    this.signal.throwIfAborted();
-    await meter.time('decodeLoopMs', () => this.drawFrames(decoder, film, compositor));
+    signal.throwIfAborted();
+    progress.start(this.totalFrames);
+    await meter.time('decodeLoopMs', async () => {
+      if (compositor) await this.drawFrames(decoder, film, compositor);
+      else await lanes!.run((count) => this.countFrames(count));
+    });
+    signal.throwIfAborted();
     return meter.time('finalizationMs', async () => {
       progress.reportFinalizing(FRAMES_DONE);
       return route.finish({ meter, progress });
@@ -173,9 +183,9 @@ export class ExportAttempt {
     return {
       ...this.meter.read(),
       ...this.describeRoute(),
-      encodeWaitMs: route?.waits.waitMs,
-      encodeWaitEvents: route?.waits.waitCount,
-      peakEncodeQueueSize: route?.waits.peakQueue,
+      encodeWaitMs: route?.waits?.waitMs,
+      encodeWaitEvents: route?.waits?.waitCount,
+      peakEncodeQueueSize: route?.waits?.peakQueue,
       peakNativeWriteInFlight: route?.peakWritesInFlight,
       backpressureProfile: tuning?.name,
     };
@@ -220,10 +230,39 @@ export class ExportAttempt {
     return { decoder, film };
   }
 
-  private async createCompositor(): Promise<VideoFrameCompositor> {
+  private describeLook(): ExportRendererConfig {
     const { film, onProgress, ...look } = this.config;
     const { width: videoWidth, height: videoHeight } = this.source!;
-    const compositor = this.environment.createCompositor({ ...look, videoWidth, videoHeight });
+    return { ...look, videoWidth, videoHeight };
+  }
+
+  /** Null where the page has to draw the frames, one after another. */
+  private async openLanes(
+    look: ExportRendererConfig,
+    decoder: StreamingDecoder,
+    film: Film,
+  ): Promise<ExportLanes | null> {
+    const { laneCount = 1 } = this.environment;
+    const encoding = this.opened!.route.sharedEncoding;
+    if (laneCount < 2 || !encoding) return null;
+    const { frameRate } = this.config;
+    const request = { look, film, frameRate, decoder, encoding };
+    try {
+      const lanes = await this.meter.time('rendererInitMs', () =>
+        ExportLanes.open(request, laneCount),
+      );
+      this.closeLater(() => lanes.close());
+      this.renderBackend = 'canvas';
+      return lanes;
+    } catch (error) {
+      this.signal.throwIfAborted();
+      console.warn('The frames are drawn one after another.', error);
+      return null;
+    }
+  }
+
+  private async createCompositor(look: ExportRendererConfig): Promise<VideoFrameCompositor> {
+    const compositor = this.environment.createCompositor(look);
     this.closeLater(() => compositor.destroy());
     await this.meter.time('rendererInitMs', () => compositor.initialize());
     this.signal.throwIfAborted();
@@ -236,20 +275,22 @@ export class ExportAttempt {
     film: Film,
     compositor: VideoFrameCompositor,
   ): Promise<void> {
-    const { meter, progress, signal } = this;
+    const { meter, signal } = this;
     const { frameRate } = this.config;
     const { route } = this.opened!;
-    progress.start(this.totalFrames);
     await decoder.decodeAll(film, frameRate, (picture, frame) =>
       meter.time('frameCallbackMs', async () => {
         signal.throwIfAborted();
         await meter.time('renderFrameMs', () => compositor.renderFrame(picture, frame));
         signal.throwIfAborted();
         await route.encode(compositor.takeFrame(toFrameTimes(frame)), frame.index);
-        meter.frameCount = frame.index + 1;
-        progress.reportFrame(meter.frameCount);
+        this.countFrames(frame.index + 1);
       }),
     );
-    signal.throwIfAborted();
+  }
+
+  private countFrames(count: number): void {
+    this.meter.frameCount = count;
+    this.progress.reportFrame(count);
   }
 }

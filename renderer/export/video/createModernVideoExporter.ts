@@ -1,4 +1,6 @@
+import { hasGraphicsCard } from '../../scene/frame/graphicsCard';
 import { getRuntimePlatform } from '../encode/runtimePlatform';
+import { countLanes } from '../lanes/countLanes';
 import { ModernExportRenderer } from '../picture/ModernExportRenderer';
 import type { VideoExportConfig } from '../types';
 import { ModernVideoExporter } from './ModernVideoExporter';
@@ -9,6 +11,7 @@ export function createModernVideoExporter(config: VideoExportConfig): ModernVide
     Encoder: VideoEncoder,
     platform: getRuntimePlatform(),
     hardwareConcurrency: navigator.hardwareConcurrency,
+    laneCount: hasGraphicsCard() ? 1 : countLanes(navigator.hardwareConcurrency),
     createCompositor: (rendererConfig) => new ModernExportRenderer(rendererConfig),
   });
 }

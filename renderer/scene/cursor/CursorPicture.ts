@@ -1,5 +1,6 @@
-import { enableHighQualitySmoothing } from '../frame/canvas';
-import { type CursorAsset, getCursorAsset } from './cursorAssets';
+import type { CursorType } from '../../../bridge/records/recording';
+import { type DrawingContext, enableHighQualitySmoothing } from '../frame/canvas';
+import type { CursorAsset } from './cursorAssets';
 import type { CursorFrame } from './cursorMotion';
 import { type CursorOverlayConfig, cursorShadow } from './cursorOverlayConfig';
 import { getCursorStyleLook } from './cursorStyles';
@@ -17,12 +18,21 @@ export interface CursorPicturePlace {
   scale: number;
 }
 
+/** An image that any thread can draw. */
+export type CursorImage = Omit<CursorAsset, 'image'> & { image: CanvasImageSource };
+
+export type FindCursorImage = (style: string, type: CursorType) => CursorImage;
+
 /** The cursor's image with its shadow, drawn anew only when it would no longer look sharp. */
-export class CursorPicture {
-  readonly canvas = document.createElement('canvas');
-  private drawnAsset: CursorAsset | null = null;
+export class CursorPicture<Canvas extends HTMLCanvasElement | OffscreenCanvas> {
+  private drawnAsset: CursorImage | null = null;
   private drawnHeight = 0;
   private drawnFineness = 0;
+
+  constructor(
+    readonly canvas: Canvas,
+    private readonly findImage: FindCursorImage,
+  ) {}
 
   /** `fineness` is the number of pixels on the screen for one of the stage. */
   show(
@@ -30,7 +40,7 @@ export class CursorPicture {
     { style }: Pick<CursorOverlayConfig, 'style'>,
     fineness: number,
   ): CursorPicturePlace {
-    const asset = getCursorAsset(style, type);
+    const asset = this.findImage(style, type);
     // Browsers shrink large images badly, so it has about the size in which it is seen.
     const isNearEnough = Math.abs(height / this.drawnHeight - 1) < 0.3;
     if (asset !== this.drawnAsset || !isNearEnough || fineness !== this.drawnFineness) {
@@ -50,13 +60,13 @@ export class CursorPicture {
     };
   }
 
-  private draw(asset: CursorAsset, hasShadow: boolean): void {
+  private draw(asset: CursorImage, hasShadow: boolean): void {
     const { canvas, drawnHeight: height, drawnFineness: fineness } = this;
     const width = height * asset.aspectRatio;
     canvas.width = Math.round((width + 2 * SHADOW_MARGIN) * fineness);
     canvas.height = Math.round((height + 2 * SHADOW_MARGIN) * fineness);
     const context = enableHighQualitySmoothing(
-      canvas.getContext('2d', { willReadFrequently: true }),
+      canvas.getContext('2d', { willReadFrequently: true }) as DrawingContext | null,
     );
     if (!context) return;
     if (hasShadow) {

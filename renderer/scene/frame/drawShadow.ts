@@ -1,5 +1,5 @@
 import type { Rect, RoundedRect } from '../geometry';
-import { enableHighQualitySmoothing } from './canvas';
+import { type DrawingContext, enableHighQualitySmoothing } from './canvas';
 import { type ShadowLayer, shadowPadding } from './frameEffects';
 import { traceSquircleCanvasPath } from './squircle';
 
@@ -12,7 +12,7 @@ const SMALLEST_DRAWN_BLUR = 3;
  * the place that the picture covers.
  */
 export function drawSquircleShadow(
-  canvas: HTMLCanvasElement,
+  canvas: HTMLCanvasElement | OffscreenCanvas,
   shape: RoundedRect,
   layers: readonly ShadowLayer[],
 ): Rect {
@@ -27,7 +27,9 @@ export function drawSquircleShadow(
   const scale = Math.min(1, SMALLEST_DRAWN_BLUR / finest);
   canvas.width = Math.max(1, Math.ceil(place.width * scale));
   canvas.height = Math.max(1, Math.ceil(place.height * scale));
-  const context = enableHighQualitySmoothing(canvas.getContext('2d', { willReadFrequently: true }));
+  const context = enableHighQualitySmoothing(
+    canvas.getContext('2d', { willReadFrequently: true }) as DrawingContext | null,
+  );
   if (!context) return place;
 
   for (const { blur, offset, alpha } of layers) {

@@ -13,14 +13,17 @@ const LONGEST_WAY_SECONDS = 2;
 /** Gives the frames of a video that plays beside the recording, for times that only grow. */
 export class ForwardFrameSource {
   private demuxer: MediaDemuxer | null = null;
+  private isBorrowed = false;
   private reader: FrameReader | null = null;
   private picker: FramePicker | null = null;
   private lastTime = Number.NEGATIVE_INFINITY;
   private isPicking = false;
   private isCancelled = false;
 
-  async initialize(reference: string): Promise<VideoSourceMetadata> {
-    const demuxer = await openMedia(reference);
+  /** An open file stays the caller's. */
+  async initialize(media: string | MediaDemuxer): Promise<VideoSourceMetadata> {
+    this.isBorrowed = typeof media !== 'string';
+    const demuxer = typeof media === 'string' ? await openMedia(media) : media;
     this.demuxer = demuxer;
     if (this.isCancelled) this.destroy();
     return readSourceMetadata(demuxer.info);
@@ -78,7 +81,7 @@ export class ForwardFrameSource {
 
   destroy(): void {
     this.cancel();
-    this.demuxer?.destroy();
+    if (!this.isBorrowed) this.demuxer?.destroy();
     this.demuxer = null;
   }
 }

@@ -1,13 +1,12 @@
 import { expect, test } from 'vitest';
 import { FramePicker } from './FramePicker';
-import type { FrameReader } from './FrameReader';
 
 /** Which of the frames at these times an output of 30 frames a second shows. */
 async function pickAll(times: readonly number[], speed = 1): Promise<number[]> {
-  const frames = times.map((ms) => ({ timestamp: 1000 * ms, close() {} }) as VideoFrame);
+  const frames = times.map((ms) => ({ timestamp: 1000 * ms, close() {} }));
   let taken = 0;
   const reader = { next: async () => frames[taken++] ?? null, isOver: false };
-  const picker = new FramePicker(reader as unknown as FrameReader);
+  const picker = new FramePicker(reader);
   const stepMs = (speed * 1000) / 30;
   const span = { startMs: 0, endMs: Number.POSITIVE_INFINITY, stepMs };
   const shown: number[] = [];

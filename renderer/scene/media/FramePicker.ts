@@ -1,5 +1,4 @@
 import type { Span } from '../../project/types';
-import type { FrameReader } from './FrameReader';
 
 /** A frame is shown this long before its time at most. */
 const MOST_EARLY_MS = 50;
@@ -12,7 +11,19 @@ const MOST_SHIFTED = 0.75;
 const isSameRate = (intervalMs: number, stepMs: number) =>
   0.6 * stepMs < intervalMs && intervalMs < 1.5 * stepMs;
 
-const timeOf = (frame: VideoFrame) => frame.timestamp / 1000;
+const timeOf = (frame: TimedFrame) => frame.timestamp / 1000;
+
+/** Frames in the order in which they are shown, or only their times. */
+export interface FrameQueue<Frame> {
+  /** The end has been reached and every frame was taken. */
+  readonly isOver: boolean;
+  /** Null after the last frame, and once this is closed. Whoever takes a frame closes it. */
+  next(): Promise<Frame | null>;
+  close(): void;
+}
+
+/** Microseconds. */
+export type TimedFrame = Pick<VideoFrame, 'timestamp' | 'close'>;
 
 /** Which part of the recording is shown. */
 export interface ShownSpan extends Span {
@@ -24,12 +35,12 @@ export interface ShownSpan extends Span {
  * Finds for times that grow the decoded frame that belongs to them, and closes each frame once a
  * later one has taken its place.
  */
-export class FramePicker {
-  private held: VideoFrame | null = null;
-  private next: VideoFrame | null = null;
+export class FramePicker<Frame extends TimedFrame = VideoFrame> {
+  private held: Frame | null = null;
+  private next: Frame | null = null;
   private lastIntervalMs = 0;
 
-  constructor(private readonly reader: FrameReader) {}
+  constructor(private readonly reader: Pick<FrameQueue<Frame>, 'next' | 'isOver'>) {}
 
   /** Where the video ends, once its last frame has been picked. */
   get endTime(): number | null {
@@ -38,7 +49,7 @@ export class FramePicker {
   }
 
   /** The frame stays this picker's. Null when there is none at all. */
-  async pick(time: number, span?: ShownSpan): Promise<VideoFrame | null> {
+  async pick(time: number, span?: ShownSpan): Promise<Frame | null> {
     for (let passed = 0; ; passed++) {
       this.next ??= await this.reader.next();
       if (!this.next) return this.held;

@@ -1,5 +1,6 @@
 import type { Span } from '../../project/types';
 import type { VideoTrackInfo } from './demuxerMessages';
+import type { FrameQueue } from './FramePicker';
 import type { MediaDemuxer } from './MediaDemuxer';
 import { createVideoDecodeError, type VideoDecodeContext } from './videoDecodeError';
 
@@ -27,7 +28,10 @@ function completeColors(config: VideoDecoderConfig, height: number): VideoDecode
   return { ...config, colorSpace: { ...HD_COLORS, ...(fullRange && { fullRange }) } };
 }
 
-async function chooseDecoderConfig(video: VideoTrackInfo | null): Promise<VideoDecoderConfig> {
+/** Fails when the browser can't decode the video. */
+export async function chooseDecoderConfig(
+  video: VideoTrackInfo | null,
+): Promise<VideoDecoderConfig> {
   if (!video?.decoderConfig) {
     const reason = video ? 'The video format is unknown' : 'The file has no video';
     throw new DOMException(reason, 'NotSupportedError');
@@ -63,7 +67,7 @@ function turnUpright(frame: VideoFrame, { rotation, width, height }: VideoTrackI
 }
 
 /** Decodes a video from its start to its end and hands the frames out one by one, in their order. */
-export class FrameReader {
+export class FrameReader implements FrameQueue<VideoFrame> {
   private readonly decoder: VideoDecoder;
   private readonly frames: VideoFrame[] = [];
   private readonly context: VideoDecodeContext;
@@ -91,12 +95,10 @@ export class FrameReader {
     void this.decode(spans);
   }
 
-  /** The end has been reached and every frame was taken. */
   get isOver(): boolean {
     return this.state !== 'decoding' && this.frames.length === 0;
   }
 
-  /** Null after the last frame, and once this is closed. Whoever takes a frame closes it. */
   async next(): Promise<VideoFrame | null> {
     for (;;) {
       if (this.failure) throw this.failure;

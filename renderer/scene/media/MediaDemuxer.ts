@@ -11,11 +11,14 @@ import type {
 import { resolveLocalMediaPath } from './mediaReferences';
 import { resolveStreamableMediaUrl } from './mediaUrls';
 
+/** What another thread needs to read a file that is open here; it ends with the one that opened it. */
+export interface SharedMedia {
+  port: MessagePort;
+  info: MediaInfo;
+}
+
 /** Takes a media file apart into encoded packets, in a worker of its own. */
 export class MediaDemuxer {
-  private readonly worker = new Worker(new URL('./demuxer.worker.ts', import.meta.url), {
-    type: 'module',
-  });
   private readonly waiting = new Map<
     number,
     { resolve(result: unknown): void; reject(error: Error): void }
@@ -23,18 +26,19 @@ export class MediaDemuxer {
   private lastId = 0;
   private openedInfo: MediaInfo | null = null;
 
-  private constructor() {
-    this.worker.onmessage = ({ data }: MessageEvent<DemuxerAnswer>) => {
+  private constructor(private readonly worker: Worker | MessagePort) {
+    worker.onmessage = ({ data }: MessageEvent<DemuxerAnswer>) => {
       const call = this.waiting.get(data.id);
       this.waiting.delete(data.id);
       if (data.status === 'done') call?.resolve(data.result);
       else call?.reject(new Error(data.message));
     };
-    this.worker.onerror = (event) => this.end(new Error(event.message || 'The demuxer stopped'));
   }
 
   static async open(source: string | Blob): Promise<MediaDemuxer> {
-    const demuxer = new MediaDemuxer();
+    const worker = new Worker(new URL('./demuxer.worker.ts', import.meta.url), { type: 'module' });
+    const demuxer = new MediaDemuxer(worker);
+    worker.onerror = (event) => demuxer.end(new Error(event.message || 'The demuxer stopped'));
     try {
       demuxer.openedInfo = await demuxer.call('open', source);
       return demuxer;
@@ -42,6 +46,20 @@ export class MediaDemuxer {
       demuxer.destroy();
       throw error;
     }
+  }
+
+  /** The same file, as another thread has shared it. */
+  static join({ port, info }: SharedMedia): MediaDemuxer {
+    const demuxer = new MediaDemuxer(port);
+    demuxer.openedInfo = info;
+    return demuxer;
+  }
+
+  /** To be sent to one other thread, with its port handed over. */
+  share(): SharedMedia {
+    const { port1, port2 } = new MessageChannel();
+    this.worker.postMessage(port1, [port1]);
+    return { port: port2, info: this.info };
   }
 
   get info(): MediaInfo {
@@ -81,7 +99,8 @@ export class MediaDemuxer {
   }
 
   private end(reason: Error): void {
-    this.worker.terminate();
+    if (this.worker instanceof MessagePort) this.worker.close();
+    else this.worker.terminate();
     for (const { reject } of this.waiting.values()) reject(reason);
     this.waiting.clear();
     this.isEnded = true;

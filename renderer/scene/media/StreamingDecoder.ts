@@ -1,9 +1,11 @@
 import type { VideoSourceMetadata } from '../../../bridge/records/videoMetadata';
+import type { SourceMs } from '../../mediaTiming/clocks';
 import type { Film } from '../../mediaTiming/film';
 import { type FilmFrame, listFilmFrames } from '../../mediaTiming/filmFrames';
 import { FilmReader } from './FilmReader';
-import type { DecodingLimits } from './FrameReader';
-import { type MediaDemuxer, openMedia } from './MediaDemuxer';
+import { type DecodingLimits, FrameReader } from './FrameReader';
+import { type MediaDemuxer, openMedia, type SharedMedia } from './MediaDemuxer';
+import { PictureTimes } from './PictureTimes';
 import { readSourceMetadata } from './readSourceMetadata';
 
 /**
@@ -12,7 +14,15 @@ import { readSourceMetadata } from './readSourceMetadata';
  */
 export type OnFilmFrame = (picture: VideoFrame, frame: FilmFrame) => void | Promise<void>;
 
+const NO_FRAMES = 'Video decode ended early: the recording has no frames.';
+
 const atLeastOne = (limit: number) => Math.max(1, Math.floor(limit));
+
+/** A frame of the output, and which picture of the recording it shows. */
+export interface PlannedFrame {
+  frame: FilmFrame;
+  pictureMs: SourceMs;
+}
 
 /** Decodes a recording into the frames of an export. */
 export class StreamingDecoder {
@@ -43,19 +53,40 @@ export class StreamingDecoder {
   async decodeAll(film: Film, frameRate: number, onFrame: OnFilmFrame): Promise<void> {
     if (this.isCancelled) return;
     if (!this.demuxer) throw new Error('Must call loadMetadata() before decodeAll()');
-    const reader = new FilmReader(this.demuxer, this.limits, film);
+    const { demuxer, limits } = this;
+    const reader = new FilmReader((spans) => new FrameReader(demuxer, limits, spans), film);
     this.reader = reader;
     try {
       for (const frame of listFilmFrames(film, frameRate)) {
         const picture = await reader.pick(frame);
         if (this.isCancelled) return;
-        if (!picture) throw new Error('Video decode ended early: the recording has no frames.');
+        if (!picture) throw new Error(NO_FRAMES);
         await onFrame(picture, frame);
         if (this.isCancelled) return;
       }
     } finally {
       reader.close();
     }
+  }
+
+  /** Tells for each frame of the output what `decodeAll` would show, without decoding anything. */
+  async *planAll(film: Film, frameRate: number): AsyncGenerator<PlannedFrame, void, undefined> {
+    const demuxer = this.demuxer!;
+    const reader = new FilmReader((spans) => new PictureTimes(demuxer, spans), film);
+    try {
+      for (const frame of listFilmFrames(film, frameRate)) {
+        const picture = await reader.pick(frame);
+        if (!picture) throw new Error(NO_FRAMES);
+        yield { frame, pictureMs: picture.timestamp / 1000 };
+      }
+    } finally {
+      reader.close();
+    }
+  }
+
+  /** For a decoder in another thread. */
+  share(): SharedMedia {
+    return this.demuxer!.share();
   }
 
   cancel(): void {

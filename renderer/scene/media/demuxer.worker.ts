@@ -10,7 +10,6 @@ import {
   IsobmffInputFormat,
   UrlSource,
 } from 'mediabunny';
-import type { Span } from '../../project/types';
 import type {
   AudioTrackInfo,
   DemuxerAnswer,
@@ -114,15 +113,16 @@ async function checkEnd(track: InputTrack, lastRead: EncodedPacket | null): Prom
 }
 
 /** From the key packet before each span to the one after it: a decoder can't start in between. */
-async function* readSpans(track: InputTrack, spans: readonly Span[]) {
+async function* readSpans(track: InputTrack, { spans, isTimesOnly }: ReadingRequest) {
+  const options = { metadataOnly: isTimesOnly };
   const sink = new EncodedPacketSink(track);
-  let next = await sink.getFirstPacket();
+  let next = await sink.getFirstPacket(options);
   let lastRead: EncodedPacket | null = null;
   for (const { startMs, endMs } of spans) {
-    const keyPacket: EncodedPacket | null = await sink.getKeyPacket(startMs / 1000);
+    const keyPacket: EncodedPacket | null = await sink.getKeyPacket(startMs / 1000, options);
     if (keyPacket && keyPacket.sequenceNumber > (lastRead?.sequenceNumber ?? -1)) next = keyPacket;
     if (!next) break;
-    const packets = sink.packets(next);
+    const packets = sink.packets(next, undefined, options);
     next = null;
     for await (const packet of packets) {
       if (packet.type === 'key' && packet.timestamp >= (endMs + REORDERED_MS) / 1000) {
@@ -136,16 +136,16 @@ async function* readSpans(track: InputTrack, spans: readonly Span[]) {
   if (!next) await checkEnd(track, lastRead);
 }
 
-async function* readPackets({ spans }: ReadingRequest) {
+async function* readPackets(request: ReadingRequest) {
   const track = await input!.getPrimaryVideoTrack();
   if (!track) throw new Error('The file has no video');
-  for await (const packet of readSpans(track, spans)) {
+  for await (const packet of readSpans(track, request)) {
     yield {
       type: packet.type,
       timestamp: packet.microsecondTimestamp,
       duration: packet.microsecondDuration,
       // A copy, because the packet is a view into the part of the file that is kept in memory.
-      data: packet.data.slice(),
+      data: request.isTimesOnly ? new Uint8Array() : packet.data.slice(),
     };
   }
 }
@@ -234,9 +234,18 @@ async function answer({ id, name, argument }: DemuxerCall): Promise<DemuxerAnswe
   }
 }
 
-self.onmessage = async ({ data }: MessageEvent<DemuxerCall>) => {
-  const message = await answer(data);
-  const items = data.name === 'readOn' && message.status === 'done' ? message.result : [];
-  const transfer = (items as (MediaPacket | SoundBlock)[]).flatMap(buffersOf);
-  self.postMessage(message, { transfer });
-};
+/** What a page or another worker asks by its end of a channel is answered there. */
+function serve(port: Pick<MessagePort, 'onmessage' | 'postMessage'>): void {
+  port.onmessage = async ({ data }: MessageEvent<DemuxerCall | MessagePort>) => {
+    if (data instanceof MessagePort) {
+      serve(data);
+      return;
+    }
+    const message = await answer(data);
+    const items = data.name === 'readOn' && message.status === 'done' ? message.result : [];
+    const transfer = (items as (MediaPacket | SoundBlock)[]).flatMap(buffersOf);
+    port.postMessage(message, { transfer });
+  };
+}
+
+serve(self as unknown as MessagePort);

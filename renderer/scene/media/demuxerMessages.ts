@@ -30,6 +30,8 @@ export interface ReadingRequest {
    * this order.
    */
   spans: readonly Span[];
+  /** The packets come without their data, which is much faster. */
+  isTimesOnly?: boolean;
 }
 
 /** Can be given to the constructors of encoded chunks. */

@@ -1,0 +1,106 @@
+import { FramePicker } from '../../scene/media/FramePicker';
+import { type DecodingLimits, FrameReader } from '../../scene/media/FrameReader';
+import { MediaDemuxer } from '../../scene/media/MediaDemuxer';
+import { FrameEncoder } from '../encode/FrameEncoder';
+import { ExportScene } from '../picture/ExportScene';
+import { PixelPainter } from '../pixels/PixelPainter';
+import type { LaneAnswer, LaneCall, LaneCalls, LaneFrame, LaneSetup } from './laneMessages';
+import { planReadings } from './planReadings';
+
+/** The other lanes keep the processor busy while this one waits, and frames need much memory. */
+const LIMITS: DecodingLimits = { maxDecodeQueue: 4, maxPendingFrames: 2 };
+
+/** One of several threads that decode, draw and encode different parts of the same video. */
+class Lane {
+  private constructor(
+    private readonly recording: MediaDemuxer,
+    private readonly scene: ExportScene,
+    private readonly painter: PixelPainter,
+    private readonly encoder: FrameEncoder,
+  ) {}
+
+  static async open(setup: LaneSetup): Promise<Lane> {
+    const { look, cursorImages, encoder } = setup;
+    const findCursorImage = (_: string, type: Parameters<typeof cursorImages.get>[0]) =>
+      cursorImages.get(type)!;
+    const [scene, painter] = await Promise.all([
+      ExportScene.join(look, setup.scene),
+      PixelPainter.open({ ...look, isVideo: true, findCursorImage }),
+    ]);
+    return new Lane(
+      MediaDemuxer.join(setup.recording),
+      scene,
+      painter,
+      new FrameEncoder(VideoEncoder, encoder.config, {
+        maxQueue: encoder.maxQueue,
+        output: sendPacket,
+      }),
+    );
+  }
+
+  async draw(frames: readonly LaneFrame[]): Promise<void> {
+    let isFirst = true;
+    for (const { spans, shown } of planReadings(frames)) {
+      const reader = new FrameReader(this.recording, LIMITS, spans);
+      const picker = new FramePicker(reader);
+      try {
+        for (const frame of shown) {
+          const picture = await picker.pick(frame.pictureMs);
+          if (!picture) throw new Error('Video decode ended early: the recording has no frames.');
+          await this.drawFrame(picture, frame, { keyFrame: isFirst });
+          isFirst = false;
+        }
+      } finally {
+        reader.close();
+        picker.close();
+      }
+    }
+  }
+
+  finish(): Promise<void> {
+    return this.encoder.flush();
+  }
+
+  private async drawFrame(
+    picture: VideoFrame,
+    { script, timestamp, duration }: LaneFrame,
+    options: VideoEncoderEncodeOptions,
+  ): Promise<void> {
+    const { scene, painter, encoder } = this;
+    await painter.paint(await scene.compose(picture, script), scene.cursorConfig);
+    await encoder.encode(painter.takeFrame({ timestamp, duration }), options);
+  }
+}
+
+function answer(message: LaneAnswer, transfer: Transferable[] = []): void {
+  self.postMessage(message, { transfer });
+}
+
+function sendPacket(chunk: EncodedVideoChunk, metadata?: EncodedVideoChunkMetadata): void {
+  const data = new ArrayBuffer(chunk.byteLength);
+  chunk.copyTo(data);
+  const { type, timestamp, duration } = chunk;
+  const packet = { type, timestamp, duration: duration ?? undefined, data, metadata };
+  answer({ status: 'encoded', packet }, [data]);
+}
+
+let lane: Lane | null = null;
+
+const calls: {
+  [Name in keyof LaneCalls]: (...args: Parameters<LaneCalls[Name]>) => Promise<void>;
+} = {
+  async open(setup) {
+    lane = await Lane.open(setup);
+  },
+  draw: (frames) => lane!.draw(frames),
+  finish: () => lane!.finish(),
+};
+
+self.onmessage = async ({ data: { name, argument } }: MessageEvent<LaneCall>) => {
+  try {
+    await (calls[name] as (argument: unknown) => Promise<void>)(argument);
+    answer({ status: 'done' });
+  } catch (error) {
+    answer({ status: 'failed', message: error instanceof Error ? error.message : String(error) });
+  }
+};

@@ -1,0 +1,47 @@
+import type { CursorType } from '../../../bridge/records/recording';
+import type { CursorImage } from '../../scene/cursor/CursorPicture';
+import type { SharedMedia } from '../../scene/media/MediaDemuxer';
+import type { EncoderSettings } from '../encode/videoRoute';
+import type { SharedScene } from '../picture/ExportScene';
+import type { FrameScript, FrameTimes } from '../picture/frameContent';
+import type { SceneLook } from '../types';
+
+/** All that a lane needs to draw any frame of the export. */
+export interface LaneSetup {
+  look: SceneLook;
+  scene: SharedScene;
+  /** Empty when the cursor isn't shown. */
+  cursorImages: ReadonlyMap<CursorType, CursorImage>;
+  recording: SharedMedia;
+  encoder: EncoderSettings;
+}
+
+export interface LaneFrame extends FrameTimes {
+  /** When the recording has the picture that is shown. */
+  pictureMs: number;
+  script: FrameScript;
+}
+
+/** What the page asks of a lane, one after another. */
+export interface LaneCalls {
+  open(setup: LaneSetup): void;
+  /** Frames that follow each other. Answered when the last one is on its way to the encoder. */
+  draw(frames: readonly LaneFrame[]): void;
+  /** Answered after the last packet. */
+  finish(nothing?: undefined): void;
+}
+
+export type LaneCall = {
+  [Name in keyof LaneCalls]: { name: Name; argument: Parameters<LaneCalls[Name]>[0] };
+}[keyof LaneCalls];
+
+/** An encoded frame. */
+export interface LanePacket extends EncodedVideoChunkInit {
+  data: ArrayBuffer;
+  metadata?: EncodedVideoChunkMetadata;
+}
+
+export type LaneAnswer =
+  | { status: 'done' }
+  | { status: 'failed'; message: string }
+  | { status: 'encoded'; packet: LanePacket };

@@ -1,0 +1,45 @@
+import type { Span } from '../../project/types';
+import type { FrameQueue, TimedFrame } from './FramePicker';
+import type { MediaDemuxer } from './MediaDemuxer';
+
+/** No H.264 decoder holds back more pictures than this before it shows one. */
+const MOST_REORDERED = 16;
+
+/** When the pictures of a video are shown, without decoding them. */
+export class PictureTimes implements FrameQueue<TimedFrame> {
+  private readonly packets;
+  /** Microseconds, the earliest first. */
+  private readonly times: number[] = [];
+  private isRead = false;
+
+  constructor(demuxer: MediaDemuxer, spans: readonly Span[]) {
+    this.packets = demuxer.readPackets({ track: 'video', spans, isTimesOnly: true });
+  }
+
+  get isOver(): boolean {
+    return this.isRead && this.times.length === 0;
+  }
+
+  async next(): Promise<TimedFrame | null> {
+    while (!this.isRead && this.times.length <= MOST_REORDERED) {
+      const { value: packet, done } = await this.packets.next();
+      if (done) this.isRead = true;
+      else this.insert(packet.timestamp);
+    }
+    const timestamp = this.times.shift();
+    return timestamp === undefined ? null : { timestamp, close() {} };
+  }
+
+  close(): void {
+    this.isRead = true;
+    this.times.length = 0;
+    void this.packets.return();
+  }
+
+  private insert(time: number): void {
+    const { times } = this;
+    let place = times.length;
+    while (place > 0 && times[place - 1]! > time) place--;
+    times.splice(place, 0, time);
+  }
+}
