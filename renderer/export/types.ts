@@ -155,6 +155,8 @@ export interface ExportMetrics {
   peakNativeWriteInFlight?: number;
   finalizationMs?: number;
   frameCount?: number;
+  /** Threads that have drawn at the same time. */
+  laneCount?: number;
   renderBackend?: RenderBackend;
   encodeBackend?: ExportProgress['encodeBackend'];
   encoderName?: string;

@@ -160,13 +160,19 @@ export function blendMasked(
     const target = to + y * toStride;
     const shares = mask + (isHalf ? 2 * y : y) * maskStride;
     for (let x = 0; x < width; x += 8) {
-      const share = isHalf ? meanOfFour(shares + 2 * x, maskStride) : v128.load_ext<u8>(shares + x);
+      let share = isHalf ? meanOfFour(shares + 2 * x, maskStride) : v128.load_ext<u8>(shares + x);
+      // What lies beside a part of a picture belongs to others.
+      if (x + 8 > width) share = v128.and(share, firstLanes(width - x));
       if (!v128.any_true(share)) continue;
       // 255 becomes as much of one as the multiplication has room for.
       const part = i16x8.add(i16x8.shl(share, 7), i16x8.shr_u(share, 1));
       storeMoved(target + x, v128.load_ext<u8>(source + x), part);
     }
   }
+}
+
+function firstLanes(count: i32): v128 {
+  return i16x8.lt_s(i16x8(0, 1, 2, 3, 4, 5, 6, 7), i16x8.splat(<i16>count));
 }
 
 function meanOfFour(at: usize, stride: i32): v128 {

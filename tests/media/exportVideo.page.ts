@@ -1,9 +1,12 @@
 import type { AudioMuxOptions } from '../../bridge/records/nativeExport';
+import { DEFAULT_EXPORT_CODEC } from '../../renderer/export/encode/encoderSupport';
 import type { FrameTimes } from '../../renderer/export/picture/frameContent';
+import { ModernExportRenderer } from '../../renderer/export/picture/ModernExportRenderer';
 import type { ExportProgress } from '../../renderer/export/progress/ExportProgress';
 import type { VideoExportConfig, VideoFrameCompositor } from '../../renderer/export/types';
 import { ModernVideoExporter } from '../../renderer/export/video/ModernVideoExporter';
-import { deriveFilm } from '../../renderer/mediaTiming/film';
+import { deriveFilm, mapRegionsToFilm } from '../../renderer/mediaTiming/film';
+import { normalizeEditorState } from '../../renderer/project/normalizeEditorState';
 
 /** When the user cancels, or something breaks. */
 type Moment = 'at the start' | 'while its file is opened' | 'while drawing' | 'at the end';
@@ -17,6 +20,16 @@ export interface ExportCase {
   encoderFailsAt?: number;
   /** The first time. */
   soundFails?: boolean;
+}
+
+/** An edit as it looks in the program, drawn by one thread or by several. */
+export interface DrawnVideo {
+  videoUrl: string;
+  webcamUrl: string | null;
+  /** As a project file has it. */
+  edit: Record<string, unknown>;
+  laneCount: number;
+  config: Partial<VideoExportConfig>;
 }
 
 /** Keeps the files of an export in memory and writes down what it is asked for. */
@@ -214,4 +227,45 @@ export async function exportVideo(given: ExportCase) {
     progress,
     painted: compositors.reduce((sum, { painted }) => sum + painted, 0),
   };
+}
+
+export async function exportEdit({ videoUrl, webcamUrl, edit, laneCount, config }: DrawnVideo) {
+  const main = new FakeMainProcess(
+    () => {},
+    () => {},
+  );
+  main.install();
+  const state = normalizeEditorState(edit);
+  const film = deriveFilm(state);
+  const finished: number[] = [];
+  const exporter = new ModernVideoExporter(
+    {
+      ...state,
+      film,
+      zoomRegions: mapRegionsToFilm(state.zoomRegions, film),
+      annotationRegions: mapRegionsToFilm(state.annotationRegions, film),
+      ...{ videoUrl, webcamUrl, showShadow: true, previewWidth: 1920, previewHeight: 1080 },
+      ...{
+        width: 320,
+        height: 180,
+        frameRate: 30,
+        bitrate: 20_000_000,
+        codec: DEFAULT_EXPORT_CODEC,
+      },
+      cursorTelemetry: Array.from({ length: 100 }, (_, index) => ({
+        timeMs: 60 * index,
+        cx: 0.5 + 0.3 * Math.sin(index / 9),
+        cy: 0.5 + 0.3 * Math.cos(index / 7),
+      })),
+      onProgress: ({ currentFrame }) => finished.push(currentFrame),
+      ...config,
+    } as VideoExportConfig,
+    {
+      ...{ Encoder: VideoEncoder, platform: 'linux', laneCount },
+      createCompositor: (look) => new ModernExportRenderer(look),
+    },
+  );
+  const result = await exporter.export();
+  if (!result.success) throw new Error(result.error);
+  return { video: main.files.get(result.tempFilePath!)!, metrics: result.metrics, finished };
 }

@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { deriveFilm } from '../../renderer/mediaTiming/film';
 import { openPageModule, type PageModule } from '../pageModule';
+import { record } from './compareFrames';
 
 let folder: string;
 let browser: PageModule<typeof import('./exportVideo.page')>;
@@ -114,4 +115,52 @@ test('an encoder that breaks ends the export with a report', async () => {
   expect(error).toMatch(/Progress at failure: \d\d\/90 /);
   expect(painted).toBeLessThan(25);
   expect(files).toEqual([]);
+});
+
+/** For each frame, how far the brightness differs in that part of it where it differs most. */
+async function compareVideos(videos: readonly Uint8Array[]): Promise<number[]> {
+  const paths = videos.map((_, index) => join(folder, `compared-${index}.mp4`));
+  await Promise.all(videos.map((video, index) => writeFile(paths[index]!, video)));
+  const parts = execFileSync('ffmpeg', [
+    ...['-v', 'error', ...paths.flatMap((path) => ['-i', path])],
+    ...['-lavfi', 'blend=all_mode=difference,format=gray,scale=16:9:flags=area'],
+    ...['-fps_mode', 'passthrough', '-f', 'rawvideo', '-'],
+  ]);
+  return Array.from({ length: parts.length / 144 }, (_, frame) =>
+    Math.max(...parts.subarray(144 * frame, 144 * (frame + 1))),
+  );
+}
+
+test('a video that several threads draw looks as if one had drawn it', async () => {
+  const [screen, webcam] = ['screen.mp4', 'webcam.mp4'].map((name) => join(folder, name));
+  record(screen!, 'testsrc2=s=640x360:r=30:d=8', '-g', '100');
+  record(webcam!, 'testsrc=s=320x180:r=30:d=8', '-g', '100');
+  const { mediaUrl, call, page } = browser;
+  await page.route('**/{cursors,wallpapers}/**', (route) =>
+    route.fulfill({ path: join('public', new URL(route.request().url()).pathname) }),
+  );
+  const focus = { cx: 0.4, cy: 0.5 };
+  const edit = {
+    // A cut, a faster part, and one that goes back in the recording.
+    clipRegions: [
+      { id: 'a', startMs: 0, endMs: 3000, speed: 1 },
+      { id: 'b', startMs: 3000, endMs: 4000, sourceStartMs: 5000, speed: 2 },
+      { id: 'c', startMs: 4000, endMs: 8000, sourceStartMs: 1010, speed: 1 },
+    ],
+    zoomRegions: [{ id: 'z', startMs: 2000, endMs: 5500, depth: 3, mode: 'manual', focus }],
+    webcam: { enabled: true, sourcePath: webcam, size: 30 },
+    autoCaptions: [{ id: 'c', startMs: 500, endMs: 6800, text: 'What is said in the recording' }],
+    autoCaptionSettings: { enabled: true },
+  };
+  const drawWith = (laneCount: number) =>
+    call.exportEdit({
+      ...{ videoUrl: mediaUrl(screen!), webcamUrl: mediaUrl(webcam!), edit, laneCount },
+      config: { encodingMode: 'quality' },
+    });
+  const [one, several] = [await drawWith(1), await drawWith(3)];
+  const differences = await compareVideos([one.video, several.video]);
+  expect([one, several].map(({ metrics }) => metrics!.laneCount)).toEqual([1, 3]);
+  expect(differences.length).toBe(one.metrics!.frameCount);
+  expect(Math.max(...differences), differences.join()).toBeLessThan(3);
+  expect(several.finished.toSorted((a, b) => a - b)).toEqual(several.finished);
 });

@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { beforeAll, expect, test } from 'vitest';
 import { CameraSmear } from './CameraSmear';
 import { PictureScaler } from './PictureScaler';
-import { PixelMemory, type PlanarPicture, type Plane } from './PixelMemory';
+import { cutPicture, PixelMemory, type PlanarPicture, type Plane } from './PixelMemory';
 
 let memory: PixelMemory;
 beforeAll(async () => {
@@ -51,6 +51,15 @@ test.each([0.8, 0.55, 0.3, 0.12])('thin lines stay evenly visible at %f of the s
     Math.min(...row.slice(Math.floor((line + 0.6) * perLine), Math.ceil((line + 1.4) * perLine))),
   );
   expect(Math.max(...darkest) - Math.min(...darkest)).toBeLessThan(110 * factor + 15);
+});
+
+test('a part of a picture is laid over another one without touching what lies beside it', () => {
+  const [over, under] = [draw(64, 32, () => 200), draw(64, 32, () => 50)];
+  memory.view(over.mask.address, over.mask.stride * 32).fill(255);
+  const part = { x: 2, y: 2, width: 10, height: 4 };
+  memory.blend(cutPicture(over, part), cutPicture(under, part));
+  const seen = Array.from({ length: 64 }, (_, x) => (x >= 2 && x < 12 ? 200 : 50));
+  expect([read(under.y, 1), read(under.y, 3)]).toEqual([Array(64).fill(50), seen]);
 });
 
 test('a blur spreads a line evenly along its way, and makes nothing brighter', () => {

@@ -52,6 +52,7 @@ export class ExportAttempt {
   /** Why the main process doesn't take part, where it was asked to. */
   nativeStartError?: string;
   private renderBackend?: RenderBackend;
+  private laneCount = 1;
   /** Known where the main process was asked to render the video by itself. */
   private whole?: WholeVideo;
   private readonly progress: ExportProgressMeter;
@@ -188,6 +189,7 @@ export class ExportAttempt {
       peakEncodeQueueSize: route?.waits?.peakQueue,
       peakNativeWriteInFlight: route?.peakWritesInFlight,
       backpressureProfile: tuning?.name,
+      laneCount: this.laneCount,
     };
   }
 
@@ -253,6 +255,7 @@ export class ExportAttempt {
       );
       this.closeLater(() => lanes.close());
       this.renderBackend = 'canvas';
+      this.laneCount = laneCount;
       return lanes;
     } catch (error) {
       this.signal.throwIfAborted();
