@@ -1,107 +1,255 @@
 /**
- * How much scripting the timeline of a recording of 2 hours with 500 blocks needs while the pointer
- * moves. Dragging has a limit; and playback may redraw nothing but the playhead.
+ * What an edit of two hours costs in the real program, beside one of two minutes with as many blocks a
+ * minute: 300 clips, 200 zooms, 100 annotations and 2,000 captions. Only the ratios can be compared
+ * between machines. Both edits are made first, which takes a minute; a folder given as an argument
+ * keeps them for the next time.
  */
-import { execFileSync } from 'node:child_process';
-import { mkdtemp, rm } from 'node:fs/promises';
+import { existsSync } from 'node:fs';
+import { mkdir, mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { openPageModule } from '../tests/pageModule';
+import { setTimeout as sleep } from 'node:timers/promises';
+import type { Page } from 'playwright-core';
+import { startDesktop } from '../tests/desktop';
+import { listTree, memoryMegabytes } from '../tests/processes';
+import { Program } from '../tests/program';
+import { makeEdit } from './makeEdit';
 
-const LIMIT_MS = 8;
+/** Each edit is opened so often; the best of its figures count. */
+const ROUNDS = 2;
+const PLAY_MS = 5000;
+const SCRUB_MS = 4000;
 const MOVES = 60;
-const SECONDS = 7200;
+const WAVEFORM_PATIENCE_MS = 120_000;
 
-const list = <Item>(length: number, create: (index: number, startMs: number) => Item): Item[] =>
-  Array.from({ length }, (_, index) => create(index, (index * 1000 * SECONDS) / length));
+/** What is measured, and what the long edit has to keep to. */
+const FIGURES = {
+  picture: { name: 'First picture, ms', longest: 2 },
+  timeline: { name: 'Timeline, ms', longest: 2 },
+  waveform: { name: 'Whole waveform, ms' },
+  early: { name: 'Playing meanwhile, fps', fewest: 0.7 },
+  playing: { name: 'Playing, fps', fewest: 0.7 },
+  playedPictures: { name: '… pictures of the recording' },
+  scrubbing: { name: 'Scrubbing, fps', fewest: 0.7 },
+  scrubbedPictures: { name: '… pictures of the recording' },
+  moving: { name: 'Moving the pointer, ms', most: 8 },
+  zoom: { name: 'Dragging a zoom, ms', most: 8 },
+  clip: { name: 'Dragging a clip, ms', most: 8 },
+  wheel: { name: 'Zooming with the wheel, ms' },
+  memory: { name: 'Memory, MB', most: 1200 },
+} satisfies Record<string, Figure>;
 
-const edit = {
-  clipRegions: list(100, (index, startMs) => ({
-    id: `clip-${index}`,
-    startMs,
-    endMs: startMs + 70_000,
-  })),
-  zoomRegions: list(200, (index, startMs) => ({
-    id: `zoom-${index}`,
-    startMs,
-    endMs: startMs + 25_000,
-  })),
-  annotationRegions: list(100, (index, startMs) => ({
-    id: `annotation-${index}`,
-    startMs,
-    endMs: startMs + 40_000,
-    type: 'text',
-    content: 'Note',
-  })),
-  autoCaptions: list(100, (index, startMs) => ({
-    id: `caption-${index}`,
-    startMs,
-    endMs: startMs + 40_000,
-    text: 'What is said here',
-  })),
-};
+interface Figure {
+  name: string;
+  /** Against the short edit. */
+  longest?: number;
+  fewest?: number;
+  most?: number;
+}
 
-const folder = await mkdtemp(join(tmpdir(), 'quillary-timeline-'));
-const sound = join(folder, 'take.wav');
-const noise = `anoisesrc=r=8000:d=${SECONDS}`;
-execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', noise, sound]);
-const module = await openPageModule<typeof import('./benchTimeline.page')>(
-  'scripts/benchTimeline.page.tsx',
-);
-const { page, call } = module;
-let isSlow = false;
+type Measurement = Record<keyof typeof FIGURES, number>;
 
-try {
-  await page.setViewportSize({ width: 1920, height: 400 });
-  await call.show(edit, SECONDS, module.mediaUrl(sound));
-  await page.locator('[data-row^=row-source-audio] canvas').first().waitFor();
-  // The playhead's time glimmers until the waveform is complete.
-  await page.locator('[data-playhead] .animate-glimmer').first().waitFor({ state: 'detached' });
-  const devTools = await page.context().newCDPSession(page);
-  await devTools.send('Performance.enable');
-  const readScriptMs = async () => {
-    const { metrics } = await devTools.send('Performance.getMetrics');
-    return 1000 * metrics.find(({ name }) => name === 'ScriptDuration')!.value;
+/** Settles once both are there, with the milliseconds after the page began to load. */
+const whenOpened = `new Promise((resolve) => {
+  const times = {};
+  const look = () => {
+    const video = document.querySelector('video');
+    if (video?.readyState >= 2 && video.style.opacity === '1') times.picture ??= performance.now();
+    if (document.querySelector('[data-variant=clip]')) times.timeline ??= performance.now();
+    if (times.picture && times.timeline) resolve(times);
+    else requestAnimationFrame(look);
   };
-  const nextFrame = () => page.evaluate(() => new Promise(requestAnimationFrame));
-  const measure = async (what: string, act: (index: number) => Promise<void>) => {
-    await nextFrame();
-    const before = await readScriptMs();
+  look();
+})`;
+
+/** Counts what the page draws, and which pictures of the recording it shows, until it is asked. */
+const startCounting = `(() => {
+  const startedAt = performance.now();
+  const pictures = new Set();
+  const watched = new WeakSet();
+  let frames = 0;
+  let isDone = false;
+  const watch = (video, index) => {
+    if (watched.has(video)) return;
+    watched.add(video);
+    const note = (_, { mediaTime }) => {
+      pictures.add(index + ' ' + mediaTime);
+      if (!isDone) video.requestVideoFrameCallback(note);
+    };
+    video.requestVideoFrameCallback(note);
+  };
+  const count = () => {
+    frames++;
+    // A second element takes over where the film jumps.
+    document.querySelectorAll('video').forEach(watch);
+    if (!isDone) requestAnimationFrame(count);
+  };
+  requestAnimationFrame(count);
+  globalThis.endCounting = () => {
+    isDone = true;
+    const seconds = (performance.now() - startedAt) / 1000;
+    return [frames / seconds, pictures.size / seconds];
+  };
+})()`;
+
+/** Both a second. */
+async function countWhile(editor: Page, act: () => Promise<unknown>): Promise<[number, number]> {
+  await editor.evaluate(startCounting);
+  await act();
+  return editor.evaluate('endCounting()');
+}
+
+async function play(editor: Page) {
+  await editor.keyboard.press('Space');
+  await sleep(PLAY_MS);
+  await editor.keyboard.press('Space');
+}
+
+async function scrub(editor: Page) {
+  const { x, y, width, height } = (await editor.locator('[data-ruler]').boundingBox())!;
+  const moveTo = (share: number) => editor.mouse.move(x + share * width, y + height / 2);
+  await moveTo(0.2);
+  await editor.mouse.down();
+  const startedAt = Date.now();
+  for (let ms = 0; ms < SCRUB_MS; ms = Date.now() - startedAt) {
+    await moveTo(0.2 + (0.6 * ms) / SCRUB_MS);
+    await sleep(16);
+  }
+  await editor.mouse.up();
+}
+
+/** What the page itself computes for each move, without the drawing. */
+async function createCostMeter(editor: Page) {
+  const devTools = await editor.context().newCDPSession(editor);
+  await devTools.send('Performance.enable');
+  const readMs = async () => {
+    const { metrics } = await devTools.send('Performance.getMetrics');
+    return metrics
+      .filter(({ name }) => /^(Script|Layout|RecalcStyle)Duration$/.test(name))
+      .reduce((sum, { value }) => sum + 1000 * value, 0);
+  };
+  const nextFrame = () => editor.evaluate('new Promise(requestAnimationFrame)');
+  return async (act: (index: number) => Promise<void>) => {
+    await sleep(500);
+    const before = await readMs();
     for (let index = 0; index < MOVES; index++) {
       await act(index);
       await nextFrame();
     }
-    const ms = ((await readScriptMs()) - before) / MOVES;
-    console.log(`${what.padEnd(24)} ${ms.toFixed(2).padStart(6)} ms`);
+    return ((await readMs()) - before) / MOVES;
+  };
+}
+
+async function measurePointer(editor: Page) {
+  const costOf = await createCostMeter(editor);
+  const row = (await editor.locator('[data-row=row-clip]').boundingBox())!;
+  const moving = await costOf((index) =>
+    editor.mouse.move(row.x + 100 + 10 * index, row.y + row.height / 2),
+  );
+  const drag = async (variant: 'zoom' | 'clip') => {
+    const blocks = editor.locator(`[data-variant=${variant}]`);
+    const middle = blocks.nth(Math.floor((await blocks.count()) / 2));
+    const { x, y, width, height } = (await middle.boundingBox())!;
+    await editor.mouse.move(x + width / 2, y + height / 2);
+    await editor.mouse.down();
+    const ms = await costOf((index) => editor.mouse.move(x + 5 * index, y + height / 2));
+    await editor.keyboard.press('Escape');
+    await editor.mouse.up();
     return ms;
   };
-
-  const drawn = await call.play(30);
-  console.log(`Playing redraws: ${drawn.join(', ')}`);
-  isSlow = drawn.join() !== 'playhead';
-
-  console.log('Scripting for each move:');
-  await page.mouse.move(100, 350);
-  await measure('Moving over the rows', (index) => page.mouse.move(100 + 10 * index, 350));
-  for (const [what, id] of [
-    ['Dragging a zoom', 'zoom'],
-    ['Dragging a clip', 'clip'],
-  ] as const) {
-    const block = page.locator(`[data-variant=${id}]`).nth(40);
-    const { x, y, width, height } = (await block.boundingBox())!;
-    await page.mouse.move(x + width / 2, y + height / 2);
-    await page.mouse.down();
-    const ms = await measure(what, (index) => page.mouse.move(x + 5 * index, y + height / 2));
-    isSlow ||= ms > LIMIT_MS;
-    await page.keyboard.press('Escape');
-    await page.mouse.up();
-  }
-  await page.keyboard.down('Control');
-  await measure('Zooming with the wheel', (index) => page.mouse.wheel(0, index % 8 < 4 ? -20 : 20));
-  await page.keyboard.up('Control');
-} finally {
-  await module.close();
-  await rm(folder, { recursive: true, force: true });
+  const [zoom, clip] = [await drag('zoom'), await drag('clip')];
+  await editor.keyboard.down('Control');
+  const wheel = await costOf((index) => editor.mouse.wheel(0, index % 8 < 4 ? -20 : 20));
+  await editor.keyboard.up('Control');
+  return { moving, zoom, clip, wheel };
 }
-console.log(isSlow ? 'Too slow.' : `Dragging stays within ${LIMIT_MS} ms.`);
-process.exit(isSlow ? 1 : 0);
+
+async function measure(project: string): Promise<Measurement> {
+  const program = await Program.start();
+  let memory = 0;
+  const noteMemory = () => {
+    memory = Math.max(memory, memoryMegabytes(listTree(Number(program.processes().at(-1)))));
+  };
+  const timer = setInterval(noteMemory, 1000);
+  try {
+    await program.inPage(
+      'hud-overlay',
+      `quillaryBridge.openProjectFileAtPath(${JSON.stringify(project)})
+        .then(() => void quillaryBridge.switchToEditor())`,
+    );
+    const opened = await program.inPage<Record<'picture' | 'timeline', number>>(
+      'editor',
+      whenOpened,
+    );
+    const openedAt = Date.now();
+    const editor = await program.openPage('editor');
+    await editor.locator('[data-timeline]').focus();
+    const [early] = await countWhile(editor, () => play(editor));
+    // The playhead's time glimmers until the waveform is complete.
+    const glimmer = editor.locator('[data-playhead] .animate-glimmer').first();
+    await glimmer.waitFor({ state: 'detached', timeout: WAVEFORM_PATIENCE_MS });
+    const waveform = Date.now() - openedAt;
+    const [playing, playedPictures] = await countWhile(editor, () => play(editor));
+    const [scrubbing, scrubbedPictures] = await countWhile(editor, () => scrub(editor));
+    const costs = await measurePointer(editor);
+    const counts = { early, playing, playedPictures, scrubbing, scrubbedPictures };
+    return { ...opened, waveform, ...counts, ...costs, memory };
+  } finally {
+    clearInterval(timer);
+    await program.stop();
+  }
+}
+
+/** Whatever else the machine does takes time, but no memory. */
+function takeBest(measurements: Measurement[]): Measurement {
+  const best = Object.entries(FIGURES).map(([key, { name }]) => {
+    const values = measurements.map((measurement) => measurement[key as keyof Measurement]);
+    return [key, /fps|pictures|MB/.test(name) ? Math.max(...values) : Math.min(...values)];
+  });
+  return Object.fromEntries(best);
+}
+
+function report(short: Measurement, long: Measurement): boolean {
+  console.log(
+    `${' '.repeat(30)}${['2 min', '2 h', 'ratio'].map((text) => text.padStart(9)).join('')}`,
+  );
+  const misses = Object.entries(FIGURES).filter(([key, figure]: [string, Figure]) => {
+    const [a, b] = [short[key as keyof Measurement], long[key as keyof Measurement]];
+    const { name, longest = Infinity, fewest = 0, most = Infinity } = figure;
+    const isMissed = b / a > longest || b / a < fewest || b > most;
+    const numbers = [a.toFixed(1), b.toFixed(1), (b / a).toFixed(2)].map((text) =>
+      text.padStart(9),
+    );
+    console.log(`${name.padEnd(30)}${numbers.join('')}${isMissed ? '  misses its goal' : ''}`);
+    return isMissed;
+  });
+  return misses.length === 0;
+}
+
+const kept = process.argv[2];
+const folder = kept ?? (await mkdtemp(join(tmpdir(), 'quillary-timeline-')));
+const desktop = await startDesktop();
+Object.assign(process.env, desktop.env);
+let isGood = false;
+try {
+  const projects: string[] = [];
+  for (const minutes of [2, 120]) {
+    const place = join(folder, String(minutes));
+    const project = join(place, 'edit.quillary');
+    if (!existsSync(project)) {
+      await mkdir(place, { recursive: true });
+      await makeEdit(place, minutes);
+    }
+    projects.push(project);
+  }
+  const [short, long]: [Measurement[], Measurement[]] = [[], []];
+  for (let round = 0; round < ROUNDS; round++) {
+    short.push(await measure(projects[0]!));
+    long.push(await measure(projects[1]!));
+  }
+  isGood = report(takeBest(short), takeBest(long));
+} finally {
+  await desktop.stop();
+  if (!kept) await rm(folder, { recursive: true, force: true });
+}
+process.exit(isGood ? 0 : 1);

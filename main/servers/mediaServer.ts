@@ -3,6 +3,7 @@ import type { Stats } from 'node:fs';
 import { open, stat } from 'node:fs/promises';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { resolve } from 'node:path';
+import { Transform } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import type { ApprovedMedia } from '../app/approvedMedia';
 import { isWebAddress, realpathOrNull } from '../app/localPaths';
@@ -51,11 +52,39 @@ function answerText(response: ServerResponse, status: number, text: string) {
   response.writeHead(status, { 'Content-Type': 'text/plain; charset=utf-8' }).end(text);
 }
 
-async function sendFile(response: ServerResponse, path: string, { start, end }: ByteRange) {
+/** Enough for the pictures from one key frame to the next in most recordings. */
+const firstBytes = 2 * 2 ** 20;
+const pauseMs = 200;
+
+/**
+ * A player asks for everything up to the end, and takes as much as it gets, in the page's main thread.
+ * While the playhead is drawn along it asks anew for every picture: only who stays gets more.
+ */
+function holdBackOnce(): Transform {
+  let sent = 0;
+  return new Transform({
+    transform(bytes: Buffer, _, done) {
+      const isFirst = sent < firstBytes;
+      sent += bytes.length;
+      if (isFirst && sent >= firstBytes) setTimeout(() => done(null, bytes), pauseMs);
+      else done(null, bytes);
+    },
+  });
+}
+
+async function sendFile(
+  response: ServerResponse,
+  path: string,
+  { start, end }: ByteRange,
+  isForPlayer: boolean,
+) {
   const file = await open(path);
   // Also closes the file when the player drops the answer half-way, as it does at every seek.
   const stream = file.createReadStream({ start, end });
-  await pipeline(stream, response).catch((error: NodeJS.ErrnoException) => {
+  await (isForPlayer
+    ? pipeline(stream, holdBackOnce(), response)
+    : pipeline(stream, response)
+  ).catch((error: NodeJS.ErrnoException) => {
     if (error.code !== 'ERR_STREAM_PREMATURE_CLOSE') throw error;
   });
 }
@@ -92,7 +121,7 @@ async function sendLocalMedia(
   response.setHeader('Last-Modified', mtime.toUTCString());
   response.setHeader('Cache-Control', 'no-cache');
   if (request.method === 'HEAD' || size === 0) response.end();
-  else await sendFile(response, path, { start, end });
+  else await sendFile(response, path, { start, end }, /^bytes=\d+-$/.test(header ?? ''));
 }
 
 async function answerMediaRequest(

@@ -77,8 +77,10 @@ export function loadCursorTelemetry({
     load++;
     clearTimeout(timer);
     const { videoPath, videoSourcePath } = project.getState();
-    if (videoPath && videoSourcePath) void request(videoPath, videoSourcePath, 0);
-    else timeline.setState({ cursorTelemetry: [], cursorTelemetrySourcePath: null });
+    if (videoPath && videoSourcePath) {
+      // The editor is drawn first: it waits for settings then, which would come behind hours of samples.
+      timer = setTimeout(() => void request(videoPath, videoSourcePath, 0));
+    } else timeline.setState({ cursorTelemetry: [], cursorTelemetrySourcePath: null });
   };
 
   start();
