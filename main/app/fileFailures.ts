@@ -1,16 +1,19 @@
-/** Node.js and FFmpeg say it in different words; null for every other failure. */
-export function adviseOnFullDisk(error: unknown): string | null {
+import { type DesktopText, inLanguage } from './desktopLanguage';
+
+/** Node.js and FFmpeg say it in different words; null for every other failure. In English. */
+export function adviseOnFullDisk(error: unknown): DesktopText | null {
   const isFull = /ENOSPC|EDQUOT|no space left on device|disk quota exceeded/i.test(String(error));
   return isFull ? 'The disk is full. Free some space and try again.' : null;
 }
 
 /** What went wrong and, where the user can help it, what to do. */
-export function describeFileFailure(failure: string, error: unknown): string {
+export function describeFileFailure(failure: DesktopText, error: unknown): string {
+  const whatFailed = inLanguage(failure);
   const text = String(error);
   const isRefused = /EACCES|EPERM|EROFS/.test(text);
-  const advice =
+  const advice: DesktopText | null =
     adviseOnFullDisk(error) ??
     (isRefused ? 'Its folder can’t be written to. Choose another one.' : null) ??
     (text.includes('ENAMETOOLONG') ? 'The name is too long.' : null);
-  return advice ? `${failure}. ${advice}` : failure;
+  return advice ? `${whatFailed}. ${inLanguage(advice)}` : whatFailed;
 }

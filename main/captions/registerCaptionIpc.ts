@@ -7,6 +7,7 @@ import type {
 } from '../../bridge/records/captions';
 import type { ShellWindow } from '../../shell';
 import type { MainContext } from '../app/context';
+import { inLanguage } from '../app/desktopLanguage';
 import { adviseOnFullDisk } from '../app/fileFailures';
 import type { FfmpegPrograms } from '../nativeExport/ffmpegPrograms';
 import { MissingRuntimeError } from './findWhisperRuntime';
@@ -20,7 +21,7 @@ const modelAddress = 'https://huggingface.co/ggerganov/whisper.cpp/resolve/main/
 
 const describeFailure = (error: unknown) => {
   const advice = adviseOnFullDisk(error);
-  return advice ? `Error: ${advice}` : String(error);
+  return advice ? `Error: ${inLanguage(advice)}` : String(error);
 };
 
 function registerModelIpc(

@@ -66,7 +66,7 @@ function registerSimplePickers({ ipc, shell, approvedMedia }: MainContext) {
       'audio file',
       inLanguage('Select Audio File'),
       { name: inLanguage('Audio Files'), extensions: ['mp3', 'wav', 'aac', 'm4a', 'flac', 'ogg'] },
-      { message: 'Failed to open audio file picker' },
+      { message: inLanguage('Failed to open file picker') },
     ),
   );
   ipc.handle('open-whisper-executable-picker', (sender) =>
@@ -116,7 +116,8 @@ export function registerFilePickerIpc(context: MainContext, projects: FilePicker
       return { success: true, kind: 'media', path, extension };
     } catch (error) {
       console.error('Failed to open file picker:', error);
-      return { success: false, message: 'Failed to open file picker', error: String(error) };
+      const message = inLanguage('Failed to open file picker');
+      return { success: false, message, error: String(error) };
     }
   });
 }

@@ -4,7 +4,7 @@ import type { ExportSaveResult } from '../../bridge/records/nativeExport';
 import type { ShellWindow } from '../../shell';
 import { addMissingExtension } from '../app/addMissingExtension';
 import type { MainContext } from '../app/context';
-import { inLanguage } from '../app/desktopLanguage';
+import { type DesktopText, inLanguage } from '../app/desktopLanguage';
 import { describeFileFailure } from '../app/fileFailures';
 import { normalizeCaptionSidecar, writeCaptionSidecars } from './captionFiles';
 import { chooseCaptionsName, isPartOfEdit } from './exportDestination';
@@ -75,7 +75,7 @@ export function registerExportSaveIpc(
 
   /** Without a destination the user has dismissed the dialog. */
   async function save(
-    failure: string,
+    failure: DesktopText,
     findDestination: () => Promise<string | null>,
     { captions: asked, parent }: { captions: unknown; parent: ShellWindow | null },
     put: (destination: string) => Promise<void>,

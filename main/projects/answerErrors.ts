@@ -1,5 +1,6 @@
 import type { IpcResult } from '../../bridge/records/ipcResult';
 import type { ShellWindow } from '../../shell';
+import type { DesktopText } from '../app/desktopLanguage';
 import { describeFileFailure } from '../app/fileFailures';
 
 type Failure = Extract<IpcResult, { success: false }>;
@@ -7,7 +8,7 @@ type Failure = Extract<IpcResult, { success: false }>;
 /** A page gets a reply whatever happens; `failure` is what the user reads in it. */
 export function answerErrors<Args extends unknown[], Reply>(
   handler: (sender: ShellWindow, ...args: Args) => Promise<Reply>,
-  failure?: { message?: string; log: string },
+  failure?: { message?: DesktopText; log: string },
 ): (sender: ShellWindow, ...args: Args) => Promise<Reply | Failure> {
   return async (sender, ...args) => {
     try {

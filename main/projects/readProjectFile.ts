@@ -1,6 +1,7 @@
 import { access, readFile } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { projectFileVersion } from '../../bridge/records/projects';
+import { inLanguage } from '../app/desktopLanguage';
 import { isWebAddress, normalizeLocalPath, parseJsonText } from '../app/localPaths';
 import { isJsonObject } from '../settings/jsonFileStore';
 import { isLocalWallpaper } from './approveDocumentFiles';
@@ -31,20 +32,25 @@ async function readJson(path: string): Promise<unknown> {
     return parseJsonText(await readFile(path, 'utf8'));
   } catch (error) {
     const backup = (await hasReadableBackup(path))
-      ? `. The version before it is kept in “${basename(projectBackupPath(path))}”.`
+      ? `. ${inLanguage('The version before it is kept in “{{name}}”.', { name: basename(projectBackupPath(path)) })}`
       : '';
     const reason = error instanceof Error ? error.message : String(error);
-    throw new UnusableProjectError(`Failed to read project file: ${reason}${backup}`);
+    throw new UnusableProjectError(
+      inLanguage('Failed to read project file: {{reason}}', { reason }) + backup,
+    );
   }
 }
 
 /** Only reads: a file that isn't understood stays as it is. */
 export async function readProjectFile(path: string): Promise<ProjectEnvelope> {
   const project = await readJson(path);
-  if (!isProjectEnvelope(project)) throw new UnusableProjectError('Invalid project file format');
+  if (!isProjectEnvelope(project))
+    throw new UnusableProjectError(inLanguage('Invalid project file format'));
   if (project.version > projectFileVersion) {
     throw new UnusableProjectError(
-      'This project was saved by a newer version of Quillary. Update Quillary to open it.',
+      inLanguage(
+        'This project was saved by a newer version of Quillary. Update Quillary to open it.',
+      ),
     );
   }
   return project;
@@ -56,16 +62,19 @@ export interface ProjectMedia {
 }
 
 export async function validateProjectMedia(project: unknown): Promise<ProjectMedia> {
-  if (!isJsonObject(project)) throw new UnusableProjectError('Invalid project file format');
+  if (!isJsonObject(project))
+    throw new UnusableProjectError(inLanguage('Invalid project file format'));
   if (typeof project.videoPath !== 'string') {
-    throw new UnusableProjectError('Project file is missing a video path');
+    throw new UnusableProjectError(inLanguage('Project file is missing a video path'));
   }
   const videoPath = normalizeLocalPath(project.videoPath);
   if (videoPath === null) {
-    throw new UnusableProjectError('Project file is missing a valid video path');
+    throw new UnusableProjectError(inLanguage('Project file is missing a valid video path'));
   }
   if (!(await exists(videoPath))) {
-    throw new UnusableProjectError(`Project video file not found: ${videoPath}`);
+    throw new UnusableProjectError(
+      inLanguage('Project video file not found: {{path}}', { path: videoPath }),
+    );
   }
   const editor = isJsonObject(project.editor) ? project.editor : {};
   const webcam = isJsonObject(editor.webcam) ? normalizeLocalPath(editor.webcam.sourcePath) : null;

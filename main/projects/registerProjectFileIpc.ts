@@ -25,7 +25,7 @@ export function registerProjectFileIpc(context: MainContext): ProjectFiles {
   const stores = { ...createProjectFileWriter(shell.platform), ...recentProjects };
   const loadProjectFromPath = createProjectLoader(context, recentProjects);
 
-  const onSaveError = (log: string) => ({ log, message: 'Failed to save project file' });
+  const onSaveError = (log: string) => ({ log, message: 'Failed to save project file' }) as const;
   ipc.handle(
     'save-project-file',
     answerErrors(

@@ -3,6 +3,7 @@ import { access, copyFile, readFile, rename, rm } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import type { ProjectData, ProjectSaveResult } from '../../bridge/records/projects';
 import type { MainContext } from '../app/context';
+import { inLanguage } from '../app/desktopLanguage';
 import { parseJsonText } from '../app/localPaths';
 import {
   compareProjects,
@@ -50,13 +51,13 @@ async function refuseToOverwrite(
     if (identity === 'same') {
       // The project itself when it was renamed outside; beside its own file it is a copy.
       const isCopy = current !== null && (await exists(current));
-      return isCopy ? 'A copy of this project already uses this name' : null;
+      return isCopy ? inLanguage('A copy of this project already uses this name') : null;
     }
-    if (identity === 'different') return 'A different project already uses this name';
+    if (identity === 'different') return inLanguage('A different project already uses this name');
   } catch (error) {
     console.error('Failed to verify existing named project before overwrite:', error);
   }
-  return 'Unable to verify project identity for the chosen name';
+  return inLanguage('Unable to verify project identity for the chosen name');
 }
 
 /** Where "Film" and "film" are the same file, writing it alone would keep the old spelling. */
@@ -107,7 +108,8 @@ export async function saveNamedProject(
   { project, name, thumbnail, mode }: NamedProjectSave,
 ): Promise<ProjectSaveResult> {
   const cleanName = sanitizeProjectName(name);
-  if (cleanName === null) return { success: false, message: 'Project name is required' };
+  if (cleanName === null)
+    return { success: false, message: inLanguage('Project name is required') };
   const folder = await resolveProjectsDirectory(recordingsFolder);
   const target = join(folder, cleanName + projectExtension);
   const current = activeMedia.currentProjectPath;

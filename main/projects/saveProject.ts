@@ -78,7 +78,9 @@ export async function saveProject(
   if (existingPath && !isTrusted(existingPath)) {
     return {
       success: false,
-      message: 'Project path is no longer trusted. Use Save As to choose a project file.',
+      message: inLanguage(
+        'Project path is no longer trusted. Use Save As to choose a project file.',
+      ),
     };
   }
 

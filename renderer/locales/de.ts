@@ -523,6 +523,7 @@ export const de: Translation = {
       invalidProject: 'Ungültige Projektdatei',
       projectLoadedFrom: 'Projekt geladen: {{path}}',
       projectLoaded: 'Projekt geladen',
+      nothingToOpen: 'Kein Video zu laden. Nehmen Sie eines auf oder wählen Sie eines aus.',
       projectLoadFailed: 'Das Projekt konnte nicht geladen werden',
       importFailed: 'Die Datei konnte nicht importiert werden',
       noMediaSelected: 'Keine Mediendatei gewählt',
@@ -742,6 +743,9 @@ export const de: Translation = {
       selectRuntime: 'Programm wählen',
       selectModel: 'Modell wählen',
       generated: 'Untertitel erzeugt: {{count}}',
+      noSource: 'Es ist kein Video geladen',
+      modelMissing:
+        'Wählen Sie zuerst ein Whisper-Modell oder laden Sie das kleine Modell herunter',
       programSelected: 'Whisper-Programm gewählt',
       modelSelected: 'Whisper-Modell gewählt',
       downloadFailed: 'Das kleine Whisper-Modell konnte nicht geladen werden',

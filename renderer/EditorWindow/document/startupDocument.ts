@@ -73,7 +73,7 @@ async function openCurrentDocument(opener: DocumentOpener): Promise<void> {
   }
   const video = await bridge.getCurrentVideoPath?.();
   if (!video?.success || !video.path) {
-    throw new NothingToOpen('No video to load. Please record or select a video.');
+    throw new NothingToOpen(say('editor.messages.nothingToOpen'));
   }
   await opener.openBareSource({
     sourcePath: fileUrlToPath(video.path),

@@ -70,7 +70,7 @@ export function createAutoCaptionController(
 
   const generate = async () => {
     const videoPath = await findSource();
-    if (!videoPath) throw new Error('No source video is loaded');
+    if (!videoPath) throw new Error(t('settings.captions.noSource'));
     await syncActiveVideoSource(videoPath, appearance.getState().webcam.sourcePath);
     if (videoPath !== project.getState().videoSourcePath) {
       const playable = await resolvePlayableMediaUrl(videoPath);
@@ -78,7 +78,7 @@ export function createAutoCaptionController(
     }
     const { whisperExecutablePath, whisperModelPath } = ui.getState();
     if (!whisperModelPath) {
-      throw new Error('Select a Whisper model or download the small model first');
+      throw new Error(t('settings.captions.modelMissing'));
     }
     const result = await findBridge().generateAutoCaptions?.({
       videoPath,
