@@ -115,4 +115,8 @@ export interface FinalizeExportPayload {
   sourcePaths?: readonly string[];
 }
 
-export type ExportSaveResult = IpcResult<{ path: string }>;
+export type ExportSaveResult = IpcResult<{
+  path: string;
+  /** The video is there, its caption files aren't. */
+  lacksCaptions?: true;
+}>;

@@ -166,6 +166,7 @@ test('captions that can’t be written cost no video', async () => {
   ).toMatchObject({
     success: true,
     message: 'Video exported successfully Captions could not be saved alongside the video.',
+    lacksCaptions: true,
   });
   expect(readdirSync(folder).map((name) => basename(name))).toEqual(['film.mp4', 'film.vtt']);
 });

@@ -89,9 +89,15 @@ export function registerExportSaveIpc(
       await put(path);
       const hasCaptions = !captions || (await writeCaptionSidecars(base!, captions));
       await approvedMedia.approveMediaPathWithRealpath(path);
-      const warning = hasCaptions ? '' : ' Captions could not be saved alongside the video.';
-      const message = `Video exported successfully${warning}`;
-      return { success: true, path, canceled: false, message };
+      const saved = { success: true, path, canceled: false } as const;
+      const message = 'Video exported successfully';
+      return hasCaptions
+        ? { ...saved, message }
+        : {
+            ...saved,
+            message: `${message} Captions could not be saved alongside the video.`,
+            lacksCaptions: true,
+          };
     } catch (error) {
       console.error(`${failure}:`, error);
       return {

@@ -551,6 +551,7 @@ export const de: Translation = {
         'Speichern abgebrochen. Mit „Erneut speichern“ geht es ohne neuen Export.',
       revealFailed: 'Die Datei konnte nicht im Ordner gezeigt werden.',
       exportedTo: 'Exportiert: {{path}}',
+      captionFilesFailed: 'Die Untertiteldateien konnten nicht neben dem Video gespeichert werden.',
       exportFailed: 'Export fehlgeschlagen',
       saveCanceledKept:
         'Speichern abgebrochen. Sie können ohne neuen Export noch einmal speichern.',

@@ -536,6 +536,7 @@ export const en = {
       saveDialogCanceled: 'Save dialog canceled. Click Save Again to save without re-rendering.',
       revealFailed: 'Failed to reveal item in folder.',
       exportedTo: 'Exported successfully to {{path}}',
+      captionFilesFailed: 'The caption files could not be saved beside the video.',
       exportFailed: 'Export failed',
       saveCanceledKept: 'Save canceled. You can save again without re-exporting.',
       exportFailedBecause: 'Export failed: {{error}}',

@@ -533,6 +533,7 @@ export const es: Translation = {
       saveDialogCanceled: 'Guardado cancelado. «Guardar de nuevo» evita exportar otra vez.',
       revealFailed: 'No se pudo mostrar el archivo en su carpeta.',
       exportedTo: 'Exportado: {{path}}',
+      captionFilesFailed: 'No se pudieron guardar los subtítulos junto al vídeo.',
       exportFailed: 'La exportación falló',
       saveCanceledKept: 'Guardado cancelado. Puedes guardar de nuevo sin exportar otra vez.',
       exportFailedBecause: 'La exportación falló: {{error}}',

@@ -545,6 +545,7 @@ export const fr: Translation = {
         'Enregistrement annulé. « Réessayer de sauvegarder » évite un nouvel export.',
       revealFailed: 'Impossible d’afficher le fichier dans son dossier.',
       exportedTo: 'Exporté : {{path}}',
+      captionFilesFailed: 'Les sous-titres n’ont pas pu être enregistrés à côté de la vidéo.',
       exportFailed: 'L’export a échoué',
       saveCanceledKept: 'Enregistrement annulé. Vous pouvez réessayer sans nouvel export.',
       exportFailedBecause: 'L’export a échoué : {{error}}',

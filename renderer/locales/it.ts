@@ -542,6 +542,7 @@ export const it: Translation = {
       saveDialogCanceled: 'Salvataggio annullato. «Salva di nuovo» evita una nuova esportazione.',
       revealFailed: 'Impossibile mostrare il file nella sua cartella.',
       exportedTo: 'Esportato: {{path}}',
+      captionFilesFailed: 'Non è stato possibile salvare i sottotitoli accanto al video.',
       exportFailed: 'Esportazione non riuscita',
       saveCanceledKept:
         'Salvataggio annullato. Puoi salvare di nuovo senza esportare un’altra volta.',

@@ -530,6 +530,7 @@ export const ko: Translation = {
         '저장 창이 취소되었습니다. "다시 저장"을 클릭하면 다시 렌더링하지 않고 저장합니다.',
       revealFailed: '폴더에서 항목을 표시하지 못했습니다.',
       exportedTo: '{{path}}(으)로 내보냈습니다',
+      captionFilesFailed: '동영상 옆에 자막 파일을 저장하지 못했습니다.',
       exportFailed: '내보내기 실패',
       saveCanceledKept: '저장이 취소되었습니다. 다시 내보내지 않고 저장할 수 있습니다.',
       exportFailedBecause: '내보내기 실패: {{error}}',

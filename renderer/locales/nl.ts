@@ -540,6 +540,7 @@ export const nl: Translation = {
         'Opslaan geannuleerd. Met “Opnieuw opslaan” hoeft u niet opnieuw te exporteren.',
       revealFailed: 'Het bestand kon niet in zijn map worden getoond.',
       exportedTo: 'Geëxporteerd: {{path}}',
+      captionFilesFailed: 'De ondertitelbestanden konden niet naast de video worden bewaard.',
       exportFailed: 'Exporteren mislukt',
       saveCanceledKept: 'Opslaan geannuleerd. U kunt opnieuw opslaan zonder opnieuw te exporteren.',
       exportFailedBecause: 'Exporteren mislukt: {{error}}',

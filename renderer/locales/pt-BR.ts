@@ -533,6 +533,7 @@ export const ptBR: Translation = {
       saveDialogCanceled: 'Salvamento cancelado. “Salvar de novo” dispensa uma nova exportação.',
       revealFailed: 'Não foi possível mostrar o arquivo na pasta.',
       exportedTo: 'Exportado: {{path}}',
+      captionFilesFailed: 'Não foi possível salvar as legendas ao lado do vídeo.',
       exportFailed: 'A exportação falhou',
       saveCanceledKept: 'Salvamento cancelado. Você pode salvar de novo sem exportar outra vez.',
       exportFailedBecause: 'A exportação falhou: {{error}}',

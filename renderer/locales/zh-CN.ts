@@ -523,6 +523,7 @@ export const zhCN: Translation = {
       saveDialogCanceled: '已取消保存对话框。点击“再次保存”即可保存，无需重新渲染。',
       revealFailed: '无法在文件夹中显示该项目。',
       exportedTo: '已成功导出到 {{path}}',
+      captionFilesFailed: '无法在视频旁边保存字幕文件。',
       exportFailed: '导出失败',
       saveCanceledKept: '已取消保存。您可以再次保存，无需重新导出。',
       exportFailedBecause: '导出失败：{{error}}',

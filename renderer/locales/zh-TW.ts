@@ -523,6 +523,7 @@ export const zhTW: Translation = {
       saveDialogCanceled: '已取消儲存對話方塊。點擊「再次儲存」即可儲存，無需重新算繪。',
       revealFailed: '無法在資料夾中顯示該項目。',
       exportedTo: '已成功匯出到 {{path}}',
+      captionFilesFailed: '無法在影片旁邊儲存字幕檔案。',
       exportFailed: '匯出失敗',
       saveCanceledKept: '已取消儲存。您可以再次儲存，無需重新匯出。',
       exportFailedBecause: '匯出失敗：{{error}}',

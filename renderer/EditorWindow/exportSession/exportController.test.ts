@@ -155,6 +155,8 @@ const DISMISSED = { success: false, canceled: true } as const;
 
 test('an export is saved, and the preview goes on where it was', async () => {
   const editor = openEditor();
+  const saved = { success: true, path: '/videos/mine', lacksCaptions: true } as const;
+  editor.bridge.finalizeExportedVideo.mockResolvedValueOnce(saved);
   editor.showRecording();
   editor.stores.ui.setState({ isPlaying: true });
   const exporter = await editor.start();
@@ -164,7 +166,10 @@ test('an export is saved, and the preview goes on where it was', async () => {
   editor.handleOpenExportDropdown();
   expect(editor.session().exportJob.progress).toEqual(HALF_WAY);
   await exporter.finish(video);
-  expect(editor.messages).toEqual(['Exported successfully to /videos/mine']);
+  expect(editor.messages).toEqual([
+    'Exported successfully to /videos/mine',
+    'The caption files could not be saved beside the video.',
+  ]);
   expect(editor.session()).toMatchObject({
     exportJob: { state: 'saved', path: '/videos/mine' },
     showExportDropdown: false,

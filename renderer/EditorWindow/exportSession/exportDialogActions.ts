@@ -23,7 +23,7 @@ export interface ExportDialogActions {
 
 export function createExportDialogActions(
   stores: EditorStores,
-  { handleExport, showExportSuccessToast }: ExportRunner,
+  { handleExport, tellSaved }: ExportRunner,
   dimensions: StoreApi<ExportDimensions>,
   notify: Notify,
 ): ExportDialogActions {
@@ -103,7 +103,7 @@ export function createExportDialogActions(
           setExportJob({ state: 'saved', path: reply.path, progress });
           setShowExportDropdown(true);
         }
-        showExportSuccessToast(reply.path);
+        tellSaved(reply);
       } else if (isForgotten) {
         return;
       } else if (reply.canceled) {

@@ -1,4 +1,5 @@
 import { findBridge } from '../../../bridge/page';
+import type { ExportSaveResult } from '../../../bridge/records/nativeExport';
 import { assertNever } from '../../assertNever';
 import type { ExportProgress } from '../../export/progress/ExportProgress';
 import type {
@@ -27,10 +28,13 @@ import {
 /** Failures hold advice, which takes time to read. */
 const ERROR_TOAST_MS = 20_000;
 
+/** What the main process answers of a file that is in its place. */
+type SavedExport = Extract<ExportSaveResult, { success: true }>;
+
 export interface ExportRunner {
   /** Settles when the run has ended, however it ended. */
   handleExport(request: ExportRequest): Promise<void>;
-  showExportSuccessToast(path: string): void;
+  tellSaved(saved: SavedExport): void;
 }
 
 export interface ExportRunnerContext extends ExportSource {
@@ -40,7 +44,7 @@ export interface ExportRunnerContext extends ExportSource {
 }
 
 type Outcome =
-  | { state: 'saved'; path: string }
+  | { state: 'saved'; saved: SavedExport }
   /** The video exists and can be saved without being rendered again. */
   | { state: 'unsaved'; isCanceled: boolean; error: string; pendingSave: PendingExportSave }
   | {
@@ -127,13 +131,15 @@ export function createExportRunner(context: ExportRunnerContext): ExportRunner {
     return run;
   }
 
-  const showExportSuccessToast = (path: string) =>
+  function tellSaved({ path, lacksCaptions }: SavedExport) {
     notify.success(say('editor.messages.exportedTo', { path }), {
       action: {
         label: say('editor.actions.showInFolder'),
         onClick: () => void revealExport(path, notify),
       },
     });
+    if (lacksCaptions) notify.warning(say('editor.messages.captionFilesFailed'));
+  }
 
   /** Null when the run has become stale; then nothing of it is left. */
   async function save(
@@ -154,7 +160,7 @@ export function createExportRunner(context: ExportRunnerContext): ExportRunner {
       if (!reply.success) discard(pendingSave);
       return null;
     }
-    if (reply.success) return { state: 'saved', path: reply.path };
+    if (reply.success) return { state: 'saved', saved: reply };
     return {
       state: 'unsaved',
       isCanceled: reply.canceled === true,
@@ -205,8 +211,8 @@ export function createExportRunner(context: ExportRunnerContext): ExportRunner {
     setShowExportDropdown(outcome.state !== 'saved');
     switch (outcome.state) {
       case 'saved':
-        setExportJob({ state: 'saved', path: outcome.path, progress });
-        showExportSuccessToast(outcome.path);
+        setExportJob({ state: 'saved', path: outcome.saved.path, progress });
+        tellSaved(outcome.saved);
         break;
       case 'unsaved': {
         const { pendingSave, error, isCanceled } = outcome;
@@ -258,7 +264,7 @@ export function createExportRunner(context: ExportRunnerContext): ExportRunner {
     const details = { progressSamples, metrics };
     const isSaved = outcome.state === 'saved';
     const smokeReport: SmokeExportReport = isSaved
-      ? { success: true, phase: 'saved', ...facts, outputPath: outcome.path, ...details }
+      ? { success: true, phase: 'saved', ...facts, outputPath: outcome.saved.path, ...details }
       : {
           success: false,
           phase: outcome.state === 'unsaved' ? 'save' : outcome.phase,
@@ -286,7 +292,7 @@ export function createExportRunner(context: ExportRunnerContext): ExportRunner {
   }
 
   return {
-    showExportSuccessToast,
+    tellSaved,
 
     async handleExport(request) {
       const { videoPath } = project.getState();
