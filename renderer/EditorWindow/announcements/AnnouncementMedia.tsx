@@ -16,7 +16,8 @@ function Media({ media, isCover, onError }: MediaProps) {
   const { type, url, alt = '', posterUrl = '' } = media;
   const src = useResolvedUrl(url, resolveWebMediaUrl);
   const poster = useResolvedUrl(posterUrl, resolveWebMediaUrl);
-  const size = isCover ? 'size-full object-cover' : 'max-h-72 w-full';
+  // It makes room for the text before that has to be scrolled.
+  const size = isCover ? 'size-full object-cover' : 'max-h-72 min-h-24 w-full shrink-999';
   return type === 'video' ? (
     // biome-ignore lint/a11y/useMediaCaption: what is said in it stands in the announcement
     <video
