@@ -59,7 +59,7 @@ test('a film is captioned, cut and exported with the keyboard alone', async () =
   await keyboard.type('Hello');
   await keyboard.press('Enter');
 
-  await goTo('Timeline');
+  await editor.locator('[data-timeline]:focus').waitFor();
   await keyboard.press('Shift+ArrowRight');
   await editor.locator('[data-playhead][aria-valuenow="1000"]').waitFor();
   await keyboard.press('c');

@@ -7,7 +7,7 @@ import { isJsonObject } from '../settings/jsonFileStore';
 import { windowIconPath } from './appIcons';
 import { recoverFromCrashes } from './crashRecovery';
 import { editorWindowQuery, isUnattendedExport } from './editorWindowQuery';
-import { centredIn } from './hudGeometry';
+import { centredIn, noLargerThan } from './hudGeometry';
 import { pageAddress } from './pageAddress';
 import type { WindowContext } from './windowContext';
 
@@ -77,11 +77,11 @@ export function createEditorWindow({
   const startedAt = performance.now();
   const elapsed = () => `${Math.round(performance.now() - startedAt)}ms`;
   console.log('[PERF:MAIN] createEditorWindow: STARTED');
-  const bounds =
-    recallPlace(shell, appSettings) ?? defaultPlace(platform, screens.primary().workArea);
+  const { workArea } = screens.primary();
+  const bounds = recallPlace(shell, appSettings) ?? defaultPlace(platform, workArea);
   const editor = windows.create({
     bounds,
-    minSize: { width: 800, height: 600 },
+    minSize: noLargerThan(workArea, { width: 800, height: 600 }),
     title: 'Quillary',
     iconPath: windowIconPath(platform, directories),
     backgroundColor: '#000000',

@@ -2,7 +2,7 @@ import type { ShellWindow } from '../../shell';
 import { cloudServiceQuery } from '../cloud/endpoints';
 import { windowIconPath } from './appIcons';
 import { recoverFromCrashes } from './crashRecovery';
-import { centredIn } from './hudGeometry';
+import { centredIn, noLargerThan } from './hudGeometry';
 import { createWindowSlot } from './liveWindow';
 import { loadPage } from './loadPage';
 import { pageAddress } from './pageAddress';
@@ -21,9 +21,10 @@ export function createHomeWindow({
   const slot = createWindowSlot();
 
   function create(): ShellWindow {
+    const { workArea } = screens.primary();
     const home = windows.create({
-      bounds: centredIn(screens.primary().workArea, { width: 1200, height: 800 }),
-      minSize: { width: 960, height: 640 },
+      bounds: centredIn(workArea, { width: 1200, height: 800 }),
+      minSize: noLargerThan(workArea, { width: 960, height: 640 }),
       title: 'Quillary',
       fixedTitle: true,
       iconPath: windowIconPath(platform, directories),

@@ -9,7 +9,13 @@ export function isMousePassthroughSupported(platform: Platform): boolean {
   return platform !== 'linux';
 }
 
-export function centredIn(area: Rect, { width, height }: Size, round = Math.round): Rect {
+/** Large text leaves little room on a small screen. */
+export function noLargerThan(area: Size, { width, height }: Size): Size {
+  return { width: Math.min(width, area.width), height: Math.min(height, area.height) };
+}
+
+export function centredIn(area: Rect, size: Size, round = Math.round): Rect {
+  const { width, height } = noLargerThan(area, size);
   return {
     x: round(area.x + (area.width - width) / 2),
     y: round(area.y + (area.height - height) / 2),
@@ -25,8 +31,7 @@ export function centredIn(area: Rect, { width, height }: Size, round = Math.roun
  */
 export function computeHudBounds(workArea: Rect, passthroughSupported: boolean): Rect {
   if (passthroughSupported) return { ...workArea };
-  const width = Math.min(workArea.width, barSize.width);
-  const height = Math.min(workArea.height, barSize.height);
+  const { width, height } = noLargerThan(workArea, barSize);
   return {
     x: Math.round(workArea.x + (workArea.width - width) / 2),
     y: Math.round(workArea.y + workArea.height - height),

@@ -631,6 +631,7 @@ export const de: Translation = {
     },
     name: 'Zeitleiste',
     blocks: 'Blöcke',
+    deleted: 'Gelöscht: {{name}}',
     playhead: 'Abspielkopf',
     keyframe: {
       hint: 'Marke bei {{time}} (ziehen zum Verschieben, Entf zum Löschen)',

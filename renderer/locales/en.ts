@@ -616,6 +616,7 @@ export const en = {
     },
     name: 'Timeline',
     blocks: 'Blocks',
+    deleted: 'Deleted: {{name}}',
     playhead: 'Playhead',
     keyframe: {
       hint: 'Keyframe at {{time}} (drag to move, Delete to remove)',

@@ -612,6 +612,7 @@ export const es: Translation = {
     },
     name: 'Línea de tiempo',
     blocks: 'Bloques',
+    deleted: 'Eliminado: {{name}}',
     playhead: 'Cabezal de reproducción',
     keyframe: {
       hint: 'Marca en {{time}} (arrastra para mover, Supr para borrar)',

@@ -623,6 +623,7 @@ export const fr: Translation = {
     },
     name: 'Timeline',
     blocks: 'Blocs',
+    deleted: 'Supprimé : {{name}}',
     playhead: 'Tête de lecture',
     keyframe: {
       hint: 'Repère à {{time}} (tirer pour déplacer, Suppr pour effacer)',

@@ -621,6 +621,7 @@ export const it: Translation = {
     },
     name: 'Timeline',
     blocks: 'Blocchi',
+    deleted: 'Eliminato: {{name}}',
     playhead: 'Testina di riproduzione',
     keyframe: {
       hint: 'Marcatore a {{time}} (trascina per spostare, Canc per eliminare)',

@@ -608,6 +608,7 @@ export const ko: Translation = {
     },
     name: '타임라인',
     blocks: '블록',
+    deleted: '삭제됨: {{name}}',
     playhead: '재생 헤드',
     keyframe: {
       hint: '{{time}}의 키프레임(끌어서 이동, Delete로 삭제)',

@@ -619,6 +619,7 @@ export const nl: Translation = {
     },
     name: 'Tijdlijn',
     blocks: 'Blokken',
+    deleted: 'Verwijderd: {{name}}',
     playhead: 'Afspeelkop',
     keyframe: {
       hint: 'Markering op {{time}} (slepen om te verplaatsen, Delete om te wissen)',

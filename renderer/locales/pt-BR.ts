@@ -611,6 +611,7 @@ export const ptBR: Translation = {
     },
     name: 'Linha do tempo',
     blocks: 'Blocos',
+    deleted: 'Excluído: {{name}}',
     playhead: 'Cursor de reprodução',
     keyframe: {
       hint: 'Marca em {{time}} (arraste para mover, Delete para apagar)',

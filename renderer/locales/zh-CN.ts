@@ -598,6 +598,7 @@ export const zhCN: Translation = {
     },
     name: '时间轴',
     blocks: '块',
+    deleted: '已删除：{{name}}',
     playhead: '播放头',
     keyframe: {
       hint: '{{time}} 处的关键帧（拖动可移动，按 Delete 删除）',

@@ -598,6 +598,7 @@ export const zhTW: Translation = {
     },
     name: '時間軸',
     blocks: '區塊',
+    deleted: '已刪除：{{name}}',
     playhead: '播放頭',
     keyframe: {
       hint: '{{time}} 處的關鍵影格（拖曳可移動，按 Delete 刪除）',

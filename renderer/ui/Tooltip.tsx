@@ -14,9 +14,13 @@ export interface TooltipProps {
 export function Tooltip({ label, shortcut, side = 'top', children }: TooltipProps) {
   return (
     <Primitive.Root>
-      <Primitive.Trigger asChild>{children}</Primitive.Trigger>
+      {/* It says what the element is called: a screen reader would say it three times. */}
+      <Primitive.Trigger asChild aria-describedby={undefined}>
+        {children}
+      </Primitive.Trigger>
       <Primitive.Portal>
         <Primitive.Content
+          aria-hidden
           side={side}
           sideOffset={6}
           collisionPadding={8}

@@ -4,11 +4,13 @@ import type { CropRegion } from '../../project/types';
 import { Button } from '../../ui/Button';
 import { classNames } from '../../ui/classNames';
 import { Dialog } from '../../ui/Dialog';
+import { moveByKeys } from '../../ui/moveByKeys';
 import {
   useAppearanceState,
   useEditorStores,
   useEditorUiState,
 } from '../document/EditorStoresProvider';
+import { getCropInsets } from '../settings/scene/cropSides';
 import { type CropEdge, dragCrop } from './dragCrop';
 
 /** Where the crop is taken hold of; each is large enough for an unsteady hand. */
@@ -66,9 +68,30 @@ interface Drag {
   y: number;
 }
 
+/** The grips as sliders for the arrow keys. The corners do nothing that the edges don't. */
+function useGripSliders() {
+  const { t } = useI18n();
+  const { setCropRegion } = useEditorStores().appearance.getState();
+  const crop = useAppearanceState((state) => state.cropRegion);
+  const insets = getCropInsets(crop);
+  return (edges: readonly CropEdge[]) => {
+    const [edge, second] = edges;
+    if (second) return null;
+    return {
+      role: 'slider',
+      tabIndex: 0,
+      'aria-label': edge ? t(`settings.crop.${edge}`) : t('settings.effects.webcamPosition'),
+      'aria-valuenow': insets[edge ?? 'left'],
+      'aria-valuetext': edge ? `${insets[edge]}%` : `${insets.left}%, ${insets.top}%`,
+      onKeyDown: moveByKeys((dx, dy) => setCropRegion(dragCrop(crop, edges, dx, dy))),
+    };
+  };
+}
+
 function CropEditorSurface({ video }: { video: HTMLVideoElement | null }) {
   const { setCropRegion } = useEditorStores().appearance.getState();
   const crop = useAppearanceState((state) => state.cropRegion);
+  const toSlider = useGripSliders();
   const boxRef = useRef<HTMLDivElement>(null);
   const dragRef = useRef<Drag | null>(null);
 
@@ -114,6 +137,7 @@ function CropEditorSurface({ video }: { video: HTMLVideoElement | null }) {
           <div
             key={edges.join()}
             data-crop-edge={edges.join('-')}
+            {...toSlider(edges)}
             onPointerDown={start(edges)}
             onPointerMove={move}
             onPointerUp={end}

@@ -8,6 +8,7 @@ import { annotationScale } from '../../scene/annotations/annotationPlacement';
 import { drawAnnotationContent } from '../../scene/annotations/drawAnnotations';
 import { enableHighQualitySmoothing } from '../../scene/frame/canvas';
 import type { Size } from '../../scene/frame/frameLayout';
+import { moveByKeys } from '../../ui/moveByKeys';
 import { type AnnotationBox, type AnnotationGrip, moveAnnotation } from './moveAnnotation';
 
 export interface AnnotationOverlayBoxProps {
@@ -53,6 +54,7 @@ export function AnnotationOverlayBox({
   onEdit,
   onChange,
 }: AnnotationOverlayBoxProps) {
+  const { t } = useI18n();
   const [moved, setMoved] = useState<AnnotationBox | null>(null);
   const gestureRef = useRef<Gesture | null>(null);
   const { position, size } = moved ?? annotation;
@@ -95,6 +97,17 @@ export function AnnotationOverlayBox({
     window.addEventListener('keydown', listen);
     return () => window.removeEventListener('keydown', listen);
   }, [isMoving]);
+  /** For who drags with the arrow keys. */
+  const gripProps = (grip: AnnotationGrip, name: string, x: number, y: number) => ({
+    role: 'slider',
+    tabIndex: 0,
+    'aria-label': `${t('timeline.annotation.label')}: ${name}`,
+    'aria-valuenow': Math.round(x),
+    'aria-valuetext': `${Math.round(x)}%, ${Math.round(y)}%`,
+    onKeyDown: moveByKeys((dx, dy) =>
+      onChange(moveAnnotation(annotation, grip, 100 * dx, 100 * dy)),
+    ),
+  });
   const place = {
     left: `${position.x}%`,
     top: `${position.y}%`,
@@ -125,6 +138,7 @@ export function AnnotationOverlayBox({
         // Elsewhere in the page, but its presses arrive here like those of any other child.
         createPortal(
           <div
+            {...gripProps('middle', t('settings.effects.webcamPosition'), position.x, position.y)}
             // It can be moved although others lie over it.
             className="pointer-events-auto absolute cursor-move touch-none rounded-[3px] border-2 border-accent bg-accent/5 shadow-[0_0_0_1px_rgb(0_0_0/0.25)]"
             style={place}
@@ -132,6 +146,8 @@ export function AnnotationOverlayBox({
             {Object.entries(CORNERS).map(([corner, cornerPlace]) => (
               <div
                 key={corner}
+                {...(corner === 'bottom-right' &&
+                  gripProps(corner, t('editor.annotations.size'), size.width, size.height))}
                 className={`pointer-events-auto absolute size-3 touch-none rounded-full border-2 border-accent bg-white shadow-[0_1px_3px_rgb(0_0_0/0.4)] ${cornerPlace}`}
                 onPointerDown={begin(corner as AnnotationGrip)}
               />

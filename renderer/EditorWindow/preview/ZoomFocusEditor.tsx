@@ -1,6 +1,8 @@
 import { type PointerEvent, useRef } from 'react';
+import { useI18n } from '../../locales/i18n';
 import type { ZoomFocus, ZoomRegion } from '../../project/types';
 import type { Rect } from '../../scene/geometry';
+import { moveByKeys } from '../../ui/moveByKeys';
 import { focusAtPoint, zoomFocusWindow } from './zoomFocusWindow';
 
 export interface ZoomFocusEditorProps {
@@ -11,13 +13,17 @@ export interface ZoomFocusEditorProps {
   onZoomFocusChange(id: string, focus: ZoomFocus): void;
 }
 
-/** Shows what the selected zoom will show, and moves it to where the pointer presses. */
+/**
+ * Shows what the selected zoom will show, and moves it to where the pointer presses, or with the arrow
+ * keys.
+ */
 export function ZoomFocusEditor({
   region,
   mask,
   onSelectZoom,
   onZoomFocusChange,
 }: ZoomFocusEditorProps) {
+  const { t } = useI18n();
   const isDraggingRef = useRef(false);
 
   const moveFocus = (event: PointerEvent<HTMLDivElement>) => {
@@ -27,6 +33,8 @@ export function ZoomFocusEditor({
     onZoomFocusChange(region.id, focusAtPoint(point, mask, region.depth));
   };
   const window = zoomFocusWindow(region, mask);
+  const { cx, cy } = region.focus;
+  const [x, y] = [cx, cy].map((part) => Math.round(100 * part));
   return (
     <div
       className="pointer-events-auto absolute inset-0 cursor-crosshair touch-none overflow-hidden"
@@ -45,7 +53,15 @@ export function ZoomFocusEditor({
     >
       <div
         data-zoom-focus
-        className="absolute rounded-[6px] border-2 border-white shadow-[0_0_0_1px_rgb(0_0_0/0.35),0_0_0_9999px_rgb(0_0_0/0.38)]"
+        role="slider"
+        tabIndex={0}
+        aria-label={`${t('settings.sections.zoom')}: ${t('settings.effects.webcamPosition')}`}
+        aria-valuenow={x}
+        aria-valuetext={`${x}%, ${y}%`}
+        onKeyDown={moveByKeys((dx, dy) =>
+          onZoomFocusChange(region.id, { cx: cx + dx, cy: cy + dy }),
+        )}
+        className="absolute -outline-offset-4 rounded-[6px] border-2 border-white shadow-[0_0_0_1px_rgb(0_0_0/0.35),0_0_0_9999px_rgb(0_0_0/0.38)]"
         style={{ left: window.x, top: window.y, width: window.width, height: window.height }}
       />
     </div>

@@ -83,7 +83,8 @@ export function ShortcutRow({
         <Tooltip label={hint} side="left">
           <button
             type="button"
-            aria-label={`${label}: ${keys}`}
+            aria-label={`${label}: ${isCapturing ? t('shortcutsConfig.pressAKey') : keys}`}
+            aria-description={hint}
             onClick={onToggleCapture}
             className={classNames(
               'h-8 min-w-32 rounded-control px-3 font-mono text-sm transition-colors',

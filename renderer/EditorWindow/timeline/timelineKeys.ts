@@ -1,3 +1,4 @@
+import { say } from '../../locales/say';
 import { matchesShortcut } from '../shortcuts/shortcutKeys';
 import type { ShortcutMap } from '../shortcuts/shortcutTables';
 import type { Timeline } from './createTimeline';
@@ -58,6 +59,11 @@ export function handleTimelineKey(
   ) {
     // Also with nothing to delete: the browser has plans of its own for some of these keys.
     event.preventDefault();
+    const item = selection.findSelected();
     selection.deleteSelected();
+    // A clip asks first.
+    if (item && !selection.findSelected()) {
+      timeline.told.setState(say('timeline.deleted', { name: describeBlock(item) }), true);
+    }
   }
 }

@@ -187,7 +187,7 @@ export function TextControls({ annotation }: AnnotationControlsProps) {
     style: annotation.style,
     change: (style) => annotationCommands.handleAnnotationStyleChange(annotation.id, style),
   };
-  const { annotationTextRef } = useEditorStores().ui.getState();
+  const { annotationTextRef, timelineRef } = useEditorStores().ui.getState();
   const isNew = annotation.content === exampleText();
   useEffect(() => {
     if (isNew) annotationTextRef.current?.focus();
@@ -202,6 +202,7 @@ export function TextControls({ annotation }: AnnotationControlsProps) {
         value={annotation.textContent || annotation.content}
         onChange={(text) => annotationCommands.handleAnnotationContentChange(annotation.id, text)}
         rows={5}
+        onKeyDown={({ key }) => key === 'Escape' && timelineRef.current?.focus()}
         // The first key replaces the text that stands there as an example.
         onFocus={({ currentTarget }) => {
           if (currentTarget.value === exampleText()) currentTarget.select();

@@ -11,24 +11,19 @@ import { useEditingController } from '../../editor/EditorProvider';
 import { useDeletion } from '../useDeletion';
 import { parseCueTime } from './cueTime';
 
-function leaveOnEnter(event: KeyboardEvent<HTMLElement>): void {
-  if (event.key !== 'Enter' || event.shiftKey) return;
-  event.preventDefault();
-  event.currentTarget.blur();
-}
-
 function CueText({ cue }: { cue: CaptionCue }) {
   const { t } = useI18n();
+  const { ui } = useEditorStores();
   const { captionCommands } = useEditingController();
   const [text, setText] = useState(cue.text);
   const isCancelled = useRef(false);
 
-  const handleKey = (event: KeyboardEvent<HTMLElement>) => {
-    if (event.key === 'Escape') {
-      isCancelled.current = true;
-      event.currentTarget.blur();
-    }
-    leaveOnEnter(event);
+  const leaveByKey = (event: KeyboardEvent) => {
+    const isDone = event.key === 'Enter' && !event.shiftKey;
+    if (!isDone && event.key !== 'Escape') return;
+    event.preventDefault();
+    isCancelled.current = !isDone;
+    ui.getState().timelineRef.current?.focus();
   };
   const commit = () => {
     const edited = text.trim();
@@ -47,42 +42,43 @@ function CueText({ cue }: { cue: CaptionCue }) {
       // A caption without text was just added.
       autoFocus={cue.text === ''}
       onFocus={() => captionCommands.handleBeginCaptionEdit(cue.id)}
-      onKeyDown={handleKey}
+      onKeyDown={leaveByKey}
       onBlur={commit}
     />
   );
 }
 
-function CueTimes({ cue }: { cue: CaptionCue }) {
-  const { t } = useI18n();
+function CueTime({
+  cue,
+  end,
+  label,
+}: {
+  cue: CaptionCue;
+  end: 'startMs' | 'endMs';
+  label: string;
+}) {
   const { captionCommands } = useEditingController();
-  const shown = { start: formatClock(cue.startMs, 3), end: formatClock(cue.endMs, 3) };
-  const [times, setTimes] = useState(shown);
+  const [draft, setDraft] = useState<string | null>(null);
 
   const commit = () => {
-    const startMs = parseCueTime(times.start);
-    const endMs = parseCueTime(times.end);
-    if (startMs === null || endMs === null || endMs <= startMs) {
-      setTimes(shown);
-    } else if (startMs !== cue.startMs || endMs !== cue.endMs) {
-      captionCommands.handleCaptionRetime(cue.id, { startMs, endMs });
-    }
+    const timeMs = draft === null ? null : parseCueTime(draft);
+    setDraft(null);
+    if (timeMs === null || timeMs === cue[end]) return;
+    const span = { startMs: cue.startMs, endMs: cue.endMs, [end]: timeMs };
+    if (span.startMs < span.endMs) captionCommands.handleCaptionRetime(cue.id, span);
   };
-  const field = (end: 'start' | 'end', label: string) => (
+  return (
     <TextField
       label={label}
-      value={times[end]}
-      onChange={(text) => setTimes({ ...times, [end]: text })}
-      onKeyDown={leaveOnEnter}
+      value={draft ?? formatClock(cue[end], 3)}
+      onChange={setDraft}
+      onKeyDown={({ key }) => {
+        if (key === 'Enter') commit();
+        if (key === 'Escape') setDraft(null);
+      }}
       onBlur={commit}
       className="tabular-nums"
     />
-  );
-  return (
-    <div className="grid grid-cols-2 gap-2">
-      {field('start', t('settings.captions.editor.start'))}
-      {field('end', t('settings.captions.editor.end'))}
-    </div>
   );
 }
 
@@ -100,7 +96,10 @@ export function CaptionCueEditor({ cue, nextId }: { cue: CaptionCue; nextId: str
     <div className="flex flex-col gap-3">
       {/* A change from elsewhere replaces what is being typed. */}
       <CueText key={`text:${cue.id}:${cue.text}`} cue={cue} />
-      <CueTimes key={`times:${cue.id}:${cue.startMs}:${cue.endMs}`} cue={cue} />
+      <div key={`times:${cue.id}`} className="grid grid-cols-2 gap-2">
+        <CueTime cue={cue} end="startMs" label={t('settings.captions.editor.start')} />
+        <CueTime cue={cue} end="endMs" label={t('settings.captions.editor.end')} />
+      </div>
       <div className="grid grid-cols-3 gap-2">
         <Button icon={<ScissorsIcon size={16} />} onClick={split}>
           {t('settings.captions.editor.split')}

@@ -205,7 +205,7 @@ function Generation() {
           className="w-full"
         />
       </LabelledRow>
-      <div className="flex gap-2 *:grow">
+      <div className="flex flex-wrap gap-2 *:grow">
         <Button onClick={autoCaption.handlePickWhisperModel}>
           {t('settings.captions.selectModel')}
         </Button>

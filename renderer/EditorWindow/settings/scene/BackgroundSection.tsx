@@ -37,12 +37,20 @@ function useWallpaper() {
   return [useAppearanceState((state) => state.wallpaper), setWallpaper] as const;
 }
 
-function Tiles({ chosen, children }: { chosen: string; children: ReactNode }) {
+function Tiles({
+  kind,
+  chosen,
+  children,
+}: {
+  kind: WallpaperKind;
+  chosen: string;
+  children: ReactNode;
+}) {
   const { t } = useI18n();
   const [, choose] = useWallpaper();
   return (
     <ChoiceGroup
-      label={t('settings.background.title')}
+      label={t(`settings.background.${kind}`)}
       value={chosen}
       onChange={choose}
       className="grid grid-cols-8 gap-1.5"
@@ -72,7 +80,10 @@ function WallpaperChoice({
   const isShown = (wallpaper: string) => kind === 'image' || isVideoWallpaper(wallpaper);
   const preview = t('settings.background.wallpaperPreview');
   return (
-    <Tiles chosen={wallpapers.custom.includes(chosen) ? chosen : (shipped?.publicPath ?? '')}>
+    <Tiles
+      kind={kind}
+      chosen={wallpapers.custom.includes(chosen) ? chosen : (shipped?.publicPath ?? '')}
+    >
       {wallpapers.custom.filter(isShown).map((wallpaper) => (
         <WallpaperTile
           key={wallpaper}
@@ -153,7 +164,7 @@ function ColorTab() {
   const isSwatch = backgroundSwatches.includes(chosen.toUpperCase());
   const isPicked = isHexColor(chosen) && !isSwatch;
   return (
-    <Tiles chosen={chosen.toUpperCase()}>
+    <Tiles kind="color" chosen={chosen.toUpperCase()}>
       {backgroundSwatches.map((color) => (
         <Tile
           key={color}
@@ -190,7 +201,7 @@ function GradientTab() {
   const { t } = useI18n();
   const [chosen] = useWallpaper();
   return (
-    <Tiles chosen={chosen}>
+    <Tiles kind="gradient" chosen={chosen}>
       {wallpaperGradients.map((gradient, index) => (
         <Tile
           key={gradient}

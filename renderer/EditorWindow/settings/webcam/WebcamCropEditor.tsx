@@ -1,9 +1,10 @@
-import { type KeyboardEvent, type PointerEvent, useEffect, useRef, useState } from 'react';
+import { type PointerEvent, useEffect, useRef, useState } from 'react';
 import { useI18n } from '../../../locales/i18n';
 import { clamp } from '../../../project/clamp';
 import type { CropRegion } from '../../../project/types';
 import type { Size } from '../../../scene/frame/frameLayout';
 import { classNames } from '../../../ui/classNames';
+import { moveByKeys } from '../../../ui/moveByKeys';
 import { useEditorStores } from '../../document/EditorStoresProvider';
 import { useEditingController } from '../../editor/EditorProvider';
 import { dragWebcamCrop, mirrorWebcamCrop, type WebcamCropPart } from './dragWebcamCrop';
@@ -27,15 +28,6 @@ const webcamCropHandles: readonly { part: Exclude<WebcamCropPart, 'move'>; place
     place: 'top-full left-0 cursor-nesw-resize',
   },
 ];
-
-const arrows: Record<string, readonly [number, number]> = {
-  ArrowLeft: [-1, 0],
-  ArrowRight: [1, 0],
-  ArrowUp: [0, -1],
-  ArrowDown: [0, 1],
-};
-const STEP = 0.01;
-const LARGE_STEP = 0.05;
 
 /** Thirds, to place a face by. */
 const grid =
@@ -138,14 +130,6 @@ export function WebcamCropEditor({
   const end = () => {
     dragRef.current = null;
   };
-  const moveByKey = (part: WebcamCropPart) => (event: KeyboardEvent) => {
-    const arrow = arrows[event.key];
-    if (!arrow) return;
-    event.preventDefault();
-    event.stopPropagation();
-    const step = event.shiftKey ? LARGE_STEP : STEP;
-    report(dragWebcamCrop(shown, part, arrow[0] * step, arrow[1] * step));
-  };
   /** Its width stands for the whole crop. */
   const partProps = (part: WebcamCropPart) => ({
     role: 'slider',
@@ -159,7 +143,7 @@ export function WebcamCropEditor({
     onPointerMove: move,
     onPointerUp: end,
     onPointerCancel: end,
-    onKeyDown: moveByKey(part),
+    onKeyDown: moveByKeys((dx, dy) => report(dragWebcamCrop(shown, part, dx, dy))),
   });
   const place = {
     left: `${100 * shown.x}%`,
