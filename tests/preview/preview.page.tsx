@@ -122,6 +122,19 @@ export async function playTo(seconds: number) {
   return { position: getVideo().currentTime, reportedTime, isStopped };
 }
 
+/** How often the page asks the browser for a frame in half a second. */
+export async function countAskedFrames(): Promise<number> {
+  const ask = window.requestAnimationFrame;
+  let count = 0;
+  window.requestAnimationFrame = (callback) => {
+    count++;
+    return ask(callback);
+  };
+  await pause(500);
+  window.requestAnimationFrame = ask;
+  return count;
+}
+
 export function readMessages(): string[] {
   return messages;
 }

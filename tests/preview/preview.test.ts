@@ -117,5 +117,7 @@ describe.each(['page', 'graphics card'])('painted by the %s', (painter) => {
     await preview.call.changePreview({ source, cursor, edit: { ...edit, padding: 10 } });
     expect(await readColors([0.3, 0.3], [0.8, 0.3])).toEqual(['green', 'green']);
     expect(await preview.call.readMessages()).toEqual([]);
+    // A paused preview lets the machine rest.
+    await soon(preview.call.countAskedFrames).toBe(0);
   });
 });

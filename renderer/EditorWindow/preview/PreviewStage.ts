@@ -90,8 +90,11 @@ export class PreviewStage {
       try {
         // Loaded only where it can be used.
         const { ScenePainter } = await import('./ScenePainter');
-        return await ScenePainter.start(this.options.elements.host, () => {
-          if (!this.isDestroyed) this.setPainter(this.createPagePainter());
+        return await ScenePainter.start(this.options.elements.host, {
+          onPicture: () => this.wake(),
+          onLost: () => {
+            if (!this.isDestroyed) this.setPainter(this.createPagePainter());
+          },
         });
       } catch (error) {
         console.warn('The preview does without the graphics card.', error);
@@ -119,14 +122,15 @@ export class PreviewStage {
     this.lastTimeMs = null;
     this.refresh();
     this.resizeObserver.observe(this.options.elements.host);
-    this.tick();
     if (!this.hasCursor) void this.loadCursor();
     const stopFollowing = this.options.view.subscribe(({ video }, previous) => {
+      // Whatever happens to the element is told to the view.
+      this.wake();
       if (video && video !== previous.video) this.changeVideo(video);
     });
     return () => {
       stopFollowing();
-      cancelAnimationFrame(this.animation);
+      this.rest();
       this.resizeObserver.disconnect();
       this.painter?.unbindVideo();
       this.video = null;
@@ -149,7 +153,7 @@ export class PreviewStage {
   /** While an export runs it needs the machine for itself; the picture stays. */
   setSuspended(isSuspended: boolean): void {
     this.isSuspended = isSuspended;
-    if (this.video) this.tick();
+    this.wake();
   }
 
   private refresh(): void {
@@ -179,21 +183,38 @@ export class PreviewStage {
     };
     const layout = toSceneLayout(input, computeFrameLayout(input));
     painter.arrange(layout, look);
+    this.wake();
     if (this.layout && isSameLayout(this.layout, layout)) return;
     this.layout = layout;
     this.requestSnap();
     this.options.view.setState({ layout });
   }
 
-  private readonly tick = (): void => {
+  /** Lets the next frame be computed, and those after it while the preview plays. */
+  private wake(): void {
+    if (!this.video || this.isSuspended) return;
+    this.animation ||= requestAnimationFrame(this.tick);
+  }
+
+  private rest(): void {
     cancelAnimationFrame(this.animation);
+    this.animation = 0;
+  }
+
+  private readonly tick = (): void => {
+    this.animation = 0;
     if (this.isSuspended) return;
-    this.animation = requestAnimationFrame(this.tick);
     const now = performance.now();
-    if (now - this.lastTickMs < FRAME_MS - EARLY_MS) return;
+    if (now - this.lastTickMs < FRAME_MS - EARLY_MS) {
+      this.wake();
+      return;
+    }
     this.lastTickMs = now;
+    const isPlaying = this.options.cells.isPlayingRef.current;
     this.computeFrame();
-    this.painter?.present(this.options.cells.isPlayingRef.current);
+    this.painter?.present(isPlaying);
+    // A browser that is asked for frames computes the whole page for each, also when nothing moves.
+    if (isPlaying) this.wake();
   };
 
   private computeFrame(): void {
@@ -230,7 +251,7 @@ export class PreviewStage {
 
   destroy(): void {
     this.isDestroyed = true;
-    cancelAnimationFrame(this.animation);
+    this.rest();
     this.resizeObserver.disconnect();
     this.painter?.destroy();
     this.painter = null;

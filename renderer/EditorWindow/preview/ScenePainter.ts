@@ -7,6 +7,7 @@ import {
 import type { SceneLayout } from '../../scene/frame/frameLayout';
 import { cornerRadiusFromPercent } from '../../scene/frame/squircle';
 import { CameraScene } from '../../scene/graph/CameraScene';
+import { renderScene } from '../../scene/graph/renderScene';
 import { destroyDisplayObject, releaseSceneApplication } from '../../scene/graph/sceneApplication';
 import { startSceneApplication } from '../../scene/graph/startSceneApplication';
 import type { PaintedFrame, PaintedLook, PreviewPainter } from './previewPainter';
@@ -14,6 +15,13 @@ import { PreviewVideoSource } from './previewVideoSource';
 
 /** A graphics driver that restarts gives the canvas back within this time, or not at all. */
 const CONTEXT_RETURN_MS = 5000;
+
+export interface ScenePainterOptions {
+  /** The media element has a new picture, which `present` will paint. */
+  onPicture(): void;
+  /** This machine can no longer draw a scene graph. */
+  onLost(): void;
+}
 
 /** Paints with the graphics card, motion blur included. */
 export class ScenePainter implements PreviewPainter {
@@ -26,11 +34,12 @@ export class ScenePainter implements PreviewPainter {
   private readonly motionBlurState = createCameraMotionBlurState();
   private readonly videoSource = new PreviewVideoSource(() => {
     this.isStale = true;
+    this.options.onPicture();
   });
   private contextTimer: ReturnType<typeof setTimeout> | undefined;
 
-  /** Rejects when this machine can't draw a scene graph. `onLost` is called when it no longer can. */
-  static async start(host: HTMLElement, onLost: () => void): Promise<ScenePainter> {
+  /** Rejects when this machine can't draw a scene graph. */
+  static async start(host: HTMLElement, options: ScenePainterOptions): Promise<ScenePainter> {
     const { application } = await startSceneApplication({
       backends: ['webgl', 'webgpu'],
       options: {
@@ -48,20 +57,20 @@ export class ScenePainter implements PreviewPainter {
       failure: 'No supported PixiJS preview renderer was available.',
       missingWebGpu: 'WebGPU runtime is unavailable in this browser.',
     });
-    return new ScenePainter(application, host, onLost);
+    return new ScenePainter(application, host, options);
   }
 
   private constructor(
     private readonly application: Application,
     host: HTMLElement,
-    onLost: () => void,
+    private readonly options: ScenePainterOptions,
   ) {
     application.canvas.style.display = 'block';
     host.append(application.canvas);
     application.stage.addChild(this.scene.container);
 
     application.canvas.addEventListener('webglcontextlost', () => {
-      this.contextTimer = setTimeout(onLost, CONTEXT_RETURN_MS);
+      this.contextTimer = setTimeout(options.onLost, CONTEXT_RETURN_MS);
     });
     application.canvas.addEventListener('webglcontextrestored', () => {
       clearTimeout(this.contextTimer);
@@ -133,7 +142,7 @@ export class ScenePainter implements PreviewPainter {
     // The canvas is drawn when something has changed, not sixty times a second.
     if (!this.isStale) return;
     this.isStale = false;
-    this.application.render();
+    renderScene(this.application);
   }
 
   destroy(): void {

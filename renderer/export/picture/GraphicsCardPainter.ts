@@ -3,6 +3,7 @@ import type { CursorOverlayConfig } from '../../scene/cursor/cursorOverlayConfig
 import { traceSquircleGraphicsPath } from '../../scene/frame/squircle';
 import type { RoundedRect } from '../../scene/geometry';
 import { CameraScene } from '../../scene/graph/CameraScene';
+import { renderScene } from '../../scene/graph/renderScene';
 import { releaseSceneApplication, type SceneBackend } from '../../scene/graph/sceneApplication';
 import { startSceneApplication } from '../../scene/graph/startSceneApplication';
 import type { ExportRendererConfig } from '../types';
@@ -107,7 +108,7 @@ export class GraphicsCardPainter implements FramePainter {
       drawShape(this.webcamMask, webcam.shape);
     }
     this.caption.show(content.caption);
-    this.application.render();
+    renderScene(this.application);
   }
 
   destroy(): void {

@@ -1,5 +1,6 @@
 import { Application, type ApplicationOptions } from 'pixi.js';
 import { isCanvasRenderer, rendererErrorMessage, rendererTypeName } from '../frame/canvas';
+import { stopLibraryClock } from './renderScene';
 import {
   initSceneApplicationWithTimeout,
   releaseSceneApplication,
@@ -33,6 +34,7 @@ export async function startSceneApplication({
   failure,
   missingWebGpu,
 }: SceneApplicationRequest): Promise<StartedSceneApplication> {
+  stopLibraryClock();
   const attempts: string[] = [];
   for (const backend of backends) {
     if (backend === 'webgpu' && !isWebGpuAvailable()) {
