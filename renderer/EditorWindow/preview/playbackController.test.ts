@@ -284,6 +284,16 @@ test('the editor hears of the position now and then, of a pause exactly', () => 
   expect(preview.playStates).toEqual([true, false]);
 });
 
+test('a pause stays at the picture that was seen, although the sound had not started yet', () => {
+  const preview = createPreview();
+  preview.seekTo(2);
+  preview.play();
+  preview.show(2.02, 3.5);
+  preview.video.paused = true;
+  preview.controller.handlePause();
+  expect([preview.video.currentTime, preview.times.at(-1)]).toEqual([3.5, 3.5]);
+});
+
 test('playback that the editor did not start is stopped at once', () => {
   const preview = createPreview();
   preview.video.paused = false;

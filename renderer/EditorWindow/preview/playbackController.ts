@@ -40,6 +40,8 @@ const EARLY_MS = 6;
 const NEAR_END_MS = 100;
 /** An element that takes longer to find a place may never find it. */
 const SEEK_PATIENCE_MS = 500;
+/** In the film. More than this, and the pictures have run ahead of the clock. */
+const LEAD_MS = 250;
 /** Nobody plays a film from where the playhead is only drawn past. */
 const REST_MS = 250;
 
@@ -61,6 +63,9 @@ export function createPlaybackController(options: PlaybackControllerOptions): Pl
   let wantedSeconds: number | null = null;
   let patienceTimer: ReturnType<typeof setTimeout> | undefined;
   let restTimer: ReturnType<typeof setTimeout> | undefined;
+
+  /** The picture that is seen, since the last jump. */
+  let shownSeconds: number | null = null;
 
   const getPosition = () => wantedSeconds ?? videos.current.currentTime;
   const getPositionMs = () => 1000 * getPosition();
@@ -123,6 +128,7 @@ export function createPlaybackController(options: PlaybackControllerOptions): Pl
 
   function jumpTo({ stretch, sourceMs }: FilmPlace): void {
     stretchRef.current = stretch;
+    shownSeconds = null;
     options.shouldSnapPausedFrameRef.current = true;
     // Behind its last picture the film has none, but the recording may.
     const isCutOff = !findNext(stretch) && stretch.endMs < filmRef.current.recordingMs;
@@ -167,10 +173,21 @@ export function createPlaybackController(options: PlaybackControllerOptions): Pl
       // After a jump the presented picture may be one that began before the stretch.
       const isFromBefore = stretch && 1000 * mediaTime < stretch.startMs;
       reportNowAndThen(isFromBefore ? video.currentTime : mediaTime);
+      shownSeconds = isFromBefore ? null : mediaTime;
       const aheadMs = fastForward.findPosition(getPositionMs(), stretch);
       if (aheadMs !== null) video.currentTime = aheadMs / 1000;
     }
     schedule();
+  }
+
+  /**
+   * An element's clock stands still until a sound device that slept, such as a headset, has woken up;
+   * its pictures don't wait. Playback that is paused meanwhile stays where the user saw it.
+   */
+  function stayAtPicture(): void {
+    if (shownSeconds === null) return;
+    const leadMs = 1000 * shownSeconds - getPositionMs();
+    if (leadMs > LEAD_MS * (findStretch()?.speed ?? 1)) moveTo(shownSeconds);
   }
 
   function schedule(): void {
@@ -238,10 +255,12 @@ export function createPlaybackController(options: PlaybackControllerOptions): Pl
       options.onPlayStateChange(false);
       cancel();
       fastForward.reset();
+      stayAtPicture();
       report();
     },
     handleSeeking() {
       isSeekingRef.current = true;
+      shownSeconds = null;
       options.shouldSnapPausedFrameRef.current = true;
       const stretch = findStretch();
       const positionMs = getPositionMs();
