@@ -57,7 +57,7 @@ const firstBytes = 2 * 2 ** 20;
 const pauseMs = 200;
 
 /**
- * A player asks for everything up to the end, and takes as much as it gets, in the page's main thread.
+ * A video element asks for everything up to the end, and takes as much as it gets, in the page's main thread.
  * While the playhead is drawn along it asks anew for every picture: only who stays gets more.
  */
 function holdBackOnce(): Transform {
@@ -121,7 +121,8 @@ async function sendLocalMedia(
   response.setHeader('Last-Modified', mtime.toUTCString());
   response.setHeader('Cache-Control', 'no-cache');
   if (request.method === 'HEAD' || size === 0) response.end();
-  else await sendFile(response, path, { start, end }, /^bytes=\d+-$/.test(header ?? ''));
+  else
+    await sendFile(response, path, { start, end }, request.headers['sec-fetch-dest'] === 'video');
 }
 
 async function answerMediaRequest(

@@ -133,9 +133,9 @@ test('nobody but our own pages gets a film, and nobody a private file', async ()
   expect((await get(privateFile)).status).toBe(403);
 });
 
-test.runIf(process.platform === 'linux')(
-  'a player that drops an answer half-way leaves no file open',
-  async () => {
+test.runIf(process.platform === 'linux').each([{}, { 'sec-fetch-dest': 'video' }])(
+  'a player that drops an answer half-way leaves no file open (%o)',
+  async (headers) => {
     const { urlOf, get, approvedMedia, folder } = await startMedia();
     const path = join(folder, 'long.mp4');
     await writeFile(path, Buffer.alloc(32 * 2 ** 20, 'OggS'));
@@ -148,7 +148,7 @@ test.runIf(process.platform === 'linux')(
       return targets.filter((target) => target === path).length;
     };
     await new Promise<void>((resolve, reject) => {
-      const call = request(urlOf(path), (reply) => {
+      const call = request(urlOf(path), { headers }, (reply) => {
         reply.once('data', async () => {
           expect(await openCount()).toBe(1);
           reply.destroy();

@@ -41,7 +41,7 @@ function findRoom(px: number): Room {
   return px < 100 ? 'text' : 'detail';
 }
 
-const Label = memo(function Label({
+function Label({
   label: { icon, text, badge, detailIcon, detail },
   room,
   isSelected,
@@ -81,6 +81,50 @@ const Label = memo(function Label({
         </span>
       )}
     </span>
+  );
+}
+
+interface BlockBodyProps
+  extends Pick<BlockFrameProps, 'variant' | 'isSelected' | 'label' | 'isMuted'> {
+  room: Room;
+  isHeld: boolean;
+  hiddenLeft: number;
+  hiddenRight: number;
+  /** The waveform below the label. */
+  children?: ReactNode;
+}
+
+/** What is seen of a block. It stays as it is while the timeline is zoomed, as long as its label fits. */
+const BlockBody = memo(function BlockBody({
+  variant,
+  isSelected,
+  label,
+  isMuted,
+  room,
+  isHeld,
+  hiddenLeft,
+  hiddenRight,
+  children,
+}: BlockBodyProps) {
+  return (
+    <div
+      className={classNames(
+        'absolute inset-x-px inset-y-[7.5%] flex items-center justify-center rounded-control border text-[color-mix(in_oklab,var(--kind)_40%,var(--ink))] transition-colors group-hover:text-ink',
+        isHeld && 'shadow-[0_4px_12px_rgb(0_0_0/0.35)]',
+        isSelected
+          ? 'border-(--kind) bg-[color-mix(in_oklab,var(--kind)_48%,var(--ground))] shadow-[inset_0_0_0_0.5px_var(--kind)]'
+          : 'border-[color-mix(in_oklab,var(--kind)_42%,var(--canvas))] bg-[color-mix(in_oklab,var(--kind)_28%,var(--ground))] group-hover:border-[color-mix(in_oklab,var(--kind)_55%,var(--canvas))] group-hover:bg-[color-mix(in_oklab,var(--kind)_35%,var(--ground))]',
+      )}
+      style={{ paddingLeft: hiddenLeft, paddingRight: hiddenRight }}
+    >
+      {children}
+      <Label label={label} room={room} isSelected={isSelected} isOverSound={variant === 'audio'} />
+      {isMuted && (
+        <span className="absolute inset-0 grid place-items-center bg-[color-mix(in_oklab,var(--record)_40%,transparent)]">
+          <SpeakerSimpleSlashIcon size={14} weight="fill" />
+        </span>
+      )}
+    </div>
   );
 });
 
@@ -147,31 +191,15 @@ export function BlockFrame({
       )}
       style={{ left, width, translate: live?.shiftPx ? `0 ${live.shiftPx}px` : undefined }}
     >
-      <div
-        className={classNames(
-          'absolute inset-x-px inset-y-[7.5%] flex items-center justify-center rounded-control border text-[color-mix(in_oklab,var(--kind)_40%,var(--ink))] transition-colors group-hover:text-ink',
-          live?.look === 'held' && 'shadow-[0_4px_12px_rgb(0_0_0/0.35)]',
-          isSelected
-            ? 'border-(--kind) bg-[color-mix(in_oklab,var(--kind)_48%,var(--ground))] shadow-[inset_0_0_0_0.5px_var(--kind)]'
-            : 'border-[color-mix(in_oklab,var(--kind)_42%,var(--canvas))] bg-[color-mix(in_oklab,var(--kind)_28%,var(--ground))] group-hover:border-[color-mix(in_oklab,var(--kind)_55%,var(--canvas))] group-hover:bg-[color-mix(in_oklab,var(--kind)_35%,var(--ground))]',
-        )}
-        style={{ paddingLeft: hiddenLeft, paddingRight: hiddenRight }}
+      <BlockBody
+        {...{ variant, isSelected, label, isMuted, hiddenLeft, hiddenRight }}
+        room={findRoom(width - hiddenLeft - hiddenRight)}
+        isHeld={live?.look === 'held'}
       >
         {sound && (
           <WaveformCanvas waveforms={[placeWaveform(sound, place)]} className="inset-0 size-full" />
         )}
-        <Label
-          label={label}
-          room={findRoom(width - hiddenLeft - hiddenRight)}
-          isSelected={isSelected}
-          isOverSound={variant === 'audio'}
-        />
-        {isMuted && (
-          <span className="absolute inset-0 grid place-items-center bg-[color-mix(in_oklab,var(--record)_40%,transparent)]">
-            <SpeakerSimpleSlashIcon size={14} weight="fill" />
-          </span>
-        )}
-      </div>
+      </BlockBody>
       {hiddenLeft === 0 && startHandle}
       {hiddenRight === 0 && endHandle}
     </div>
