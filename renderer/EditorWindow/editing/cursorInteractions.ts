@@ -246,6 +246,7 @@ export function prepareCursorTelemetry(samples: Samples, totalMs: number): Curso
       cy: clamp(sample.cy, 0, 1),
     }))
     .sort((a, b) => a.timeMs - b.timeMs);
+  if (prepared.every(({ cursorType }) => cursorType !== undefined)) return prepared;
   for (const { kind, centerTimeMs } of detectCursorInteractions(prepared)) {
     const window = TEXT_CURSOR_WINDOWS[kind];
     if (window)
