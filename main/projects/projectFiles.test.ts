@@ -386,6 +386,17 @@ test('the library tells which projects have lost their recording', async () => {
   expect(entries.filter(({ isVideoMissing }) => isVideoMissing)).toMatchObject([{ path: lost }]);
 });
 
+test('projects stay in the library when another recordings folder is chosen', async () => {
+  const { page, shell, directories, inProjects, write } = await start();
+  const before = Array.from({ length: 18 }, (_, n) => inProjects(`${n}.quillary`));
+  for (const path of before) await write(path, '');
+  shell.dialogs.willAnswer(join(directories.temp, 'elsewhere'));
+  await page.request('choose-recordings-directory');
+  const { entries } = await page.request('list-project-files');
+  expect(entries.map(({ path }) => path).sort()).toEqual(before.sort());
+  expect(entries.some(({ isInProjectsDirectory }) => isInProjectsDirectory)).toBe(false);
+});
+
 test('pages may show the picture of a project, wherever it lies', async () => {
   const { page, shell, project, write, approvedMedia } = await start();
   const path = join(shell.app.getFolder('documents'), 'film.quillary');

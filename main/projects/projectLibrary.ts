@@ -4,7 +4,7 @@ import type { ProjectLibraryEntry, ProjectLibraryListing } from '../../bridge/re
 import type { MainContext } from '../app/context';
 import { normalizeLocalPath } from '../app/localPaths';
 import { isProjectFilePath, projectNameOfPath, projectThumbnailPath } from './projectPaths';
-import { resolveProjectsDirectory } from './projectsFolder';
+import { projectsFolderIn, resolveProjectsDirectory } from './projectsFolder';
 import { findProjectThumbnail } from './projectThumbnail';
 import { readProjectFile } from './readProjectFile';
 import type { RecentProjects } from './recentProjects';
@@ -18,14 +18,13 @@ async function readProjectLibraryEntry(
   path: string,
   projectsDir: string,
   currentProjectPath: string | null,
-  filesInProjectsDir: ReadonlySet<string>,
+  listedFiles: ReadonlySet<string>,
 ): Promise<ProjectLibraryEntry | null> {
   if (!isProjectFilePath(path)) return null;
-  const isInProjectsDirectory = dirname(path) === resolve(projectsDir);
   const thumbnailPath = projectThumbnailPath(path);
   // Asking for each of a thousand files takes longer than everything else.
-  const hasThumbnail = isInProjectsDirectory
-    ? filesInProjectsDir.has(thumbnailPath)
+  const hasThumbnail = listedFiles.has(path)
+    ? listedFiles.has(thumbnailPath)
     : (await findProjectThumbnail(path)) !== null;
   try {
     const status = await stat(path);
@@ -36,7 +35,7 @@ async function readProjectLibraryEntry(
       updatedAt: status.mtimeMs,
       thumbnailPath: hasThumbnail ? thumbnailPath : null,
       isCurrent: currentProjectPath !== null && resolve(currentProjectPath) === path,
-      isInProjectsDirectory,
+      isInProjectsDirectory: dirname(path) === resolve(projectsDir),
     };
   } catch {
     return null;
@@ -63,14 +62,20 @@ async function isVideoMissing({ path, updatedAt }: ProjectLibraryEntry): Promise
   );
 }
 
-/** The projects of the projects folder and the recent ones from elsewhere, newest first. */
+/**
+ * The projects of the projects folder and the recent ones from elsewhere, newest first. Who has chosen
+ * another recordings folder still finds what was saved before.
+ */
 export async function listProjectLibrary(
   { activeMedia, approvedMedia, recordingsFolder }: MainContext,
   { readRecentProjects, changeRecentProjects }: RecentProjects,
 ): Promise<ProjectLibraryListing> {
   const projectsDir = await resolveProjectsDirectory(recordingsFolder);
   const recent = await readRecentProjects();
-  const files = new Set(await listFiles(resolve(projectsDir)));
+  const folders = (await recordingsFolder.listKnownDirectories()).map((folder) =>
+    projectsFolderIn(resolve(folder)),
+  );
+  const files = new Set((await Promise.all(folders.map(listFiles))).flat());
   const paths = new Set([...files, ...recent].map((path) => resolve(path)));
   const found = await Promise.all(
     [...paths].map((path) =>
