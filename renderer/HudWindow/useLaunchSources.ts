@@ -2,13 +2,22 @@ import { useEffect, useState } from 'react';
 import { findBridge, getBridge } from '../../bridge/page';
 import type { ProjectLibraryEntry } from '../../bridge/records/projects';
 import type { CaptureSource } from '../../bridge/records/recording';
+import { showMessage } from './messages';
 
 const noSource = 'Screen';
+
+/** Dismissing a dialog is no failure. */
+async function tellFailure({ canceled, message }: { canceled?: boolean; message?: string }) {
+  if (!canceled && message) await showMessage(message);
+}
 
 async function openVideoFile(): Promise<void> {
   const bridge = getBridge();
   const picked = await bridge.openVideoFilePicker({ includeProjects: true });
-  if (!picked.success) return;
+  if (!picked.success) {
+    await tellFailure(picked);
+    return;
+  }
   // A chosen project is already the current document.
   if (picked.kind === 'media') await bridge.setCurrentVideoPath(picked.path);
   await bridge.switchToEditor();
@@ -18,9 +27,10 @@ async function openProjectFromLibrary(path: string): Promise<void> {
   const bridge = getBridge();
   const opened = await bridge.openProjectFileAtPath(path);
   if (opened.success) await bridge.switchToEditor();
+  else await tellFailure(opened);
 }
 
-/** Of these operations the launch bar shows no failure: it just stays as it was. */
+/** Where nobody knows a reason, the launch bar just stays as it was. */
 const quietly =
   <Args extends unknown[]>(operation: (...args: Args) => Promise<void>) =>
   (...args: Args) =>
