@@ -10,7 +10,10 @@ const inHome = <T>(code: string) => program.inPage<T>('home', code);
 beforeAll(async () => {
   program = await Program.start();
   await program.inPage('hud-overlay', 'quillaryBridge.quillary.openHome()');
-  await eventually('the home page', () => findHome()?.isFocused);
+  await eventually(
+    'the home page',
+    async () => findHome()?.isFocused && (await inHome(`document.readyState === 'complete'`)),
+  );
   await inHome(`
     document.body.insertAdjacentHTML('beforeend', '<input id="field" value="some text">');
     field.focus();
