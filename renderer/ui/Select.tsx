@@ -58,6 +58,7 @@ export function Select<Value extends string>({
       </Primitive.Trigger>
       <Primitive.Portal>
         <Primitive.Content
+          aria-label={label}
           position="popper"
           sideOffset={6}
           collisionPadding={8}

@@ -1,5 +1,5 @@
 import { Tooltip as Primitive } from 'radix-ui';
-import type { ReactElement } from 'react';
+import { type AriaAttributes, cloneElement, type ReactElement } from 'react';
 import { Keys } from './Keys';
 
 export interface TooltipProps {
@@ -7,16 +7,16 @@ export interface TooltipProps {
   shortcut?: string;
   side?: 'top' | 'right' | 'bottom' | 'left';
   /** One element that takes a ref and the usual attributes. */
-  children: ReactElement;
+  children: ReactElement<AriaAttributes>;
 }
 
 /** Needs a `TooltipProvider` above it. */
 export function Tooltip({ label, shortcut, side = 'top', children }: TooltipProps) {
   return (
     <Primitive.Root>
-      {/* It says what the element is called: a screen reader would say it three times. */}
-      <Primitive.Trigger asChild aria-describedby={undefined}>
-        {children}
+      <Primitive.Trigger asChild>
+        {/* It says what the element is called; as its description, too, that would be read out twice. */}
+        {cloneElement(children, { 'aria-describedby': undefined })}
       </Primitive.Trigger>
       <Primitive.Portal>
         <Primitive.Content

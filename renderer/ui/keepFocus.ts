@@ -50,7 +50,11 @@ export function keepFocus(): void {
     );
     const isOpened = focused.closest(OPENED) !== null;
     focused = null;
-    if (removal && !isOpened) findSuccessor(removal)?.focus({ preventScroll: true });
+    if (!removal || isOpened) return;
+    // It may have gone because the user is leaving it: then the focus is on its way to somewhere else.
+    setTimeout(() => {
+      if (document.activeElement === body) findSuccessor(removal)?.focus({ preventScroll: true });
+    });
   };
   new MutationObserver(goOn).observe(document, {
     subtree: true,

@@ -157,6 +157,20 @@ describe('the clips of a source', () => {
   });
 });
 
+test('only one thing is selected, and the settings are about it unless the user has others open', async () => {
+  const { stores, editing } = await open();
+  const { timeline, ui } = stores;
+  editing.clipCommands.handleSelectClip('clip-1');
+  editing.zoomCommands.handleZoomAdded({ start: 1000, end: 2000 });
+  expect(timeline.getState()).toMatchObject({ selectedClipId: null, selectedZoomId: 'zoom-1' });
+  expect(ui.getState().activeEffectSection).toBe('zoom');
+  ui.getState().setActiveEffectSection('cursor');
+  editing.zoomCommands.handleZoomAdded({ start: 3000, end: 4000 });
+  expect(ui.getState().activeEffectSection).toBe('cursor');
+  editing.annotationCommands.handleAnnotationAdded({ start: 1000, end: 2000 });
+  expect(timeline.getState()).toMatchObject({ selectedZoomId: null });
+});
+
 test('a caption that is gone is no longer selected', async () => {
   const { stores, editing } = await open();
   editing.captionCommands.handleCaptionAdded({ start: 0, end: 1000 });

@@ -35,10 +35,10 @@ interface Gesture {
 }
 
 const CORNERS = {
-  'top-left': '-top-1.5 -left-1.5 cursor-nwse-resize',
-  'top-right': '-top-1.5 -right-1.5 cursor-nesw-resize',
-  'bottom-left': '-bottom-1.5 -left-1.5 cursor-nesw-resize',
-  'bottom-right': '-bottom-1.5 -right-1.5 cursor-nwse-resize',
+  'top-left': 'top-0 left-0 cursor-nwse-resize',
+  'top-right': 'top-0 left-full cursor-nesw-resize',
+  'bottom-left': 'top-full left-0 cursor-nesw-resize',
+  'bottom-right': 'top-full left-full cursor-nwse-resize',
 } as const satisfies Partial<Record<AnnotationGrip, string>>;
 
 /** A shorter way is a click of an unsteady hand. */
@@ -137,18 +137,18 @@ export function AnnotationOverlayBox({
         gripHost &&
         // Elsewhere in the page, but its presses arrive here like those of any other child.
         createPortal(
-          <div
-            {...gripProps('middle', t('settings.effects.webcamPosition'), position.x, position.y)}
-            // It can be moved although others lie over it.
-            className="pointer-events-auto absolute cursor-move touch-none rounded-[3px] border-2 border-accent bg-accent/5 shadow-[0_0_0_1px_rgb(0_0_0/0.25)]"
-            style={place}
-          >
+          <div className="absolute" style={place}>
+            <div
+              {...gripProps('middle', t('settings.effects.webcamPosition'), position.x, position.y)}
+              // It can be moved although others lie over it.
+              className="pointer-events-auto absolute inset-0 cursor-move touch-none rounded-[3px] border-2 border-accent bg-accent/5 shadow-[0_0_0_1px_rgb(0_0_0/0.25)]"
+            />
             {Object.entries(CORNERS).map(([corner, cornerPlace]) => (
               <div
                 key={corner}
                 {...(corner === 'bottom-right' &&
                   gripProps(corner, t('editor.annotations.size'), size.width, size.height))}
-                className={`pointer-events-auto absolute size-3 touch-none rounded-full border-2 border-accent bg-white shadow-[0_1px_3px_rgb(0_0_0/0.4)] ${cornerPlace}`}
+                className={`pointer-events-auto absolute grid size-6 -translate-1/2 touch-none place-items-center rounded-full before:size-3 before:rounded-full before:border-2 before:border-accent before:bg-white before:shadow-[0_1px_3px_rgb(0_0_0/0.4)] ${cornerPlace}`}
                 onPointerDown={begin(corner as AnnotationGrip)}
               />
             ))}

@@ -89,7 +89,7 @@ export function ShortcutRow({
             className={classNames(
               'h-8 min-w-32 rounded-control px-3 font-mono text-sm transition-colors',
               isCapturing &&
-                'animate-pulse bg-accent-soft text-accent-text shadow-[inset_0_0_0_1.5px_var(--accent)]',
+                'bg-accent-soft text-accent-text shadow-[inset_0_0_0_1.5px_var(--accent)]',
               conflictWith && 'bg-warning-soft text-warning',
               !isCapturing && !conflictWith && 'bg-control text-ink hover:bg-control-hover',
             )}
