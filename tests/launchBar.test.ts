@@ -30,7 +30,11 @@ const isMenuOpen = () =>
   program.inPage<boolean>('hud-overlay', `document.body.innerText.includes('No delay')`);
 
 test('a menu of the launch bar opens above it, can be scrolled, and closes on a press anywhere else', async () => {
-  const closed = (await launchBar()).seen;
+  // Until its page has said where its controls are, all of the window is seen.
+  const closed = await eventually('the shape', async () => {
+    const { seen, height } = await launchBar();
+    return seen.height < height ? seen : null;
+  });
   mouse('mousemove', ...(await findOnScreen('[title="Countdown delay"]')), 'click', 1);
   await eventually('the menu', isMenuOpen);
   const opened = await eventually('a taller shape', async () => {
