@@ -79,19 +79,77 @@ export function scalePlane(
 }
 
 function mixRows(scratch: usize, rowBytes: i32, filter: usize, to: usize, count: i32): void {
-  const first = load<i32>(filter);
-  for (let x = 0; x < count; x += 8) {
-    let sum = i16x8.splat(HALF);
-    for (let tap = 0; tap < TAPS; tap++) {
-      const weight = load<i16>(filter + 4 + 2 * tap);
-      if (weight === 0) continue;
-      const row = scratch + ((first + tap) & (KEPT_ROWS - 1)) * rowBytes;
-      const part = i16x8.q15mulr_sat_s(v128.load(row + 2 * x), i16x8.splat(weight));
-      sum = i16x8.add_sat_s(sum, part);
-    }
-    const pixels = i16x8.shr_s(sum, EXTRA_BITS);
-    v128.store64_lane(to + x, i8x16.narrow_i16x8_u(pixels, pixels), 0);
+  // Enlarged pictures need four rows, and those may be any that follow each other.
+  let tap = 0;
+  while (tap < TAPS / 2 && weightOf(filter, tap) === 0) tap++;
+  const isNarrow = load<u64>(filter + 4 + (2 * TAPS) / 2) === 0 || tap === TAPS / 2;
+  if (isNarrow) {
+    mixFourRows(scratch, rowBytes, filter, tap === TAPS / 2 ? tap : 0, to, count);
+    return;
   }
+  const a = findRow(scratch, rowBytes, filter, 0);
+  const b = findRow(scratch, rowBytes, filter, 1);
+  const c = findRow(scratch, rowBytes, filter, 2);
+  const d = findRow(scratch, rowBytes, filter, 3);
+  const e = findRow(scratch, rowBytes, filter, 4);
+  const f = findRow(scratch, rowBytes, filter, 5);
+  const g = findRow(scratch, rowBytes, filter, 6);
+  const h = findRow(scratch, rowBytes, filter, 7);
+  const partA = i16x8.splat(weightOf(filter, 0));
+  const partB = i16x8.splat(weightOf(filter, 1));
+  const partC = i16x8.splat(weightOf(filter, 2));
+  const partD = i16x8.splat(weightOf(filter, 3));
+  const partE = i16x8.splat(weightOf(filter, 4));
+  const partF = i16x8.splat(weightOf(filter, 5));
+  const partG = i16x8.splat(weightOf(filter, 6));
+  const partH = i16x8.splat(weightOf(filter, 7));
+  for (let x = 0; x < count; x += 8) {
+    const at = 2 * x;
+    let sum = addRow(i16x8.splat(HALF), a + at, partA);
+    sum = addRow(addRow(addRow(sum, b + at, partB), c + at, partC), d + at, partD);
+    sum = addRow(addRow(addRow(sum, e + at, partE), f + at, partF), g + at, partG);
+    storePixels(to + x, addRow(sum, h + at, partH));
+  }
+}
+
+function mixFourRows(
+  scratch: usize,
+  rowBytes: i32,
+  filter: usize,
+  tap: i32,
+  to: usize,
+  count: i32,
+): void {
+  const a = findRow(scratch, rowBytes, filter, tap);
+  const b = findRow(scratch, rowBytes, filter, tap + 1);
+  const c = findRow(scratch, rowBytes, filter, tap + 2);
+  const d = findRow(scratch, rowBytes, filter, tap + 3);
+  const partA = i16x8.splat(weightOf(filter, tap));
+  const partB = i16x8.splat(weightOf(filter, tap + 1));
+  const partC = i16x8.splat(weightOf(filter, tap + 2));
+  const partD = i16x8.splat(weightOf(filter, tap + 3));
+  for (let x = 0; x < count; x += 8) {
+    const at = 2 * x;
+    const sum = addRow(addRow(i16x8.splat(HALF), a + at, partA), b + at, partB);
+    storePixels(to + x, addRow(addRow(sum, c + at, partC), d + at, partD));
+  }
+}
+
+function weightOf(filter: usize, tap: i32): i16 {
+  return load<i16>(filter + 4 + 2 * tap);
+}
+
+function findRow(scratch: usize, rowBytes: i32, filter: usize, tap: i32): usize {
+  return scratch + ((load<i32>(filter) + tap) & (KEPT_ROWS - 1)) * rowBytes;
+}
+
+function addRow(sum: v128, row: usize, part: v128): v128 {
+  return i16x8.add_sat_s(sum, i16x8.q15mulr_sat_s(v128.load(row), part));
+}
+
+function storePixels(at: usize, sum: v128): void {
+  const pixels = i16x8.shr_s(sum, EXTRA_BITS);
+  v128.store64_lane(at, i8x16.narrow_i16x8_u(pixels, pixels), 0);
 }
 
 /** Half the size: each new pixel is the mean of four. `width` and `height` are the new ones. */
@@ -346,20 +404,57 @@ export function averageMoved(
   centerY: f64,
   roundsDown: bool,
 ): void {
-  const last = max(0, width - 16);
   const flipped = i8x16.splat(roundsDown ? -1 : 0);
+  // So many pixels are moved alike: half a pixel too far at most, but in the strongest zooms.
+  const block = max(32, min(128, <i32>(1 / max(0.001, abs(growth))) & ~15));
+  // In parts of 65536, because whole numbers are several times as fast.
+  const start = <i32>nearest(65536 * (moveX + growth * (block / 2 - centerX))) + 32768;
+  const step = <i32>nearest(65536 * block * growth);
   for (let y = 0; y < height; y++) {
     const apartY = <i32>nearest(moveY + growth * (<f64>y - centerY));
     const ahead = apartY >> 1;
     const a = from + max(0, min(height - 1, y + ahead)) * fromStride;
     const b = from + max(0, min(height - 1, y + ahead - apartY)) * fromStride;
-    for (let x = 0; x < width; x += 16) {
-      const apartX = <i32>nearest(moveX + growth * (<f64>(x + 8) - centerX));
-      const right = x + (apartX >> 1);
-      const end = max(x, last);
-      const first = v128.xor(v128.load(a + max(0, min(end, right))), flipped);
-      const second = v128.xor(v128.load(b + max(0, min(end, right - apartX))), flipped);
-      v128.store(to + y * toStride + x, v128.xor(i8x16.avgr_u(first, second), flipped));
+    const row = to + y * toStride;
+    let apart = start;
+    for (let x = 0; x < width; x += block) {
+      const apartX = apart >> 16;
+      const right = apartX >> 1;
+      const left = right - apartX;
+      const end = min(width, x + block);
+      const isInside = min(left, right) + x >= 0 && max(left, right) + end + 16 <= width;
+      if (isInside) averageInside(a + right, b + left, row, x, end, flipped);
+      else averageAtEdge(a, b, right, left, row, x, end, width, flipped);
+      apart += step;
     }
   }
+}
+
+function averageInside(a: usize, b: usize, to: usize, start: i32, end: i32, flipped: v128): void {
+  for (let x = start; x < end; x += 16) storeMean(to + x, a + x, b + x, flipped);
+}
+
+/** Beyond the edges lie the pixels of the edges. */
+function averageAtEdge(
+  a: usize,
+  b: usize,
+  right: i32,
+  left: i32,
+  to: usize,
+  start: i32,
+  end: i32,
+  width: i32,
+  flipped: v128,
+): void {
+  for (let x = start; x < end; x += 16) {
+    const last = max(x, width - 16);
+    const first = a + max(0, min(last, x + right));
+    storeMean(to + x, first, b + max(0, min(last, x + left)), flipped);
+  }
+}
+
+function storeMean(to: usize, a: usize, b: usize, flipped: v128): void {
+  const first = v128.xor(v128.load(a), flipped);
+  const second = v128.xor(v128.load(b), flipped);
+  v128.store(to, v128.xor(i8x16.avgr_u(first, second), flipped));
 }

@@ -1,5 +1,6 @@
 import { type CursorType, cursorTypes } from '../../../bridge/records/recording';
 import type { Film } from '../../mediaTiming/film';
+import { countFilmFrames } from '../../mediaTiming/filmFrames';
 import type { CursorImage } from '../../scene/cursor/CursorPicture';
 import { type CursorAsset, getCursorAsset } from '../../scene/cursor/cursorAssets';
 import type { StreamingDecoder } from '../../scene/media/StreamingDecoder';
@@ -12,6 +13,7 @@ import { LaneWorker } from './LaneWorker';
 import type { LaneFrame, LaneSetup } from './laneMessages';
 import { PacketQueue } from './PacketQueue';
 import { packPictures } from './packPictures';
+import { chooseStretchLength, isStretchOver } from './stretchLength';
 
 export interface LanesRequest {
   look: ExportRendererConfig;
@@ -27,7 +29,7 @@ export interface LanesRequest {
  */
 export class ExportLanes {
   private readonly packets: PacketQueue;
-  private readonly lanes: LaneWorker[] = [];
+  private readonly lanes: { worker: LaneWorker; opened: Promise<void> }[] = [];
   private onFrame: (finishedFrames: number) => void = () => {};
 
   private constructor(
@@ -44,7 +46,10 @@ export class ExportLanes {
     const parts = [SceneScript.open(look), ExportScene.open(look)] as const;
     const lanes = new ExportLanes(request, ...(await Promise.all(parts)));
     try {
-      await Promise.all(Array.from({ length: count }, () => lanes.addLane()));
+      const cursorImages = await copyCursorImages(look.cursorStyle);
+      for (let lane = 0; lane < count; lane++) await lanes.addLane(cursorImages);
+      // The others may still be on their way when the first one begins to draw.
+      await Promise.race(lanes.lanes.map(({ opened }) => opened));
       return lanes;
     } catch (error) {
       lanes.close();
@@ -54,50 +59,67 @@ export class ExportLanes {
 
   async run(onFrame: (finishedFrames: number) => void): Promise<void> {
     this.onFrame = onFrame;
-    const stretches = this.writeStretches();
+    const stretches = readAhead(this.writeStretches());
     await Promise.all(
-      this.lanes.map(async (lane) => {
+      this.lanes.map(async ({ worker, opened }) => {
+        await opened;
         // They all take from the same queue.
         for await (const frames of stretches) {
-          await lane.call('draw', ...(await packPictures(frames)));
+          await worker.call('draw', ...(await packPictures(frames)));
           await this.packets.waitForRoom();
         }
-        await lane.call('finish');
+        await worker.call('finish');
       }),
     );
     await this.packets.finish();
   }
 
   close(): void {
-    for (const lane of this.lanes) lane.close();
+    for (const { worker } of this.lanes) worker.close();
     this.scene.close();
   }
 
-  private async addLane(): Promise<void> {
-    const [setup, transfer] = await this.prepareSetup();
-    const lane = new LaneWorker((packet) => {
+  private async addLane(cursorImages: LaneSetup['cursorImages']): Promise<void> {
+    const [setup, transfer] = await this.prepareSetup(cursorImages);
+    const worker = new LaneWorker((packet) => {
       this.packets.add(packet);
       this.onFrame(this.packets.count);
     });
-    this.lanes.push(lane);
-    await lane.call('open', setup, transfer);
+    const opened = worker.call('open', setup, transfer);
+    // Whoever needs the lane is told.
+    opened.catch(() => {});
+    this.lanes.push({ worker, opened });
   }
 
   private async *writeStretches(): AsyncGenerator<LaneFrame[], void, undefined> {
-    const { decoder, film, frameRate, encoding } = this.request;
+    const { decoder, film, frameRate } = this.request;
+    const total = countFilmFrames(film, frameRate);
+    const laneCount = this.lanes.length;
     let frames: LaneFrame[] = [];
-    for await (const { frame, pictureMs } of decoder.planAll(film, frameRate)) {
+    let wanted = 0;
+    let count = 0;
+    for await (const { frame, pictureMs, isKeyPicture } of decoder.planAll(film, frameRate)) {
+      const left = total - frame.index;
+      const length = frames.length;
+      if (length > 0 && isStretchOver({ length, wanted, left, isKeyPicture })) {
+        yield frames;
+        frames = [];
+        count++;
+      }
+      // All lanes get the same.
+      if (frames.length === 0 && count % laneCount === 0) {
+        wanted = chooseStretchLength(left, laneCount, frameRate);
+      }
       const times = toFrameTimes(frame);
       this.packets.expect(times.timestamp);
       frames.push({ ...times, pictureMs, script: await this.script.write(frame) });
-      if (frames.length < encoding.settings.keyFrameInterval) continue;
-      yield frames;
-      frames = [];
     }
-    if (frames.length > 0) yield frames;
+    yield frames;
   }
 
-  private async prepareSetup(): Promise<[LaneSetup, Transferable[]]> {
+  private async prepareSetup(
+    cursorImages: LaneSetup['cursorImages'],
+  ): Promise<[LaneSetup, Transferable[]]> {
     const { look, decoder, encoding } = this.request;
     const { zoomRegions, annotationRegions, autoCaptions, cursorTelemetry, ...rest } = look;
     const scene = await this.scene.share();
@@ -108,10 +130,23 @@ export class ExportLanes {
       scene,
       recording,
       encoder: { ...encoding.settings, maxQueue: 2 },
-      cursorImages: await copyCursorImages(look.cursorStyle),
+      cursorImages,
     };
     const ports = [recording, webcam, 'video' in background ? background.video : null];
     return [setup, ports.flatMap((media) => media?.port ?? [])];
+  }
+}
+
+/** Has the next one ready before it is asked for. */
+async function* readAhead<Item>(items: AsyncGenerator<Item, void, undefined>) {
+  let coming = items.next();
+  for (;;) {
+    const { value, done } = await coming;
+    if (done) return;
+    coming = items.next();
+    // Whoever asks for it is told.
+    coming.catch(() => {});
+    yield value;
   }
 }
 

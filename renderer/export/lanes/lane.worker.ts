@@ -8,15 +8,22 @@ import type { LaneAnswer, LaneCall, LaneCalls, LaneFrame, LaneSetup } from './la
 import { planReadings } from './planReadings';
 
 /** The other lanes keep the processor busy while this one waits, and frames need much memory. */
-const LIMITS: DecodingLimits = { maxDecodeQueue: 4, maxPendingFrames: 2 };
+const LIMITS: DecodingLimits = { maxDecodeQueue: 4, maxPendingFrames: 2, usesOneThread: true };
+
+/** So many are drawn while the page sends the next ones. */
+const LAST_FRAMES = 8;
 
 /** One of several threads that decode, draw and encode different parts of the same video. */
 class Lane {
+  /** Settles after the last frame so far. */
+  private drawing: Promise<void> = Promise.resolve();
+
   private constructor(
     private readonly recording: MediaDemuxer,
     private readonly scene: ExportScene,
     private readonly painter: PixelPainter,
     private readonly encoder: FrameEncoder,
+    private readonly keyFrameInterval: number,
   ) {}
 
   static async open(setup: LaneSetup): Promise<Lane> {
@@ -35,30 +42,54 @@ class Lane {
         maxQueue: encoder.maxQueue,
         output: sendPacket,
       }),
+      encoder.keyFrameInterval,
     );
   }
 
-  async draw(frames: readonly LaneFrame[]): Promise<void> {
-    let isFirst = true;
+  /** Settles shortly before the last frame, so that the next ones are there in time. */
+  draw(frames: readonly LaneFrame[]): Promise<void> {
+    const before = this.drawing;
+    return new Promise((resolve, reject) => {
+      this.drawing = this.drawStretch(frames, before, resolve);
+      this.drawing.catch(reject);
+    });
+  }
+
+  async finish(): Promise<void> {
+    await this.drawing;
+    await this.encoder.flush();
+  }
+
+  private async drawStretch(
+    frames: readonly LaneFrame[],
+    before: Promise<void>,
+    onAlmostDone: () => void,
+  ): Promise<void> {
+    let left = frames.length;
     for (const { spans, shown } of planReadings(frames)) {
       const reader = new FrameReader(this.recording, LIMITS, spans);
       const picker = new FramePicker(reader);
       try {
-        for (const frame of shown) {
-          const picture = await picker.pick(frame.pictureMs);
+        // Decoding starts at a key frame, and is on its way while the frames before are drawn.
+        let coming = picker.pick(shown[0]!.pictureMs);
+        await Promise.all([before, coming]);
+        for (const [index, frame] of shown.entries()) {
+          const picture = await coming;
           if (!picture) throw new Error('Video decode ended early: the recording has no frames.');
-          await this.drawFrame(picture, frame, { keyFrame: isFirst });
-          isFirst = false;
+          await this.drawFrame(picture, frame, {
+            keyFrame: (frames.length - left) % this.keyFrameInterval === 0,
+          });
+          left--;
+          if (left === LAST_FRAMES) onAlmostDone();
+          const next = shown[index + 1];
+          if (next) coming = picker.pick(next.pictureMs);
         }
       } finally {
         reader.close();
         picker.close();
       }
     }
-  }
-
-  finish(): Promise<void> {
-    return this.encoder.flush();
+    onAlmostDone();
   }
 
   private async drawFrame(

@@ -21,7 +21,8 @@ export function planReadings<Frame extends { pictureMs: number }>(
     const { spans, shown } = readings.at(-1)!;
     const span = spans.at(-1);
     if (span && pictureMs <= span.endMs + LONGEST_WAY_MS) span.endMs = pictureMs;
-    else spans.push({ startMs: pictureMs, endMs: pictureMs });
+    // Its time is rounded, and the key frame before may be far away.
+    else spans.push({ startMs: pictureMs + 0.1, endMs: pictureMs });
     shown.push(frame);
     lastMs = pictureMs;
   }

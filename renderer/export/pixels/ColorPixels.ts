@@ -1,6 +1,6 @@
 import type { Size } from '../types';
 import { MemoryRoom } from './MemoryRoom';
-import type { PixelMemory, PlanarPicture } from './PixelMemory';
+import type { PixelMemory, PlanarPicture, Plane } from './PixelMemory';
 
 const PIXEL_BYTES = 4;
 
@@ -28,8 +28,7 @@ export class ColorPixels {
   }
 
   /** The opacity alone. */
-  toMask({ mask }: PlanarPicture): void {
-    const { width, height, address, stride } = mask;
+  toMask({ width, height, address, stride }: Plane): void {
     this.memory.routines.readMask(this.address, width, height, address, stride);
   }
 

@@ -1,7 +1,7 @@
 import type { Rect } from '../../scene/geometry';
 import type { ColorPixels } from './ColorPixels';
 import { PictureRoom } from './PictureRoom';
-import { cutPicture, type PixelMemory, type PlanarPicture } from './PixelMemory';
+import { cutPicture, type PixelMemory, type PlanarPicture, type Plane } from './PixelMemory';
 
 type Draw = (context: OffscreenCanvasRenderingContext2D) => void;
 
@@ -10,6 +10,9 @@ interface PatchName {
   name: string;
   key: readonly unknown[];
 }
+
+/** Large pictures are drawn in parts, because a canvas and its pixels need much memory. */
+const BAND_ROWS = 256;
 
 /** Canvases come in few sizes, so that few are needed. */
 const roundUp = (length: number) => 256 * Math.ceil(length / 256);
@@ -39,8 +42,11 @@ export class PatchBrush {
     const fullKey = [picture.y.address, ...Object.values(area), ...key];
     if (fullKey.some((part, index) => part !== patch.key[index])) {
       patch.key = fullKey;
-      this.draw(area, draw);
-      this.pixels.toPicture(picture);
+      for (let y = 0; y < area.height; y += BAND_ROWS) {
+        const band = { ...area, y, height: Math.min(BAND_ROWS, area.height - y) };
+        this.draw({ ...band, y: area.y + y }, draw);
+        this.pixels.toPicture(cutPicture(picture, { ...band, x: 0 }));
+      }
     }
     return picture;
   }
@@ -52,9 +58,9 @@ export class PatchBrush {
   }
 
   /** Only the opacity of what is drawn is used. */
-  paintMask(frame: PlanarPicture, area: Rect, draw: Draw): void {
+  paintMask(mask: Plane, area: Rect, draw: Draw): void {
     this.draw(area, draw);
-    this.pixels.toMask(cutPicture(frame, area));
+    this.pixels.toMask(mask);
   }
 
   private draw(area: Rect, draw: Draw): void {

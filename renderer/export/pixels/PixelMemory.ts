@@ -115,14 +115,13 @@ export class PixelMemory {
 
   allocatePicture(size: Size, isHalf: boolean): PlanarPicture {
     const colorSize = isHalf ? halve(size) : size;
-    const plane = (planeSize: Size): Plane => ({
-      address: this.allocate(roundUp(planeSize.width) * planeSize.height),
-      stride: roundUp(planeSize.width),
-      width: planeSize.width,
-      height: planeSize.height,
-    });
-    const [y, u, v] = [plane(size), plane(colorSize), plane(colorSize)];
-    return { y, u, v, mask: plane(size), isHalf };
+    const [y, u, v] = [size, colorSize, colorSize].map((part) => this.allocatePlane(part));
+    return { y: y!, u: u!, v: v!, mask: this.allocatePlane(size), isHalf };
+  }
+
+  allocatePlane({ width, height }: Size): Plane {
+    const stride = roundUp(width);
+    return { address: this.allocate(stride * height), stride, width, height };
   }
 
   view(address: number, length: number): Uint8Array<ArrayBuffer> {
@@ -169,7 +168,7 @@ export function pairPlanes(a: PlanarPicture, b: PlanarPicture): [Plane, Plane][]
   ];
 }
 
-function cutPlane(plane: Plane, { x, y, width, height }: Rect): Plane {
+export function cutPlane(plane: Plane, { x, y, width, height }: Rect): Plane {
   return { ...plane, address: plane.address + y * plane.stride + x, width, height };
 }
 

@@ -70,14 +70,14 @@ export class PixelPainter implements FramePainter {
     this.brush = new PatchBrush(memory, this.pixels, isVideo);
     this.ground = new GroundLayer(memory, this.brush, allocate());
     this.video = new ScaledVideo(memory, this.pixels, isVideo);
-    this.stencil = new ShapeStencil(memory, this.brush, allocate());
+    this.stencil = new ShapeStencil(memory, this.brush, this.frame);
     this.smear = new CameraSmear(memory, isVideo);
     this.cursor = new CursorBrush(
       this.brush,
       new CursorPicture(new OffscreenCanvas(1, 1), findCursorImage),
     );
     this.webcam = new ScaledVideo(memory, this.pixels, isVideo);
-    this.webcamStencil = new ShapeStencil(memory, this.brush, allocate());
+    this.webcamStencil = new ShapeStencil(memory, this.brush, this.frame);
     this.base = allocate();
     this.painted = allocate();
   }

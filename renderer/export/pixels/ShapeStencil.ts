@@ -1,7 +1,13 @@
 import { traceSquircleCanvasPath } from '../../scene/frame/squircle';
 import type { Rect, RoundedRect } from '../../scene/geometry';
 import type { PatchBrush } from './PatchBrush';
-import { cutPicture, type PixelMemory, type PlanarPicture } from './PixelMemory';
+import {
+  cutPicture,
+  cutPlane,
+  type PixelMemory,
+  type PlanarPicture,
+  type Plane,
+} from './PixelMemory';
 import { coveredPixels, cutOut, intersectRects, touchedPixels } from './pixelRects';
 
 /** Rounded corners leave less than this part of their radius open. */
@@ -15,26 +21,28 @@ export class ShapeStencil {
   inner = this.area;
   private edges: Rect[] = [];
   private key = '';
+  /** As large as the frame. */
+  private readonly mask: Plane;
 
   constructor(
     private readonly memory: PixelMemory,
     private readonly brush: PatchBrush,
-    /** As large as the frame; only its mask is used. */
-    private readonly frame: PlanarPicture,
-  ) {}
+    private readonly frame: Rect,
+  ) {
+    this.mask = memory.allocatePlane(frame);
+  }
 
   /** True when the shape is another one than before. */
   cut(shape: RoundedRect): boolean {
     const key = JSON.stringify(shape);
     if (key === this.key) return false;
     this.key = key;
-    const { width, height } = this.frame.y;
-    const frame = { x: 0, y: 0, width, height };
+    const { frame } = this;
     this.area = intersectRects(frame, touchedPixels(shape));
     this.inner = intersectRects(frame, coveredPixels(shape, OPEN_SHARE * shape.radius + 1));
     this.edges = cutOut(this.area, this.inner);
     for (const edge of this.edges) {
-      this.brush.paintMask(this.frame, edge, (context) => {
+      this.brush.paintMask(cutPlane(this.mask, edge), edge, (context) => {
         traceSquircleCanvasPath(context, shape);
         context.fill();
       });
@@ -53,7 +61,7 @@ export class ShapeStencil {
     for (const edge of this.edges) {
       const part = intersectRects(edge, rows);
       if (!part.width || !part.height) continue;
-      const { mask } = cutPicture(this.frame, part);
+      const mask = cutPlane(this.mask, part);
       this.memory.blend({ ...cutSource(part), mask }, cutPicture(frame, part));
     }
   }

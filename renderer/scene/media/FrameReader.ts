@@ -10,6 +10,8 @@ export interface DecodingLimits {
   maxDecodeQueue: number;
   /** Decoded frames that wait. */
   maxPendingFrames: number;
+  /** Several threads are faster, but each has pictures of its own in memory. */
+  usesOneThread?: boolean;
 }
 
 /** From this height on, a media element takes a video that doesn't name its colours for BT.709. */
@@ -125,7 +127,7 @@ export class FrameReader implements FrameQueue<VideoFrame> {
       const config = await chooseDecoderConfig(this.demuxer.info.video);
       if (this.isClosed()) return;
       context.config = config;
-      decoder.configure(config);
+      decoder.configure({ ...config, optimizeForLatency: this.limits.usesOneThread });
       for await (const packet of this.demuxer.readPackets({ track: 'video', spans })) {
         while (this.isFull()) await this.change();
         if (this.isClosed()) return;

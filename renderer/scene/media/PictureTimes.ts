@@ -5,11 +5,17 @@ import type { MediaDemuxer } from './MediaDemuxer';
 /** No H.264 decoder holds back more pictures than this before it shows one. */
 const MOST_REORDERED = 16;
 
+/** A picture that hasn't been decoded. */
+export interface PictureTime extends TimedFrame {
+  /** A decoder can start with it. */
+  isKey: boolean;
+}
+
 /** When the pictures of a video are shown, without decoding them. */
-export class PictureTimes implements FrameQueue<TimedFrame> {
+export class PictureTimes implements FrameQueue<PictureTime> {
   private readonly packets;
-  /** Microseconds, the earliest first. */
-  private readonly times: number[] = [];
+  /** The earliest first. */
+  private readonly times: PictureTime[] = [];
   private isRead = false;
 
   constructor(demuxer: MediaDemuxer, spans: readonly Span[]) {
@@ -20,14 +26,13 @@ export class PictureTimes implements FrameQueue<TimedFrame> {
     return this.isRead && this.times.length === 0;
   }
 
-  async next(): Promise<TimedFrame | null> {
+  async next(): Promise<PictureTime | null> {
     while (!this.isRead && this.times.length <= MOST_REORDERED) {
       const { value: packet, done } = await this.packets.next();
       if (done) this.isRead = true;
-      else this.insert(packet.timestamp);
+      else this.insert({ timestamp: packet.timestamp, isKey: packet.type === 'key', close() {} });
     }
-    const timestamp = this.times.shift();
-    return timestamp === undefined ? null : { timestamp, close() {} };
+    return this.times.shift() ?? null;
   }
 
   close(): void {
@@ -36,10 +41,10 @@ export class PictureTimes implements FrameQueue<TimedFrame> {
     void this.packets.return();
   }
 
-  private insert(time: number): void {
+  private insert(time: PictureTime): void {
     const { times } = this;
     let place = times.length;
-    while (place > 0 && times[place - 1]! > time) place--;
+    while (place > 0 && times[place - 1]!.timestamp > time.timestamp) place--;
     times.splice(place, 0, time);
   }
 }

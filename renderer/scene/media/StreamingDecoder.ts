@@ -22,6 +22,8 @@ const atLeastOne = (limit: number) => Math.max(1, Math.floor(limit));
 export interface PlannedFrame {
   frame: FilmFrame;
   pictureMs: SourceMs;
+  /** Nothing before it has to be decoded. */
+  isKeyPicture: boolean;
 }
 
 /** Decodes a recording into the frames of an export. */
@@ -77,7 +79,7 @@ export class StreamingDecoder {
       for (const frame of listFilmFrames(film, frameRate)) {
         const picture = await reader.pick(frame);
         if (!picture) throw new Error(NO_FRAMES);
-        yield { frame, pictureMs: picture.timestamp / 1000 };
+        yield { frame, pictureMs: picture.timestamp / 1000, isKeyPicture: picture.isKey };
       }
     } finally {
       reader.close();

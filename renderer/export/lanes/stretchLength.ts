@@ -1,0 +1,31 @@
+/** What is encoded waits in memory until the stretches before it are done. */
+const LONGEST_SECONDS = 10;
+const SHORTEST_SECONDS = 1;
+/** How much of the rest all lanes take at once. What is left then keeps busy whoever is done first. */
+const ROUND_SHARE = 0.7;
+
+/**
+ * In frames. Each stretch begins with decoding what lies between a key frame and its first picture, so
+ * that there should be few; they only become shorter towards the end.
+ */
+export function chooseStretchLength(left: number, laneCount: number, frameRate: number): number {
+  const share = (ROUND_SHARE * left) / laneCount;
+  return Math.min(LONGEST_SECONDS * frameRate, Math.max(SHORTEST_SECONDS * frameRate, share));
+}
+
+/** Whether another stretch begins: best with a key picture, where nothing is decoded twice. */
+export function isStretchOver({
+  length,
+  wanted,
+  left,
+  isKeyPicture,
+}: {
+  /** Of the stretch so far. */
+  length: number;
+  wanted: number;
+  /** Frames of the film. */
+  left: number;
+  isKeyPicture: boolean;
+}): boolean {
+  return length >= (isKeyPicture ? 0.75 : 1.25) * wanted && left > wanted / 2;
+}
