@@ -7,17 +7,39 @@ import { findWaveform, identifySound, keepWaveform } from './waveformStore';
 /** Hours of sound take a while: meanwhile the waveform grows. */
 const REPORT_INTERVAL_MS = 1000;
 
+/** The browser keeps six connections to the main process, and the preview needs some of them. */
+const MOST_AT_ONCE = 2;
+
+let reading = 0;
+const waiting: (() => void)[] = [];
+
+async function inTurn(read: () => Promise<void>): Promise<void> {
+  if (reading < MOST_AT_ONCE) reading++;
+  else await new Promise<void>((resolve) => waiting.push(resolve));
+  try {
+    await read();
+  } finally {
+    const next = waiting.shift();
+    if (next) next();
+    else reading--;
+  }
+}
+
 function post(response: WaveformWorkerResponse): void {
   self.postMessage(response, { transfer: 'peaks' in response ? [response.peaks.buffer] : [] });
 }
 
-async function readPeaks({ requestId, url, peakCount }: WaveformWorkerRequest): Promise<void> {
-  const identity = await identifySound(url);
+async function answer(request: WaveformWorkerRequest): Promise<void> {
+  const identity = await identifySound(request.url);
   const known = identity && (await findWaveform(identity).catch(() => null));
-  if (known) {
-    post({ requestId, status: 'done', ...known });
-    return;
-  }
+  if (known) post({ requestId: request.requestId, status: 'done', ...known });
+  else await inTurn(() => readPeaks(request, identity));
+}
+
+async function readPeaks(
+  { requestId, url, peakCount }: WaveformWorkerRequest,
+  identity: string | null,
+): Promise<void> {
   const media = await MediaDemuxer.open(url);
   try {
     const { audio } = media.info;
@@ -48,7 +70,7 @@ async function readPeaks({ requestId, url, peakCount }: WaveformWorkerRequest): 
 
 self.onmessage = async ({ data: request }: MessageEvent<WaveformWorkerRequest>) => {
   try {
-    await readPeaks(request);
+    await answer(request);
   } catch (error) {
     post({
       requestId: request.requestId,
