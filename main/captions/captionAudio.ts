@@ -1,6 +1,8 @@
 import { access } from 'node:fs/promises';
+import { inLanguage } from '../app/desktopLanguage';
 import { resolveRecordingSession } from '../projects/recordingSession';
 import {
+  type AudioSidecarSource,
   findAudioSidecarCandidates,
   listAudioSidecarSources,
   readAudioSidecarStartDelay,
@@ -11,13 +13,13 @@ import type { RunTool } from './runTool';
 export interface CaptionAudioSource {
   path: string;
   /** The user reads it when it is not the recording itself. */
-  label: string;
+  label: 'recording' | 'linked webcam recording' | AudioSidecarSource['label'];
   /** By how much its sound begins after the recording. */
   startDelayMs: number;
 }
 
 export async function listCaptionAudioSources(videoPath: string): Promise<CaptionAudioSource[]> {
-  const sources = [{ path: videoPath, label: 'recording', startDelayMs: 0 }];
+  const sources: CaptionAudioSource[] = [{ path: videoPath, label: 'recording', startDelayMs: 0 }];
   for (const source of listAudioSidecarSources(await findAudioSidecarCandidates(videoPath))) {
     const startDelayMs = (await readAudioSidecarStartDelay(source.path)) ?? 0;
     sources.push({ ...source, startDelayMs });
@@ -65,6 +67,8 @@ export async function extractCaptionAudio(
   }
   console.warn('[auto-captions] No audio source candidate could be extracted:', attempts);
   throw new Error(
-    'No audio was found to transcribe in the saved recording file. Captions need an audio track. If this recording should have contained sound, the recording was saved without an audio stream.',
+    inLanguage(
+      'No audio was found to transcribe in the saved recording file. Captions need an audio track. If this recording should have contained sound, the recording was saved without an audio stream.',
+    ),
   );
 }

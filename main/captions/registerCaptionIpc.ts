@@ -150,8 +150,13 @@ export function registerCaptionIpc(
       const { cues, audioSourceLabel } = await jobs.run(sender, (signal) =>
         runAutoCaptions(request, programs, { signal, onProgress: progressTo(sender) }),
       );
-      const origin = audioSourceLabel === 'recording' ? '' : ` from the ${audioSourceLabel}`;
-      return { success: true, cues, message: `Generated ${cues.length} caption cues${origin}.` };
+      const message = inLanguage(
+        audioSourceLabel === 'recording'
+          ? 'Generated {{count}} caption cues.'
+          : `Generated {{count}} caption cues from the ${audioSourceLabel}.`,
+        { count: String(cues.length) },
+      );
+      return { success: true, cues, message };
     } catch (failure) {
       return explain(failure, 'Failed to generate auto captions:');
     }

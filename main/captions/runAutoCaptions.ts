@@ -7,9 +7,14 @@ import type {
   CaptionCue,
 } from '../../bridge/records/captions';
 import type { Platform, Shell } from '../../shell';
+import { inLanguage } from '../app/desktopLanguage';
 import { normalizeLocalPath } from '../app/localPaths';
 import type { FfmpegPrograms } from '../nativeExport/ffmpegPrograms';
-import { extractCaptionAudio, listCaptionAudioSources } from './captionAudio';
+import {
+  type CaptionAudioSource,
+  extractCaptionAudio,
+  listCaptionAudioSources,
+} from './captionAudio';
 import { detectSilences } from './detectSilences';
 import { findWhisperRuntime } from './findWhisperRuntime';
 import { parseSrtCues, parseWhisperJson } from './parseWhisperOutput';
@@ -19,7 +24,7 @@ import { createRunTool, ToolError } from './runTool';
 export interface CaptionRunResult {
   /** None when nobody speaks. */
   cues: CaptionCue[];
-  audioSourceLabel: string;
+  audioSourceLabel: CaptionAudioSource['label'];
 }
 
 export interface CaptionRunOptions {
@@ -52,7 +57,8 @@ function followListening(soundMs: number, onPercent: (percent: number) => void) 
 /** Windows' word for a library that a program needs and can't find, signed or not. */
 const missingLibraryCodes = [0xc0000135, 0xc0000135 - 2 ** 32];
 
-const unreadableModel = 'The speech model can’t be read. Delete it and download it again.';
+const unreadableModel = () =>
+  inLanguage('The speech model can’t be read. Delete it and download it again.');
 
 function explainFailure(error: unknown, platform: Platform): unknown {
   if (!(error instanceof ToolError)) return error;
@@ -62,7 +68,7 @@ function explainFailure(error: unknown, platform: Platform): unknown {
     );
   }
   return /failed to initialize whisper context/.test(error.output)
-    ? new Error(unreadableModel)
+    ? new Error(unreadableModel())
     : error;
 }
 
@@ -114,7 +120,7 @@ export async function runAutoCaptions(
   const runtimePath = findWhisperRuntime(shell, request.whisperExecutablePath);
   const modelPath = resolve(request.whisperModelPath);
   await access(modelPath, constants.R_OK).catch((cause: unknown) => {
-    throw new Error(unreadableModel, { cause });
+    throw new Error(unreadableModel(), { cause });
   });
 
   const runTool = createRunTool(signal);

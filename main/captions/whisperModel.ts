@@ -5,10 +5,12 @@ import https from 'node:https';
 import { dirname } from 'node:path';
 import { Transform } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
+import { inLanguage } from '../app/desktopLanguage';
 
 const idleLimitMs = 30_000;
 const maxRedirects = 5;
-const brokenOff = 'The connection broke off before the speech model was complete.';
+const brokenOff = () =>
+  inLanguage('The connection broke off before the speech model was complete.');
 
 export interface DownloadOptions {
   signal: AbortSignal;
@@ -27,7 +29,7 @@ function request(url: URL, { signal, get = https.get }: DownloadOptions): Promis
     });
     sent.once('error', reject);
     sent.setTimeout(idleLimitMs, () =>
-      (answer ?? sent).destroy(new Error('Whisper model download timed out.')),
+      (answer ?? sent).destroy(new Error(inLanguage('Whisper model download timed out.'))),
     );
   });
 }
@@ -71,9 +73,9 @@ export async function downloadWithRedirects(
   });
   const file = createWriteStream(path, { flush: true });
   await pipeline(response, count, file, { signal: options.signal }).catch((error: Error) => {
-    throw error.message === 'aborted' ? new Error(brokenOff, { cause: error }) : error;
+    throw error.message === 'aborted' ? new Error(brokenOff(), { cause: error }) : error;
   });
-  if (received < expected) throw new Error(brokenOff);
+  if (received < expected) throw new Error(brokenOff());
   options.onProgress(100);
 }
 

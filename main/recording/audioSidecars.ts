@@ -33,16 +33,22 @@ export async function findAudioSidecarCandidates(
   return candidates;
 }
 
+export interface AudioSidecarSource {
+  path: string;
+  label: 'microphone audio sidecar' | 'system audio sidecar';
+}
+
 /** Speech is likelier on the microphone, so it comes first. */
 export function listAudioSidecarSources(
   candidates: readonly AudioSidecarCandidate[],
-): { path: string; label: string }[] {
-  return candidates.flatMap(({ systemPath, micPath, usablePaths }) =>
-    [
+): AudioSidecarSource[] {
+  return candidates.flatMap(({ systemPath, micPath, usablePaths }) => {
+    const sources: AudioSidecarSource[] = [
       { path: micPath, label: 'microphone audio sidecar' },
       { path: systemPath, label: 'system audio sidecar' },
-    ].filter(({ path }) => usablePaths.includes(path)),
-  );
+    ];
+    return sources.filter(({ path }) => usablePaths.includes(path));
+  });
 }
 
 /** By how many milliseconds a separate sound starts after its video; null when nothing says so. */

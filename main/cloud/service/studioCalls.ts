@@ -1,4 +1,5 @@
 import type { Playlist, StudioProject } from '../../../bridge/records/cloud';
+import { inLanguage } from '../../app/desktopLanguage';
 import { QuillaryApiError } from '../errors';
 import {
   count,
@@ -116,7 +117,8 @@ export function createStudioCalls(connection: ServiceConnection, now: () => numb
       const data = await query(getProjectBySessionId, { session_id: sessionId });
       const projectId = member(rowsOf(data, 'tessarine_Quillary_Projects')[0], 'id');
       if (!projectId) {
-        throw new QuillaryApiError(404, 'NOT_FOUND', 'This recording is not on Quillary yet.');
+        const message = inLanguage('This recording is not on Quillary yet.');
+        throw new QuillaryApiError(404, 'NOT_FOUND', message);
       }
       await query(insertPlaylistRecording, {
         recording: {

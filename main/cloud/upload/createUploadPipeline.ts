@@ -1,4 +1,5 @@
 import { resolveCdnUrl } from '../../../bridge/records/cloudService';
+import { inLanguage } from '../../app/desktopLanguage';
 import { errorMessage, PipelineError, QuillaryApiError } from '../errors';
 import { type NetworkLog, sanitizeLogUrl } from '../networkLog';
 import type { ServiceConnection } from '../service/connection';
@@ -70,7 +71,7 @@ export function createUploadPipeline(
           report({
             stage: 'uploading',
             percent: Math.round((sentBytes / Math.max(totalBytes, 1)) * 100),
-            message: 'Uploading your video',
+            message: inLanguage('Uploading your video'),
           }),
         async beforeProcess(id) {
           sessionId = id;
@@ -81,9 +82,10 @@ export function createUploadPipeline(
         },
       });
       videoS3Key = upload.videoS3Key;
-      report({ stage: 'processing', percent: 0, message: 'Processing on Quillary' });
+      const message = inLanguage('Processing on Quillary');
+      report({ stage: 'processing', percent: 0, message });
       await watching!.done;
-      report({ stage: 'complete', percent: 100, message: 'Ready' });
+      report({ stage: 'complete', percent: 100, message: inLanguage('Ready') });
       return sessionId;
     } catch (error) {
       const code = error instanceof QuillaryApiError ? error.code : 'ERR';

@@ -1,4 +1,5 @@
 import { WebSocket } from 'ws';
+import { inLanguage } from '../../app/desktopLanguage';
 import { isStructured, PipelineError } from '../errors';
 import { count } from '../service/connection';
 
@@ -131,7 +132,8 @@ export function watchProcessing(options: ProcessingWatchOptions): ProcessingWatc
     }, pingEveryMs),
     setInterval(() => void askWhetherDone(), askEveryMs),
     setTimeout(
-      () => end(new PipelineError('Processing is taking longer than expected.', 'TIMEOUT')),
+      () =>
+        end(new PipelineError(inLanguage('Processing is taking longer than expected.'), 'TIMEOUT')),
       processingLimitMs,
     ),
   );
