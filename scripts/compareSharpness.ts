@@ -111,7 +111,8 @@ const project = join(folder, 'edit.quillary');
 await writeFile(project, JSON.stringify(createProjectFile(recording, normalizeEditorState(edit))));
 console.log(`
 ${'encoder'.padEnd(16)}  Mbit/s    PSNR   worst    SSIM  <${READABLE_DB} dB seconds`);
-for (const mode of EXPORT_ENCODING_MODES) {
+const modes = process.argv.slice(2).length > 0 ? process.argv.slice(2) : EXPORT_ENCODING_MODES;
+for (const mode of modes) {
   const video = join(folder, `${mode}.mp4`);
   const { report, log } = await runUnattendedExport(join(folder, 'home'), {
     PROJECT: project,

@@ -7,11 +7,13 @@ export interface NativeVideoExportStartOptions {
   width: number;
   height: number;
   frameRate: number;
-  /** Only for raw frames, as the encoding mode. */
+  /** Not for a stream that stays as it is. */
   bitrate?: number;
   encodingMode?: EncodingMode;
-  /** "rawvideo" when left out. */
-  inputMode?: 'h264-stream' | 'rawvideo';
+  /**
+   * A finished stream, one with far more bits than the video shall have, or raw frames when left out.
+   */
+  inputMode?: 'h264-stream' | 'h264-master' | 'rawvideo';
 }
 
 export type NativeVideoExportStartResult = IpcResult<{ sessionId: string; encoderName: string }>;

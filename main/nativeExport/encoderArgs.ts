@@ -5,12 +5,13 @@ import type {
 
 const quietly = ['-y', '-hide_banner', '-loglevel', 'error'];
 
+const readStream = (frameRate: number) => [
+  ...[...quietly, '-f', 'h264', '-r', String(frameRate), '-i', 'pipe:0', '-an'],
+];
+
 /** Puts video that a page has encoded into a file, as it is. */
 export function buildH264StreamCopyArgs(frameRate: number, outputPath: string): string[] {
-  return [
-    ...[...quietly, '-f', 'h264', '-r', String(frameRate), '-i', 'pipe:0', '-an', '-c:v', 'copy'],
-    ...['-movflags', '+faststart', outputPath],
-  ];
+  return [...readStream(frameRate), '-c:v', 'copy', '-movflags', '+faststart', outputPath];
 }
 
 export const bt709Args = [
@@ -29,6 +30,24 @@ const libx264PresetArgs: Record<EncodingMode, string[]> = {
   balanced: ['-preset', 'medium'],
   quality: ['-preset', 'slow'],
 };
+
+/**
+ * x264 keeps text far sharper than the encoders of browsers do with the same bits. It takes what the
+ * picture needs; the bit rate only ends what a long zoom would take beyond that. More threads take
+ * more memory, and the page still needs some.
+ */
+export function buildMasterEncodeArgs(
+  { frameRate, bitrate }: Pick<RawVideoOptions, 'frameRate' | 'bitrate'>,
+  outputPath: string,
+): string[] {
+  return [
+    ...['-threads', '2', ...readStream(frameRate)],
+    ...['-c:v', 'libx264', '-preset', 'faster', '-crf', '20', '-threads', '6'],
+    ...['-maxrate', `${Math.round(bitrate)}`, '-bufsize', `${Math.round(2 * bitrate)}`],
+    ...['-g', String(Math.max(1, Math.round(frameRate * 5))), '-pix_fmt', 'yuv420p'],
+    ...[...bt709Args, '-movflags', '+faststart', outputPath],
+  ];
+}
 
 export type RawVideoOptions = Omit<Required<NativeVideoExportStartOptions>, 'inputMode'>;
 

@@ -4,15 +4,20 @@ import { dirname, join } from 'node:path';
 import type {
   AudioMuxMetrics,
   AudioMuxOptions,
+  EncodingMode,
   NativeVideoExportStartOptions,
 } from '../../bridge/records/nativeExport';
 import type { MainContext } from '../app/context';
-import { buildH264StreamCopyArgs, buildRawVideoEncodeArgs } from './encoderArgs';
+import {
+  buildH264StreamCopyArgs,
+  buildMasterEncodeArgs,
+  buildRawVideoEncodeArgs,
+} from './encoderArgs';
 import { cancelRun, type FfmpegRun } from './ffmpegProcess';
 import type { FfmpegPrograms } from './ffmpegPrograms';
 import { createExportFolder, type ManagedExportTemps } from './managedExportTemps';
 import type { MuxExportAudio } from './muxExportAudio';
-import { createNativeEncoderSelection } from './selectNativeEncoder';
+import { createNativeEncoderSelection, listFfmpegEncoders } from './selectNativeEncoder';
 import { type Encoder, startEncoder } from './startEncoder';
 
 interface NativeExportSession {
@@ -65,8 +70,11 @@ function checkStartOptions(options: NativeVideoExportStartOptions) {
   if (!isPositive(frameRate) || !Number.isFinite(bitrate)) {
     throw new Error('Native export requires a usable frame rate and bit rate');
   }
-  const isEncoded = options.inputMode === 'h264-stream';
-  return { width, height, frameRate, bitrate, encodingMode, isEncoded };
+  const { inputMode = 'rawvideo' } = options;
+  if (inputMode === 'h264-master' && bitrate <= 0) {
+    throw new Error('Native export requires a usable bit rate');
+  }
+  return { width, height, frameRate, bitrate, encodingMode, inputMode };
 }
 
 export function createNativeExportSessions(
@@ -77,6 +85,17 @@ export function createNativeExportSessions(
 ): NativeExportSessions {
   const sessions = new Map<string, NativeExportSession>();
   const selectNativeEncoder = createNativeEncoderSelection(shell.platform, directories.temp);
+
+  async function chooseEncoder(
+    ffmpegPath: string,
+    inputMode: NonNullable<NativeVideoExportStartOptions['inputMode']>,
+    encodingMode: EncodingMode,
+  ): Promise<string> {
+    if (inputMode === 'h264-stream') return 'h264-stream-copy';
+    if (inputMode === 'rawvideo') return selectNativeEncoder(ffmpegPath, encodingMode);
+    if ((await listFfmpegEncoders(ffmpegPath)).has('libx264')) return 'libx264';
+    throw new Error('This FFmpeg was built without x264');
+  }
 
   function findSession(sessionId: string): NativeExportSession {
     const session = sessions.get(sessionId);
@@ -115,16 +134,16 @@ export function createNativeExportSessions(
 
   return {
     async startNativeVideoExportSession(options) {
-      const { isEncoded, ...video } = checkStartOptions(options);
+      const { inputMode, ...video } = checkStartOptions(options);
       const ffmpegPath = await resolveFfmpegPath();
-      const encoderName = isEncoded
-        ? 'h264-stream-copy'
-        : await selectNativeEncoder(ffmpegPath, video.encodingMode);
+      const encoderName = await chooseEncoder(ffmpegPath, inputMode, video.encodingMode);
       const sessionId = `quillary-export-${randomUUID()}`;
       const outputPath = join(await createExportFolder(directories.temp), `${sessionId}.mp4`);
-      const args = isEncoded
-        ? buildH264StreamCopyArgs(video.frameRate, outputPath)
-        : buildRawVideoEncodeArgs(encoderName, video, outputPath);
+      const args = {
+        'h264-stream': () => buildH264StreamCopyArgs(video.frameRate, outputPath),
+        'h264-master': () => buildMasterEncodeArgs(video, outputPath),
+        rawvideo: () => buildRawVideoEncodeArgs(encoderName, video, outputPath),
+      }[inputMode]();
       const encoder = await startEncoder(ffmpegPath, args).catch(async (error) => {
         await removeFiles({ outputPath });
         throw error;
@@ -133,7 +152,7 @@ export function createNativeExportSessions(
         encoder,
         encoderName,
         outputPath,
-        frameBytes: isEncoded ? null : video.width * video.height * 4,
+        frameBytes: inputMode === 'rawvideo' ? video.width * video.height * 4 : null,
         run: { terminating: false, currentProcess: null },
         writeSequence: Promise.resolve(),
         finishing: null,

@@ -17,7 +17,7 @@ const nativeEncoderCandidates: Record<Platform, string[]> = {
   linux: ['h264_nvenc', 'h264_qsv', 'libx264'],
 };
 
-async function listFfmpegEncoders(ffmpegPath: string): Promise<Set<string>> {
+export async function listFfmpegEncoders(ffmpegPath: string): Promise<Set<string>> {
   const limits = { timeout: timeLimitMs, maxBuffer: 20 * 2 ** 20 };
   const { stdout } = await run(ffmpegPath, ['-hide_banner', '-encoders'], limits);
   return new Set([...stdout.matchAll(/^\s*[A-Z.]{6}\s+(\w+)/gim)].map(([, name]) => name!));

@@ -4,6 +4,7 @@ import { ExportMuxer } from './ExportMuxer';
 import { buildH264EncoderCandidates } from './encoderSupport';
 import { getEncodingTuning } from './encodingTuning';
 import { FrameEncoder } from './FrameEncoder';
+import { type Master, openMaster } from './openMaster';
 import type {
   EncoderSettings,
   FinishedVideo,
@@ -74,18 +75,19 @@ export class BrowserRoute implements VideoRoute {
   /** Made for the first frame, because others may encode instead. */
   private encoder: FrameEncoder | null = null;
   private failure: Error | null = null;
-  private writer: VideoWriter | null = null;
+  private writer: VideoWriter | null;
   /** Settles when every encoded frame so far is written. */
   private writing: Promise<void> = Promise.resolve();
   private framesToWrite = 0;
 
   private constructor(
     private readonly request: RouteRequest,
-    chosen: ChosenEncoder,
+    { codec, hardwareAcceleration, latencyMode, ...chosen }: ChosenEncoder & Partial<Master>,
   ) {
     const { config, limits } = request;
-    const { codec, hardwareAcceleration, latencyMode } = chosen;
-    this.encoderName = `${codec}/${hardwareAcceleration}/${latencyMode}`;
+    this.writer = chosen.writer ?? null;
+    this.encoderName =
+      chosen.writer?.encoderName ?? `${codec}/${hardwareAcceleration}/${latencyMode}`;
     this.isSoftware = hardwareAcceleration === 'prefer-software';
     const { keyFrameSeconds } = getEncodingTuning(config.encodingMode);
     this.settings = {
@@ -100,7 +102,9 @@ export class BrowserRoute implements VideoRoute {
   }
 
   static async open(request: RouteRequest): Promise<BrowserRoute> {
-    return new BrowserRoute(request, await chooseEncoder(request));
+    const chosen = await chooseEncoder(request);
+    const master = await openMaster(request, chosen.config);
+    return new BrowserRoute(request, { ...chosen, ...master });
   }
 
   get waits() {
@@ -108,8 +112,7 @@ export class BrowserRoute implements VideoRoute {
   }
 
   async start(frameCount: number): Promise<void> {
-    const { frameRate } = this.request.config;
-    this.writer = new ExportMuxer({ frameRate, frameCount });
+    this.writer ??= new ExportMuxer({ frameRate: this.request.config.frameRate, frameCount });
     await this.writer.initialize();
   }
 
