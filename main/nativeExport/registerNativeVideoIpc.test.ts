@@ -321,6 +321,32 @@ test.each<[string, AudioMuxOptions, string]>([
   expect(leftovers()).toHaveLength(2);
 });
 
+test('a stream of many bits becomes a film of few, in the colours of videos', async () => {
+  const { open, write, finish } = await start();
+  const sessionId = await open({ ...film, inputMode: 'h264-master', bitrate: 200_000 });
+  write(sessionId, stream);
+  const { tempPath, encoderName } = await finish(sessionId);
+  expect(encoderName).toBe('libx264');
+  expect(await probeVideoStreamStats('ffprobe', tempPath!)).toMatchObject({ frameCount: 120 });
+  const entries = 'stream=color_range,color_space,color_transfer,color_primaries';
+  const show = ['-v', 'error', '-show_entries', entries, '-of', 'csv=p=0'];
+  const colors = execFileSync('ffprobe', [...show, tempPath!], { encoding: 'utf8' });
+  expect(colors.trim()).toBe('tv,bt709,bt709,bt709');
+  expect(readFileSync(tempPath!).length).toBeLessThan((1.3 * 4 * 200_000) / 8);
+});
+
+test('a page learns that this FFmpeg lacks x264, and goes another way', async () => {
+  const path = join(folder, 'ffmpeg-without-x264');
+  writeFileSync(path, '#!/bin/sh\necho " V....D mpeg4  MPEG-4"\n', { mode: 0o755 });
+  const { page, leftovers } = await start(() => path);
+  const options = { ...film, inputMode: 'h264-master', bitrate: 200_000 } as const;
+  expect(await page.request('native-video-export-start', options)).toEqual({
+    success: false,
+    error: 'Error: This FFmpeg was built without x264',
+  });
+  expect(leftovers()).toEqual([]);
+});
+
 test('raw frames are encoded upright and in their colours, with the encoder that works', async () => {
   const resolveFfmpegPath = vi.fn(() => 'ffmpeg');
   const { page, open, finish } = await start(resolveFfmpegPath);
