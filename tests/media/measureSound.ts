@@ -6,6 +6,8 @@ const RATE = 48_000;
 export interface MeasuredSound {
   tone: number;
   level: number;
+  /** The largest step between two samples: a click has one that the tone lacks. */
+  step: number;
 }
 
 /** What a file really sounds like, as FFmpeg decodes it. */
@@ -36,9 +38,13 @@ export function measureSound(path: string): SoundMeter {
     between(startSec, endSec) {
       const part = samples.subarray(Math.round(startSec * RATE), Math.round(endSec * RATE));
       let waves = 0;
-      for (let i = 1; i < part.length; i++) if (part[i - 1]! < 0 && part[i]! >= 0) waves++;
+      let step = 0;
+      for (let i = 1; i < part.length; i++) {
+        if (part[i - 1]! < 0 && part[i]! >= 0) waves++;
+        step = Math.max(step, Math.abs(part[i]! - part[i - 1]!));
+      }
       const power = part.reduce((sum, sample) => sum + sample * sample, 0) / part.length;
-      return { tone: waves / (endSec - startSec), level: Math.sqrt(2 * power) };
+      return { tone: waves / (endSec - startSec), level: Math.sqrt(2 * power), step };
     },
   };
 }

@@ -3,6 +3,7 @@ import { createEditorStores } from '../../renderer/EditorWindow/document/editorS
 import { createTimelineProjection } from '../../renderer/EditorWindow/document/timelineProjection';
 import type { TimelineValues } from '../../renderer/EditorWindow/document/timelineStore';
 import { createSourceAudioPreview } from '../../renderer/EditorWindow/sound/createSourceAudioPreview';
+import { openSoundMixer } from '../../renderer/scene/audio/soundMixer';
 
 const nothing = () => {};
 
@@ -22,8 +23,9 @@ export async function playEdit(
     }),
   };
   const stores = createEditorStores(DEFAULT_EDITOR_PREFERENCES);
-  const context = new AudioContext();
+  const { context, output } = (await openSoundMixer())!;
   const speaker = context.createMediaStreamDestination();
+  output.connect(speaker);
   const elements: HTMLAudioElement[] = [];
   const audio = createSourceAudioPreview({
     stores,
@@ -31,7 +33,6 @@ export async function playEdit(
     notify: { success: nothing, error: nothing, info: nothing, warning: console.error },
     createElement() {
       const element = new Audio();
-      context.createMediaElementSource(element).connect(speaker);
       elements.push(element);
       return element;
     },
@@ -44,7 +45,7 @@ export async function playEdit(
     await new Promise((resolve) => setTimeout(resolve, 20));
   }
 
-  const recorder = new MediaRecorder(speaker.stream, { mimeType: 'audio/webm;codecs=opus' });
+  const recorder = new MediaRecorder(speaker.stream, { mimeType: 'audio/webm;codecs=pcm' });
   const parts: Blob[] = [];
   recorder.ondataavailable = ({ data }) => parts.push(data);
   const stopped = new Promise((resolve) => {
@@ -67,6 +68,6 @@ export async function playEdit(
   recorder.stop();
   await stopped;
   disconnect();
-  await context.close();
+  output.disconnect(speaker);
   return new Uint8Array(await new Blob(parts).arrayBuffer());
 }

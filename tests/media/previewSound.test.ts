@@ -32,17 +32,22 @@ function makeSound(name: string, wave: string): string {
   return browser.mediaUrl(path);
 }
 
+const clip = (id: string, startMs: number, endMs: number, sourceStartMs: number) => ({
+  id,
+  startMs,
+  endMs,
+  sourceStartMs,
+  speed: 1,
+});
+const added = (id: string, startMs: number, endMs: number, audioPath: string) => ({
+  ...{ id, startMs, endMs, audioPath },
+  ...{ volume: 1, normalize: false, trackIndex: 0 },
+});
+
 test('the preview sounds as the edit says: cuts, a muted clip, added music', async () => {
   // The tone tells the second of the recording: 300 Hz in the first, 400 Hz in the next …
   const microphone = makeSound('a.mic.wav', '0.4*sin(2*PI*(300+100*floor(t))*t)');
   const music = makeSound('music.wav', '0.4*sin(2*PI*3000*t)');
-  const clip = (id: string, startMs: number, endMs: number, sourceStartMs: number) => ({
-    id,
-    startMs,
-    endMs,
-    sourceStartMs,
-    speed: 1,
-  });
   const recorded = await browser.call.playEdit(
     microphone,
     {
@@ -52,17 +57,7 @@ test('the preview sounds as the edit says: cuts, a muted clip, added music', asy
         clip('clip-3', 2000, 4000, 4000),
       ],
       trimRegions: [{ id: 'trim-1', startMs: 1000, endMs: 3000 }],
-      audioRegions: [
-        {
-          id: 'audio-1',
-          startMs: 1000,
-          endMs: 2000,
-          audioPath: music,
-          volume: 1,
-          normalize: false,
-          trackIndex: 0,
-        },
-      ],
+      audioRegions: [added('audio-1', 1000, 2000, music)],
     },
     [
       [0, 0, 1],
@@ -80,4 +75,31 @@ test('the preview sounds as the edit says: cuts, a muted clip, added music', asy
     expect(Math.abs(heard.tone - tone), where).toBeLessThan(0.03 * tone);
     expect(Math.abs(heard.level - 0.4), where).toBeLessThan(0.08);
   }
+});
+
+test('a cut doesn’t click, a quiet voice is raised, and loud sounds together stay whole', async () => {
+  const voice = makeSound('quiet.mic.wav', '0.05*cos(2*PI*200*t)');
+  const loud = makeSound('loud.wav', '0.9*sin(2*PI*300*t)');
+  const recorded = await browser.call.playEdit(
+    voice,
+    {
+      clipRegions: [clip('clip-1', 0, 1002, 0), clip('clip-2', 1002, 4000, 4000)],
+      audioRegions: [added('audio-1', 2000, 3000, loud), added('audio-2', 2000, 3000, loud)],
+      defaultSourceAudioTrackSettings: { mic: { volume: 1, normalize: true } },
+    },
+    [
+      [0, 0, 1],
+      [1.002, 4, 1],
+    ],
+    3,
+  );
+  const path = join(folder, 'mixed.webm');
+  await writeFile(path, recorded);
+  const sound = measureSound(path);
+  const [joint, together] = [sound.between(0.5, 1.7), sound.between(2.4, 2.9)];
+  expect(joint.level).toBeCloseTo(0.2, 1);
+  const stepOfTone = (2 * Math.PI * 200 * joint.level) / 48_000;
+  expect(joint.step).toBeLessThan(1.5 * stepOfTone);
+  expect(together.level).toBeGreaterThan(0.8);
+  expect(together.level).toBeLessThan(0.99);
 });

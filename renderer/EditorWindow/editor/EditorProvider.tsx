@@ -54,6 +54,7 @@ function useDerived<Value>(read: (editor: Editor) => Value): Value {
         ...Object.values(editor.stores),
         editor.presets,
         editor.editing.audio.companions,
+        editor.editing.audio.measuredGains,
       ];
       const stops = stores.map((store) => store.subscribe(listener));
       return () => {

@@ -47,7 +47,7 @@ export function PreviewPlayerBinding({ suspendRendering }: { suspendRendering: b
       videoPath={videoPath ?? ''}
       webcamVideoPath={look.webcam.sourcePath ? look.resolvedWebcamVideoUrl : null}
       aspectRatio={aspectRatio}
-      volume={Math.min(1, previewVolume * videoGain)}
+      volume={previewVolume * videoGain}
       suspendRendering={suspendRendering}
       look={look}
       zoomRegions={zoomRegions}

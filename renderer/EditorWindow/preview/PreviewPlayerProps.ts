@@ -20,7 +20,7 @@ export interface PreviewPlayerProps extends Omit<PreviewSubject, 'isChoosingFocu
   videoPath: string;
   webcamVideoPath: string | null;
   aspectRatio: string;
-  /** 0 to 1. */
+  /** Of the recording's own track; 1 is as loud as the file. */
   volume: number;
   suspendRendering?: boolean;
   film: Film;

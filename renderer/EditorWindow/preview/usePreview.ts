@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useStore } from 'zustand';
-import { enablePreservesPitch } from '../../mediaTiming/mediaTime';
+import { SoundChannel } from '../../scene/audio/SoundChannel';
 import { clampMediaTime } from '../../scene/frame/mediaFrames';
 import { duplicateVideo, MediaRelay } from '../../scene/media/MediaRelay';
 import type { PreviewPlayerProps } from './PreviewPlayerProps';
@@ -18,18 +18,24 @@ export interface Preview {
   videoRef: RefObject<HTMLVideoElement | null>;
   /** Null until the recording is there. */
   controllerRef: RefObject<PlaybackController | null>;
+  /** The recording's own track. */
+  sound: SoundChannel;
 }
 
 /** Runs the media element, its playback and the canvas for as long as the player is mounted. */
 export function usePreview(props: PreviewPlayerProps, subject: PreviewSubject): Preview {
-  const [parts] = useState(() => ({ cells: createPreviewCells(), view: createPreviewView() }));
+  const [parts] = useState(() => ({
+    cells: createPreviewCells(),
+    view: createPreviewView(),
+    sound: new SoundChannel(),
+  }));
   const hostRef = useRef<HTMLDivElement>(null);
   const videoRef = useRef<HTMLVideoElement>(null);
   const controllerRef = useRef<PlaybackController>(null);
   const preview = { ...parts, hostRef, videoRef, controllerRef };
   useRecording(preview, props);
   usePlayback(preview, props);
-  useVolume(preview, props.volume);
+  useSound(preview, props.volume);
   useStage(preview, props, subject);
   return preview;
 }
@@ -54,7 +60,7 @@ function useRecording({ cells, view, videoRef }: Preview, props: PreviewPlayerPr
 }
 
 function usePlayback(preview: Preview, props: PreviewPlayerProps): void {
-  const { cells, view, videoRef, controllerRef } = preview;
+  const { cells, view, videoRef, controllerRef, sound } = preview;
   const onTimeUpdate = useEffectEvent(props.onTimeUpdate);
   const onPlayStateChange = useEffectEvent(props.onPlayStateChange);
   const isVideoReady = useStore(view, (state) => state.isVideoReady);
@@ -88,6 +94,7 @@ function usePlayback(preview: Preview, props: PreviewPlayerProps): void {
       createOther() {
         const other = duplicateVideo(first);
         listen(other);
+        sound.add(other);
         return other;
       },
       onChanged(video) {
@@ -118,16 +125,16 @@ function usePlayback(preview: Preview, props: PreviewPlayerProps): void {
       videos.reset();
       if (videoRef.current) videoRef.current = first;
     };
-  }, [cells, view, videoRef, controllerRef, isVideoReady]);
+  }, [cells, view, videoRef, controllerRef, sound, isVideoReady]);
 }
 
-function useVolume({ videoRef }: Preview, volume: number): void {
+function useSound({ videoRef, sound }: Preview, volume: number): void {
   useEffect(() => {
-    const video = videoRef.current!;
-    enablePreservesPitch(video);
-    video.volume = Math.min(1, Math.max(0, volume));
-    video.muted = video.volume <= 0.001;
-  }, [videoRef, volume]);
+    sound.add(videoRef.current!);
+    return () => sound.close();
+  }, [sound, videoRef]);
+
+  useEffect(() => sound.setVolume(volume), [sound, volume]);
 }
 
 function findElements(host: HTMLElement, video: HTMLVideoElement): PreviewElements {

@@ -1,6 +1,5 @@
 import { getCompanionAudioStartDelaySeconds } from '../../mediaTiming/mediaTime';
 import type { AudioRegion } from '../../project/types';
-import { levelGain } from '../../scene/audio/audioGains';
 import { audioVersionCacheKey, withAudioVersionParam } from '../../scene/audio/audioVersions';
 import { SoundPlayer } from '../../scene/audio/SoundPlayer';
 import { sourceAudioTrackKind } from '../../scene/audio/sourceAudioPaths';
@@ -23,6 +22,7 @@ export interface PreviewAudioMoment {
   resourceVersion: number;
   isCurrentClipMuted: boolean;
   getSourceTrackPreviewGain(path: string): number;
+  getAddedSoundGain(region: AudioRegion): number;
   speed: number;
   /** Grows where the film jumps in the recording. */
   run: number;
@@ -98,7 +98,7 @@ export class PreviewAudioEngine {
   private keepOnly(players: Map<string, SoundPlayer>, keys: ReadonlySet<string>): void {
     for (const [key, player] of players) {
       if (keys.has(key)) continue;
-      player.unload();
+      player.close();
       players.delete(key);
     }
   }
@@ -112,13 +112,14 @@ export class PreviewAudioEngine {
     return player;
   }
 
-  private updateAdded({ audioRegions, volume, timelineTime }: PreviewAudioMoment): void {
+  private updateAdded(moment: PreviewAudioMoment): void {
+    const { audioRegions, volume, timelineTime } = moment;
     const { resolveSource = resolveMediaElementSource } = this.options;
     this.keepOnly(this.added, new Set(audioRegions.map(addedSoundKey)));
     for (const region of audioRegions) {
       const player = this.take(this.added, addedSoundKey(region), region.audioPath);
       void player.load(region.audioPath, () => resolveSource(region.audioPath));
-      player.setVolume(levelGain(region) * volume);
+      player.setVolume(moment.getAddedSoundGain(region) * volume);
       const timeMs = 1000 * timelineTime;
       if (!this.isOn || timeMs < region.startMs || timeMs >= region.endMs) {
         player.pause();

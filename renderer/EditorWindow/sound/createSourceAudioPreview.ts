@@ -6,7 +6,7 @@ import type {
   SourceAudioTrackId,
   SourceAudioTrackSettings,
 } from '../../project/types';
-import { sourceTrackGain } from '../../scene/audio/audioGains';
+import { levelGain } from '../../scene/audio/audioGains';
 import { buildAudioMixPlan } from '../../scene/audio/audioMixPlan';
 import { getClipTrackSettings } from '../../scene/audio/clipTrackSettings';
 import { sourceAudioTrackKind } from '../../scene/audio/sourceAudioPaths';
@@ -23,15 +23,18 @@ import {
   NO_COMPANION_AUDIO,
   SOUND_WARNING_MS,
 } from './companionAudio';
+import { createMeasuredGains, type MeasuredGains } from './measuredGains';
 import { PreviewAudioEngine } from './PreviewAudioEngine';
 import { changeSelectedClipLevel } from './sourceTrackSettings';
 
 /**
  * The sound of the edit as the preview plays it, beside the video's own track. What is read here is
- * computed from the stores and `companions`; the same object comes back until they change.
+ * computed from the stores, `companions` and `measuredGains`; the same object comes back until they
+ * change.
  */
 export interface SourceAudioPreview {
   readonly companions: StoreApi<CompanionAudio>;
+  readonly measuredGains: StoreApi<MeasuredGains>;
   readonly sourceAudioFallbackPaths: readonly string[];
   readonly sourceAudioFallbackStartDelayMsByPath: Readonly<Record<string, number>>;
   /** The files that the preview plays. */
@@ -75,11 +78,17 @@ export function createSourceAudioPreview({
   const companions = createStore<CompanionAudio>(() => NO_COMPANION_AUDIO);
   const planFor = rememberLatest(buildAudioMixPlan);
   const getPlan = () => planFor(getCurrentSourcePath(stores), companions.getState().paths);
+  const gains = createMeasuredGains();
   const getActiveClip = () => projection.playedPlace?.stretch.clip ?? null;
   const getHeardSettings = () => {
     const state = timeline.getState();
     return getClipTrackSettings(state, getActiveClip()?.id ?? state.selectedClipId);
   };
+
+  const getTrackGain = (trackId: SourceAudioTrackId, path: string) =>
+    levelGain(getHeardSettings()[trackId], () =>
+      gains.get(path, timeline.getState().sourceAudioFallbackRefreshKey),
+    );
 
   const engine = new PreviewAudioEngine({
     createElement,
@@ -99,6 +108,7 @@ export function createSourceAudioPreview({
 
   const audio: SourceAudioPreview = {
     companions,
+    measuredGains: gains.store,
     get sourceAudioFallbackPaths() {
       return companions.getState().paths;
     },
@@ -112,7 +122,7 @@ export function createSourceAudioPreview({
       return getPlan().muteEmbeddedPreview;
     },
     get embeddedSourcePreviewGain() {
-      return sourceTrackGain(getHeardSettings(), getPlan().embeddedTrackId);
+      return getTrackGain(getPlan().embeddedTrackId, getCurrentSourcePath(stores) ?? '');
     },
     get activeClipIdAtCurrentTime() {
       return getActiveClip()?.id ?? null;
@@ -128,8 +138,7 @@ export function createSourceAudioPreview({
       return getClipTrackSettings(state, state.selectedClipId);
     },
     getSourceAudioTrackSettingsForClip: (id) => getClipTrackSettings(timeline.getState(), id),
-    getSourceTrackPreviewGain: (path) =>
-      sourceTrackGain(getHeardSettings(), sourceAudioTrackKind(path)),
+    getSourceTrackPreviewGain: (path) => getTrackGain(sourceAudioTrackKind(path), path),
     onSelectedClipSourceAudioTrackVolumeChange: (trackId, volume) =>
       changeSelectedClipLevel(timeline, trackId, { volume }),
     onSelectedClipSourceAudioTrackNormalizeChange: (trackId, normalize) =>
@@ -159,6 +168,7 @@ export function createSourceAudioPreview({
           resourceVersion: sourceAudioFallbackRefreshKey,
           isCurrentClipMuted: audio.isCurrentClipMuted,
           getSourceTrackPreviewGain: audio.getSourceTrackPreviewGain,
+          getAddedSoundGain: (region) => levelGain(region, () => gains.get(region.audioPath)),
           speed: stretch?.speed ?? 1,
           run: stretch?.run ?? 0,
           nextJoint: joint && joint.startMs / 1000,
@@ -166,7 +176,7 @@ export function createSourceAudioPreview({
       };
       const stops = [
         followCompanionAudio(stores, companions, notify),
-        ...[timeline, ui, companions].map((store) => store.subscribe(update)),
+        ...[timeline, ui, companions, gains.store].map((store) => store.subscribe(update)),
       ];
       update();
       return () => {

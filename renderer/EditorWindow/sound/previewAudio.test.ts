@@ -4,6 +4,7 @@ import { withAudioVersionParam } from '../../scene/audio/audioVersions';
 import { createTestDocument } from '../document/testing';
 import { createTimelineProjection } from '../document/timelineProjection';
 import { createSourceAudioPreview } from './createSourceAudioPreview';
+import { createMeasuredGains } from './measuredGains';
 
 const VIDEO = '/v/a.mp4';
 const SYSTEM = '/v/a.system.m4a';
@@ -209,9 +210,18 @@ test('a clip has the default levels until its own are changed', async () => {
       system: { volume: 0.9, normalize: true },
     },
   });
-  // An element can't play louder than 1.
-  expect(audio.embeddedSourcePreviewGain).toBe(1);
+  // What the file lacks is added once that has been measured.
+  expect(audio.embeddedSourcePreviewGain).toBe(0.9);
   expect(audio.selectedClipSourceAudioTrackSettings).toBe(audio.activeSourceAudioTrackSettings);
+});
+
+test('a file is measured once, and again when it was written anew', async () => {
+  const measure = vi.fn(async () => 3);
+  const gains = createMeasuredGains(measure);
+  expect([gains.get(MIC), gains.get(MIC)]).toEqual([1, 1]);
+  await settle();
+  expect([gains.get(MIC), gains.get(MIC, 1)]).toEqual([3, 1]);
+  expect(measure).toHaveBeenCalledTimes(2);
 });
 
 test('the files are looked up anew when they may have changed, and failures are told', async () => {

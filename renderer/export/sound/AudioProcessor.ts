@@ -1,9 +1,10 @@
+import type { Stereo } from '../../scene/audio/stereo';
 import { ExportStream } from '../ExportStream';
 import { type AudioEdit, type AudioSource, getSourceDurationMs } from './audioEdit';
 import { countSamples, mixSound } from './mixSound';
 import type { EditedAudio } from './nativeAudioPlan';
 import { planSound } from './planSound';
-import { EXPORT_AUDIO_SAMPLE_RATE, type Stereo } from './SoundFile';
+import { EXPORT_AUDIO_SAMPLE_RATE } from './SoundFile';
 import { createWavHeader, toPcm } from './wavFile';
 
 /** Makes the sound of one export. */

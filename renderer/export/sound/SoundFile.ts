@@ -1,11 +1,9 @@
+import type { Stereo } from '../../scene/audio/stereo';
 import type { SoundBlock } from '../../scene/media/demuxerMessages';
 import { type MediaDemuxer, openMedia } from '../../scene/media/MediaDemuxer';
 import { Resampler } from './resample';
 
 export const EXPORT_AUDIO_SAMPLE_RATE = 48_000;
-
-/** Left and right. */
-export type Stereo = [Float32Array, Float32Array];
 
 /** Blocks follow each other without a break, although their times are rounded in some files. */
 const CONTINUOUS_SECONDS = 0.03;

@@ -1,4 +1,5 @@
-import { EXPORT_AUDIO_SAMPLE_RATE, type SoundFile, type Stereo } from './SoundFile';
+import type { Stereo } from '../../scene/audio/stereo';
+import { EXPORT_AUDIO_SAMPLE_RATE, type SoundFile } from './SoundFile';
 
 /** Each step takes a window of 40 ms and lays half of it over the one before. */
 const STEP = Math.floor(0.02 * EXPORT_AUDIO_SAMPLE_RATE);

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
-import { Limiter } from './Limiter';
+import { Limiter } from '../../scene/audio/Limiter';
+import type { Stereo } from '../../scene/audio/stereo';
 import { measureMissingGain } from './measureLoudness';
-import type { SoundFile, Stereo } from './SoundFile';
+import type { SoundFile } from './SoundFile';
 
 const RATE = 48_000;
 const tone = (level: number, count = RATE) =>

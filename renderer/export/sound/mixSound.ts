@@ -1,9 +1,10 @@
 import { getCompanionAudioStartDelaySeconds } from '../../mediaTiming/mediaTime';
+import { Limiter } from '../../scene/audio/Limiter';
+import type { Stereo } from '../../scene/audio/stereo';
 import { extractLocalSourcePath } from '../../scene/media/mediaReferences';
-import { Limiter } from './Limiter';
 import { measureMissingGain } from './measureLoudness';
 import type { SoundPiece, SoundPlan, SoundTrack } from './planSound';
-import { EXPORT_AUDIO_SAMPLE_RATE, SoundFile, type Stereo } from './SoundFile';
+import { EXPORT_AUDIO_SAMPLE_RATE, SoundFile } from './SoundFile';
 import { TimeStretcher } from './TimeStretcher';
 
 /** A second at a time: short enough to be cancelled, long enough to be quick. */

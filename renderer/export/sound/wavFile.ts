@@ -1,4 +1,4 @@
-import type { Stereo } from './SoundFile';
+import type { Stereo } from '../../scene/audio/stereo';
 
 const CHANNELS = 2;
 const SAMPLE_BYTES = 2;

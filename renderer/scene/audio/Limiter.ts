@@ -1,4 +1,4 @@
-import type { Stereo } from './SoundFile';
+import type { Stereo } from './stereo';
 
 const LOUDEST = 0.985;
 /** Gains are found for so many samples at once, a millisecond. */

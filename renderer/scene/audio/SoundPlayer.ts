@@ -1,8 +1,7 @@
-import { enablePreservesPitch } from '../../mediaTiming/mediaTime';
 import { setPlaybackRate } from '../../mediaTiming/playbackRate';
-import { clamp } from '../../project/clamp';
 import { MediaRelay } from '../media/MediaRelay';
 import type { MediaElementSource } from '../media/mediaUrls';
+import { SoundChannel } from './SoundChannel';
 
 /** Where a sound should stand. Seconds. */
 export interface SoundMoment {
@@ -25,6 +24,7 @@ const UNHEARD_SECONDS = 0.03;
 export class SoundPlayer {
   private source: { identity: string; revoke?: () => void } | null = null;
   private readonly relay: MediaRelay<HTMLAudioElement>;
+  private readonly channel = new SoundChannel();
 
   constructor(
     createElement: () => HTMLAudioElement,
@@ -38,7 +38,7 @@ export class SoundPlayer {
         // The element's own words tell a programmer of URLs and codes, and nobody of a missing file.
         if (this.source) this.onError('the file is missing or can’t be played');
       };
-      enablePreservesPitch(element);
+      this.channel.add(element);
       return element;
     };
     this.relay = new MediaRelay(create(), {
@@ -76,8 +76,9 @@ export class SoundPlayer {
     }
   }
 
+  /** 1 is as loud as the file. */
   setVolume(volume: number): void {
-    this.element.volume = clamp(volume, 0, 1);
+    this.channel.setVolume(volume);
   }
 
   follow({ target, rate, isPlaying, hasJumped, nextTarget, allowedDrift }: SoundMoment): void {
@@ -102,6 +103,11 @@ export class SoundPlayer {
 
   pause(): void {
     if (!this.element.paused) this.element.pause();
+  }
+
+  close(): void {
+    this.unload();
+    this.channel.close();
   }
 
   unload(): void {

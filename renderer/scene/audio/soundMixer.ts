@@ -1,0 +1,87 @@
+import workletUrl from './mixer.worklet?worker&url';
+
+/** As exports have it. */
+const SAMPLE_RATE = 48_000;
+const STEREO: AudioWorkletNodeOptions = {
+  channelCount: 2,
+  channelCountMode: 'explicit',
+  outputChannelCount: [2],
+};
+/** A silent device keeps a laptop awake. */
+const IDLE_MS = 10_000;
+
+/**
+ * Plays all sounds of the preview together as exports mix them: faded where a piece begins or ends,
+ * and turned down before they are too loud together.
+ */
+export class SoundMixer {
+  private readonly sources = new WeakMap<HTMLMediaElement, MediaElementAudioSourceNode>();
+  private readonly playing = new Set<HTMLMediaElement>();
+  private idleTimer: ReturnType<typeof setTimeout> | undefined;
+
+  private constructor(
+    readonly context: AudioContext,
+    /** All that is heard. */
+    readonly output: AudioNode,
+  ) {}
+
+  static async open(): Promise<SoundMixer> {
+    const context = new AudioContext({ sampleRate: SAMPLE_RATE, latencyHint: 'interactive' });
+    await context.audioWorklet.addModule(workletUrl);
+    const limiter = new AudioWorkletNode(context, 'limiter', STEREO);
+    limiter.connect(context.destination);
+    return new SoundMixer(context, limiter);
+  }
+
+  createGain(volume: number): GainNode {
+    const gain = new GainNode(this.context, { gain: volume });
+    gain.connect(this.output);
+    return gain;
+  }
+
+  /** Returns the way to end that. The element is silent then: a browser leaves it no other way. */
+  connect(element: HTMLMediaElement, gain: GainNode): () => void {
+    const source = this.sources.get(element) ?? this.context.createMediaElementSource(element);
+    this.sources.set(element, source);
+    const fader = new AudioWorkletNode(this.context, 'seam-fader', STEREO);
+    source.connect(fader).connect(gain);
+    const start = () => {
+      clearTimeout(this.idleTimer);
+      this.playing.add(element);
+      void this.context.resume();
+    };
+    const stop = () => {
+      this.playing.delete(element);
+      clearTimeout(this.idleTimer);
+      if (this.playing.size > 0) return;
+      this.idleTimer = setTimeout(() => void this.context.suspend(), IDLE_MS);
+    };
+    const listening = new AbortController();
+    const { signal } = listening;
+    element.addEventListener('play', start, { signal });
+    element.addEventListener('pause', stop, { signal });
+    element.addEventListener('emptied', stop, { signal });
+    if (!element.paused) start();
+    return () => {
+      listening.abort();
+      stop();
+      source.disconnect();
+      // Without being told, it would go on for ever.
+      fader.port.postMessage('end');
+    };
+  }
+}
+
+let opening: Promise<SoundMixer | null> | null = null;
+
+/** One for the whole page; null where the elements have to play by themselves. */
+export function openSoundMixer(): Promise<SoundMixer | null> {
+  opening ??=
+    typeof AudioContext === 'undefined'
+      ? Promise.resolve(null)
+      : SoundMixer.open().catch((error) => {
+          console.warn('The preview’s sound is not mixed:', error);
+          return null;
+        });
+  return opening;
+}
