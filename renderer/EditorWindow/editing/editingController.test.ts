@@ -413,6 +413,25 @@ describe('keys', () => {
     expect(done).toEqual(meaning ? [meaning] : []);
   });
 
+  test('undoing goes on past a field that has got the focus by itself, until something is typed', () => {
+    let undone = 0;
+    const stop = listenToEditorKeys({
+      isMac: false,
+      findCommand: () => null,
+      history: { handleUndo: () => undone++, handleRedo() {} },
+    });
+    const field = document.body.appendChild(document.createElement('textarea'));
+    field.dataset.awaitsText = '';
+    const undo = { key: 'z', ctrlKey: true };
+    field.focus();
+    press(field, undo);
+    expect(undone).toBe(1);
+    field.dispatchEvent(new Event('beforeinput', { bubbles: true }));
+    press(field, undo);
+    expect(undone).toBe(1);
+    stop();
+  });
+
   test('the space bar plays, unless the focus came to a control by keyboard', () => {
     let plays = 0;
     const stop = listenToEditorKeys({

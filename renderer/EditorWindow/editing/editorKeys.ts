@@ -7,6 +7,9 @@ const OPEN_PARTS = '[role=dialog], [role=menu], [role=listbox]';
 const PRESSED_BY_SPACE =
   'button, summary, input, [role=button], [role=switch], [role=checkbox], [role=radio], [role=tab], [role=combobox]';
 
+/** Fields that get the focus by themselves: until something is typed there, undoing means the edit. */
+const WAITING_FIELDS = '[data-awaits-text]';
+
 const isIn = ({ target }: KeyboardEvent, parts: string) =>
   target instanceof Element && target.closest(parts) !== null;
 
@@ -44,10 +47,15 @@ export function listenToEditorKeys({
   const notePress = () => {
     isFocusByKeyboard = false;
   };
+  let hasTyped = false;
+  const noteTyping = ({ type }: Event) => {
+    hasTyped = type === 'beforeinput';
+  };
   const handleKey = (event: KeyboardEvent) => {
     if (event.key === 'Tab') isFocusByKeyboard = true;
-    if (isTextField(event.target) || isIn(event, '[data-modal]')) return;
     const step = readHistoryStep(event, isMac);
+    const isFieldWaiting = step !== null && !hasTyped && isIn(event, WAITING_FIELDS);
+    if ((isTextField(event.target) && !isFieldWaiting) || isIn(event, '[data-modal]')) return;
     const isTaken = isIn(event, OPEN_PARTS) || (isFocusByKeyboard && isMeantForControl(event));
     const command = step || isTaken ? null : findCommand(event);
     if (!step && !command) return;
@@ -57,8 +65,12 @@ export function listenToEditorKeys({
     else command?.();
   };
   window.addEventListener('pointerdown', notePress, true);
+  window.addEventListener('focusin', noteTyping, true);
+  window.addEventListener('beforeinput', noteTyping, true);
   window.addEventListener('keydown', handleKey, true);
   return () => {
+    window.removeEventListener('focusin', noteTyping, true);
+    window.removeEventListener('beforeinput', noteTyping, true);
     window.removeEventListener('pointerdown', notePress, true);
     window.removeEventListener('keydown', handleKey, true);
   };

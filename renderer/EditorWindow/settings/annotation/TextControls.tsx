@@ -197,6 +197,7 @@ export function TextControls({ annotation }: AnnotationControlsProps) {
       <TextArea
         key={annotation.id}
         ref={annotationTextRef}
+        data-awaits-text=""
         label={t('editor.annotations.textContent')}
         placeholder={t('editor.annotations.textPlaceholder')}
         value={annotation.textContent || annotation.content}

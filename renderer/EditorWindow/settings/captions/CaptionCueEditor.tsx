@@ -41,6 +41,7 @@ function CueText({ cue }: { cue: CaptionCue }) {
       onChange={setText}
       // A caption without text was just added.
       autoFocus={cue.text === ''}
+      data-awaits-text={cue.text === '' ? '' : undefined}
       onFocus={() => captionCommands.handleBeginCaptionEdit(cue.id)}
       onKeyDown={leaveByKey}
       onBlur={commit}
