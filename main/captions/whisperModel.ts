@@ -42,7 +42,11 @@ async function followRedirects(address: string, options: DownloadOptions) {
     if (status >= 200 && status < 300) return response;
     response.resume();
     if (status < 300 || status >= 400 || !headers.location) {
-      throw new Error(`Whisper model download failed with status ${status}.`);
+      throw new Error(
+        inLanguage('Whisper model download failed with status {{status}}.', {
+          status: `${status}`,
+        }),
+      );
     }
     url = new URL(headers.location, url);
   }
@@ -85,7 +89,7 @@ async function assertIsModel(path: string): Promise<void> {
   try {
     const { buffer } = await file.read(Buffer.alloc(4), 0, 4, 0);
     if (buffer.toString('latin1') !== 'lmgg') {
-      throw new Error('What was downloaded is not a speech model.');
+      throw new Error(inLanguage('What was downloaded is not a speech model.'));
     }
   } finally {
     await file.close();

@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import { pid } from 'node:process';
 import type { CaptureSource } from '../../../bridge/records/recording';
 import type { MainContext } from '../../app/context';
+import { inLanguage } from '../../app/desktopLanguage';
 import { isDevelopmentMode } from '../../app/directories';
 import { capturedProcessExclusions } from '../../app/hudCaptureProtection';
 import { normalizeWindowName } from '../../sources/listCaptureSources';
@@ -56,7 +57,9 @@ export function createMacCapture(context: Pick<MainContext, 'shell' | 'windows'>
     async plan({ source, options, startedAt, folder, windowBounds }) {
       await askForPermissions(shell, options);
       if (isOwnWindow(context, source)) {
-        throw new Error('Cannot record Quillary windows. Please select another app window.');
+        throw new Error(
+          inLanguage('Cannot record Quillary windows. Please select another app window.'),
+        );
       }
       const { capturesSystemAudio, capturesMicrophone } = options;
       const place = (suffix: string) => {

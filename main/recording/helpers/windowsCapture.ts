@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import type { CaptureSource } from '../../../bridge/records/recording';
 import type { Display, Environment, Shell } from '../../../shell';
+import { inLanguage } from '../../app/desktopLanguage';
 import { resolveCaptureTarget } from '../captureTarget';
 import { type RunProgram, runProgram } from '../runProgram';
 import { type CaptureSystem, withoutGaps } from './capturePlan';
@@ -36,7 +37,9 @@ async function describeTarget(
 ) {
   const target = resolveCaptureTarget(source, screens.all(), screens.primary());
   if (target.kind === 'invalid-window') {
-    throw new Error('Selected window is no longer available. Please choose the window again.');
+    throw new Error(
+      inLanguage('Selected window is no longer available. Please choose the window again.'),
+    );
   }
   if (target.kind === 'window') {
     const { windowHandle } = target;
