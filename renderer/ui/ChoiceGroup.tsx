@@ -57,9 +57,9 @@ export function ChoiceGroup<Value extends string>({
   );
 }
 
-/** Round what is chosen, with room for the mark of the focus. */
+/** Round what is chosen, also when a pressed button is; with room for the mark of the focus. */
 export const chosenRing =
-  'outline-offset-2 data-[state=on]:shadow-[0_0_0_2px_var(--panel),0_0_0_4px_var(--accent)] data-[state=on]:outline-offset-5';
+  'outline-offset-2 [&:is([data-state=on],[aria-pressed=true])]:shadow-[0_0_0_2px_var(--panel),0_0_0_4px_var(--accent)] [&:is([data-state=on],[aria-pressed=true])]:outline-offset-5';
 
 export interface ChoiceProps {
   value: string;
