@@ -9,10 +9,10 @@ import { mkdir, mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import type { Page } from 'playwright-core';
 import { startDesktop } from '../tests/desktop';
 import { listTree, memoryMegabytes } from '../tests/processes';
 import { Program } from '../tests/program';
+import type { RemotePage } from '../tests/RemotePage';
 import { makeEdit } from './makeEdit';
 
 /** Each edit is opened so often; the best of its figures count. */
@@ -93,74 +93,101 @@ const startCounting = `(() => {
 })()`;
 
 /** Both a second. */
-async function countWhile(editor: Page, act: () => Promise<unknown>): Promise<[number, number]> {
+async function countWhile(editor: RemotePage, act: () => Promise<unknown>) {
   await editor.evaluate(startCounting);
   await act();
-  return editor.evaluate('endCounting()');
+  return editor.evaluate<[number, number]>('endCounting()');
 }
 
-async function play(editor: Page) {
-  await editor.keyboard.press('Space');
+async function press(editor: RemotePage, key: ' ' | 'Escape') {
+  const windowsVirtualKeyCode = key === ' ' ? 32 : 27;
+  const code = key === ' ' ? 'Space' : key;
+  for (const type of ['keyDown', 'keyUp']) {
+    await editor.send('Input.dispatchKeyEvent', { type, key, code, windowsVirtualKeyCode });
+  }
+}
+
+type MouseEventType = 'mouseMoved' | 'mousePressed' | 'mouseReleased';
+
+const mouse = (editor: RemotePage, type: MouseEventType, x: number, y: number, isHeld = false) =>
+  editor.send('Input.dispatchMouseEvent', {
+    ...{ type, x, y, clickCount: 1 },
+    ...(type !== 'mouseMoved' || isHeld ? { button: 'left', buttons: 1 } : {}),
+  });
+
+/** Of the middle one of all that fit. */
+const findPlace = (editor: RemotePage, selector: string) =>
+  editor.evaluate<{ x: number; y: number; width: number; height: number }>(`(() => {
+    const all = document.querySelectorAll('${selector}');
+    return all[Math.floor(all.length / 2)].getBoundingClientRect().toJSON();
+  })()`);
+
+async function play(editor: RemotePage) {
+  await press(editor, ' ');
   await sleep(PLAY_MS);
-  await editor.keyboard.press('Space');
+  await press(editor, ' ');
 }
 
-async function scrub(editor: Page) {
-  const { x, y, width, height } = (await editor.locator('[data-ruler]').boundingBox())!;
-  const moveTo = (share: number) => editor.mouse.move(x + share * width, y + height / 2);
-  await moveTo(0.2);
-  await editor.mouse.down();
+async function scrub(editor: RemotePage) {
+  const { x, y, width, height } = await findPlace(editor, '[data-ruler]');
+  const go = (type: MouseEventType, share: number) =>
+    mouse(editor, type, x + share * width, y + height / 2, true);
+  await go('mousePressed', 0.2);
   const startedAt = Date.now();
   for (let ms = 0; ms < SCRUB_MS; ms = Date.now() - startedAt) {
-    await moveTo(0.2 + (0.6 * ms) / SCRUB_MS);
+    await go('mouseMoved', 0.2 + (0.6 * ms) / SCRUB_MS);
     await sleep(16);
   }
-  await editor.mouse.up();
+  await go('mouseReleased', 0.8);
 }
 
 /** What the page itself computes for each move, without the drawing. */
-async function createCostMeter(editor: Page) {
-  const devTools = await editor.context().newCDPSession(editor);
-  await devTools.send('Performance.enable');
+async function createCostMeter(editor: RemotePage) {
+  await editor.send('Performance.enable');
   const readMs = async () => {
-    const { metrics } = await devTools.send('Performance.getMetrics');
+    const { metrics } = await editor.send<{ metrics: { name: string; value: number }[] }>(
+      'Performance.getMetrics',
+    );
     return metrics
       .filter(({ name }) => /^(Script|Layout|RecalcStyle)Duration$/.test(name))
       .reduce((sum, { value }) => sum + 1000 * value, 0);
   };
-  const nextFrame = () => editor.evaluate('new Promise(requestAnimationFrame)');
-  return async (act: (index: number) => Promise<void>) => {
+  return async (act: (index: number) => Promise<unknown>) => {
     await sleep(500);
     const before = await readMs();
     for (let index = 0; index < MOVES; index++) {
       await act(index);
-      await nextFrame();
+      await editor.evaluate('new Promise((resolve) => requestAnimationFrame(() => resolve()))');
     }
     return ((await readMs()) - before) / MOVES;
   };
 }
 
-async function measurePointer(editor: Page) {
+async function measurePointer(editor: RemotePage) {
   const costOf = await createCostMeter(editor);
-  const row = (await editor.locator('[data-row=row-clip]').boundingBox())!;
+  const row = await findPlace(editor, '[data-row=row-clip]');
+  const middle = row.y + row.height / 2;
   const moving = await costOf((index) =>
-    editor.mouse.move(row.x + 100 + 10 * index, row.y + row.height / 2),
+    mouse(editor, 'mouseMoved', row.x + 100 + 10 * index, middle),
   );
   const drag = async (variant: 'zoom' | 'clip') => {
-    const blocks = editor.locator(`[data-variant=${variant}]`);
-    const middle = blocks.nth(Math.floor((await blocks.count()) / 2));
-    const { x, y, width, height } = (await middle.boundingBox())!;
-    await editor.mouse.move(x + width / 2, y + height / 2);
-    await editor.mouse.down();
-    const ms = await costOf((index) => editor.mouse.move(x + 5 * index, y + height / 2));
-    await editor.keyboard.press('Escape');
-    await editor.mouse.up();
+    const { x, y, width, height } = await findPlace(editor, `[data-variant=${variant}]`);
+    const go = (type: MouseEventType, px: number) =>
+      mouse(editor, type, x + width / 2 + px, y + height / 2, true);
+    await go('mouseMoved', 0);
+    await go('mousePressed', 0);
+    const ms = await costOf((index) => go('mouseMoved', 5 * index));
+    await press(editor, 'Escape');
+    await go('mouseReleased', 5 * MOVES);
     return ms;
   };
   const [zoom, clip] = [await drag('zoom'), await drag('clip')];
-  await editor.keyboard.down('Control');
-  const wheel = await costOf((index) => editor.mouse.wheel(0, index % 8 < 4 ? -20 : 20));
-  await editor.keyboard.up('Control');
+  const wheel = await costOf((index) =>
+    editor.send('Input.dispatchMouseEvent', {
+      ...{ type: 'mouseWheel', x: row.x + row.width / 2, y: middle, modifiers: 2 },
+      ...{ deltaX: 0, deltaY: index % 8 < 4 ? -20 : 20 },
+    }),
+  );
   return { moving, zoom, clip, wheel };
 }
 
@@ -182,12 +209,15 @@ async function measure(project: string): Promise<Measurement> {
       whenOpened,
     );
     const openedAt = Date.now();
-    const editor = await program.openPage('editor');
-    await editor.locator('[data-timeline]').focus();
+    const editor = await program.connect('editor');
+    await editor.evaluate(`document.querySelector('[data-timeline]').focus()`);
     const [early] = await countWhile(editor, () => play(editor));
     // The playhead's time glimmers until the waveform is complete.
-    const glimmer = editor.locator('[data-playhead] .animate-glimmer').first();
-    await glimmer.waitFor({ state: 'detached', timeout: WAVEFORM_PATIENCE_MS });
+    while (await editor.evaluate(`!!document.querySelector('[data-playhead] .animate-glimmer')`)) {
+      if (Date.now() - openedAt > WAVEFORM_PATIENCE_MS)
+        throw new Error('The waveform takes too long');
+      await sleep(100);
+    }
     const waveform = Date.now() - openedAt;
     const [playing, playedPictures] = await countWhile(editor, () => play(editor));
     const [scrubbing, scrubbedPictures] = await countWhile(editor, () => scrub(editor));

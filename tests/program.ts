@@ -7,7 +7,7 @@ import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { type Browser, chromium, type Page } from 'playwright-core';
-import { WebSocket } from 'ws';
+import { RemotePage } from './RemotePage';
 
 const mainFile = fileURLToPath(new URL('../build/main.js', import.meta.url));
 const patienceMs = 15_000;
@@ -168,25 +168,23 @@ export class Program {
       .concat(this.exitCode === null ? [String(this.#child.pid)] : []);
   }
 
-  /** Runs code in the page of a kind of window and answers what it gives. */
-  async inPage<T = unknown>(windowType: string, expression: string): Promise<T> {
+  async connect(windowType: string): Promise<RemotePage> {
     const url = await eventually(`the page of ${windowType}`, async () => {
       const list = await fetch(`http://127.0.0.1:${this.#port}/json/list`);
       const pages = (await list.json()) as { url: string; webSocketDebuggerUrl: string }[];
       return pages.find((page) => page.url.includes(`windowType=${windowType}`))
         ?.webSocketDebuggerUrl;
     });
-    const socket = new WebSocket(url);
+    return RemotePage.connect(url);
+  }
+
+  /** Runs code in the page of a kind of window and answers what it gives. */
+  async inPage<T = unknown>(windowType: string, expression: string): Promise<T> {
+    const page = await this.connect(windowType);
     try {
-      await once(socket, 'open');
-      const params = { expression, awaitPromise: true, returnByValue: true, userGesture: true };
-      socket.send(JSON.stringify({ id: 1, method: 'Runtime.evaluate', params }));
-      const [data] = (await once(socket, 'message')) as [Buffer];
-      const { result } = JSON.parse(data.toString());
-      if (result.exceptionDetails) throw new Error(result.exceptionDetails.exception.description);
-      return result.result.value as T;
+      return await page.evaluate<T>(expression);
     } finally {
-      socket.close();
+      page.close();
     }
   }
 

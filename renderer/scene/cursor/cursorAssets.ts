@@ -80,6 +80,18 @@ async function loadAllStyles(): Promise<void> {
   }
 }
 
+/** Drawn, all shapes of all styles take 100 MB; a film shows a few of them. */
+function drawWhenShown(pack: CursorPackAssets, type: CursorType, draw: () => CursorAsset): void {
+  let asset: CursorAsset | null = null;
+  Object.defineProperty(pack, type, {
+    enumerable: true,
+    get() {
+      asset ??= draw();
+      return asset;
+    },
+  });
+}
+
 /** An image that can't be loaded is left out; the pack's arrow then stands in for it. */
 async function loadPack(pack: ImageCursorPack): Promise<CursorPackAssets> {
   const assets: CursorPackAssets = {};
@@ -87,8 +99,11 @@ async function loadPack(pack: ImageCursorPack): Promise<CursorPackAssets> {
     cursorTypes.map(async (type) => {
       const entry = cursorPackImages[pack][type];
       if (!entry?.url) return;
-      const picture = drawCursorImage(await decodeCursorImage(entry.url), entry.fallbackAnchor);
-      assets[type] = toCursorAsset(entry.preserveCanvas ? picture : trimTransparentBorder(picture));
+      const image = await decodeCursorImage(entry.url);
+      drawWhenShown(assets, type, () => {
+        const picture = drawCursorImage(image, entry.fallbackAnchor);
+        return toCursorAsset(entry.preserveCanvas ? picture : trimTransparentBorder(picture));
+      });
     }),
   );
   return assets;
@@ -116,9 +131,11 @@ async function loadCustomPack(pack: CursorPack): Promise<CursorPackAssets | null
 }
 
 function invertPack(pack: CursorPackAssets): CursorPackAssets {
-  return Object.fromEntries(
-    Object.entries(pack).map(([type, asset]) => [type, invertCursorImage(asset)]),
-  );
+  const inverted: CursorPackAssets = {};
+  for (const type of Object.keys(pack) as CursorType[]) {
+    drawWhenShown(inverted, type, () => invertCursorImage(pack[type]!));
+  }
+  return inverted;
 }
 
 function invertCursorImage(asset: CursorAsset): CursorAsset {
