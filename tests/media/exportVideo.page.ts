@@ -29,6 +29,7 @@ export interface DrawnVideo {
   /** As a project file has it. */
   edit: Record<string, unknown>;
   laneCount: number;
+  isCancelled?: boolean;
   config: Partial<VideoExportConfig>;
 }
 
@@ -229,7 +230,14 @@ export async function exportVideo(given: ExportCase) {
   };
 }
 
-export async function exportEdit({ videoUrl, webcamUrl, edit, laneCount, config }: DrawnVideo) {
+export async function exportEdit({
+  videoUrl,
+  webcamUrl,
+  edit,
+  laneCount,
+  isCancelled,
+  config,
+}: DrawnVideo) {
   const main = new FakeMainProcess(
     () => {},
     () => {},
@@ -257,7 +265,10 @@ export async function exportEdit({ videoUrl, webcamUrl, edit, laneCount, config 
         cx: 0.5 + 0.3 * Math.sin(index / 9),
         cy: 0.5 + 0.3 * Math.cos(index / 7),
       })),
-      onProgress: ({ currentFrame }) => finished.push(currentFrame),
+      onProgress({ currentFrame }) {
+        finished.push(currentFrame);
+        if (isCancelled) exporter.cancel();
+      },
       ...config,
     } as VideoExportConfig,
     {
@@ -266,6 +277,13 @@ export async function exportEdit({ videoUrl, webcamUrl, edit, laneCount, config 
     },
   );
   const result = await exporter.export();
-  if (!result.success) throw new Error(result.error);
-  return { video: main.files.get(result.tempFilePath!)!, metrics: result.metrics, finished };
+  // What an export gives up is deleted without waiting for it.
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  return {
+    error: result.success ? null : result.error,
+    video: result.success ? main.files.get(result.tempFilePath!) : undefined,
+    files: [...main.files.keys()],
+    metrics: result.metrics,
+    finished,
+  };
 }

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -154,15 +154,32 @@ test('a video that several threads draw looks as if one had drawn it', async () 
     autoCaptions: [{ id: 'c', startMs: 500, endMs: 6800, text: 'What is said in the recording' }],
     autoCaptionSettings: { enabled: true },
   };
-  const drawWith = (laneCount: number) =>
+  const drawWith = (
+    laneCount: number,
+    options: { isCancelled?: boolean; videoUrl?: string } = {},
+  ) =>
     call.exportEdit({
-      ...{ videoUrl: mediaUrl(screen!), webcamUrl: mediaUrl(webcam!), edit, laneCount },
+      ...{ videoUrl: mediaUrl(screen!), webcamUrl: mediaUrl(webcam!), edit, laneCount, ...options },
       config: { encodingMode: 'quality' },
     });
   const [one, several] = [await drawWith(1), await drawWith(3)];
-  const differences = await compareVideos([one.video, several.video]);
+  const differences = await compareVideos([one.video!, several.video!]);
   expect([one, several].map(({ metrics }) => metrics!.laneCount)).toEqual([1, 3]);
   expect(differences.length).toBe(one.metrics!.frameCount);
   expect(Math.max(...differences), differences.join()).toBeLessThan(3);
   expect(several.finished.toSorted((a, b) => a - b)).toEqual(several.finished);
+
+  const cancelled = await drawWith(3, { isCancelled: true });
+  expect([cancelled.error, cancelled.files]).toEqual(['Export cancelled', []]);
+
+  // Its index is whole, but the pictures at the end can't be decoded.
+  const damaged = join(folder, 'damaged.mp4');
+  const bytes = await readFile(screen!);
+  await writeFile(damaged, bytes.fill(0, Math.round(bytes.length / 2), bytes.length - 20_000));
+  const failed = await drawWith(3, { videoUrl: mediaUrl(damaged) });
+  expect([failed.error?.split('\n')[0], failed.files]).toEqual([
+    'Vuvavedar (Beta) export failed.',
+    [],
+  ]);
+  expect(failed.error).toMatch(/VideoDecoder failure/);
 });
