@@ -126,7 +126,7 @@ Export of ${seconds} s at 1920 × 1080 (${metrics?.renderBackend}, ${metrics?.en
   FFmpeg    ${ffmpegFps.toFixed(1).padStart(6)} frames per second
   Ratio     ${(fps / ffmpegFps).toFixed(2).padStart(6)}
 
-Milliseconds a frame: ${metrics?.averageRenderFrameMs?.toFixed(1)} to draw, ${metrics?.averageFrameCallbackMs?.toFixed(1)} with handing over to the encoder; ${Math.round(metrics?.finalizationMs ?? 0)} ms after the last one`);
+${metrics?.laneCount} threads have drawn at the same time. Milliseconds: ${Math.round(metrics?.rendererInitMs ?? 0)} to start them, ${Math.round(metrics?.decodeLoopMs ?? 0)} for the frames, ${Math.round(metrics?.finalizationMs ?? 0)} after the last one`);
 } finally {
   await rm(folder, { recursive: true, force: true });
 }
