@@ -1,4 +1,10 @@
-/** How many lanes use the processor well, and leave some of it to the rest of the machine. */
+/** Each needs about 250 MB. */
+const MOST_LANES = 4;
+
+/**
+ * How many lanes draw without slowing down the rest of the machine. Each keeps about two processors busy:
+ * one draws, another one encodes.
+ */
 export function countLanes(hardwareConcurrency: number): number {
-  return Math.max(1, Math.floor(hardwareConcurrency / 2));
+  return Math.min(MOST_LANES, Math.max(1, Math.floor((hardwareConcurrency - 2) / 2)));
 }
