@@ -1,10 +1,15 @@
 import type { Rect, SolidPart, WindowOptions } from '../../index';
 import type { Surface, SurfaceEvents } from '../windows/surface';
-import type { X11Connection } from './connection';
-import { DesktopWindow, type DesktopWindowParts } from './desktopWindow';
+import { eventMask, type X11Connection } from './connection';
+import { DesktopWindow, type DesktopWindowParts, WindowCut } from './desktopWindow';
 import { scaleRect } from './screens';
 
 const revertToParent = 2;
+const transparentDepth = 32;
+const drawable = 1;
+const staysOnScreen = 10;
+/** How the keys come to a window itself, and not to one within it or to whatever is pointed at. */
+const directly = [0, 2, 3];
 
 /** The smallest rectangle that holds all of them. */
 export function surround(parts: readonly Rect[]): Rect {
@@ -13,6 +18,24 @@ export function surround(parts: readonly Rect[]): Rect {
   const right = Math.max(...parts.map(({ x, width }) => x + width));
   const bottom = Math.max(...parts.map(({ y, height }) => y + height));
   return { x: left, y: top, width: right - left, height: bottom - top };
+}
+
+/** One through which the desktop is seen, where the X server has such windows. */
+function createOpening(x11: X11Connection, overrideRedirect: boolean): number {
+  const id = x11.newId();
+  const visual = x11.transparentVisual;
+  // Some window managers only ever know the windows that begin on the screen itself.
+  const create = (depth: number, kind: number, visual: number, values: object) =>
+    x11.tell('CreateWindow', id, x11.root, 0, 0, 1, 1, 0, depth, kind, visual, values);
+  if (visual === null) {
+    create(0, 0, 0, { overrideRedirect });
+    return id;
+  }
+  const colormap = x11.newId();
+  x11.tell('CreateColormap', colormap, x11.root, visual, 0);
+  const values = { backgroundPixel: 0, borderPixel: 0, colormap, overrideRedirect };
+  create(transparentDepth, drawable, visual, values);
+  return id;
 }
 
 /**
@@ -24,6 +47,7 @@ export class ClippedWindow implements Surface {
   readonly #x11: X11Connection;
   readonly #scaleFactor: number;
   readonly #opening: DesktopWindow;
+  readonly #cut: WindowCut;
   /** The browser's window, in pixels of the screen and of the page. */
   #bounds: Rect;
   /** What is seen of it. */
@@ -34,15 +58,17 @@ export class ClippedWindow implements Surface {
     parts: DesktopWindowParts,
     options: WindowOptions,
     events: SurfaceEvents,
+    /** Whether the window manager has to be kept from choosing its place. */
+    private readonly placesItself: boolean,
   ) {
     const { x11, holder, scaleFactor } = parts;
     this.#x11 = x11;
     this.#scaleFactor = scaleFactor;
     this.#bounds = options.bounds;
     this.#view = { ...options.bounds, x: 0, y: 0 };
-    const opening = x11.newId();
-    // Some window managers only ever know the windows that begin on the screen itself.
-    x11.tell('CreateWindow', opening, x11.root, 0, 0, 1, 1, 0, 0, 0, 0, {});
+    this.#cut = new WindowCut(inner, parts);
+    x11.onWindowEvent(inner, (event) => this.#cut.receive(event));
+    const opening = createOpening(x11, placesItself);
     x11.tell('ReparentWindow', opening, holder, 0, 0);
     this.#opening = new DesktopWindow(opening, parts, options, {
       ...events,
@@ -51,6 +77,13 @@ export class ClippedWindow implements Surface {
         events.moved(this.#bounds);
       },
     });
+    const { structureNotify, propertyChange, focusChange } = eventMask;
+    x11.selectEvents(opening, structureNotify | propertyChange | focusChange);
+    x11.onWindowEvent(opening, ({ name, detail }) => {
+      if (name === 'FocusIn' && directly.includes(Number(detail))) this.#takeKeys();
+    });
+    // Otherwise the pointer would leave it for a moment whenever a menu opens, which closes the menu.
+    if (placesItself) x11.tell('ChangeWindowAttributes', inner, { winGravity: staysOnScreen });
     x11.tell('ReparentWindow', inner, opening, 0, 0);
     x11.tell('MapWindow', inner);
     this.#place();
@@ -62,6 +95,10 @@ export class ClippedWindow implements Surface {
 
   show(options: { focus: boolean }): void {
     this.#opening.show(options);
+    if (!this.placesItself) return;
+    // The desktop hears of places that change, and not of the first one.
+    this.#x11.tell('ConfigureWindow', this.id, { x: 0, y: 0 });
+    this.#place();
   }
 
   hide(): void {
@@ -77,16 +114,12 @@ export class ClippedWindow implements Surface {
   }
 
   focus(): void {
-    this.#opening.focus();
+    if (this.placesItself) this.#takeKeys();
+    else this.#opening.focus();
   }
 
   setFocusable(enabled: boolean): void {
     this.#opening.setFocusable(enabled);
-  }
-
-  /** The desktop has given the keys to the window that it knows. */
-  passKeys(): void {
-    this.#x11.tell('SetInputFocus', this.inner, revertToParent);
   }
 
   raise(): void {
@@ -107,14 +140,17 @@ export class ClippedWindow implements Surface {
     const view = surround(parts);
     this.#view = view;
     this.#place();
-    this.#opening.setShape(
-      parts.map((part) => ({ ...part, x: part.x - view.x, y: part.y - view.y })),
-    );
+    this.#cut.set(parts);
   }
 
   forget(): void {
     this.#opening.forget();
     this.#x11.tell('DestroyWindow', this.id);
+  }
+
+  /** The desktop gives them to the window that it knows. */
+  #takeKeys(): void {
+    this.#x11.tell('SetInputFocus', this.inner, revertToParent);
   }
 
   #place(): void {

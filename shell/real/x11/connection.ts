@@ -15,6 +15,7 @@ const atomNames = [
   '_NET_CLIENT_LIST',
   '_NET_FRAME_EXTENTS',
   '_NET_REQUEST_FRAME_EXTENTS',
+  '_NET_SUPPORTING_WM_CHECK',
   '_NET_WM_ALLOWED_ACTIONS',
   '_NET_WM_CM_S0',
   '_NET_WM_DESKTOP',
@@ -58,6 +59,7 @@ export const eventMask = {
   structureNotify: 0x20000,
   substructureNotify: 0x80000,
   substructureRedirect: 0x100000,
+  focusChange: 0x200000,
   propertyChange: 0x400000,
 } as const;
 
@@ -84,6 +86,8 @@ export class X11Connection {
   readonly root: number;
   readonly rootDepth: number;
   readonly rootVisual: number;
+  /** For windows through which others are seen; null where there are none. */
+  readonly transparentVisual: number | null;
   readonly rootSize: { width: number; height: number };
   readonly #client: XClient;
   readonly #atoms = new Map<string, number>(Object.entries(fixedAtoms));
@@ -95,6 +99,7 @@ export class X11Connection {
     this.root = screen!.root;
     this.rootDepth = screen!.root_depth;
     this.rootVisual = screen!.root_visual;
+    this.transparentVisual = Number(Object.keys(screen!.depths[32] ?? {})[0]) || null;
     this.rootSize = { width: screen!.pixel_width, height: screen!.pixel_height };
     this.#client.on('event', (event) => {
       // Extensions name the window in a field of their own.

@@ -56,6 +56,36 @@ export interface DesktopWindowParts {
   holder: number;
 }
 
+/** Cuts a window to some parts, again and again: the browser makes it whole when it moves or resizes it. */
+export class WindowCut {
+  /** Null while the window is a plain rectangle. */
+  #rows: number[][] | null = null;
+
+  constructor(
+    private readonly id: number,
+    private readonly parts: DesktopWindowParts,
+  ) {}
+
+  set(solid: SolidPart[]): void {
+    const { shape, scaleFactor } = this.parts;
+    const rows = solid.flatMap((part) =>
+      roundedRows({ ...scaleRect(part, scaleFactor), radius: part.radius * scaleFactor }),
+    );
+    if (!this.#rows) shape?.SelectInput(this.id, 1);
+    this.#rows = rows.map(({ x, y, width, height }) => [x, y, width, height]);
+    this.#cut();
+  }
+
+  receive({ name, kind, shaped }: XEvent): void {
+    if (name === 'ShapeNotify' && kind === shapeBounding && !shaped) this.#cut();
+  }
+
+  #cut(): void {
+    if (!this.#rows) return;
+    this.parts.shape?.Rectangles(shapeSet, shapeBounding, this.id, 0, 0, this.#rows, unsorted);
+  }
+}
+
 export function holdWindow({ x11, holder }: DesktopWindowParts, id: number): void {
   x11.tell('ReparentWindow', id, holder, 0, 0);
   x11.tell('MapWindow', id);
@@ -80,8 +110,7 @@ export class DesktopWindow implements Surface {
   #isFocusable: boolean;
   #takesFocus = false;
   #leaveTimer: NodeJS.Timeout | undefined;
-  /** Null while the window is a plain rectangle. */
-  #shape: number[][] | null = null;
+  readonly #cut: WindowCut;
 
   constructor(
     readonly id: number,
@@ -94,6 +123,7 @@ export class DesktopWindow implements Surface {
     this.#isFocusable = options.focusable !== false;
     this.#options = options;
     this.#events = events;
+    this.#cut = new WindowCut(id, parts);
     this.#place = scaleRect(options.bounds, parts.scaleFactor);
     this.#stopListening = this.#x11.onWindowEvent(id, (event) => this.#receive(event));
     this.#x11.selectEvents(id, eventMask.structureNotify | eventMask.propertyChange);
@@ -150,13 +180,7 @@ export class DesktopWindow implements Surface {
   }
 
   setShape(parts: SolidPart[]): void {
-    const { shape, scaleFactor } = this.#parts;
-    const rows = parts.flatMap((part) =>
-      roundedRows({ ...scaleRect(part, scaleFactor), radius: part.radius * scaleFactor }),
-    );
-    if (!this.#shape) shape?.SelectInput(this.id, 1);
-    this.#shape = rows.map(({ x, y, width, height }) => [x, y, width, height]);
-    this.#cut();
+    this.#cut.set(parts);
   }
 
   forget(): void {
@@ -209,11 +233,6 @@ export class DesktopWindow implements Surface {
   #hold(): void {
     this.#state = 'held';
     holdWindow(this.#parts, this.id);
-  }
-
-  #cut(): void {
-    if (!this.#shape) return;
-    this.#parts.shape?.Rectangles(shapeSet, shapeBounding, this.id, 0, 0, this.#shape, unsorted);
   }
 
   #describe(): void {
@@ -303,9 +322,7 @@ export class DesktopWindow implements Surface {
 
   #receive(event: XEvent): void {
     if (event.name === 'ConfigureNotify') void this.#follow();
-    // The browser makes its window whole again whenever it is moved or resized.
-    const isWhole = event.name === 'ShapeNotify' && event.kind === shapeBounding && !event.shaped;
-    if (isWhole) this.#cut();
+    this.#cut.receive(event);
     // The window manager was faster, or thinks that it has to put the window back.
     const isStray = event.name === 'ReparentNotify' && event.parent !== this.#parts.holder;
     if (isStray && this.#state === 'held') this.#withdraw();

@@ -17,6 +17,12 @@ interface Search {
 /** Smaller ones are the browser's own, for the clipboard and the like. */
 const smallestWindow = 50;
 
+/** Sway and its relatives put every window that changes its size into the middle of the screen. */
+async function isCentring(x11: X11Connection): Promise<boolean> {
+  const [check = 0] = await x11.getNumbers(x11.root, '_NET_SUPPORTING_WM_CHECK');
+  return (await x11.getProperty(check, '_NET_WM_NAME')).toString() === 'wlroots wm';
+}
+
 /**
  * Catches the browser's windows between their creation and the moment they would appear, which is
  * some 30 ms, so that nobody sees one before it is ready.
@@ -30,6 +36,7 @@ export async function createSurfaceFinder(
   const holder = x11.newId();
   x11.tell('CreateWindow', holder, x11.root, -10, -10, 1, 1, 0, 0, 0, 0, { overrideRedirect: 1 });
   const shape = await x11.extension<ShapeExtension>('shape');
+  const centresWindows = !knowsShapes && (await isCentring(x11).catch(() => false));
   const focusHistory = followFocus(x11);
   const parts: DesktopWindowParts = { x11, shape, scaleFactor, focusHistory, holder };
   const searches = new Set<Search>();
@@ -59,8 +66,9 @@ export async function createSurfaceFinder(
           // The others are hardly larger than what they show.
           const isClipped = !knowsShapes && options.transparent && options.focusable === 'by-click';
 
-          const Kind = isClipped ? ClippedWindow : DesktopWindow;
-          const window = new Kind(id, parts, options, events);
+          const window = isClipped
+            ? new ClippedWindow(id, parts, options, events, centresWindows)
+            : new DesktopWindow(id, parts, options, events);
           windows.set(window.id, window);
           return window;
         },
@@ -84,9 +92,7 @@ export async function createSurfaceFinder(
         if (event.name !== 'PropertyNotify') return;
         if (event.wid !== x11.root || event.atom !== x11.atom('_NET_ACTIVE_WINDOW')) return;
         const [active = 0] = await x11.getNumbers(x11.root, '_NET_ACTIVE_WINDOW').catch(() => []);
-        const surface = windows.get(active) ?? null;
-        if (surface instanceof ClippedWindow) surface.passKeys();
-        listener(surface);
+        listener(windows.get(active) ?? null);
       });
     },
   };

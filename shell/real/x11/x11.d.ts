@@ -34,6 +34,8 @@ declare module 'x11' {
       root_visual: number;
       pixel_width: number;
       pixel_height: number;
+      /** By depth and then by their numbers. */
+      depths: Record<number, Record<number, unknown>>;
     }[];
   }
 
