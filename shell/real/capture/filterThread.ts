@@ -1,4 +1,5 @@
 import { parentPort, workerData } from 'node:worker_threads';
+import { answerInTurn } from './answerInTurn';
 import type { CaptureView } from './captureView';
 import { startDisplayFilter } from './displayFilter';
 
@@ -21,6 +22,7 @@ const filter = startDisplayFilter(realDisplay, standIn);
 // Told to whoever asks next.
 filter.catch(() => {});
 
+/** Answers what went wrong, or null. */
 async function carryOut(request: FilterRequest): Promise<string | null> {
   try {
     const { setView, leaveOut, close } = await filter;
@@ -33,7 +35,4 @@ async function carryOut(request: FilterRequest): Promise<string | null> {
   }
 }
 
-/** Each request is answered in turn, with what went wrong or null. */
-parentPort!.on('message', async (request: FilterRequest) => {
-  parentPort!.postMessage(await carryOut(request));
-});
+answerInTurn(parentPort!, carryOut);
