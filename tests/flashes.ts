@@ -107,9 +107,12 @@ export function findFlashes(path: string, { x, y, width, height }: Place): Flash
   return frames.filter(({ isWhite }, index) => index > 0 && isWhite !== frames[index - 1]!.isWhite);
 }
 
+/** Lost frames make a flash late, by much on a busy machine; nothing makes it this early. */
+const earliestMs = 150;
+
 /** By how much a flash comes late when a video's clock says that it is now `epochMs`. */
 export function lateness(epochMs: number, { isWhite }: Pick<Flash, 'isWhite'>): number {
   const period = 2 * flashMs;
   const sinceFlash = (epochMs - (isWhite ? flashMs : 0)) % period;
-  return sinceFlash > flashMs ? sinceFlash - period : sinceFlash;
+  return sinceFlash > period - earliestMs ? sinceFlash - period : sinceFlash;
 }

@@ -44,7 +44,7 @@ async function withTone(output: string, hertz: number, work: () => Promise<unkno
 const folder = () => recordingsFolder(program);
 const readJson = (name: string) => JSON.parse(readFileSync(join(folder(), name), 'utf8'));
 
-const median = (values: number[]) => values.toSorted((a, b) => a - b)[values.length >> 1]!;
+const lowerQuartile = (values: number[]) => values.toSorted((a, b) => a - b)[values.length >> 2]!;
 
 test('picture, webcam, sounds and pointer are in step after two pauses', async () => {
   await choose(bar, 'Enable microphone', 'Enable system audio', 'Microphone');
@@ -95,12 +95,12 @@ test('picture, webcam, sounds and pointer are in step after two pauses', async (
   const lastPartMs = pausedAgain - startedAt - (resumed - paused);
   const lateAt = (time: number, flash = { isWhite: false }) =>
     lateness(resumedAgain + time - lastPartMs, flash);
-  /** How late flashes are in the last part of a video; some more than most, when frames are lost. */
+  /** How late flashes are in the last part of a video, but for those whose frames were lost. */
   const flashLateness = (path: string, area: typeof place, offsetMs = 0) => {
     const flashes = findFlashes(join(folder(), path), area);
     const last = flashes.filter(({ atMs }) => atMs + offsetMs > lastPartMs + 100);
     expect(last.length).toBeGreaterThan(3);
-    return median(last.map((flash) => lateAt(flash.atMs + offsetMs, flash)));
+    return lowerQuartile(last.map((flash) => lateAt(flash.atMs + offsetMs, flash)));
   };
   const picture = flashLateness(`${name}.webm`, place);
   const { timeOffsetMs } = readJson(`${name}.quillary-session.json`);

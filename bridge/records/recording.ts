@@ -63,7 +63,8 @@ export type StoredRecordingResult = IpcResult<{ path: string; hasMoved?: boolean
  * the data is all of it.
  */
 export type RecordedPart =
-  | { state: 'recording' }
+  /** `timeOffsetMs` is how much later than the film a webcam's picture begins, once that is known. */
+  | { state: 'recording'; timeOffsetMs?: number }
   /** The last one; pauses don't count. */
   | { state: 'finished'; durationMs: number }
   /** Nothing of it is kept. */

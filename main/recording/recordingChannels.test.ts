@@ -3,8 +3,10 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { ALL_FORMATS, BufferSource, EncodedPacketSink, Input } from 'mediabunny';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { RecordedPart } from '../../bridge/records/recording';
 import { registerIpcHandlers } from '../app/registerIpcHandlers';
 import { createTestContext } from '../app/testContext';
+import { readRecordingSessionSidecar } from '../projects/recordingSession';
 
 // Real programs take their time on a busy machine.
 vi.setConfig({ testTimeout: 60_000 });
@@ -88,10 +90,12 @@ test('a recording is no longer than what was recorded, whatever the clock says',
 
 test('a cancelled recording leaves nothing behind', async () => {
   const { page, send, names } = open();
+  const store = (name: string, part: RecordedPart) =>
+    page.request('store-recorded-video', new Uint8Array(9), name, part);
   await send('recording-5.webm', recorded, 700);
-  await page.request('store-recorded-video', new Uint8Array(), 'recording-5.webm', {
-    state: 'cancelled',
-  });
+  await store('recording-5-webcam.mp4', { state: 'recording', timeOffsetMs: 40 });
+  await store('recording-5.webm', { state: 'cancelled' });
+  await store('recording-5-webcam.mp4', { state: 'cancelled' });
   expect(await names()).toEqual([]);
 });
 
@@ -144,9 +148,15 @@ test('what a killed program was recording is finished and offered at the next st
   await first.send('recording-4.webm', recorded, 700);
   await first.page.request('store-recorded-video', new Uint8Array(), 'recording-4.webm', end);
   await first.send('recording-5.webm', recorded, 700);
+  const webcam = 'recording-5-webcam.mp4';
+  const part = { state: 'recording', timeOffsetMs: 40.3 } as const;
+  await first.page.request('store-recorded-video', new Uint8Array(9), webcam, part);
   const left = await readFile(join(first.folder, 'recording-5.webm.part'));
   const next = open();
   await mkdir(next.folder, { recursive: true });
+  for (const name of [`${webcam}.part`, 'recording-5.quillary-session.json']) {
+    await copyFile(join(first.folder, name), join(next.folder, name));
+  }
   // Its end had not reached the disk.
   const halfWritten = Buffer.concat([left.subarray(0, 1800), Buffer.alloc(3000)]);
   await writeFile(join(next.folder, 'recording-5.webm.part'), halfWritten);
@@ -167,10 +177,16 @@ test('what a killed program was recording is finished and offered at the next st
     expect(samples).toEqual([sample(0), sample(33)]);
     await next.page.request('forget-rescued-recording', path);
   }
+  expect(await readRecordingSessionSidecar(rescued)).toMatchObject({
+    webcamPath: join(next.folder, webcam),
+    timeOffsetMs: 40,
+  });
   expect(await next.names()).toEqual([
     'notes.part',
     'recording-4.webm',
     'recording-4.webm.cursor.json',
+    webcam,
+    'recording-5.quillary-session.json',
     'recording-5.webm',
     'recording-5.webm.cursor.json',
   ]);

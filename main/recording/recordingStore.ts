@@ -8,6 +8,7 @@ import type { RecordingFinalizer } from './finalizeRecording';
 import { isWebcamFile, recordedFileName } from './recordingFiles';
 import { createRescuedRecordings, type RescuedRecordings } from './rescuedRecordings';
 import { createUnfinishedRecordings } from './unfinishedRecordings';
+import { createWebcamOffsets } from './webcamOffsets';
 
 export interface RecordingStore {
   /** Takes a recording in parts while it is made, or all at once. */
@@ -36,10 +37,13 @@ export function createRecordingStore(
     await telemetry.flushCursorTelemetry(path);
     rescued.add(path);
   }
+  const webcamOffsets = createWebcamOffsets();
   const unfinished = createUnfinishedRecordings({
     spareFolder: shell.app.getFolder('downloads'),
     onStarted(path) {
-      if (!isWebcamFile(path)) telemetry.keepBeside(path);
+      if (isWebcamFile(path)) return;
+      telemetry.keepBeside(path);
+      webcamOffsets.filmStarted(path);
     },
     onRescued: rescueRecording,
   });
@@ -68,10 +72,12 @@ export function createRecordingStore(
       if (part?.state === 'cancelled') {
         await unfinished.discard(path);
         await telemetry.removeJournal(path);
+        await webcamOffsets.discard(path);
         return { success: true, path };
       }
       if (part?.state === 'recording') {
         await unfinished.append(sender, path, data);
+        if (part.timeOffsetMs !== undefined) await webcamOffsets.keep(path, part.timeOffsetMs);
         return { success: true, path };
       }
       if (!part) await writeFile(path, data);

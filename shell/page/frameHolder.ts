@@ -4,12 +4,25 @@ export interface FrameHolderStart {
 }
 
 export interface FrameHolder {
-  /** When the next frame is handed on, by `Date.now()`. */
+  /** Hands nothing on until the next frame is asked for: a recorder's first one is then known. */
+  hold(): Promise<void>;
+  /** When the next frame was taken, by `Date.now()`. */
   nextFrameAt(): Promise<number>;
+  /** By `Date.now()`. Frames of cameras and screens have one clock; others count when they arrive. */
+  takenAt(frame: FrameTime): number;
 }
 
-/** Asks the worker for the time of the next frame. */
-const timeWanted = 'time';
+export interface FrameTime {
+  /** By the frame's own clock. */
+  takenMs: number;
+  /** By `Date.now()`. */
+  arrivedAt: number;
+}
+
+type Order = 'hold' | 'next';
+
+/** A frame that seems to have been on its way for longer has a clock of its own. */
+const longestWayMs = 2000;
 
 /**
  * Gives every frame the size of the first one, because a window that is resized while it is recorded
@@ -21,7 +34,7 @@ function runFrameHolder(): void {
   const smallestSize = 8;
   let memory = new ArrayBuffer(0);
   let canvas: OffscreenCanvas | null = null;
-  let isTimeWanted = false;
+  let order: Order | null = null;
 
   function fitInto(frame: VideoFrame, target: OffscreenCanvas): VideoFrame {
     const context = target.getContext('2d', { alpha: false })!;
@@ -78,11 +91,12 @@ function runFrameHolder(): void {
   const holder = new TransformStream<VideoFrame, VideoFrame>({
     async transform(frame, controller) {
       const { displayWidth: width, displayHeight: height } = frame;
-      if (width < smallestSize || height < smallestSize) {
+      if (order === 'hold' || width < smallestSize || height < smallestSize) {
         frame.close();
         return;
       }
       canvas ??= new OffscreenCanvas(width, height);
+      const takenMs = frame.timestamp / 1000;
       const picture = await correctColors(frame);
       if (width === canvas.width && height === canvas.height) {
         controller.enqueue(picture);
@@ -90,14 +104,15 @@ function runFrameHolder(): void {
         controller.enqueue(fitInto(picture, canvas));
         picture.close();
       }
-      if (isTimeWanted) postMessage(Date.now());
-      isTimeWanted = false;
+      if (order === 'next') postMessage({ takenMs, arrivedAt: Date.now() } satisfies FrameTime);
+      order = null;
     },
   });
 
-  addEventListener('message', ({ data }: MessageEvent<FrameHolderStart | string>) => {
+  addEventListener('message', ({ data }: MessageEvent<FrameHolderStart | Order>) => {
     if (typeof data === 'string') {
-      isTimeWanted = true;
+      order = data;
+      if (order === 'hold') postMessage(null);
       return;
     }
     const { frames, output } = data;
@@ -110,18 +125,27 @@ function runFrameHolder(): void {
   });
 }
 
-export function startFrameHolder(start: FrameHolderStart): FrameHolder {
+/** `clockZero` is the moment from which frames count their time, by `Date.now()`. */
+export function startFrameHolder(start: FrameHolderStart, clockZero: number): FrameHolder {
   const code = new Blob([`(${runFrameHolder})()`], { type: 'text/javascript' });
   const address = URL.createObjectURL(code);
   const worker = new Worker(address);
   URL.revokeObjectURL(address);
   worker.postMessage(start, [start.frames, start.output]);
+  const ask = (order: Order) =>
+    new Promise<FrameTime | null>((resolve) => {
+      worker.addEventListener('message', ({ data }) => resolve(data), { once: true });
+      worker.postMessage(order);
+    });
+  const takenAt = ({ takenMs, arrivedAt }: FrameTime) => {
+    const wayMs = arrivedAt - (clockZero + takenMs);
+    return wayMs >= 0 && wayMs < longestWayMs ? arrivedAt - wayMs : arrivedAt;
+  };
   return {
-    nextFrameAt: () =>
-      new Promise((resolve) => {
-        const onTime = ({ data }: MessageEvent<number>) => resolve(data);
-        worker.addEventListener('message', onTime, { once: true });
-        worker.postMessage(timeWanted);
-      }),
+    async hold() {
+      await ask('hold');
+    },
+    nextFrameAt: async () => takenAt((await ask('next'))!),
+    takenAt,
   };
 }

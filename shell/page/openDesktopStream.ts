@@ -30,6 +30,8 @@ export interface PreparedCapture {
   /** The browser or the system may ask what to capture; a person needs time to answer. */
   asksUser: boolean;
   isPointerInPicture: boolean;
+  /** The moment from which the browser counts the time of its frames, by `Date.now()`. */
+  clockZero: number;
 }
 
 export interface CaptureConnection {
@@ -65,10 +67,13 @@ function whenEnded(track: MediaStreamTrack, release: () => void): void {
   track.addEventListener('ended', release);
 }
 
-function holdFrames(raw: MediaStreamTrack): { track: MediaStreamTrack; holder: FrameHolder } {
+function holdFrames(
+  raw: MediaStreamTrack,
+  clockZero: number,
+): { track: MediaStreamTrack; holder: FrameHolder } {
   const frames = new MediaStreamTrackProcessor({ track: raw, maxBufferSize: 4 }).readable;
   const track = new MediaStreamTrackGenerator({ kind: 'video' });
-  const holder = startFrameHolder({ frames, output: track.writable });
+  const holder = startFrameHolder({ frames, output: track.writable }, clockZero);
   whenEnded(track, () => raw.stop());
   return { track, holder };
 }
@@ -183,19 +188,13 @@ export function createDesktopStreamOpener(connection: CaptureConnection): OpenDe
     }
   }
 
-  /** A browser that has only just started sometimes refuses its first capture, and no other. */
   async function openPreparedPicture(sourceId: string, options: DesktopStreamOptions) {
     const request: DesktopStreamRequest = { sourceId, cursor: options.cursor };
-    const prepare = () =>
-      connection.request(layerChannels.streamPrepare, request) as Promise<PreparedCapture>;
-    const prepared = await prepare();
-    try {
-      return { prepared, picture: await openPicture(calls, prepared, options) };
-    } catch (error) {
-      if (prepared.asksUser || !(error as Error).cause) throw error;
-      const again = await prepare();
-      return { prepared: again, picture: await openPicture(calls, again, options) };
-    }
+    const prepared = (await connection.request(
+      layerChannels.streamPrepare,
+      request,
+    )) as PreparedCapture;
+    return { prepared, picture: await openPicture(calls, prepared, options) };
   }
 
   async function open(sourceId: string, options: DesktopStreamOptions): Promise<DesktopStream> {
@@ -203,7 +202,7 @@ export function createDesktopStreamOpener(connection: CaptureConnection): OpenDe
     try {
       if (options.audio) tracks.push(await openSound());
       const { prepared, picture } = await openPreparedPicture(sourceId, options);
-      const { track, holder } = holdFrames(picture);
+      const { track, holder } = holdFrames(picture, prepared.clockZero);
       tracks.push(track);
       // The browser answers before the desktop has asked.
       if (prepared.asksUser) await untilChosen(picture, holder);

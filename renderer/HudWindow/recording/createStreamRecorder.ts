@@ -10,6 +10,8 @@ export interface StreamRecorderOptions {
   mimeCandidates: readonly string[];
   videoBitsPerSecond: number;
   audioBitsPerSecond?: number;
+  /** What is told with each part. */
+  describePart?(): Pick<RecordedPart & { state: 'recording' }, 'timeOffsetMs'>;
   /** Ends everything that the stream needs. Called once, as soon as nothing more is recorded. */
   release(): void;
   /** It can't go on; what there is can still be stored. The reason is missing when it just ended. */
@@ -30,7 +32,7 @@ export interface StreamRecorder {
 
 export function createStreamRecorder(
   stream: MediaStream,
-  { mimeCandidates, release, onEnded, ...bitrates }: StreamRecorderOptions,
+  { mimeCandidates, describePart, release, onEnded, ...bitrates }: StreamRecorderOptions,
 ): StreamRecorder {
   const recorder = new MediaRecorder(stream, {
     mimeType: pickRecorderMimeType(mimeCandidates),
@@ -48,7 +50,10 @@ export function createStreamRecorder(
   async function send(data: Blob) {
     if (state !== 'recording') return;
     hasData = true;
-    const reply = await store(new Uint8Array(await data.arrayBuffer()), { state: 'recording' });
+    const reply = await store(new Uint8Array(await data.arrayBuffer()), {
+      state: 'recording',
+      ...describePart?.(),
+    });
     if (!reply.success) throw new Error(reply.error ?? reply.message);
   }
 

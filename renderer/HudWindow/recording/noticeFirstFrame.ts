@@ -7,12 +7,19 @@ declare const MediaStreamTrackGenerator: new (options: {
   kind: 'video';
 }) => MediaStreamTrack & { readonly writable: WritableStream<VideoFrame> };
 
+export interface FrameTime {
+  /** By the frame's own clock. */
+  takenMs: number;
+  /** By `Date.now()`. */
+  arrivedAt: number;
+}
+
 export interface NoticedTrack {
   track: MediaStreamTrack;
   /** The next frame is the first that counts. */
   start(): void;
-  /** By `performance.now()`; null as long as there was none. */
-  firstFrameAt(): number | null;
+  /** Settles once there is one. */
+  firstFrame: Promise<FrameTime>;
 }
 
 /**
@@ -21,10 +28,13 @@ export interface NoticedTrack {
  */
 export function noticeFirstFrame(camera: MediaStreamTrack): NoticedTrack {
   let isStarted = false;
-  let firstFrameAt: number | null = null;
+  let tell = (_frame: FrameTime) => {};
+  const firstFrame = new Promise<FrameTime>((resolve) => {
+    tell = resolve;
+  });
   const notice = new TransformStream<VideoFrame, VideoFrame>({
     transform(frame, controller) {
-      if (isStarted) firstFrameAt ??= performance.now();
+      if (isStarted) tell({ takenMs: frame.timestamp / 1000, arrivedAt: Date.now() });
       controller.enqueue(frame);
     },
   });
@@ -39,6 +49,6 @@ export function noticeFirstFrame(camera: MediaStreamTrack): NoticedTrack {
     start() {
       isStarted = true;
     },
-    firstFrameAt: () => firstFrameAt,
+    firstFrame,
   };
 }

@@ -2,6 +2,7 @@ import { getBridge } from '../../../bridge/page';
 import type { RecordingPreferences } from '../../../bridge/records/settings';
 import { isRefusal } from './isRefusal';
 import { mixSound, type SoundSource } from './mixSound';
+import type { FrameTime } from './noticeFirstFrame';
 
 const maxSize = { width: 3840, height: 2160 };
 const usualSize = { width: 1920, height: 1080 };
@@ -17,8 +18,9 @@ export interface RecordedStream {
   audioBitsPerSecond?: number;
   /** The editor need not draw a pointer of its own. */
   isPointerInPicture: boolean;
-  /** When the next picture comes, by `Date.now()`. */
+  /** When the next picture was taken, by `Date.now()`. None is handed on before this is asked. */
   nextFrameAt(): Promise<number>;
+  takenAt(frame: FrameTime): number;
   release(): void;
 }
 
@@ -96,6 +98,7 @@ export async function openRecordedStream(
     const {
       stream: screen,
       reopenSound,
+      hold,
       ...capture
     } = await openScreen(sourceId, choices, showsPointer);
     screen.getTracks().forEach(keep);
@@ -109,9 +112,11 @@ export async function openRecordedStream(
     const sound =
       system || microphone ? mixSound({ system, microphone, onLost: choices.onSoundLost }) : null;
     if (sound) opened.push({ release: sound.close });
+    const size = await measurePicture(picture);
+    await hold();
     return {
       stream: new MediaStream([picture, ...(sound?.tracks ?? [])]),
-      ...(await measurePicture(picture)),
+      ...size,
       ...(sound && { audioBitsPerSecond: sound.audioBitsPerSecond }),
       ...capture,
       release,

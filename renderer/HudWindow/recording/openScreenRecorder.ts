@@ -2,6 +2,7 @@ import { getBridge } from '../../../bridge/page';
 import type { CaptureSource } from '../../../bridge/records/recording';
 import { resolveBrowserCaptureSource } from './chooseRecordingSource';
 import { createStreamRecorder, type StreamRecorder } from './createStreamRecorder';
+import type { FrameTime } from './noticeFirstFrame';
 import { openRecordedStream, type SoundChoices } from './openRecordedStream';
 import { screenRecorderBitrate, screenRecorderMimeCandidates } from './recorderFormats';
 
@@ -13,8 +14,10 @@ export interface ScreenRecorder
   isPointerInPicture: boolean;
   /** `name` is the file's without its extension. */
   start(name: string): void | Promise<void>;
-  /** When the next picture is recorded, by `Date.now()`. */
+  /** When the film's first picture was taken, by `Date.now()`; it comes after this is asked. */
   nextFrameAt(): Promise<number>;
+  /** When a camera took a frame, by `Date.now()`. Without this it counts when the frame arrived. */
+  takenAt?(frame: FrameTime): number;
   /**
    * Stores what may come after the editor has opened; answers whether the editor has to look for it.
    */

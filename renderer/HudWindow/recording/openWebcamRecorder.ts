@@ -1,10 +1,11 @@
 import { createStreamRecorder, type StreamRecorder } from './createStreamRecorder';
-import { noticeFirstFrame } from './noticeFirstFrame';
+import { type FrameTime, noticeFirstFrame } from './noticeFirstFrame';
 import { webcamRecorderMimeCandidates } from './recorderFormats';
 
 export interface WebcamRecorder extends StreamRecorder {
-  /** When its picture begins, by `performance.now()`; null when it has none. */
-  firstFrameAt(): number | null;
+  firstFrame: Promise<FrameTime>;
+  /** How much later than the film it begins; kept with what is recorded from then on. */
+  timeOffsetMs: number | null;
 }
 
 /** Opens the camera; null when that fails, and the recording goes on without it. */
@@ -25,22 +26,26 @@ export async function openWebcamRecorder(
       for (const track of stream.getTracks()) track.stop();
     };
     try {
-      const { track, start, firstFrameAt } = noticeFirstFrame(stream.getVideoTracks()[0]!);
+      const { track, start, firstFrame } = noticeFirstFrame(stream.getVideoTracks()[0]!);
       const recorder = createStreamRecorder(new MediaStream([track]), {
         mimeCandidates: webcamRecorderMimeCandidates,
         videoBitsPerSecond: 8_000_000,
         release,
+        describePart: () =>
+          webcam.timeOffsetMs === null ? {} : { timeOffsetMs: webcam.timeOffsetMs },
         // What there is of it is stored with the rest.
         onEnded() {},
       });
-      return {
+      const webcam: WebcamRecorder = {
         ...recorder,
         start(name) {
           recorder.start(name);
           start();
         },
-        firstFrameAt,
+        firstFrame,
+        timeOffsetMs: null,
       };
+      return webcam;
     } catch (error) {
       release();
       throw error;

@@ -124,7 +124,8 @@ async function open(setting: Setting = {}) {
     },
     openWebcamRecorder: async () => ({
       ...recorder('webcam', { success: true, path: '/film-webcam.mp4' }),
-      firstFrameAt: () => 50,
+      firstFrame: Promise.resolve({ takenMs: 0, arrivedAt: Date.now() + 50 }),
+      timeOffsetMs: null,
     }),
     t: inEnglish,
     showMessage: async (text) => note(`message: ${text}`),

@@ -188,6 +188,10 @@ export function createRecordingController(tools: RecordingTools) {
     const counted = { ...recording, startedAt };
     setPhase({ name: 'recording', recording: counted, isPaused: false });
     getBridge().setRecordingState(true, toEpochMs(startedAt)).catch(ignore);
+    const { screen, webcam } = recording;
+    const frame = await webcam?.firstFrame;
+    if (!webcam || !frame) return;
+    webcam.timeOffsetMs = toMonotonicMs(screen.takenAt?.(frame) ?? frame.arrivedAt) - startedAt;
   }
 
   async function startRecording(): Promise<void> {
@@ -255,11 +259,10 @@ export function createRecordingController(tools: RecordingTools) {
   }
 
   async function finalize(recording: RunningRecording, elapsedMs: number, reason?: string) {
-    const { screen, webcam, startedAt } = recording;
+    const { screen, webcam } = recording;
     const { t, showMessage } = tools;
     const bridge = getBridge();
-    const webcamTimeOffsetMs =
-      startedAt === null ? 0 : (webcam?.firstFrameAt() ?? startedAt) - startedAt;
+    const webcamTimeOffsetMs = webcam?.timeOffsetMs ?? 0;
     const takingTranscript = takeLiveTranscript();
     const storingWebcam = webcam?.stop(Math.max(0, elapsedMs - webcamTimeOffsetMs)).catch(ignore);
     const stored = await screen.stop(elapsedMs);

@@ -47,6 +47,9 @@ async function findTarget(
   return { kind: 'monitor', id: monitor.display.id };
 }
 
+/** The browser's frames go by the system's monotonic clock, and so does this process. */
+const findClockZero = () => Date.now() - Number(process.hrtime.bigint() / 1000n) / 1000;
+
 /** Lists what can be captured, and serves the pages' `openDesktopStream`. */
 export function createCapture(channels: ShellChannels, parts: CaptureParts): DesktopCapture {
   const { env, filter, x11, listMonitors, mayCapture, getBrowserPid } = parts;
@@ -80,7 +83,7 @@ export function createCapture(channels: ShellChannels, parts: CaptureParts): Des
       if (asksUser) {
         await checkPortal(env);
         const surface = sourceId.startsWith('window:') ? 'window' : 'monitor';
-        return { surface, asksUser, isPointerInPicture: true };
+        return { surface, asksUser, isPointerInPicture: true, clockZero: findClockZero() };
       }
       const target = await findTarget(sourceId, listMonitors(), x11);
       // The browser draws the pointer only into pictures of windows that it knows by their number.
@@ -90,6 +93,7 @@ export function createCapture(channels: ShellChannels, parts: CaptureParts): Des
         surface: target.kind,
         asksUser: !filter.isActive,
         isPointerInPicture: !filter.isActive || showsPointer,
+        clockZero: findClockZero(),
       };
     },
   );
