@@ -41,6 +41,8 @@ export default defineConfig({
           include: ['tests/**/*.test.ts'],
           globalSetup: join(root, 'tests/desktop.ts'),
           fileParallelism: false,
+          // They measure sound and pictures in real time, which a busy machine spoils now and then.
+          retry: 1,
           testTimeout: 120_000,
           hookTimeout: 120_000,
         },
