@@ -11,8 +11,11 @@ import type { PlacedPicture } from './frameContent';
 import { loadImage } from './loadImage';
 import { SideVideo } from './SideVideo';
 
-/** A blur of this many pixels is smooth enough to be enlarged. */
-const SMALLEST_DRAWN_BLUR = 3;
+/**
+ * A blur of this many pixels is smooth enough to be enlarged. One that is drawn anew for every frame
+ * may be coarser: nobody sees it in a moving picture, and it takes a third of the time.
+ */
+const SMALLEST_DRAWN_BLUR = { still: 3, moving: 1.5 };
 
 /** The largest part of the picture that has the surface's shape, over all of the surface. */
 function coverRect(picture: Size, { x, y, width, height }: Rect): Rect {
@@ -128,7 +131,8 @@ export class BackgroundLayer {
     room: Rect & { blur: number },
     place: Rect,
   ): void {
-    const fineness = Math.min(1, SMALLEST_DRAWN_BLUR / room.blur);
+    const smallestBlur = SMALLEST_DRAWN_BLUR[this.video ? 'moving' : 'still'];
+    const fineness = Math.min(1, smallestBlur / room.blur);
     const small = createPictureCanvas({
       width: room.width * fineness,
       height: room.height * fineness,
