@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises';
 // @vitest-environment jsdom
 import { act } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
@@ -156,7 +157,16 @@ test('opening one menu closes the other, and another window all of them', async 
   await click('More');
   expect(button('No delay')).toBeUndefined();
   expect(button('Deutsch')).toBeDefined();
-  await act(async () => window.dispatchEvent(new Event('blur')));
+  const hasFocus = vi.spyOn(document, 'hasFocus').mockReturnValue(true);
+  const blur = () =>
+    act(async () => {
+      window.dispatchEvent(new Event('blur'));
+      await sleep(100);
+    });
+  await blur();
+  expect(button('Deutsch')).toBeDefined();
+  hasFocus.mockReturnValue(false);
+  await blur();
   expect(button('Deutsch')).toBeUndefined();
 });
 

@@ -25,9 +25,14 @@ export function LaunchPopoverCoordinatorProvider({ children }: { children: React
   const [openId, setOpenId] = useState<LaunchPopoverId | null>(null);
 
   useEffect(() => {
-    const closeAll = () => setOpenId(null);
-    window.addEventListener('blur', closeAll);
-    return () => window.removeEventListener('blur', closeAll);
+    // Some desktops take the focus away for a moment while the window is being clicked; a menu that
+    // closed then would be opened again by the same click.
+    const closeWithoutFocus = () =>
+      setTimeout(() => {
+        if (!document.hasFocus()) setOpenId(null);
+      }, 50);
+    window.addEventListener('blur', closeWithoutFocus);
+    return () => window.removeEventListener('blur', closeWithoutFocus);
   }, []);
 
   const requestClose = useCallback(
