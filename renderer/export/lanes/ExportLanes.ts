@@ -49,7 +49,7 @@ export class ExportLanes {
       const cursorImages = await copyCursorImages(look.cursorStyle);
       for (let lane = 0; lane < count; lane++) await lanes.addLane(cursorImages);
       // The others may still be on their way when the first one begins to draw.
-      await Promise.race(lanes.lanes.map(({ opened }) => opened));
+      await Promise.any(lanes.lanes.map(({ opened }) => opened));
       return lanes;
     } catch (error) {
       lanes.close();
@@ -62,7 +62,9 @@ export class ExportLanes {
     const stretches = readAhead(this.writeStretches());
     await Promise.all(
       this.lanes.map(async ({ worker, opened }) => {
-        await opened;
+        // Those that find no memory leave their part to the others.
+        const isOpen = await opened.then(() => true).catch(() => false);
+        if (!isOpen) return;
         // They all take from the same queue.
         for await (const frames of stretches) {
           await worker.call('draw', ...(await packPictures(frames)));

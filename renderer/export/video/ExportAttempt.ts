@@ -41,6 +41,9 @@ export class SoundFailure extends Error {
   }
 }
 
+/** A lane needs a second to start, and pays only when it has more than that to draw. */
+const LANE_SECONDS = 2;
+
 /** One way through an export, from opening the recording to the finished file. */
 export class ExportAttempt {
   readonly meter = new ExportMeter();
@@ -244,7 +247,8 @@ export class ExportAttempt {
     decoder: StreamingDecoder,
     film: Film,
   ): Promise<ExportLanes | null> {
-    const { laneCount = 1 } = this.environment;
+    const seconds = this.totalFrames / this.config.frameRate;
+    const laneCount = Math.min(this.environment.laneCount ?? 1, Math.floor(seconds / LANE_SECONDS));
     const encoding = this.opened!.route.sharedEncoding;
     if (laneCount < 2 || !encoding) return null;
     const { frameRate } = this.config;
