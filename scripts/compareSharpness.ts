@@ -1,7 +1,7 @@
 /**
  * How sharp exports are: a screen full of text, which scrolls while the camera zooms, is exported in
  * each mode and compared with the program's own painted frames. x264 gets the same frames beside it.
- * Under 32 dB small text can't be read.
+ * Under 32 dB small text can't be read: the command fails then. `-- quality` compares that mode alone.
  */
 import { execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
@@ -84,6 +84,7 @@ async function compare(name: string, video: string, seconds: number) {
   }
   const { size: bytes } = await stat(video);
   const unreadable = errors.filter((error) => toDecibels(error) < READABLE_DB);
+  if (unreadable.length > 0) process.exitCode = 1;
   console.log(
     [
       name.padEnd(16),

@@ -108,11 +108,34 @@ export interface DrawnFrames {
   hasOpenShutter?: boolean;
 }
 
-function toDataUrl(frame: VideoFrame): string {
+/** Browsers draw the blue of such frames too pale. */
+async function readVideoColors(frame: VideoFrame): Promise<ImageData> {
+  const { codedWidth: width, codedHeight: height } = frame;
+  const data = new Uint8Array(frame.allocationSize());
+  const [y, u, v] = await frame.copyTo(data);
+  const picture = new ImageData(width, height);
+  for (let row = 0; row < height; row++) {
+    for (let column = 0; column < width; column++) {
+      const readPlane = (plane: PlaneLayout, size: 1 | 2) =>
+        data[plane.offset + Math.floor(row / size) * plane.stride + Math.floor(column / size)]!;
+      const light = 1.1644 * (readPlane(y!, 1) - 16);
+      const [blue, red] = [readPlane(u!, 2) - 128, readPlane(v!, 2) - 128];
+      picture.data.set(
+        [light + 1.7927 * red, light - 0.2132 * blue - 0.5329 * red, light + 2.1124 * blue, 255],
+        4 * (row * width + column),
+      );
+    }
+  }
+  return picture;
+}
+
+async function toDataUrl(frame: VideoFrame): Promise<string> {
   const canvas = document.createElement('canvas');
   canvas.width = frame.codedWidth;
   canvas.height = frame.codedHeight;
-  canvas.getContext('2d')!.drawImage(frame, 0, 0);
+  const context = canvas.getContext('2d')!;
+  if (frame.format === 'I420') context.putImageData(await readVideoColors(frame), 0, 0);
+  else context.drawImage(frame, 0, 0);
   return canvas.toDataURL('image/png');
 }
 
@@ -167,7 +190,7 @@ export async function drawFrames(
 ): Promise<string[]> {
   const pictures: string[] = [];
   await drawFilm(edit, frameRate, options, async (drawn, index) => {
-    if (frames.includes(index)) pictures.push(toDataUrl(drawn));
+    if (frames.includes(index)) pictures.push(await toDataUrl(drawn));
     return index < Math.max(...frames) ? 'more' : 'enough';
   });
   return pictures;

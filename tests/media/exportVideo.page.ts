@@ -3,7 +3,11 @@ import { DEFAULT_EXPORT_CODEC } from '../../renderer/export/encode/encoderSuppor
 import type { FrameTimes } from '../../renderer/export/picture/frameContent';
 import { ModernExportRenderer } from '../../renderer/export/picture/ModernExportRenderer';
 import type { ExportProgress } from '../../renderer/export/progress/ExportProgress';
-import type { VideoExportConfig, VideoFrameCompositor } from '../../renderer/export/types';
+import type {
+  ExportRendererConfig,
+  VideoExportConfig,
+  VideoFrameCompositor,
+} from '../../renderer/export/types';
 import { ModernVideoExporter } from '../../renderer/export/video/ModernVideoExporter';
 import { deriveFilm, mapRegionsToFilm } from '../../renderer/mediaTiming/film';
 import { normalizeEditorState } from '../../renderer/project/normalizeEditorState';
@@ -30,7 +34,7 @@ export interface DrawnVideo {
   edit: Record<string, unknown>;
   laneCount: number;
   isCancelled?: boolean;
-  config: Partial<VideoExportConfig>;
+  config: Partial<VideoExportConfig> & Pick<ExportRendererConfig, 'preferredRenderBackend'>;
 }
 
 /** Keeps the files of an export in memory and writes down what it is asked for. */

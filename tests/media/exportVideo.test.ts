@@ -108,6 +108,23 @@ test.each([false, true])(
   },
 );
 
+test('what a graphics card has painted gets the colours of videos', async () => {
+  const { video, metrics } = await browser.call.exportEdit({
+    ...{ videoUrl: recording, webcamUrl: null, laneCount: 1 },
+    edit: { padding: 0, borderRadius: 0, shadowIntensity: 0, showCursor: false },
+    config: { preferredRenderBackend: 'webgl' },
+  });
+  expect(metrics?.renderBackend).toBe('webgl');
+  const shown = await readBrightness(video!, 'card.mp4');
+  // Videos keep brightness from 16 to 235.
+  const wrong = shown.filter((value, i) => Math.abs(value - 1.164 * (brightnessOf(i) - 16)) > 5);
+  expect([shown.length, wrong]).toEqual([90, []]);
+  const entries = 'stream=color_range,color_space,color_transfer,color_primaries';
+  const show = ['-v', 'error', '-show_entries', entries, '-of', 'csv=p=0'];
+  const colors = execFileSync('ffprobe', [...show, join(folder, 'card.mp4')], { encoding: 'utf8' });
+  expect(colors.trim()).toBe('tv,bt709,bt709,bt709');
+});
+
 test('an encoder that breaks ends the export with a report', async () => {
   const { error, painted, files } = await browser.call.exportVideo({
     videoUrl: recording,

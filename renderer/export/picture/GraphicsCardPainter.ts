@@ -6,6 +6,7 @@ import { CameraScene } from '../../scene/graph/CameraScene';
 import { renderScene } from '../../scene/graph/renderScene';
 import { releaseSceneApplication, type SceneBackend } from '../../scene/graph/sceneApplication';
 import { startSceneApplication } from '../../scene/graph/startSceneApplication';
+import { VideoColors } from '../pixels/VideoColors';
 import type { ExportRendererConfig } from '../types';
 import type {
   FrameContent,
@@ -44,18 +45,19 @@ export class GraphicsCardPainter implements FramePainter {
         autoStart: false,
         sharedTicker: false,
         powerPreference: 'high-performance',
-        // An encoder may take its frame a moment later.
+        // The frame is read a moment later.
         preserveDrawingBuffer: true,
       },
       failure: 'No supported modern renderer was available.',
       missingWebGpu: 'WebGPU runtime is unavailable in this environment.',
     });
-    return new GraphicsCardPainter(application, backend);
+    return new GraphicsCardPainter(application, backend, await VideoColors.open({ width, height }));
   }
 
   private constructor(
     private readonly application: Application,
     readonly backend: SceneBackend,
+    private readonly colors: VideoColors,
   ) {
     const { scene, webcam, webcamMask } = this;
     scene.effects.addChild(this.video.sprite);
@@ -85,7 +87,7 @@ export class GraphicsCardPainter implements FramePainter {
   }
 
   takeFrame(times: FrameTimes): VideoFrame {
-    return new VideoFrame(this.application.canvas, { ...times, alpha: 'discard' });
+    return this.colors.takeFrame(times);
   }
 
   async paint(content: FrameContent, cursorConfig: CursorOverlayConfig): Promise<void> {
@@ -109,6 +111,9 @@ export class GraphicsCardPainter implements FramePainter {
     }
     this.caption.show(content.caption);
     renderScene(this.application);
+    if (this.isLost) return;
+    const painted = new VideoFrame(this.application.canvas, { timestamp: 0, alpha: 'discard' });
+    await this.colors.read(painted).finally(() => painted.close());
   }
 
   destroy(): void {

@@ -22,16 +22,10 @@ import { cutPicture, PixelMemory, type PlanarPicture } from './PixelMemory';
 import { cutOut, growRect, intersectRects, touchedPixels } from './pixelRects';
 import { ScaledVideo } from './ScaledVideo';
 import { ShapeStencil } from './ShapeStencil';
+import { toVideoFrame } from './toVideoFrame';
 
 /** How far a blur reaches over the frame's edges. */
 const SMEAR_MARGIN = 64;
-
-const VIDEO_COLORS: VideoColorSpaceInit = {
-  primaries: 'bt709',
-  transfer: 'bt709',
-  matrix: 'bt709',
-  fullRange: false,
-};
 
 export interface PixelPainterOptions extends Size {
   /** For videos, whose colours have half the size; otherwise every pixel has its own. */
@@ -102,19 +96,10 @@ export class PixelPainter implements FramePainter {
   }
 
   takeFrame(times: FrameTimes): VideoFrame {
+    if (this.options.isVideo) return toVideoFrame(this.memory, this.painted, times);
     const { width: codedWidth, height: codedHeight } = this.options;
     const size = { codedWidth, codedHeight, ...times };
-    if (!this.options.isVideo) {
-      return new VideoFrame(this.pixels.fromPicture(this.painted), { ...size, format: 'RGBX' });
-    }
-    const { y, u, v } = this.painted;
-    const end = v.address + v.stride * v.height;
-    return new VideoFrame(this.memory.view(y.address, end - y.address), {
-      ...size,
-      format: 'I420',
-      layout: [y, u, v].map(({ address, stride }) => ({ offset: address - y.address, stride })),
-      colorSpace: VIDEO_COLORS,
-    });
+    return new VideoFrame(this.pixels.fromPicture(this.painted), { ...size, format: 'RGBX' });
   }
 
   destroy(): void {}
