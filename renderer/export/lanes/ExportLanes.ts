@@ -1,4 +1,4 @@
-import { type CursorType, cursorTypes } from '../../../bridge/records/recording';
+import type { CursorType } from '../../../bridge/records/recording';
 import type { Film } from '../../mediaTiming/film';
 import { countFilmFrames } from '../../mediaTiming/filmFrames';
 import type { CursorImage } from '../../scene/cursor/CursorPicture';
@@ -46,7 +46,7 @@ export class ExportLanes {
     const parts = [SceneScript.open(look), ExportScene.open(look)] as const;
     const lanes = new ExportLanes(request, ...(await Promise.all(parts)));
     try {
-      const cursorImages = await copyCursorImages(look.cursorStyle);
+      const cursorImages = await copyCursorImages(look);
       for (let lane = 0; lane < count; lane++) await lanes.addLane(cursorImages);
       // The others may still be on their way when the first one begins to draw.
       await Promise.any(lanes.lanes.map(({ opened }) => opened));
@@ -152,11 +152,17 @@ async function* readAhead<Item>(items: AsyncGenerator<Item, void, undefined>) {
   }
 }
 
-async function copyCursorImages(style: string): Promise<Map<CursorType, CursorImage>> {
+/** Only the shapes that the film shows: each takes up to 4 MB in every lane. */
+async function copyCursorImages({
+  cursorStyle,
+  cursorTelemetry,
+}: ExportRendererConfig): Promise<Map<CursorType, CursorImage>> {
+  const shown = new Set<CursorType>(['arrow']);
+  for (const { cursorType } of cursorTelemetry ?? []) if (cursorType) shown.add(cursorType);
   const copies = new Map<CursorAsset, CursorImage>();
   const images = new Map<CursorType, CursorImage>();
-  for (const type of cursorTypes) {
-    const asset = getCursorAsset(style, type);
+  for (const type of shown) {
+    const asset = getCursorAsset(cursorStyle, type);
     const copy = copies.get(asset) ?? { ...asset, image: await createImageBitmap(asset.image) };
     copies.set(asset, copy);
     images.set(type, copy);

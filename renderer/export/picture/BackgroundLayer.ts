@@ -30,7 +30,7 @@ function coverRect(picture: Size, { x, y, width, height }: Rect): Rect {
 }
 
 /** A background as another thread takes it over: moving, or drawn already. */
-export type SharedBackground = { video: SharedMedia } | { picture: ImageBitmap };
+export type SharedBackground = { video: SharedMedia } | { picture: ImageData };
 
 /** What lies behind the framed video, as large as the output. */
 export class BackgroundLayer {
@@ -63,15 +63,16 @@ export class BackgroundLayer {
     const layer = new BackgroundLayer(config);
     if ('video' in shared) layer.video = await SideVideo.join(shared.video, { isLooping: true });
     else {
-      layer.context.drawImage(shared.picture, 0, 0);
-      shared.picture.close();
+      layer.context.putImageData(shared.picture, 0, 0);
     }
     return layer;
   }
 
   async share(): Promise<SharedBackground> {
     if (this.video) return { video: await this.video.share() };
-    return { picture: await createImageBitmap(this.context.canvas) };
+    const { context } = this;
+    const { width, height } = context.canvas;
+    return { picture: context.getImageData(0, 0, width, height) };
   }
 
   /** The same picture is given until another one is asked for. */

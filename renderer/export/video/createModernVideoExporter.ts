@@ -7,11 +7,12 @@ import { ModernVideoExporter } from './ModernVideoExporter';
 
 /** The exporter with this browser's own parts. */
 export function createModernVideoExporter(config: VideoExportConfig): ModernVideoExporter {
+  const { hardwareConcurrency, deviceMemory } = navigator as Navigator & { deviceMemory?: number };
   return new ModernVideoExporter(config, {
     Encoder: VideoEncoder,
     platform: getRuntimePlatform(),
-    hardwareConcurrency: navigator.hardwareConcurrency,
-    laneCount: hasGraphicsCard() ? 1 : countLanes(navigator.hardwareConcurrency),
+    hardwareConcurrency,
+    laneCount: hasGraphicsCard() ? 1 : countLanes(hardwareConcurrency, deviceMemory),
     createCompositor: (rendererConfig) => new ModernExportRenderer(rendererConfig),
   });
 }
