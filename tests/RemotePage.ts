@@ -1,16 +1,25 @@
 import { once } from 'node:events';
 import { WebSocket } from 'ws';
 
+interface Answer {
+  result?: unknown;
+  error?: Error;
+}
+
 /** A page of the program, spoken to directly: nothing watches it and keeps what it loads. */
 export class RemotePage {
   #lastId = 0;
-  readonly #waiting = new Map<number, (answer: { result?: unknown; error?: Error }) => void>();
+  readonly #waiting = new Map<number, (answer: Answer) => void>();
 
   private constructor(private readonly socket: WebSocket) {
     socket.on('message', (data: Buffer) => {
       const answer = JSON.parse(data.toString());
       this.#waiting.get(answer.id)?.(answer);
       this.#waiting.delete(answer.id);
+    });
+    socket.on('close', () => {
+      const error = new Error('The page ended before it answered');
+      for (const answer of this.#waiting.values()) answer({ error });
     });
   }
 
@@ -23,7 +32,7 @@ export class RemotePage {
   async send<T>(method: string, params: object = {}): Promise<T> {
     const id = ++this.#lastId;
     this.socket.send(JSON.stringify({ id, method, params }));
-    const { result, error } = await new Promise<{ result?: unknown; error?: Error }>((resolve) =>
+    const { result, error } = await new Promise<Answer>((resolve) =>
       this.#waiting.set(id, resolve),
     );
     if (error) throw new Error(`${method}: ${error.message}`);

@@ -4,7 +4,9 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { desktopWindows, eventually, Program } from './program';
 
 let program: Program;
-const findHome = () => desktopWindows().find(({ hasFrame }) => hasFrame);
+// Another test's dialog may still be there.
+const findHome = () =>
+  desktopWindows().find(({ hasFrame, title }) => hasFrame && title === 'Quillary');
 const press = (...keys: string[]) => execFileSync('xdotool', ['key', '--delay', '40', ...keys]);
 const inHome = <T>(code: string) => program.inPage<T>('home', code);
 
