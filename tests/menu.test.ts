@@ -1,5 +1,4 @@
 import { execFileSync } from 'node:child_process';
-import { setTimeout as sleep } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { desktopWindows, eventually, Program } from './program';
 
@@ -54,10 +53,6 @@ test('the page comes before the menu’s keys', async () => {
   await eventually('the page', () => inHome('globalThis.hasTaken'));
   await inHome('new Promise((resolve) => setTimeout(resolve, 200))');
   expect(findHome()).toBeDefined();
-  await eventually('the end of the window', async () => {
-    // On a busy machine the browser drops a key now and then.
-    if (findHome()) press('ctrl+w');
-    await sleep(1000);
-    return !findHome();
-  });
+  press('ctrl+w');
+  await eventually('the end of the window', () => !findHome());
 });

@@ -29,7 +29,7 @@ function merge(base: Settings, over: Settings): Settings {
 }
 
 /** The languages that the user has chosen for the system, best first: "de_AT.UTF-8" is "de-AT". */
-export function readSystemLanguages(env: Environment): string[] {
+function readSystemLanguages(env: Environment): string[] {
   const chosen = env.LC_ALL || env.LC_MESSAGES || env.LANG || '';
   const names = [...(env.LANGUAGE?.split(':') ?? []), chosen];
   const isPlain = /^(C|POSIX)?(\.|$)/.test(chosen);
