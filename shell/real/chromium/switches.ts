@@ -26,6 +26,9 @@ const disabledFeatures = [
   'MediaRouter',
   'OptimizationHints',
   'Translate',
+  // Each has the page of its suggestions ready, in a process of 60 MB; no window has an address bar.
+  'WebUIOmniboxAimPopup',
+  'WebUIOmniboxPopup',
 ];
 
 /** Under X11 this one ends the browser's graphics process. */
