@@ -8,6 +8,7 @@ import {
   Input,
   type InputTrack,
   IsobmffInputFormat,
+  type Source,
   UrlSource,
 } from 'mediabunny';
 import type {
@@ -22,6 +23,8 @@ import type {
   SoundRequest,
   VideoTrackInfo,
 } from './demuxerMessages';
+import { resolveLocalMediaPath } from './mediaReferences';
+import { openServedFile } from './ServedFile';
 
 /** Enough to keep a decoder busy while the next ones come. */
 const BATCH_ITEMS = 32;
@@ -74,15 +77,15 @@ async function canRead(media: Input): Promise<boolean> {
   }
 }
 
+function openSource(source: string | Blob): Source {
+  if (typeof source !== 'string') return new BlobSource(source);
+  if (resolveLocalMediaPath(source) !== null) return openServedFile(source);
+  // What this machine's own server refuses it refuses again.
+  return new UrlSource(source, { getRetryDelay: () => null });
+}
+
 async function open(source: string | Blob): Promise<MediaInfo> {
-  input = new Input({
-    formats: ALL_FORMATS,
-    source:
-      typeof source === 'string'
-        ? // What this machine's own server refuses it refuses again.
-          new UrlSource(source, { getRetryDelay: () => null })
-        : new BlobSource(source),
-  });
+  input = new Input({ formats: ALL_FORMATS, source: openSource(source) });
   if (!(await canRead(input))) {
     throw new Error('The file can’t be opened. It may have been moved or deleted.');
   }

@@ -1,0 +1,66 @@
+import { CustomSource } from 'mediabunny';
+
+const PART_BYTES = 2 ** 20;
+/** Each of the threads that read a recording at the same time is somewhere else in it. */
+const MOST_PARTS = 6;
+
+/**
+ * Reads a file of this machine's own server and holds only what lies around the readers. As a stream, an
+ * answer would pile up in the browser, which takes in all that it gets.
+ */
+class ServedFile {
+  /** By their place in the file; the latest are the last. */
+  private readonly parts = new Map<number, Promise<Uint8Array>>();
+  private size = 0;
+
+  constructor(private readonly url: string) {}
+
+  async readSize(): Promise<number> {
+    const response = await this.fetchBytes(0, 1);
+    await response.arrayBuffer();
+    this.size = Number(response.headers.get('Content-Range')?.split('/')[1] ?? 0);
+    return this.size;
+  }
+
+  async read(start: number, end: number): Promise<Uint8Array> {
+    const bytes = new Uint8Array(end - start);
+    for (let place = start - (start % PART_BYTES); place < end; place += PART_BYTES) {
+      const part = await this.readPart(place);
+      const from = Math.max(start, place);
+      bytes.set(part.subarray(from - place, end - place), from - start);
+    }
+    return bytes;
+  }
+
+  private readPart(place: number): Promise<Uint8Array> {
+    const { parts } = this;
+    const part = parts.get(place) ?? this.fetchPart(place);
+    parts.delete(place);
+    parts.set(place, part);
+    if (parts.size > MOST_PARTS) parts.delete(parts.keys().next().value!);
+    return part;
+  }
+
+  private async fetchPart(place: number): Promise<Uint8Array> {
+    const response = await this.fetchBytes(place, Math.min(place + PART_BYTES, this.size));
+    return new Uint8Array(await response.arrayBuffer());
+  }
+
+  private async fetchBytes(start: number, end: number): Promise<Response> {
+    const response = await fetch(this.url, { headers: { Range: `bytes=${start}-${end - 1}` } });
+    // An empty file has no first byte.
+    if (response.ok || response.status === 416) return response;
+    throw new Error('The file can’t be opened. It may have been moved or deleted.');
+  }
+}
+
+export function openServedFile(url: string): CustomSource {
+  const file = new ServedFile(url);
+  return new CustomSource({
+    getSize: () => file.readSize(),
+    read: (start, end) => file.read(start, end),
+    // Most packets are small: it keeps those that follow at hand.
+    prefetchProfile: 'fileSystem',
+    maxCacheSize: 4 * PART_BYTES,
+  });
+}
