@@ -384,6 +384,220 @@ export function writeColors(
   }
 }
 
+// ---- Sprites -------------------------------------------------------------------------------------
+
+/*
+ * A sprite has four bytes a pixel: brightness, two colours and opacity. The first three are weighed with
+ * the opacity, so that pixels can be mixed. All lengths of rows are in bytes.
+ */
+
+/** Turns red, green, blue and opacity into a sprite, of which a part of 256 is seen. */
+export function readSprite(
+  pixels: usize,
+  width: i32,
+  height: i32,
+  to: usize,
+  toStride: i32,
+  part: i32,
+): void {
+  for (let row = 0; row < height; row++) {
+    for (let column = 0; column < width; column++) {
+      const pixel = load<u32>(pixels + 4 * (row * width + column));
+      store<u32>(to + row * toStride + 4 * column, weighColors(pixel, part));
+    }
+  }
+}
+
+function weighColors(pixel: u32, part: u32): u32 {
+  const opacity = ((pixel >>> 24) * part + 128) >> 8;
+  if (opacity === 0) return 0;
+  const r = <i32>(pixel & 255);
+  const g = <i32>((pixel >>> 8) & 255);
+  const b = <i32>((pixel >>> 16) & 255);
+  const y = (<u32>brightness(r, g, b) * opacity + 127) / 255;
+  const u = (<u32>blueness(r, g, b) * opacity + 127) / 255;
+  const v = (<u32>redness(r, g, b) * opacity + 127) / 255;
+  return y | (u << 8) | (v << 16) | (opacity << 24);
+}
+
+/**
+ * Draws a sprite over another one, turned and scaled. `x` and `y` say which of its pixels is seen in the
+ * target's first one; the others, how far from there the pixels to the right and below lie. All of them
+ * are parts of 65536. The outermost pixels are never reached, and should be empty.
+ */
+export function drawSprite(
+  from: usize,
+  fromStride: i32,
+  fromWidth: i32,
+  fromHeight: i32,
+  to: usize,
+  toStride: i32,
+  width: i32,
+  height: i32,
+  x: i32,
+  y: i32,
+  rightX: i32,
+  rightY: i32,
+  belowX: i32,
+  belowY: i32,
+): void {
+  for (let row = 0; row < height; row++) {
+    const start = to + row * toStride;
+    let seenX = x + row * belowX;
+    let seenY = y + row * belowY;
+    for (let at = start; at < start + 4 * width; at += 4) {
+      const column = seenX >> 16;
+      const line = seenY >> 16;
+      if (<u32>column < <u32>(fromWidth - 1) && <u32>line < <u32>(fromHeight - 1)) {
+        const corner = from + line * fromStride + 4 * column;
+        layPixel(at, mixFourPixels(corner, fromStride, (seenX >> 9) & 127, (seenY >> 9) & 127));
+      }
+      seenX += rightX;
+      seenY += rightY;
+    }
+  }
+}
+
+/** What lies between four pixels, by parts of 128. */
+function mixFourPixels(corner: usize, stride: i32, x: i32, y: i32): u32 {
+  const upper = i16x8.mul(v128.load_ext<u8>(corner), i16x8.splat(<i16>(128 - y)));
+  const lower = i16x8.mul(v128.load_ext<u8>(corner + stride), i16x8.splat(<i16>y));
+  const both = i16x8.add(upper, lower);
+  const pairs = i16x8.shuffle(both, both, 0, 4, 1, 5, 2, 6, 3, 7);
+  const sums = i32x4.dot_i16x8_s(pairs, i32x4.splat((128 - x) | (x << 16)));
+  const mixed = i32x4.shr_u(i32x4.add(sums, i32x4.splat(8192)), 14);
+  const narrow = i16x8.narrow_i32x4_s(mixed, mixed);
+  return i32x4.extract_lane(i8x16.narrow_i16x8_u(narrow, narrow), 0);
+}
+
+function layPixel(at: usize, pixel: u32): void {
+  const before = load<u32>(at);
+  if (before === 0) {
+    store<u32>(at, pixel);
+    return;
+  }
+  const left = 255 - (pixel >>> 24);
+  store<u32>(at, pixel + (weakenTwo(before >>> 8, left) << 8) + weakenTwo(before, left));
+}
+
+/** The first and the third byte, by a part of 255. */
+function weakenTwo(bytes: u32, part: u32): u32 {
+  const product = (bytes & 0xff00ff) * part + 0x800080;
+  return ((product + ((product >>> 8) & 0xff00ff)) >>> 8) & 0xff00ff;
+}
+
+/**
+ * Adds up copies of a sprite. For each there are two numbers: by how many bytes it is moved, and which part
+ * of 32768 it counts. Rows are written in eights; what is beyond the width becomes empty.
+ */
+export function mixMoved(
+  from: usize,
+  fromStride: i32,
+  to: usize,
+  toStride: i32,
+  width: i32,
+  height: i32,
+  copies: usize,
+  count: i32,
+): void {
+  for (let row = 0; row < height; row++) {
+    const start = from + row * fromStride;
+    const target = to + row * toStride;
+    for (let x = 0; x < 4 * width; x += 16) {
+      let low = i16x8.splat(HALF);
+      let high = low;
+      for (let copy = copies; copy < copies + 8 * count; copy += 8) {
+        const pixels = v128.load(start + x + load<i32>(copy));
+        const part = i16x8.splat(load<i16>(copy + 4));
+        const first = i16x8.shl(i16x8.extend_low_i8x16_u(pixels), EXTRA_BITS);
+        const second = i16x8.shl(i16x8.extend_high_i8x16_u(pixels), EXTRA_BITS);
+        low = i16x8.add(low, i16x8.q15mulr_sat_s(first, part));
+        high = i16x8.add(high, i16x8.q15mulr_sat_s(second, part));
+      }
+      v128.store(
+        target + x,
+        i8x16.narrow_i16x8_u(i16x8.shr_u(low, EXTRA_BITS), i16x8.shr_u(high, EXTRA_BITS)),
+      );
+    }
+    memory.fill(target + 4 * width, 0, 4 * (((width + 7) & ~7) - width));
+  }
+}
+
+/** Lays a sprite over planes. Its width is rounded up to eights, and its height is even with half colours. */
+export function laySprite(
+  sprite: usize,
+  stride: i32,
+  width: i32,
+  height: i32,
+  y: usize,
+  yStride: i32,
+  u: usize,
+  v: usize,
+  colorStride: i32,
+  isHalf: bool,
+): void {
+  for (let row = 0; row < height; row++) {
+    for (let x = 0; x < width; x += 8) {
+      const at = sprite + row * stride + 4 * x;
+      const first = v128.load(at);
+      const second = v128.load(at + 16);
+      if (!v128.any_true(v128.or(first, second))) continue;
+      layEight(y + row * yStride + x, first, second, 0);
+      if (!isHalf) {
+        layEight(u + row * colorStride + x, first, second, 8);
+        layEight(v + row * colorStride + x, first, second, 16);
+      }
+    }
+  }
+  if (!isHalf) return;
+  for (let row = 0; row < height; row += 2) {
+    for (let x = 0; x < width; x += 8) {
+      const at = sprite + row * stride + 4 * x;
+      const place = (row >> 1) * colorStride + (x >> 1);
+      layFour(u + place, at, stride, 8);
+      layFour(v + place, at, stride, 16);
+    }
+  }
+}
+
+/** Lays one of the colours, which begins at this bit, of eight pixels over a plane. */
+function layEight(at: usize, first: v128, second: v128, bit: i32): void {
+  const colors = pickColors(first, second, bit);
+  storeLaid(at, i16x8.extend_low_i8x16_u(colors), i16x8.extend_high_i8x16_u(colors));
+}
+
+/** The same for four means of four pixels. */
+function layFour(at: usize, sprite: usize, stride: i32, bit: i32): void {
+  const upper = pickColors(v128.load(sprite), v128.load(sprite + 16), bit);
+  const lower = pickColors(v128.load(sprite + stride), v128.load(sprite + stride + 16), bit);
+  const sums = i16x8.add(
+    i16x8.extadd_pairwise_i8x16_u(upper),
+    i16x8.extadd_pairwise_i8x16_u(lower),
+  );
+  const means = i16x8.shr_u(i16x8.add(sums, i16x8.splat(2)), 2);
+  const colors = i64x2.shuffle(means, i64x2.splat(0), 0, 2);
+  storeLaid(at, colors, i64x2.shuffle(means, i64x2.splat(0), 1, 2));
+}
+
+/** Eight values of one of the colours, and as many of the opacity. */
+function pickColors(first: v128, second: v128, bit: i32): v128 {
+  const a = i32x4.shr_u(first, bit);
+  const b = i32x4.shr_u(second, bit);
+  const colors = i8x16.shuffle(a, b, 0, 4, 8, 12, 16, 20, 24, 28, 0, 4, 8, 12, 16, 20, 24, 28);
+  const c = i32x4.shr_u(first, 24);
+  const d = i32x4.shr_u(second, 24);
+  const opacities = i8x16.shuffle(c, d, 0, 4, 8, 12, 16, 20, 24, 28, 0, 4, 8, 12, 16, 20, 24, 28);
+  return i64x2.shuffle(colors, opacities, 0, 2);
+}
+
+function storeLaid(at: usize, colors: v128, opacities: v128): void {
+  const open = i16x8.sub(i16x8.splat(255), opacities);
+  const seen = i16x8.add(i16x8.mul(v128.load_ext<u8>(at), open), i16x8.splat(128));
+  const others = i16x8.shr_u(i16x8.add(seen, i16x8.shr_u(seen, 8)), 8);
+  const pixels = i16x8.add(others, colors);
+  v128.store64_lane(at, i8x16.narrow_i16x8_u(pixels, pixels), 0);
+}
+
 // ---- Blur ----------------------------------------------------------------------------------------
 
 /**

@@ -1,6 +1,7 @@
 import type { Size } from '../types';
 import { MemoryRoom } from './MemoryRoom';
 import type { PixelMemory, PlanarPicture, Plane } from './PixelMemory';
+import type { Sprite } from './SpriteRoom';
 
 const PIXEL_BYTES = 4;
 
@@ -30,6 +31,12 @@ export class ColorPixels {
   /** The opacity alone. */
   toMask({ width, height, address, stride }: Plane): void {
     this.memory.routines.readMask(this.address, width, height, address, stride);
+  }
+
+  /** What has been put in becomes a sprite, of which this part is seen. */
+  toSprite({ address, stride, width, height }: Sprite, opacity = 1): void {
+    const { readSprite } = this.memory.routines;
+    readSprite(this.address, width, height, address, stride, Math.round(256 * opacity));
   }
 
   fromPicture({ y, u, v, isHalf }: PlanarPicture): Uint8Array<ArrayBuffer> {

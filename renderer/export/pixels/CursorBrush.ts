@@ -1,102 +1,189 @@
-import { transformRect } from '../../scene/annotations/annotationPlacement';
 import type { CameraTransform } from '../../scene/camera/cameraTransform';
 import type { CursorPicture } from '../../scene/cursor/CursorPicture';
 import { drawClickRings, type RingGraphics } from '../../scene/cursor/clickEffect';
 import type { CursorFrame } from '../../scene/cursor/cursorMotion';
 import type { CursorOverlayConfig } from '../../scene/cursor/cursorOverlayConfig';
 import type { DrawingContext } from '../../scene/frame/canvas';
-import type { Rect } from '../../scene/geometry';
+import type { Point, Rect } from '../../scene/geometry';
+import type { MotionBlurVector } from '../../scene/motion/motionBlurVector';
+import type { ColorPixels } from './ColorPixels';
+import { MemoryRoom } from './MemoryRoom';
 import type { PatchBrush } from './PatchBrush';
-import type { PlanarPicture } from './PixelMemory';
-import { growRect, intersectRects, touchedPixels } from './pixelRects';
+import { cutPicture, type PixelMemory, type PlanarPicture } from './PixelMemory';
+import { boundPoints, growRect, intersectRects, touchedPixels } from './pixelRects';
+import { SPRITE_PIXEL_BYTES, type Sprite, SpriteRoom } from './SpriteRoom';
 
-/** Nearer to each other than this, more pictures aren't seen. */
-const SAMPLE_DISTANCE_PX = 2;
+/** The routines count places in a sprite in such parts of a pixel. */
+const PLACE_PARTS = 65_536;
 
-/** Paints the cursor and its click effects, blurred by the cursor's own motion. */
+type MotionBlur = Pick<MotionBlurVector, 'magnitude' | 'velocity' | 'kernelSize'>;
+
+const UNBLURRED: MotionBlur = { magnitude: 0, velocity: { x: 0, y: 0 }, kernelSize: 1 };
+
+/**
+ * Paints the cursor and its click effects, blurred by the cursor's own motion. A canvas would take longer
+ * for it than all the rest of a frame does.
+ */
 export class CursorBrush {
+  private readonly pictureRoom: SpriteRoom;
+  private picture: { sprite: Sprite; key: string } | null = null;
+  /** Everything in its place, before and after it is blurred. */
+  private readonly sharpRoom: SpriteRoom;
+  private readonly blurredRoom: SpriteRoom;
+  private readonly copies: MemoryRoom;
+
   constructor(
+    private readonly memory: PixelMemory,
+    private readonly pixels: ColorPixels,
     private readonly brush: PatchBrush,
     private readonly pictures: CursorPicture<OffscreenCanvas>,
-  ) {}
-
-  paint(
-    picture: PlanarPicture,
-    frame: CursorFrame,
-    config: CursorOverlayConfig,
-    camera: CameraTransform,
-  ): void {
-    const { magnitude = 0, velocity, kernelSize = 1 } = frame.motionBlur ?? {};
-    const { width, height } = picture.y;
-    const reach = transformRect(findReach(frame), camera);
-    const seen = touchedPixels(growRect(reach, magnitude));
-    const area = intersectRects({ x: 0, y: 0, width, height }, seen);
-    const count = Math.min(kernelSize, Math.ceil(magnitude / SAMPLE_DISTANCE_PX));
-    const samples = frame.cursor && velocity && count > 1 ? count : 1;
-    const patch = { name: 'cursor', key: [JSON.stringify([frame, camera])] };
-    this.brush.paint(picture, patch, area, (context) => {
-      // The samples add up.
-      context.globalCompositeOperation = samples > 1 ? 'lighter' : 'source-over';
-      for (let sample = 0; sample < samples; sample++) {
-        const part = (sample + 0.5) / samples - 0.5;
-        context.save();
-        context.translate(
-          camera.x + part * (velocity?.x ?? 0),
-          camera.y + part * (velocity?.y ?? 0),
-        );
-        context.scale(camera.scale, camera.scale);
-        this.draw(context, frame, config, { fineness: camera.scale, opacity: 1 / samples });
-        context.restore();
-      }
-    });
+  ) {
+    this.pictureRoom = new SpriteRoom(memory);
+    this.sharpRoom = new SpriteRoom(memory);
+    this.blurredRoom = new SpriteRoom(memory);
+    this.copies = new MemoryRoom(memory);
   }
 
-  private draw(
-    context: DrawingContext,
-    { click, cursor }: CursorFrame,
+  paint(
+    frame: PlanarPicture,
+    { cursor, click, motionBlur }: CursorFrame,
     config: CursorOverlayConfig,
-    { fineness, opacity }: { fineness: number; opacity: number },
+    { scale, x, y }: CameraTransform,
   ): void {
-    if (click) {
-      const rings = new CanvasRings(context, opacity);
-      drawClickRings(rings, click.x, click.y, click.rings, config.clickEffectColor);
-    }
-    if (!cursor) return;
-    const { pictures } = this;
-    const { x, y, width, height, scale } = pictures.show(
-      cursor,
-      config,
-      Math.ceil(fineness - 0.01),
+    const blur = motionBlur ?? UNBLURRED;
+    const camera = new DOMMatrix([scale, 0, 0, scale, x, y]);
+    const placed = cursor && this.placePicture(cursor, config, camera);
+    const reach = boundPoints([
+      ...(placed ? moveCorners({ x: 0, y: 0, ...placed.sprite }, placed.matrix) : []),
+      ...(click ? moveCorners(findReach(click), camera) : []),
+    ]);
+    const { width, height } = frame.y;
+    const farthest = blur.magnitude / 2 + 1;
+    const area = intersectRects(
+      { x: 0, y: 0, width, height },
+      touchedPixels(growRect(reach, farthest)),
     );
-    context.translate(cursor.x, cursor.y);
-    context.rotate(cursor.rotation);
-    context.scale(scale, scale);
-    context.globalAlpha = config.dotAlpha * opacity;
-    context.drawImage(pictures.canvas, x, y, width, height);
+    if (area.width === 0 || area.height === 0) return;
+
+    const sharpArea = touchedPixels(growRect(area, farthest));
+    const sharp = this.sharpRoom.take(sharpArea);
+    if (click) {
+      this.brush.paintSprite(sharp, sharpArea, (context) => {
+        context.translate(x, y);
+        context.scale(scale, scale);
+        const rings = new CanvasRings(context);
+        drawClickRings(rings, click.x, click.y, click.rings, config.clickEffectColor);
+      });
+    }
+    if (placed) this.drawPicture(placed, sharp, sharpArea);
+    const [left, top] = [area.x - sharpArea.x, area.y - sharpArea.y];
+    const start = sharp.address + top * sharp.stride + SPRITE_PIXEL_BYTES * left;
+    this.lay(this.blur({ ...sharp, ...area, address: start }, blur), cutPicture(frame, area));
+  }
+
+  /** The cursor's picture, and where its pixels lie in the frame. */
+  private placePicture(
+    cursor: NonNullable<CursorFrame['cursor']>,
+    config: CursorOverlayConfig,
+    camera: DOMMatrix,
+  ): { sprite: Sprite; matrix: DOMMatrix } {
+    const fineness = Math.ceil(camera.a - 0.01);
+    const { x, y, width, height, scale } = this.pictures.show(cursor, config, fineness);
+    const { canvas } = this.pictures;
+    const key = [cursor.type, fineness, height].join();
+    if (key !== this.picture?.key) {
+      const sprite = this.pictureRoom.take(canvas);
+      const image = canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height);
+      this.pixels.take(canvas).set(image.data);
+      this.pixels.toSprite(sprite, config.dotAlpha);
+      this.picture = { sprite, key };
+    }
+    const matrix = camera
+      .translate(cursor.x, cursor.y)
+      .rotate((180 / Math.PI) * cursor.rotation)
+      .scale(scale)
+      .translate(x, y)
+      .scale(width / canvas.width, height / canvas.height);
+    return { sprite: this.picture.sprite, matrix };
+  }
+
+  private drawPicture(
+    { sprite, matrix }: { sprite: Sprite; matrix: DOMMatrix },
+    target: Sprite,
+    { x, y }: Rect,
+  ): void {
+    const { a, b, c, d, e, f } = matrix.inverse();
+    // What counts is the middle of each pixel.
+    const startX = a * (x + 0.5) + c * (y + 0.5) + e - 0.5;
+    const startY = b * (x + 0.5) + d * (y + 0.5) + f - 0.5;
+    const places = [startX, startY, a, b, c, d].map((value) => Math.round(PLACE_PARTS * value));
+    const [from, to] = [sprite, target];
+    this.memory.routines.drawSprite(
+      ...[from.address, from.stride, from.width, from.height],
+      ...[to.address, to.stride, to.width, to.height],
+      ...(places as [number, number, number, number, number, number]),
+    );
+  }
+
+  private blur(sharp: Sprite, blur: MotionBlur): Sprite {
+    const copies = listCopies(blur);
+    const table = this.copies.take(8 * copies.length);
+    const blurred = this.blurredRoom.take(sharp);
+    const { memory, mixMoved } = this.memory.routines;
+    const numbers = copies.flatMap(({ x, y, part }) => [
+      y * sharp.stride + SPRITE_PIXEL_BYTES * x,
+      Math.min(32_767, Math.round(32_768 * part)),
+    ]);
+    new Int32Array(memory.buffer, table, numbers.length).set(numbers);
+    const way = [sharp.address, sharp.stride, blurred.address, blurred.stride] as const;
+    mixMoved(...way, sharp.width, sharp.height, table, copies.length);
+    return blurred;
+  }
+
+  private lay({ address, stride }: Sprite, { y, u, v, isHalf }: PlanarPicture): void {
+    const planes = [y.address, y.stride, u.address, v.address, u.stride] as const;
+    this.memory.routines.laySprite(address, stride, y.width, y.height, ...planes, isHalf);
   }
 }
 
-/** Room for the cursor, however it is turned, and for its rings. */
-function findReach({ cursor, click }: CursorFrame): Rect {
-  const circles = [
-    cursor && { ...cursor, radius: 1.5 * cursor.height + 24 },
-    click && {
-      ...click,
-      radius: Math.max(...click.rings.map(({ radius, strokeWidth = 0 }) => radius + strokeWidth)),
-    },
-  ].filter((circle) => circle !== null);
-  const left = Math.min(...circles.map(({ x, radius }) => x - radius));
-  const top = Math.min(...circles.map(({ y, radius }) => y - radius));
-  const right = Math.max(...circles.map(({ x, radius }) => x + radius));
-  const bottom = Math.max(...circles.map(({ y, radius }) => y + radius));
-  return { x: left, y: top, width: right - left, height: bottom - top };
+/**
+ * Copies along the way that the cursor takes, and how much of each is seen: one for every pixel, until
+ * there would be too many.
+ */
+function listCopies({ velocity, kernelSize }: MotionBlur): (Point & { part: number })[] {
+  const length = Math.max(1, Math.abs(velocity.x), Math.abs(velocity.y));
+  const step = Math.max(1, length / kernelSize);
+  const most = Math.ceil((length / step - 1) / 2 - 0.01);
+  return Array.from({ length: 2 * most + 1 }, (_, index) => {
+    const place = step * (index - most);
+    // The last ones lie over the end of the way.
+    const seen = Math.min(step, length / 2 - Math.abs(place) + step / 2);
+    return {
+      x: Math.round((place * velocity.x) / length),
+      y: Math.round((place * velocity.y) / length),
+      part: seen / length,
+    };
+  });
+}
+
+function moveCorners({ x, y, width, height }: Rect, matrix: DOMMatrix): Point[] {
+  const [right, bottom] = [x + width, y + height];
+  const corners = [
+    { x, y },
+    { x: right, y },
+    { x, y: bottom },
+    { x: right, y: bottom },
+  ];
+  return corners.map((corner) => matrix.transformPoint(corner));
+}
+
+function findReach({ x, y, rings }: NonNullable<CursorFrame['click']>): Rect {
+  const radius = Math.max(...rings.map((ring) => ring.radius + (ring.strokeWidth ?? 0)));
+  return { x: x - radius, y: y - radius, width: 2 * radius, height: 2 * radius };
 }
 
 class CanvasRings implements RingGraphics {
-  constructor(
-    private readonly context: DrawingContext,
-    private readonly opacity: number,
-  ) {}
+  constructor(private readonly context: DrawingContext) {}
 
   clear(): void {}
 
@@ -106,13 +193,13 @@ class CanvasRings implements RingGraphics {
   }
 
   fill({ color, alpha }: { color: string; alpha: number }): void {
-    this.context.globalAlpha = alpha * this.opacity;
+    this.context.globalAlpha = alpha;
     this.context.fillStyle = color;
     this.context.fill();
   }
 
   stroke({ color, alpha, width }: { color: string; alpha: number; width: number }): void {
-    this.context.globalAlpha = alpha * this.opacity;
+    this.context.globalAlpha = alpha;
     this.context.strokeStyle = color;
     this.context.lineWidth = width;
     this.context.stroke();

@@ -2,6 +2,7 @@ import type { Rect } from '../../scene/geometry';
 import type { ColorPixels } from './ColorPixels';
 import { PictureRoom } from './PictureRoom';
 import { cutPicture, type PixelMemory, type PlanarPicture, type Plane } from './PixelMemory';
+import type { Sprite } from './SpriteRoom';
 
 type Draw = (context: OffscreenCanvasRenderingContext2D) => void;
 
@@ -61,6 +62,11 @@ export class PatchBrush {
   paintMask(mask: Plane, area: Rect, draw: Draw): void {
     this.draw(area, draw);
     this.pixels.toMask(mask);
+  }
+
+  paintSprite(sprite: Sprite, area: Rect, draw: Draw): void {
+    this.draw(area, draw);
+    this.pixels.toSprite(sprite);
   }
 
   private draw(area: Rect, draw: Draw): void {

@@ -51,6 +51,39 @@ interface PixelRoutines {
       pixels: number,
     ]
   ): void;
+  readSprite(
+    ...args: [pixels: number, ...PixelSize, to: number, toStride: number, part: number]
+  ): void;
+  drawSprite(
+    ...args: [
+      from: number,
+      fromStride: number,
+      ...PixelSize,
+      to: number,
+      toStride: number,
+      ...PixelSize,
+      x: number,
+      y: number,
+      rightX: number,
+      rightY: number,
+      belowX: number,
+      belowY: number,
+    ]
+  ): void;
+  mixMoved(...args: [...PlaneWay, ...PixelSize, copies: number, count: number]): void;
+  laySprite(
+    ...args: [
+      sprite: number,
+      stride: number,
+      ...PixelSize,
+      y: number,
+      yStride: number,
+      u: number,
+      v: number,
+      colorStride: number,
+      isHalf: boolean,
+    ]
+  ): void;
   averageMoved(
     ...args: [
       ...PlaneWay,

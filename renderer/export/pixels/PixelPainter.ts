@@ -67,6 +67,8 @@ export class PixelPainter implements FramePainter {
     this.stencil = new ShapeStencil(memory, this.brush, this.frame);
     this.smear = new CameraSmear(memory, isVideo);
     this.cursor = new CursorBrush(
+      memory,
+      this.pixels,
       this.brush,
       new CursorPicture(new OffscreenCanvas(1, 1), findCursorImage),
     );

@@ -1,4 +1,4 @@
-import type { Rect } from '../../scene/geometry';
+import type { Point, Rect } from '../../scene/geometry';
 
 const fromEdges = (left: number, top: number, right: number, bottom: number): Rect => ({
   x: left,
@@ -19,6 +19,12 @@ export function intersectRects(a: Rect, b: Rect): Rect {
 
 export function growRect({ x, y, width, height }: Rect, margin: number): Rect {
   return { x: x - margin, y: y - margin, width: width + 2 * margin, height: height + 2 * margin };
+}
+
+/** The smallest one with all of these points. */
+export function boundPoints(points: readonly Point[]): Rect {
+  const [xs, ys] = [points.map(({ x }) => x), points.map(({ y }) => y)];
+  return fromEdges(Math.min(...xs), Math.min(...ys), Math.max(...xs), Math.max(...ys));
 }
 
 /** Rectangles of pixels begin and end at even ones: the colours of a video have half its size. */
