@@ -49,6 +49,7 @@ import type {
   NativeVideoExportResult,
   NativeVideoExportStartOptions,
   NativeVideoExportStartResult,
+  StoredFrames,
 } from './records/nativeExport';
 import type {
   AccessibilityPermissionReply,
@@ -288,6 +289,11 @@ export const channels = {
     [options: NativeVideoExportStartOptions],
     NativeVideoExportStartResult
   >(),
+  /** Answered when the places are free for other frames. */
+  'native-video-export-encode-stored-frames': as(
+    'nativeVideoExportEncodeStoredFrames',
+    request<[sessionId: string, frames: StoredFrames], IpcResult>(),
+  ),
   'native-video-export-finish': request<
     [sessionId: string, audio?: AudioMuxOptions],
     NativeVideoExportResult

@@ -3,6 +3,7 @@
  * `shell/real` drives the system's Chromium, X11 and desktop services; `shell/fake` plays a
  * chosen platform in tests. Both answer this one interface.
  */
+import type { FileHandle } from 'node:fs/promises';
 
 export type Platform = 'linux' | 'darwin' | 'win32';
 export type Environment = Readonly<Record<string, string | undefined>>;
@@ -106,6 +107,11 @@ export interface ShellApp {
   appendSwitch(name: string, value?: string): void;
   /** The loopback server that `pageOrigin` leads to; call it before the first page is loaded. */
   setPageServer(baseUrl: string): void;
+  /**
+   * A file that a page keeps in its private file system, found by what it begins with: much data goes
+   * this way far faster than through a channel. Null where it can't be had.
+   */
+  openPageFile(beginning: string): Promise<FileHandle | null>;
   getGpuFeatureStatus(): Promise<Record<string, string>>;
   getGpuInfo(): Promise<unknown>;
   /** Keeps the display awake until the returned function is called. */

@@ -55,9 +55,9 @@ function readBrightness(video: string): number[] {
 }
 
 test.each([
-  ['frame by frame', 'frames', 'webcodecs', {}],
-  ['as a whole', 'whole', 'ffmpeg', { USE_NATIVE: '1' }],
-])('an edit with cuts, speeds and an added sound is exported %s', async (_, name, by, more) => {
+  ['frame by frame', 'frames', {}],
+  ['as a whole', 'whole', { USE_NATIVE: '1' }],
+])('an edit with cuts, speeds and an added sound is exported %s', async (_, name, more) => {
   const edit: Partial<EditorState> = {
     // The recording's first second, and its last two in one.
     clipRegions: [
@@ -79,7 +79,7 @@ test.each([
   const { exitCode, report, output, left } = await exportEdit(name, edit, more);
   expect(report).toMatchObject({
     ...{ success: true, phase: 'saved', outputPath: output },
-    metrics: { encodeBackend: by },
+    metrics: { encodeBackend: 'ffmpeg' },
   });
   expect([exitCode, left]).toEqual([0, []]);
 
@@ -94,6 +94,15 @@ test.each([
   expect(sound.between(0.05, 0.45).tone).toBeCloseTo(300, -1);
   expect(sound.between(0.55, 0.95).tone).toBeGreaterThan(1900);
   expect(sound.between(1.55, 1.95).tone).toBeCloseTo(800, -1);
+});
+
+test('parts that are drawn at the same time follow each other in the video', async () => {
+  const { report, output, left } = await exportEdit('long', {});
+  expect([report.success, left]).toEqual([true, []]);
+  const shown = readBrightness(output).map((value) => (value - 40) / 30);
+  expect(shown.map(Math.round)).toEqual(
+    Array.from({ length: 180 }, (_, index) => Math.floor(index / 30)),
+  );
 });
 
 test('a recording that breaks off ends the export with the reason, and the old video stays', async () => {

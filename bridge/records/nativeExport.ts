@@ -10,11 +10,30 @@ export interface NativeVideoExportStartOptions {
   /** Not for a stream that stays as it is. */
   bitrate?: number;
   encodingMode?: EncodingMode;
-  /**
-   * A finished stream, one with far more bits than the video shall have, or raw frames when left out.
-   */
-  inputMode?: 'h264-stream' | 'h264-master' | 'rawvideo';
+  /** A finished stream, `StoredFrames`, or raw frames that are sent when left out. */
+  inputMode?: 'h264-stream' | 'stored-frames' | 'rawvideo';
+  /** Only for `StoredFrames`: how many parts of the video are encoded at the same time. */
+  partsAtOnce?: number;
+  /** Only for `StoredFrames`: what a file begins with that shows whether they can be read. */
+  trialFile?: string;
 }
+
+/**
+ * Frames for x264 that a page has written into a file of its own, since sending them would take far
+ * longer. Each is as long as the others: the brightness of all pixels, then the two colours at half the
+ * size.
+ */
+export interface StoredFrames {
+  /** From 0 on; the parts follow each other in the video and can be encoded at the same time. */
+  part: number;
+  isPartDone: boolean;
+  /** What the file begins with. Its first frame lies `STORED_FRAMES_START` after that. */
+  file: string;
+  /** Where in the file the frames lie, counted in frames. */
+  places: number[];
+}
+
+export const STORED_FRAMES_START = 4096;
 
 export type NativeVideoExportStartResult = IpcResult<{ sessionId: string; encoderName: string }>;
 

@@ -31,25 +31,35 @@ const libx264PresetArgs: Record<EncodingMode, string[]> = {
   quality: ['-preset', 'slow'],
 };
 
+/** What x264 makes of a page's frames: the less work, the more bits for the same picture. */
+const partArgs: Record<EncodingMode, string[]> = {
+  fast: ['-preset', 'superfast', '-crf', '26'],
+  balanced: ['-preset', 'superfast', '-crf', '24'],
+  quality: ['-preset', 'faster', '-crf', '20'],
+};
+
 /**
- * x264 keeps text far sharper than the encoders of browsers do with the same bits. It takes what the
- * picture needs; the bit rate only ends what a long zoom would take beyond that. More threads take
- * more memory, and the page still needs some.
+ * A part of a video that other parts follow. x264 keeps text far sharper than the encoders of browsers
+ * do with the same bits. It takes what the picture needs; the bit rate only ends what a long zoom would
+ * take beyond that. More threads take more memory, and the page still needs some.
  */
-export function buildMasterEncodeArgs(
-  { frameRate, bitrate }: Pick<RawVideoOptions, 'frameRate' | 'bitrate'>,
-  outputPath: string,
+export function buildPartEncodeArgs(
+  { width, height, frameRate, bitrate, encodingMode }: RawVideoOptions,
+  threads: number,
 ): string[] {
   return [
-    ...['-threads', '2', ...readStream(frameRate)],
-    ...['-c:v', 'libx264', '-preset', 'faster', '-crf', '20', '-threads', '6'],
+    ...[...quietly, '-f', 'rawvideo', '-pix_fmt', 'yuv420p', '-s:v', `${width}x${height}`],
+    ...['-framerate', String(frameRate), ...bt709Args, '-i', 'pipe:0', '-an', '-c:v', 'libx264'],
+    // Pictures that point to later ones cost a third more time and hardly save bits on screens.
+    ...[...(partArgs[encodingMode] ?? partArgs.balanced), '-bf', '0', '-threads', `${threads}`],
     ...['-maxrate', `${Math.round(bitrate)}`, '-bufsize', `${Math.round(2 * bitrate)}`],
-    ...['-g', String(Math.max(1, Math.round(frameRate * 5))), '-pix_fmt', 'yuv420p'],
-    ...[...bt709Args, '-movflags', '+faststart', outputPath],
+    ...['-g', String(Math.max(1, Math.round(frameRate * 5))), ...bt709Args, '-f', 'h264', 'pipe:1'],
   ];
 }
 
-export type RawVideoOptions = Omit<Required<NativeVideoExportStartOptions>, 'inputMode'>;
+export type RawVideoOptions = Required<
+  Pick<NativeVideoExportStartOptions, 'width' | 'height' | 'frameRate' | 'bitrate' | 'encodingMode'>
+>;
 
 /** The frames come bottom row first, in the full range of a screen; the video is BT.709. */
 export function buildRawVideoEncodeArgs(

@@ -1,16 +1,18 @@
 import { randomUUID } from 'node:crypto';
 import { rm } from 'node:fs/promises';
+import { availableParallelism } from 'node:os';
 import { dirname, join } from 'node:path';
 import type {
   AudioMuxMetrics,
   AudioMuxOptions,
   EncodingMode,
   NativeVideoExportStartOptions,
+  StoredFrames,
 } from '../../bridge/records/nativeExport';
 import type { MainContext } from '../app/context';
 import {
   buildH264StreamCopyArgs,
-  buildMasterEncodeArgs,
+  buildPartEncodeArgs,
   buildRawVideoEncodeArgs,
 } from './encoderArgs';
 import { cancelRun, type FfmpegRun } from './ffmpegProcess';
@@ -19,9 +21,12 @@ import { createExportFolder, type ManagedExportTemps } from './managedExportTemp
 import type { MuxExportAudio } from './muxExportAudio';
 import { createNativeEncoderSelection, listFfmpegEncoders } from './selectNativeEncoder';
 import { type Encoder, startEncoder } from './startEncoder';
+import { VideoParts } from './VideoParts';
 
 interface NativeExportSession {
   encoder: Encoder;
+  /** Null where the encoder gets what the page sends. */
+  parts: VideoParts | null;
   encoderName: string;
   outputPath: string;
   /** Null for an encoded stream, which comes in pieces of any size. */
@@ -47,6 +52,7 @@ export interface NativeExportSessions {
   ): Promise<{ sessionId: string; encoderName: string }>;
   /** Settles once FFmpeg has taken all of it. */
   writeFrames(sessionId: string, frames: readonly Uint8Array[]): Promise<void>;
+  encodeStoredFrames(sessionId: string, frames: StoredFrames): Promise<void>;
   /** Leaves a managed temporary file with the sound in it, or nothing at all. */
   finishNativeVideoExportSession(
     sessionId: string,
@@ -70,11 +76,19 @@ function checkStartOptions(options: NativeVideoExportStartOptions) {
   if (!isPositive(frameRate) || !Number.isFinite(bitrate)) {
     throw new Error('Native export requires a usable frame rate and bit rate');
   }
-  const { inputMode = 'rawvideo' } = options;
-  if (inputMode === 'h264-master' && bitrate <= 0) {
+  const { inputMode = 'rawvideo', partsAtOnce = 1 } = options;
+  if (inputMode === 'stored-frames' && !(bitrate > 0 && isPositive(partsAtOnce))) {
     throw new Error('Native export requires a usable bit rate');
   }
-  return { width, height, frameRate, bitrate, encodingMode, inputMode };
+  return { width, height, frameRate, bitrate, encodingMode, inputMode, partsAtOnce };
+}
+
+const isNumber = (value: unknown) => Number.isSafeInteger(value) && Number(value) >= 0;
+
+function checkStoredFrames({ part, file, places }: StoredFrames) {
+  const isUnderstood =
+    isNumber(part) && typeof file === 'string' && Array.isArray(places) && places.every(isNumber);
+  if (!isUnderstood) throw new Error('Native export doesn’t understand where the frames are');
 }
 
 export function createNativeExportSessions(
@@ -106,9 +120,32 @@ export function createNativeExportSessions(
   const removeFiles = ({ outputPath }: Pick<NativeExportSession, 'outputPath'>) =>
     rm(dirname(outputPath), { recursive: true, force: true }).catch(() => undefined);
 
+  /** For frames that the page keeps in files of its own. */
+  function createParts(
+    ffmpegPath: string,
+    video: Omit<ReturnType<typeof checkStartOptions>, 'inputMode'>,
+    write: Encoder['write'],
+  ): VideoParts {
+    const threads = Math.max(2, Math.floor(availableParallelism() / (video.partsAtOnce + 1)));
+    const args = buildPartEncodeArgs(video, threads);
+    return new VideoParts({
+      frameBytes: 1.5 * video.width * video.height,
+      startEncoder: () => startEncoder(ffmpegPath, args, { hasOutput: true }),
+      openFile: shell.app.openPageFile,
+      write,
+    });
+  }
+
+  async function checkTrialFile(beginning = ''): Promise<void> {
+    const file = beginning ? await shell.app.openPageFile(beginning) : null;
+    if (!file) throw new Error('The files of pages can’t be read');
+    await file.close();
+  }
+
   async function finish(session: NativeExportSession, audio?: AudioMuxOptions) {
-    const { encoder, encoderName, outputPath, run } = session;
+    const { encoder, parts, encoderName, outputPath, run } = session;
     await session.writeSequence;
+    await parts?.finish();
     await encoder.finish();
     if (run.terminating) throw cancelled();
     const muxed = await muxExportAudio(outputPath, audio, { run });
@@ -119,6 +156,7 @@ export function createNativeExportSessions(
 
   async function cancel(sessionId: string, session: NativeExportSession) {
     cancelRun(session.run);
+    await session.parts?.kill();
     await session.encoder.kill();
     await session.writeSequence;
     await session.finishing?.catch(() => undefined);
@@ -135,21 +173,22 @@ export function createNativeExportSessions(
   return {
     async startNativeVideoExportSession(options) {
       const { inputMode, ...video } = checkStartOptions(options);
+      if (inputMode === 'stored-frames') await checkTrialFile(options.trialFile);
       const ffmpegPath = await resolveFfmpegPath();
       const encoderName = await chooseEncoder(ffmpegPath, inputMode, video.encodingMode);
       const sessionId = `quillary-export-${randomUUID()}`;
       const outputPath = join(await createExportFolder(directories.temp), `${sessionId}.mp4`);
-      const args = {
-        'h264-stream': () => buildH264StreamCopyArgs(video.frameRate, outputPath),
-        'h264-master': () => buildMasterEncodeArgs(video, outputPath),
-        rawvideo: () => buildRawVideoEncodeArgs(encoderName, video, outputPath),
-      }[inputMode]();
+      const args =
+        inputMode === 'rawvideo'
+          ? buildRawVideoEncodeArgs(encoderName, video, outputPath)
+          : buildH264StreamCopyArgs(video.frameRate, outputPath);
       const encoder = await startEncoder(ffmpegPath, args).catch(async (error) => {
         await removeFiles({ outputPath });
         throw error;
       });
       sessions.set(sessionId, {
         encoder,
+        parts: inputMode === 'stored-frames' ? createParts(ffmpegPath, video, encoder.write) : null,
         encoderName,
         outputPath,
         frameBytes: inputMode === 'rawvideo' ? video.width * video.height * 4 : null,
@@ -183,6 +222,15 @@ export function createNativeExportSessions(
       });
     },
 
+    async encodeStoredFrames(sessionId, frames) {
+      const { parts, run } = findSession(sessionId);
+      checkStoredFrames(frames);
+      if (!parts) throw new Error('Native export expects its frames to be sent');
+      await parts.encode(frames).catch((error) => {
+        throw run.terminating ? cancelled() : error;
+      });
+    },
+
     async finishNativeVideoExportSession(sessionId, audio) {
       const session = findSession(sessionId);
       if (session.finishing || session.run.terminating) throw cancelled();
@@ -191,6 +239,7 @@ export function createNativeExportSessions(
       try {
         return await finishing;
       } catch (error) {
+        await session.parts?.kill();
         await session.encoder.kill();
         await removeFiles(session);
         throw session.run.terminating ? cancelled() : error;

@@ -3,9 +3,10 @@ import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSy
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import type {
-  AudioMuxOptions,
-  NativeVideoExportStartOptions,
+import {
+  type AudioMuxOptions,
+  type NativeVideoExportStartOptions,
+  STORED_FRAMES_START,
 } from '../../bridge/records/nativeExport';
 import { createTestContext } from '../app/testContext';
 import { probeVideoStreamStats } from './probeVideo';
@@ -321,26 +322,82 @@ test.each<[string, AudioMuxOptions, string]>([
   expect(leftovers()).toHaveLength(2);
 });
 
-test('a stream of many bits becomes a film of few, in the colours of videos', async () => {
-  const { open, write, finish } = await start();
-  const sessionId = await open({ ...film, inputMode: 'h264-master', bitrate: 200_000 });
-  write(sessionId, stream);
+const pageFile = 'what the page’s file begins with';
+const storedFilm: NativeVideoExportStartOptions = {
+  ...{ width: 64, height: 48, frameRate: 30, bitrate: 1_000_000 },
+  inputMode: 'stored-frames',
+  partsAtOnce: 2,
+  trialFile: pageFile,
+};
+
+/** A file of a page with frames that become brighter. */
+function storeFrames(count: number, path = join(folder, 'frames')): string {
+  const bytes = 1.5 * 64 * 48;
+  const data = Buffer.alloc(STORED_FRAMES_START + count * bytes, 128);
+  data.write(pageFile);
+  for (let place = 0; place < count; place++) {
+    const start = STORED_FRAMES_START + place * bytes;
+    data.fill(40 + 10 * place, start, start + 64 * 48);
+  }
+  writeFileSync(path, data);
+  return path;
+}
+
+test('parts of a film that a page stores are encoded in any order, in the colours of videos', async () => {
+  const { page, shell, open, finish } = await start();
+  shell.app.pageFiles.set(pageFile, storeFrames(8));
+  const sessionId = await open(storedFilm);
+  const encode = (part: number, places: number[], isPartDone = true) =>
+    page.request('native-video-export-encode-stored-frames', sessionId, {
+      ...{ part, places, isPartDone, file: pageFile },
+    });
+  const replies = await Promise.all([
+    encode(1, [4, 5], false),
+    encode(2, [7]),
+    encode(1, [6]),
+    encode(0, [0, 1, 2, 3]),
+  ]);
+  expect(replies).toEqual(Array(4).fill({ success: true }));
   const { tempPath, encoderName } = await finish(sessionId);
   expect(encoderName).toBe('libx264');
-  expect(await probeVideoStreamStats('ffprobe', tempPath!)).toMatchObject({ frameCount: 120 });
+  const read = (program: string, ...args: string[]) =>
+    execFileSync(program, ['-v', 'error', ...args]);
+  const pixels = read(
+    ...(['ffmpeg', '-i', tempPath!, '-vf', 'scale=1:1', '-pix_fmt', 'gray'] as const),
+    ...['-f', 'rawvideo', '-'],
+  );
+  const toPlace = (gray: number) => Math.round(((gray * 219) / 255 + 16 - 40) / 10);
+  expect([...pixels].map(toPlace)).toEqual([0, 1, 2, 3, 4, 5, 6, 7]);
   const entries = 'stream=color_range,color_space,color_transfer,color_primaries';
-  const show = ['-v', 'error', '-show_entries', entries, '-of', 'csv=p=0'];
-  const colors = execFileSync('ffprobe', [...show, tempPath!], { encoding: 'utf8' });
-  expect(colors.trim()).toBe('tv,bt709,bt709,bt709');
-  expect(readFileSync(tempPath!).length).toBeLessThan((1.3 * 4 * 200_000) / 8);
+  const colors = read('ffprobe', '-show_entries', entries, '-of', 'csv=p=0', tempPath!);
+  expect(`${colors}`.trim()).toBe('tv,bt709,bt709,bt709');
 });
 
-test('a page learns that this FFmpeg lacks x264, and goes another way', async () => {
+test('an encoder that ends too early ends the film with its reason', async () => {
+  const findable = createFindableFfmpeg();
+  const { page, shell, open, finish, leftovers } = await start(() => findable.path);
+  shell.app.pageFiles.set(pageFile, storeFrames(1));
+  const sessionId = await open(storedFilm);
+  const frames = { part: 0, places: [0], isPartDone: false, file: pageFile };
+  const encode = () => page.request('native-video-export-encode-stored-frames', sessionId, frames);
+  expect(await encode()).toEqual({ success: true });
+  findable.kill();
+  const reply = await finish(sessionId);
+  expect(reply).toMatchObject({ success: false, error: expect.stringContaining('SIGKILL') });
+  expect(leftovers()).toEqual([]);
+});
+
+test('a page learns that it has to encode by itself', async () => {
   const path = join(folder, 'ffmpeg-without-x264');
   writeFileSync(path, '#!/bin/sh\necho " V....D mpeg4  MPEG-4"\n', { mode: 0o755 });
-  const { page, leftovers } = await start(() => path);
-  const options = { ...film, inputMode: 'h264-master', bitrate: 200_000 } as const;
-  expect(await page.request('native-video-export-start', options)).toEqual({
+  const { page, shell, leftovers } = await start(() => path);
+  const ask = () => page.request('native-video-export-start', storedFilm);
+  expect(await ask()).toEqual({
+    success: false,
+    error: 'Error: The files of pages can’t be read',
+  });
+  shell.app.pageFiles.set(pageFile, storeFrames(0));
+  expect(await ask()).toEqual({
     success: false,
     error: 'Error: This FFmpeg was built without x264',
   });

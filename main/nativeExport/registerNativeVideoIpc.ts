@@ -68,6 +68,13 @@ export function registerNativeVideoIpc(
     void writeFrames(sender, request, [request.frameData]);
   });
 
+  ipc.handle('native-video-export-encode-stored-frames', (_, sessionId, frames) =>
+    answer(async () => {
+      await sessions.encodeStoredFrames(sessionId, frames);
+      return {};
+    }),
+  );
+
   ipc.handle('native-video-export-finish', (_, sessionId, audio) =>
     answer(() => sessions.finishNativeVideoExportSession(sessionId, audio)).finally(() => {
       belongings.remove(sessionId);

@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
+import { PassThrough, type Readable } from 'node:stream';
 import { describeFfmpegFailure } from './ffmpegProcess';
 
 /** FFmpeg at work on video that it is handed piece by piece. */
@@ -10,6 +11,8 @@ export interface Encoder {
   finish(): Promise<void>;
   /** Settles once FFmpeg is gone. */
   kill(): Promise<void>;
+  /** What it writes on its standard output, however long that waits to be read; null unless asked for. */
+  output: Readable | null;
 }
 
 const stalledAfterMs = 15_000;
@@ -20,9 +23,12 @@ const keptComplaints = 16_384;
 export async function startEncoder(
   ffmpegPath: string,
   args: readonly string[],
-  { timeLimitMs = stalledAfterMs } = {},
+  { timeLimitMs = stalledAfterMs, hasOutput = false } = {},
 ): Promise<Encoder> {
-  const child = spawn(ffmpegPath, args, { stdio: ['pipe', 'ignore', 'pipe'] });
+  const child = spawn(ffmpegPath, args, { stdio: ['pipe', 'pipe', 'pipe'] });
+  const output = hasOutput ? new PassThrough({ highWaterMark: Number.MAX_SAFE_INTEGER }) : null;
+  if (output) child.stdout.pipe(output);
+  else child.stdout.resume();
   let stderr = '';
   child.stderr.setEncoding('utf8').on('data', (text: string) => {
     if (stderr.length < keptComplaints) stderr += text;
@@ -61,6 +67,7 @@ export async function startEncoder(
   }
 
   return {
+    output,
     async write(data) {
       if (failure) throw failure;
       try {

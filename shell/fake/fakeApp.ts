@@ -1,3 +1,4 @@
+import { open } from 'node:fs/promises';
 import { join } from 'node:path';
 import { Emitter } from '../emitter';
 import type { FolderName, ShellApp, ShellAppEvents } from '../index';
@@ -41,6 +42,13 @@ export class FakeApp extends Emitter<ShellAppEvents> implements ShellApp {
   whenReady = () => this.#ready;
   isReady = () => this.#isReady;
   hasBrowser = true;
+
+  /** Paths, by what the files begin with. */
+  readonly pageFiles = new Map<string, string>();
+  openPageFile = async (beginning: string) => {
+    const path = this.pageFiles.get(beginning);
+    return path === undefined ? null : open(path);
+  };
 
   startAgain = async () => {
     this.hasBrowser = true;

@@ -7,6 +7,7 @@ import { createCaptureFilter } from './capture/captureFilter';
 import { createCapture } from './capture/createCapture';
 import type { Browser } from './chromium/browser';
 import { hasLittleSharedMemory } from './chromium/findBrowser';
+import { openPageFile } from './chromium/openPageFile';
 import { startBrowser } from './chromium/startBrowser';
 import { imagineDesktop, openDesktop } from './desktop';
 import { createMenu } from './menu';
@@ -131,6 +132,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
         x11?.close();
       },
       setPageServer: (baseUrl) => pageServer.setTarget(baseUrl),
+      openPageFile: (beginning) => openPageFile(browser!.profileFolder, beginning),
       async getGpuInfo() {
         const { gpu } = await browser!.protocol.browser.send<{
           gpu: { featureStatus?: Record<string, string> };

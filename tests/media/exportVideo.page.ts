@@ -91,7 +91,8 @@ class FakeMainProcess {
         this.files.delete(path);
         return { success: true };
       },
-      nativeVideoExportStart: async () => {
+      nativeVideoExportStart: async ({ inputMode }) => {
+        if (inputMode === 'stored-frames') return { success: false, error: 'There is no x264' };
         this.calls.push('start');
         return { success: true, sessionId: 'session', encoderName: 'copy' };
       },

@@ -52,15 +52,14 @@ const cuts = { film: deriveFilm({ trimRegions: [{ id: 'trim-1', startMs: 1000, e
 const frames = [...range(0, 30), ...range(60, 90)];
 
 test.each([
-  ['the browser', false, 'balanced', 'export.mp4', 'webcodecs'],
-  ['x264 in the main process', false, 'quality', 'master.h264', 'webcodecs'],
-  ['FFmpeg in the main process', true, 'balanced', 'export.h264', 'ffmpeg'],
+  ['the browser', false, 'export.mp4', 'webcodecs'],
+  ['FFmpeg in the main process', true, 'export.h264', 'ffmpeg'],
 ] as const)('a cut recording is written by %s, frame by frame', async (...written) => {
-  const [, hasHardwareEncoder, encodingMode, name, by] = written;
+  const [, hasHardwareEncoder, name, by] = written;
   const { video, files, muxOptions, metrics, progress, ...done } = await browser.call.exportVideo({
     videoUrl: recording,
     hasHardwareEncoder,
-    config: { ...cuts, encodingMode },
+    config: cuts,
   });
   expect(done.error).toBeNull();
   expectFrames(await readBrightness(video!, name), frames);

@@ -4,14 +4,12 @@ import { ExportMuxer } from './ExportMuxer';
 import { buildH264EncoderCandidates } from './encoderSupport';
 import { getEncodingTuning } from './encodingTuning';
 import { FrameEncoder } from './FrameEncoder';
-import { type Master, openMaster } from './openMaster';
 import type {
   EncoderSettings,
   FinishedVideo,
   RouteRequest,
-  SharedEncoding,
+  SharedEncoder,
   VideoRoute,
-  VideoWriter,
 } from './videoRoute';
 
 interface ChosenEncoder extends EncoderPath {
@@ -70,41 +68,37 @@ export class BrowserRoute implements VideoRoute {
   readonly encoderName: string;
   /** Without a graphics card another route may be faster. */
   readonly isSoftware: boolean;
-  readonly sharedEncoding?: SharedEncoding;
+  readonly sharedEncoding?: SharedEncoder;
   private readonly settings: EncoderSettings;
   /** Made for the first frame, because others may encode instead. */
   private encoder: FrameEncoder | null = null;
   private failure: Error | null = null;
-  private writer: VideoWriter | null;
+  private writer: ExportMuxer | null = null;
   /** Settles when every encoded frame so far is written. */
   private writing: Promise<void> = Promise.resolve();
   private framesToWrite = 0;
 
   private constructor(
     private readonly request: RouteRequest,
-    { codec, hardwareAcceleration, latencyMode, ...chosen }: ChosenEncoder & Partial<Master>,
+    { codec, hardwareAcceleration, latencyMode, config: encoderConfig }: ChosenEncoder,
   ) {
     const { config, limits } = request;
-    this.writer = chosen.writer ?? null;
-    this.encoderName =
-      chosen.writer?.encoderName ?? `${codec}/${hardwareAcceleration}/${latencyMode}`;
+    this.encoderName = `${codec}/${hardwareAcceleration}/${latencyMode}`;
     this.isSoftware = hardwareAcceleration === 'prefer-software';
     const { keyFrameSeconds } = getEncodingTuning(config.encodingMode);
     this.settings = {
-      config: chosen.config,
+      config: encoderConfig,
       maxQueue: limits.maxEncodeQueue,
       keyFrameInterval: Math.max(1, Math.round(config.frameRate * keyFrameSeconds)),
     };
     if (this.isSoftware) {
-      const write: SharedEncoding['write'] = (...packet) => this.write(...packet);
+      const write: SharedEncoder['write'] = (...packet) => this.write(...packet);
       this.sharedEncoding = { settings: this.settings, write };
     }
   }
 
   static async open(request: RouteRequest): Promise<BrowserRoute> {
-    const chosen = await chooseEncoder(request);
-    const master = await openMaster(request, chosen.config);
-    return new BrowserRoute(request, { ...chosen, ...master });
+    return new BrowserRoute(request, await chooseEncoder(request));
   }
 
   get waits() {
@@ -112,7 +106,8 @@ export class BrowserRoute implements VideoRoute {
   }
 
   async start(frameCount: number): Promise<void> {
-    this.writer ??= new ExportMuxer({ frameRate: this.request.config.frameRate, frameCount });
+    const { frameRate } = this.request.config;
+    this.writer = new ExportMuxer({ frameRate, frameCount });
     await this.writer.initialize();
   }
 

@@ -1,5 +1,8 @@
 import { findBridge } from '../../../bridge/page';
-import type { NativeVideoExportStartOptions } from '../../../bridge/records/nativeExport';
+import type {
+  NativeVideoExportStartOptions,
+  StoredFrames,
+} from '../../../bridge/records/nativeExport';
 import type { FinishedVideo, VideoWriter } from './videoRoute';
 
 /** A message to the main process holds this much at most, and a bit more when the last frame is big. */
@@ -29,7 +32,7 @@ export class SessionWriter implements VideoWriter {
   /** Fails with the reason why this machine can't. */
   static async open(
     options: NativeVideoExportStartOptions,
-    maxWritesInFlight: number,
+    maxWritesInFlight = 1,
   ): Promise<SessionWriter> {
     const { nativeVideoExportStart } = findBridge();
     if (!nativeVideoExportStart) throw new Error('Vazeza export is not available in this build.');
@@ -51,6 +54,13 @@ export class SessionWriter implements VideoWriter {
       this.sendBatch();
     }
     await this.waitForWrites(this.maxWritesInFlight - 1);
+  }
+
+  /** Settles when other frames may take their places. */
+  async encodeStored(frames: StoredFrames): Promise<void> {
+    const reply = await findBridge().nativeVideoExportEncodeStoredFrames?.(this.sessionId, frames);
+    if (!reply?.success)
+      throw new Error(reply?.error || 'Failed to encode the frames of the video');
   }
 
   async finalize(): Promise<FinishedVideo> {

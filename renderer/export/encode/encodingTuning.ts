@@ -5,14 +5,12 @@ interface EncodingTuning {
   /** In the order in which they are tried. */
   latencyModes: readonly LatencyMode[];
   keyFrameSeconds: number;
-  /** Without a graphics card x264 makes the video, which takes longer and is sharper. */
-  usesX264?: true;
 }
 
 const ENCODING_MODE_TUNING: Readonly<Record<ExportEncodingMode, EncodingTuning>> = {
   fast: { latencyModes: ['realtime', 'quality'], keyFrameSeconds: 4 },
   balanced: { latencyModes: ['realtime', 'quality'], keyFrameSeconds: 3 },
-  quality: { latencyModes: ['quality', 'realtime'], keyFrameSeconds: 2.5, usesX264: true },
+  quality: { latencyModes: ['quality', 'realtime'], keyFrameSeconds: 2.5 },
 };
 
 export function getEncodingTuning(encodingMode: ExportEncodingMode = 'balanced'): EncodingTuning {

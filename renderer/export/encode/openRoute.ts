@@ -5,12 +5,15 @@ import type { VideoEncoderClass } from './FrameEncoder';
 import { NativeSessionRoute } from './NativeSessionRoute';
 import type { RuntimePlatform } from './runtimePlatform';
 import type { RouteRequest, VideoRoute } from './videoRoute';
+import { X264Route } from './X264Route';
 
 export interface RouteEnvironment {
   Encoder: VideoEncoderClass;
   platform: RuntimePlatform;
   /** The machine's logical processors. */
   hardwareConcurrency?: number;
+  /** How many threads may draw at the same time where no graphics card does; one when left out. */
+  laneCount?: number;
 }
 
 export interface OpenedRoute {
@@ -41,14 +44,15 @@ export function isNativeForced({
   return backendPreference === 'vazeza' || experimentalNvidiaCudaExport === true;
 }
 
-/** Which way is tried first. */
-function chooseOrder(
-  config: VideoExportConfig,
-  platform: RuntimePlatform,
-): 'native first' | 'browser first' | 'browser only' {
-  if (isNativeForced(config)) return 'native first';
-  if (config.backendPreference === 'webcodecs') return 'browser only';
-  return platform === 'darwin' || platform === 'win32' ? 'native first' : 'browser first';
+type Way = 'native' | 'browser’s card' | 'x264';
+
+/** In the order in which they are tried. What browsers do with the processor comes last. */
+function chooseWays(config: VideoExportConfig, platform: RuntimePlatform): Way[] {
+  if (isNativeForced(config)) return ['native', 'browser’s card', 'x264'];
+  if (config.backendPreference === 'webcodecs') return ['browser’s card', 'x264'];
+  return platform === 'darwin' || platform === 'win32'
+    ? ['native', 'browser’s card', 'x264']
+    : ['browser’s card', 'native', 'x264'];
 }
 
 /** A way that can't start hands over to the next one. */
@@ -61,36 +65,42 @@ export async function openRoute(
     ffmpeg: chooseLimits(config, 'ffmpeg', environment),
     webcodecs: chooseLimits(config, 'webcodecs', environment),
   };
-
   const request = (limits: BackpressureProfile): RouteRequest => ({
     config,
     limits,
     Encoder: environment.Encoder,
+    partsAtOnce: environment.laneCount ?? 1,
   });
-  const openBrowser = () => BrowserRoute.open(request(tunings.webcodecs));
-  const openNative = async () => {
-    try {
-      return await NativeSessionRoute.open(request(tunings.ffmpeg));
-    } catch (error) {
-      onNativeFailure(error instanceof Error ? error.message : String(error));
-      return null;
-    }
+  let browser: Promise<BrowserRoute> | undefined;
+  const openBrowser = () => {
+    browser ??= BrowserRoute.open(request(tunings.webcodecs));
+    return browser;
   };
-  const opened = (route: VideoRoute): OpenedRoute => ({
-    route,
-    tuning: tunings[route.encodeBackend],
-  });
-
-  const order = chooseOrder(config, environment.platform);
-  if (order === 'browser only') return opened(await openBrowser());
-  if (order === 'native first') return opened((await openNative()) ?? (await openBrowser()));
-  const browser = await openBrowser().catch((error: Error) => error);
-  if (!(browser instanceof Error) && !browser.isSoftware) return opened(browser);
-  const native = await openNative();
-  if (browser instanceof Error) {
-    if (native) return opened(native);
-    throw browser;
+  const open: Record<Way, () => Promise<VideoRoute | null>> = {
+    async native() {
+      try {
+        return await NativeSessionRoute.open(request(tunings.ffmpeg));
+      } catch (error) {
+        onNativeFailure(error instanceof Error ? error.message : String(error));
+        return null;
+      }
+    },
+    async 'browser’s card'() {
+      const route = await openBrowser().catch(() => null);
+      return route?.isSoftware ? null : route;
+    },
+    async x264() {
+      try {
+        return await X264Route.open(request(tunings.ffmpeg));
+      } catch (error) {
+        console.warn('The browser’s own encoder makes the video:', error);
+        return null;
+      }
+    },
+  };
+  for (const way of chooseWays(config, environment.platform)) {
+    const route = await open[way]();
+    if (route) return { route, tuning: tunings[route.encodeBackend] };
   }
-  if (native) browser.close();
-  return opened(native ?? browser);
+  return { route: await openBrowser(), tuning: tunings.webcodecs };
 }

@@ -25,11 +25,16 @@ export interface EncoderSettings {
   keyFrameInterval: number;
 }
 
-/** How other threads encode for a route. */
-export interface SharedEncoding {
+/** Other threads encode for a route. */
+export interface SharedEncoder {
   settings: EncoderSettings;
   /** In the order of their times. Settles when there is room for more. */
   write(chunk: EncodedVideoChunk, metadata?: EncodedVideoChunkMetadata): Promise<void>;
+}
+
+/** Other threads send what they draw; see `FrameSender`. */
+export interface SharedFrames {
+  connect(onFrames: (count: number) => void): MessagePort;
 }
 
 /** A way for drawn frames to become a video file. */
@@ -39,7 +44,7 @@ export interface VideoRoute {
   readonly waits?: EncoderWaits;
   readonly peakWritesInFlight?: number;
   /** Instead of `encode`; missing where only this route itself can. */
-  readonly sharedEncoding?: SharedEncoding;
+  readonly sharedEncoding?: SharedEncoder | SharedFrames;
   /** Called once, before the first frame. */
   start(frameCount: number): Promise<void>;
   /** Closes the frame, and settles when there is room for the next one. */
@@ -55,4 +60,6 @@ export interface RouteRequest {
   config: VideoExportConfig;
   limits: Required<QueueLimits>;
   Encoder: VideoEncoderClass;
+  /** How many threads will encode at the same time. */
+  partsAtOnce: number;
 }

@@ -4,13 +4,13 @@ import { countFilmFrames } from '../../mediaTiming/filmFrames';
 import type { CursorImage } from '../../scene/cursor/CursorPicture';
 import { type CursorAsset, getCursorAsset } from '../../scene/cursor/cursorAssets';
 import type { StreamingDecoder } from '../../scene/media/StreamingDecoder';
-import type { SharedEncoding } from '../encode/videoRoute';
+import type { SharedEncoder, SharedFrames } from '../encode/videoRoute';
 import { ExportScene } from '../picture/ExportScene';
 import { toFrameTimes } from '../picture/frameContent';
 import { SceneScript } from '../picture/SceneScript';
 import type { ExportRendererConfig } from '../types';
 import { LaneWorker } from './LaneWorker';
-import type { LaneFrame, LaneSetup } from './laneMessages';
+import type { LaneEncoderSetup, LaneFrame, LaneSetup, Stretch } from './laneMessages';
 import { PacketQueue } from './PacketQueue';
 import { packPictures } from './packPictures';
 import { chooseStretchLength, isStretchOver } from './stretchLength';
@@ -20,7 +20,7 @@ export interface LanesRequest {
   film: Film;
   frameRate: number;
   decoder: StreamingDecoder;
-  encoding: SharedEncoding;
+  encoding: SharedEncoder | SharedFrames;
 }
 
 /**
@@ -28,7 +28,9 @@ export interface LanesRequest {
  * encodes. The page says what every frame shows, because that depends on the frames before.
  */
 export class ExportLanes {
-  private readonly packets: PacketQueue;
+  /** Null where the lanes only send what they draw. */
+  private readonly packets: PacketQueue | null;
+  private frameCount = 0;
   private readonly lanes: { worker: LaneWorker; opened: Promise<void> }[] = [];
   private onFrame: (finishedFrames: number) => void = () => {};
 
@@ -37,7 +39,8 @@ export class ExportLanes {
     private readonly script: SceneScript,
     private readonly scene: ExportScene,
   ) {
-    this.packets = new PacketQueue(request.encoding.write);
+    const { encoding } = request;
+    this.packets = 'write' in encoding ? new PacketQueue(encoding.write) : null;
   }
 
   /** Rejects when something in the edit can only be drawn by the page. */
@@ -66,14 +69,15 @@ export class ExportLanes {
         const isOpen = await opened.then(() => true).catch(() => false);
         if (!isOpen) return;
         // They all take from the same queue.
-        for await (const frames of stretches) {
-          await worker.call('draw', ...(await packPictures(frames)));
-          await this.packets.waitForRoom();
+        for await (const { index, frames } of stretches) {
+          const [packed, pictures] = await packPictures(frames);
+          await worker.call('draw', { index, frames: packed }, pictures);
+          await this.packets?.waitForRoom();
         }
         await worker.call('finish');
       }),
     );
-    await this.packets.finish();
+    await this.packets?.finish();
   }
 
   close(): void {
@@ -84,8 +88,8 @@ export class ExportLanes {
   private async addLane(cursorImages: LaneSetup['cursorImages']): Promise<void> {
     const [setup, transfer] = await this.prepareSetup(cursorImages);
     const worker = new LaneWorker((packet) => {
-      this.packets.add(packet);
-      this.onFrame(this.packets.count);
+      this.packets?.add(packet);
+      this.countFrames(1);
     });
     const opened = worker.call('open', setup, transfer);
     // Whoever needs the lane is told.
@@ -93,7 +97,7 @@ export class ExportLanes {
     this.lanes.push({ worker, opened });
   }
 
-  private async *writeStretches(): AsyncGenerator<LaneFrame[], void, undefined> {
+  private async *writeStretches(): AsyncGenerator<Stretch, void, undefined> {
     const { decoder, film, frameRate } = this.request;
     const total = countFilmFrames(film, frameRate);
     const laneCount = this.lanes.length;
@@ -104,7 +108,7 @@ export class ExportLanes {
       const left = total - frame.index;
       const length = frames.length;
       if (length > 0 && isStretchOver({ length, wanted, left, isKeyPicture })) {
-        yield frames;
+        yield { index: count, frames };
         frames = [];
         count++;
       }
@@ -113,29 +117,47 @@ export class ExportLanes {
         wanted = chooseStretchLength(left, laneCount, frameRate);
       }
       const times = toFrameTimes(frame);
-      this.packets.expect(times.timestamp);
+      this.packets?.expect(times.timestamp);
       frames.push({ ...times, pictureMs, script: await this.script.write(frame) });
     }
-    yield frames;
+    yield { index: count, frames };
   }
 
   private async prepareSetup(
     cursorImages: LaneSetup['cursorImages'],
   ): Promise<[LaneSetup, Transferable[]]> {
-    const { look, decoder, encoding } = this.request;
+    const { look, decoder } = this.request;
     const { zoomRegions, annotationRegions, autoCaptions, cursorTelemetry, ...rest } = look;
     const scene = await this.scene.share();
     const recording = decoder.share();
     const { background, webcam } = scene;
+    const encoder = this.shareEncoder();
     const setup: LaneSetup = {
       look: rest,
       scene,
       recording,
-      encoder: { ...encoding.settings, maxQueue: 2 },
+      encoder,
       cursorImages,
     };
     const ports = [recording, webcam, 'video' in background ? background.video : null];
-    return [setup, ports.flatMap((media) => media?.port ?? [])];
+    return [
+      setup,
+      [
+        ...ports.flatMap((media) => media?.port ?? []),
+        ...('port' in encoder ? [encoder.port] : []),
+      ],
+    ];
+  }
+
+  private shareEncoder(): LaneEncoderSetup {
+    const { encoding } = this.request;
+    if ('settings' in encoding) return { ...encoding.settings, maxQueue: 2 };
+    return { port: encoding.connect((count) => this.countFrames(count)) };
+  }
+
+  private countFrames(count: number): void {
+    this.frameCount += count;
+    this.onFrame(this.frameCount);
   }
 }
 

@@ -1,16 +1,14 @@
-import type { SharedEncoding } from '../encode/videoRoute';
+import type { SharedEncoder } from '../encode/videoRoute';
 import type { LanePacket } from './laneMessages';
 
 /** Writes encoded frames in their order, in whichever they come. */
 export class PacketQueue {
-  /** How many have come. */
-  count = 0;
   /** Microseconds, of those that aren't written yet. */
   private readonly expected: number[] = [];
   private readonly waiting = new Map<number, LanePacket>();
   private hasRoom: Promise<void> = Promise.resolve();
 
-  constructor(private readonly write: SharedEncoding['write']) {}
+  constructor(private readonly write: SharedEncoder['write']) {}
 
   /** Says which frame comes next in the video. */
   expect(timestamp: number): void {
@@ -18,7 +16,6 @@ export class PacketQueue {
   }
 
   add(packet: LanePacket): void {
-    this.count++;
     this.waiting.set(packet.timestamp, packet);
     for (;;) {
       const next = this.waiting.get(this.expected[0]!);

@@ -1,10 +1,10 @@
 import { FramePicker } from '../../scene/media/FramePicker';
 import { type DecodingLimits, FrameReader } from '../../scene/media/FrameReader';
 import { MediaDemuxer } from '../../scene/media/MediaDemuxer';
-import { FrameEncoder } from '../encode/FrameEncoder';
 import { ExportScene } from '../picture/ExportScene';
 import { PixelPainter } from '../pixels/PixelPainter';
-import type { LaneAnswer, LaneCall, LaneCalls, LaneFrame, LaneSetup } from './laneMessages';
+import { type LaneEncoder, openLaneEncoder } from './LaneEncoder';
+import type { LaneAnswer, LaneCall, LaneCalls, LaneSetup, Stretch } from './laneMessages';
 import { planReadings } from './planReadings';
 
 /** The other lanes keep the processor busy while this one waits, and frames need much memory. */
@@ -22,50 +22,42 @@ class Lane {
     private readonly recording: MediaDemuxer,
     private readonly scene: ExportScene,
     private readonly painter: PixelPainter,
-    private readonly encoder: FrameEncoder,
-    private readonly keyFrameInterval: number,
+    private readonly encoder: LaneEncoder,
   ) {}
 
   static async open(setup: LaneSetup): Promise<Lane> {
-    const { look, cursorImages, encoder } = setup;
+    const { look, cursorImages } = setup;
     const findCursorImage = (_: string, type: Parameters<typeof cursorImages.get>[0]) =>
       cursorImages.get(type)!;
-    const [scene, painter] = await Promise.all([
+    const [scene, painter, encoder] = await Promise.all([
       ExportScene.join(look, setup.scene),
       PixelPainter.open({ ...look, isVideo: true, findCursorImage }),
+      openLaneEncoder(setup.encoder, sendPacket),
     ]);
-    return new Lane(
-      MediaDemuxer.join(setup.recording),
-      scene,
-      painter,
-      new FrameEncoder(VideoEncoder, encoder.config, {
-        maxQueue: encoder.maxQueue,
-        output: sendPacket,
-      }),
-      encoder.keyFrameInterval,
-    );
+    return new Lane(MediaDemuxer.join(setup.recording), scene, painter, encoder);
   }
 
   /** Settles shortly before the last frame, so that the next ones are there in time. */
-  draw(frames: readonly LaneFrame[]): Promise<void> {
+  draw(stretch: Stretch): Promise<void> {
     const before = this.drawing;
     return new Promise((resolve, reject) => {
-      this.drawing = this.drawStretch(frames, before, resolve);
+      this.drawing = this.drawStretch(stretch, before, resolve);
       this.drawing.catch(reject);
     });
   }
 
   async finish(): Promise<void> {
     await this.drawing;
-    await this.encoder.flush();
+    await this.encoder.finish();
   }
 
   private async drawStretch(
-    frames: readonly LaneFrame[],
+    { index: stretch, frames }: Stretch,
     before: Promise<void>,
     onAlmostDone: () => void,
   ): Promise<void> {
-    let left = frames.length;
+    const { scene } = this;
+    let count = 0;
     for (const { spans, shown } of planReadings(frames)) {
       const reader = new FrameReader(this.recording, LIMITS, spans);
       const picker = new FramePicker(reader);
@@ -76,11 +68,12 @@ class Lane {
         for (const [index, frame] of shown.entries()) {
           const picture = await coming;
           if (!picture) throw new Error('Video decode ended early: the recording has no frames.');
-          await this.drawFrame(picture, frame, {
-            keyFrame: (frames.length - left) % this.keyFrameInterval === 0,
-          });
-          left--;
-          if (left === LAST_FRAMES) onAlmostDone();
+          const { script, timestamp, duration } = frame;
+          await this.painter.paint(await scene.compose(picture, script), scene.cursorConfig);
+          const place = { stretch, index: count, timestamp, duration };
+          await this.encoder.encode(this.painter, place);
+          count++;
+          if (count === frames.length - LAST_FRAMES) onAlmostDone();
           const next = shown[index + 1];
           if (next) coming = picker.pick(next.pictureMs);
         }
@@ -89,17 +82,8 @@ class Lane {
         picker.close();
       }
     }
+    this.encoder.endStretch(stretch);
     onAlmostDone();
-  }
-
-  private async drawFrame(
-    picture: VideoFrame,
-    { script, timestamp, duration }: LaneFrame,
-    options: VideoEncoderEncodeOptions,
-  ): Promise<void> {
-    const { scene, painter, encoder } = this;
-    await painter.paint(await scene.compose(picture, script), scene.cursorConfig);
-    await encoder.encode(painter.takeFrame({ timestamp, duration }), options);
   }
 }
 
@@ -123,7 +107,7 @@ const calls: {
   async open(setup) {
     lane = await Lane.open(setup);
   },
-  draw: (frames) => lane!.draw(frames),
+  draw: (stretch) => lane!.draw(stretch),
   finish: () => lane!.finish(),
 };
 

@@ -13,7 +13,17 @@ export interface LaneSetup {
   /** Empty when the cursor isn't shown. */
   cursorImages: ReadonlyMap<CursorType, CursorImage>;
   recording: SharedMedia;
-  encoder: EncoderSettings;
+  encoder: LaneEncoderSetup;
+}
+
+/** The lane's own encoder, or where its frames go instead; see `FrameSender`. */
+export type LaneEncoderSetup = EncoderSettings | { port: MessagePort };
+
+/** Frames that follow each other. */
+export interface Stretch {
+  /** From 0 on. */
+  index: number;
+  frames: readonly LaneFrame[];
 }
 
 export interface LaneFrame extends FrameTimes {
@@ -25,8 +35,8 @@ export interface LaneFrame extends FrameTimes {
 /** What the page asks of a lane, one after another. */
 export interface LaneCalls {
   open(setup: LaneSetup): void;
-  /** Frames that follow each other. Answered when the last one is on its way to the encoder. */
-  draw(frames: readonly LaneFrame[]): void;
+  /** Answered when the last frame is nearly on its way to the encoder. */
+  draw(stretch: Stretch): void;
   /** Answered after the last packet. */
   finish(nothing?: undefined): void;
 }

@@ -152,6 +152,16 @@ export class PixelMemory {
     return { y: y!, u: u!, v: v!, mask: this.allocatePlane(size), isHalf };
   }
 
+  /** A picture with colours of half its size, whose planes follow each other; its mask isn't of use. */
+  allocatePacked({ width, height }: Size): PlanarPicture {
+    const half = { width: width / 2, height: height / 2 };
+    const address = this.allocate(1.5 * width * height);
+    const y = { address, stride: width, width, height };
+    const u = { address: address + width * height, stride: half.width, ...half };
+    const v = { ...u, address: u.address + half.width * half.height };
+    return { y, u, v, mask: y, isHalf: true };
+  }
+
   allocatePlane({ width, height }: Size): Plane {
     const stride = roundUp(width);
     return { address: this.allocate(stride * height), stride, width, height };

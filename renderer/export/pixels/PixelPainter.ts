@@ -51,6 +51,7 @@ export class PixelPainter implements FramePainter {
   /** Ground and video, which often stay the same. */
   private readonly base: PlanarPicture;
   private readonly painted: PlanarPicture;
+  private packed: PlanarPicture | null = null;
   private wasSmeared = false;
 
   private constructor(
@@ -102,6 +103,15 @@ export class PixelPainter implements FramePainter {
     const { width: codedWidth, height: codedHeight } = this.options;
     const size = { codedWidth, codedHeight, ...times };
     return new VideoFrame(this.pixels.fromPicture(this.painted), { ...size, format: 'RGBX' });
+  }
+
+  /** The planes of a video frame without gaps between them, until the next one is painted. */
+  packFrame(): Uint8Array<ArrayBuffer> {
+    const { memory, painted } = this;
+    const { width, height } = painted.y;
+    this.packed ??= memory.allocatePacked(painted.y);
+    memory.copy(painted, this.packed);
+    return memory.view(this.packed.y.address, 1.5 * width * height);
   }
 
   destroy(): void {}

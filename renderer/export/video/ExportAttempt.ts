@@ -27,8 +27,6 @@ import type {
 
 export interface ExportEnvironment extends RouteEnvironment {
   createCompositor(config: ExportRendererConfig): VideoFrameCompositor;
-  /** How many threads may draw at the same time where no graphics card does; one when left out. */
-  laneCount?: number;
 }
 
 /** The picture is done, and can be given its sound without being drawn again. */

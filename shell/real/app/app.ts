@@ -1,3 +1,4 @@
+import type { FileHandle } from 'node:fs/promises';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { Emitter } from '../../emitter';
 import type { Environment, FolderName, ShellApp, ShellAppEvents, Unsubscribe } from '../../index';
@@ -13,6 +14,7 @@ export interface AppHost {
   /** Ends the browser and every connection; by force when there is no time. */
   stop(options: { force: boolean }): Promise<void>;
   setPageServer(baseUrl: string): void;
+  openPageFile(beginning: string): Promise<FileHandle | null>;
   getGpuInfo(): Promise<{ status: Record<string, string>; info: unknown }>;
   blockPowerSave(reason: string): Unsubscribe;
   exitProcess(code: number): void;
@@ -115,6 +117,9 @@ export class App extends Emitter<ShellAppEvents> implements ShellApp {
     this.#assertNotStarted('appendSwitch');
     this.#switches.set(name, value);
   }
+
+  openPageFile = (beginning: string): Promise<FileHandle | null> =>
+    this.#host.openPageFile(beginning);
 
   async getGpuFeatureStatus(): Promise<Record<string, string>> {
     return (await this.#host.getGpuInfo()).status;

@@ -36,6 +36,10 @@ export class Browser {
     });
   }
 
+  get profileFolder() {
+    return this.settings.profileFolder;
+  }
+
   /** `greet` is the first that the browser hears, and shows that it lives. */
   static async start(
     program: string,
@@ -88,7 +92,7 @@ export class Browser {
    * takes a tenth of the time.
    */
   async openWindow(url: string): Promise<void> {
-    const { profileFolder } = this.settings;
+    const { profileFolder } = this;
     const args = [...commonArguments(this.settings), `--app=${url}`];
     try {
       await handOver(join(profileFolder, 'SingletonSocket'), [this.program, ...args]);

@@ -1,0 +1,116 @@
+import type { FileHandle } from 'node:fs/promises';
+import { STORED_FRAMES_START, type StoredFrames } from '../../bridge/records/nativeExport';
+import type { Encoder } from './startEncoder';
+
+interface PartsOptions {
+  frameBytes: number;
+  /** An encoder with an output. */
+  startEncoder(): Promise<Encoder>;
+  /** See `ShellApp.openPageFile`. */
+  openFile(beginning: string): Promise<FileHandle | null>;
+  /** Takes the encoded video, in its order. */
+  write(stream: Uint8Array): Promise<void>;
+}
+
+interface Part {
+  encoder: Promise<Encoder>;
+  /** Settles when the encoder has taken all frames so far. */
+  taking: Promise<void>;
+  /** Room for the one that is on its way. */
+  frame: Buffer;
+}
+
+/** Encodes parts of a video at the same time, and puts them together as they follow each other. */
+export class VideoParts {
+  private readonly files = new Map<string, Promise<FileHandle>>();
+  /** Those that aren't put together yet, by their numbers. */
+  private readonly parts = new Map<number, Part>();
+  private joinedCount = 0;
+  private joining: Promise<void> = Promise.resolve();
+  /** The first one ends it all. */
+  private failure: unknown = null;
+
+  constructor(private readonly options: PartsOptions) {}
+
+  /** Settles when the encoder has taken the frames. */
+  encode(frames: StoredFrames): Promise<void> {
+    if (this.failure) return Promise.reject(this.failure);
+    const part = this.parts.get(frames.part) ?? this.openPart(frames.part);
+    const taken = part.taking.then(() => this.take(part, frames));
+    part.taking = taken.catch((error) => this.fail(error));
+    return taken;
+  }
+
+  /** Settles when everything is handed on. */
+  async finish(): Promise<void> {
+    await this.joining;
+    if (this.failure) throw this.failure;
+    if (this.parts.size > 0) throw new Error('A part of the video is missing');
+    await this.closeFiles();
+  }
+
+  async kill(): Promise<void> {
+    this.fail(new Error('The export has ended'));
+    const encoders = [...this.parts.values()].map(({ encoder }) => encoder);
+    await Promise.allSettled(encoders.map(async (encoder) => (await encoder).kill()));
+    await this.closeFiles();
+  }
+
+  private async take(part: Part, { isPartDone, file, places }: StoredFrames): Promise<void> {
+    const [source, encoder] = await Promise.all([this.openFile(file), part.encoder]);
+    const { frameBytes } = this.options;
+    for (const place of places) {
+      const position = STORED_FRAMES_START + place * frameBytes;
+      const { bytesRead } = await source.read(part.frame, 0, frameBytes, position);
+      if (bytesRead < frameBytes) throw new Error('A frame of the video is incomplete');
+      await encoder.write(part.frame);
+    }
+    // Its last frames are still being encoded while other parts begin.
+    if (isPartDone) encoder.finish().catch((error) => this.fail(error));
+  }
+
+  private openFile(beginning: string): Promise<FileHandle> {
+    const known = this.files.get(beginning);
+    if (known) return known;
+    const opened = this.options.openFile(beginning).then((file) => {
+      if (!file) throw new Error('The frames of the video can’t be read');
+      return file;
+    });
+    this.files.set(beginning, opened);
+    return opened;
+  }
+
+  private openPart(number: number): Part {
+    const part: Part = {
+      encoder: this.options.startEncoder(),
+      taking: Promise.resolve(),
+      frame: Buffer.allocUnsafeSlow(this.options.frameBytes),
+    };
+    this.parts.set(number, part);
+    this.joining = this.joining.then(() => this.join()).catch((error) => this.fail(error));
+    return part;
+  }
+
+  /** Hands on what follows the parts before; whatever comes too early waits in its stream. */
+  private async join(): Promise<void> {
+    for (;;) {
+      const part = this.parts.get(this.joinedCount);
+      if (!part) return;
+      const encoder = await part.encoder;
+      for await (const stream of encoder.output!) await this.options.write(stream);
+      await encoder.finish();
+      this.parts.delete(this.joinedCount);
+      this.joinedCount++;
+    }
+  }
+
+  private fail(error: unknown): void {
+    this.failure ??= error;
+  }
+
+  private async closeFiles(): Promise<void> {
+    const files = [...this.files.values()];
+    this.files.clear();
+    await Promise.allSettled(files.map(async (file) => (await file).close()));
+  }
+}

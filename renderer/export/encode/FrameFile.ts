@@ -1,0 +1,69 @@
+import { STORED_FRAMES_START } from '../../../bridge/records/nativeExport';
+
+/** In the page's private file system. */
+const FOLDER = 'frames';
+
+/** What only threads can have of a file; the page's own types leave it out. */
+interface FileAccess {
+  write(data: Uint8Array<ArrayBuffer>, options: { at: number }): number;
+  close(): void;
+}
+
+type ThreadFileHandle = FileSystemFileHandle & { createSyncAccessHandle(): Promise<FileAccess> };
+
+async function openFolder(): Promise<FileSystemDirectoryHandle> {
+  const root = await navigator.storage.getDirectory();
+  return root.getDirectoryHandle(FOLDER, { create: true });
+}
+
+/** Deletes what exports have left that didn't come to their end. */
+export async function clearFrameFiles(): Promise<void> {
+  const folder = await openFolder();
+  for await (const name of folder.keys()) {
+    // Those of exports that still run can't be removed.
+    await folder.removeEntry(name).catch(() => {});
+  }
+}
+
+/** Lays a file down for the main process to find. */
+export async function createTrialFile(): Promise<{ name: string; remove(): Promise<void> }> {
+  const folder = await openFolder();
+  const name = crypto.randomUUID();
+  const file = await folder.getFileHandle(name, { create: true });
+  const stream = await file.createWritable();
+  await stream.write(name);
+  await stream.close();
+  return { name, remove: () => folder.removeEntry(name) };
+}
+
+/**
+ * Frames in a file that the main process reads too, in a thread. Writing one takes a fraction of a
+ * millisecond, since the system keeps it in memory; sending it would take over thirty.
+ */
+export class FrameFile {
+  private constructor(
+    readonly name: string,
+    private readonly folder: FileSystemDirectoryHandle,
+    private readonly access: FileAccess,
+  ) {}
+
+  static async create(): Promise<FrameFile> {
+    const folder = await openFolder();
+    const name = crypto.randomUUID();
+    const file = await folder.getFileHandle(name, { create: true });
+    const access = await (file as ThreadFileHandle).createSyncAccessHandle();
+    access.write(new TextEncoder().encode(name), { at: 0 });
+    return new FrameFile(name, folder, access);
+  }
+
+  write(frame: Uint8Array<ArrayBuffer>, place: number): void {
+    const written = this.access.write(frame, { at: STORED_FRAMES_START + place * frame.length });
+    if (written < frame.length)
+      throw new Error('There is no room left for the frames of the video');
+  }
+
+  async remove(): Promise<void> {
+    this.access.close();
+    await this.folder.removeEntry(this.name).catch(() => {});
+  }
+}

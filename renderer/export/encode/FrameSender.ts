@@ -1,0 +1,67 @@
+import type { StoredFrames } from '../../../bridge/records/nativeExport';
+import { FrameFile } from './FrameFile';
+
+/** Frames that wait to be encoded. Half of them are on their way while others are drawn. */
+const PLACES = 8;
+const BATCH = PLACES / 2;
+
+/** The answer to `StoredFrames`, which come one after another. */
+export interface FramesTaken {
+  error?: string;
+}
+
+/** Gives frames to x264, from a thread; the page at the other end of the port passes on where they lie. */
+export class FrameSender {
+  /** Since the last message. */
+  private places: number[] = [];
+  private count = 0;
+  /** For each place: settles when another frame may lie there. */
+  private readonly free: Promise<void>[] = [];
+  private readonly waiting: { resolve(): void; reject(error: Error): void }[] = [];
+
+  private constructor(
+    private readonly file: FrameFile,
+    private readonly port: MessagePort,
+  ) {
+    port.onmessage = ({ data: { error } }: MessageEvent<FramesTaken>) => {
+      const { resolve, reject } = this.waiting.shift()!;
+      if (error === undefined) resolve();
+      else reject(new Error(error));
+    };
+  }
+
+  static async open(port: MessagePort): Promise<FrameSender> {
+    return new FrameSender(await FrameFile.create(), port);
+  }
+
+  /** Settles when there is room for another frame. Parts follow each other in the video. */
+  async send(frame: Uint8Array<ArrayBuffer>, part: number): Promise<void> {
+    const place = this.count % PLACES;
+    this.file.write(frame, place);
+    this.places.push(place);
+    this.count++;
+    if (this.count % BATCH === 0) this.pass(part, false);
+    await this.free[this.count % PLACES];
+  }
+
+  endPart(part: number): void {
+    this.pass(part, true);
+  }
+
+  /** Settles when x264 has all frames. */
+  async finish(): Promise<void> {
+    await Promise.all(this.free);
+    await this.file.remove();
+  }
+
+  private pass(part: number, isPartDone: boolean): void {
+    const { places } = this;
+    this.places = [];
+    const frames: StoredFrames = { part, isPartDone, file: this.file.name, places };
+    const taken = new Promise<void>((resolve, reject) => this.waiting.push({ resolve, reject }));
+    // Whoever needs a place is told.
+    taken.catch(() => {});
+    for (const place of places) this.free[place] = taken;
+    this.port.postMessage(frames);
+  }
+}

@@ -1,0 +1,101 @@
+import type { StoredFrames } from '../../../bridge/records/nativeExport';
+import type { FinishingTools } from '../sound/ExportSound';
+import { clearFrameFiles, createTrialFile } from './FrameFile';
+import type { FramesTaken } from './FrameSender';
+import type { FramesAnswer, FramesCall } from './frames.worker';
+import { SessionWriter } from './SessionWriter';
+import type { FinishedVideo, RouteRequest, SharedFrames, VideoRoute } from './videoRoute';
+
+/** Drawn frames that wait for the thread which hands them on. */
+const MOST_WAITING = 2;
+
+/** The page draws, and x264 in the main process encodes. */
+export class X264Route implements VideoRoute {
+  readonly encodeBackend = 'ffmpeg';
+  readonly sharedEncoding: SharedFrames = { connect: (onFrames) => this.connect(onFrames) };
+  /** For what the page itself draws. */
+  private worker: Worker | null = null;
+  private readonly waiting: { resolve(): void; reject(error: Error): void }[] = [];
+  /** What the worker hasn't been waited for yet. */
+  private readonly latest: Promise<void>[] = [];
+
+  private constructor(private readonly session: SessionWriter) {}
+
+  /** Fails with the reason why this machine can't. */
+  static async open({ config, partsAtOnce }: RouteRequest): Promise<X264Route> {
+    const { width, height, frameRate, bitrate, encodingMode } = config;
+    await clearFrameFiles();
+    const trial = await createTrialFile();
+    const video = { width, height, frameRate, bitrate, encodingMode, partsAtOnce };
+    try {
+      return new X264Route(
+        await SessionWriter.open({ ...video, inputMode: 'stored-frames', trialFile: trial.name }),
+      );
+    } finally {
+      await trial.remove();
+    }
+  }
+
+  get encoderName() {
+    return this.session.encoderName;
+  }
+
+  async start(): Promise<void> {}
+
+  async encode(frame: VideoFrame): Promise<void> {
+    this.worker ??= this.startWorker();
+    this.latest.push(this.call({ name: 'encode', frame }, [frame]));
+    while (this.latest.length >= MOST_WAITING) await this.latest.shift();
+  }
+
+  async finish({ meter, progress }: FinishingTools): Promise<FinishedVideo> {
+    progress.reportFinalizing(99);
+    await meter.finishStage({ key: 'encoderFlushMs', name: 'encoder flush' }, async () => {
+      if (this.worker) await this.call({ name: 'finish' });
+    });
+    return meter.finishStage({ key: 'muxerFinalizeMs', name: 'muxer finalization' }, () =>
+      this.session.finalize(),
+    );
+  }
+
+  close(): void {
+    this.worker?.terminate();
+    void this.session.destroy().then(clearFrameFiles);
+    for (const { reject } of this.waiting) reject(new Error('The video encoder is closed'));
+  }
+
+  /** Passes on where frames lie, and answers when x264 has taken them. */
+  private connect(onFrames: (count: number) => void): MessagePort {
+    const { port1, port2 } = new MessageChannel();
+    port1.onmessage = async ({ data }: MessageEvent<StoredFrames>) => {
+      const answer = await this.session.encodeStored(data).then(
+        (): FramesTaken => ({}),
+        (error: Error): FramesTaken => ({ error: error.message }),
+      );
+      if (!answer.error) onFrames(data.places.length);
+      port1.postMessage(answer);
+    };
+    return port2;
+  }
+
+  private startWorker(): Worker {
+    const worker = new Worker(new URL('./frames.worker.ts', import.meta.url), { type: 'module' });
+    worker.onmessage = ({ data: { error } }: MessageEvent<FramesAnswer>) => {
+      const { resolve, reject } = this.waiting.shift()!;
+      if (error === undefined) resolve();
+      else reject(new Error(error));
+    };
+    this.worker = worker;
+    const port = this.connect(() => {});
+    this.latest.push(this.call({ name: 'open', port }, [port]));
+    return worker;
+  }
+
+  private call(call: FramesCall, transfer: Transferable[] = []): Promise<void> {
+    const answered = new Promise<void>((resolve, reject) => this.waiting.push({ resolve, reject }));
+    // Whoever waits for a later one is told, too.
+    answered.catch(() => {});
+    this.worker!.postMessage(call, transfer);
+    return answered;
+  }
+}
