@@ -4,6 +4,7 @@ import {
   deriveFilm,
   type Film,
   type FilmStretch,
+  findEndOfSound,
   findPlaceOfSource,
   findPlaceOnTimeline,
   fitFilm,
@@ -148,6 +149,15 @@ test.each([
   expect(timelineMsToOutputMs(reordered, ms)).toBe(outputMs);
   const isOnClip = ms <= 1500 || (ms >= 2000 && ms <= 9000);
   if (isOnClip) expect(placeToTimelineMs(place)).toBe(ms);
+});
+
+test.each([
+  [400, 1400],
+  [500, 1500],
+  [1000, 2500],
+  [9000, 10_500],
+])('music of %i ms that begins at 1000 ms plays on over a gap until %i ms', (lengthMs, endMs) => {
+  expect(findEndOfSound(reordered, 1000, lengthMs)).toBe(endMs);
 });
 
 test('a moment of the recording has its place where the film was, or at the nearest joint', () => {

@@ -243,15 +243,33 @@ export function timelineMsToOutputMs({ stretches }: Film, timelineMs: TimelineMs
   return Math.round(outputStartMs + (passedMs * getClipSpeed(clip)) / speed);
 }
 
-/** The parts of the timeline that the film shows: one for each clip. */
-export function listShownSpans({ stretches }: Film): Span[] {
-  const spans: (Span & { clip: ClipRegion })[] = [];
+/** When the film comes to a span of the timeline and when it leaves it, with the gaps closed. */
+export function timelineSpanToOutput(film: Film, { startMs, endMs }: Span): Span {
+  return {
+    startMs: timelineMsToOutputMs(film, startMs),
+    endMs: timelineMsToOutputMs(film, endMs),
+  };
+}
+
+/** Where on the timeline a sound is over that begins there and plays on across the gaps. */
+export function findEndOfSound(film: Film, startMs: TimelineMs, lengthMs: number): TimelineMs {
+  const { stretches } = film;
+  const endMs = timelineMsToOutputMs(film, startMs) + lengthMs;
+  const stretch =
+    stretches[findFirst(stretches, (each) => getOutputEndMs(each) >= endMs)] ?? stretches.at(-1);
+  if (!stretch) return startMs + lengthMs;
+  const { timelineStartMs, outputStartMs, speed, clip } = stretch;
+  return Math.round(timelineStartMs + ((endMs - outputStartMs) * speed) / getClipSpeed(clip));
+}
+
+/** The parts of the timeline on which clips lie, without a gap within. */
+export function listFilledSpans({ stretches }: Film): Span[] {
+  const spans: Span[] = [];
   for (const stretch of stretches) {
-    const { clip, timelineStartMs: startMs } = stretch;
-    const endMs = getTimelineEndMs(stretch);
+    const [startMs, endMs] = [stretch.timelineStartMs, getTimelineEndMs(stretch)];
     const last = spans.at(-1);
-    if (last?.clip === clip) last.endMs = endMs;
-    else spans.push({ startMs, endMs, clip });
+    if (last && startMs - last.endMs < 1) last.endMs = Math.max(last.endMs, endMs);
+    else spans.push({ startMs, endMs });
   }
   return spans;
 }

@@ -103,7 +103,7 @@ test.each([
   expect(Math.abs(sound.end - 4)).toBeLessThan(0.003);
 });
 
-test('each clip has its level, and added sound lies where the clips under it play', async () => {
+test('each clip has its level, and added sound plays on over a cut', async () => {
   const clip = (id: string, startMs: number, endMs: number, sourceStartMs: number) => ({
     id,
     startMs,

@@ -1,5 +1,6 @@
 import { findBridge } from '../../../bridge/page';
 import { say } from '../../locales/say';
+import { findEndOfSound } from '../../mediaTiming/film';
 import { clamp } from '../../project/clamp';
 import { resolvePlayableMediaUrl } from '../../project/resolvePlayableMediaUrl';
 import type { AudioRegion, Span } from '../../project/types';
@@ -70,7 +71,7 @@ export function createAddAudio({
     }
     const totalMs = Math.round(projection.timelineDuration * 1000);
     const startMs = clamp(Math.round(projection.timelinePlayheadTime * 1000), 0, totalMs);
-    const endMs = Math.min(startMs + durationMs, totalMs);
+    const endMs = Math.min(findEndOfSound(projection.film, startMs, durationMs), totalMs);
     if (endMs <= startMs) {
       notify.error(say('editor.messages.audioNoPlace'), {
         description: say('editor.messages.audioNoSpaceLeft'),

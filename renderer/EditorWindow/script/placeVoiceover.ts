@@ -1,6 +1,7 @@
 import { getBridge } from '../../../bridge/page';
 import type { ProjectLink } from '../../../bridge/records/cloud';
 import type { InstructionsDocument } from '../../../bridge/records/cloudDocuments';
+import { findEndOfSound } from '../../mediaTiming/film';
 import {
   createNarrationRegion,
   findVoiceoverMutedClips,
@@ -52,9 +53,10 @@ export function createVoiceoverPlacer(
     const durationMs = await readDurationMs(path);
     // It was spoken for another edit than the one that is open now.
     if (!place.isOpen()) return false;
-    const timelineMs = Math.round(editor.editing.projection.timelineDuration * 1000);
-    const endMs = Math.min(Math.round(durationMs), timelineMs);
-    if (!(endMs > 0)) throw new Error(t('cloud.script.failures.unreadable'));
+    const { projection } = editor.editing;
+    const timelineMs = Math.round(projection.timelineDuration * 1000);
+    const endMs = Math.min(findEndOfSound(projection.film, 0, durationMs), timelineMs);
+    if (!(durationMs > 0 && endMs > 0)) throw new Error(t('cloud.script.failures.unreadable'));
 
     const changed = replaceOriginalVoice ? muteOriginalVoice(link) : link;
     const { audioRegions, setAudioRegions } = timeline.getState();

@@ -1,3 +1,5 @@
+import type { OutputMs } from '../../mediaTiming/clocks';
+import { type Film, timelineSpanToOutput } from '../../mediaTiming/film';
 import { getCompanionAudioStartDelaySeconds } from '../../mediaTiming/mediaTime';
 import type { AudioRegion } from '../../project/types';
 import { audioVersionCacheKey, withAudioVersionParam } from '../../scene/audio/audioVersions';
@@ -11,8 +13,9 @@ export interface PreviewAudioMoment {
   /** Seconds of the recording, as `duration`. */
   currentTime: number;
   duration: number;
-  /** Seconds of the timeline. */
-  timelineTime: number;
+  film: Film;
+  /** Milliseconds of the film. */
+  outputMs: OutputMs;
   volume: number;
   audioRegions: readonly AudioRegion[];
   /** The recording's separate sound files. */
@@ -52,7 +55,7 @@ const addedSoundKey = ({ id, audioPath }: AudioRegion) => `${id}:${audioPath}`;
 
 /**
  * Plays the recording's separate sound files in step with the recording, and the added sound in step
- * with the timeline. The recording's own track sounds from the preview's video.
+ * with the film. The recording's own track sounds from the preview's video.
  */
 export class PreviewAudioEngine {
   private readonly added = new Map<string, SoundPlayer>();
@@ -113,20 +116,20 @@ export class PreviewAudioEngine {
   }
 
   private updateAdded(moment: PreviewAudioMoment): void {
-    const { audioRegions, volume, timelineTime } = moment;
+    const { audioRegions, volume, film, outputMs } = moment;
     const { resolveSource = resolveMediaElementSource } = this.options;
     this.keepOnly(this.added, new Set(audioRegions.map(addedSoundKey)));
     for (const region of audioRegions) {
       const player = this.take(this.added, addedSoundKey(region), region.audioPath);
       void player.load(region.audioPath, () => resolveSource(region.audioPath));
       player.setVolume(moment.getAddedSoundGain(region) * volume);
-      const timeMs = 1000 * timelineTime;
-      if (!this.isOn || timeMs < region.startMs || timeMs >= region.endMs) {
+      const { startMs, endMs } = timelineSpanToOutput(film, region);
+      if (!this.isOn || outputMs < startMs || outputMs >= endMs) {
         player.pause();
         continue;
       }
       player.follow({
-        target: (timeMs - region.startMs) / 1000,
+        target: (outputMs - startMs) / 1000,
         // Speed changes are for the recording; music keeps its tempo, in the export too.
         rate: 1,
         isPlaying: true,

@@ -1,6 +1,6 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import { say } from '../../locales/say';
-import { findNextJoint } from '../../mediaTiming/film';
+import { findNextJoint, timelineMsToOutputMs } from '../../mediaTiming/film';
 import type {
   AudioRegion,
   SourceAudioTrackId,
@@ -160,7 +160,8 @@ export function createSourceAudioPreview({
           isPlaying,
           currentTime,
           duration,
-          timelineTime: projection.timelinePlayheadTime,
+          film: projection.film,
+          outputMs: timelineMsToOutputMs(projection.film, 1000 * projection.timelinePlayheadTime),
           volume: previewVolume,
           audioRegions,
           companionPaths: audio.previewSourceAudioFallbackPaths,

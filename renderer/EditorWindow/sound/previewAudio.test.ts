@@ -160,12 +160,12 @@ test('behind a joint a second element plays on, which has waited there', async (
   expect([first.paused, first.currentTime, second.paused]).toEqual([true, 9, false]);
 });
 
-test('a muted clip silences the recording but not the added sound', async () => {
+test('added sound plays on over a muted clip and a cut', async () => {
   const { stores, audio, soundOf } = await open({ paths: [VIDEO, MIC] });
   stores.timeline.setState({
     clipRegions: [
       { id: 'clip-1', startMs: 0, endMs: 5000, speed: 1, muted: true },
-      { id: 'clip-2', startMs: 5000, endMs: 60_000, speed: 1 },
+      { id: 'clip-2', startMs: 6000, endMs: 60_000, speed: 1 },
     ],
     audioRegions: [
       {
@@ -184,12 +184,13 @@ test('a muted clip silences the recording but not the added sound', async () => 
   stores.ui.setState({ isPlaying: true, currentTime: 3, previewVolume: 0.8 });
   expect(audio.isCurrentClipMuted).toBe(true);
   expect([mic.volume, music.volume, music.paused, music.currentTime]).toEqual([0, 0.4, false, 1]);
+  music.currentTime = 3;
   stores.ui.setState({ currentTime: 6 });
-  expect(mic.volume).toBe(0.8);
+  expect([mic.volume, music.currentTime]).toEqual([0.8, 3]);
   // Where a file is over it stays silent, instead of starting again.
   music.duration = 4;
   music.paused = true;
-  stores.ui.setState({ currentTime: 7 });
+  stores.ui.setState({ currentTime: 8 });
   expect(music.paused).toBe(true);
 });
 

@@ -135,7 +135,7 @@ export interface BlockFrameProps {
   liveId: string;
   isSelected: boolean;
   label: BlockLabel;
-  sound?: BlockSound | null;
+  sounds?: readonly BlockSound[];
   isMuted?: boolean;
   /** What a screen reader says of it; nothing for one that only goes along with another. */
   description?: string;
@@ -159,7 +159,7 @@ export function BlockFrame({
   liveId,
   isSelected,
   label,
-  sound,
+  sounds = [],
   isMuted,
   description,
   ground = 'opaque',
@@ -196,8 +196,13 @@ export function BlockFrame({
         room={findRoom(width - hiddenLeft - hiddenRight)}
         isHeld={live?.look === 'held'}
       >
-        {sound && (
-          <WaveformCanvas waveforms={[placeWaveform(sound, place)]} className="inset-0 size-full" />
+        {sounds.length > 0 && (
+          <WaveformCanvas
+            waveforms={sounds
+              .map((sound) => placeWaveform(sound, place))
+              .filter((waveform) => waveform.width > 0)}
+            className="inset-0 size-full"
+          />
         )}
       </BlockBody>
       {hiddenLeft === 0 && startHandle}

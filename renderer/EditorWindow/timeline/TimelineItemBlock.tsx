@@ -32,11 +32,11 @@ export interface TimelineItemBlockProps {
   item: TimelineItem;
   isSelected: boolean;
   label: BlockLabel;
-  sound?: BlockSound | null;
+  sounds?: readonly BlockSound[];
 }
 
 /** A block that can be selected, moved and resized. */
-export function TimelineItemBlock({ item, isSelected, label, sound }: TimelineItemBlockProps) {
+export function TimelineItemBlock({ item, isSelected, label, sounds }: TimelineItemBlockProps) {
   const timeline = useTimeline();
   useEffect(() => {
     const surface = timeline.surface.current;
@@ -61,7 +61,7 @@ export function TimelineItemBlock({ item, isSelected, label, sound }: TimelineIt
       liveId={item.id}
       isSelected={isSelected}
       label={label}
-      sound={sound}
+      sounds={sounds}
       description={describeBlock(item)}
       className="cursor-grab active:cursor-grabbing"
       onPointerDown={(event) => press(event, () => moveBlock(timeline, item, event))}

@@ -15,6 +15,7 @@ import {
 import { memo } from 'react';
 import { useI18n } from '../../locales/i18n';
 import type { AnnotationType } from '../../project/types';
+import { useTimelineProjection } from '../editor/EditorProvider';
 import { BlockFrame } from './BlockFrame';
 import { formatSpeedBadge, formatTimeRange, zoomDepthLabel } from './items/blockTexts';
 import type {
@@ -26,6 +27,7 @@ import type {
 } from './items/timelineItems';
 import { TimelineItemBlock } from './TimelineItemBlock';
 import { useTimeline } from './timelineContext';
+import { findHeardParts } from './waveform/findHeardParts';
 import { useWaveformPeaks } from './waveform/useWaveformPeaks';
 
 interface BlockProps<Item> {
@@ -114,6 +116,7 @@ export const CaptionBlock = memo(function CaptionBlock({
 
 export const AudioBlock = memo(function AudioBlock({ item, isSelected }: BlockProps<AudioItem>) {
   const { peaks } = useWaveformPeaks(item.audioPath);
+  const film = useTimelineProjection((projection) => projection.film);
   return (
     <TimelineItemBlock
       item={item}
@@ -123,14 +126,16 @@ export const AudioBlock = memo(function AudioBlock({ item, isSelected }: BlockPr
         text: item.label,
         detail: formatTimeRange(item.span),
       }}
-      sound={
-        peaks && {
-          peaks,
-          startMs: 0,
-          speed: 1,
-          gain: item.audioGain,
-          normalize: item.audioNormalize,
-        }
+      sounds={
+        peaks
+          ? findHeardParts(film, item.span).map((part) => ({
+              ...part,
+              peaks,
+              speed: 1,
+              gain: item.audioGain,
+              normalize: item.audioNormalize,
+            }))
+          : []
       }
     />
   );

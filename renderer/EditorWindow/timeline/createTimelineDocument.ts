@@ -1,3 +1,4 @@
+import { findEndOfSound } from '../../mediaTiming/film';
 import type { EditorStores } from '../document/editorStores';
 import type { ClipEditLists } from '../editing/clipEdits';
 import type { EditingController } from '../editing/editingController';
@@ -38,9 +39,13 @@ export function createTimelineDocument(
     readRoom: () => ({ items: document.readItems(), totalMs: document.getTotalMs() }),
     readMaterial(itemId) {
       const sound = timeline.getState().audioRegions.find(({ id }) => id === itemId);
+      const soundMs = sound ? Math.floor(1000 * audio.getAddedSoundDuration(sound)) : 0;
       return {
         sourceDurationMs: Math.round(1000 * ui.getState().duration),
-        soundLengthMs: sound ? Math.floor(1000 * audio.getAddedSoundDuration(sound)) : 0,
+        soundLengthMs:
+          sound && soundMs > 0
+            ? findEndOfSound(projection.film, sound.startMs, soundMs) - sound.startMs
+            : 0,
       };
     },
     readLists: timeline.getState,

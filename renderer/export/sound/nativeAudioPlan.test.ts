@@ -161,14 +161,13 @@ describe('the sound of an edit', () => {
     ]);
   });
 
-  test('has added sound where the clips under it play, and none where no clip lies', () => {
+  test('has added sound from where the film comes to it, which plays on over a cut', () => {
     const { tracks } = planOf({
       clipRegions: clips([0, 3000], [6000, 8000, 6000, 2]),
-      audioRegions: [music],
+      audioRegions: [music, { ...music, id: 'audio-2', startMs: 3500, endMs: 5500 }],
     });
-    expect(tracks[1]!.pieces).toEqual([
-      { startMs: 0, speed: 1, gain: 1, outputStartMs: 2000, lengthMs: 1000 },
-      { startMs: 4000, speed: 1, gain: 1, outputStartMs: 3000, lengthMs: 2000 },
+    expect(tracks.slice(1).map(({ pieces }) => pieces)).toEqual([
+      [{ startMs: 0, speed: 1, gain: 1, outputStartMs: 2000, lengthMs: 3000 }],
     ]);
   });
 

@@ -1,5 +1,5 @@
 import { sortByStartMs } from '../../mediaTiming/clips';
-import { getFilmDurationMs, listShownSpans, timelineMsToOutputMs } from '../../mediaTiming/film';
+import { getFilmDurationMs, timelineSpanToOutput } from '../../mediaTiming/film';
 import { clamp } from '../../project/clamp';
 import type { SourceTrackLevel } from '../../project/types';
 import { buildAudioMixPlan } from '../../scene/audio/audioMixPlan';
@@ -96,33 +96,16 @@ function planRecordedSound(edit: AudioEdit, source: AudioSource): SoundTrack[] {
 }
 
 /**
- * An added sound lies on the timeline. It is cut where the clips under it end, and each piece goes
- * where its clip lies in the output.
+ * An added sound begins where the film comes to it and plays on over all joints: music that jumped with
+ * the picture would stumble at every cut, and a voiceover would lose words.
  */
 function planAddedSound({ film, audioRegions = [] }: AudioEdit): SoundTrack[] {
-  const shown = listShownSpans(film);
-  return sortByStartMs(audioRegions).map((region) => ({
-    path: region.audioPath,
-    kind: 'added',
-    pieces: joinPieces(
-      shown.flatMap((clip) => {
-        const startMs = Math.max(clip.startMs, region.startMs);
-        const endMs = Math.min(clip.endMs, region.endMs);
-        if (startMs >= endMs) return [];
-        const outputStartMs = timelineMsToOutputMs(film, startMs);
-        return {
-          startMs: startMs - region.startMs,
-          speed: 1,
-          ...readLevel(region),
-          outputStartMs,
-          lengthMs: Math.min(
-            endMs - startMs,
-            timelineMsToOutputMs(film, clip.endMs) - outputStartMs,
-          ),
-        };
-      }),
-    ),
-  }));
+  return sortByStartMs(audioRegions).map((region) => {
+    const { startMs: outputStartMs, endMs } = timelineSpanToOutput(film, region);
+    const lengthMs = endMs - outputStartMs;
+    const piece = { startMs: 0, speed: 1, ...readLevel(region), outputStartMs, lengthMs };
+    return { path: region.audioPath, kind: 'added', pieces: lengthMs > 0 ? [piece] : [] };
+  });
 }
 
 /** Everything that is heard in an export, and when. */

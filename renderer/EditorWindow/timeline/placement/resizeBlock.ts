@@ -8,7 +8,7 @@ export type BlockEdge = 'start' | 'end';
 /** How much there is of what a block plays; 0 while it isn't known. */
 export interface Material {
   sourceDurationMs: number;
-  /** Of the file that a sound plays. */
+  /** As much of the timeline as the file of a sound fills. */
   soundLengthMs: number;
 }
 

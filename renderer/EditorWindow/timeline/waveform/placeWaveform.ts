@@ -1,3 +1,4 @@
+import type { TimelineSpan } from '../../../mediaTiming/TimelineSpan';
 import type { Place } from '../view/placeSpan';
 import type { Waveform } from './drawWaveform';
 import type { WaveformPeaks } from './WaveformPeaks';
@@ -10,19 +11,24 @@ export interface BlockSound {
   speed: number;
   gain: number;
   normalize: boolean;
+  /** Where it is heard, in milliseconds from the block's start; absent means everywhere. */
+  heard?: TimelineSpan;
 }
 
 export function placeWaveform(
-  { peaks, startMs, speed, gain, normalize }: BlockSound,
+  { peaks, startMs, speed, gain, normalize, heard }: BlockSound,
   { part, width }: Place,
   left = 0,
 ): Waveform {
+  const msPerPx = (part.end - part.start) / width;
+  const start = Math.max(part.start, heard?.start ?? part.start);
+  const end = Math.min(part.end, heard?.end ?? part.end);
   return {
     peaks,
-    startMs: startMs + part.start * speed,
-    msPerPx: ((part.end - part.start) * speed) / width,
-    left,
-    width,
+    startMs: startMs + start * speed,
+    msPerPx: msPerPx * speed,
+    left: left + (start - part.start) / msPerPx,
+    width: (end - start) / msPerPx,
     gain,
     normalize,
   };

@@ -1,5 +1,8 @@
 import { expect, test } from 'vitest';
+import { deriveFilm } from '../../../mediaTiming/film';
 import { readWaveform } from './drawWaveform';
+import { findHeardParts } from './findHeardParts';
+import { placeWaveform } from './placeWaveform';
 import { arrangeSourceAudio } from './useSourceAudioTracks';
 import { WaveformPeakGenerator } from './WaveformPeakGenerator';
 import { countPeaks, normalizePeaks, PeakCollector, type WaveformPeaks } from './WaveformPeaks';
@@ -48,6 +51,30 @@ test('a few spikes don’t flatten the rest', () => {
   expect(normalizePeaks(spike)[5]).toBe(1);
   expect(normalizePeaks(new Float32Array(3))).toEqual(new Float32Array(3));
   expect(normalizePeaks(new Float32Array(3).fill(0.00003))[0]).toBeLessThan(0.05);
+});
+
+test('the waveform of music waits in a gap of the clips and goes on behind it', () => {
+  const clip = { id: 'clip-1', speed: 1 };
+  const film = deriveFilm({
+    clipRegions: [
+      { ...clip, startMs: 0, endMs: 3000 },
+      { ...clip, id: 'clip-2', startMs: 3000, endMs: 4000 },
+      { ...clip, id: 'clip-3', startMs: 6000, endMs: 9000 },
+    ],
+  });
+  const parts = findHeardParts(film, { start: 1000, end: 8000 });
+  // A pixel is 10 ms of the timeline; the first second of the block lies out of sight.
+  const place = { left: 0, width: 600, hiddenLeft: 0, hiddenRight: 0 };
+  const shown = { ...place, part: { start: 1000, end: 7000 } };
+  const music = { peaks: sound(1), speed: 1, gain: 1, normalize: false };
+  expect(
+    parts
+      .map((part) => placeWaveform({ ...music, ...part }, shown))
+      .map(({ startMs, left, width }) => [startMs, left, width]),
+  ).toEqual([
+    [1000, 0, 200],
+    [3000, 400, 200],
+  ]);
 });
 
 test('a waveform shows its part of the sound, and nothing beyond it', () => {
