@@ -1,5 +1,5 @@
 import { FolderOpenIcon } from '@phosphor-icons/react';
-import type { ReactNode } from 'react';
+import { type ReactNode, useState } from 'react';
 import { useI18n } from '../locales/i18n';
 import { Button } from '../ui/Button';
 import { CrashGuard } from '../ui/CrashGuard';
@@ -100,7 +100,20 @@ function WorkingEditor() {
   );
 }
 
-export function EditorLayout() {
+/**
+ * For an export without a user: each panel would cost it time and memory. The recording is known once
+ * the preview shows it, and the preview isn't needed any more when the export has begun.
+ */
+function UnattendedEditor() {
+  const exportState = useExportSessionState(({ exportJob }) => exportJob.state);
+  const [hasUser, setHasUser] = useState(false);
+  // Someone has dismissed the question for the file's name, and may go on here.
+  if (exportState === 'unsaved' && !hasUser) setHasUser(true);
+  if (hasUser) return <WorkingEditor />;
+  return exportState === 'idle' ? <PreviewPanel /> : null;
+}
+
+export function EditorLayout({ isUnattended }: { isUnattended: boolean }) {
   const isLoading = useProjectState((state) => state.loading);
   const error = useProjectState((state) => state.error);
   return (
@@ -110,6 +123,8 @@ export function EditorLayout() {
           <LoadingScreen />
         ) : error !== null ? (
           <ErrorScreen error={error} />
+        ) : isUnattended ? (
+          <UnattendedEditor />
         ) : (
           <WorkingEditor />
         )}

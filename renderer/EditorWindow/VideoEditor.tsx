@@ -20,12 +20,13 @@ const everywhereActions = configurableShortcutActions.filter((name) => name !== 
 /** Makes the parts of the editor and connects them. */
 export function VideoEditor() {
   const t = useLastingTranslate();
+  const [smokeConfig] = useState(() => parseSmokeExportConfig(window.location.search));
   const [editor] = useState(() =>
     createEditor({
       notify: toast,
       t,
       captureThumbnail: captureProjectThumbnail,
-      smokeConfig: parseSmokeExportConfig(window.location.search),
+      smokeConfig,
     }),
   );
 
@@ -47,18 +48,17 @@ export function VideoEditor() {
 
   useEffect(() => {
     const stop = editor.connect();
-    const { search } = window.location;
     void editor.project.openStartupDocument({
-      smoke: parseSmokeExportConfig(search),
-      dev: parseDevOpenConfig(search),
+      smoke: smokeConfig,
+      dev: parseDevOpenConfig(window.location.search),
     });
     return stop;
-  }, [editor]);
+  }, [editor, smokeConfig]);
 
   return (
     <EditorProvider editor={editor}>
       <VoiceoverProvider editor={editor}>
-        <EditorLayout />
+        <EditorLayout isUnattended={smokeConfig.enabled} />
       </VoiceoverProvider>
     </EditorProvider>
   );
