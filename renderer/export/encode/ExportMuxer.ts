@@ -16,6 +16,9 @@ export type MuxerMode = 'stream' | 'buffer';
 export type ExportMuxerResult =
   { mode: 'stream'; tempFilePath: string; bytesWritten: number } | { mode: 'buffer'; blob: Blob };
 
+/** Larger ones would be in memory several times on their way, and the last one would hold up the end. */
+const CHUNK_BYTES = 2 ** 20;
+
 /** Writes encoded pictures into an MP4 file. FFmpeg adds the sound. */
 export class ExportMuxer implements VideoWriter {
   private output: Output<Mp4OutputFormat, StreamTarget | BufferTarget> | null = null;
@@ -71,6 +74,6 @@ export class ExportMuxer implements VideoWriter {
     const file = new WritableStream<StreamTargetChunk>({
       write: ({ position, data }) => stream.write(position, data),
     });
-    return new StreamTarget(file, { chunked: true });
+    return new StreamTarget(file, { chunked: true, chunkSize: CHUNK_BYTES });
   }
 }
