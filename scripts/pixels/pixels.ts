@@ -163,14 +163,10 @@ export function halvePlane(
 ): void {
   for (let y = 0; y < height; y++) {
     const upper = from + 2 * y * fromStride;
-    const lower = upper + fromStride;
-    for (let x = 0; x < width; x++) {
-      const sum =
-        <i32>load<u8>(upper + 2 * x) +
-        load<u8>(upper + 2 * x + 1) +
-        load<u8>(lower + 2 * x) +
-        load<u8>(lower + 2 * x + 1);
-      store<u8>(to + y * toStride + x, <u8>((sum + 2) >> 2));
+    // Rows have room for whole groups.
+    for (let x = 0; x < width; x += 8) {
+      const pixels = meanOfFour(upper + 2 * x, fromStride);
+      v128.store64_lane(to + y * toStride + x, i8x16.narrow_i16x8_u(pixels, pixels), 0);
     }
   }
 }
@@ -391,25 +387,18 @@ export function writeColors(
  * the opacity, so that pixels can be mixed. All lengths of rows are in bytes.
  */
 
-/** Turns red, green, blue and opacity into a sprite, of which a part of 256 is seen. */
-export function readSprite(
-  pixels: usize,
-  width: i32,
-  height: i32,
-  to: usize,
-  toStride: i32,
-  part: i32,
-): void {
+/** Turns red, green, blue and opacity into a sprite. */
+export function readSprite(pixels: usize, width: i32, height: i32, to: usize, toStride: i32): void {
   for (let row = 0; row < height; row++) {
     for (let column = 0; column < width; column++) {
       const pixel = load<u32>(pixels + 4 * (row * width + column));
-      store<u32>(to + row * toStride + 4 * column, weighColors(pixel, part));
+      store<u32>(to + row * toStride + 4 * column, weighColors(pixel));
     }
   }
 }
 
-function weighColors(pixel: u32, part: u32): u32 {
-  const opacity = ((pixel >>> 24) * part + 128) >> 8;
+function weighColors(pixel: u32): u32 {
+  const opacity = pixel >>> 24;
   if (opacity === 0) return 0;
   const r = <i32>(pixel & 255);
   const g = <i32>((pixel >>> 8) & 255);

@@ -33,10 +33,9 @@ export class ColorPixels {
     this.memory.routines.readMask(this.address, width, height, address, stride);
   }
 
-  /** What has been put in becomes a sprite, of which this part is seen. */
-  toSprite({ address, stride, width, height }: Sprite, opacity = 1): void {
+  toSprite({ address, stride, width, height }: Sprite): void {
     const { readSprite } = this.memory.routines;
-    readSprite(this.address, width, height, address, stride, Math.round(256 * opacity));
+    readSprite(this.address, width, height, address, stride);
   }
 
   fromPicture({ y, u, v, isHalf }: PlanarPicture): Uint8Array<ArrayBuffer> {

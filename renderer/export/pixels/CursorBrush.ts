@@ -6,15 +6,11 @@ import type { CursorOverlayConfig } from '../../scene/cursor/cursorOverlayConfig
 import type { DrawingContext } from '../../scene/frame/canvas';
 import type { Point, Rect } from '../../scene/geometry';
 import type { MotionBlurVector } from '../../scene/motion/motionBlurVector';
-import type { ColorPixels } from './ColorPixels';
-import { MemoryRoom } from './MemoryRoom';
 import type { PatchBrush } from './PatchBrush';
 import { cutPicture, type PixelMemory, type PlanarPicture } from './PixelMemory';
 import { boundPoints, growRect, intersectRects, touchedPixels } from './pixelRects';
-import { SPRITE_PIXEL_BYTES, type Sprite, SpriteRoom } from './SpriteRoom';
-
-/** The routines count places in a sprite in such parts of a pixel. */
-const PLACE_PARTS = 65_536;
+import type { SpriteBrush, SpriteCopy } from './SpriteBrush';
+import { cutSprite, type Sprite, SpriteRoom } from './SpriteRoom';
 
 type MotionBlur = Pick<MotionBlurVector, 'magnitude' | 'velocity' | 'kernelSize'>;
 
@@ -30,18 +26,16 @@ export class CursorBrush {
   /** Everything in its place, before and after it is blurred. */
   private readonly sharpRoom: SpriteRoom;
   private readonly blurredRoom: SpriteRoom;
-  private readonly copies: MemoryRoom;
 
   constructor(
-    private readonly memory: PixelMemory,
-    private readonly pixels: ColorPixels,
-    private readonly brush: PatchBrush,
+    memory: PixelMemory,
+    private readonly patches: PatchBrush,
+    private readonly brush: SpriteBrush,
     private readonly pictures: CursorPicture<OffscreenCanvas>,
   ) {
     this.pictureRoom = new SpriteRoom(memory);
     this.sharpRoom = new SpriteRoom(memory);
     this.blurredRoom = new SpriteRoom(memory);
-    this.copies = new MemoryRoom(memory);
   }
 
   paint(
@@ -68,17 +62,18 @@ export class CursorBrush {
     const sharpArea = touchedPixels(growRect(area, farthest));
     const sharp = this.sharpRoom.take(sharpArea);
     if (click) {
-      this.brush.paintSprite(sharp, sharpArea, (context) => {
+      this.patches.paintSprite(sharp, sharpArea, (context) => {
         context.translate(x, y);
         context.scale(scale, scale);
         const rings = new CanvasRings(context);
         drawClickRings(rings, click.x, click.y, click.rings, config.clickEffectColor);
       });
     }
-    if (placed) this.drawPicture(placed, sharp, sharpArea);
-    const [left, top] = [area.x - sharpArea.x, area.y - sharpArea.y];
-    const start = sharp.address + top * sharp.stride + SPRITE_PIXEL_BYTES * left;
-    this.lay(this.blur({ ...sharp, ...area, address: start }, blur), cutPicture(frame, area));
+    if (placed) this.brush.draw(placed.sprite, placed.matrix, sharp, sharpArea);
+    const blurred = this.blurredRoom.take(area);
+    const inside = { ...area, x: area.x - sharpArea.x, y: area.y - sharpArea.y };
+    this.brush.mix(cutSprite(sharp, inside), blurred, listCopies(blur));
+    this.brush.lay(blurred, cutPicture(frame, area));
   }
 
   /** The cursor's picture, and where its pixels lie in the frame. */
@@ -92,10 +87,10 @@ export class CursorBrush {
     const { canvas } = this.pictures;
     const key = [cursor.type, fineness, height].join();
     if (key !== this.picture?.key) {
-      const sprite = this.pictureRoom.take(canvas);
-      const image = canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height);
-      this.pixels.take(canvas).set(image.data);
-      this.pixels.toSprite(sprite, config.dotAlpha);
+      const sprite = this.brush.read(this.pictureRoom, canvas, (context) => {
+        context.globalAlpha = config.dotAlpha;
+        context.drawImage(canvas, 0, 0);
+      });
       this.picture = { sprite, key };
     }
     const matrix = camera
@@ -106,51 +101,13 @@ export class CursorBrush {
       .scale(width / canvas.width, height / canvas.height);
     return { sprite: this.picture.sprite, matrix };
   }
-
-  private drawPicture(
-    { sprite, matrix }: { sprite: Sprite; matrix: DOMMatrix },
-    target: Sprite,
-    { x, y }: Rect,
-  ): void {
-    const { a, b, c, d, e, f } = matrix.inverse();
-    // What counts is the middle of each pixel.
-    const startX = a * (x + 0.5) + c * (y + 0.5) + e - 0.5;
-    const startY = b * (x + 0.5) + d * (y + 0.5) + f - 0.5;
-    const places = [startX, startY, a, b, c, d].map((value) => Math.round(PLACE_PARTS * value));
-    const [from, to] = [sprite, target];
-    this.memory.routines.drawSprite(
-      ...[from.address, from.stride, from.width, from.height],
-      ...[to.address, to.stride, to.width, to.height],
-      ...(places as [number, number, number, number, number, number]),
-    );
-  }
-
-  private blur(sharp: Sprite, blur: MotionBlur): Sprite {
-    const copies = listCopies(blur);
-    const table = this.copies.take(8 * copies.length);
-    const blurred = this.blurredRoom.take(sharp);
-    const { memory, mixMoved } = this.memory.routines;
-    const numbers = copies.flatMap(({ x, y, part }) => [
-      y * sharp.stride + SPRITE_PIXEL_BYTES * x,
-      Math.min(32_767, Math.round(32_768 * part)),
-    ]);
-    new Int32Array(memory.buffer, table, numbers.length).set(numbers);
-    const way = [sharp.address, sharp.stride, blurred.address, blurred.stride] as const;
-    mixMoved(...way, sharp.width, sharp.height, table, copies.length);
-    return blurred;
-  }
-
-  private lay({ address, stride }: Sprite, { y, u, v, isHalf }: PlanarPicture): void {
-    const planes = [y.address, y.stride, u.address, v.address, u.stride] as const;
-    this.memory.routines.laySprite(address, stride, y.width, y.height, ...planes, isHalf);
-  }
 }
 
 /**
  * Copies along the way that the cursor takes, and how much of each is seen: one for every pixel, until
  * there would be too many.
  */
-function listCopies({ velocity, kernelSize }: MotionBlur): (Point & { part: number })[] {
+function listCopies({ velocity, kernelSize }: MotionBlur): SpriteCopy[] {
   const length = Math.max(1, Math.abs(velocity.x), Math.abs(velocity.y));
   const step = Math.max(1, length / kernelSize);
   const most = Math.ceil((length / step - 1) / 2 - 0.01);

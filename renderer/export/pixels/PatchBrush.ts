@@ -2,9 +2,9 @@ import type { Rect } from '../../scene/geometry';
 import type { ColorPixels } from './ColorPixels';
 import { PictureRoom } from './PictureRoom';
 import { cutPicture, type PixelMemory, type PlanarPicture, type Plane } from './PixelMemory';
-import type { Sprite } from './SpriteRoom';
+import { cutSprite, type Sprite } from './SpriteRoom';
 
-type Draw = (context: OffscreenCanvasRenderingContext2D) => void;
+export type Draw = (context: OffscreenCanvasRenderingContext2D) => void;
 
 /** As long as a patch has the same key, it isn't drawn anew. */
 interface PatchName {
@@ -43,11 +43,7 @@ export class PatchBrush {
     const fullKey = [picture.y.address, ...Object.values(area), ...key];
     if (fullKey.some((part, index) => part !== patch.key[index])) {
       patch.key = fullKey;
-      for (let y = 0; y < area.height; y += BAND_ROWS) {
-        const band = { ...area, y, height: Math.min(BAND_ROWS, area.height - y) };
-        this.draw({ ...band, y: area.y + y }, draw);
-        this.pixels.toPicture(cutPicture(picture, { ...band, x: 0 }));
-      }
+      this.drawInBands(area, draw, (band) => this.pixels.toPicture(cutPicture(picture, band)));
     }
     return picture;
   }
@@ -64,9 +60,18 @@ export class PatchBrush {
     this.pixels.toMask(mask);
   }
 
+  /** Begins at the sprite's first pixel. */
   paintSprite(sprite: Sprite, area: Rect, draw: Draw): void {
-    this.draw(area, draw);
-    this.pixels.toSprite(sprite);
+    this.drawInBands(area, draw, (band) => this.pixels.toSprite(cutSprite(sprite, band)));
+  }
+
+  /** `store` gets each band's place in the area. */
+  private drawInBands(area: Rect, draw: Draw, store: (band: Rect) => void): void {
+    for (let y = 0; y < area.height; y += BAND_ROWS) {
+      const height = Math.min(BAND_ROWS, area.height - y);
+      this.draw({ ...area, y: area.y + y, height }, draw);
+      store({ x: 0, y, width: area.width, height });
+    }
   }
 
   private draw(area: Rect, draw: Draw): void {

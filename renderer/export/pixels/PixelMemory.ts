@@ -51,9 +51,7 @@ interface PixelRoutines {
       pixels: number,
     ]
   ): void;
-  readSprite(
-    ...args: [pixels: number, ...PixelSize, to: number, toStride: number, part: number]
-  ): void;
+  readSprite(...args: [pixels: number, ...PixelSize, to: number, toStride: number]): void;
   drawSprite(
     ...args: [
       from: number,

@@ -1,6 +1,6 @@
 import { transformRect } from '../../scene/annotations/annotationPlacement';
 import { blurReach, blurUnder } from '../../scene/annotations/drawAnnotations';
-import { type CameraTransform, identityCamera } from '../../scene/camera/cameraTransform';
+import type { CameraTransform } from '../../scene/camera/cameraTransform';
 import { CursorPicture, type FindCursorImage } from '../../scene/cursor/CursorPicture';
 import type { CursorOverlayConfig } from '../../scene/cursor/cursorOverlayConfig';
 import type { Rect, RoundedRect } from '../../scene/geometry';
@@ -9,7 +9,6 @@ import type {
   FrameContent,
   FramePainter,
   FrameTimes,
-  PlacedPicture,
   PlacedVideo,
 } from '../picture/frameContent';
 import type { Size } from '../types';
@@ -18,10 +17,12 @@ import { ColorPixels } from './ColorPixels';
 import { CursorBrush } from './CursorBrush';
 import { GroundLayer } from './GroundLayer';
 import { PatchBrush } from './PatchBrush';
+import { PictureBrush } from './PictureBrush';
 import { cutPicture, PixelMemory, type PlanarPicture } from './PixelMemory';
 import { cutOut, growRect, intersectRects, touchedPixels } from './pixelRects';
 import { ScaledVideo } from './ScaledVideo';
 import { ShapeStencil } from './ShapeStencil';
+import { SpriteBrush } from './SpriteBrush';
 import { toVideoFrame } from './toVideoFrame';
 
 /** How far a blur reaches over the frame's edges. */
@@ -45,6 +46,7 @@ export class PixelPainter implements FramePainter {
   private readonly video: ScaledVideo;
   private readonly stencil: ShapeStencil;
   private readonly smear: CameraSmear;
+  private readonly pictures: PictureBrush;
   private readonly cursor: CursorBrush;
   private readonly webcam: ScaledVideo;
   private readonly webcamStencil: ShapeStencil;
@@ -67,10 +69,12 @@ export class PixelPainter implements FramePainter {
     this.video = new ScaledVideo(memory, this.pixels, isVideo);
     this.stencil = new ShapeStencil(memory, this.brush, this.frame);
     this.smear = new CameraSmear(memory, isVideo);
+    const sprites = new SpriteBrush(memory, this.brush);
+    this.pictures = new PictureBrush(memory, sprites);
     this.cursor = new CursorBrush(
       memory,
-      this.pixels,
       this.brush,
+      sprites,
       new CursorPicture(new OffscreenCanvas(1, 1), findCursorImage),
     );
     this.webcam = new ScaledVideo(memory, this.pixels, isVideo);
@@ -90,12 +94,13 @@ export class PixelPainter implements FramePainter {
     this.memory.copy(this.base, painted);
     if (cursor) this.cursor.paint(painted, cursor, cursorConfig, camera);
     for (const [index, annotation] of content.annotations.entries()) {
-      if ('image' in annotation) this.paintPicture(`annotation ${index}`, annotation, camera);
+      if ('image' in annotation)
+        this.pictures.paint(painted, `annotation ${index}`, annotation, camera);
       else this.blur(annotation, camera);
     }
-    if (webcam?.shadow) this.paintPicture('webcam shadow', webcam.shadow);
+    if (webcam?.shadow) this.pictures.paint(painted, 'webcam shadow', webcam.shadow);
     if (webcam) await this.paintWebcam(webcam);
-    if (caption) this.paintPicture('caption', caption);
+    if (caption) this.pictures.paint(painted, 'caption', caption);
   }
 
   takeFrame(times: FrameTimes): VideoFrame {
@@ -148,17 +153,6 @@ export class PixelPainter implements FramePainter {
       this.memory.copy(cutPicture(this.ground.picture, part), cutPicture(this.base, part));
     }
     this.stencil.lay(picture, origin, this.base, rows);
-  }
-
-  private paintPicture(name: string, picture: PlacedPicture, camera = identityCamera): void {
-    const { image, version, opacity = 1 } = picture;
-    const { x, y, width, height } = transformRect(picture, camera);
-    const area = intersectRects(this.frame, touchedPixels({ x, y, width, height }));
-    const key = [image, version, opacity, x, y, width, height];
-    this.brush.paint(this.painted, { name, key }, area, (context) => {
-      context.globalAlpha = opacity;
-      context.drawImage(image, x, y, width, height);
-    });
   }
 
   /** Blurs what has been painted so far. */

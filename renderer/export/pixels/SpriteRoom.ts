@@ -1,3 +1,4 @@
+import type { Rect } from '../../scene/geometry';
 import type { Size } from '../types';
 import { MemoryRoom } from './MemoryRoom';
 import type { PixelMemory } from './PixelMemory';
@@ -28,4 +29,9 @@ export class SpriteRoom {
     this.memory.view(address, stride * height).fill(0);
     return { address, stride, width, height };
   }
+}
+
+/** A part of a sprite, in the same memory. */
+export function cutSprite({ address, stride }: Sprite, { x, y, width, height }: Rect): Sprite {
+  return { address: address + y * stride + SPRITE_PIXEL_BYTES * x, stride, width, height };
 }
