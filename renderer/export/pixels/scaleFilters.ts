@@ -39,10 +39,22 @@ export function writeScaleFilters(table: Int16Array, scaling: Scaling, unit: num
   const reach = Math.max(1, 1 / scale);
   const lastBegin = Math.max(0, oldLength - TAPS);
   const count = countFilters(length);
+  const steps = reach === 1 ? listSteps(unit) : null;
+  const numbers = new Int32Array(table.buffer, table.byteOffset, table.length / 2);
   for (let index = 0; index < count; index++) {
     const place = (start + Math.min(index, length - 1) + 0.5 - offset) / scale;
     const center = (isMirrored ? oldLength - place : place) - 0.5;
     const first = Math.floor(center - 2 * reach) + 1;
+    if (steps && first >= 0 && first <= lastBegin) {
+      const step = 2 * Math.round(STEPS * (center - 1 - first));
+      const at = (FILTER_LENGTH / 2) * index;
+      numbers[at] = first;
+      numbers[at + 1] = steps[step]!;
+      numbers[at + 2] = steps[step + 1]!;
+      numbers[at + 3] = 0;
+      numbers[at + 4] = 0;
+      continue;
+    }
     const begin = Math.max(0, Math.min(lastBegin, first));
     let sum = 0;
     weights.fill(0);
@@ -55,6 +67,26 @@ export function writeScaleFilters(table: Int16Array, scaling: Scaling, unit: num
     }
     writeFilter(table, index * FILTER_LENGTH, begin, unit / sum, unit);
   }
+}
+
+/** Enlarged pictures need the same few weights again and again, as finely as it can be seen. */
+const STEPS = 256;
+const knownSteps = new Map<number, Int32Array>();
+
+/** The weights of four pixels, as two numbers, for every place between the second and the third. */
+function listSteps(unit: number): Int32Array {
+  const known = knownSteps.get(unit);
+  if (known) return known;
+  const steps = new Int32Array(2 * (STEPS + 1));
+  const filter = new Int16Array(FILTER_LENGTH);
+  for (let step = 0; step <= STEPS; step++) {
+    weights.fill(0);
+    for (let tap = 0; tap < 4; tap++) weights[tap] = weigh(tap - 1 - step / STEPS);
+    writeFilter(filter, 0, 0, unit, unit);
+    steps.set(new Int32Array(filter.buffer, 4, 2), 2 * step);
+  }
+  knownSteps.set(unit, steps);
+  return steps;
 }
 
 function writeFilter(
