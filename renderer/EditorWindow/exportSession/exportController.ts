@@ -97,6 +97,19 @@ export function createExportController({
       }
     });
 
+  /** Loading it would take as long as drawing a second of the film. */
+  const loadExporter = () => {
+    const { exportPipelineModel } = stores.exportSettings.getState();
+    // Whoever exports is told.
+    loaders.video(exportPipelineModel).catch(() => {});
+  };
+  const followMenu = () => {
+    if (smoke.enabled) loadExporter();
+    return stores.exportSession.subscribe((now, before) => {
+      if (now.showExportDropdown && !before.showExportDropdown) loadExporter();
+    });
+  };
+
   /** Nobody can ask for the running export's file any more. */
   const abandonExport = stores.exportSession.getState().discardExportJob;
 
@@ -111,6 +124,7 @@ export function createExportController({
         dimensions.connect(),
         nvidiaCuda.connect(),
         followExport(),
+        followMenu(),
         driveSmokeExport({
           smoke,
           stores,

@@ -125,9 +125,11 @@ async function prepareVideo(
   const choices = chooseVideoOptions(request, stores.exportSettings.getState(), smoke);
   const { quality, encodingMode, frameRate, pipelineModel, usesNativeExport } = choices;
 
-  const supported = await dimensions.ensureSupportedMp4SourceDimensions(frameRate);
+  const [supported, createExporter] = await Promise.all([
+    dimensions.ensureSupportedMp4SourceDimensions(frameRate),
+    source.loaders.video(pipelineModel),
+  ]);
   const size = computeQualityDimensions(supported.width, supported.height, quality);
-  const createExporter = await source.loaders.video(pipelineModel);
   const exporter = createExporter({
     ...edit,
     ...sound,

@@ -2,7 +2,7 @@ import type { VideoSourceMetadata } from '../../../bridge/records/videoMetadata'
 import { fitFilm } from '../../mediaTiming/film';
 import { countFilmFrames } from '../../mediaTiming/filmFrames';
 import { resolveMediaDurationSeconds } from '../../mediaTiming/mediaTime';
-import { StreamingDecoder } from '../../scene/media/StreamingDecoder';
+import { type OnFilmFrame, StreamingDecoder } from '../../scene/media/StreamingDecoder';
 import { LegacyExportRenderer } from '../picture/LegacyExportRenderer';
 import { ExportProgressMeter, FRAMES_DONE } from '../progress/ExportProgressMeter';
 import type { Exporter, ExportRendererConfig, ExportResult, GifExportConfig } from '../types';
@@ -62,7 +62,7 @@ export class GifExporter implements Exporter {
     const { config } = this;
     const { signal } = this.abort;
     const { frameRate } = config;
-    const decoder = new StreamingDecoder(config);
+    const decoder = new StreamingDecoder();
     closeLater(() => decoder.destroy());
     const source = await decoder.loadMetadata(config.videoUrl);
     signal.throwIfAborted();
@@ -95,12 +95,13 @@ export class GifExporter implements Exporter {
     closeLater(() => encoder.close());
 
     progress.start(totalFrames);
-    await decoder.decodeAll(film, frameRate, async (picture, frame) => {
+    const drawFrame: OnFilmFrame = async (picture, frame) => {
       await compositor.renderFrame(picture, frame);
       const drawn = compositor.takeFrame({ timestamp: 1000 * frame.outputMs });
       await encoder.addFrame(drawn, getGifFrameDelay(frame.index, frameRate));
       progress.reportFrame(frame.index + 1);
-    });
+    };
+    await decoder.decodeAll(film, frameRate, drawFrame, config);
     signal.throwIfAborted();
     isDrawn = true;
     progress.reportFinalizing(FRAMES_DONE);

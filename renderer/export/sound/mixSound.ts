@@ -109,9 +109,11 @@ class TrackPlayer {
   }
 }
 
-/** Before an hour of pictures is drawn for nothing. */
+/** Before an hour of pictures is drawn for nothing. The recording is open already. */
 export async function checkSounds({ tracks }: SoundPlan): Promise<void> {
-  for (const track of tracks) (await openTrack(track)).close();
+  for (const track of tracks) {
+    if (track.kind !== 'recording') (await openTrack(track)).close();
+  }
 }
 
 /** The sound of an export from its start to its end, block by block. */

@@ -2,7 +2,7 @@ import type { VideoSourceMetadata } from '../../../bridge/records/videoMetadata'
 import { type Film, fitFilm, getFilmDurationMs } from '../../mediaTiming/film';
 import { countFilmFrames } from '../../mediaTiming/filmFrames';
 import { resolveMediaDurationSeconds } from '../../mediaTiming/mediaTime';
-import { StreamingDecoder } from '../../scene/media/StreamingDecoder';
+import { type OnFilmFrame, StreamingDecoder } from '../../scene/media/StreamingDecoder';
 import {
   isNativeForced,
   type OpenedRoute,
@@ -15,6 +15,7 @@ import { toFrameTimes } from '../picture/frameContent';
 import { ExportMeter } from '../progress/ExportMeter';
 import type { ExportProgress } from '../progress/ExportProgress';
 import { ExportProgressMeter, FRAMES_DONE } from '../progress/ExportProgressMeter';
+import { settleAll } from '../settleAll';
 import { ExportSound } from '../sound/ExportSound';
 import { renderWholeVideo, type WholeVideo } from '../staticLayout/renderWholeVideo';
 import type {
@@ -119,11 +120,15 @@ export class ExportAttempt {
 
   private async drawVideo(options: { useFallbackMediaSource: boolean }): Promise<FinishedVideo> {
     const { meter, progress, signal } = this;
-    const { decoder, film } = await this.openSource(options);
-    // Before hours of drawing.
-    await this.openSound().check();
+    const decoder = new StreamingDecoder();
+    this.closeLater(() => decoder.destroy());
+    const [film] = await settleAll([this.openSource(decoder, options), this.openRoute()]);
     const look = this.describeLook();
-    const lanes = await this.openLanes(look, decoder, film);
+    const [lanes] = await settleAll([
+      this.openLanes(look, decoder, film),
+      // Before hours of drawing.
+      this.openSound().check(),
+    ]);
     const compositor = lanes ? null : await this.createCompositor(look);
     const { route } = this.opened!;
     await route.start(this.totalFrames);
@@ -209,18 +214,23 @@ export class ExportAttempt {
     }
   }
 
-  private async openSource(options: { useFallbackMediaSource: boolean }) {
-    const { config, meter } = this;
+  private async openRoute(): Promise<void> {
+    const { config, environment, meter } = this;
     const opened = await meter.time('nativeSessionStartMs', () =>
-      openRoute(config, this.environment, (reason) => {
+      openRoute(config, environment, (reason) => {
         this.nativeStartError = reason;
       }),
     );
     this.opened = opened;
     this.closeLater(() => opened.route.close());
+  }
 
-    const decoder = new StreamingDecoder(opened.tuning);
-    this.closeLater(() => decoder.destroy());
+  /** Answers what there is of the film. */
+  private async openSource(
+    decoder: StreamingDecoder,
+    options: { useFallbackMediaSource: boolean },
+  ): Promise<Film> {
+    const { config, meter } = this;
     this.source = await meter.time('metadataLoadMs', () =>
       decoder.loadMetadata(config.videoUrl, options),
     );
@@ -230,7 +240,7 @@ export class ExportAttempt {
     if (this.totalFrames < 1) {
       throw new Error('There is nothing to export: everything has been cut out of the recording.');
     }
-    return { decoder, film };
+    return film;
   }
 
   private describeLook(): ExportRendererConfig {
@@ -282,16 +292,16 @@ export class ExportAttempt {
   ): Promise<void> {
     const { meter, signal } = this;
     const { frameRate } = this.config;
-    const { route } = this.opened!;
-    await decoder.decodeAll(film, frameRate, (picture, frame) =>
+    const { route, tuning } = this.opened!;
+    const drawFrame: OnFilmFrame = (picture, frame) =>
       meter.time('frameCallbackMs', async () => {
         signal.throwIfAborted();
         await meter.time('renderFrameMs', () => compositor.renderFrame(picture, frame));
         signal.throwIfAborted();
         await route.encode(compositor.takeFrame(toFrameTimes(frame)), frame.index);
         this.countFrames(frame.index + 1);
-      }),
-    );
+      });
+    await decoder.decodeAll(film, frameRate, drawFrame, tuning);
   }
 
   private countFrames(count: number): void {

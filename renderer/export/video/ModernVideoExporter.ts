@@ -27,7 +27,7 @@ export class ModernVideoExporter implements Exporter {
 
   async export(): Promise<ExportResult> {
     const { signal } = this.cancelling;
-    const diagnostics = await collectRuntimeDiagnostics();
+    const diagnostics = collectRuntimeDiagnostics();
     for (let isSecondAttempt = false; ; isSecondAttempt = true) {
       const attempt = new ExportAttempt(this.config, this.environment, signal);
       const describe = (error: unknown) =>
@@ -39,7 +39,7 @@ export class ModernVideoExporter implements Exporter {
         const isReadingFailure =
           !(error instanceof SoundFailure) && READING_FAILURE.test(`${error}`);
         if (isSecondAttempt || !isReadingFailure || signal.aborted) {
-          return this.giveUp(error, attempt, describe);
+          return await this.giveUp(error, attempt, describe);
         }
       }
     }
@@ -52,18 +52,18 @@ export class ModernVideoExporter implements Exporter {
     return { success: false, error: 'Export cancelled', metrics };
   }
 
-  private giveUp(
+  private async giveUp(
     error: unknown,
     attempt: ExportAttempt,
-    describe: (error: unknown) => string,
-  ): ExportResult {
+    describe: (error: unknown) => Promise<string>,
+  ): Promise<ExportResult> {
     const metrics = attempt.readMetrics();
     const silentVideo = error instanceof SoundFailure ? error.video : null;
     if (this.cancelling.signal.aborted) {
       if (silentVideo) discardVideo(silentVideo);
       return { success: false, error: 'Export cancelled', metrics };
     }
-    const result = { success: false, error: describe(error), metrics } as const;
+    const result = { success: false, error: await describe(error), metrics } as const;
     if (!silentVideo) return result;
     const addSound = () =>
       attempt.retrySound(silentVideo).then(
@@ -78,17 +78,17 @@ export class ModernVideoExporter implements Exporter {
     this.cancelling.abort();
   }
 
-  private describeFailure(
+  private async describeFailure(
     error: unknown,
     attempt: ExportAttempt,
-    diagnostics: ExportRuntimeDiagnostics,
+    diagnostics: Promise<ExportRuntimeDiagnostics>,
     isSecondAttempt: boolean,
-  ): string {
+  ): Promise<string> {
     const { source, opened, meter, totalFrames } = attempt;
     return buildVuvavedarExportError(error, {
       platformLabel: getPlatformLabel(),
       config: this.config,
-      diagnostics,
+      diagnostics: await diagnostics,
       source,
       processedFrames: meter.frameCount,
       totalFrames,

@@ -28,17 +28,9 @@ export interface PlannedFrame {
 
 /** Decodes a recording into the frames of an export. */
 export class StreamingDecoder {
-  private readonly limits: DecodingLimits;
   private demuxer: MediaDemuxer | null = null;
   private reader: FilmReader | null = null;
   private isCancelled = false;
-
-  constructor({ maxDecodeQueue = 12, maxPendingFrames = 8 }: Partial<DecodingLimits> = {}) {
-    this.limits = {
-      maxDecodeQueue: atLeastOne(maxDecodeQueue),
-      maxPendingFrames: atLeastOne(maxPendingFrames),
-    };
-  }
 
   async loadMetadata(
     reference: string,
@@ -52,10 +44,19 @@ export class StreamingDecoder {
   }
 
   /** Ends early, without a failure, when it is cancelled. The film has to fit the recording. */
-  async decodeAll(film: Film, frameRate: number, onFrame: OnFilmFrame): Promise<void> {
+  async decodeAll(
+    film: Film,
+    frameRate: number,
+    onFrame: OnFilmFrame,
+    { maxDecodeQueue = 12, maxPendingFrames = 8 }: Partial<DecodingLimits> = {},
+  ): Promise<void> {
     if (this.isCancelled) return;
-    if (!this.demuxer) throw new Error('Must call loadMetadata() before decodeAll()');
-    const { demuxer, limits } = this;
+    const { demuxer } = this;
+    if (!demuxer) throw new Error('Must call loadMetadata() before decodeAll()');
+    const limits = {
+      maxDecodeQueue: atLeastOne(maxDecodeQueue),
+      maxPendingFrames: atLeastOne(maxPendingFrames),
+    };
     const reader = new FilmReader((spans) => new FrameReader(demuxer, limits, spans), film);
     this.reader = reader;
     try {
