@@ -86,6 +86,8 @@ export async function openRoute(
       }
     },
     async 'browser’s card'() {
+      // Asking the browser for its own encoder would hold up the page.
+      if (config.preferredEncoderPath?.hardwareAcceleration === 'prefer-software') return null;
       const route = await openBrowser().catch(() => null);
       return route?.isSoftware ? null : route;
     },

@@ -139,11 +139,12 @@ export class ExportLanes {
       encoder,
       cursorImages,
     };
-    const ports = [recording, webcam, 'video' in background ? background.video : null];
     return [
       setup,
       [
-        ...ports.flatMap((media) => media?.port ?? []),
+        recording.port,
+        ...(webcam ? [webcam.port] : []),
+        'video' in background ? background.video.port : background.picture,
         ...('port' in encoder ? [encoder.port] : []),
       ],
     ];

@@ -8,7 +8,7 @@ import type { SceneLook } from '../types';
 import { drawPageBackground } from './drawPageBackground';
 import { createPictureCanvas, FrameCanvas } from './FrameCanvas';
 import type { PlacedPicture } from './frameContent';
-import { loadImage } from './loadImage';
+import { type LoadedImage, loadImage } from './loadImage';
 import { SideVideo } from './SideVideo';
 
 /**
@@ -30,7 +30,7 @@ function coverRect(picture: Size, { x, y, width, height }: Rect): Rect {
 }
 
 /** A background as another thread takes it over: moving, or drawn already. */
-export type SharedBackground = { video: SharedMedia } | { picture: ImageData };
+export type SharedBackground = { video: SharedMedia } | { picture: ImageBitmap };
 
 /** What lies behind the framed video, as large as the output. */
 export class BackgroundLayer {
@@ -63,16 +63,15 @@ export class BackgroundLayer {
     const layer = new BackgroundLayer(config);
     if ('video' in shared) layer.video = await SideVideo.join(shared.video, { isLooping: true });
     else {
-      layer.context.putImageData(shared.picture, 0, 0);
+      layer.context.drawImage(shared.picture, 0, 0);
+      shared.picture.close();
     }
     return layer;
   }
 
   async share(): Promise<SharedBackground> {
     if (this.video) return { video: await this.video.share() };
-    const { context } = this;
-    const { width, height } = context.canvas;
-    return { picture: context.getImageData(0, 0, width, height) };
+    return { picture: await createImageBitmap(this.context.canvas) };
   }
 
   /** The same picture is given until another one is asked for. */
@@ -93,9 +92,15 @@ export class BackgroundLayer {
   }
 
   private async show({ kind, value }: Background): Promise<void> {
-    if (kind === 'video') this.video = await SideVideo.open(value, { isLooping: true });
-    else if (kind === 'image') this.draw(await loadImage(value));
-    else this.draw(await drawPageBackground(value, this.blurredRoom()));
+    if (kind === 'video') {
+      this.video = await SideVideo.open(value, { isLooping: true });
+      return;
+    }
+    const picture = await (kind === 'image'
+      ? loadImage(value)
+      : drawPageBackground(value, this.blurredRoom()));
+    this.draw(picture);
+    if (picture instanceof ImageBitmap) picture.close();
   }
 
   /** A blur takes up what is beyond the edges too. */
@@ -114,7 +119,7 @@ export class BackgroundLayer {
     };
   }
 
-  private draw(picture: HTMLImageElement | OffscreenCanvas): void {
+  private draw(picture: LoadedImage | OffscreenCanvas): void {
     const { context } = this;
     const room = this.blurredRoom();
     const { x, y, width, height } = coverRect(picture, room);
@@ -128,7 +133,7 @@ export class BackgroundLayer {
   }
 
   private drawBlurred(
-    picture: HTMLImageElement | OffscreenCanvas,
+    picture: LoadedImage | OffscreenCanvas,
     room: Rect & { blur: number },
     place: Rect,
   ): void {
