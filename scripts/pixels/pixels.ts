@@ -16,15 +16,44 @@ const FILTER_BYTES = 4 + 2 * TAPS;
 const EXTRA_BITS = 6;
 const HALF: i16 = 32;
 /** Rows that the first pass has made and the second may still need. */
-const KEPT_ROWS = 16;
+const KEPT_ROWS = 8;
 
-/** Of weights that are parts of 16384. */
-function scaleRow(from: usize, to: usize, filters: usize, count: i32): void {
-  for (let x = 0; x < count; x += 8) {
-    const low = scaleFour(from, filters + x * FILTER_BYTES);
-    const high = scaleFour(from, filters + (x + 4) * FILTER_BYTES);
-    v128.store(to + 2 * x, i16x8.narrow_i32x4_s(low, high));
+/** Multiplies with parts of 32768. The exact rules for -1 times -1 would take four times as long. */
+function mulParts(values: v128, parts: v128): v128 {
+  return i16x8.relaxed_q15mulr_s(values, parts);
+}
+
+/** Of weights that are parts of 16384; of enlarged rows only the first four count. */
+function scaleRow(from: usize, to: usize, filters: usize, count: i32, isEnlarged: bool): void {
+  const end = filters + count * FILTER_BYTES;
+  if (isEnlarged) {
+    for (let at = filters; at < end; at += 8 * FILTER_BYTES, to += 16) {
+      const low = enlargeFour(from, at);
+      const high = enlargeFour(from, at + 4 * FILTER_BYTES);
+      v128.store(to, i16x8.narrow_i32x4_s(low, high));
+    }
+  } else {
+    for (let at = filters; at < end; at += 8 * FILTER_BYTES, to += 16) {
+      const low = scaleFour(from, at);
+      const high = scaleFour(from, at + 4 * FILTER_BYTES);
+      v128.store(to, i16x8.narrow_i32x4_s(low, high));
+    }
   }
+}
+
+function enlargeFour(from: usize, filters: usize): v128 {
+  const ab = enlargeTwo(from, filters);
+  const cd = enlargeTwo(from, filters + 2 * FILTER_BYTES);
+  return addPairs(ab, cd);
+}
+
+/** Two sums for each of two pixels. */
+function enlargeTwo(from: usize, a: usize): v128 {
+  const b = a + FILTER_BYTES;
+  const first = v128.load_zero<u32>(from + load<i32>(a));
+  const pixels = v128.load_lane<u32>(from + load<i32>(b), first, 1);
+  const weights = v128.load_lane<u64>(b + 4, v128.load_zero<u64>(a + 4), 1);
+  return i32x4.dot_i16x8_s(i16x8.extend_low_i8x16_u(pixels), weights);
 }
 
 function scaleFour(from: usize, filters: usize): v128 {
@@ -34,8 +63,7 @@ function scaleFour(from: usize, filters: usize): v128 {
   const d = applyFilter(from, filters + 3 * FILTER_BYTES);
   const ab = i32x4.add(i32x4.shuffle(a, b, 0, 2, 4, 6), i32x4.shuffle(a, b, 1, 3, 5, 7));
   const cd = i32x4.add(i32x4.shuffle(c, d, 0, 2, 4, 6), i32x4.shuffle(c, d, 1, 3, 5, 7));
-  const sums = i32x4.add(i32x4.shuffle(ab, cd, 0, 2, 4, 6), i32x4.shuffle(ab, cd, 1, 3, 5, 7));
-  return i32x4.shr_s(i32x4.add(sums, i32x4.splat(128)), 14 - EXTRA_BITS);
+  return addPairs(ab, cd);
 }
 
 function applyFilter(from: usize, filter: usize): v128 {
@@ -43,10 +71,16 @@ function applyFilter(from: usize, filter: usize): v128 {
   return i32x4.dot_i16x8_s(pixels, v128.load(filter + 4));
 }
 
+function addPairs(ab: v128, cd: v128): v128 {
+  const sums = i32x4.add(i32x4.shuffle(ab, cd, 0, 2, 4, 6), i32x4.shuffle(ab, cd, 1, 3, 5, 7));
+  return i32x4.shr_s(i32x4.add(sums, i32x4.splat(128)), 14 - EXTRA_BITS);
+}
+
 /**
  * Brings a plane to another size. There is a filter for each new column, and for each new row, whose
  * weights are parts of 32768. `scratch` has room for 16 rows of two bytes a pixel and 16 numbers.
- * Columns are counted in eights; the rows of `to` need that much room.
+ * Columns are counted in sixteens; the rows of `to` need that much room. Where the plane doesn't become
+ * smaller, filters have four weights.
  */
 export function scalePlane(
   from: usize,
@@ -59,8 +93,9 @@ export function scalePlane(
   firstRow: i32,
   endRow: i32,
   scratch: usize,
+  isEnlarged: bool,
 ): void {
-  const rowBytes = 2 * ((columnCount + 7) & ~7);
+  const rowBytes = 2 * ((columnCount + 15) & ~15);
   const numbers = scratch + KEPT_ROWS * rowBytes;
   for (let slot = 0; slot < KEPT_ROWS; slot++) store<i32>(numbers + 4 * slot, -1);
   for (let y = firstRow; y < endRow; y++) {
@@ -72,66 +107,58 @@ export function scalePlane(
       // Rows that count for nothing aren't worth the work.
       if (load<i16>(filter + 4 + 2 * (row - first)) === 0) continue;
       store<i32>(numbers + 4 * slot, row);
-      scaleRow(from + row * fromStride, scratch + slot * rowBytes, columns, columnCount);
+      scaleRow(
+        from + row * fromStride,
+        scratch + slot * rowBytes,
+        columns,
+        columnCount,
+        isEnlarged,
+      );
     }
     mixRows(scratch, rowBytes, filter, to + y * toStride, columnCount);
   }
 }
 
 function mixRows(scratch: usize, rowBytes: i32, filter: usize, to: usize, count: i32): void {
-  // Enlarged pictures need four rows, and those may be any that follow each other.
-  let tap = 0;
-  while (tap < TAPS / 2 && weightOf(filter, tap) === 0) tap++;
-  const isNarrow = load<u64>(filter + 4 + (2 * TAPS) / 2) === 0 || tap === TAPS / 2;
-  if (isNarrow) {
-    mixFourRows(scratch, rowBytes, filter, tap === TAPS / 2 ? tap : 0, to, count);
-    return;
-  }
   const a = findRow(scratch, rowBytes, filter, 0);
   const b = findRow(scratch, rowBytes, filter, 1);
   const c = findRow(scratch, rowBytes, filter, 2);
   const d = findRow(scratch, rowBytes, filter, 3);
-  const e = findRow(scratch, rowBytes, filter, 4);
-  const f = findRow(scratch, rowBytes, filter, 5);
-  const g = findRow(scratch, rowBytes, filter, 6);
-  const h = findRow(scratch, rowBytes, filter, 7);
   const partA = i16x8.splat(weightOf(filter, 0));
   const partB = i16x8.splat(weightOf(filter, 1));
   const partC = i16x8.splat(weightOf(filter, 2));
   const partD = i16x8.splat(weightOf(filter, 3));
+  const half = i16x8.splat(HALF);
+  if (load<u64>(filter + 4 + TAPS) === 0) {
+    for (let x = 0; x < count; x += 16) {
+      const at = 2 * x;
+      let low = addRow(addRow(half, a + at, partA), b + at, partB);
+      let high = addRow(addRow(half, a + at + 16, partA), b + at + 16, partB);
+      low = addRow(addRow(low, c + at, partC), d + at, partD);
+      high = addRow(addRow(high, c + at + 16, partC), d + at + 16, partD);
+      storePixels(to + x, low, high);
+    }
+    return;
+  }
+  const e = findRow(scratch, rowBytes, filter, 4);
+  const f = findRow(scratch, rowBytes, filter, 5);
+  const g = findRow(scratch, rowBytes, filter, 6);
+  const h = findRow(scratch, rowBytes, filter, 7);
   const partE = i16x8.splat(weightOf(filter, 4));
   const partF = i16x8.splat(weightOf(filter, 5));
   const partG = i16x8.splat(weightOf(filter, 6));
   const partH = i16x8.splat(weightOf(filter, 7));
-  for (let x = 0; x < count; x += 8) {
+  for (let x = 0; x < count; x += 16) {
     const at = 2 * x;
-    let sum = addRow(i16x8.splat(HALF), a + at, partA);
-    sum = addRow(addRow(addRow(sum, b + at, partB), c + at, partC), d + at, partD);
-    sum = addRow(addRow(addRow(sum, e + at, partE), f + at, partF), g + at, partG);
-    storePixels(to + x, addRow(sum, h + at, partH));
-  }
-}
-
-function mixFourRows(
-  scratch: usize,
-  rowBytes: i32,
-  filter: usize,
-  tap: i32,
-  to: usize,
-  count: i32,
-): void {
-  const a = findRow(scratch, rowBytes, filter, tap);
-  const b = findRow(scratch, rowBytes, filter, tap + 1);
-  const c = findRow(scratch, rowBytes, filter, tap + 2);
-  const d = findRow(scratch, rowBytes, filter, tap + 3);
-  const partA = i16x8.splat(weightOf(filter, tap));
-  const partB = i16x8.splat(weightOf(filter, tap + 1));
-  const partC = i16x8.splat(weightOf(filter, tap + 2));
-  const partD = i16x8.splat(weightOf(filter, tap + 3));
-  for (let x = 0; x < count; x += 8) {
-    const at = 2 * x;
-    const sum = addRow(addRow(i16x8.splat(HALF), a + at, partA), b + at, partB);
-    storePixels(to + x, addRow(addRow(sum, c + at, partC), d + at, partD));
+    let low = addRow(addRow(half, a + at, partA), b + at, partB);
+    let high = addRow(addRow(half, a + at + 16, partA), b + at + 16, partB);
+    low = addRow(addRow(low, c + at, partC), d + at, partD);
+    high = addRow(addRow(high, c + at + 16, partC), d + at + 16, partD);
+    low = addRow(addRow(low, e + at, partE), f + at, partF);
+    high = addRow(addRow(high, e + at + 16, partE), f + at + 16, partF);
+    low = addRow(addRow(low, g + at, partG), h + at, partH);
+    high = addRow(addRow(high, g + at + 16, partG), h + at + 16, partH);
+    storePixels(to + x, low, high);
   }
 }
 
@@ -144,12 +171,12 @@ function findRow(scratch: usize, rowBytes: i32, filter: usize, tap: i32): usize 
 }
 
 function addRow(sum: v128, row: usize, part: v128): v128 {
-  return i16x8.add_sat_s(sum, i16x8.q15mulr_sat_s(v128.load(row), part));
+  return i16x8.add_sat_s(sum, mulParts(v128.load(row), part));
 }
 
-function storePixels(at: usize, sum: v128): void {
-  const pixels = i16x8.shr_s(sum, EXTRA_BITS);
-  v128.store64_lane(at, i8x16.narrow_i16x8_u(pixels, pixels), 0);
+function storePixels(at: usize, low: v128, high: v128): void {
+  const first = i16x8.shr_s(low, EXTRA_BITS);
+  v128.store(at, i8x16.narrow_i16x8_u(first, i16x8.shr_s(high, EXTRA_BITS)));
 }
 
 /** Half the size: each new pixel is the mean of four. `width` and `height` are the new ones. */
@@ -240,7 +267,7 @@ function storeMoved(at: usize, others: v128, part: v128): void {
   const before = v128.load_ext<u8>(at);
   // Two more bits, so that small changes count.
   const change = i16x8.shl(i16x8.sub(others, before), 2);
-  const sum = i16x8.add(i16x8.shl(before, 2), i16x8.q15mulr_sat_s(change, part));
+  const sum = i16x8.add(i16x8.shl(before, 2), mulParts(change, part));
   const pixels = i16x8.shr_s(i16x8.add(sum, i16x8.splat(2)), 2);
   v128.store64_lane(at, i8x16.narrow_i16x8_u(pixels, pixels), 0);
 }
@@ -500,8 +527,8 @@ export function mixMoved(
         const part = i16x8.splat(load<i16>(copy + 4));
         const first = i16x8.shl(i16x8.extend_low_i8x16_u(pixels), EXTRA_BITS);
         const second = i16x8.shl(i16x8.extend_high_i8x16_u(pixels), EXTRA_BITS);
-        low = i16x8.add(low, i16x8.q15mulr_sat_s(first, part));
-        high = i16x8.add(high, i16x8.q15mulr_sat_s(second, part));
+        low = i16x8.add(low, mulParts(first, part));
+        high = i16x8.add(high, mulParts(second, part));
       }
       v128.store(
         target + x,

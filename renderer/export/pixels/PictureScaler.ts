@@ -9,7 +9,7 @@ import { countFilters, FILTER_LENGTH, SMALLEST_SCALE, writeScaleFilters } from '
 const COLUMN_UNIT = 16_384;
 const ROW_UNIT = 32_768;
 /** The routine remembers so many rows, each with two bytes a pixel and its number. */
-const KEPT_ROWS = 16;
+const KEPT_ROWS = 8;
 const FILTER_BYTES = 2 * FILTER_LENGTH;
 
 /** Where a picture lies, and which part of the output is wanted of it. */
@@ -25,6 +25,8 @@ export interface PicturePlace {
 interface PlaneFilters {
   columns: number;
   rows: number;
+  /** Its columns become more. */
+  isEnlarged: boolean;
 }
 
 /** Brings pictures to another size. The filters stay as long as the place does. */
@@ -54,12 +56,21 @@ export class PictureScaler {
     const filters = this.prepareFilters(planes, place);
     const scratch = this.scratch.take(KEPT_ROWS * (2 * countFilters(to.width) + 4));
     for (const [index, [a, b]] of planes.entries()) {
-      const { columns, rows } = filters[index]!;
+      const { columns, rows, isEnlarged } = filters[index]!;
       const part = b.height / to.height;
       for (const { start, end } of spans) {
         const way = [a.address, a.stride, b.address, b.stride] as const;
         const [first, last] = [Math.floor(start * part), Math.ceil(end * part)];
-        this.memory.routines.scalePlane(...way, columns, b.width, rows, first, last, scratch);
+        this.memory.routines.scalePlane(
+          ...way,
+          columns,
+          b.width,
+          rows,
+          first,
+          last,
+          scratch,
+          isEnlarged,
+        );
       }
     }
   }
@@ -95,10 +106,11 @@ export class PictureScaler {
       const rows = columns + columnCount * FILTER_BYTES;
       end = rows + rowCount * FILTER_BYTES;
       const [partX, partY] = [to.width / full.width, to.height / full.height];
+      const scale = (picture.width * partX) / from.width;
       writeScaleFilters(
         this.viewFilters(columns, columnCount),
         {
-          scale: (picture.width * partX) / from.width,
+          scale,
           offset: picture.x * partX,
           oldLength: from.width,
           start: area.x * partX,
@@ -118,7 +130,7 @@ export class PictureScaler {
         },
         ROW_UNIT,
       );
-      return { columns, rows };
+      return { columns, rows, isEnlarged: scale >= 1 };
     });
     this.filters = { key, ofPlanes };
     return ofPlanes;

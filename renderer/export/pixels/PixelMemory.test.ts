@@ -1,8 +1,12 @@
 import { readFile } from 'node:fs/promises';
+import { setFlagsFromString } from 'node:v8';
 import { beforeAll, expect, test } from 'vitest';
 import { CameraSmear } from './CameraSmear';
 import { PictureScaler } from './PictureScaler';
 import { cutPicture, PixelMemory, type PlanarPicture, type Plane } from './PixelMemory';
+
+// Browsers have long had it.
+setFlagsFromString('--experimental-wasm-relaxed-simd');
 
 let memory: PixelMemory;
 beforeAll(async () => {

@@ -16,6 +16,7 @@ interface PixelRoutines {
       firstRow: number,
       endRow: number,
       scratch: number,
+      isEnlarged: boolean,
     ]
   ): void;
   halvePlane(...args: [...PlaneWay, ...PixelSize]): void;

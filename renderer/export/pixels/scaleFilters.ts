@@ -1,5 +1,7 @@
 /** Each new pixel is made of so many old ones, as the routines have it. */
 const TAPS = 8;
+/** When there are more new pixels than old ones, these are enough. */
+const ENLARGED_TAPS = 4;
 /** A filter is a number of 32 bits and its weights, in units of 16 bits. */
 export const FILTER_LENGTH = 2 + TAPS;
 /** The smallest scale for which so many pixels are enough. */
@@ -18,8 +20,8 @@ export interface Scaling {
   isMirrored?: boolean;
 }
 
-/** The routines work on eight pixels at a time. */
-export const countFilters = (length: number) => 8 * Math.ceil(length / 8);
+/** The routines work on sixteen pixels at a time. */
+export const countFilters = (length: number) => 16 * Math.ceil(length / 16);
 
 /** A cubic curve through the pixels, which is sharper than straight lines between them. */
 function weigh(distance: number): number {
@@ -37,9 +39,9 @@ const weights = new Float64Array(TAPS);
 export function writeScaleFilters(table: Int16Array, scaling: Scaling, unit: number): void {
   const { scale, offset, oldLength, start, length, isMirrored } = scaling;
   const reach = Math.max(1, 1 / scale);
-  const lastBegin = Math.max(0, oldLength - TAPS);
-  const count = countFilters(length);
   const steps = reach === 1 ? listSteps(unit) : null;
+  const lastBegin = Math.max(0, oldLength - (steps ? ENLARGED_TAPS : TAPS));
+  const count = countFilters(length);
   const numbers = new Int32Array(table.buffer, table.byteOffset, table.length / 2);
   for (let index = 0; index < count; index++) {
     const place = (start + Math.min(index, length - 1) + 0.5 - offset) / scale;
@@ -81,7 +83,7 @@ function listSteps(unit: number): Int32Array {
   const filter = new Int16Array(FILTER_LENGTH);
   for (let step = 0; step <= STEPS; step++) {
     weights.fill(0);
-    for (let tap = 0; tap < 4; tap++) weights[tap] = weigh(tap - 1 - step / STEPS);
+    for (let tap = 0; tap < ENLARGED_TAPS; tap++) weights[tap] = weigh(tap - 1 - step / STEPS);
     writeFilter(filter, 0, 0, unit, unit);
     steps.set(new Int32Array(filter.buffer, 4, 2), 2 * step);
   }
