@@ -23,64 +23,73 @@ function mulParts(values: v128, parts: v128): v128 {
   return i16x8.relaxed_q15mulr_s(values, parts);
 }
 
-/** Of weights that are parts of 16384; of enlarged rows only the first four count. */
-function scaleRow(from: usize, to: usize, filters: usize, count: i32, isEnlarged: bool): void {
+/**
+ * Four columns are made at once, of sixteen old pixels. So for each four there are, in sixteen bytes each:
+ * the number of the first old pixel; where the first two pixels of each column are among the sixteen; and
+ * the weights for them, then for the next two, and so on.
+ */
+function groupColumns(filters: usize, count: i32, taps: i32, to: usize): void {
   const end = filters + count * FILTER_BYTES;
-  if (isEnlarged) {
-    for (let at = filters; at < end; at += 8 * FILTER_BYTES, to += 16) {
-      const low = enlargeFour(from, at);
-      const high = enlargeFour(from, at + 4 * FILTER_BYTES);
-      v128.store(to, i16x8.narrow_i32x4_s(low, high));
+  for (let filter = filters; filter < end; filter += 4 * FILTER_BYTES) {
+    // Mirrored pictures begin with the last column.
+    const first = min(load<i32>(filter), load<i32>(filter + 3 * FILTER_BYTES));
+    store<i32>(to, first);
+    for (let column = 0; column < 4; column++) {
+      const own = filter + column * FILTER_BYTES;
+      const place = load<i32>(own) - first;
+      // Weights have two bytes: what is beyond 127 fills the upper ones with nothing.
+      store<u32>(to + 16 + 4 * column, 0x80008000 | ((place + 1) << 16) | place);
+      for (let tap = 0; tap < taps; tap += 2) {
+        store<u32>(to + 32 + 8 * tap + 4 * column, load<u32>(own + 4 + 2 * tap));
+      }
     }
-  } else {
-    for (let at = filters; at < end; at += 8 * FILTER_BYTES, to += 16) {
-      const low = scaleFour(from, at);
-      const high = scaleFour(from, at + 4 * FILTER_BYTES);
-      v128.store(to, i16x8.narrow_i32x4_s(low, high));
-    }
+    to += groupBytes(taps);
   }
 }
 
-function enlargeFour(from: usize, filters: usize): v128 {
-  const ab = enlargeTwo(from, filters);
-  const cd = enlargeTwo(from, filters + 2 * FILTER_BYTES);
-  return addPairs(ab, cd);
+function groupBytes(taps: i32): i32 {
+  return 32 + 8 * taps;
 }
 
-/** Two sums for each of two pixels. */
-function enlargeTwo(from: usize, a: usize): v128 {
-  const b = a + FILTER_BYTES;
-  const first = v128.load_zero<u32>(from + load<i32>(a));
-  const pixels = v128.load_lane<u32>(from + load<i32>(b), first, 1);
-  const weights = v128.load_lane<u64>(b + 4, v128.load_zero<u64>(a + 4), 1);
-  return i32x4.dot_i16x8_s(i16x8.extend_low_i8x16_u(pixels), weights);
+function scaleRow(from: usize, to: usize, groups: usize, count: i32, taps: i32): void {
+  const bytes = groupBytes(taps);
+  const end = to + 2 * count;
+  for (; to < end; to += 16) {
+    const low = scaleFour(from, groups, taps);
+    const high = scaleFour(from, groups + bytes, taps);
+    v128.store(to, i16x8.narrow_i32x4_s(low, high));
+    groups += 2 * bytes;
+  }
 }
 
-function scaleFour(from: usize, filters: usize): v128 {
-  const a = applyFilter(from, filters);
-  const b = applyFilter(from, filters + FILTER_BYTES);
-  const c = applyFilter(from, filters + 2 * FILTER_BYTES);
-  const d = applyFilter(from, filters + 3 * FILTER_BYTES);
-  const ab = i32x4.add(i32x4.shuffle(a, b, 0, 2, 4, 6), i32x4.shuffle(a, b, 1, 3, 5, 7));
-  const cd = i32x4.add(i32x4.shuffle(c, d, 0, 2, 4, 6), i32x4.shuffle(c, d, 1, 3, 5, 7));
-  return addPairs(ab, cd);
-}
-
-function applyFilter(from: usize, filter: usize): v128 {
-  const pixels = v128.load_ext<u8>(from + load<i32>(filter));
-  return i32x4.dot_i16x8_s(pixels, v128.load(filter + 4));
-}
-
-function addPairs(ab: v128, cd: v128): v128 {
-  const sums = i32x4.add(i32x4.shuffle(ab, cd, 0, 2, 4, 6), i32x4.shuffle(ab, cd, 1, 3, 5, 7));
+/** Of weights that are parts of 16384. */
+function scaleFour(from: usize, group: usize, taps: i32): v128 {
+  const pixels = v128.load(from + load<i32>(group));
+  const next = i32x4.splat(0x20002);
+  let places = v128.load(group + 16);
+  let sums = weighTwo(pixels, places, group + 32);
+  places = i8x16.add(places, next);
+  sums = i32x4.add(sums, weighTwo(pixels, places, group + 48));
+  if (taps > 4) {
+    places = i8x16.add(places, next);
+    sums = i32x4.add(sums, weighTwo(pixels, places, group + 64));
+  }
+  if (taps > 6) {
+    places = i8x16.add(places, next);
+    sums = i32x4.add(sums, weighTwo(pixels, places, group + 80));
+  }
   return i32x4.shr_s(i32x4.add(sums, i32x4.splat(128)), 14 - EXTRA_BITS);
+}
+
+function weighTwo(pixels: v128, places: v128, weights: usize): v128 {
+  return i32x4.dot_i16x8_s(i8x16.relaxed_swizzle(pixels, places), v128.load(weights));
 }
 
 /**
  * Brings a plane to another size. There is a filter for each new column, and for each new row, whose
- * weights are parts of 32768. `scratch` has room for 16 rows of two bytes a pixel and 16 numbers.
- * Columns are counted in sixteens; the rows of `to` need that much room. Where the plane doesn't become
- * smaller, filters have four weights.
+ * weights are parts of 32768; those of columns have this many `taps`. `scratch` has room for 8 rows of two
+ * bytes a pixel, 8 numbers and 24 bytes a column. Columns are counted in sixteens; the rows of `to` need
+ * that much room.
  */
 export function scalePlane(
   from: usize,
@@ -93,10 +102,12 @@ export function scalePlane(
   firstRow: i32,
   endRow: i32,
   scratch: usize,
-  isEnlarged: bool,
+  taps: i32,
 ): void {
   const rowBytes = 2 * ((columnCount + 15) & ~15);
   const numbers = scratch + KEPT_ROWS * rowBytes;
+  const groups = numbers + 4 * KEPT_ROWS;
+  groupColumns(columns, rowBytes >> 1, taps, groups);
   for (let slot = 0; slot < KEPT_ROWS; slot++) store<i32>(numbers + 4 * slot, -1);
   for (let y = firstRow; y < endRow; y++) {
     const filter = rows + y * FILTER_BYTES;
@@ -107,13 +118,7 @@ export function scalePlane(
       // Rows that count for nothing aren't worth the work.
       if (load<i16>(filter + 4 + 2 * (row - first)) === 0) continue;
       store<i32>(numbers + 4 * slot, row);
-      scaleRow(
-        from + row * fromStride,
-        scratch + slot * rowBytes,
-        columns,
-        columnCount,
-        isEnlarged,
-      );
+      scaleRow(from + row * fromStride, scratch + slot * rowBytes, groups, columnCount, taps);
     }
     mixRows(scratch, rowBytes, filter, to + y * toStride, columnCount);
   }
@@ -142,10 +147,23 @@ function mixRows(scratch: usize, rowBytes: i32, filter: usize, to: usize, count:
   }
   const e = findRow(scratch, rowBytes, filter, 4);
   const f = findRow(scratch, rowBytes, filter, 5);
-  const g = findRow(scratch, rowBytes, filter, 6);
-  const h = findRow(scratch, rowBytes, filter, 7);
   const partE = i16x8.splat(weightOf(filter, 4));
   const partF = i16x8.splat(weightOf(filter, 5));
+  if (load<u32>(filter + 4 + 2 * 6) === 0) {
+    for (let x = 0; x < count; x += 16) {
+      const at = 2 * x;
+      let low = addRow(addRow(half, a + at, partA), b + at, partB);
+      let high = addRow(addRow(half, a + at + 16, partA), b + at + 16, partB);
+      low = addRow(addRow(low, c + at, partC), d + at, partD);
+      high = addRow(addRow(high, c + at + 16, partC), d + at + 16, partD);
+      low = addRow(addRow(low, e + at, partE), f + at, partF);
+      high = addRow(addRow(high, e + at + 16, partE), f + at + 16, partF);
+      storePixels(to + x, low, high);
+    }
+    return;
+  }
+  const g = findRow(scratch, rowBytes, filter, 6);
+  const h = findRow(scratch, rowBytes, filter, 7);
   const partG = i16x8.splat(weightOf(filter, 6));
   const partH = i16x8.splat(weightOf(filter, 7));
   for (let x = 0; x < count; x += 16) {

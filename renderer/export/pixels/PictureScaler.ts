@@ -3,13 +3,20 @@ import type { Rows } from './DecodedPicture';
 import { MemoryRoom } from './MemoryRoom';
 import { PictureRoom } from './PictureRoom';
 import { type PixelMemory, type PlanarPicture, type Plane, pairPlanes } from './PixelMemory';
-import { countFilters, FILTER_LENGTH, SMALLEST_SCALE, writeScaleFilters } from './scaleFilters';
+import {
+  countFilters,
+  countTaps,
+  FILTER_LENGTH,
+  SMALLEST_SCALE,
+  writeScaleFilters,
+} from './scaleFilters';
 
 /** What the weights of a filter add up to, for the two passes. */
 const COLUMN_UNIT = 16_384;
 const ROW_UNIT = 32_768;
-/** The routine remembers so many rows, each with two bytes a pixel and its number. */
-const KEPT_ROWS = 8;
+/** The routine remembers eight rows, each with two bytes a pixel and its number, and more of columns. */
+const COLUMN_BYTES = 8 * 2 + 24;
+const NUMBER_BYTES = 8 * 4;
 const FILTER_BYTES = 2 * FILTER_LENGTH;
 
 /** Where a picture lies, and which part of the output is wanted of it. */
@@ -25,8 +32,7 @@ export interface PicturePlace {
 interface PlaneFilters {
   columns: number;
   rows: number;
-  /** Its columns become more. */
-  isEnlarged: boolean;
+  taps: number;
 }
 
 /** Brings pictures to another size. The filters stay as long as the place does. */
@@ -54,23 +60,14 @@ export class PictureScaler {
   ): void {
     const to = planes[0]![1];
     const filters = this.prepareFilters(planes, place);
-    const scratch = this.scratch.take(KEPT_ROWS * (2 * countFilters(to.width) + 4));
+    const scratch = this.scratch.take(COLUMN_BYTES * countFilters(to.width) + NUMBER_BYTES);
     for (const [index, [a, b]] of planes.entries()) {
-      const { columns, rows, isEnlarged } = filters[index]!;
+      const { columns, rows, taps } = filters[index]!;
       const part = b.height / to.height;
       for (const { start, end } of spans) {
         const way = [a.address, a.stride, b.address, b.stride] as const;
         const [first, last] = [Math.floor(start * part), Math.ceil(end * part)];
-        this.memory.routines.scalePlane(
-          ...way,
-          columns,
-          b.width,
-          rows,
-          first,
-          last,
-          scratch,
-          isEnlarged,
-        );
+        this.memory.routines.scalePlane(...way, columns, b.width, rows, first, last, scratch, taps);
       }
     }
   }
@@ -130,7 +127,7 @@ export class PictureScaler {
         },
         ROW_UNIT,
       );
-      return { columns, rows, isEnlarged: scale >= 1 };
+      return { columns, rows, taps: countTaps(scale) };
     });
     this.filters = { key, ofPlanes };
     return ofPlanes;

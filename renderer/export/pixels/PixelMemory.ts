@@ -16,7 +16,7 @@ interface PixelRoutines {
       firstRow: number,
       endRow: number,
       scratch: number,
-      isEnlarged: boolean,
+      taps: number,
     ]
   ): void;
   halvePlane(...args: [...PlaneWay, ...PixelSize]): void;

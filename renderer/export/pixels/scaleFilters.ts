@@ -1,7 +1,5 @@
 /** Each new pixel is made of so many old ones, as the routines have it. */
 const TAPS = 8;
-/** When there are more new pixels than old ones, these are enough. */
-const ENLARGED_TAPS = 4;
 /** A filter is a number of 32 bits and its weights, in units of 16 bits. */
 export const FILTER_LENGTH = 2 + TAPS;
 /** The smallest scale for which so many pixels are enough. */
@@ -30,6 +28,12 @@ function weigh(distance: number): number {
   return x < 2 ? 2 + x * (x * (2.5 - 0.5 * x) - 4) : 0;
 }
 
+/** The curve reaches over two pixels of the larger picture on both sides. */
+const findReach = (scale: number) => Math.max(1, 1 / scale);
+
+/** How many of a filter's weights count. */
+export const countTaps = (scale: number) => Math.min(TAPS, 2 * Math.ceil(2 * findReach(scale)));
+
 const weights = new Float64Array(TAPS);
 
 /**
@@ -38,9 +42,9 @@ const weights = new Float64Array(TAPS);
  */
 export function writeScaleFilters(table: Int16Array, scaling: Scaling, unit: number): void {
   const { scale, offset, oldLength, start, length, isMirrored } = scaling;
-  const reach = Math.max(1, 1 / scale);
+  const reach = findReach(scale);
   const steps = reach === 1 ? listSteps(unit) : null;
-  const lastBegin = Math.max(0, oldLength - (steps ? ENLARGED_TAPS : TAPS));
+  const lastBegin = Math.max(0, oldLength - countTaps(scale));
   const count = countFilters(length);
   const numbers = new Int32Array(table.buffer, table.byteOffset, table.length / 2);
   for (let index = 0; index < count; index++) {
@@ -83,7 +87,7 @@ function listSteps(unit: number): Int32Array {
   const filter = new Int16Array(FILTER_LENGTH);
   for (let step = 0; step <= STEPS; step++) {
     weights.fill(0);
-    for (let tap = 0; tap < ENLARGED_TAPS; tap++) weights[tap] = weigh(tap - 1 - step / STEPS);
+    for (let tap = 0; tap < 4; tap++) weights[tap] = weigh(tap - 1 - step / STEPS);
     writeFilter(filter, 0, 0, unit, unit);
     steps.set(new Int32Array(filter.buffer, 4, 2), 2 * step);
   }
