@@ -9,6 +9,9 @@ const SHORTEST_PX = 2;
 /** A zoom's samples count most in the middle of their way; an even blur of this part looks alike. */
 const ZOOM_SHARE = 0.77;
 
+/** Beyond it, the pixels at the edge are repeated. */
+const LARGEST_MARGIN = 64;
+
 /** How far the pixels of a frame move while it is taken: by `move`, and by `growth` from a centre on. */
 interface Smear {
   move: Point;
@@ -23,6 +26,11 @@ export function findSmear({ motion, zoom }: CameraBlur, area: Rect): Smear | nul
     ? { move: motion.velocity, growth: 0, center: { x: 0, y: 0 } }
     : { move: { x: 0, y: 0 }, growth: ZOOM_SHARE * zoom.strength, center: zoom.center };
   return measureSmear(smear, area) < SHORTEST_PX ? null : smear;
+}
+
+/** How much of the picture has to lie around what is seen of it: at its edges, sixteen pixels move as one. */
+export function findMargin(smear: Smear, area: Rect): number {
+  return Math.min(LARGEST_MARGIN, 16 + 2 * Math.ceil(measureSmear(smear, area) / 4 + 1));
 }
 
 /** The longest way of a pixel in this area. */

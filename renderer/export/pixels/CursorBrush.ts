@@ -6,8 +6,9 @@ import type { CursorOverlayConfig } from '../../scene/cursor/cursorOverlayConfig
 import type { DrawingContext } from '../../scene/frame/canvas';
 import type { Point, Rect } from '../../scene/geometry';
 import type { MotionBlurVector } from '../../scene/motion/motionBlurVector';
+import type { PaintedFrame } from './PaintedFrame';
 import type { PatchBrush } from './PatchBrush';
-import { cutPicture, type PixelMemory, type PlanarPicture } from './PixelMemory';
+import type { PixelMemory } from './PixelMemory';
 import { boundPoints, growRect, intersectRects, touchedPixels } from './pixelRects';
 import type { SpriteBrush, SpriteCopy } from './SpriteBrush';
 import { cutSprite, type Sprite, SpriteRoom } from './SpriteRoom';
@@ -39,7 +40,7 @@ export class CursorBrush {
   }
 
   paint(
-    frame: PlanarPicture,
+    frame: PaintedFrame,
     { cursor, click, motionBlur }: CursorFrame,
     config: CursorOverlayConfig,
     { scale, x, y }: CameraTransform,
@@ -51,7 +52,7 @@ export class CursorBrush {
       ...(placed ? moveCorners({ x: 0, y: 0, ...placed.sprite }, placed.matrix) : []),
       ...(click ? moveCorners(findReach(click), camera) : []),
     ]);
-    const { width, height } = frame.y;
+    const { width, height } = frame.picture.y;
     const farthest = blur.magnitude / 2 + 1;
     const area = intersectRects(
       { x: 0, y: 0, width, height },
@@ -73,7 +74,7 @@ export class CursorBrush {
     const blurred = this.blurredRoom.take(area);
     const inside = { ...area, x: area.x - sharpArea.x, y: area.y - sharpArea.y };
     this.brush.mix(cutSprite(sharp, inside), blurred, listCopies(blur));
-    this.brush.lay(blurred, cutPicture(frame, area));
+    this.brush.lay(blurred, frame.cover(area));
   }
 
   /** The cursor's picture, and where its pixels lie in the frame. */

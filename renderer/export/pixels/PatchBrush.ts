@@ -48,12 +48,6 @@ export class PatchBrush {
     return picture;
   }
 
-  /** Lays the picture over the same area of a frame. */
-  paint(frame: PlanarPicture, patch: PatchName, area: Rect, draw: Draw): void {
-    if (area.width === 0 || area.height === 0) return;
-    this.memory.blend(this.show(patch, area, draw), cutPicture(frame, area));
-  }
-
   /** Only the opacity of what is drawn is used. */
   paintMask(mask: Plane, area: Rect, draw: Draw): void {
     this.draw(area, draw);

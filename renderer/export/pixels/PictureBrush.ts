@@ -1,7 +1,8 @@
 import { transformRect } from '../../scene/annotations/annotationPlacement';
 import { identityCamera } from '../../scene/camera/cameraTransform';
 import type { PlacedPicture } from '../picture/frameContent';
-import { cutPicture, type PixelMemory, type PlanarPicture } from './PixelMemory';
+import type { PaintedFrame } from './PaintedFrame';
+import type { PixelMemory } from './PixelMemory';
 import { intersectRects, touchedPixels } from './pixelRects';
 import type { SpriteBrush } from './SpriteBrush';
 import { type Sprite, SpriteRoom } from './SpriteRoom';
@@ -35,10 +36,10 @@ export class PictureBrush {
   ) {}
 
   /** What has the same name takes the place of the one before. */
-  paint(frame: PlanarPicture, name: string, picture: PlacedPicture, camera = identityCamera): void {
+  paint(frame: PaintedFrame, name: string, picture: PlacedPicture, camera = identityCamera): void {
     const { image, version, opacity = 1 } = picture;
     const { x, y, width, height } = transformRect(picture, camera);
-    const whole = { x: 0, y: 0, width: frame.y.width, height: frame.y.height };
+    const whole = { x: 0, y: 0, width: frame.picture.y.width, height: frame.picture.y.height };
     const area = intersectRects(whole, touchedPixels({ x, y, width, height }));
     if (area.width === 0 || area.height === 0) return;
     const kept = this.kept.get(name) ?? {
@@ -57,6 +58,6 @@ export class PictureBrush {
       if (opacity < 1) this.brush.mix(target, target, [{ x: 0, y: 0, part: opacity }]);
       return target;
     });
-    this.brush.lay(placed, cutPicture(frame, area));
+    this.brush.lay(placed, frame.cover(area));
   }
 }

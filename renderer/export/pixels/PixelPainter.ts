@@ -12,10 +12,11 @@ import type {
   PlacedVideo,
 } from '../picture/frameContent';
 import type { Size } from '../types';
-import { CameraSmear, findSmear } from './CameraSmear';
+import { CameraSmear, findMargin, findSmear } from './CameraSmear';
 import { ColorPixels } from './ColorPixels';
 import { CursorBrush } from './CursorBrush';
 import { GroundLayer } from './GroundLayer';
+import { PaintedFrame } from './PaintedFrame';
 import { PatchBrush } from './PatchBrush';
 import { PictureBrush } from './PictureBrush';
 import { cutPicture, PixelMemory, type PlanarPicture } from './PixelMemory';
@@ -24,9 +25,6 @@ import { ScaledVideo } from './ScaledVideo';
 import { ShapeStencil } from './ShapeStencil';
 import { SpriteBrush } from './SpriteBrush';
 import { toVideoFrame } from './toVideoFrame';
-
-/** How far a blur reaches over the frame's edges. */
-const SMEAR_MARGIN = 64;
 
 export interface PixelPainterOptions extends Size {
   /** For videos, whose colours have half the size; otherwise every pixel has its own. */
@@ -50,10 +48,7 @@ export class PixelPainter implements FramePainter {
   private readonly cursor: CursorBrush;
   private readonly webcam: ScaledVideo;
   private readonly webcamStencil: ShapeStencil;
-  /** Ground and video, which often stay the same. */
-  private readonly base: PlanarPicture;
-  private readonly painted: PlanarPicture;
-  private packed: PlanarPicture | null = null;
+  private readonly painted: PaintedFrame;
   private wasSmeared = false;
 
   private constructor(
@@ -62,10 +57,9 @@ export class PixelPainter implements FramePainter {
   ) {
     const { width, height, isVideo, findCursorImage } = options;
     this.frame = { x: 0, y: 0, width, height };
-    const allocate = () => memory.allocatePicture({ width, height }, isVideo);
     this.pixels = new ColorPixels(memory);
     this.brush = new PatchBrush(memory, this.pixels, isVideo);
-    this.ground = new GroundLayer(memory, this.brush, allocate());
+    this.ground = new GroundLayer(memory, this.brush, memory.allocatePicture(this.frame, isVideo));
     this.video = new ScaledVideo(memory, this.pixels, isVideo);
     this.stencil = new ShapeStencil(memory, this.brush, this.frame);
     this.smear = new CameraSmear(memory, isVideo);
@@ -79,8 +73,7 @@ export class PixelPainter implements FramePainter {
     );
     this.webcam = new ScaledVideo(memory, this.pixels, isVideo);
     this.webcamStencil = new ShapeStencil(memory, this.brush, this.frame);
-    this.base = allocate();
-    this.painted = allocate();
+    this.painted = new PaintedFrame(memory, this.frame, isVideo);
   }
 
   static async open(options: PixelPainterOptions): Promise<PixelPainter> {
@@ -89,9 +82,9 @@ export class PixelPainter implements FramePainter {
 
   async paint(content: FrameContent, cursorConfig: CursorOverlayConfig): Promise<void> {
     const { camera, cursor, webcam, caption } = content;
-    await this.paintBase(content);
     const { painted } = this;
-    this.memory.copy(this.base, painted);
+    painted.uncover();
+    await this.paintBase(content);
     if (cursor) this.cursor.paint(painted, cursor, cursorConfig, camera);
     for (const [index, annotation] of content.annotations.entries()) {
       if ('image' in annotation)
@@ -104,19 +97,19 @@ export class PixelPainter implements FramePainter {
   }
 
   takeFrame(times: FrameTimes): VideoFrame {
-    if (this.options.isVideo) return toVideoFrame(this.memory, this.painted, times);
+    if (this.options.isVideo) return toVideoFrame(this.memory, this.painted.picture, times);
     const { width: codedWidth, height: codedHeight } = this.options;
     const size = { codedWidth, codedHeight, ...times };
-    return new VideoFrame(this.pixels.fromPicture(this.painted), { ...size, format: 'RGBX' });
+    return new VideoFrame(this.pixels.fromPicture(this.painted.picture), {
+      ...size,
+      format: 'RGBX',
+    });
   }
 
   /** The planes of a video frame without gaps between them, until the next one is painted. */
   packFrame(): Uint8Array<ArrayBuffer> {
-    const { memory, painted } = this;
-    const { width, height } = painted.y;
-    this.packed ??= memory.allocatePacked(painted.y);
-    memory.copy(painted, this.packed);
-    return memory.view(this.packed.y.address, 1.5 * width * height);
+    const { width, height } = this.frame;
+    return this.memory.view(this.painted.picture.y.address, 1.5 * width * height);
   }
 
   destroy(): void {}
@@ -130,7 +123,7 @@ export class PixelPainter implements FramePainter {
     const isAnew = isNewShape || isNewGround || this.wasSmeared || !!smear || !!shutter;
     this.wasSmeared = !!smear || !!shutter;
 
-    const area = smear ? growRect(stencil.area, SMEAR_MARGIN) : stencil.area;
+    const area = smear ? growRect(stencil.area, findMargin(smear, stencil.area)) : stencil.area;
     const see = (seenBy: CameraTransform) =>
       this.video.show(video.frame, { picture: transformRect(video.picture, seenBy), area });
     if (shutter) {
@@ -147,12 +140,13 @@ export class PixelPainter implements FramePainter {
     }
   }
 
-  /** Renews these rows of the base. */
+  /** Renews these rows of the frame. */
   private layVideo(picture: PlanarPicture, origin: Rect, rows: Rect): void {
+    const painted = this.painted.picture;
     for (const part of cutOut(rows, this.stencil.inner)) {
-      this.memory.copy(cutPicture(this.ground.picture, part), cutPicture(this.base, part));
+      this.memory.copy(cutPicture(this.ground.picture, part), cutPicture(painted, part));
     }
-    this.stencil.lay(picture, origin, this.base, rows);
+    this.stencil.lay(picture, origin, painted, rows);
   }
 
   /** Blurs what has been painted so far. */
@@ -163,16 +157,17 @@ export class PixelPainter implements FramePainter {
     const seen = touchedPixels(growRect(place, blurReach(blurredBy, scale)));
     const area = intersectRects(this.frame, seen);
     if (blurred.width === 0 || blurred.height === 0) return;
-    const pixels = this.pixels.fromPicture(cutPicture(this.painted, area));
+    const pixels = this.pixels.fromPicture(cutPicture(this.painted.picture, area));
     const image = new ImageData(new Uint8ClampedArray(pixels), area.width, area.height);
     const context = new OffscreenCanvas(area.width, area.height).getContext('2d', {
       willReadFrequently: true,
     })!;
     context.putImageData(image, 0, 0);
     blurUnder(context, blurredBy, { ...place, x: place.x - area.x, y: place.y - area.y }, scale);
-    this.brush.paint(this.painted, { name: 'blur', key: [image] }, blurred, (target) =>
+    const patch = this.brush.show({ name: 'blur', key: [image] }, blurred, (target) =>
       target.drawImage(context.canvas, area.x, area.y),
     );
+    this.memory.blend(patch, this.painted.cover(blurred));
   }
 
   private async paintWebcam({ frame, shape, picture, isMirrored }: PlacedVideo): Promise<void> {
@@ -182,7 +177,8 @@ export class PixelPainter implements FramePainter {
     const x = isMirrored ? 2 * shape.x + shape.width - picture.x - picture.width : picture.x;
     const place = { picture: { ...picture, x }, area, isMirrored };
     const shown = await this.webcam.show(frame, place);
-    webcamStencil.lay(shown.picture, area, this.painted, this.frame);
+    this.painted.cover(area);
+    webcamStencil.lay(shown.picture, area, this.painted.picture, this.frame);
   }
 }
 
