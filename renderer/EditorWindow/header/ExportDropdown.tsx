@@ -151,7 +151,7 @@ function CompletionView({ path }: { path: string }) {
         <Button onClick={dialogActions.revealExportedFile}>
           {t('editor.actions.showInFolder')}
         </Button>
-        <Button variant="primary" onClick={dialogActions.handleExportDropdownClose}>
+        <Button onClick={dialogActions.handleExportDropdownClose}>
           {t('common.actions.done')}
         </Button>
       </div>
@@ -242,9 +242,14 @@ function JobView() {
       );
     case 'saved':
       return (
-        <FocusedState key="saved" role="status">
-          <CompletionView path={job.path} />
-        </FocusedState>
+        // The next export is a click away: the same film as a GIF, or with a mistake mended.
+        <div key="saved" className="flex flex-col gap-4">
+          <FocusedState role="status">
+            <CompletionView path={job.path} />
+          </FocusedState>
+          <hr className="border-line" />
+          <ExportSettingsPanel />
+        </div>
       );
     default:
       return assertNever(job);
