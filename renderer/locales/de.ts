@@ -623,7 +623,8 @@ export const de: Translation = {
       splitHint: '{{keys}} teilt den Clip',
       label: 'Clip {{index}}',
       deleteQuestion: 'Clip löschen?',
-      deleteHint: 'Was über dem Clip liegt, verschwindet mit.',
+      deleteHint:
+        'Noch einmal dieselbe Taste löscht ihn. Was über dem Clip liegt, verschwindet mit.',
     },
     empty: {
       title: 'Kein Video geladen',

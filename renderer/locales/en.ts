@@ -608,7 +608,7 @@ export const en = {
       splitHint: 'Press {{keys}} to split clip',
       label: 'Clip {{index}}',
       deleteQuestion: 'Delete the clip?',
-      deleteHint: 'What lies over the clip goes, too.',
+      deleteHint: 'Press the key again to delete it. What lies over the clip goes, too.',
     },
     empty: {
       title: 'No Video Loaded',

@@ -604,7 +604,8 @@ export const es: Translation = {
       splitHint: '{{keys}} divide el clip',
       label: 'Clip {{index}}',
       deleteQuestion: '¿Eliminar el clip?',
-      deleteHint: 'Lo que hay sobre el clip también desaparece.',
+      deleteHint:
+        'Pulsa la tecla otra vez para eliminarlo. Lo que hay sobre el clip también desaparece.',
     },
     empty: {
       title: 'No hay ningún vídeo cargado',

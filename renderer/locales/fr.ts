@@ -615,7 +615,8 @@ export const fr: Translation = {
       splitHint: '{{keys}} divise le clip',
       label: 'Clip {{index}}',
       deleteQuestion: 'Supprimer le clip ?',
-      deleteHint: 'Ce qui se trouve au-dessus du clip disparaît aussi.',
+      deleteHint:
+        'Appuyez encore une fois sur la touche pour le supprimer. Ce qui se trouve au-dessus du clip disparaît aussi.',
     },
     empty: {
       title: 'Aucune vidéo chargée',

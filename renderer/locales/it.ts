@@ -613,7 +613,8 @@ export const it: Translation = {
       splitHint: '{{keys}} divide la clip',
       label: 'Clip {{index}}',
       deleteQuestion: 'Eliminare la clip?',
-      deleteHint: 'Sparisce anche ciò che sta sopra la clip.',
+      deleteHint:
+        'Premi di nuovo il tasto per eliminarla. Sparisce anche ciò che sta sopra la clip.',
     },
     empty: {
       title: 'Nessun video caricato',

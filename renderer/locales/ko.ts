@@ -600,7 +600,7 @@ export const ko: Translation = {
       splitHint: '{{keys}} 키를 누르면 클립이 나뉩니다',
       label: '클립 {{index}}',
       deleteQuestion: '클립을 삭제할까요?',
-      deleteHint: '클립 위에 있는 항목도 함께 삭제됩니다.',
+      deleteHint: '같은 키를 한 번 더 누르면 삭제됩니다. 클립 위에 있는 항목도 함께 삭제됩니다.',
     },
     empty: {
       title: '불러온 동영상 없음',

@@ -611,7 +611,8 @@ export const nl: Translation = {
       splitHint: '{{keys}} splitst de clip',
       label: 'Clip {{index}}',
       deleteQuestion: 'Clip verwijderen?',
-      deleteHint: 'Wat boven de clip ligt, verdwijnt mee.',
+      deleteHint:
+        'Druk nog een keer op de toets om hem te verwijderen. Wat boven de clip ligt, verdwijnt mee.',
     },
     empty: {
       title: 'Geen video geladen',

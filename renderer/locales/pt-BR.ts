@@ -603,7 +603,7 @@ export const ptBR: Translation = {
       splitHint: '{{keys}} divide o clipe',
       label: 'Clipe {{index}}',
       deleteQuestion: 'Excluir o clipe?',
-      deleteHint: 'O que está sobre o clipe também some.',
+      deleteHint: 'Pressione a tecla de novo para excluí-lo. O que está sobre o clipe também some.',
     },
     empty: {
       title: 'Nenhum vídeo carregado',

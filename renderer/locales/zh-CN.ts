@@ -590,7 +590,7 @@ export const zhCN: Translation = {
       splitHint: '按 {{keys}} 拆分片段',
       label: '片段 {{index}}',
       deleteQuestion: '删除此片段？',
-      deleteHint: '片段上方的内容也会一并删除。',
+      deleteHint: '再按一次该键即可删除。片段上方的内容也会一并删除。',
     },
     empty: {
       title: '未加载视频',

@@ -590,7 +590,7 @@ export const zhTW: Translation = {
       splitHint: '按 {{keys}} 拆分片段',
       label: '片段 {{index}}',
       deleteQuestion: '刪除此片段？',
-      deleteHint: '片段上方的內容也會一併刪除。',
+      deleteHint: '再按一次該鍵即可刪除。片段上方的內容也會一併刪除。',
     },
     empty: {
       title: '未載入影片',

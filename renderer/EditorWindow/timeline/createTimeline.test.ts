@@ -74,7 +74,7 @@ test('the commands add, split and mark at the playhead', () => {
   expect(timeline.controls.keyframes).toMatchObject([{ time: 10_000 }]);
 });
 
-test('Delete removes what was selected last, and a clip only from its settings', () => {
+test('Delete removes what was selected last', () => {
   const { timeline, press, ids } = open({ zoomRegions: [zoom], annotationRegions: [note] });
   timeline.selection.selectBlock({ variant: 'clip', id: 'clip-1' });
   expect(press('Delete').defaultPrevented).toBe(true);
@@ -90,6 +90,23 @@ test('Delete removes what was selected last, and a clip only from its settings',
   expect(timeline.controls.keyframes).toEqual([]);
   press('d', { ctrlKey: true });
   expect(ids()).toEqual(['clip-1']);
+});
+
+test('a clip goes when the same key is pressed twice, not when it is held', () => {
+  const { timeline, press, ids } = open({
+    clipRegions: [
+      { id: 'a', startMs: 0, endMs: 4000 },
+      { id: 'b', startMs: 4000, endMs: 10_000, sourceStartMs: 4000 },
+    ],
+  });
+  timeline.selection.selectBlock({ variant: 'clip', id: 'a' });
+  press('Delete');
+  press('Delete', { repeat: true });
+  timeline.selection.selectBlock({ variant: 'clip', id: 'b' });
+  press('Delete');
+  expect(ids()).toEqual(['a', 'b']);
+  press('Delete');
+  expect(ids()).toEqual(['a']);
 });
 
 test('the arrow keys choose a block, and move it and its edges', () => {

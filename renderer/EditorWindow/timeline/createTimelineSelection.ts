@@ -30,7 +30,7 @@ export interface TimelineSelection extends StoreApi<TimelineSelectionState> {
   connect(): () => void;
   /** Selects the next annotation under the playhead; false past the last one. */
   cycleAnnotations(backward: boolean): boolean;
-  /** A clip stays, and gives way to what was selected after it. */
+  /** A clip gives way to what was selected after it, and goes only when it is asked for twice. */
   deleteSelected(): void;
   addKeyframe(): void;
   moveKeyframe(id: string, timeMs: number): void;
@@ -43,6 +43,9 @@ const selectionKeys = [
   'selectedCaptionId',
   'selectedClipId',
 ] as const;
+
+const QUESTION_MS = 6000;
+const QUESTION_TOAST_ID = 'delete-clip';
 
 type DocumentSelections = Record<TimelineItem['variant'], string | null>;
 
@@ -65,6 +68,7 @@ export function createTimelineSelection({
     areAllZoomsSelected: false,
   }));
   const { getState, setState } = store;
+  let asked: { id: string; untilMs: number } | null = null;
 
   const readSelections = (): DocumentSelections => {
     const state = timeline.getState();
@@ -94,6 +98,23 @@ export function createTimelineSelection({
   const deleteZooms = (ids: readonly string[]) => {
     for (const id of ids) blocks.zoom.remove(id);
     clear();
+  };
+
+  /** The same key again answers the question while it is shown. */
+  const askBeforeClip = (id: string) => {
+    const isAnswer = asked?.id === id && Date.now() < asked.untilMs;
+    asked = isAnswer ? null : { id, untilMs: Date.now() + QUESTION_MS };
+    if (isAnswer) {
+      notify.dismiss?.(QUESTION_TOAST_ID);
+      deleteClip(id);
+      return;
+    }
+    notify.info(say('timeline.clip.deleteQuestion'), {
+      id: QUESTION_TOAST_ID,
+      duration: QUESTION_MS,
+      description: say('timeline.clip.deleteHint'),
+      action: { label: say('settings.clip.delete'), onClick: () => deleteClip(id) },
+    });
   };
 
   const findSelected = () => {
@@ -165,11 +186,7 @@ export function createTimelineSelection({
           blocks[variant].remove(selected[variant]!);
           blocks[variant].select(null);
         } else if (selected.clip !== null) {
-          const clipId = selected.clip;
-          notify.info(say('timeline.clip.deleteQuestion'), {
-            description: say('timeline.clip.deleteHint'),
-            action: { label: say('settings.clip.delete'), onClick: () => deleteClip(clipId) },
-          });
+          askBeforeClip(selected.clip);
         }
       }
     },

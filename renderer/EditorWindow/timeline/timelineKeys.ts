@@ -59,6 +59,8 @@ export function handleTimelineKey(
   ) {
     // Also with nothing to delete: the browser has plans of its own for some of these keys.
     event.preventDefault();
+    // Holding it down is no answer to what is asked before a clip goes.
+    if (event.repeat) return;
     const item = selection.findSelected();
     selection.deleteSelected();
     // A clip asks first.
