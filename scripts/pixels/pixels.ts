@@ -384,16 +384,6 @@ function readHalfColors(
   }
 }
 
-/** Only the opacity. */
-export function readMask(pixels: usize, width: i32, height: i32, mask: usize, stride: i32): void {
-  for (let row = 0; row < height; row++) {
-    for (let column = 0; column < width; column++) {
-      const opacity = load<u8>(pixels + 4 * (row * width + column) + 3);
-      store<u8>(mask + row * stride + column, opacity);
-    }
-  }
-}
-
 function clampByte(value: i32): u32 {
   return <u32>max(0, min(255, (value + 32768) >> 16));
 }
@@ -423,6 +413,55 @@ export function writeColors(
       store<u32>(pixels + 4 * (row * width + column), r | (g << 8) | (b << 16) | 0xff000000);
     }
   }
+}
+
+// ---- Shapes --------------------------------------------------------------------------------------
+
+/** How many lines through a row of pixels tell how much of them is covered. */
+const LINES = 4;
+/** Where each line enters the shape and leaves it, and how much of the row's height is covered. */
+const ROW_BYTES = 4 * (2 * LINES + 1);
+
+/** Writes how much of each pixel a shape covers. `left` is the place of the mask's first column. */
+export function coverRows(
+  rows: usize,
+  left: i32,
+  mask: usize,
+  stride: i32,
+  width: i32,
+  height: i32,
+): void {
+  const columns = f32x4.add(f32x4.splat(<f32>left), f32x4(0, 1, 2, 3));
+  for (let row = 0; row < height; row++) {
+    const lines = rows + row * ROW_BYTES;
+    const part = f32x4.splat((255 / <f32>LINES) * load<f32>(lines + 8 * LINES));
+    for (let x = 0; x < width; x += 4) {
+      const place = f32x4.add(columns, f32x4.splat(<f32>x));
+      let covered = f32x4.splat(0);
+      for (let line = lines; line < lines + 8 * LINES; line += 8) {
+        const behind = clampPart(f32x4.sub(v128.load_splat<f32>(line + 4), place));
+        const before = clampPart(f32x4.sub(v128.load_splat<f32>(line), place));
+        covered = f32x4.add(covered, f32x4.sub(behind, before));
+      }
+      const values = i32x4.trunc_sat_f32x4_s(f32x4.nearest(f32x4.mul(covered, part)));
+      const narrow = i16x8.narrow_i32x4_s(values, values);
+      const bytes = i32x4.extract_lane(i8x16.narrow_i16x8_u(narrow, narrow), 0);
+      storeFirst(mask + row * stride + x, bytes, width - x);
+    }
+  }
+}
+
+function clampPart(value: v128): v128 {
+  return f32x4.max(f32x4.min(value, f32x4.splat(1)), f32x4.splat(0));
+}
+
+/** What lies beside the mask belongs to others. */
+function storeFirst(at: usize, bytes: u32, count: i32): void {
+  if (count >= 4) {
+    store<u32>(at, bytes);
+    return;
+  }
+  for (let byte = 0; byte < count; byte++) store<u8>(at + byte, <u8>(bytes >>> (8 * byte)));
 }
 
 // ---- Sprites -------------------------------------------------------------------------------------

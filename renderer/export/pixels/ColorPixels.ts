@@ -1,6 +1,6 @@
 import type { Size } from '../types';
 import { MemoryRoom } from './MemoryRoom';
-import type { PixelMemory, PlanarPicture, Plane } from './PixelMemory';
+import type { PixelMemory, PlanarPicture } from './PixelMemory';
 import type { Sprite } from './SpriteRoom';
 
 const PIXEL_BYTES = 4;
@@ -26,11 +26,6 @@ export class ColorPixels {
     const size = [y.width, y.height] as const;
     const planes = [y.address, u.address, v.address, mask.address] as const;
     this.memory.routines.readColors(this.address, ...size, ...planes, y.stride, u.stride, isHalf);
-  }
-
-  /** The opacity alone. */
-  toMask({ width, height, address, stride }: Plane): void {
-    this.memory.routines.readMask(this.address, width, height, address, stride);
   }
 
   toSprite({ address, stride, width, height }: Sprite): void {

@@ -1,7 +1,7 @@
 import type { Rect } from '../../scene/geometry';
 import type { ColorPixels } from './ColorPixels';
 import { PictureRoom } from './PictureRoom';
-import { cutPicture, type PixelMemory, type PlanarPicture, type Plane } from './PixelMemory';
+import { cutPicture, type PixelMemory, type PlanarPicture } from './PixelMemory';
 import { cutSprite, type Sprite } from './SpriteRoom';
 
 export type Draw = (context: OffscreenCanvasRenderingContext2D) => void;
@@ -46,12 +46,6 @@ export class PatchBrush {
       this.drawInBands(area, draw, (band) => this.pixels.toPicture(cutPicture(picture, band)));
     }
     return picture;
-  }
-
-  /** Only the opacity of what is drawn is used. */
-  paintMask(mask: Plane, area: Rect, draw: Draw): void {
-    this.draw(area, draw);
-    this.pixels.toMask(mask);
   }
 
   /** Begins at the sprite's first pixel. */

@@ -4,6 +4,7 @@ import { beforeAll, expect, test } from 'vitest';
 import { CameraSmear } from './CameraSmear';
 import { PictureScaler } from './PictureScaler';
 import { cutPicture, PixelMemory, type PlanarPicture, type Plane } from './PixelMemory';
+import { ShapeStencil } from './ShapeStencil';
 
 // Browsers have long had it.
 setFlagsFromString('--experimental-wasm-relaxed-simd');
@@ -76,3 +77,22 @@ test('a blur spreads a line evenly along its way, and makes nothing brighter', (
   expect(Math.max(...row)).toBeLessThan(64);
   expect(row[5]).toBe(56);
 });
+
+test.each([0, 12])(
+  'a shape with corners of %s pixels covers its size, also between pixels',
+  (radius) => {
+    const frame = { x: 0, y: 0, width: 80, height: 64 };
+    const [black, white] = [draw(80, 64, () => 0), draw(80, 64, () => 200)];
+    const stencil = new ShapeStencil(memory, frame);
+    stencil.cut({ x: 8.3, y: 6.6, width: 50.5, height: 40.8, radius });
+    stencil.lay(white, stencil.area, black, frame);
+    const rows = Array.from({ length: 64 }, (_, y) => read(black.y, y));
+    const covered = rows.flat().reduce((sum, value) => sum + value / 200, 0);
+    // Rounded corners leave a twelfth of their squares open.
+    const corners = radius && (4 * radius ** 2) / 12;
+    expect(covered / (50.5 * 40.8 - corners)).toBeCloseTo(1, 2);
+    expect([rows[20]![8], rows[20]![58], rows[6]![30], rows[47]![30]].map((v) => v! / 200)).toEqual(
+      [0.7, 0.8, 0.4, 0.4].map((part) => expect.closeTo(part, 1)),
+    );
+  },
+);

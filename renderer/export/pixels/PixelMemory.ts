@@ -39,7 +39,9 @@ interface PixelRoutines {
       isHalf: boolean,
     ]
   ): void;
-  readMask(...args: [pixels: number, ...PixelSize, mask: number, stride: number]): void;
+  coverRows(
+    ...args: [rows: number, left: number, mask: number, stride: number, ...PixelSize]
+  ): void;
   writeColors(
     ...args: [
       y: number,

@@ -61,7 +61,7 @@ export class PixelPainter implements FramePainter {
     this.brush = new PatchBrush(memory, this.pixels, isVideo);
     this.ground = new GroundLayer(memory, this.brush, memory.allocatePicture(this.frame, isVideo));
     this.video = new ScaledVideo(memory, this.pixels, isVideo);
-    this.stencil = new ShapeStencil(memory, this.brush, this.frame);
+    this.stencil = new ShapeStencil(memory, this.frame);
     this.smear = new CameraSmear(memory, isVideo);
     const sprites = new SpriteBrush(memory, this.brush);
     this.pictures = new PictureBrush(memory, sprites);
@@ -72,7 +72,7 @@ export class PixelPainter implements FramePainter {
       new CursorPicture(new OffscreenCanvas(1, 1), findCursorImage),
     );
     this.webcam = new ScaledVideo(memory, this.pixels, isVideo);
-    this.webcamStencil = new ShapeStencil(memory, this.brush, this.frame);
+    this.webcamStencil = new ShapeStencil(memory, this.frame);
     this.painted = new PaintedFrame(memory, this.frame, isVideo);
   }
 

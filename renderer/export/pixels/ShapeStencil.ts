@@ -1,6 +1,5 @@
-import { traceSquircleCanvasPath } from '../../scene/frame/squircle';
 import type { Rect, RoundedRect } from '../../scene/geometry';
-import type { PatchBrush } from './PatchBrush';
+import { MemoryRoom } from './MemoryRoom';
 import {
   cutPicture,
   cutPlane,
@@ -9,6 +8,7 @@ import {
   type Plane,
 } from './PixelMemory';
 import { coveredPixels, cutOut, intersectRects, touchedPixels } from './pixelRects';
+import { ROW_LENGTH, writeShapeRows } from './shapeRows';
 
 /** Rounded corners leave less than this part of their radius open. */
 const OPEN_SHARE = 0.15;
@@ -23,13 +23,14 @@ export class ShapeStencil {
   private key = '';
   /** As large as the frame. */
   private readonly mask: Plane;
+  private readonly rows: MemoryRoom;
 
   constructor(
     private readonly memory: PixelMemory,
-    private readonly brush: PatchBrush,
     private readonly frame: Rect,
   ) {
     this.mask = memory.allocatePlane(frame);
+    this.rows = new MemoryRoom(memory);
   }
 
   /** True when the shape is another one than before. */
@@ -41,13 +42,21 @@ export class ShapeStencil {
     this.area = intersectRects(frame, touchedPixels(shape));
     this.inner = intersectRects(frame, coveredPixels(shape, OPEN_SHARE * shape.radius + 1));
     this.edges = cutOut(this.area, this.inner);
-    for (const edge of this.edges) {
-      this.brush.paintMask(cutPlane(this.mask, edge), edge, (context) => {
-        traceSquircleCanvasPath(context, shape);
-        context.fill();
-      });
-    }
+    this.drawEdges(shape);
     return true;
+  }
+
+  private drawEdges(shape: RoundedRect): void {
+    const { memory, area, edges, mask } = this;
+    const rowBytes = Float32Array.BYTES_PER_ELEMENT * ROW_LENGTH;
+    const rows = this.rows.take(rowBytes * area.height);
+    const { buffer } = memory.routines.memory;
+    writeShapeRows(new Float32Array(buffer, rows, ROW_LENGTH * area.height), shape, area.y);
+    for (const edge of edges) {
+      const first = rows + rowBytes * (edge.y - area.y);
+      const { address, stride, width, height } = cutPlane(mask, edge);
+      memory.routines.coverRows(first, edge.x, address, stride, width, height);
+    }
   }
 
   /** Lays a picture over a frame, into the shape and these rows. The picture begins at `origin`. */
