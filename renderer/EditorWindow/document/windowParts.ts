@@ -1,4 +1,5 @@
 import type { FilmPlace } from '../../mediaTiming/film';
+import type { Rect } from '../../scene/geometry';
 import type { Cell } from './valueStore';
 
 /** What the rest of the editor asks of the live preview. */
@@ -7,6 +8,8 @@ export interface PreviewControls {
   readonly video: HTMLVideoElement | null;
   /** Holds the element that contains the preview's canvas. */
   readonly containerRef?: Cell<HTMLElement | null>;
+  /** How much of the film is seen, in percent; null before there is a picture. */
+  readonly seenArea?: Rect | null;
   seek(place: FilmPlace): void;
   /** Rejects when the element refuses to play. */
   play(): Promise<void>;

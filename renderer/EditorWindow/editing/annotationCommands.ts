@@ -15,6 +15,7 @@ import {
   changeRegion,
   changeSpanAndTrack,
   createAnnotation,
+  findAnnotationPlace,
   removeRegion,
 } from './regionEdits';
 
@@ -25,12 +26,13 @@ export function createAnnotationCommands({ timeline, ui }: Pick<EditorStores, 't
 
   return {
     handleAnnotationAdded(span: TimelineSpan, trackIndex = 0) {
-      const { nextAnnotationIdRef, nextAnnotationZIndexRef } = ui.getState();
+      const { nextAnnotationIdRef, nextAnnotationZIndexRef, videoPlaybackRef } = ui.getState();
       const annotation = createAnnotation(
         `annotation-${nextAnnotationIdRef.current++}`,
         span,
         nextAnnotationZIndexRef.current++,
         trackIndex,
+        findAnnotationPlace(videoPlaybackRef.current?.seenArea),
       );
       timeline.setState(({ annotationRegions }) => ({
         annotationRegions: [...annotationRegions, annotation],

@@ -346,6 +346,14 @@ test('sound is added at the playhead on the first free track', async () => {
   });
 });
 
+test('a new annotation lies where a zoom lets it be seen', async () => {
+  const { stores, editing, preview } = await open();
+  const seen = { x: 0, y: 10, width: 50, height: 50 };
+  stores.ui.getState().videoPlaybackRef.current = { ...preview, seenArea: seen };
+  editing.annotationCommands.handleAnnotationAdded({ start: 0, end: 1000 });
+  expect(stores.timeline.getState().annotationRegions[0]?.position).toEqual({ x: 10, y: 25 });
+});
+
 test('an annotation that changes its type and back keeps what was typed', async () => {
   const { stores, editing } = await open();
   const commands = editing.annotationCommands;

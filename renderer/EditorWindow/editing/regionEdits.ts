@@ -7,7 +7,9 @@ import {
   DEFAULT_FIGURE_DATA,
   NEW_ANNOTATION_STYLE,
 } from '../../project/annotationDefaults';
+import { clamp } from '../../project/clamp';
 import type {
+  AnnotationPosition,
   AnnotationRegion,
   AnnotationType,
   AudioRegion,
@@ -16,6 +18,7 @@ import type {
   ZoomRegion,
 } from '../../project/types';
 import { clampZoomFocus, DEFAULT_ZOOM_DEPTH } from '../../project/zoomDefaults';
+import type { Rect } from '../../scene/geometry';
 
 /** What a new annotation says until something is typed. */
 export const exampleText = () => say('editor.annotations.newText');
@@ -61,18 +64,36 @@ export function createAudioRegion(
   return { id, ...toSpan(span), audioPath, volume: 1, normalize: false, trackIndex };
 }
 
+/** At its usual place, or in the middle of what a zoom leaves to see: nobody would find it elsewhere. */
+export function findAnnotationPlace(seen: Rect | null | undefined): AnnotationPosition {
+  const { x, y } = DEFAULT_ANNOTATION_POSITION;
+  const { width, height } = DEFAULT_ANNOTATION_SIZE;
+  const isSeen =
+    !seen ||
+    (seen.x <= x &&
+      seen.y <= y &&
+      x + width <= seen.x + seen.width &&
+      y + height <= seen.y + seen.height);
+  if (isSeen) return { x, y };
+  return {
+    x: clamp(seen.x + (seen.width - width) / 2, 0, 100 - width),
+    y: clamp(seen.y + (seen.height - height) / 2, 0, 100 - height),
+  };
+}
+
 export function createAnnotation(
   id: string,
   span: TimelineSpan,
   zIndex: number,
   trackIndex: number,
+  position: AnnotationPosition = { ...DEFAULT_ANNOTATION_POSITION },
 ): AnnotationRegion {
   return {
     id,
     ...toSpan(span),
     type: 'text',
     content: exampleText(),
-    position: { ...DEFAULT_ANNOTATION_POSITION },
+    position,
     size: { ...DEFAULT_ANNOTATION_SIZE },
     style: { ...NEW_ANNOTATION_STYLE },
     zIndex,

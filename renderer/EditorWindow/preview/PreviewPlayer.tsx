@@ -10,7 +10,7 @@ import { PreviewBackground } from './PreviewBackground';
 import { PreviewFrame } from './PreviewFrame';
 import type { PreviewPlayerProps } from './PreviewPlayerProps';
 import { refreshVideoFrame } from './previewVideoElement';
-import type { PreviewView } from './previewView';
+import { findSeenArea, type PreviewView } from './previewView';
 import { usePreview } from './usePreview';
 import { useVideoFont } from './useVideoFont';
 import { WebcamLayer } from './WebcamLayer';
@@ -50,6 +50,9 @@ export function PreviewPlayer(props: PreviewPlayerProps) {
       return videoRef.current;
     },
     containerRef: hostRef,
+    get seenArea() {
+      return findSeenArea(view.getState());
+    },
     seek(place) {
       if (controllerRef.current) {
         controllerRef.current.seek(place);

@@ -1,6 +1,8 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
+import { clamp } from '../../project/clamp';
 import { type CameraTransform, identityCamera } from '../../scene/camera/cameraTransform';
 import type { SceneLayout, Size } from '../../scene/frame/frameLayout';
+import type { Rect } from '../../scene/geometry';
 
 /** What the layers over and under the canvas follow. Each selects what it shows. */
 export interface PreviewView {
@@ -16,6 +18,22 @@ export interface PreviewView {
   layout: SceneLayout | null;
   /** Changes at up to 60 frames a second; subscribe to it instead of selecting it. */
   camera: CameraTransform;
+}
+
+/** How much of the film the camera shows, in percent of its width and height. */
+export function findSeenArea({
+  layout,
+  camera,
+}: Pick<PreviewView, 'layout' | 'camera'>): Rect | null {
+  if (!layout) return null;
+  const { stageSize, maskRect } = layout;
+  const toPercent = (px: number, shift: number, start: number, length: number) =>
+    clamp((100 * ((px - shift) / camera.scale - start)) / length, 0, 100);
+  const x = toPercent(0, camera.x, maskRect.x, maskRect.width);
+  const y = toPercent(0, camera.y, maskRect.y, maskRect.height);
+  const right = toPercent(stageSize.width, camera.x, maskRect.x, maskRect.width);
+  const bottom = toPercent(stageSize.height, camera.y, maskRect.y, maskRect.height);
+  return { x, y, width: right - x, height: bottom - y };
 }
 
 export type PreviewViewStore = StoreApi<PreviewView>;
