@@ -121,6 +121,9 @@ export type SceneLook = Omit<
   'zoomRegions' | 'annotationRegions' | 'autoCaptions' | 'cursorTelemetry'
 >;
 
+/** The part of that which has nothing to do with the recording. */
+export type SurroundingsLook = Omit<SceneLook, 'videoWidth' | 'videoHeight'>;
+
 export type RenderBackend = NonNullable<ExportProgress['renderBackend']>;
 
 /** Draws the frames of an export, one after another. */

@@ -7,6 +7,7 @@ import {
 } from '../../export/encode/nvidiaCudaExport';
 import type { ExportRequest } from '../../export/types';
 import type { Translate } from '../../locales/i18n';
+import { preloadCursorAssets } from '../../scene/cursor/cursorAssets';
 import type { Notify } from '../document/documentContext';
 import type { EditorStores } from '../document/editorStores';
 import { isExportUnfinished } from '../document/exportStores';
@@ -104,7 +105,11 @@ export function createExportController({
     loaders.video(exportPipelineModel).catch(() => {});
   };
   const followMenu = () => {
-    if (smoke.enabled) loadExporter();
+    if (smoke.enabled) {
+      loadExporter();
+      // The preview would ask for them when the export begins.
+      preloadCursorAssets().catch(() => {});
+    }
     return stores.exportSession.subscribe((now, before) => {
       if (now.showExportDropdown && !before.showExportDropdown) loadExporter();
     });

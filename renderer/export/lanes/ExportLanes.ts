@@ -5,8 +5,8 @@ import type { CursorImage } from '../../scene/cursor/CursorPicture';
 import { type CursorAsset, getCursorAsset } from '../../scene/cursor/cursorAssets';
 import type { StreamingDecoder } from '../../scene/media/StreamingDecoder';
 import type { SharedEncoder, SharedFrames } from '../encode/videoRoute';
-import { ExportScene } from '../picture/ExportScene';
 import { toFrameTimes } from '../picture/frameContent';
+import type { SceneLayers } from '../picture/SceneLayers';
 import { SceneScript } from '../picture/SceneScript';
 import type { ExportRendererConfig } from '../types';
 import { LaneWorker } from './LaneWorker';
@@ -17,6 +17,8 @@ import { chooseStretchLength, isStretchOver } from './stretchLength';
 
 export interface LanesRequest {
   look: ExportRendererConfig;
+  /** They stay the caller's. */
+  layers: SceneLayers;
   film: Film;
   frameRate: number;
   decoder: StreamingDecoder;
@@ -37,7 +39,6 @@ export class ExportLanes {
   private constructor(
     private readonly request: LanesRequest,
     private readonly script: SceneScript,
-    private readonly scene: ExportScene,
   ) {
     const { encoding } = request;
     this.packets = 'write' in encoding ? new PacketQueue(encoding.write) : null;
@@ -46,8 +47,7 @@ export class ExportLanes {
   /** Rejects when something in the edit can only be drawn by the page. */
   static async open(request: LanesRequest, count: number): Promise<ExportLanes> {
     const { look } = request;
-    const parts = [SceneScript.open(look), ExportScene.open(look)] as const;
-    const lanes = new ExportLanes(request, ...(await Promise.all(parts)));
+    const lanes = new ExportLanes(request, await SceneScript.open(look));
     try {
       const cursorImages = await copyCursorImages(look);
       for (let lane = 0; lane < count; lane++) await lanes.addLane(cursorImages);
@@ -82,7 +82,6 @@ export class ExportLanes {
 
   close(): void {
     for (const { worker } of this.lanes) worker.close();
-    this.scene.close();
   }
 
   private async addLane(cursorImages: LaneSetup['cursorImages']): Promise<void> {
@@ -126,15 +125,15 @@ export class ExportLanes {
   private async prepareSetup(
     cursorImages: LaneSetup['cursorImages'],
   ): Promise<[LaneSetup, Transferable[]]> {
-    const { look, decoder } = this.request;
+    const { look, layers, decoder } = this.request;
     const { zoomRegions, annotationRegions, autoCaptions, cursorTelemetry, ...rest } = look;
-    const scene = await this.scene.share();
     const recording = decoder.share();
-    const { background, webcam } = scene;
+    const sharedLayers = await layers.share();
+    const { background, webcam } = sharedLayers;
     const encoder = this.shareEncoder();
     const setup: LaneSetup = {
       look: rest,
-      scene,
+      layers: sharedLayers,
       recording,
       encoder,
       cursorImages,

@@ -2,6 +2,7 @@ import { FramePicker } from '../../scene/media/FramePicker';
 import { type DecodingLimits, FrameReader } from '../../scene/media/FrameReader';
 import { MediaDemuxer } from '../../scene/media/MediaDemuxer';
 import { ExportScene } from '../picture/ExportScene';
+import { SceneLayers } from '../picture/SceneLayers';
 import { PixelPainter } from '../pixels/PixelPainter';
 import { type LaneEncoder, openLaneEncoder } from './LaneEncoder';
 import type { LaneAnswer, LaneCall, LaneCalls, LaneSetup, Stretch } from './laneMessages';
@@ -29,11 +30,12 @@ class Lane {
     const { look, cursorImages } = setup;
     const findCursorImage = (_: string, type: Parameters<typeof cursorImages.get>[0]) =>
       cursorImages.get(type)!;
-    const [scene, painter, encoder] = await Promise.all([
-      ExportScene.join(look, setup.scene),
+    const [layers, painter, encoder] = await Promise.all([
+      SceneLayers.join(look, setup.layers),
       PixelPainter.open({ ...look, isVideo: true, findCursorImage }),
       openLaneEncoder(setup.encoder, sendPacket),
     ]);
+    const scene = new ExportScene(look, layers);
     return new Lane(MediaDemuxer.join(setup.recording), scene, painter, encoder);
   }
 

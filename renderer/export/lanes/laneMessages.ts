@@ -2,14 +2,14 @@ import type { CursorType } from '../../../bridge/records/recording';
 import type { CursorImage } from '../../scene/cursor/CursorPicture';
 import type { SharedMedia } from '../../scene/media/MediaDemuxer';
 import type { EncoderSettings } from '../encode/videoRoute';
-import type { SharedScene } from '../picture/ExportScene';
 import type { FrameScript, FrameTimes } from '../picture/frameContent';
+import type { SharedLayers } from '../picture/SceneLayers';
 import type { SceneLook } from '../types';
 
 /** All that a lane needs to draw any frame of the export. */
 export interface LaneSetup {
   look: SceneLook;
-  scene: SharedScene;
+  layers: SharedLayers;
   /** Empty when the cursor isn't shown. */
   cursorImages: ReadonlyMap<CursorType, CursorImage>;
   recording: SharedMedia;

@@ -4,7 +4,7 @@ import type { Size } from '../../scene/frame/frameLayout';
 import { type Background, resolveBackground } from '../../scene/frame/resolveBackground';
 import type { Rect } from '../../scene/geometry';
 import type { SharedMedia } from '../../scene/media/MediaDemuxer';
-import type { SceneLook } from '../types';
+import type { SurroundingsLook } from '../types';
 import { drawPageBackground } from './drawPageBackground';
 import { createPictureCanvas, FrameCanvas } from './FrameCanvas';
 import type { PlacedPicture } from './frameContent';
@@ -40,13 +40,13 @@ export class BackgroundLayer {
   private shown: VideoFrame | null = null;
   private version = 0;
 
-  private constructor(private readonly config: SceneLook) {
+  private constructor(private readonly config: SurroundingsLook) {
     // What a wallpaper leaves open is black.
     this.context = createPictureCanvas(config, { alpha: false });
   }
 
   /** Like the preview, it shows the default wallpaper when the chosen one can't be shown. */
-  static async open(config: SceneLook): Promise<BackgroundLayer> {
+  static async open(config: SurroundingsLook): Promise<BackgroundLayer> {
     const layer = new BackgroundLayer(config);
     for (const wallpaper of [config.wallpaper, DEFAULT_WALLPAPER]) {
       try {
@@ -59,7 +59,7 @@ export class BackgroundLayer {
     return layer;
   }
 
-  static async join(config: SceneLook, shared: SharedBackground): Promise<BackgroundLayer> {
+  static async join(config: SurroundingsLook, shared: SharedBackground): Promise<BackgroundLayer> {
     const layer = new BackgroundLayer(config);
     if ('video' in shared) layer.video = await SideVideo.join(shared.video, { isLooping: true });
     else {

@@ -6,6 +6,7 @@ import {
 import type { ExportRendererConfig, FrameCompositor } from '../types';
 import { ExportScene } from './ExportScene';
 import type { FramePainter, FrameTimes } from './frameContent';
+import { SceneLayers } from './SceneLayers';
 import { SceneScript } from './SceneScript';
 
 /** Draws the frames of one export or thumbnail, in their order. */
@@ -24,10 +25,12 @@ export class ExportCompositor<Painter extends FramePainter = FramePainter>
 
   async initialize(): Promise<void> {
     this.painter = await this.createPainter(this.config);
-    [this.script, this.scene] = await Promise.all([
+    const [script, layers] = await Promise.all([
       SceneScript.open(this.config),
-      ExportScene.open(this.config),
+      SceneLayers.open(this.config),
     ]);
+    this.script = script;
+    this.scene = new ExportScene(this.config, layers);
     if (this.isDestroyed) this.destroy();
   }
 

@@ -3,7 +3,7 @@ import { webcamSourceTime } from '../../scene/frame/mediaFrames';
 import { layoutWebcamBubble } from '../../scene/frame/webcamBubble';
 import type { RoundedRect } from '../../scene/geometry';
 import type { SharedMedia } from '../../scene/media/MediaDemuxer';
-import type { SceneLook } from '../types';
+import type { SurroundingsLook } from '../types';
 import { drawShadow } from './drawShadow';
 import type { FrameContent, PlacedPicture } from './frameContent';
 import { SideVideo } from './SideVideo';
@@ -14,12 +14,12 @@ export class WebcamLayer {
   private shadowOf: RoundedRect | null = null;
 
   private constructor(
-    private readonly config: SceneLook,
+    private readonly config: SurroundingsLook,
     private readonly video: SideVideo,
   ) {}
 
   /** Null without a webcam, also when its file can't be read: the rest is still worth exporting. */
-  static async open(config: SceneLook): Promise<WebcamLayer | null> {
+  static async open(config: SurroundingsLook): Promise<WebcamLayer | null> {
     if (!config.webcam.enabled || !config.webcamUrl) return null;
     try {
       return new WebcamLayer(config, await SideVideo.open(config.webcamUrl));
@@ -29,7 +29,7 @@ export class WebcamLayer {
     }
   }
 
-  static async join(config: SceneLook, shared: SharedMedia): Promise<WebcamLayer> {
+  static async join(config: SurroundingsLook, shared: SharedMedia): Promise<WebcamLayer> {
     return new WebcamLayer(config, await SideVideo.join(shared));
   }
 

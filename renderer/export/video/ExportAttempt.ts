@@ -12,6 +12,7 @@ import {
 import type { FinishedVideo } from '../encode/videoRoute';
 import { ExportLanes } from '../lanes/ExportLanes';
 import { toFrameTimes } from '../picture/frameContent';
+import { SceneLayers } from '../picture/SceneLayers';
 import { ExportMeter } from '../progress/ExportMeter';
 import type { ExportProgress } from '../progress/ExportProgress';
 import { ExportProgressMeter, FRAMES_DONE } from '../progress/ExportProgressMeter';
@@ -122,10 +123,14 @@ export class ExportAttempt {
     const { meter, progress, signal } = this;
     const decoder = new StreamingDecoder();
     this.closeLater(() => decoder.destroy());
-    const [film] = await settleAll([this.openSource(decoder, options), this.openRoute()]);
+    const [film, layers] = await settleAll([
+      this.openSource(decoder, options),
+      this.openLayers(),
+      this.openRoute(),
+    ]);
     const look = this.describeLook();
     const [lanes] = await settleAll([
-      this.openLanes(look, decoder, film),
+      layers && this.openLanes(look, layers, decoder, film),
       // Before hours of drawing.
       this.openSound().check(),
     ]);
@@ -243,6 +248,19 @@ export class ExportAttempt {
     return film;
   }
 
+  private countLanes(film: Film): number {
+    const seconds = getFilmDurationMs(film) / 1000;
+    return Math.min(this.environment.laneCount ?? 1, Math.floor(seconds / LANE_SECONDS));
+  }
+
+  /** Null where no lanes are to share them. */
+  private async openLayers(): Promise<SceneLayers | null> {
+    if (this.countLanes(this.config.film) < 2) return null;
+    const layers = await SceneLayers.open(this.config);
+    this.closeLater(() => layers.close());
+    return layers;
+  }
+
   private describeLook(): ExportRendererConfig {
     const { film, onProgress, ...look } = this.config;
     const { width: videoWidth, height: videoHeight } = this.source!;
@@ -252,15 +270,15 @@ export class ExportAttempt {
   /** Null where the page has to draw the frames, one after another. */
   private async openLanes(
     look: ExportRendererConfig,
+    layers: SceneLayers,
     decoder: StreamingDecoder,
     film: Film,
   ): Promise<ExportLanes | null> {
-    const seconds = this.totalFrames / this.config.frameRate;
-    const laneCount = Math.min(this.environment.laneCount ?? 1, Math.floor(seconds / LANE_SECONDS));
+    const laneCount = this.countLanes(film);
     const encoding = this.opened!.route.sharedEncoding;
     if (laneCount < 2 || !encoding) return null;
     const { frameRate } = this.config;
-    const request = { look, film, frameRate, decoder, encoding };
+    const request = { look, layers, film, frameRate, decoder, encoding };
     try {
       const lanes = await this.meter.time('rendererInitMs', () =>
         ExportLanes.open(request, laneCount),
