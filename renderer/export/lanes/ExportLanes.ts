@@ -6,10 +6,10 @@ import { type CursorAsset, getCursorAsset } from '../../scene/cursor/cursorAsset
 import type { StreamingDecoder } from '../../scene/media/StreamingDecoder';
 import type { SharedEncoder, SharedFrames } from '../encode/videoRoute';
 import { toFrameTimes } from '../picture/frameContent';
-import type { SceneLayers } from '../picture/SceneLayers';
 import { SceneScript } from '../picture/SceneScript';
 import type { ExportRendererConfig } from '../types';
-import { LaneWorker } from './LaneWorker';
+import type { LaneSupplies } from './LaneSupplies';
+import type { LaneWorker } from './LaneWorker';
 import type { LaneEncoderSetup, LaneFrame, LaneSetup, Stretch } from './laneMessages';
 import { PacketQueue } from './PacketQueue';
 import { packPictures } from './packPictures';
@@ -18,7 +18,7 @@ import { chooseStretchLength, isStretchOver } from './stretchLength';
 export interface LanesRequest {
   look: ExportRendererConfig;
   /** They stay the caller's. */
-  layers: SceneLayers;
+  supplies: LaneSupplies;
   film: Film;
   frameRate: number;
   decoder: StreamingDecoder;
@@ -46,11 +46,13 @@ export class ExportLanes {
 
   /** Rejects when something in the edit can only be drawn by the page. */
   static async open(request: LanesRequest, count: number): Promise<ExportLanes> {
-    const { look } = request;
+    const { look, supplies } = request;
     const lanes = new ExportLanes(request, await SceneScript.open(look));
     try {
       const cursorImages = await copyCursorImages(look);
-      for (let lane = 0; lane < count; lane++) await lanes.addLane(cursorImages);
+      for (const worker of supplies.workers.slice(0, count)) {
+        await lanes.addLane(worker, cursorImages);
+      }
       // The others may still be on their way when the first one begins to draw.
       await Promise.any(lanes.lanes.map(({ opened }) => opened));
       return lanes;
@@ -84,12 +86,15 @@ export class ExportLanes {
     for (const { worker } of this.lanes) worker.close();
   }
 
-  private async addLane(cursorImages: LaneSetup['cursorImages']): Promise<void> {
+  private async addLane(
+    worker: LaneWorker,
+    cursorImages: LaneSetup['cursorImages'],
+  ): Promise<void> {
     const [setup, transfer] = await this.prepareSetup(cursorImages);
-    const worker = new LaneWorker((packet) => {
+    worker.onPacket = (packet) => {
       this.packets?.add(packet);
       this.countFrames(1);
-    });
+    };
     const opened = worker.call('open', setup, transfer);
     // Whoever needs the lane is told.
     opened.catch(() => {});
@@ -125,15 +130,15 @@ export class ExportLanes {
   private async prepareSetup(
     cursorImages: LaneSetup['cursorImages'],
   ): Promise<[LaneSetup, Transferable[]]> {
-    const { look, layers, decoder } = this.request;
+    const { look, supplies, decoder } = this.request;
     const { zoomRegions, annotationRegions, autoCaptions, cursorTelemetry, ...rest } = look;
     const recording = decoder.share();
-    const sharedLayers = await layers.share();
-    const { background, webcam } = sharedLayers;
+    const layers = await supplies.layers.share();
+    const { background, webcam } = layers;
     const encoder = this.shareEncoder();
     const setup: LaneSetup = {
       look: rest,
-      layers: sharedLayers,
+      layers,
       recording,
       encoder,
       cursorImages,

@@ -7,10 +7,11 @@ export class LaneWorker {
   });
   private failure: Error | null = null;
   private waiting: { resolve(): void; reject(error: Error): void } | null = null;
+  onPacket: (packet: LanePacket) => void = () => {};
 
-  constructor(onPacket: (packet: LanePacket) => void) {
+  constructor() {
     this.worker.onmessage = ({ data }: MessageEvent<LaneAnswer>) => {
-      if (data.status === 'encoded') onPacket(data.packet);
+      if (data.status === 'encoded') this.onPacket(data.packet);
       else if (data.status === 'failed') this.end(new Error(data.message));
       else this.waiting?.resolve();
     };

@@ -11,8 +11,8 @@ import {
 } from '../encode/openRoute';
 import type { FinishedVideo } from '../encode/videoRoute';
 import { ExportLanes } from '../lanes/ExportLanes';
+import { LaneSupplies } from '../lanes/LaneSupplies';
 import { toFrameTimes } from '../picture/frameContent';
-import { SceneLayers } from '../picture/SceneLayers';
 import { ExportMeter } from '../progress/ExportMeter';
 import type { ExportProgress } from '../progress/ExportProgress';
 import { ExportProgressMeter, FRAMES_DONE } from '../progress/ExportProgressMeter';
@@ -123,14 +123,14 @@ export class ExportAttempt {
     const { meter, progress, signal } = this;
     const decoder = new StreamingDecoder();
     this.closeLater(() => decoder.destroy());
-    const [film, layers] = await settleAll([
+    const [film, supplies] = await settleAll([
       this.openSource(decoder, options),
-      this.openLayers(),
+      this.openLaneSupplies(),
       this.openRoute(),
     ]);
     const look = this.describeLook();
     const [lanes] = await settleAll([
-      layers && this.openLanes(look, layers, decoder, film),
+      supplies && this.openLanes(look, supplies, decoder, film),
       // Before hours of drawing.
       this.openSound().check(),
     ]);
@@ -253,12 +253,14 @@ export class ExportAttempt {
     return Math.min(this.environment.laneCount ?? 1, Math.floor(seconds / LANE_SECONDS));
   }
 
-  /** Null where no lanes are to share them. */
-  private async openLayers(): Promise<SceneLayers | null> {
-    if (this.countLanes(this.config.film) < 2) return null;
-    const layers = await SceneLayers.open(this.config);
-    this.closeLater(() => layers.close());
-    return layers;
+  /** Null where the page draws by itself. */
+  private async openLaneSupplies(): Promise<LaneSupplies | null> {
+    const { config } = this;
+    const laneCount = this.countLanes(config.film);
+    if (laneCount < 2) return null;
+    const supplies = await LaneSupplies.open(config, laneCount);
+    this.closeLater(() => supplies.close());
+    return supplies;
   }
 
   private describeLook(): ExportRendererConfig {
@@ -270,7 +272,7 @@ export class ExportAttempt {
   /** Null where the page has to draw the frames, one after another. */
   private async openLanes(
     look: ExportRendererConfig,
-    layers: SceneLayers,
+    supplies: LaneSupplies,
     decoder: StreamingDecoder,
     film: Film,
   ): Promise<ExportLanes | null> {
@@ -278,7 +280,7 @@ export class ExportAttempt {
     const encoding = this.opened!.route.sharedEncoding;
     if (laneCount < 2 || !encoding) return null;
     const { frameRate } = this.config;
-    const request = { look, layers, film, frameRate, decoder, encoding };
+    const request = { look, supplies, film, frameRate, decoder, encoding };
     try {
       const lanes = await this.meter.time('rendererInitMs', () =>
         ExportLanes.open(request, laneCount),

@@ -16,9 +16,7 @@ class ServedFile {
   constructor(private readonly url: string) {}
 
   async readSize(): Promise<number> {
-    const response = await this.fetchBytes(0, 1);
-    await response.arrayBuffer();
-    this.size = Number(response.headers.get('Content-Range')?.split('/')[1] ?? 0);
+    await this.readPart(0);
     return this.size;
   }
 
@@ -42,15 +40,14 @@ class ServedFile {
   }
 
   private async fetchPart(place: number): Promise<Uint8Array> {
-    const response = await this.fetchBytes(place, Math.min(place + PART_BYTES, this.size));
-    return new Uint8Array(await response.arrayBuffer());
-  }
-
-  private async fetchBytes(start: number, end: number): Promise<Response> {
-    const response = await fetch(this.url, { headers: { Range: `bytes=${start}-${end - 1}` } });
+    const range = `bytes=${place}-${place + PART_BYTES - 1}`;
+    const response = await fetch(this.url, { headers: { Range: range } });
     // An empty file has no first byte.
-    if (response.ok || response.status === 416) return response;
-    throw new Error('The file can’t be opened. It may have been moved or deleted.');
+    if (!response.ok && response.status !== 416) {
+      throw new Error('The file can’t be opened. It may have been moved or deleted.');
+    }
+    this.size = Number(response.headers.get('Content-Range')?.split('/')[1] ?? 0);
+    return new Uint8Array(await response.arrayBuffer());
   }
 }
 
