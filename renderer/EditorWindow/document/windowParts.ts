@@ -8,7 +8,7 @@ export interface PreviewControls {
   readonly video: HTMLVideoElement | null;
   /** Holds the element that contains the preview's canvas. */
   readonly containerRef?: Cell<HTMLElement | null>;
-  /** How much of the film is seen, in percent; null before there is a picture. */
+  /** What is seen, in percent of the film; null before there is a picture. */
   readonly seenArea?: Rect | null;
   seek(place: FilmPlace): void;
   /** Rejects when the element refuses to play. */

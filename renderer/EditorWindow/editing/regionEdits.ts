@@ -75,9 +75,11 @@ export function findAnnotationPlace(seen: Rect | null | undefined): AnnotationPo
       x + width <= seen.x + seen.width &&
       y + height <= seen.y + seen.height);
   if (isSeen) return { x, y };
+  const centre = (start: number, length: number) =>
+    (clamp(start, 0, 100) + clamp(start + length, 0, 100)) / 2;
   return {
-    x: clamp(seen.x + (seen.width - width) / 2, 0, 100 - width),
-    y: clamp(seen.y + (seen.height - height) / 2, 0, 100 - height),
+    x: clamp(centre(seen.x, seen.width) - width / 2, 0, 100 - width),
+    y: clamp(centre(seen.y, seen.height) - height / 2, 0, 100 - height),
   };
 }
 

@@ -76,6 +76,7 @@ export function AnnotationLayer({
               isSelected={annotation.id === selectedId}
               videoSize={{ width, height }}
               magnification={magnification}
+              view={view}
               gripHost={gripHost}
               onClick={() => click(annotation.id)}
               onEdit={onEdit}

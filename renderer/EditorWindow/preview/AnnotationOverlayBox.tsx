@@ -1,4 +1,11 @@
-import { type PointerEvent, useEffect, useEffectEvent, useRef, useState } from 'react';
+import {
+  type PointerEvent,
+  useEffect,
+  useEffectEvent,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react';
 import { createPortal } from 'react-dom';
 import { useI18n } from '../../locales/i18n';
 import { DEFAULT_BLUR_INTENSITY } from '../../project/annotationDefaults';
@@ -10,6 +17,7 @@ import { enableHighQualitySmoothing } from '../../scene/frame/canvas';
 import type { Size } from '../../scene/frame/frameLayout';
 import { moveByKeys } from '../../ui/moveByKeys';
 import { type AnnotationBox, type AnnotationGrip, moveAnnotation } from './moveAnnotation';
+import { findSeenArea, type PreviewViewStore } from './previewView';
 
 export interface AnnotationOverlayBoxProps {
   annotation: AnnotationRegion;
@@ -18,6 +26,7 @@ export interface AnnotationOverlayBoxProps {
   videoSize: Size;
   /** How much the camera magnifies at most; the picture is drawn finely enough for it. */
   magnification: number;
+  view: PreviewViewStore;
   /** Has the place of the video. */
   gripHost: HTMLElement | null;
   /** A press that moved nothing. */
@@ -49,6 +58,7 @@ export function AnnotationOverlayBox({
   isSelected,
   videoSize,
   magnification,
+  view,
   gripHost,
   onClick,
   onEdit,
@@ -126,13 +136,22 @@ export function AnnotationOverlayBox({
       onPointerCancel={cancel}
       onDoubleClick={onEdit}
     >
-      <AnnotationContent
-        annotation={annotation}
-        width={(size.width / 100) * videoSize.width}
-        height={(size.height / 100) * videoSize.height}
-        drawingScale={annotationScale(videoSize)}
-        magnification={magnification}
-      />
+      {annotation.type === 'blur' ? (
+        <BlurredArea
+          annotation={annotation}
+          box={{ position, size }}
+          drawingScale={annotationScale(videoSize)}
+          view={view}
+        />
+      ) : (
+        <AnnotationContent
+          annotation={annotation}
+          width={(size.width / 100) * videoSize.width}
+          height={(size.height / 100) * videoSize.height}
+          drawingScale={annotationScale(videoSize)}
+          magnification={magnification}
+        />
+      )}
       {isSelected &&
         gripHost &&
         // Elsewhere in the page, but its presses arrive here like those of any other child.
@@ -159,6 +178,57 @@ export function AnnotationOverlayBox({
   );
 }
 
+/** Ends where the preview ends: the dark editor around it would be blurred into the picture. */
+function BlurredArea({
+  annotation,
+  box: { position, size },
+  drawingScale,
+  view,
+}: Pick<AnnotationContentProps, 'annotation' | 'drawingScale'> & {
+  box: AnnotationBox;
+  view: PreviewViewStore;
+}) {
+  const ref = useRef<HTMLDivElement>(null);
+  const radius = (annotation.style.borderRadius ?? 0) * drawingScale;
+  useLayoutEffect(() => {
+    const follow = () => {
+      const seen = findSeenArea(view.getState());
+      if (!ref.current || !seen) return;
+      const hidden = [
+        (seen.y - position.y) / size.height,
+        (position.x + size.width - seen.x - seen.width) / size.width,
+        (position.y + size.height - seen.y - seen.height) / size.height,
+        (seen.x - position.x) / size.width,
+      ];
+      const isCut = hidden.map((part) => part > 0);
+      Object.assign(ref.current.style, {
+        // A pixel more: it must not be rounded away over what is to be hidden.
+        inset: hidden
+          .map((part, side) => (isCut[side] ? `calc(${100 * Math.min(part, 1)}% - 1px)` : '0'))
+          .join(' '),
+        borderRadius: isCut
+          .map((isSideCut, side) => (isSideCut || isCut.at(side - 1) ? '0' : `${radius}px`))
+          .join(' '),
+      });
+    };
+    follow();
+    return view.subscribe(({ camera, layout }, previous) => {
+      if (camera !== previous.camera || layout !== previous.layout) follow();
+    });
+  }, [view, position, size, radius]);
+  const intensity = annotation.blurIntensity ?? DEFAULT_BLUR_INTENSITY;
+  return (
+    <div
+      ref={ref}
+      className="absolute inset-0"
+      style={{
+        backdropFilter: `blur(${intensity * drawingScale}px)`,
+        backgroundColor: annotation.blurColor,
+      }}
+    />
+  );
+}
+
 interface AnnotationContentProps extends Size {
   annotation: AnnotationRegion;
   drawingScale: number;
@@ -167,20 +237,7 @@ interface AnnotationContentProps extends Size {
 
 function AnnotationContent(props: AnnotationContentProps) {
   const { t } = useI18n();
-  const { annotation, drawingScale } = props;
-  if (annotation.type === 'blur') {
-    const intensity = annotation.blurIntensity ?? DEFAULT_BLUR_INTENSITY;
-    return (
-      <div
-        className="size-full"
-        style={{
-          backdropFilter: `blur(${intensity * drawingScale}px)`,
-          backgroundColor: annotation.blurColor,
-          borderRadius: (annotation.style.borderRadius ?? 0) * drawingScale,
-        }}
-      />
-    );
-  }
+  const { annotation } = props;
   if (annotation.type === 'image' && !annotationImageSource(annotation)) {
     return <EmptyAnnotation>{t('editor.annotations.noImage')}</EmptyAnnotation>;
   }

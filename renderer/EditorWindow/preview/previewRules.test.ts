@@ -1,10 +1,12 @@
 import { describe, expect, test } from 'vitest';
 import { DEFAULT_WEBCAM_OVERLAY } from '../../project/webcamOverlay';
+import type { SceneLayout } from '../../scene/frame/frameLayout';
 import { layoutWebcamBubble } from '../../scene/frame/webcamBubble';
 import { chooseFrame, type FrameMoment } from './chooseFrame';
 import { type AnnotationGrip, moveAnnotation } from './moveAnnotation';
 import { previewAspectRatio } from './previewAspectRatio';
 import { neighbouringPosition } from './previewVideoElement';
+import { findSeenArea } from './previewView';
 import { nextTrackIndex } from './TransportBar';
 import { focusAtPoint, zoomFocusWindow } from './zoomFocusWindow';
 
@@ -82,4 +84,15 @@ test('small rules of the panel', () => {
   expect(neighbouringPosition(0, 10)).toBeCloseTo(1 / 120);
   expect(neighbouringPosition(5, 10)).toBeCloseTo(5 - 1 / 120);
   expect(neighbouringPosition(0, Number.POSITIVE_INFINITY)).toBeCloseTo(1 / 120);
+});
+
+test('what the camera shows is told in percent of the film', () => {
+  const layout = {
+    stageSize: { width: 200, height: 100 },
+    maskRect: { x: 20, y: 10, width: 160, height: 80 },
+  } as SceneLayout;
+  const seen = (x: number, y: number, scale: number) =>
+    findSeenArea({ layout, camera: { x, y, scale } });
+  expect(seen(0, 0, 1)).toEqual({ x: -12.5, y: -12.5, width: 125, height: 125 });
+  expect(seen(-200, -20, 2)).toEqual({ x: 50, y: 0, width: 62.5, height: 62.5 });
 });

@@ -1,5 +1,4 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
-import { clamp } from '../../project/clamp';
 import { type CameraTransform, identityCamera } from '../../scene/camera/cameraTransform';
 import type { SceneLayout, Size } from '../../scene/frame/frameLayout';
 import type { Rect } from '../../scene/geometry';
@@ -20,7 +19,7 @@ export interface PreviewView {
   camera: CameraTransform;
 }
 
-/** How much of the film the camera shows, in percent of its width and height. */
+/** What the camera shows, in percent of the film's width and height; more than the film where that ends. */
 export function findSeenArea({
   layout,
   camera,
@@ -28,7 +27,7 @@ export function findSeenArea({
   if (!layout) return null;
   const { stageSize, maskRect } = layout;
   const toPercent = (px: number, shift: number, start: number, length: number) =>
-    clamp((100 * ((px - shift) / camera.scale - start)) / length, 0, 100);
+    (100 * ((px - shift) / camera.scale - start)) / length;
   const x = toPercent(0, camera.x, maskRect.x, maskRect.width);
   const y = toPercent(0, camera.y, maskRect.y, maskRect.height);
   const right = toPercent(stageSize.width, camera.x, maskRect.x, maskRect.width);
