@@ -30,6 +30,9 @@ const [recording, webcam, project, output] = [
 
 const ffmpeg = (...args: string[]) => execFileSync('ffmpeg', ['-v', 'error', '-y', ...args]);
 
+/** As recordings have them. */
+const encoding = ['-c:v', 'libx264', '-preset', 'veryfast', '-g', '100', '-pix_fmt', 'yuv420p'];
+
 /** A page with a window that moves on it, as screens mostly are. */
 function recordScreen(): void {
   const moving = "overlay=x='300+200*sin(t)':y='200+100*cos(t)'";
@@ -38,11 +41,11 @@ function recordScreen(): void {
     ...['-f', 'lavfi', '-i', `testsrc2=s=960x540:r=${FRAME_RATE}:d=${seconds}`],
     ...['-f', 'lavfi', '-i', `sine=f=440:r=48000:d=${seconds}`],
     ...['-filter_complex', `[0]drawgrid=w=160:h=90:c=0xd0d0e0[page];[page][1]${moving}`],
-    ...['-c:v', 'libx264', '-preset', 'veryfast', '-pix_fmt', 'yuv420p', '-c:a', 'aac', recording],
+    ...[...encoding, '-c:a', 'aac', recording],
   );
   ffmpeg(
     ...['-f', 'lavfi', '-i', `testsrc=s=1280x720:r=${FRAME_RATE}:d=${seconds}`],
-    ...['-c:v', 'libx264', '-preset', 'veryfast', '-pix_fmt', 'yuv420p', webcam],
+    ...[...encoding, webcam],
   );
 }
 

@@ -4,6 +4,8 @@ import type { Encoder } from './startEncoder';
 
 interface PartsOptions {
   frameBytes: number;
+  /** How many are encoded at the same time. */
+  partsAtOnce: number;
   /** An encoder with an output. */
   startEncoder(): Promise<Encoder>;
   /** See `ShellApp.openPageFile`. */
@@ -23,6 +25,8 @@ interface Part {
 /** Encodes parts of a video at the same time, and puts them together as they follow each other. */
 export class VideoParts {
   private readonly files = new Map<string, Promise<FileHandle>>();
+  /** Encoders for the next parts: one needs as long to start as for twenty frames. */
+  private readonly spare: Promise<Encoder>[] = [];
   /** Those that aren't put together yet, by their numbers. */
   private readonly parts = new Map<number, Part>();
   private joinedCount = 0;
@@ -30,7 +34,9 @@ export class VideoParts {
   /** The first one ends it all. */
   private failure: unknown = null;
 
-  constructor(private readonly options: PartsOptions) {}
+  constructor(private readonly options: PartsOptions) {
+    for (let count = 0; count < options.partsAtOnce; count++) this.addSpare();
+  }
 
   /** Settles when the encoder has taken the frames. */
   encode(frames: StoredFrames): Promise<void> {
@@ -46,12 +52,12 @@ export class VideoParts {
     await this.joining;
     if (this.failure) throw this.failure;
     if (this.parts.size > 0) throw new Error('A part of the video is missing');
-    await this.closeFiles();
+    await this.kill();
   }
 
   async kill(): Promise<void> {
     this.fail(new Error('The export has ended'));
-    const encoders = [...this.parts.values()].map(({ encoder }) => encoder);
+    const encoders = [...this.spare, ...[...this.parts.values()].map(({ encoder }) => encoder)];
     await Promise.allSettled(encoders.map(async (encoder) => (await encoder).kill()));
     await this.closeFiles();
   }
@@ -81,14 +87,23 @@ export class VideoParts {
   }
 
   private openPart(number: number): Part {
+    const encoder = this.spare.shift()!;
+    if (this.spare.length === 0) this.addSpare();
     const part: Part = {
-      encoder: this.options.startEncoder(),
+      encoder,
       taking: Promise.resolve(),
       frame: Buffer.allocUnsafeSlow(this.options.frameBytes),
     };
     this.parts.set(number, part);
     this.joining = this.joining.then(() => this.join()).catch((error) => this.fail(error));
     return part;
+  }
+
+  private addSpare(): void {
+    const encoder = this.options.startEncoder();
+    // Whoever needs it is told.
+    encoder.catch(() => {});
+    this.spare.push(encoder);
   }
 
   /** Hands on what follows the parts before; whatever comes too early waits in its stream. */

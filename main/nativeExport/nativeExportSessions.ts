@@ -77,8 +77,8 @@ function checkStartOptions(options: NativeVideoExportStartOptions) {
     throw new Error('Native export requires a usable frame rate and bit rate');
   }
   const { inputMode = 'rawvideo', partsAtOnce = 1 } = options;
-  if (inputMode === 'stored-frames' && !(bitrate > 0 && isPositive(partsAtOnce))) {
-    throw new Error('Native export requires a usable bit rate');
+  if (inputMode === 'stored-frames' && !(bitrate > 0 && partsAtOnce >= 1 && partsAtOnce <= 16)) {
+    throw new Error('Native export requires a usable bit rate and number of parts');
   }
   return { width, height, frameRate, bitrate, encodingMode, inputMode, partsAtOnce };
 }
@@ -130,6 +130,7 @@ export function createNativeExportSessions(
     const args = buildPartEncodeArgs(video, threads);
     return new VideoParts({
       frameBytes: 1.5 * video.width * video.height,
+      partsAtOnce: video.partsAtOnce,
       startEncoder: () => startEncoder(ffmpegPath, args, { hasOutput: true }),
       openFile: shell.app.openPageFile,
       write,

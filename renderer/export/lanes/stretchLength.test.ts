@@ -24,8 +24,10 @@ test('stretches begin with key pictures where they can, and are short at the end
     const lengths = divide(18_000, keyInterval);
     const isAligned = lengths.slice(0, 20).every((length) => length % keyInterval === 0);
     expect([isAligned, Math.max(...lengths) <= 375]).toEqual([true, true]);
-    expect(Math.max(...lengths.slice(-2))).toBeLessThanOrEqual(100);
+    expect(Math.max(...lengths.slice(-2))).toBeLessThanOrEqual(250);
     expect(Math.min(...lengths)).toBeGreaterThanOrEqual(24);
   }
   expect(divide(20, 100)).toEqual([20]);
+  // All lanes are done at the same time.
+  expect(divide(800, 100)).toEqual([200, 200, 200, 200]);
 });

@@ -1,15 +1,13 @@
 /** What is encoded waits in memory until the stretches before it are done. */
 const LONGEST_SECONDS = 10;
-const SHORTEST_SECONDS = 1;
-/** How much of the rest all lanes take at once. What is left then keeps busy whoever is done first. */
-const ROUND_SHARE = 0.7;
+const SHORTEST_SECONDS = 1.5;
 
 /**
  * In frames. Each stretch begins with decoding what lies between a key frame and its first picture, so
  * that there should be few; they only become shorter towards the end.
  */
 export function chooseStretchLength(left: number, laneCount: number, frameRate: number): number {
-  const share = (ROUND_SHARE * left) / laneCount;
+  const share = left / laneCount;
   return Math.min(LONGEST_SECONDS * frameRate, Math.max(SHORTEST_SECONDS * frameRate, share));
 }
 
@@ -27,5 +25,5 @@ export function isStretchOver({
   left: number;
   isKeyPicture: boolean;
 }): boolean {
-  return length >= (isKeyPicture ? 0.75 : 1.25) * wanted && left > wanted / 2;
+  return length >= (isKeyPicture ? 0.55 : 1.25) * wanted && left > wanted / 4;
 }
