@@ -12,10 +12,6 @@ const { productName, version } = JSON.parse(
   readFileSync(join(applicationFolder, 'package.json'), 'utf8'),
 ) as { productName: string; version: string };
 
-// A library that comes with FFmpeg starts a thread for each processor. They have nothing to do here, and keep
-// them all busy for as long as it takes to encode ten frames.
-process.env.OPENBLAS_NUM_THREADS ??= '1';
-
 // Whoever read our output may have gone; that is no reason to end.
 for (const stream of [process.stdout, process.stderr]) {
   stream.on('error', (error: NodeJS.ErrnoException) => {

@@ -49,6 +49,9 @@ export class VideoParts {
 
   /** Settles when everything is handed on. */
   async finish(): Promise<void> {
+    for (const { encoder, taking } of this.parts.values()) {
+      void taking.then(async () => this.end(await encoder)).catch(() => {});
+    }
     await this.joining;
     if (this.failure) throw this.failure;
     if (this.parts.size > 0) throw new Error('A part of the video is missing');
@@ -71,8 +74,12 @@ export class VideoParts {
       if (bytesRead < frameBytes) throw new Error('A frame of the video is incomplete');
       await encoder.write(part.frame);
     }
-    // Its last frames are still being encoded while other parts begin.
-    if (isPartDone) encoder.finish().catch((error) => this.fail(error));
+    if (isPartDone) this.end(encoder);
+  }
+
+  /** Its last frames are still being encoded while other parts begin. */
+  private end(encoder: Encoder): void {
+    encoder.finish().catch((error) => this.fail(error));
   }
 
   private openFile(beginning: string): Promise<FileHandle> {

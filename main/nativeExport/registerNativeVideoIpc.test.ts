@@ -373,17 +373,19 @@ test('parts of a film that a page stores are encoded in any order, in the colour
   expect(`${colors}`.trim()).toBe('tv,bt709,bt709,bt709');
 });
 
-test('an encoder that ends too early ends the film with its reason', async () => {
-  const findable = createFindableFfmpeg();
-  const { page, shell, open, finish, leftovers } = await start(() => findable.path);
+test('an encoder that breaks ends the film with its reason', async () => {
+  const path = join(folder, 'ffmpeg-that-breaks');
+  const breaking =
+    'case "$*" in *rawvideo*) head -c 9 > /dev/null; echo "It broke" >&2; exit 1;; esac';
+  writeFileSync(path, `#!/bin/sh\n${breaking}\nexec ffmpeg "$@"\n`, { mode: 0o755 });
+  const { page, shell, open, finish, leftovers } = await start(() => path);
   shell.app.pageFiles.set(pageFile, storeFrames(1));
   const sessionId = await open(storedFilm);
-  const frames = { part: 0, places: [0], isPartDone: false, file: pageFile };
-  const encode = () => page.request('native-video-export-encode-stored-frames', sessionId, frames);
-  expect(await encode()).toEqual({ success: true });
-  findable.kill();
+  await page.request('native-video-export-encode-stored-frames', sessionId, {
+    ...{ part: 0, places: [0], isPartDone: false, file: pageFile },
+  });
   const reply = await finish(sessionId);
-  expect(reply).toMatchObject({ success: false, error: expect.stringContaining('SIGKILL') });
+  expect(reply).toMatchObject({ success: false, error: expect.stringContaining('It broke') });
   expect(leftovers()).toEqual([]);
 });
 
