@@ -1,6 +1,7 @@
 import { type KeyboardEvent, type Ref, useImperativeHandle, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import { useI18n } from '../../locales/i18n';
+import { REFERENCE_FRAME_WIDTH } from '../../project/frameDefaults';
 import type { AutoCaptionSettings, CaptionCue } from '../../project/types';
 import { captionWordText } from '../../scene/captions/breakCaptionLines';
 import { type CaptionBox, computeCaptionBox } from '../../scene/captions/captionBox';
@@ -26,6 +27,15 @@ export interface CaptionLayerProps {
   onPause(): void;
   /** Without it, captions can't be edited here. */
   onEdit?(target: CaptionEditTarget, text: string): void;
+}
+
+/**
+ * As large as a full HD export: there letters have a least size, which would be enormous in a small
+ * preview.
+ */
+function toExportSize({ width, height }: Size): Size {
+  const growth = REFERENCE_FRAME_WIDTH / Math.max(width, height, 1);
+  return { width: width * growth, height: height * growth };
 }
 
 interface CaptionEdit {
@@ -54,13 +64,19 @@ export function CaptionLayer({
   };
   useImperativeHandle(ref, () => ({ cancelEdit: end }));
 
-  const box = edit?.box ?? computeCaptionBox({ cues, settings, timeMs, surface });
+  const exported = toExportSize(surface);
+  const box = edit?.box ?? computeCaptionBox({ cues, settings, timeMs, surface: exported });
   if (!box) return null;
 
   const begin = () => {
     onPause();
     isEndedRef.current = false;
-    setEdit({ box, draft: box.layout.editTarget.text });
+    // What is typed has to be readable in a small preview, too.
+    const readable = computeCaptionBox({ cues, settings, timeMs, surface });
+    setEdit({
+      box: { ...box, ...readable, layout: box.layout },
+      draft: box.layout.editTarget.text,
+    });
   };
   const commit = (draft: string) => {
     if (isEndedRef.current) return;
@@ -70,11 +86,11 @@ export function CaptionLayer({
     if (text && text !== normalizeCaptionText(editTarget.text)) onEdit?.(editTarget, draft);
   };
   const { opacity, translateY, scale } = box.layout;
-  return (
+  const drawn = edit ? surface : exported;
+  const caption = (
     <div
-      className="pointer-events-none absolute flex justify-center"
+      className="absolute inset-x-0 flex justify-center"
       style={{
-        insetInline: 0,
         bottom: `${settings.bottomOffset}%`,
         opacity: edit ? 1 : opacity,
         transform: edit ? undefined : `translateY(${translateY}px) scale(${scale})`,
@@ -100,6 +116,14 @@ export function CaptionLayer({
           onEdit={onEdit && begin}
         />
       )}
+    </div>
+  );
+  return (
+    <div
+      className="pointer-events-none absolute top-0 left-0 origin-top-left"
+      style={{ ...drawn, transform: `scale(${surface.width / drawn.width})` }}
+    >
+      {caption}
     </div>
   );
 }
