@@ -7,7 +7,8 @@ import type { SmokeExportReport } from '../renderer/EditorWindow/exportSession/s
 import { listTree, memoryMegabytes } from './processes';
 
 const mainFile = fileURLToPath(new URL('../build/main.js', import.meta.url));
-const MEMORY_INTERVAL_MS = 250;
+/** Each look at the memory of browsers costs as much as an exported frame, and holds them up. */
+const MEMORY_INTERVAL_MS = 1000;
 
 export interface UnattendedExport {
   exitCode: number | null;
