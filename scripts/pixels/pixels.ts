@@ -674,8 +674,8 @@ function storeLaid(at: usize, colors: v128, opacities: v128): void {
 // ---- Blur ----------------------------------------------------------------------------------------
 
 /**
- * The mean of a plane with itself, moved apart by a number of pixels that grows from the centre on.
- * Calls in turn round up and down, or a picture would become brighter.
+ * The mean of a plane with itself, moved apart by a number of pixels that grows from the centre on; and,
+ * when `isTwice`, of that with itself, moved apart by half as much.
  */
 export function averageMoved(
   from: usize,
@@ -689,59 +689,78 @@ export function averageMoved(
   growth: f64,
   centerX: f64,
   centerY: f64,
-  roundsDown: bool,
+  isTwice: bool,
 ): void {
-  const flipped = i8x16.splat(roundsDown ? -1 : 0);
   // So many pixels are moved alike: half a pixel too far at most, but in the strongest zooms.
-  const block = max(32, min(128, <i32>(1 / max(0.001, abs(growth))) & ~15));
+  const block = max(32, min(1024, <i32>(2 / max(0.001, abs(growth))) & ~31));
   // In parts of 65536, because whole numbers are several times as fast.
-  const start = <i32>nearest(65536 * (moveX + growth * (block / 2 - centerX))) + 32768;
+  const start = <i32>nearest(65536 * (moveX + growth * (block / 2 - centerX)));
   const step = <i32>nearest(65536 * block * growth);
+  const last = height - 1;
   for (let y = 0; y < height; y++) {
-    const apartY = <i32>nearest(moveY + growth * (<f64>y - centerY));
-    const ahead = apartY >> 1;
-    const a = from + max(0, min(height - 1, y + ahead)) * fromStride;
-    const b = from + max(0, min(height - 1, y + ahead - apartY)) * fromStride;
+    const apartY = moveY + growth * (<f64>y - centerY);
+    const wideY = <i32>nearest(apartY);
+    const narrowY = isTwice ? <i32>nearest(apartY / 2) : 0;
+    const below = y + (wideY >> 1) + (narrowY >> 1);
+    const a = from + max(0, min(last, below)) * fromStride;
+    const b = from + max(0, min(last, below - wideY)) * fromStride;
+    const c = from + max(0, min(last, below - narrowY)) * fromStride;
+    const d = from + max(0, min(last, below - wideY - narrowY)) * fromStride;
     const row = to + y * toStride;
     let apart = start;
     for (let x = 0; x < width; x += block) {
-      const apartX = apart >> 16;
-      const right = apartX >> 1;
-      const left = right - apartX;
+      const wide = (apart + 32768) >> 16;
+      const narrow = isTwice ? (apart + 65536) >> 17 : 0;
+      const right = (wide >> 1) + (narrow >> 1);
+      const left = right - wide - narrow;
       const end = min(width, x + block);
-      const isInside = min(left, right) + x >= 0 && max(left, right) + end + 16 <= width;
-      if (isInside) averageInside(a + right, b + left, row, x, end, flipped);
-      else averageAtEdge(a, b, right, left, row, x, end, width, flipped);
+      const farthest = max(left, right);
+      let at = x;
+      while (at < end) {
+        const inside = (width - farthest - at) & ~15;
+        if (at + min(left, right) >= 0 && inside > 0) {
+          const place = at + right;
+          const count = min(end - at, inside);
+          averageInside(
+            row + at,
+            count,
+            a + place,
+            b + place - wide,
+            c + place - narrow,
+            d + at + left,
+          );
+          at += count;
+          continue;
+        }
+        // Beyond the edges lie the pixels of the edges.
+        const most = max(at, width - 16);
+        const first = max(0, min(most, at + right));
+        const second = max(0, min(most, at + right - wide));
+        const third = max(0, min(most, at + right - narrow));
+        const fourth = max(0, min(most, at + left));
+        storeMean(row + at, a + first, b + second, c + third, d + fourth);
+        at += 16;
+      }
       apart += step;
     }
   }
 }
 
-function averageInside(a: usize, b: usize, to: usize, start: i32, end: i32, flipped: v128): void {
-  for (let x = start; x < end; x += 16) storeMean(to + x, a + x, b + x, flipped);
-}
-
-/** Beyond the edges lie the pixels of the edges. */
-function averageAtEdge(
-  a: usize,
-  b: usize,
-  right: i32,
-  left: i32,
-  to: usize,
-  start: i32,
-  end: i32,
-  width: i32,
-  flipped: v128,
-): void {
-  for (let x = start; x < end; x += 16) {
-    const last = max(x, width - 16);
-    const first = a + max(0, min(last, x + right));
-    storeMean(to + x, first, b + max(0, min(last, x + left)), flipped);
+function averageInside(to: usize, count: i32, a: usize, b: usize, c: usize, d: usize): void {
+  for (const end = to + count; to < end; to += 32) {
+    storeMean(to, a, b, c, d);
+    storeMean(to + 16, a + 16, b + 16, c + 16, d + 16);
+    a += 32;
+    b += 32;
+    c += 32;
+    d += 32;
   }
 }
 
-function storeMean(to: usize, a: usize, b: usize, flipped: v128): void {
-  const first = v128.xor(v128.load(a), flipped);
-  const second = v128.xor(v128.load(b), flipped);
-  v128.store(to, v128.xor(i8x16.avgr_u(first, second), flipped));
+/** Rounds up first and then down, or pictures would become brighter. */
+function storeMean(to: usize, a: usize, b: usize, c: usize, d: usize): void {
+  const first = i8x16.avgr_u(v128.load(a), v128.load(b));
+  const second = i8x16.avgr_u(v128.load(c), v128.load(d));
+  const excess = v128.and(v128.xor(first, second), i8x16.splat(1));
+  v128.store(to, i8x16.sub(i8x16.avgr_u(first, second), excess));
 }

@@ -61,8 +61,9 @@ export class CameraSmear {
   blur(picture: PlanarPicture, area: Rect, smear: Smear): PlanarPicture {
     const longest = measureSmear(smear, area);
     let blurred = picture;
-    for (let [part, step] = [0.5, 0]; part * longest >= 1; part /= 2, step++) {
+    for (let [part, step] = [0.5, 0]; part * longest >= 1; part /= 4, step++) {
       const next = this.rooms[step % 2]!.take(area);
+      const isTwice = (part / 2) * longest >= 1;
       for (const [from, to] of pairPlanes(blurred, next)) {
         const size = to.width / area.width;
         this.memory.routines.averageMoved(
@@ -77,7 +78,7 @@ export class CameraSmear {
           part * smear.growth,
           size * (smear.center.x - area.x),
           size * (smear.center.y - area.y),
-          step % 2 === 1,
+          isTwice,
         );
       }
       blurred = next;

@@ -94,7 +94,7 @@ interface PixelRoutines {
       growth: number,
       centerX: number,
       centerY: number,
-      roundsDown: boolean,
+      isTwice: boolean,
     ]
   ): void;
 }
