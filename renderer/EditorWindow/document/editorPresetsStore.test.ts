@@ -20,7 +20,11 @@ function createPresets() {
   };
   const stores = createEditorStores(DEFAULT_EDITOR_PREFERENCES);
   const toasts: string[] = [];
-  const toast = (text: string) => toasts.push(text);
+  let undo = () => {};
+  const toast = (text: string, options?: { action?: { onClick(): void } }) => {
+    toasts.push(text);
+    undo = options?.action?.onClick ?? undo;
+  };
   const presets = createEditorPresetsStore({
     stores,
     notify: { success: toast, error: toast, info: toast, warning: toast },
@@ -31,6 +35,7 @@ function createPresets() {
     stores,
     presets,
     toasts,
+    undo: () => undo(),
     currentName: () => findCurrent()?.name ?? null,
     save(name: string) {
       presets.getState().setPresetNameDraft(name);
@@ -54,7 +59,7 @@ test('the preset that the look matches is the current one', () => {
 });
 
 test('applying a preset changes the whole look but not the webcam file and its start', () => {
-  const { stores, presets, save, currentName } = createPresets();
+  const { stores, presets, save, currentName, undo } = createPresets();
   stores.ui.setState({ aspectRatio: '1:1' });
   stores.exportSettings.setState({ exportFormat: 'gif' });
   save('Square');
@@ -67,6 +72,9 @@ test('applying a preset changes the whole look but not the webcam file and its s
   expect(stores.exportSettings.getState().exportFormat).toBe('gif');
   expect(stores.appearance.getState().webcam).toMatchObject({ ...recorded, size: 40 });
   expect(currentName()).toBe('Square');
+  undo();
+  expect(stores.ui.getState().aspectRatio).toBe('16:9');
+  expect(stores.appearance.getState().webcam).toMatchObject({ ...recorded, size: 90 });
 });
 
 test('names are needed once each, and what could not be stored is not shown', () => {

@@ -33,6 +33,9 @@ export interface EditorPresetsActions {
   handleSavePresetSubmit(): void;
 }
 
+/** As long as a look that was replaced can be brought back. */
+const UNDO_MS = 10_000;
+
 export type EditorPresetsState = ValueState<EditorPresetsValues, EditorPresetsActions>;
 
 function readCurrentLook({
@@ -125,9 +128,25 @@ export function createEditorPresetsStore({
         handleApplyEditorPreset(id) {
           const preset = find(id);
           if (!preset) return;
+          const before = readCurrentLook(stores);
+          const { videoPath, currentProjectPath } = stores.project.getState();
           setState({ activeEditorPresetId: id });
           applyLook(stores, preset.snapshot);
-          say('applied', preset);
+          // The look has no undo history, and is saved a moment later.
+          notify.success(t('editor.presets.toasts.applied', { name: preset.name }), {
+            duration: UNDO_MS,
+            action: {
+              label: t('common.actions.undo'),
+              onClick() {
+                const now = stores.project.getState();
+                const isSame =
+                  now.videoPath === videoPath &&
+                  // It may have got its first name meanwhile.
+                  (currentProjectPath ?? now.currentProjectPath) === now.currentProjectPath;
+                if (isSame) applyLook(stores, before);
+              },
+            },
+          });
         },
         handleDeleteEditorPreset(id) {
           const preset = find(id);
