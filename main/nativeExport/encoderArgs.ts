@@ -50,8 +50,10 @@ export function buildPartEncodeArgs(
   return [
     ...[...quietly, '-f', 'rawvideo', '-pix_fmt', 'yuv420p', '-s:v', `${width}x${height}`],
     ...['-framerate', String(frameRate), ...bt709Args, '-i', 'pipe:0', '-an', '-c:v', 'libx264'],
-    // Pictures that point to later ones cost a third more time and hardly save bits on screens.
-    ...[...(partArgs[encodingMode] ?? partArgs.balanced), '-bf', '0', '-threads', `${threads}`],
+    ...[...(partArgs[encodingMode] ?? partArgs.balanced), '-threads', `${threads}`],
+    // Pictures that point to later ones, and a search for cuts, take a third of the time and hardly save
+    // bits on screens.
+    ...['-bf', '0', '-sc_threshold', '0'],
     ...['-maxrate', `${Math.round(bitrate)}`, '-bufsize', `${Math.round(2 * bitrate)}`],
     ...['-g', String(Math.max(1, Math.round(frameRate * 5))), ...bt709Args, '-f', 'h264', 'pipe:1'],
   ];

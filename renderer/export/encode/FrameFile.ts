@@ -2,6 +2,8 @@ import { STORED_FRAMES_START } from '../../../bridge/records/nativeExport';
 
 /** In the page's private file system. */
 const FOLDER = 'frames';
+/** Nothing locks these, and others may be looking for them. */
+const TRIAL = 'trial ';
 
 /** What only threads can have of a file; the page's own types leave it out. */
 interface FileAccess {
@@ -21,14 +23,14 @@ export async function clearFrameFiles(): Promise<void> {
   const folder = await openFolder();
   for await (const name of folder.keys()) {
     // Those of exports that still run can't be removed.
-    await folder.removeEntry(name).catch(() => {});
+    if (!name.startsWith(TRIAL)) await folder.removeEntry(name).catch(() => {});
   }
 }
 
 /** Lays a file down for the main process to find. */
 export async function createTrialFile(): Promise<{ name: string; remove(): Promise<void> }> {
   const folder = await openFolder();
-  const name = crypto.randomUUID();
+  const name = TRIAL + crypto.randomUUID();
   const file = await folder.getFileHandle(name, { create: true });
   const stream = await file.createWritable();
   await stream.write(name);
