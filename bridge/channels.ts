@@ -294,6 +294,11 @@ export const channels = {
     'nativeVideoExportEncodeStoredFrames',
     request<[sessionId: string, frames: StoredFrames], IpcResult>(),
   ),
+  /** Before the first frame. Answered when the sound is ready; it then becomes a part of the video. */
+  'native-video-export-add-sound': request<
+    [sessionId: string, audio: AudioMuxOptions],
+    IpcResult
+  >(),
   'native-video-export-finish': request<
     [sessionId: string, audio?: AudioMuxOptions],
     NativeVideoExportResult

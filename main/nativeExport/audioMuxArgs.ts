@@ -41,9 +41,11 @@ const openPiece = (soundPath: string, { startMs, endMs }: SoundPiece): string[] 
   ...['-i', soundPath],
 ];
 
-/** Plays the inputs behind the first one after another. */
-function soundPiecesGraph(pieces: readonly SoundPiece[]): string {
-  const cut = pieces.map((piece, index) => `[${index + 1}:a]${cutPiece(piece)}[piece_${index}]`);
+/** Plays the inputs from the first one on one after another. */
+function soundPiecesGraph(pieces: readonly SoundPiece[], first: number): string {
+  const cut = pieces.map(
+    (piece, index) => `[${first + index}:a]${cutPiece(piece)}[piece_${index}]`,
+  );
   const all = pieces.map((_, index) => `[piece_${index}]`).join('');
   return [...cut, `${all}concat=n=${pieces.length}:v=0:a=1[aout]`].join(';');
 }
@@ -57,17 +59,17 @@ function findPieces(options: AudioMuxOptions): readonly SoundPiece[] {
   return isEditedHere ? editedTrackSegments : [];
 }
 
-function chooseSound(options: AudioMuxOptions): string[] {
-  const picture = ['-map', '0:v:0'];
+/** `first` is the first input with sound. */
+function chooseSound(options: AudioMuxOptions, first: number): string[] {
   const encode = ['-c:a', 'aac', '-b:a', '192k'];
   const pieces = findPieces(options);
   if (pieces.length > 0) {
-    return ['-filter_complex', soundPiecesGraph(pieces), ...picture, '-map', '[aout]', ...encode];
+    return ['-filter_complex', soundPiecesGraph(pieces, first), '-map', '[aout]', ...encode];
   }
   const { audioMode, audioSourceCodec } = options;
   const isCopied = audioMode === 'copy-source' && isCopyCompatibleAudioCodec(audioSourceCodec);
   const sound = isCopied ? ['-c:a', 'copy'] : ['-af', fillGaps, ...encode];
-  return [...picture, '-map', '1:a:0', ...sound];
+  return ['-map', `${first}:a:0`, ...sound];
 }
 
 function limitLength({ audioMode, outputDurationSec }: AudioMuxOptions): string[] {
@@ -75,20 +77,22 @@ function limitLength({ audioMode, outputDurationSec }: AudioMuxOptions): string[
   return audioMode === 'copy-source' ? [] : ['-shortest'];
 }
 
-/** Copies the picture of the first file and takes the sound from the second. */
+/** Copies the picture of the first file, if there is one, and takes the sound from the second. */
 export function buildAudioMuxArgs(
-  videoPath: string,
+  videoPath: string | null,
   audioPath: string,
   outputPath: string,
   options: AudioMuxOptions,
 ): string[] {
   const pieces = findPieces(options);
   return [
-    ...['-y', '-hide_banner', '-loglevel', 'error', '-i', videoPath],
+    ...['-y', '-hide_banner', '-loglevel', 'error'],
+    ...(videoPath === null ? [] : ['-i', videoPath]),
     ...(pieces.length > 0
       ? pieces.flatMap((piece) => openPiece(audioPath, piece))
       : ['-i', audioPath]),
-    ...chooseSound(options),
-    ...['-c:v', 'copy', ...limitLength(options), '-movflags', '+faststart', outputPath],
+    ...(videoPath === null ? [] : ['-map', '0:v:0', '-c:v', 'copy']),
+    ...chooseSound(options, videoPath === null ? 0 : 1),
+    ...[...limitLength(options), '-movflags', '+faststart', outputPath],
   ];
 }

@@ -5,13 +5,17 @@ import type {
 
 const quietly = ['-y', '-hide_banner', '-loglevel', 'error'];
 
-const readStream = (frameRate: number) => [
-  ...[...quietly, '-f', 'h264', '-r', String(frameRate), '-i', 'pipe:0', '-an'],
-];
-
-/** Puts video that a page has encoded into a file, as it is. */
-export function buildH264StreamCopyArgs(frameRate: number, outputPath: string): string[] {
-  return [...readStream(frameRate), '-c:v', 'copy', '-movflags', '+faststart', outputPath];
+/** Puts encoded video into a file, as it is, with the first sound of another one. */
+export function buildH264StreamCopyArgs(
+  frameRate: number,
+  outputPath: string,
+  soundPath: string | null = null,
+): string[] {
+  return [
+    ...[...quietly, '-f', 'h264', '-r', String(frameRate), '-i', 'pipe:0'],
+    ...(soundPath === null ? ['-an'] : ['-i', soundPath, '-map', '0:v:0', '-map', '1:a:0']),
+    ...['-c', 'copy', '-movflags', '+faststart', outputPath],
+  ];
 }
 
 export const bt709Args = [

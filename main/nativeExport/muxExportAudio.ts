@@ -23,12 +23,16 @@ export interface MuxControls {
   onProgress?: (progress: MuxProgress) => void;
 }
 
-/** Gives an exported video its sound. The silent video goes once there is one with sound. */
-export type MuxExportAudio = (
-  videoPath: string,
-  options?: AudioMuxOptions,
-  controls?: MuxControls,
-) => Promise<MuxedAudio>;
+export interface AudioMuxer {
+  /** Gives an exported video its sound. The silent video goes once there is one with sound. */
+  muxExportAudio(
+    videoPath: string,
+    options?: AudioMuxOptions,
+    controls?: MuxControls,
+  ): Promise<MuxedAudio>;
+  /** Makes the same sound for a video that is still being drawn. */
+  prepareSound(outputPath: string, options: AudioMuxOptions, controls?: MuxControls): Promise<void>;
+}
 
 /** For a step that can't be seen, such as moving the index of a large file to its front. */
 const patienceMs = 15 * 60 * 1000;
@@ -65,11 +69,11 @@ function describeMuxFailure({ code, signal, stderr }: FfmpegRunResult): string {
   return `FFmpeg audio mux exited with code ${code ?? 'unknown'}${ending}${details}`;
 }
 
-export function createMuxExportAudio(
+export function createAudioMuxer(
   { approvedMedia }: Pick<MainContext, 'approvedMedia'>,
   { resolveFfmpegPath }: Pick<FfmpegPrograms, 'resolveFfmpegPath'>,
   temps: Pick<ManagedExportTemps, 'isManagedExportTemp'>,
-): MuxExportAudio {
+): AudioMuxer {
   async function findSound(options: AudioMuxOptions): Promise<string> {
     const { audioSourcePath, editedAudioPath } = options;
     if (hasEditedFile(options)) {
@@ -87,14 +91,16 @@ export function createMuxExportAudio(
     );
   }
 
-  return async function muxExportAudio(videoPath, options = {}, { run, onProgress } = {}) {
-    const { audioMode = 'none', outputDurationSec } = options;
-    if (audioMode === 'none') return { outputPath: videoPath, metrics: {} };
+  /** Without a video it makes the sound alone. Answers how long it took. */
+  async function runMux(
+    videoPath: string | null,
+    outputPath: string,
+    options: AudioMuxOptions,
+    { run, onProgress }: MuxControls,
+  ): Promise<number> {
     checkTimes(options);
     const soundPath = await findSound(options);
-    const name = basename(videoPath, extname(videoPath));
-    const outputPath = join(dirname(videoPath), `${name}-final.mp4`);
-
+    const { outputDurationSec } = options;
     const listener = outputDurationSec && onProgress;
     const result = await runFfmpegProcess(
       await resolveFfmpegPath(),
@@ -107,14 +113,28 @@ export function createMuxExportAudio(
       await deleteFileQuietly(outputPath);
       throw new Error(run?.terminating ? 'Export cancelled' : describeMuxFailure(result));
     }
-    console.log('[native-video-export] Audio mux completed', {
-      elapsedMs: Math.round(result.elapsedMs),
-      audioMode,
-    });
     if (listener) {
       listener({ ratio: 1, processedSec: outputDurationSec, totalSec: outputDurationSec });
     }
-    await deleteFileQuietly(videoPath);
-    return { outputPath, metrics: { ffmpegExecMs: result.elapsedMs } };
+    return result.elapsedMs;
+  }
+
+  return {
+    async muxExportAudio(videoPath, options = {}, controls = {}) {
+      const { audioMode = 'none' } = options;
+      if (audioMode === 'none') return { outputPath: videoPath, metrics: {} };
+      const name = basename(videoPath, extname(videoPath));
+      const outputPath = join(dirname(videoPath), `${name}-final.mp4`);
+      const ffmpegExecMs = await runMux(videoPath, outputPath, options, controls);
+      console.log('[native-video-export] Audio mux completed', {
+        elapsedMs: Math.round(ffmpegExecMs),
+        audioMode,
+      });
+      await deleteFileQuietly(videoPath);
+      return { outputPath, metrics: { ffmpegExecMs } };
+    },
+    async prepareSound(outputPath, options, controls = {}) {
+      await runMux(null, outputPath, options, controls);
+    },
   };
 }

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { createTestContext } from '../app/testContext';
 import { createManagedExportTemps } from './managedExportTemps';
-import { createMuxExportAudio } from './muxExportAudio';
+import { createAudioMuxer } from './muxExportAudio';
 import { createMuxProgressParser, type MuxProgress } from './muxProgress';
 
 // Real programs take their time on a busy machine.
@@ -39,7 +39,7 @@ test('a film that gets its sound tells how far it is, up to the end', async () =
   const inputs = ['-f', 'lavfi', '-i', 'testsrc=d=3:s=64x64', '-f', 'lavfi', '-i', 'sine=d=3'];
   execFileSync('ffmpeg', ['-v', 'error', ...inputs, film]);
   const programs = { resolveFfmpegPath: () => 'ffmpeg' };
-  const muxExportAudio = createMuxExportAudio(context, programs, createManagedExportTemps());
+  const { muxExportAudio } = createAudioMuxer(context, programs, createManagedExportTemps());
   const reported: MuxProgress[] = [];
   await muxExportAudio(
     film,

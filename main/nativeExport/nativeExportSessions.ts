@@ -17,10 +17,14 @@ import {
 } from './encoderArgs';
 import { cancelRun, type FfmpegRun } from './ffmpegProcess';
 import type { FfmpegPrograms } from './ffmpegPrograms';
-import { createExportFolder, type ManagedExportTemps } from './managedExportTemps';
-import type { MuxExportAudio } from './muxExportAudio';
+import {
+  createExportFolder,
+  deleteFileQuietly,
+  type ManagedExportTemps,
+} from './managedExportTemps';
+import type { AudioMuxer } from './muxExportAudio';
 import { createNativeEncoderSelection, listFfmpegEncoders } from './selectNativeEncoder';
-import { type Encoder, startEncoder } from './startEncoder';
+import { type Encoder, startEncoder, startLater } from './startEncoder';
 import { VideoParts } from './VideoParts';
 
 interface NativeExportSession {
@@ -33,6 +37,8 @@ interface NativeExportSession {
   frameBytes: number | null;
   /** Also reaches the program that adds the sound. */
   run: FfmpegRun;
+  /** The file with its sound, once that is ready; null where it is added at the end. */
+  sound: Promise<string | null>;
   /** Each request is written after the one before, whether that failed or not. */
   writeSequence: Promise<unknown>;
   finishing: Promise<unknown> | null;
@@ -53,6 +59,8 @@ export interface NativeExportSessions {
   /** Settles once FFmpeg has taken all of it. */
   writeFrames(sessionId: string, frames: readonly Uint8Array[]): Promise<void>;
   encodeStoredFrames(sessionId: string, frames: StoredFrames): Promise<void>;
+  /** Settles when the sound is ready, which goes into the video together with its first frames. */
+  addSound(sessionId: string, audio: AudioMuxOptions): Promise<void>;
   /** Leaves a managed temporary file with the sound in it, or nothing at all. */
   finishNativeVideoExportSession(
     sessionId: string,
@@ -95,7 +103,7 @@ export function createNativeExportSessions(
   { shell, directories }: Pick<MainContext, 'shell' | 'directories'>,
   { resolveFfmpegPath }: Pick<FfmpegPrograms, 'resolveFfmpegPath'>,
   temps: ManagedExportTemps,
-  muxExportAudio: MuxExportAudio,
+  { muxExportAudio, prepareSound }: AudioMuxer,
 ): NativeExportSessions {
   const sessions = new Map<string, NativeExportSession>();
   const selectNativeEncoder = createNativeEncoderSelection(shell.platform, directories.temp);
@@ -148,6 +156,8 @@ export function createNativeExportSessions(
     await session.writeSequence;
     await parts?.finish();
     await encoder.finish();
+    const soundPath = await session.sound;
+    if (soundPath) await deleteFileQuietly(soundPath);
     if (run.terminating) throw cancelled();
     const muxed = await muxExportAudio(outputPath, audio, { run });
     if (run.terminating) throw cancelled();
@@ -179,16 +189,23 @@ export function createNativeExportSessions(
       const encoderName = await chooseEncoder(ffmpegPath, inputMode, video.encodingMode);
       const sessionId = `quillary-export-${randomUUID()}`;
       const outputPath = join(await createExportFolder(directories.temp), `${sessionId}.mp4`);
-      const args =
-        inputMode === 'rawvideo'
-          ? buildRawVideoEncodeArgs(encoderName, video, outputPath)
-          : buildH264StreamCopyArgs(video.frameRate, outputPath);
-      const encoder = await startEncoder(ffmpegPath, args).catch(async (error) => {
-        await removeFiles({ outputPath });
-        throw error;
-      });
+      const writeFile = (soundPath: string | null) =>
+        startEncoder(
+          ffmpegPath,
+          inputMode === 'rawvideo'
+            ? buildRawVideoEncodeArgs(encoderName, video, outputPath)
+            : buildH264StreamCopyArgs(video.frameRate, outputPath, soundPath),
+        );
+      const encoder =
+        inputMode === 'stored-frames'
+          ? startLater(async () => writeFile(await sessions.get(sessionId)!.sound))
+          : await writeFile(null).catch(async (error) => {
+              await removeFiles({ outputPath });
+              throw error;
+            });
       sessions.set(sessionId, {
         encoder,
+        sound: Promise.resolve(null),
         parts: inputMode === 'stored-frames' ? createParts(ffmpegPath, video, encoder.write) : null,
         encoderName,
         outputPath,
@@ -230,6 +247,17 @@ export function createNativeExportSessions(
       await parts.encode(frames).catch((error) => {
         throw run.terminating ? cancelled() : error;
       });
+    },
+
+    async addSound(sessionId, audio) {
+      const session = findSession(sessionId);
+      const soundPath = join(dirname(session.outputPath), 'sound.m4a');
+      const preparing = prepareSound(soundPath, audio, { run: session.run });
+      session.sound = preparing.then(
+        () => soundPath,
+        () => null,
+      );
+      await preparing;
     },
 
     async finishNativeVideoExportSession(sessionId, audio) {

@@ -9,7 +9,7 @@ import { cancelRun, type FfmpegRun } from './ffmpegProcess';
 import type { FfmpegPrograms } from './ffmpegPrograms';
 import { inMemorySaveLimitError } from './inMemorySaveLimit';
 import { createExportFolder, type ManagedExportTemps } from './managedExportTemps';
-import { createMuxExportAudio } from './muxExportAudio';
+import { createAudioMuxer } from './muxExportAudio';
 import { createNativeExportSessions } from './nativeExportSessions';
 import { createPageBelongings, onPageGone } from './pageBelongings';
 
@@ -20,8 +20,8 @@ export function registerNativeVideoIpc(
   temps: ManagedExportTemps,
 ) {
   const { ipc, shell, directories } = context;
-  const muxExportAudio = createMuxExportAudio(context, programs, temps);
-  const sessions = createNativeExportSessions(context, programs, temps, muxExportAudio);
+  const muxer = createAudioMuxer(context, programs, temps);
+  const sessions = createNativeExportSessions(context, programs, temps, muxer);
   const belongings = createPageBelongings();
 
   /** Whatever becomes of the export: nobody asks for the sound again that was rendered for it. */
@@ -75,6 +75,13 @@ export function registerNativeVideoIpc(
     }),
   );
 
+  ipc.handle('native-video-export-add-sound', (_, sessionId, audio) =>
+    answer(async () => {
+      await sessions.addSound(sessionId, audio);
+      return {};
+    }),
+  );
+
   ipc.handle('native-video-export-finish', (_, sessionId, audio) =>
     answer(() => sessions.finishNativeVideoExportSession(sessionId, audio)).finally(() => {
       belongings.remove(sessionId);
@@ -96,7 +103,7 @@ export function registerNativeVideoIpc(
     const cancel = () => cancelRun(run);
     const subscriptions = [onPageGone(sender, cancel), temps.onDiscard(videoPath, cancel)];
     try {
-      const { outputPath, metrics } = await muxExportAudio(videoPath, audio, { run });
+      const { outputPath, metrics } = await muxer.muxExportAudio(videoPath, audio, { run });
       temps.registerManagedExportTemp(outputPath);
       if (outputPath !== videoPath) temps.unregisterManagedExportTemp(videoPath);
       return { tempPath: outputPath, metrics };

@@ -90,3 +90,20 @@ export async function startEncoder(
     },
   };
 }
+
+/** One that is started when there is something to write. */
+export function startLater(start: () => Promise<Encoder>): Encoder {
+  let started: Promise<Encoder> | null = null;
+  const open = () => {
+    started ??= start();
+    return started;
+  };
+  return {
+    output: null,
+    write: async (data) => (await open()).write(data),
+    finish: async () => (await open()).finish(),
+    async kill() {
+      await (await started?.catch(() => null))?.kill();
+    },
+  };
+}

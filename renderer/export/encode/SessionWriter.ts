@@ -1,5 +1,6 @@
 import { findBridge } from '../../../bridge/page';
 import type {
+  AudioMuxOptions,
   NativeVideoExportStartOptions,
   StoredFrames,
 } from '../../../bridge/records/nativeExport';
@@ -61,6 +62,14 @@ export class SessionWriter implements VideoWriter {
     const reply = await findBridge().nativeVideoExportEncodeStoredFrames?.(this.sessionId, frames);
     if (!reply?.success)
       throw new Error(reply?.error || 'Failed to encode the frames of the video');
+  }
+
+  /** Before the first frame. Answers when the sound is ready: whether the video will have it. */
+  async addSound(sound: AudioMuxOptions): Promise<boolean> {
+    const reply = await findBridge()
+      .nativeVideoExportAddSound?.(this.sessionId, sound)
+      .catch(() => null);
+    return reply?.success === true;
   }
 
   async finalize(): Promise<FinishedVideo> {

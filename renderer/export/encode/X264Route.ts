@@ -1,4 +1,4 @@
-import type { StoredFrames } from '../../../bridge/records/nativeExport';
+import type { AudioMuxOptions, StoredFrames } from '../../../bridge/records/nativeExport';
 import type { FinishingTools } from '../sound/ExportSound';
 import { clearFrameFiles, createTrialFile } from './FrameFile';
 import type { FramesTaken } from './FrameSender';
@@ -16,6 +16,7 @@ export class X264Route implements VideoRoute {
   /** For what the page itself draws. */
   private worker: Worker | null = null;
   private readonly waiting: { resolve(): void; reject(error: Error): void }[] = [];
+  private hasSound = Promise.resolve(false);
   /** What the worker hasn't been waited for yet. */
   private readonly latest: Promise<void>[] = [];
 
@@ -40,7 +41,9 @@ export class X264Route implements VideoRoute {
     return this.session.encoderName;
   }
 
-  async start(): Promise<void> {}
+  async start(_: number, sound: AudioMuxOptions | null): Promise<void> {
+    if (sound) this.hasSound = this.session.addSound(sound);
+  }
 
   async encode(frame: VideoFrame): Promise<void> {
     this.worker ??= this.startWorker();
@@ -53,9 +56,10 @@ export class X264Route implements VideoRoute {
     await meter.finishStage({ key: 'encoderFlushMs', name: 'encoder flush' }, async () => {
       if (this.worker) await this.call({ name: 'finish' });
     });
-    return meter.finishStage({ key: 'muxerFinalizeMs', name: 'muxer finalization' }, () =>
-      this.session.finalize(),
-    );
+    return meter.finishStage({ key: 'muxerFinalizeMs', name: 'muxer finalization' }, async () => ({
+      ...(await this.session.finalize()),
+      hasSound: await this.hasSound,
+    }));
   }
 
   close(): void {

@@ -1,11 +1,14 @@
+import type { AudioMuxOptions } from '../../../bridge/records/nativeExport';
 import type { ExportProgress } from '../progress/ExportProgress';
 import type { FinishingTools } from '../sound/ExportSound';
 import type { QueueLimits, VideoExportConfig } from '../types';
 import type { EncoderWaits, VideoEncoderClass } from './FrameEncoder';
 
 /** A file of the main process, or the bytes of one. */
-export type FinishedVideo =
-  { tempFilePath: string; blob?: undefined } | { blob: Blob; tempFilePath?: undefined };
+export type FinishedVideo = (
+  | { tempFilePath: string; blob?: undefined }
+  | { blob: Blob; tempFilePath?: undefined }
+) & { hasSound?: boolean };
 
 /** Takes the encoded frames of a video, in the order of their times. */
 export interface VideoWriter {
@@ -45,11 +48,11 @@ export interface VideoRoute {
   readonly peakWritesInFlight?: number;
   /** Instead of `encode`; missing where only this route itself can. */
   readonly sharedEncoding?: SharedEncoder | SharedFrames;
-  /** Called once, before the first frame. */
-  start(frameCount: number): Promise<void>;
+  /** Called once, before the first frame. Some routes can put a sound into the video by themselves. */
+  start(frameCount: number, sound: AudioMuxOptions | null): Promise<void>;
   /** Closes the frame, and settles when there is room for the next one. */
   encode(frame: VideoFrame, index: number): Promise<void>;
-  /** The whole video, still without its sound. */
+  /** The whole video; it says whether it has its sound. */
   finish(tools: FinishingTools): Promise<FinishedVideo>;
   /** Ends whatever runs, and deletes what isn't finished. Can be called at any time. */
   close(): void;

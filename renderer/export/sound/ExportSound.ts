@@ -53,9 +53,17 @@ export class ExportSound {
     return checkSounds(planSound(this.edit, this.source));
   }
 
+  /** What FFmpeg can make of the files while the video is drawn; null where the editor has to mix them. */
+  describeForFfmpeg(): AudioMuxOptions | null {
+    const { plan } = this;
+    const isMixed = 'strategy' in plan && plan.strategy === 'offline-render-fallback';
+    if (this.isSilent || isMixed) return null;
+    return toAudioMuxOptions(plan, { outputDurationSec: this.tools.meter.effectiveDurationSec });
+  }
+
   /** Answers the video with this sound. The silent one goes once that is there. */
   async addTo(video: FinishedVideo): Promise<FinishedVideo> {
-    if (this.isSilent) return video;
+    if (this.isSilent || video.hasSound) return video;
     const { meter } = this.tools;
     const { muxExportedVideoAudioFromPath, muxExportedVideoAudio } = findBridge();
     const options = await this.prepareForFfmpeg();

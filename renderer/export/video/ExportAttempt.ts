@@ -129,14 +129,15 @@ export class ExportAttempt {
       this.openRoute(),
     ]);
     const look = this.describeLook();
+    const sound = this.openSound();
     const [lanes] = await settleAll([
       supplies && this.openLanes(look, supplies, decoder, film),
       // Before hours of drawing.
-      this.openSound().check(),
+      sound.check(),
     ]);
     const compositor = lanes ? null : await this.createCompositor(look);
     const { route } = this.opened!;
-    await route.start(this.totalFrames);
+    await route.start(this.totalFrames, sound.describeForFfmpeg());
     signal.throwIfAborted();
     progress.start(this.totalFrames);
     await meter.time('decodeLoopMs', async () => {
