@@ -21,6 +21,9 @@ for (const stream of [process.stdout, process.stderr]) {
 // Nor is a failure that nobody waited for: a recording may be running.
 process.on('unhandledRejection', (error) => console.error('A failure was not handled:', error));
 
+// FFmpeg never calculates with this library, whose threads keep every processor busy whenever it starts.
+process.env.OPENBLAS_NUM_THREADS ??= '1';
+
 async function run(): Promise<void> {
   const shell = await createShell({
     name: productName,

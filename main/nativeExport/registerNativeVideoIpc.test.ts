@@ -373,6 +373,34 @@ test('parts of a film that a page stores are encoded in any order, in the colour
   expect(`${colors}`.trim()).toBe('tv,bt709,bt709,bt709');
 });
 
+test('a film gets its sound while its frames are encoded', async () => {
+  const { page, shell, open, finish, leftovers } = await start();
+  shell.app.pageFiles.set(pageFile, storeFrames(1));
+  const addSound = (sessionId: string, audio: AudioMuxOptions) =>
+    page.request('native-video-export-add-sound', sessionId, audio);
+  const encode = async (sessionId: string) => {
+    const places = Array(120).fill(0);
+    await page.request('native-video-export-encode-stored-frames', sessionId, {
+      ...{ part: 0, places, isPartDone: true, file: pageFile },
+    });
+    return (await finish(sessionId)).tempPath!;
+  };
+
+  const withSound = await open(storedFilm);
+  const ready = addSound(withSound, wholeSound);
+  const film = await encode(withSound);
+  expect(await ready).toEqual({ success: true });
+  expectSound(film, [0, null], [50, 0], [1000, 1], [2000, 2], [3000, 3]);
+  expect(leftovers()).toHaveLength(2);
+
+  const withoutSound = await open(storedFilm);
+  const missing = { ...wholeSound, audioSourcePath: '/missing.mp4' };
+  expect(await addSound(withoutSound, missing)).toMatchObject({ success: false });
+  expect(await probeVideoStreamStats('ffprobe', await encode(withoutSound))).toMatchObject({
+    frameCount: 120,
+  });
+});
+
 test('an encoder that breaks ends the film with its reason', async () => {
   const path = join(folder, 'ffmpeg-that-breaks');
   const breaking =
