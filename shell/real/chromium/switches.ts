@@ -31,6 +31,12 @@ const disabledFeatures = [
   'WebUIOmniboxPopup',
 ];
 
+/**
+ * Without a display nobody listens or opens another window: each has a process of its own ready for that,
+ * together 40 MB.
+ */
+const headlessDisabledFeatures = ['AudioServiceOutOfProcess', 'SpareRendererForSitePerProcess'];
+
 /** Under X11 this one ends the browser's graphics process. */
 const harmful = new Set(['use-gl=egl']);
 
@@ -48,7 +54,11 @@ export function commonArguments({ isRoot }: Pick<BrowserSettings, 'isRoot'>): st
 
 export function browserArguments(settings: BrowserSettings): string[] {
   const requested = new Map(settings.requested);
-  const disabled = [...disabledFeatures, ...(requested.get('disable-features')?.split(',') ?? [])];
+  const disabled = [
+    ...disabledFeatures,
+    ...(settings.isHeadless ? headlessDisabledFeatures : []),
+    ...(requested.get('disable-features')?.split(',') ?? []),
+  ];
   requested.delete('disable-features');
   return [
     '--remote-debugging-pipe',
