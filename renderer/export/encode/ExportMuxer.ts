@@ -8,7 +8,6 @@ import {
   type StreamTargetChunk,
 } from 'mediabunny';
 import { ExportStream } from '../ExportStream';
-import type { VideoWriter } from './videoRoute';
 
 /** "stream" writes into a file of the main process while the export runs, "buffer" into memory. */
 export type MuxerMode = 'stream' | 'buffer';
@@ -20,7 +19,7 @@ export type ExportMuxerResult =
 const CHUNK_BYTES = 2 ** 20;
 
 /** Writes encoded pictures into an MP4 file. FFmpeg adds the sound. */
-export class ExportMuxer implements VideoWriter {
+export class ExportMuxer {
   private output: Output<Mp4OutputFormat, StreamTarget | BufferTarget> | null = null;
   private stream: ExportStream | null = null;
   private readonly videoSource = new EncodedVideoPacketSource('avc');
@@ -42,6 +41,7 @@ export class ExportMuxer implements VideoWriter {
     await this.output.start();
   }
 
+  /** Settles when there is room for the next one. The first comes with what its decoder needs. */
   async addVideoChunk(
     chunk: EncodedVideoChunk,
     metadata?: EncodedVideoChunkMetadata,
@@ -61,6 +61,7 @@ export class ExportMuxer implements VideoWriter {
     return { mode: 'stream', tempFilePath: tempPath, bytesWritten };
   }
 
+  /** Deletes what was written, unless it is finished. Can be called at any time. */
   async destroy(): Promise<void> {
     const { output } = this;
     this.output = null;

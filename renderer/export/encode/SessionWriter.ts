@@ -4,7 +4,7 @@ import type {
   NativeVideoExportStartOptions,
   StoredFrames,
 } from '../../../bridge/records/nativeExport';
-import type { FinishedVideo, VideoWriter } from './videoRoute';
+import type { FinishedVideo } from './videoRoute';
 
 /** A message to the main process holds this much at most, and a bit more when the last frame is big. */
 const MAX_BATCH_CHUNKS = 12;
@@ -14,7 +14,7 @@ const MAX_BATCH_BYTES = 2 * 1024 * 1024;
  * Sends encoded frames to FFmpeg in the main process, which writes the file while others are still
  * drawn. They have to be in the format "annexb".
  */
-export class SessionWriter implements VideoWriter {
+export class SessionWriter {
   peakWritesInFlight = 0;
   private batch: Uint8Array[] = [];
   private batchBytes = 0;
@@ -44,8 +44,7 @@ export class SessionWriter implements VideoWriter {
     throw new Error(reply.error || 'Vazeza export could not be started on this system.');
   }
 
-  async initialize(): Promise<void> {}
-
+  /** Settles when there is room for the next one. */
   async addVideoChunk(chunk: EncodedVideoChunk): Promise<void> {
     const data = new Uint8Array(chunk.byteLength);
     chunk.copyTo(data);
@@ -81,6 +80,7 @@ export class SessionWriter implements VideoWriter {
     return { tempFilePath: reply.tempPath };
   }
 
+  /** Deletes what was written, unless it is finished. Can be called at any time. */
   async destroy(): Promise<void> {
     if (!this.isOpen) return;
     this.isOpen = false;

@@ -10,16 +10,6 @@ export type FinishedVideo = (
   | { blob: Blob; tempFilePath?: undefined }
 ) & { hasSound?: boolean };
 
-/** Takes the encoded frames of a video, in the order of their times. */
-export interface VideoWriter {
-  initialize(): Promise<void>;
-  /** Settles when there is room for the next one. The first comes with what its decoder needs. */
-  addVideoChunk(chunk: EncodedVideoChunk, metadata?: EncodedVideoChunkMetadata): Promise<void>;
-  finalize(): Promise<FinishedVideo>;
-  /** Deletes what was written, unless it is finished. Can be called at any time. */
-  destroy(): Promise<void>;
-}
-
 /** An encoder that every thread can have. */
 export interface EncoderSettings {
   config: VideoEncoderConfig;
