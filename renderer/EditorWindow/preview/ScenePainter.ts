@@ -16,6 +16,9 @@ import { PreviewVideoSource } from './previewVideoSource';
 /** A graphics driver that restarts gives the canvas back within this time, or not at all. */
 const CONTEXT_RETURN_MS = 5000;
 
+/** From here on letters break up; nearer to its own size a picture would only get softer. */
+const SMOOTHED_SCALE = 0.6;
+
 export interface ScenePainterOptions {
   /** The media element has a new picture, which `present` will paint. */
   onPicture(): void;
@@ -106,6 +109,7 @@ export class ScenePainter implements PreviewPainter {
       resolution: renderer.resolution,
       hasMotionBlur: look.zoomMotionBlur > 0,
     });
+    this.videoSource.smooth(baseScale * renderer.resolution < SMOOTHED_SCALE);
     this.sprite?.scale.set(baseScale);
     this.sprite?.position.set(baseOffset.x, baseOffset.y);
     this.isStale = true;

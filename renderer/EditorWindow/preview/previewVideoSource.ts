@@ -35,6 +35,17 @@ export class PreviewVideoSource {
     return this.source;
   }
 
+  /** For a picture that is drawn much smaller than it is: thin letters would break up. */
+  smooth(isSmoothed: boolean): void {
+    const { source } = this;
+    if (!source || source.autoGenerateMipmaps === isSmoothed) return;
+    source.autoGenerateMipmaps = isSmoothed;
+    source.mipLevelCount = 1;
+    // The card's texture is made anew, with room for its smaller copies or without.
+    source.unload();
+    this.pullFrame();
+  }
+
   /** Shows what the element shows now. */
   pullFrame(): void {
     this.source?.update();
