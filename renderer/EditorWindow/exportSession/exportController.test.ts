@@ -18,6 +18,7 @@ let disconnect = () => {};
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   vi.stubGlobal('VideoEncoder', { isConfigSupported: async () => ({ supported: true }) });
+  vi.stubGlobal('Worker', class {});
 });
 afterEach(() => {
   disconnect();

@@ -8,6 +8,7 @@ import {
 import type { ExportRequest } from '../../export/types';
 import type { Translate } from '../../locales/i18n';
 import { preloadCursorAssets } from '../../scene/cursor/cursorAssets';
+import { prepareDemuxers } from '../../scene/media/MediaDemuxer';
 import type { Notify } from '../document/documentContext';
 import type { EditorStores } from '../document/editorStores';
 import { isExportUnfinished } from '../document/exportStores';
@@ -103,6 +104,8 @@ export function createExportController({
     const { exportPipelineModel } = stores.exportSettings.getState();
     // Whoever exports is told.
     loaders.video(exportPipelineModel).catch(() => {});
+    // For the recording, and a webcam or a sound.
+    prepareDemuxers(2);
   };
   const followMenu = () => {
     if (smoke.enabled) {

@@ -17,6 +17,17 @@ export interface SharedMedia {
   info: MediaInfo;
 }
 
+/** They wait for a file: loading their code takes longer than opening one. */
+const spareWorkers: Worker[] = [];
+
+const startWorker = () =>
+  new Worker(new URL('./demuxer.worker.ts', import.meta.url), { type: 'module' });
+
+/** Lets so many of the next files be opened sooner. */
+export function prepareDemuxers(count: number): void {
+  while (spareWorkers.length < count) spareWorkers.push(startWorker());
+}
+
 /** Takes a media file apart into encoded packets, in a worker of its own. */
 export class MediaDemuxer {
   private readonly waiting = new Map<
@@ -36,7 +47,7 @@ export class MediaDemuxer {
   }
 
   static async open(source: string | Blob): Promise<MediaDemuxer> {
-    const worker = new Worker(new URL('./demuxer.worker.ts', import.meta.url), { type: 'module' });
+    const worker = spareWorkers.pop() ?? startWorker();
     const demuxer = new MediaDemuxer(worker);
     worker.onerror = (event) => demuxer.end(new Error(event.message || 'The demuxer stopped'));
     try {
