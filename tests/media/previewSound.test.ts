@@ -23,6 +23,7 @@ function makeSound(name: string, wave: string): string {
   execFileSync('ffmpeg', [
     '-v',
     'error',
+    '-y',
     '-f',
     'lavfi',
     '-i',
