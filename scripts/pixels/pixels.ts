@@ -118,7 +118,7 @@ export function scalePlane(
       // Rows that count for nothing aren't worth the work.
       if (load<i16>(filter + 4 + 2 * (row - first)) === 0) continue;
       store<i32>(numbers + 4 * slot, row);
-      scaleRow(from + row * fromStride, scratch + slot * rowBytes, groups, columnCount, taps);
+      scaleRow(from + row * fromStride, scratch + slot * rowBytes, groups, rowBytes >> 1, taps);
     }
     mixRows(scratch, rowBytes, filter, to + y * toStride, columnCount);
   }
@@ -229,12 +229,36 @@ export function copyRows(
   for (let y = 0; y < height; y++) memory.copy(to + y * toStride, from + y * fromStride, width);
 }
 
-/** Whether two parts of the memory differ; their length is counted in sixteens. */
-export function isDifferent(a: usize, b: usize, length: i32): bool {
-  for (let at = 0; at < length; at += 16) {
-    if (v128.any_true(v128.xor(v128.load(a + at), v128.load(b + at)))) return true;
+/**
+ * Finds the columns between which two planes of the same size differ: the number of the first one, and above
+ * its sixteen bits that of the one after the last; 0 when there are none. Columns are counted in sixteens,
+ * from both sides.
+ */
+export function findChangedColumns(
+  a: usize,
+  aStride: i32,
+  b: usize,
+  bStride: i32,
+  width: i32,
+  height: i32,
+): i32 {
+  let start = width;
+  let end = 0;
+  for (let row = 0; row < height; row++) {
+    for (let x = 0; x < start; x += 16) {
+      if (isDifferent(a + x, b + x)) start = x;
+    }
+    for (let x = width; x > end; x -= 16) {
+      if (isDifferent(a + x - 16, b + x - 16)) end = x;
+    }
+    a += aStride;
+    b += bStride;
   }
-  return false;
+  return end && start | (end << 16);
+}
+
+function isDifferent(a: usize, b: usize): bool {
+  return v128.any_true(v128.xor(v128.load(a), v128.load(b)));
 }
 
 // ---- Laying pictures over each other -------------------------------------------------------------

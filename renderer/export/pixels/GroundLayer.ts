@@ -74,8 +74,8 @@ export class GroundLayer {
     const shadow = this.brush.show({ name: 'shadow', key: [image] }, small, (context) =>
       context.drawImage(image, 0, 0),
     );
-    const rows = [{ start: 0, end: area.height }];
-    this.scaler.scalePlanes([[shadow.mask, ground.mask]], { picture: place, area }, rows);
+    const whole = [{ ...area, x: 0, y: 0 }];
+    this.scaler.scalePlanes([[shadow.mask, ground.mask]], { picture: place, area }, whole);
     const { y, u, v } = this.black;
     this.memory.blend({ y, u, v, mask: ground.mask, isHalf: ground.isHalf }, ground);
   }

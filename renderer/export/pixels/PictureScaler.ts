@@ -1,5 +1,4 @@
 import type { Rect } from '../../scene/geometry';
-import type { Rows } from './DecodedPicture';
 import { MemoryRoom } from './MemoryRoom';
 import { PictureRoom } from './PictureRoom';
 import { type PixelMemory, type PlanarPicture, type Plane, pairPlanes } from './PixelMemory';
@@ -17,6 +16,8 @@ const ROW_UNIT = 32_768;
 /** The routine remembers eight rows, each with two bytes a pixel and its number, and more of columns. */
 const COLUMN_BYTES = 8 * 2 + 24;
 const NUMBER_BYTES = 8 * 4;
+/** Columns begin at multiples of it. */
+const GROUP = 32;
 const FILTER_BYTES = 2 * FILTER_LENGTH;
 
 /** Where a picture lies, and which part of the output is wanted of it. */
@@ -47,27 +48,37 @@ export class PictureScaler {
     this.scratch = new MemoryRoom(memory);
   }
 
-  /** `to` is as large as the area; only these rows of it are written. */
-  scale(from: PlanarPicture, to: PlanarPicture, place: PicturePlace, spans: readonly Rows[]): void {
-    this.scalePlanes(pairPlanes(this.shrink(from, place.picture), to), place, spans);
+  /** `to` is as large as the area; what lies around these parts of it may be written too. */
+  scale(from: PlanarPicture, to: PlanarPicture, place: PicturePlace, parts: readonly Rect[]): void {
+    this.scalePlanes(pairPlanes(this.shrink(from, place.picture), to), place, parts);
   }
 
   /** The first plane has the full size. */
   scalePlanes(
     planes: readonly [Plane, Plane][],
     place: PicturePlace,
-    spans: readonly Rows[],
+    parts: readonly Rect[],
   ): void {
     const to = planes[0]![1];
     const filters = this.prepareFilters(planes, place);
     const scratch = this.scratch.take(COLUMN_BYTES * countFilters(to.width) + NUMBER_BYTES);
     for (const [index, [a, b]] of planes.entries()) {
       const { columns, rows, taps } = filters[index]!;
-      const part = b.height / to.height;
-      for (const { start, end } of spans) {
-        const way = [a.address, a.stride, b.address, b.stride] as const;
-        const [first, last] = [Math.floor(start * part), Math.ceil(end * part)];
-        this.memory.routines.scalePlane(...way, columns, b.width, rows, first, last, scratch, taps);
+      const [shareX, shareY] = [b.width / to.width, b.height / to.height];
+      for (const { x, y, width, height } of parts) {
+        // Whole groups, also of halved colours.
+        const start = shareX * GROUP * Math.floor(x / GROUP);
+        const end = Math.min(b.width, Math.ceil(shareX * (x + width)));
+        this.memory.routines.scalePlane(
+          ...[a.address, a.stride, b.address + start, b.stride],
+          columns + start * FILTER_BYTES,
+          end - start,
+          rows,
+          Math.floor(shareY * y),
+          Math.ceil(shareY * (y + height)),
+          scratch,
+          taps,
+        );
       }
     }
   }

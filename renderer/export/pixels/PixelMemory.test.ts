@@ -33,7 +33,7 @@ function scale(from: PlanarPicture, factor: number, options: { x?: number; isMir
   const area = { x: 0, y: 0, width: Math.ceil(width), height: Math.ceil(height) };
   const to = memory.allocatePicture(area, true);
   const place = { picture: { x: options.x ?? 0, y: 0, width, height }, area, ...options };
-  new PictureScaler(memory).scale(from, to, place, [{ start: 0, end: area.height }]);
+  new PictureScaler(memory).scale(from, to, place, [area]);
   return to;
 }
 

@@ -21,7 +21,7 @@ interface PixelRoutines {
   ): void;
   halvePlane(...args: [...PlaneWay, ...PixelSize]): void;
   copyRows(...args: [...PlaneWay, ...PixelSize]): void;
-  isDifferent(a: number, b: number, length: number): number;
+  findChangedColumns(...args: [...PlaneWay, ...PixelSize]): number;
   blendMasked(
     ...args: [...PlaneWay, ...PixelSize, mask: number, maskStride: number, isHalf: boolean]
   ): void;

@@ -135,18 +135,18 @@ export class PixelPainter implements FramePainter {
       this.layVideo(smear ? this.smear.blur(picture, area, smear) : picture, area, frame);
       return;
     }
-    for (const { start, end } of changed) {
-      this.layVideo(picture, area, { ...frame, y: area.y + start, height: end - start });
+    for (const part of changed) {
+      this.layVideo(picture, area, { ...part, x: area.x + part.x, y: area.y + part.y });
     }
   }
 
-  /** Renews these rows of the frame. */
-  private layVideo(picture: PlanarPicture, origin: Rect, rows: Rect): void {
+  /** Renews a part of the frame. */
+  private layVideo(picture: PlanarPicture, origin: Rect, part: Rect): void {
     const painted = this.painted.picture;
-    for (const part of cutOut(rows, this.stencil.inner)) {
-      this.memory.copy(cutPicture(this.ground.picture, part), cutPicture(painted, part));
+    for (const open of cutOut(part, this.stencil.inner)) {
+      this.memory.copy(cutPicture(this.ground.picture, open), cutPicture(painted, open));
     }
-    this.stencil.lay(picture, origin, painted, rows);
+    this.stencil.lay(picture, origin, painted, part);
   }
 
   /** Blurs what has been painted so far. */

@@ -1,14 +1,16 @@
 import type { Rect } from '../../scene/geometry';
+import type { Size } from '../types';
 import type { ColorPixels } from './ColorPixels';
-import { DecodedPicture, type Rows } from './DecodedPicture';
+import { DecodedPicture, findSize } from './DecodedPicture';
 import { PictureRoom } from './PictureRoom';
 import { type PicturePlace, PictureScaler } from './PictureScaler';
 import type { PixelMemory, PlanarPicture } from './PixelMemory';
+import { growRect, intersectRects, touchedGroups, touchedPixels } from './pixelRects';
 
-/** Beyond its own size a picture's filters reach so far, in pixels of the larger one. */
-const FILTER_REACH = 3;
+/** Beyond its own size a picture's filters reach so far, in pixels of the larger one: colours are halved. */
+const FILTER_REACH = 5;
 
-/** A video at the size in which it is shown. Only what has changed is computed anew. */
+/** A video at the size in which it is shown. Only what is seen and has changed is computed anew. */
 export class ScaledVideo {
   private readonly decoded: DecodedPicture;
   private readonly scaler: PictureScaler;
@@ -21,36 +23,67 @@ export class ScaledVideo {
     this.room = new PictureRoom(memory, isHalf);
   }
 
-  /** The picture is as large as the area, as are the rows that differ from the last one. */
+  /** The picture is as large as the area, where the parts lie that differ from the last one. */
   async show(
     frame: VideoFrame,
     place: PicturePlace,
-  ): Promise<{ picture: PlanarPicture; changed: readonly Rows[] }> {
-    const { picture: source, changed } = await this.decoded.read(frame);
-    const { area, picture } = place;
+  ): Promise<{ picture: PlanarPicture; changed: readonly Rect[] }> {
+    const { area } = place;
+    const size = findSize(frame);
+    const part = findSeenPart(size, place);
+    const { picture: source, changed } = await this.decoded.read(frame, part);
+    const partPlace = { ...place, picture: findPlace(part, size, place) };
     const scaled = this.room.take(area);
-    const key = [scaled.y.address, source.y.width, source.y.height, JSON.stringify(place)].join();
+    const key = [scaled.y.address, size.width, size.height, JSON.stringify(partPlace)].join();
     const isNew = key !== this.key;
     this.key = key;
-    const rows = isNew
-      ? [{ start: 0, end: area.height }]
-      : changed.flatMap((span) => findScaledRows(span, picture, source.y.height, area));
-    this.scaler.scale(source, scaled, place, rows);
-    return { picture: scaled, changed: rows };
+    const whole = { ...area, x: 0, y: 0 };
+    const parts = isNew
+      ? [whole]
+      : changed
+          .map((change) => intersectRects(whole, findScaledPart(change, part, partPlace)))
+          .filter(({ width, height }) => width > 0 && height > 0);
+    this.scaler.scale(source, scaled, partPlace, parts);
+    return { picture: scaled, changed: parts };
   }
 }
 
-/** Even ones, so that they hold for halved colours too. */
-function findScaledRows(
-  { start, end }: Rows,
-  picture: Rect,
-  sourceHeight: number,
-  area: Rect,
-): Rows[] {
-  const scale = picture.height / sourceHeight;
-  const reach = FILTER_REACH * Math.max(1, scale);
-  const first = 2 * Math.floor((picture.y + start * scale - reach - area.y) / 2);
-  const last = 2 * Math.ceil((picture.y + end * scale + reach - area.y) / 2);
-  const rows = { start: Math.max(0, first), end: Math.min(area.height, last) };
-  return rows.end > rows.start ? [rows] : [];
+const mirror = (part: Rect, { width }: Size, { isMirrored }: PicturePlace): Rect =>
+  isMirrored ? { ...part, x: width - part.x - part.width } : part;
+
+/** All pixels of a frame that count for the area, in groups that can be halved. */
+function findSeenPart(size: Size, place: PicturePlace): Rect {
+  const { picture, area } = place;
+  const [scaleX, scaleY] = [picture.width / size.width, picture.height / size.height];
+  const part = {
+    x: (area.x - picture.x) / scaleX,
+    y: (area.y - picture.y) / scaleY,
+    width: area.width / scaleX,
+    height: area.height / scaleY,
+  };
+  const reach = FILTER_REACH * Math.max(1, 1 / scaleX, 1 / scaleY);
+  const seen = growRect(mirror(part, size, place), reach);
+  return intersectRects({ x: 0, y: 0, ...size }, touchedGroups(seen));
+}
+
+/** Where a part of a picture lies in the output. */
+function findPlace(part: Rect, size: Size, place: PicturePlace): Rect {
+  const { picture } = place;
+  const [scaleX, scaleY] = [picture.width / size.width, picture.height / size.height];
+  const { x, y, width, height } = mirror(part, size, place);
+  return {
+    x: picture.x + x * scaleX,
+    y: picture.y + y * scaleY,
+    width: width * scaleX,
+    height: height * scaleY,
+  };
+}
+
+/** All pixels of the area that a part of a picture counts for. */
+function findScaledPart(part: Rect, size: Size, place: PicturePlace): Rect {
+  const { picture, area } = place;
+  const { x, y, ...scaled } = findPlace(part, size, place);
+  const reach =
+    FILTER_REACH * Math.max(1, picture.width / size.width, picture.height / size.height);
+  return touchedPixels(growRect({ ...scaled, x: x - area.x, y: y - area.y }, reach));
 }

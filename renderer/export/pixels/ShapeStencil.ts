@@ -59,19 +59,19 @@ export class ShapeStencil {
     }
   }
 
-  /** Lays a picture over a frame, into the shape and these rows. The picture begins at `origin`. */
-  lay(picture: PlanarPicture, origin: Rect, frame: PlanarPicture, rows: Rect): void {
-    const cutSource = (part: Rect) =>
-      cutPicture(picture, { ...part, x: part.x - origin.x, y: part.y - origin.y });
-    const inner = intersectRects(this.inner, rows);
+  /** Lays a picture over a frame, into the shape and this part. The picture begins at `origin`. */
+  lay(picture: PlanarPicture, origin: Rect, frame: PlanarPicture, part: Rect): void {
+    const cutSource = (seen: Rect) =>
+      cutPicture(picture, { ...seen, x: seen.x - origin.x, y: seen.y - origin.y });
+    const inner = intersectRects(this.inner, part);
     if (inner.width && inner.height) {
       this.memory.copy(cutSource(inner), cutPicture(frame, inner));
     }
     for (const edge of this.edges) {
-      const part = intersectRects(edge, rows);
-      if (!part.width || !part.height) continue;
-      const mask = cutPlane(this.mask, part);
-      this.memory.blend({ ...cutSource(part), mask }, cutPicture(frame, part));
+      const open = intersectRects(edge, part);
+      if (!open.width || !open.height) continue;
+      const mask = cutPlane(this.mask, open);
+      this.memory.blend({ ...cutSource(open), mask }, cutPicture(frame, open));
     }
   }
 }

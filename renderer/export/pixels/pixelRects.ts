@@ -27,6 +27,20 @@ export function boundPoints(points: readonly Point[]): Rect {
   return fromEdges(Math.min(...xs), Math.min(...ys), Math.max(...xs), Math.max(...ys));
 }
 
+export function uniteRects(rects: readonly Rect[]): Rect {
+  return boundPoints(
+    rects.flatMap(({ x, y, width, height }) => [
+      { x, y },
+      { x: x + width, y: y + height },
+    ]),
+  );
+}
+
+export function isInside(inner: Rect, outer: Rect): boolean {
+  const { x, y, width, height } = intersectRects(inner, outer);
+  return x === inner.x && y === inner.y && width === inner.width && height === inner.height;
+}
+
 /** Rectangles of pixels begin and end at even ones: the colours of a video have half its size. */
 const roundDown = (value: number) => 2 * Math.floor(value / 2);
 const roundUp = (value: number) => 2 * Math.ceil(value / 2);
@@ -34,6 +48,21 @@ const roundUp = (value: number) => 2 * Math.ceil(value / 2);
 /** All that the rectangle touches. */
 export function touchedPixels({ x, y, width, height }: Rect): Rect {
   return fromEdges(roundDown(x), roundDown(y), roundUp(x + width), roundUp(y + height));
+}
+
+/** The same in groups of sixteen. */
+export function touchedGroups({ x, y, width, height }: Rect): Rect {
+  const {
+    x: left,
+    y: top,
+    ...size
+  } = touchedPixels({
+    x: x / 8,
+    y: y / 8,
+    width: width / 8,
+    height: height / 8,
+  });
+  return { x: 8 * left, y: 8 * top, width: 8 * size.width, height: 8 * size.height };
 }
 
 /** All that the rectangle covers, with this much less on each side. */
