@@ -346,6 +346,19 @@ function redness(r: i32, g: i32, b: i32): u8 {
   return <u8>(128 + ((28784 * r - 26145 * g - 2639 * b + 32768) >> 16));
 }
 
+/** The same for four pixels, as red and blue and as green and opacity, with the weights in pairs. */
+function weighFour(redBlue: v128, green: v128, forRedBlue: i32, forGreen: i32): v128 {
+  const sum = i32x4.add(
+    i32x4.dot_i16x8_s(redBlue, i32x4.splat(forRedBlue)),
+    i32x4.dot_i16x8_s(green, i32x4.splat(forGreen)),
+  );
+  return i32x4.shr_s(i32x4.add(sum, i32x4.splat(32768)), 16);
+}
+
+function pairWeights(first: i32, second: i32): i32 {
+  return (first & 0xffff) | (second << 16);
+}
+
 /** Turns red, green, blue and opacity into planes and a mask. */
 export function readColors(
   pixels: usize,
@@ -359,24 +372,44 @@ export function readColors(
   colorStride: i32,
   isHalf: bool,
 ): void {
+  const bytes = i32x4.splat(0xff00ff);
   for (let row = 0; row < height; row++) {
-    for (let column = 0; column < width; column++) {
-      const pixel = load<u32>(pixels + 4 * (row * width + column));
-      const r = <i32>(pixel & 255);
-      const g = <i32>((pixel >>> 8) & 255);
-      const b = <i32>((pixel >>> 16) & 255);
-      const at = row * stride + column;
-      store<u8>(y + at, brightness(r, g, b));
-      store<u8>(mask + at, <u8>(pixel >>> 24));
+    const from = pixels + 4 * row * width;
+    const at = row * stride;
+    // Rows have room for whole groups.
+    for (let column = 0; column < width; column += 4) {
+      const four = v128.load(from + 4 * column);
+      const redBlue = v128.and(four, bytes);
+      const green = v128.and(i32x4.shr_u(four, 8), i32x4.splat(255));
+      // Green's weight is too large for one number.
+      const twice = i16x8.shl(green, 1);
+      const light = weighFour(redBlue, twice, pairWeights(11966, 4064), pairWeights(20127, 0));
+      storeFour(y + at + column, i32x4.add(light, i32x4.splat(16)));
+      storeFour(mask + at + column, i32x4.shr_u(four, 24));
       if (isHalf) continue;
-      store<u8>(u + row * colorStride + column, blueness(r, g, b));
-      store<u8>(v + row * colorStride + column, redness(r, g, b));
+      const color = row * colorStride + column;
+      storeFour(u + color, findBlueness(redBlue, green));
+      storeFour(v + color, findRedness(redBlue, green));
     }
   }
   if (isHalf) readHalfColors(pixels, width, height, u, v, colorStride);
 }
 
-/** What is hardly seen counts as little for the colour of four pixels. */
+function findBlueness(redBlue: v128, green: v128): v128 {
+  const color = weighFour(redBlue, green, pairWeights(-6596, 28784), pairWeights(-22189, 0));
+  return i32x4.add(color, i32x4.splat(128));
+}
+
+function findRedness(redBlue: v128, green: v128): v128 {
+  const color = weighFour(redBlue, green, pairWeights(28784, -2639), pairWeights(-26145, 0));
+  return i32x4.add(color, i32x4.splat(128));
+}
+
+function storeFour(at: usize, values: v128): void {
+  const narrow = i16x8.narrow_i32x4_s(values, values);
+  v128.store32_lane(at, i8x16.narrow_i16x8_u(narrow, narrow), 0);
+}
+
 function readHalfColors(
   pixels: usize,
   width: i32,
@@ -386,26 +419,68 @@ function readHalfColors(
   stride: i32,
 ): void {
   for (let row = 0; row < height; row += 2) {
-    for (let column = 0; column < width; column += 2) {
-      let r = 0;
-      let g = 0;
-      let b = 0;
-      let opacity = 0;
-      for (let part = 0; part < 4; part++) {
-        const x = min(width - 1, column + (part & 1));
-        const pixel = load<u32>(pixels + 4 * (min(height - 1, row + (part >> 1)) * width + x));
-        const share = <i32>(pixel >>> 24);
-        r += <i32>(pixel & 255) * share;
-        g += <i32>((pixel >>> 8) & 255) * share;
-        b += <i32>((pixel >>> 16) & 255) * share;
-        opacity += share;
+    const upper = pixels + 4 * row * width;
+    const lower = upper + (row + 1 < height ? 4 * width : 0);
+    const at = (row >> 1) * stride;
+    let column = 0;
+    for (; column + 4 <= width; column += 4) {
+      const first = v128.load(upper + 4 * column);
+      const second = v128.load(lower + 4 * column);
+      const place = at + (column >> 1);
+      if (i32x4.all_true(i32x4.eq(i32x4.shr_u(v128.and(first, second), 24), i32x4.splat(255)))) {
+        readTwoOpaque(first, second, u + place, v + place);
+      } else {
+        readSeen(upper + 4 * column, lower + 4 * column, 4, u + place, v + place);
+        readSeen(upper + 4 * column + 8, lower + 4 * column + 8, 4, u + place + 1, v + place + 1);
       }
-      if (opacity === 0) continue;
-      const at = (row >> 1) * stride + (column >> 1);
-      store<u8>(u + at, blueness(r / opacity, g / opacity, b / opacity));
-      store<u8>(v + at, redness(r / opacity, g / opacity, b / opacity));
+    }
+    for (; column < width; column += 2) {
+      const next = column + 1 < width ? 4 : 0;
+      const place = at + (column >> 1);
+      readSeen(upper + 4 * column, lower + 4 * column, next, u + place, v + place);
     }
   }
+}
+
+/** The colours of two times four pixels. */
+function readTwoOpaque(upper: v128, lower: v128, u: usize, v: usize): void {
+  const bytes = i32x4.splat(0xff00ff);
+  const redBlue = meanOfPairs(i16x8.add(v128.and(upper, bytes), v128.and(lower, bytes)));
+  const green = meanOfPairs(
+    i16x8.add(
+      v128.and(i32x4.shr_u(upper, 8), i32x4.splat(255)),
+      v128.and(i32x4.shr_u(lower, 8), i32x4.splat(255)),
+    ),
+  );
+  const blueness = findBlueness(redBlue, green);
+  const redness = findRedness(redBlue, green);
+  store<u8>(u, <u8>i32x4.extract_lane(blueness, 0));
+  store<u8>(u + 1, <u8>i32x4.extract_lane(blueness, 2));
+  store<u8>(v, <u8>i32x4.extract_lane(redness, 0));
+  store<u8>(v + 1, <u8>i32x4.extract_lane(redness, 2));
+}
+
+function meanOfPairs(sums: v128): v128 {
+  return i16x8.shr_u(i16x8.add(sums, i32x4.shuffle(sums, sums, 1, 0, 3, 2)), 2);
+}
+
+/** The colour of four pixels, where what is hardly seen counts little. `next` is the way to the right. */
+function readSeen(upper: usize, lower: usize, next: i32, u: usize, v: usize): void {
+  let r = 0;
+  let g = 0;
+  let b = 0;
+  let opacity = 0;
+  for (let part = 0; part < 4; part++) {
+    const pixel = load<u32>((part >> 1 ? lower : upper) + (part & 1) * next);
+    const share = <i32>(pixel >>> 24);
+    r += <i32>(pixel & 255) * share;
+    g += <i32>((pixel >>> 8) & 255) * share;
+    b += <i32>((pixel >>> 16) & 255) * share;
+    opacity += share;
+  }
+  if (opacity === 0) return;
+  store<u8>(u, blueness(r / opacity, g / opacity, b / opacity));
+  store<u8>(v, redness(r / opacity, g / opacity, b / opacity));
 }
 
 function clampByte(value: i32): u32 {

@@ -2,12 +2,16 @@ import { transformRect } from '../../scene/annotations/annotationPlacement';
 import type { CameraTransform } from '../../scene/camera/cameraTransform';
 import type { Rect } from '../../scene/geometry';
 import type { PlacedPicture } from '../picture/frameContent';
+import type { Size } from '../types';
+import type { ColorPixels } from './ColorPixels';
 import type { PatchBrush } from './PatchBrush';
 import { PictureScaler } from './PictureScaler';
 import { cutPicture, type PixelMemory, type PlanarPicture } from './PixelMemory';
 import { cutOut } from './pixelRects';
 
 const BLACK = [16, 128, 128];
+/** The background is read in parts: its pixels need much memory, and browsers improve routines between calls. */
+const BAND_ROWS = 64;
 
 /** What lies under the video: the background and the shadow, which moves with the camera. */
 export class GroundLayer {
@@ -15,16 +19,21 @@ export class GroundLayer {
   /** A single row, which counts for all. */
   private readonly black: PlanarPicture;
   private key: readonly unknown[] = [];
+  /** As large as the frame. */
+  readonly picture: PlanarPicture;
+  private readonly background: PlanarPicture;
+  private read: Pick<PlacedPicture, 'image' | 'version'> | null = null;
 
   constructor(
     private readonly memory: PixelMemory,
+    private readonly pixels: ColorPixels,
     private readonly brush: PatchBrush,
-    /** As large as the frame. */
-    readonly picture: PlanarPicture,
+    { width, height, isVideo }: Size & { isVideo: boolean },
   ) {
     this.scaler = new PictureScaler(memory);
-    const { y, isHalf } = picture;
-    const row = memory.allocatePicture({ width: y.width, height: 2 }, isHalf);
+    this.picture = memory.allocatePicture({ width, height }, isVideo);
+    this.background = memory.allocatePicture({ width, height }, isVideo);
+    const row = memory.allocatePicture({ width, height: 2 }, isVideo);
     const planes = [row.y, row.u, row.v].map((plane, index) => {
       memory.view(plane.address, plane.stride).fill(BLACK[index]!);
       return { ...plane, stride: 0 };
@@ -33,12 +42,12 @@ export class GroundLayer {
   }
 
   /** `hidden` is covered by the video. True when the rest has changed. */
-  draw(
+  async draw(
     background: PlacedPicture,
     shadow: PlacedPicture | null,
     camera: CameraTransform,
     hidden: Rect,
-  ): boolean {
+  ): Promise<boolean> {
     const place = shadow && transformRect(shadow, camera);
     const parts = [background, hidden, place ?? {}].flatMap((part) => Object.values(part));
     const key = [...parts, shadow?.image];
@@ -48,18 +57,30 @@ export class GroundLayer {
     this.key = key;
     const { width, height } = this.picture.y;
     const frame = { x: 0, y: 0, width, height };
-    const { image, version } = background;
-    const picture = this.brush.show(
-      { name: 'background', key: [image, version] },
-      frame,
-      (context) => context.drawImage(image, 0, 0, width, height),
-    );
+    await this.readBackground(background);
     for (const part of cutOut(frame, hidden)) {
       const ground = cutPicture(this.picture, part);
-      this.memory.copy(cutPicture(picture, part), ground);
+      this.memory.copy(cutPicture(this.background, part), ground);
       if (shadow && place) this.darken(ground, shadow.image, place, part);
     }
     return true;
+  }
+
+  /** Its image is as large as the frame. A canvas would need ten times as long to give out its pixels. */
+  private async readBackground({ image, version }: PlacedPicture): Promise<void> {
+    if (this.read?.image === image && this.read.version === version) return;
+    this.read = { image, version };
+    const { width, height } = this.background.y;
+    const frame = new VideoFrame(image, { timestamp: 0, alpha: 'discard' });
+    try {
+      for (let y = 0; y < height; y += BAND_ROWS) {
+        const band = { x: 0, y, width, height: Math.min(BAND_ROWS, height - y) };
+        await frame.copyTo(this.pixels.take(band), { rect: band, format: 'RGBX' });
+        this.pixels.toPicture(cutPicture(this.background, band));
+      }
+    } finally {
+      frame.close();
+    }
   }
 
   /** Shadows are black and soft, so a small mask is enough of them. */

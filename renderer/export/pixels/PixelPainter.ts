@@ -59,7 +59,7 @@ export class PixelPainter implements FramePainter {
     this.frame = { x: 0, y: 0, width, height };
     this.pixels = new ColorPixels(memory);
     this.brush = new PatchBrush(memory, this.pixels, isVideo);
-    this.ground = new GroundLayer(memory, this.brush, memory.allocatePicture(this.frame, isVideo));
+    this.ground = new GroundLayer(memory, this.pixels, this.brush, options);
     this.video = new ScaledVideo(memory, this.pixels, isVideo);
     this.stencil = new ShapeStencil(memory, this.frame);
     this.smear = new CameraSmear(memory, isVideo);
@@ -118,7 +118,7 @@ export class PixelPainter implements FramePainter {
     const { stencil, frame } = this;
     const { camera, video, shutter, background, shadow, cameraBlur } = content;
     const isNewShape = stencil.cut(moveShape(video.shape, camera));
-    const isNewGround = this.ground.draw(background, shadow, camera, stencil.inner);
+    const isNewGround = await this.ground.draw(background, shadow, camera, stencil.inner);
     const smear = shutter ? null : findSmear(cameraBlur, stencil.area);
     const isAnew = isNewShape || isNewGround || this.wasSmeared || !!smear || !!shutter;
     this.wasSmeared = !!smear || !!shutter;
