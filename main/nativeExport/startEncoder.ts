@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
+import { constants, setPriority } from 'node:os';
 import { PassThrough, type Readable } from 'node:stream';
 import { describeFfmpegFailure } from './ffmpegProcess';
 
@@ -18,6 +19,15 @@ export interface Encoder {
 const stalledAfterMs = 15_000;
 /** The first complaints tell the reason; a broken stream can give one for each frame. */
 const keptComplaints = 16_384;
+
+/** Whatever people do meanwhile shall not stutter. */
+function letOthersGoFirst(pid: number) {
+  try {
+    setPriority(pid, constants.priority.PRIORITY_BELOW_NORMAL);
+  } catch {
+    // It has ended already, or the system doesn't allow it.
+  }
+}
 
 /** Fails when FFmpeg can't be started. */
 export async function startEncoder(
@@ -44,6 +54,8 @@ export async function startEncoder(
   });
   ended.catch(() => {});
   await once(child, 'spawn');
+  letOthersGoFirst(child.pid!);
+  if (hasOutput) (await import('node:os')).setPriority(child.pid!, 10);
 
   let failure: Error | null = null;
 
