@@ -55,7 +55,6 @@ export async function startEncoder(
   ended.catch(() => {});
   await once(child, 'spawn');
   letOthersGoFirst(child.pid!);
-  if (hasOutput) (await import('node:os')).setPriority(child.pid!, 10);
 
   let failure: Error | null = null;
 
