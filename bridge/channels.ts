@@ -314,6 +314,8 @@ export const channels = {
   ),
   'native-video-export-write-frame-result': as(null, event<NativeFrameWriteResult>()),
   'native-static-layout-export-progress': event<NativeStaticLayoutProgress>(),
+  /** Answers a smaller file that needs no more work, in place of a WAV file that an export has written. */
+  'encode-exported-audio': request<[tempPath: string], IpcResult<{ tempPath: string }>>(),
   'mux-exported-video-audio': request<
     [data: Uint8Array, audio?: AudioMuxOptions],
     MuxedExportResult

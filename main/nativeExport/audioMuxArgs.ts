@@ -4,6 +4,9 @@ type SoundPiece = Omit<EditedTrackSegment, 'speed'> & { speed?: number };
 
 const toSeconds = (ms: number) => (ms / 1000).toFixed(3);
 
+/** Of sound that was encoded for an MP4 file already. */
+export const encodedSoundExtension = '.m4a';
+
 /** Codecs that an MP4 file can hold, as FFmpeg and browsers name them. */
 function isCopyCompatibleAudioCodec(codec = ''): boolean {
   return /aac|mp4a|mpeg-4 audio|mp3|alac/i.test(codec);
@@ -66,8 +69,10 @@ function chooseSound(options: AudioMuxOptions, first: number): string[] {
   if (pieces.length > 0) {
     return ['-filter_complex', soundPiecesGraph(pieces, first), '-map', '[aout]', ...encode];
   }
-  const { audioMode, audioSourceCodec } = options;
-  const isCopied = audioMode === 'copy-source' && isCopyCompatibleAudioCodec(audioSourceCodec);
+  const { audioMode, audioSourceCodec, editedAudioPath } = options;
+  const isCopied =
+    (audioMode === 'copy-source' && isCopyCompatibleAudioCodec(audioSourceCodec)) ||
+    (audioMode === 'edited-track' && editedAudioPath?.endsWith(encodedSoundExtension));
   const sound = isCopied ? ['-c:a', 'copy'] : ['-af', fillGaps, ...encode];
   return ['-map', `${first}:a:0`, ...sound];
 }

@@ -10,6 +10,7 @@ import type {
   StoredFrames,
 } from '../../bridge/records/nativeExport';
 import type { MainContext } from '../app/context';
+import { encodedSoundExtension } from './audioMuxArgs';
 import {
   buildH264StreamCopyArgs,
   buildPartEncodeArgs,
@@ -251,7 +252,7 @@ export function createNativeExportSessions(
 
     async addSound(sessionId, audio) {
       const session = findSession(sessionId);
-      const soundPath = join(dirname(session.outputPath), 'sound.m4a');
+      const soundPath = join(dirname(session.outputPath), `sound${encodedSoundExtension}`);
       const preparing = prepareSound(soundPath, audio, { run: session.run });
       session.sound = preparing.then(
         () => soundPath,

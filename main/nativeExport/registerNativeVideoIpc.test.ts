@@ -283,12 +283,21 @@ test('rendered sound is taken from the file that the page wrote, which goes', as
   expectSound(tempPath!, [0, 1], [1000, 2], [2000, 3], [3000, 4]);
   expect(leftovers()).toHaveLength(2);
 
-  expect(await mux({ ...mix, editedAudioPath: sound })).toEqual({
+  const written = await openStream(readFileSync(sound), 'wav');
+  const encoded = await page.request('encode-exported-audio', written);
+  expect(existsSync(written)).toBe(false);
+  const second = await mux({ ...mix, editedAudioPath: encoded.tempPath, outputDurationSec: 4 });
+  expectSound(second.tempPath!, [0, 1], [1000, 2], [2000, 3], [3000, 4]);
+  expect(leftovers()).toHaveLength(4);
+
+  const refused = {
     success: false,
     error: 'Error: Edited audio data is missing for native export',
-  });
+  };
+  expect(await mux({ ...mix, editedAudioPath: sound })).toEqual(refused);
+  expect(await page.request('encode-exported-audio', sound)).toEqual(refused);
   expect(existsSync(sound)).toBe(true);
-  expect(leftovers()).toHaveLength(2);
+  expect(leftovers()).toHaveLength(4);
 });
 
 const fast = { audioMode: 'edited-track', editedTrackStrategy: 'filtergraph-fast-path' } as const;

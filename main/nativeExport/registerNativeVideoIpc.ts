@@ -5,6 +5,7 @@ import type { ShellWindow } from '../../shell';
 import type { MainContext } from '../app/context';
 import { adviseOnFullDisk } from '../app/fileFailures';
 import { answer } from './answer';
+import { encodedSoundExtension } from './audioMuxArgs';
 import { cancelRun, type FfmpegRun } from './ffmpegProcess';
 import type { FfmpegPrograms } from './ffmpegPrograms';
 import { inMemorySaveLimitError } from './inMemorySaveLimit';
@@ -115,6 +116,26 @@ export function registerNativeVideoIpc(
       await discardEditedAudio(audio);
     }
   }
+
+  async function encodeSound(sender: ShellWindow, editedAudioPath: string) {
+    const run: FfmpegRun = { terminating: false, currentProcess: null };
+    const cancel = () => cancelRun(run);
+    const subscriptions = [onPageGone(sender, cancel), temps.onDiscard(editedAudioPath, cancel)];
+    const folder = await createExportFolder(directories.temp);
+    const tempPath = join(folder, `quillary-export-sound${encodedSoundExtension}`);
+    temps.registerManagedExportTemp(tempPath);
+    try {
+      await muxer.prepareSound(tempPath, { audioMode: 'edited-track', editedAudioPath }, { run });
+    } catch (error) {
+      await temps.discardManagedExportTemp(tempPath);
+      throw error;
+    } finally {
+      for (const unsubscribe of subscriptions) unsubscribe();
+    }
+    await temps.discardManagedExportTemp(editedAudioPath);
+    return { tempPath };
+  }
+  ipc.handle('encode-exported-audio', (sender, path) => answer(() => encodeSound(sender, path)));
 
   ipc.handle('mux-exported-video-audio-from-path', async (sender, path, audio) => {
     if (typeof path !== 'string' || !temps.isManagedExportTemp(path)) {

@@ -30,8 +30,12 @@ const PICTURE_DONE = 99;
 export class ExportSound {
   private readonly plan: NativeAudioPlan;
   private readonly processor: AudioProcessor;
+  /** What the editor itself has to mix. */
+  private mixing: Promise<EditedAudio> | null = null;
   /** A file that waits for FFmpeg. */
   private rendered: EditedAudio | null = null;
+  /** The picture is done. */
+  private isAwaited = false;
 
   constructor(
     private readonly edit: AudioEdit,
@@ -39,13 +43,17 @@ export class ExportSound {
     private readonly tools: FinishingTools,
   ) {
     this.plan = buildNativeAudioPlan(edit, source);
-    this.processor = new AudioProcessor((fraction) =>
-      tools.progress.reportFinalizing(PICTURE_DONE, fraction),
-    );
+    this.processor = new AudioProcessor((fraction) => {
+      if (this.isAwaited) tools.progress.reportFinalizing(PICTURE_DONE, fraction);
+    });
   }
 
   private get isSilent(): boolean {
     return this.plan.audioMode === 'none';
+  }
+
+  private get isMixed(): boolean {
+    return 'strategy' in this.plan && this.plan.strategy === 'offline-render-fallback';
   }
 
   /** Fails when a sound file is missing. */
@@ -55,15 +63,23 @@ export class ExportSound {
 
   /** What FFmpeg can make of the files while the video is drawn; null where the editor has to mix them. */
   describeForFfmpeg(): AudioMuxOptions | null {
-    const { plan } = this;
-    const isMixed = 'strategy' in plan && plan.strategy === 'offline-render-fallback';
-    if (this.isSilent || isMixed) return null;
-    return toAudioMuxOptions(plan, { outputDurationSec: this.tools.meter.effectiveDurationSec });
+    if (this.isSilent || this.isMixed) return null;
+    const outputDurationSec = this.tools.meter.effectiveDurationSec;
+    return toAudioMuxOptions(this.plan, { outputDurationSec });
+  }
+
+  /** Begins with what takes a third of the time of a long export, so that it is ready with the picture. */
+  startMixing(): void {
+    if (!this.isMixed) return;
+    this.mixing = this.mix();
+    // Whoever adds it is told.
+    this.mixing.catch(() => {});
   }
 
   /** Answers the video with this sound. The silent one goes once that is there. */
   async addTo(video: FinishedVideo): Promise<FinishedVideo> {
     if (this.isSilent || video.hasSound) return video;
+    this.isAwaited = true;
     const { meter } = this.tools;
     const { muxExportedVideoAudioFromPath, muxExportedVideoAudio } = findBridge();
     const options = await this.prepareForFfmpeg();
@@ -82,13 +98,9 @@ export class ExportSound {
 
   /** What FFmpeg has to know; renders the sound first where FFmpeg can't make it. */
   private async prepareForFfmpeg(): Promise<AudioMuxOptions> {
-    const { plan } = this;
-    if (plan.audioMode === 'edited-track' && plan.strategy === 'offline-render-fallback') {
-      this.rendered = await this.render();
-    }
-    return toAudioMuxOptions(plan, {
+    return toAudioMuxOptions(this.plan, {
       outputDurationSec: this.tools.meter.effectiveDurationSec,
-      editedAudio: this.rendered ?? undefined,
+      editedAudio: this.isMixed ? await this.awaitMix() : undefined,
     });
   }
 
@@ -102,7 +114,18 @@ export class ExportSound {
     this.rendered = null;
   }
 
-  private render(): Promise<EditedAudio> {
+  private async mix(): Promise<EditedAudio> {
+    const wav = await this.processor.renderEditedAudioTrack(this.edit, this.source);
+    this.rendered = wav;
+    const reply = await findBridge()
+      .encodeExportedAudio?.(wav.editedAudioPath)
+      .catch(() => null);
+    // Otherwise it is encoded when it gets to the picture.
+    if (reply?.success) this.rendered = { editedAudioPath: reply.tempPath };
+    return this.rendered;
+  }
+
+  private awaitMix(): Promise<EditedAudio> {
     const { meter, progress } = this.tools;
     return meter.finishStage(
       {
@@ -113,7 +136,7 @@ export class ExportSound {
           progress.watchdog = watchdog;
         },
       },
-      () => this.processor.renderEditedAudioTrack(this.edit, this.source),
+      () => this.mixing ?? this.mix(),
     );
   }
 }

@@ -56,6 +56,8 @@ export class ExportAttempt {
   nativeStartError?: string;
   private renderBackend?: RenderBackend;
   private laneCount = 1;
+  /** Begun before the first frame. */
+  private sound: ExportSound | null = null;
   /** Known where the main process was asked to render the video by itself. */
   private whole?: WholeVideo;
   private readonly progress: ExportProgressMeter;
@@ -130,6 +132,7 @@ export class ExportAttempt {
     ]);
     const look = this.describeLook();
     const sound = this.openSound();
+    this.sound = sound;
     const [lanes] = await settleAll([
       supplies && this.openLanes(look, supplies, decoder, film),
       // Before hours of drawing.
@@ -140,6 +143,7 @@ export class ExportAttempt {
     await route.start(this.totalFrames, sound.describeForFfmpeg());
     signal.throwIfAborted();
     progress.start(this.totalFrames);
+    sound.startMixing();
     await meter.time('decodeLoopMs', async () => {
       if (compositor) await this.drawFrames(decoder, film, compositor);
       else await lanes!.run((count) => this.countFrames(count));
@@ -159,8 +163,11 @@ export class ExportAttempt {
   }
 
   private async addSound(video: FinishedVideo): Promise<FinishedVideo> {
+    const sound = this.sound ?? this.openSound();
+    // Another try begins anew.
+    this.sound = null;
     try {
-      return await this.meter.time('finalizationMs', () => this.openSound().addTo(video));
+      return await this.meter.time('finalizationMs', () => sound.addTo(video));
     } catch (error) {
       throw new SoundFailure(video, error);
     }
