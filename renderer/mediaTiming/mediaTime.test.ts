@@ -26,6 +26,8 @@ test.each([
   [58, undefined, 0],
   [58, 1500, 1.5],
   [59.7, 0, 0],
+  // A wrong one.
+  [58, 59_995, 0],
 ])('sound of %f s under a video of 60 s, recorded delay %s', (companion, recordedMs, delay) => {
   expect(getCompanionAudioStartDelaySeconds(60, companion, recordedMs)).toBeCloseTo(delay, 10);
 });

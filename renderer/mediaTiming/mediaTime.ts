@@ -35,8 +35,11 @@ export function getCompanionAudioStartDelaySeconds(
   companionDuration: number,
   recordedDelayMs?: number | null,
 ): number {
-  if (typeof recordedDelayMs === 'number' && Number.isFinite(recordedDelayMs)) {
-    if (recordedDelayMs >= 0) return recordedDelayMs / 1000;
+  if (typeof recordedDelayMs === 'number' && recordedDelayMs >= 0) {
+    const delay = recordedDelayMs / 1000;
+    // A delay of nearly the whole recording is a wrong one: the file would never be heard.
+    const isWrong = delay >= videoDuration - 0.01 || delay > Math.max(5, 0.9 * videoDuration);
+    return videoDuration > 0 && isWrong ? 0 : delay;
   }
   if (!Number.isFinite(videoDuration) || !Number.isFinite(companionDuration)) return 0;
   const difference = Math.max(0, videoDuration) - Math.max(0, companionDuration);

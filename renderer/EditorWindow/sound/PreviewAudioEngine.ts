@@ -4,7 +4,6 @@ import { getCompanionAudioStartDelaySeconds } from '../../mediaTiming/mediaTime'
 import type { AudioRegion } from '../../project/types';
 import { audioVersionCacheKey, withAudioVersionParam } from '../../scene/audio/audioVersions';
 import { SoundPlayer } from '../../scene/audio/SoundPlayer';
-import { sourceAudioTrackKind } from '../../scene/audio/sourceAudioPaths';
 import { type MediaElementSource, resolveMediaElementSource } from '../../scene/media/mediaUrls';
 
 /** The edit at one moment. */
@@ -36,20 +35,6 @@ export interface PreviewAudioMoment {
 const JUMP_SECONDS = 0.25;
 const ADDED_DRIFT_SECONDS = 0.35;
 const COMPANION_DRIFT_SECONDS = 0.9;
-
-/** By how much a companion file starts after the recording, as the preview plays it. */
-export function getPreviewStartDelay(
-  path: string,
-  duration: number,
-  companionDuration: number,
-  recordedDelayMs: number | undefined,
-): number {
-  if (sourceAudioTrackKind(path) === 'mic') return 0;
-  const delay = getCompanionAudioStartDelaySeconds(duration, companionDuration, recordedDelayMs);
-  // A delay of nearly the whole recording is a wrong one: the file would never be heard.
-  const isWrong = delay >= Math.max(0, duration - 0.01) || delay > Math.max(5, 0.9 * duration);
-  return duration > 0 && isWrong ? 0 : delay;
-}
 
 const addedSoundKey = ({ id, audioPath }: AudioRegion) => `${id}:${audioPath}`;
 
@@ -152,8 +137,7 @@ export class PreviewAudioEngine {
       });
       const volume = moment.isCurrentClipMuted ? 0 : moment.volume;
       player.setVolume(moment.getSourceTrackPreviewGain(path) * volume);
-      const delay = getPreviewStartDelay(
-        path,
+      const delay = getCompanionAudioStartDelaySeconds(
         duration,
         player.duration,
         moment.startDelayMsByPath[path],

@@ -115,15 +115,17 @@ async function open({
 test('separate sound files follow the recording, each from where it starts', async () => {
   const { stores, audio, soundOf } = await open({
     paths: [SYSTEM, MIC],
-    startDelayMsByPath: { [SYSTEM]: 300, [MIC]: 300 },
+    startDelayMsByPath: { [SYSTEM]: 300, [MIC]: 200 },
   });
   const [system, mic] = [soundOf(SYSTEM), soundOf(MIC)];
   expect(audio.shouldMutePreviewVideo).toBe(true);
   audio.playSourceAudioPreview();
   stores.ui.setState({ isPlaying: true });
+  expect([system.paused, mic.paused]).toEqual([true, true]);
+  stores.ui.setState({ currentTime: 0.25 });
   expect([system.paused, mic.paused]).toEqual([true, false]);
   stores.ui.setState({ currentTime: 1 });
-  expect([system.paused, system.currentTime, mic.currentTime]).toEqual([false, 0.7, 1]);
+  expect([system.paused, system.currentTime, mic.currentTime]).toEqual([false, 0.7, 0.8]);
 
   // Small drift is left alone while it plays, because moving a sound is heard.
   mic.currentTime = 1.7;
@@ -137,7 +139,7 @@ test('separate sound files follow the recording, each from where it starts', asy
     ],
   });
   stores.ui.setState({ currentTime: 1.31 });
-  expect(mic.currentTime).toBe(1.31);
+  expect(mic.currentTime).toBeCloseTo(1.11);
 
   stores.ui.setState({ isPlaying: false });
   expect([system.paused, mic.paused]).toEqual([true, true]);

@@ -1,5 +1,6 @@
 import { useEffect, useMemo } from 'react';
 import { useI18n } from '../../../locales/i18n';
+import { getCompanionAudioStartDelaySeconds } from '../../../mediaTiming/mediaTime';
 import type { SourceAudioTrackId } from '../../../project/types';
 import { sourceAudioTrackKind } from '../../../scene/audio/sourceAudioPaths';
 import {
@@ -10,7 +11,6 @@ import {
 } from '../../document/EditorStoresProvider';
 import type { SourceAudioTrackMeta } from '../../document/timelineStore';
 import { useEditingController, useSourceAudio } from '../../editor/EditorProvider';
-import { getPreviewStartDelay } from '../../sound/PreviewAudioEngine';
 import { useWaveformPeaks } from './useWaveformPeaks';
 import type { WaveformPeaks } from './WaveformPeaks';
 
@@ -52,10 +52,10 @@ export function useSourceAudioTracks(): { tracks: readonly SourceAudioTrack[]; l
   const delays = useSourceAudio((state) => state.sourceAudioFallbackStartDelayMsByPath);
   const pathOf = (id: SourceAudioTrackId) =>
     paths.find((path) => sourceAudioTrackKind(path) === id) ?? null;
-  const systemPath = pathOf('system');
+  const [systemPath, micPath] = [pathOf('system'), pathOf('mic')];
 
   const system = useWaveformPeaks(systemPath, version);
-  const mic = useWaveformPeaks(pathOf('mic'), version);
+  const mic = useWaveformPeaks(micPath, version);
   const mixed = useWaveformPeaks(systemPath ? null : (pathOf('mixed') ?? videoPath), version);
 
   const tracks = useMemo(() => {
@@ -64,11 +64,16 @@ export function useSourceAudioTracks(): { tracks: readonly SourceAudioTrack[]; l
       mic: t('settings.audio.micLabel'),
       mixed: t('settings.audio.mixedLabel'),
     };
-    const delayOf = (peaks: WaveformPeaks) =>
-      systemPath && peaks === system.peaks
-        ? 1000 *
-          getPreviewStartDelay(systemPath, duration, peaks.durationMs / 1000, delays[systemPath])
-        : 0;
+    const companions = new Map([
+      [system.peaks, systemPath],
+      [mic.peaks, micPath],
+    ]);
+    const delayOf = (peaks: WaveformPeaks) => {
+      const path = companions.get(peaks);
+      if (!path) return 0;
+      const seconds = peaks.durationMs / 1000;
+      return 1000 * getCompanionAudioStartDelaySeconds(duration, seconds, delays[path]);
+    };
     const all = { system: system.peaks, mic: mic.peaks, mixed: mixed.peaks };
     return arrangeSourceAudio(all).map(
       ([id, peaks]): SourceAudioTrack => ({
@@ -78,7 +83,7 @@ export function useSourceAudioTracks(): { tracks: readonly SourceAudioTrack[]; l
         delayMs: delayOf(peaks),
       }),
     );
-  }, [t, system.peaks, mic.peaks, mixed.peaks, systemPath, duration, delays]);
+  }, [t, system.peaks, mic.peaks, mixed.peaks, systemPath, micPath, duration, delays]);
 
   useEffect(() => {
     audio.onSourceAudioTracksMetaChange(tracks.map(({ id, label }) => ({ id, label })));
