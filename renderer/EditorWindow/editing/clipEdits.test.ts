@@ -117,6 +117,14 @@ describe('moving and resizing', () => {
     return spans(changed.annotationRegions);
   };
 
+  test('a clip that lands between two milliseconds keeps its source, too', () => {
+    const moved = changeClipSpan(lists([clip('a', 8477, 16_217)]), 'a', {
+      start: 12_637.499999999998,
+      end: 20_377.5,
+    });
+    expect(moved?.clipRegions).toEqual([clip('a', 12_637, 20_377, { sourceStartMs: 8477 })]);
+  });
+
   test('what reaches over a cut is drawn out with the gap there', () => {
     expect(edit('b', 5200, 10_200)).toEqual([
       [1000, 2000],

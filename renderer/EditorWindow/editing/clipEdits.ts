@@ -89,9 +89,11 @@ export function changeClipSpan(
   const clip = lists.clipRegions.find(({ id }) => id === clipId);
   if (!clip) return null;
   const startMs = Math.round(span.start);
-  const endMs = Math.round(span.end);
+  const lengthMs = clip.endMs - clip.startMs;
+  // Rounded by themselves, the ends of a moved clip may go different ways.
+  const isMove = Math.abs(span.end - span.start - lengthMs) < 0.1;
+  const endMs = isMove ? startMs + lengthMs : Math.round(span.end);
   const shiftMs = startMs - clip.startMs;
-  const isMove = endMs - clip.endMs === shiftMs;
   const sourceStartMs = isMove
     ? getClipSourceStartMs(clip)
     : Math.max(0, Math.round(getClipSourceStartMs(clip) + shiftMs * getClipSpeed(clip)));
