@@ -18,3 +18,8 @@ test('blocks that can’t be told apart become one, but for the selected one', (
   ]);
   expect(gather(100_000)).toEqual(blocks);
 });
+
+test('blocks that lie apart stay apart, in whatever order they were made', () => {
+  const apart = blocks.filter(({ id }) => id % 100 === 0);
+  expect(gatherCrowds(view(1000), apart.toReversed(), () => false)).toEqual(apart);
+});

@@ -12,7 +12,7 @@ export interface CrowdOf<Item> {
   last: Item;
 }
 
-/** Puts long runs of narrow neighbours together. The items come in the order of their time. */
+/** Puts long runs of narrow neighbours together. */
 export function gatherCrowds<Item extends { span: TimelineSpan }>(
   { start, end, widthPx }: VisibleRange,
   items: readonly Item[],
@@ -27,7 +27,8 @@ export function gatherCrowds<Item extends { span: TimelineSpan }>(
     else blocks.push({ first: run[0]!, last: run.at(-1)! });
     run = [];
   };
-  for (const item of items) {
+  // They come in the order in which they were made.
+  for (const item of items.toSorted((a, b) => a.span.start - b.span.start)) {
     const last = run.at(-1);
     const isApart = last && (item.span.start - last.span.end) * pxPerMs > NARROW_GAP_PX;
     const isSingle = !isNarrow(item) || isAlone(item);
