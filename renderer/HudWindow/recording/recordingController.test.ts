@@ -6,6 +6,7 @@ import type {
   StoredRecordingResult,
 } from '../../../bridge/records/recording';
 import { inEnglish } from '../../locales/inEnglish';
+import { pendingLiveTranscriber } from './pendingLiveTranscriber';
 import { createRecordingController } from './recordingController';
 
 beforeEach(() => {
@@ -309,10 +310,12 @@ test('a refused recording is told with its reason, and the next one can begin', 
   expect(phase()).toBe('idle');
 });
 
-test('a cancelled recording is neither stored nor shown', async () => {
+test('a cancelled recording is neither stored nor shown, and nobody listens any more', async () => {
   const { controller, phase, news } = await open({ source: screen, webcamEnabled: true });
   controller.toggleRecording();
   await news();
+  const stop = vi.fn(async () => ({ text: 'Oh no', words: [] }));
+  pendingLiveTranscriber.current = { onUpdate: () => () => {}, start: async () => {}, stop };
   controller.cancelRecording();
   expect(await news()).toEqual([
     'screen is cancelled',
@@ -320,6 +323,8 @@ test('a cancelled recording is neither stored nor shown', async () => {
     'setRecordingState false',
   ]);
   expect(phase()).toBe('idle');
+  expect(stop).toHaveBeenCalled();
+  expect(pendingLiveTranscriber.current).toBeNull();
 });
 
 test.each<[string, Setting, string[]]>([

@@ -377,6 +377,8 @@ export function createRecordingController(tools: RecordingTools) {
       if (phase.name !== 'recording') return;
       phase.recording.screen.cancel();
       phase.recording.webcam?.cancel();
+      // Left there, it would listen on, and the next recording would get what was said in this one.
+      void takeLiveTranscript();
       setPhase({ name: 'idle' });
       getBridge().setRecordingState(false).catch(ignore);
     },

@@ -4,7 +4,7 @@ import { pendingLiveTranscriber } from '../recording/pendingLiveTranscriber';
 import type { RecordingController } from '../recording/types';
 import { createLiveTranscriber } from './createLiveTranscriber';
 
-/** The recording takes the transcriber over to have its text; of a cancelled one nobody does. */
+/** The recording takes the transcriber over to have its text, unless it has got another one. */
 const UNCLAIMED_AFTER_MS = 60_000;
 
 /** What a signed-in user says while recording; empty when nothing is written down. */
@@ -34,8 +34,8 @@ export function useLiveTranscript({
       stopListening();
       setText('');
       setTimeout(() => {
-        if (pendingLiveTranscriber.current !== transcriber) return;
-        pendingLiveTranscriber.current = null;
+        if (pendingLiveTranscriber.current === transcriber) pendingLiveTranscriber.current = null;
+        // Another one may have taken its place. One that was claimed has stopped already.
         void transcriber.stop();
       }, UNCLAIMED_AFTER_MS);
     };
