@@ -25,7 +25,7 @@ interface Setting {
   webcamEnabled?: boolean;
   /** What storing the screen recording answers. */
   stored?: StoredRecordingResult | null;
-  openScreen?: () => Promise<void>;
+  openScreen?: (source: CaptureSource) => Promise<void>;
   /** When the first picture comes. */
   firstPictureMs?: number;
   /** How many folders have to be chosen until one takes recordings. */
@@ -113,8 +113,8 @@ async function open(setting: Setting = {}) {
     },
   });
   const controller = createRecordingController({
-    async openScreenRecorder(_source, _sound, onEnded) {
-      await setting.openScreen?.();
+    async openScreenRecorder(source, _sound, onEnded) {
+      await setting.openScreen?.(source);
       endCapture = onEnded;
       const nextFrameAt = async () => {
         const { firstPictureMs = 0 } = setting;
@@ -250,6 +250,28 @@ test('stopping during the countdown gives the camera back and records nothing', 
   pressTrayStop();
   expect(await news()).toEqual(['webcam is cancelled']);
   expect(phase()).toBe('idle');
+});
+
+test('what is chosen while the seconds are counted is what is recorded', async () => {
+  const openScreen = vi.fn(async () => {});
+  const setting = { source: screen, countdownDelay: 3, openScreen };
+  const { controller, news, endCountdown } = await open({ ...setting, webcamEnabled: true });
+  controller.toggleRecording();
+  await news();
+  controller.changeChoices({ webcamEnabled: false });
+  const chosen: CaptureSource = { id: 'window:7', name: 'Notes' };
+  globalThis.quillaryBridge!.getSelectedSource = async () => chosen;
+  await news();
+  endCountdown();
+  expect((await news()).slice(0, 2)).toEqual(['webcam is cancelled', 'screen starts']);
+  expect(openScreen).toHaveBeenCalledWith(chosen);
+
+  const late = await open(setting);
+  late.controller.toggleRecording();
+  late.controller.changeChoices({ webcamEnabled: true });
+  await late.news();
+  late.endCountdown();
+  expect(await late.news()).toContain('webcam starts');
 });
 
 test('a failed start switches the camera off before it tells why', async () => {

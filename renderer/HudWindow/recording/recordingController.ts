@@ -61,6 +61,10 @@ export interface RecordingTools {
 
 const ignore = () => {};
 
+/** Null without a webcam; an empty text is the system's default one. */
+const chosenWebcam = ({ webcamEnabled, webcamDeviceId = '' }: RecordingPreferences) =>
+  webcamEnabled ? webcamDeviceId : null;
+
 /** Usually the first picture comes at once. A window that is minimised has none. */
 const firstPictureMs = 500;
 const patienceMs = 3000;
@@ -120,6 +124,11 @@ export function createRecordingController(tools: RecordingTools) {
       onSoundLost: () => tools.showNotice(tools.t('launch.recording.soundLost')),
     };
     return tools.openScreenRecorder(source, sound, handleEnd, showsPointer);
+  }
+
+  async function openWebcam(): Promise<WebcamRecorder | null> {
+    const { choices } = getState();
+    return choices.webcamEnabled ? tools.openWebcamRecorder(choices.webcamDeviceId) : null;
   }
 
   async function openChosen(source: CaptureSource): Promise<ScreenRecorder> {
@@ -214,9 +223,7 @@ export function createRecordingController(tools: RecordingTools) {
       if (!(await findRecordingsFolder(tools))) return;
       if (!(await preparePermissions({}, tools.showMessage))) return;
       const { choices, countdownDelay } = getState();
-      const webcam = choices.webcamEnabled
-        ? await tools.openWebcamRecorder(choices.webcamDeviceId)
-        : null;
+      let webcam = await openWebcam();
       if (webcam) acquired.push(webcam);
       const route = await chooseCaptureRoute(platform, source, notifyFallback);
       if (isStale()) return;
@@ -231,10 +238,17 @@ export function createRecordingController(tools: RecordingTools) {
         if (!(await countDown(countdownDelay))) return;
         // The picture is there already, and begins with what was seen in it last.
         if (asksUser) await new Promise((resolve) => setTimeout(resolve, countdownFadesMs));
+        // The user may have thought of it while the seconds were counted.
+        if (chosenWebcam(getState().choices) !== chosenWebcam(choices)) {
+          webcam?.cancel();
+          webcam = await openWebcam();
+          if (webcam) acquired.push(webcam);
+        }
         if (isStale()) return;
       }
+      const latestSource = (await getBridge().getSelectedSource()) ?? source;
       // Where its helper fails, Windows can't keep the pointer out of the picture.
-      const screen = early ?? (await openScreen(source, route === 'helper'));
+      const screen = early ?? (await openScreen(latestSource, route === 'helper'));
       if (!early) acquired.push(screen);
       await begin(screen, webcam);
       acquired.length = 0;
