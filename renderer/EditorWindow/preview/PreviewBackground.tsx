@@ -1,10 +1,10 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import { useShallow } from 'zustand/shallow';
+import { findPlaceOfSource, placeToTimelineMs, timelineMsToOutputMs } from '../../mediaTiming/film';
 import type { AppearanceSettings } from '../../project/editFields';
 import { DEFAULT_WALLPAPER } from '../../project/wallpapers';
 import { frameEffectMetrics } from '../../scene/frame/frameEffects';
-import { clampMediaTime } from '../../scene/frame/mediaFrames';
 import {
   type Background,
   backgroundStyle,
@@ -101,14 +101,17 @@ function BackgroundVideo({ source, cells, view, isSuspended, onError }: Backgrou
       video.pause();
       return;
     }
-    const time = currentTimeMs / 1000;
-    const target = video.duration > 0 ? time % video.duration : clampMediaTime(time);
+    // It is no part of the recording: cuts and speeds don't reach it.
+    const { current: film } = cells.filmRef;
+    const place = findPlaceOfSource(film, currentTimeMs, cells.stretchRef.current);
+    const time = place ? timelineMsToOutputMs(film, placeToTimelineMs(place)) / 1000 : 0;
+    const target = video.duration > 0 ? time % video.duration : time;
     followRecording(video, {
       target,
       time,
       lastTime: lastTimeRef.current,
       isPlaying,
-      speed: cells.stretchRef.current?.speed ?? 1,
+      speed: 1,
     });
     lastTimeRef.current = time;
   }, [currentTimeMs, isPlaying, isSuspended, cells]);

@@ -12,7 +12,7 @@ export interface CompanionMoment {
   time: number;
   lastTime: number | null;
   isPlaying: boolean;
-  /** The speed of the recording. */
+  /** How fast that time passes. */
   speed: number;
 }
 
