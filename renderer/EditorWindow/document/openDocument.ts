@@ -82,8 +82,6 @@ export function createDocumentOpener(
       annotationRegions: [],
       audioRegions: [],
       autoCaptions: [],
-      cursorTelemetry: [],
-      cursorTelemetrySourcePath: null,
       sourceAudioTrackSettingsByClip: {},
       defaultSourceAudioTrackSettings: {},
       hasClipSourceAudio: false,

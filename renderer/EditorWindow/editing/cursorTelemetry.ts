@@ -76,11 +76,12 @@ export function loadCursorTelemetry({
   const start = () => {
     load++;
     clearTimeout(timer);
+    timeline.setState({ cursorTelemetry: [], cursorTelemetrySourcePath: null });
     const { videoPath, videoSourcePath } = project.getState();
     if (videoPath && videoSourcePath) {
       // The editor is drawn first: it waits for settings then, which would come behind hours of samples.
       timer = setTimeout(() => void request(videoPath, videoSourcePath, 0));
-    } else timeline.setState({ cursorTelemetry: [], cursorTelemetrySourcePath: null });
+    }
   };
 
   start();

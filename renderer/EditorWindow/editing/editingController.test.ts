@@ -311,6 +311,15 @@ describe('zooms for a fresh recording', () => {
   });
 });
 
+test('a recording that is opened anew has its cursor', async () => {
+  const telemetry = () => [{ timeMs: 0, cx: 0.5, cy: 0.5 }];
+  const { stores, controller } = await open({ telemetry });
+  expect(stores.timeline.getState().cursorTelemetry).toHaveLength(1);
+  await controller.lifecycle.openBareSource({ sourcePath: '/v/a.mp4', isFreshRecording: false });
+  await settle();
+  expect(stores.timeline.getState().cursorTelemetry).toHaveLength(1);
+});
+
 test('sound is added at the playhead on the first free track', async () => {
   const { stores, editing, toasts } = await open({ durationSeconds: 60 });
   const addFile = async (track?: number) => {
