@@ -250,6 +250,8 @@ export const TIMELINE_FIELDS = fieldsWhere({ store: 'timeline' } as const);
 export const APPEARANCE_FIELDS = fieldsWhere({ store: 'appearance' } as const);
 /** The part of a look that the appearance store holds. */
 export const APPEARANCE_LOOK_FIELDS = fieldsWhere({ store: 'appearance', isLook: true } as const);
+/** The rest of that store, such as the crop: another recording starts without it. */
+export const PICTURE_FIELDS = fieldsWhere({ store: 'appearance', isLook: false } as const);
 
 /** The look of the edit. */
 export type AppearanceSettings = Pick<EditValues, (typeof APPEARANCE_FIELDS)[number]>;

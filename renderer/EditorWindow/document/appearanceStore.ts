@@ -1,8 +1,7 @@
 import type { StoreApi } from 'zustand/vanilla';
 import type { AppearanceSettings } from '../../project/editFields';
-import { APPEARANCE_LOOK_FIELDS } from '../../project/editFields';
-import { DEFAULT_CROP_REGION } from '../../project/frameDefaults';
-import { DEFAULT_ZOOM_SMOOTHNESS } from '../../project/motionPresets';
+import { APPEARANCE_LOOK_FIELDS, PICTURE_FIELDS } from '../../project/editFields';
+import { DEFAULT_EDITOR_STATE } from '../../project/normalizeEditorState';
 import { pickFields } from '../../project/pickFields';
 import {
   DEFAULT_ZOOM_IN_DURATION_MS,
@@ -32,9 +31,7 @@ export function createAppearanceStore(
   };
   return createValueStore<AppearanceValues>({
     ...pickFields(start, APPEARANCE_LOOK_FIELDS),
-    zoomSmoothness: DEFAULT_ZOOM_SMOOTHNESS,
-    zoomClassicMode: false,
-    cropRegion: DEFAULT_CROP_REGION,
+    ...pickFields(DEFAULT_EDITOR_STATE, PICTURE_FIELDS),
     autoApplyFreshRecordingAutoZooms: start.autoApplyFreshRecordingAutoZooms,
     resolvedWebcamVideoUrl: null,
   });

@@ -1,7 +1,12 @@
 import { findBridge } from '../../../bridge/page';
 import type { RecordingSession } from '../../../bridge/records/recording';
-import { APPEARANCE_FIELDS, EXPORT_FIELDS, TIMELINE_FIELDS } from '../../project/editFields';
-import type { EditorState } from '../../project/normalizeEditorState';
+import {
+  APPEARANCE_FIELDS,
+  EXPORT_FIELDS,
+  PICTURE_FIELDS,
+  TIMELINE_FIELDS,
+} from '../../project/editFields';
+import { DEFAULT_EDITOR_STATE, type EditorState } from '../../project/normalizeEditorState';
 import { pickFields } from '../../project/pickFields';
 import { createProjectFile, isValidProjectFile, readProjectFile } from '../../project/projectFile';
 import { resolvePlayableMediaUrl } from '../../project/resolvePlayableMediaUrl';
@@ -29,7 +34,7 @@ export interface DocumentOpener {
   /** "refused" when it isn't a project file; nothing has changed then. */
   applyLoadedProject(project: unknown, path: string | null): Promise<OpenOutcome>;
   openBareSource(source: BareSource): Promise<OpenOutcome>;
-  /** Empties the document for a new source; the look stays. */
+  /** Empties the document for a new source; the look stays, and the crop of the old one goes. */
   resetSourceScopedEditorState(): void;
 }
 
@@ -88,6 +93,7 @@ export function createDocumentOpener(
       autoCaptionSettings: { ...autoCaptionSettings, enabled: false },
       ...NO_SELECTION,
     }));
+    appearance.setState(pickFields(DEFAULT_EDITOR_STATE, PICTURE_FIELDS));
     const cells = ui.getState();
     cells.clipInitializedRef.current = false;
     cells.autoFullTrackClipIdRef.current = null;

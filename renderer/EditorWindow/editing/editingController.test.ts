@@ -2,6 +2,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { CursorTelemetrySample } from '../../../bridge/records/recording';
 import { inEnglish } from '../../locales/inEnglish';
+import { DEFAULT_CROP_REGION } from '../../project/frameDefaults';
 import { createTestDocument } from '../document/testing';
 import type { PreviewControls } from '../document/windowParts';
 import { createEditingController } from './editingController';
@@ -311,13 +312,15 @@ describe('zooms for a fresh recording', () => {
   });
 });
 
-test('a recording that is opened anew has its cursor', async () => {
+test('a recording that is opened anew has its cursor, and no crop', async () => {
   const telemetry = () => [{ timeMs: 0, cx: 0.5, cy: 0.5 }];
   const { stores, controller } = await open({ telemetry });
   expect(stores.timeline.getState().cursorTelemetry).toHaveLength(1);
+  stores.appearance.setState({ cropRegion: { x: 0.5, y: 0, width: 0.5, height: 1 } });
   await controller.lifecycle.openBareSource({ sourcePath: '/v/a.mp4', isFreshRecording: false });
   await settle();
   expect(stores.timeline.getState().cursorTelemetry).toHaveLength(1);
+  expect(stores.appearance.getState().cropRegion).toEqual(DEFAULT_CROP_REGION);
 });
 
 test('sound is added at the playhead on the first free track', async () => {
