@@ -123,6 +123,8 @@ test('a removed background comes back as it was', async () => {
   await click('Remove background');
   expect(ui.getState().aspectRatio).toBe('native');
   expect(appearance.getState().padding).toMatchObject({ top: 0, bottom: 0, left: 0, right: 0 });
+  await click('Cursor');
+  await click('Scene');
   await click('Remove background');
   expect(ui.getState().aspectRatio).toBe('4:5');
   expect(appearance.getState().padding).toEqual(padding);

@@ -15,7 +15,7 @@ import { CaptionEditSection } from './captions/CaptionEditSection';
 import { CaptionsSection } from './captions/CaptionsSection';
 import { GeneralSettingsSection } from './GeneralSettingsSection';
 import { SceneSection } from './scene/SceneSection';
-import { StoredPreferencesContext } from './storedPreferences';
+import { type RemovedFrame, StoredPreferencesContext } from './storedPreferences';
 import { useDeletion } from './useDeletion';
 import { WebcamSection } from './webcam/WebcamSection';
 import { ZoomSection } from './ZoomSection';
@@ -86,10 +86,13 @@ export function SettingsPanel({ section }: { section: EditorSection }) {
     annotationRegions.find(({ id }) => id === selectedAnnotationId),
   );
   const [preferences, setPreferences] = useState(loadEditorPreferences);
+  const [removedFrame, setRemovedFrame] = useState<RemovedFrame | null>(null);
   const Section = sections[section] ?? SceneSection;
   if (annotation) return <AnnotationPanel key={annotation.id} annotation={annotation} />;
   return (
-    <StoredPreferencesContext value={{ preferences, setPreferences }}>
+    <StoredPreferencesContext
+      value={{ preferences, setPreferences, removedFrame, setRemovedFrame }}
+    >
       <div className="flex h-full flex-col">
         {/* Each section starts at its top. */}
         <ScrollArea key={section} className="grow">

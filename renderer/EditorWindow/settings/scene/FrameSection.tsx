@@ -1,4 +1,3 @@
-import { useState } from 'react';
 import { useI18n } from '../../../locales/i18n';
 import { sayNumber } from '../../../locales/say';
 import { DEFAULT_PADDING, MAX_PADDING, MAX_VERTICAL_PADDING } from '../../../project/frameDefaults';
@@ -14,7 +13,7 @@ import { AppearanceSliders } from '../appearanceFields';
 import { SettingSliders } from '../SettingSliders';
 import { AdvancedToggle, SettingsBlock, SettingsSection } from '../SettingsSection';
 import { percent, share } from '../sliderUnits';
-import { useStoredPreferences } from '../storedPreferences';
+import { type RemovedFrame, useRemovedFrame, useStoredPreferences } from '../storedPreferences';
 
 const NO_PADDING = { top: 0, bottom: 0, left: 0, right: 0 };
 
@@ -40,12 +39,6 @@ const paddingSettings = [
   { field: 'left', name: 'settings.effects.paddingLeft', ...percent, max: MAX_PADDING },
   { field: 'right', name: 'settings.effects.paddingRight', ...percent, max: MAX_PADDING },
 ] as const;
-
-/** What "Remove background" took away. */
-interface Frame {
-  aspectRatio: string;
-  padding: FramePadding;
-}
 
 /** Keeps the sides when they part, and gives them one value when they join. */
 export function toggleLinked(padding: FramePadding): FramePadding {
@@ -104,11 +97,11 @@ export function FrameSection() {
   const { t } = useI18n();
   const { appearance, ui } = useEditorStores();
   const stored = useStoredPreferences();
-  const [removed, setRemoved] = useState<Frame | null>(null);
+  const [removed, setRemoved] = useRemovedFrame();
   const { top, bottom, left, right } = useAppearanceState((state) => state.padding);
   const isNative = useEditorUiState((state) => state.aspectRatio === 'native');
 
-  const show = ({ aspectRatio, padding }: Frame) => {
+  const show = ({ aspectRatio, padding }: RemovedFrame) => {
     ui.getState().setAspectRatio(aspectRatio);
     appearance.getState().setPadding(padding);
   };
