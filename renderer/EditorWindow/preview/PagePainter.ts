@@ -5,6 +5,7 @@ import type { CursorFrame } from '../../scene/cursor/cursorMotion';
 import type { SceneLayout } from '../../scene/frame/frameLayout';
 import { cornerRadiusFromPercent, squircleSvgPath } from '../../scene/frame/squircle';
 import type { PaintedFrame, PaintedLook, PreviewPainter } from './previewPainter';
+import { StillPicture } from './StillPicture';
 
 /**
  * Paints with the page itself: the browser moves the media element and the cursor. Without a graphics
@@ -13,6 +14,9 @@ import type { PaintedFrame, PaintedLook, PreviewPainter } from './previewPainter
 export class PagePainter implements PreviewPainter {
   private video: HTMLVideoElement | null = null;
   private readonly cursor = new PageCursor();
+  private readonly still = new StillPicture();
+  private baseScale = 1;
+  private zoom = 1;
 
   /** `camera` holds `picture`, and `picture` holds the media element. */
   constructor(
@@ -22,11 +26,13 @@ export class PagePainter implements PreviewPainter {
     // Moved as it is; otherwise the browser draws everything anew at each step of a zoom.
     camera.style.willChange = 'transform';
     camera.append(this.cursor.element);
+    picture.append(this.still.canvas);
   }
 
   bindVideo(video: HTMLVideoElement): void {
     const before = this.video;
     this.video = video;
+    this.still.setVideo(video);
     if (!before || before === video) return;
     // An element has no picture until the browser has painted it once: the one before shows through.
     before.style.zIndex = '-1';
@@ -40,6 +46,7 @@ export class PagePainter implements PreviewPainter {
   unbindVideo(): void {
     this.video?.removeAttribute('style');
     this.picture.removeAttribute('style');
+    this.still.setVideo(null);
     this.video = null;
   }
 
@@ -50,15 +57,20 @@ export class PagePainter implements PreviewPainter {
     Object.assign(picture.style, {
       ...placeAt(x, y, width, height),
       overflow: 'hidden',
+      // What lies over the video here stays below the cursor.
+      isolation: 'isolate',
       ...roundCorners(width, height, look.borderRadius),
     });
+    const place = placeAt(
+      baseOffset.x - x,
+      baseOffset.y - y,
+      video.videoWidth * baseScale,
+      video.videoHeight * baseScale,
+    );
+    this.baseScale = baseScale;
+    this.still.place(place);
     Object.assign(video.style, {
-      ...placeAt(
-        baseOffset.x - x,
-        baseOffset.y - y,
-        video.videoWidth * baseScale,
-        video.videoHeight * baseScale,
-      ),
+      ...place,
       maxWidth: 'none',
       opacity: '1',
       zIndex: '0',
@@ -68,14 +80,19 @@ export class PagePainter implements PreviewPainter {
   draw({ camera, cursor, cursorConfig }: PaintedFrame): void {
     this.camera.style.transform = `translate(${camera.x}px, ${camera.y}px) scale(${camera.scale})`;
     this.cursor.draw(cursor, cursorConfig, camera.scale);
+    this.zoom = camera.scale;
   }
 
-  present(): void {}
+  present(isPlaying: boolean): void {
+    const fineness = window.devicePixelRatio || 1;
+    this.still.update(isPlaying, this.baseScale * this.zoom * fineness);
+  }
 
   destroy(): void {
     this.unbindVideo();
     this.camera.removeAttribute('style');
     this.cursor.element.remove();
+    this.still.canvas.remove();
   }
 }
 
