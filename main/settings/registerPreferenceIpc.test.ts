@@ -205,6 +205,15 @@ test('a countdown cancelled while its window loads leaves nothing behind', async
   expect(vi.getTimerCount()).toBe(0);
 });
 
+test('a countdown ends with the window that has asked for it', async () => {
+  vi.useFakeTimers();
+  const { context, page, countdownWindow } = start();
+  void page.request('start-countdown', 3);
+  await vi.advanceTimersByTimeAsync(0);
+  context.shell.windows.created[0]!.destroy();
+  expect(countdownWindow().isDestroyed()).toBe(true);
+});
+
 test.each([
   ['is closed', (window) => window.close()],
   ['fails', (window) => window.page.failLoad({ code: -102, description: 'refused' })],

@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import type { IpcResult } from '../../bridge/records/ipcResult';
 import type { ShellWindow } from '../../shell';
 import type { MainContext } from '../app/context';
+import { onPageGone } from '../nativeExport/pageBelongings';
 import { getBrowserMicrophoneProfileConfig } from './browserMicrophoneProfile';
 import { createCountdown } from './countdown';
 import { createJsonFile, isJsonObject, type JsonObject } from './jsonFileStore';
@@ -94,9 +95,11 @@ function registerCountdown(
   );
   ipc.handle('start-countdown', async (asker, seconds) => {
     const hadKeys = asker.isFocused();
+    const stopWatching = onPageGone(asker, countdown.cancel);
     const result = await countdown.start(seconds);
+    stopWatching();
     // The countdown had them last, and would leave them to some other program.
-    if (result.cancelled && hadKeys) asker.focus();
+    if (result.cancelled && hadKeys && !asker.isDestroyed()) asker.focus();
     return result;
   });
   ipc.handle('cancel-countdown', () => {
