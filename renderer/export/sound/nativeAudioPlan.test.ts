@@ -113,9 +113,18 @@ test.each<{ name: string; edit?: Edit; of?: object; plan: object }>([
   },
   {
     name: 'a file beside a silent recording is its sound',
-    edit: { sourceAudioFallbackPaths: [MIC] },
+    edit: {
+      sourceAudioFallbackPaths: [MIC],
+      sourceAudioFallbackStartDelayMsByPath: { [MIC]: 0 },
+    },
     of: { hasAudio: false },
     plan: { audioMode: 'copy-source', audioSourcePath: MIC },
+  },
+  {
+    name: 'one that may have begun late is mixed',
+    edit: { sourceAudioFallbackPaths: [MIC] },
+    of: { hasAudio: false },
+    plan: MIX,
   },
   {
     name: 'a late file is mixed',

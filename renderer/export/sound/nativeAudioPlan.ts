@@ -53,8 +53,8 @@ export function buildNativeAudioPlan(edit: AudioEdit, source: AudioSource): Nati
   const audioSourcePath = resolveLocalMediaPath(track.path);
   const isOneFileAsItIs =
     tracks.length === 1 &&
-    track.kind !== 'added' &&
-    !track.startDelayMs &&
+    // Where no delay was noted, it follows from how long the file is.
+    (track.kind === 'recording' || track.startDelayMs === 0) &&
     track.pieces.length <= MOST_PIECES &&
     track.pieces.every(({ gain, isNormalized }) => gain === 1 && !isNormalized) &&
     fillsOutput(track, durationMs);
