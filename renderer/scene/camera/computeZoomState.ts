@@ -42,6 +42,7 @@ export function computeZoomState(input: ZoomStateInput): ZoomState {
         timeMs,
         scale,
         strength,
+        regionId: region.id,
         focus: region.focus,
       })
     : region.focus;

@@ -12,6 +12,8 @@ const BACKWARDS_TOLERANCE_MS = 0.5;
 
 /** Each renderer has its own: following depends on the frames it has drawn before. */
 export interface CursorFollowCameraState {
+  /** The zoom that was followed last. */
+  regionId: string | null;
   initialized: boolean;
   lastTimeMs: number;
   focusX: number;
@@ -24,6 +26,7 @@ export interface CursorFollowCameraState {
 
 export function createCursorFollowCameraState(): CursorFollowCameraState {
   return {
+    regionId: null,
     initialized: false,
     lastTimeMs: 0,
     focusX: 0.5,
@@ -66,13 +69,14 @@ export interface CursorFollowInput {
   timeMs: number;
   scale: number;
   strength: number;
+  regionId: string;
   /** The zoom's own focus, from which following starts. */
   focus: ZoomFocus;
 }
 
 export function stepCursorFollow(
   state: CursorFollowCameraState,
-  { cursorTelemetry, timeMs, scale, strength, focus }: CursorFollowInput,
+  { cursorTelemetry, timeMs, scale, strength, regionId, focus }: CursorFollowInput,
 ): ZoomFocus {
   const start = clampFocusForScale(focus, scale);
   if (strength < NO_ZOOM_BELOW) {
@@ -84,7 +88,10 @@ export function stepCursorFollow(
 
   const isBackwards = timeMs + BACKWARDS_TOLERANCE_MS < state.lastTimeMs;
   const isFullZoom = strength >= FULL_ZOOM_FROM;
-  if (!state.initialized || !state.wasZoomed || isBackwards) {
+  // Connected zooms stay at full strength, and the camera goes on following from one to the next.
+  const isNewZoom = state.regionId !== regionId && !isFullZoom;
+  state.regionId = regionId;
+  if (!state.initialized || !state.wasZoomed || isBackwards || isNewZoom) {
     state.initialized = true;
     state.wasZoomed = true;
     state.reachedFullZoom = isFullZoom;

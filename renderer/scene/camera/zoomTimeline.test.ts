@@ -170,6 +170,12 @@ describe('following the cursor', () => {
     expect(at(4710).focus.cx).toBeCloseTo(before, 1);
   });
 
+  test('one that isn’t connected starts at its own focus, also while the one before zooms out', () => {
+    const next = zoom('b', 5000, 8000, { focus: { cx: 0.6, cy: 0.5 } });
+    const at = play([zoom('a', 1000, 4500), next]);
+    expect(playTo(at, 1000, 5000)).toMatchObject({ progress: 1, focus: { cx: 0.6 } });
+  });
+
   test('a manual zoom and classic mode keep the focus that was set', () => {
     const at = play([zoom('a', 1000, 6000, { mode: 'manual', focus: { cx: 0.35, cy: 0.5 } })]);
     expect(playTo(at, 1000, 5000).focus.cx).toBeCloseTo(0.35);
