@@ -230,31 +230,35 @@ export function copyRows(
 }
 
 /**
- * Finds the columns between which two planes of the same size differ: the number of the first one, and above
- * its sixteen bits that of the one after the last; 0 when there are none. Columns are counted in sixteens,
- * from both sides.
+ * Finds where two planes of the same size differ. For each group of rows it writes the number of the first
+ * column that does, and above its sixteen bits that of the one after the last; 0 when there are none.
+ * Columns are counted in sixteens, from both sides.
  */
-export function findChangedColumns(
+export function findChanges(
   a: usize,
   aStride: i32,
   b: usize,
   bStride: i32,
   width: i32,
   height: i32,
-): i32 {
-  let start = width;
-  let end = 0;
-  for (let row = 0; row < height; row++) {
-    for (let x = 0; x < start; x += 16) {
-      if (isDifferent(a + x, b + x)) start = x;
+  groupRows: i32,
+  to: usize,
+): void {
+  for (let row = 0; row < height; row += groupRows, to += 4) {
+    let start = width;
+    let end = 0;
+    for (let last = min(height, row + groupRows), y = row; y < last; y++) {
+      const from = a + y * aStride;
+      const other = b + y * bStride;
+      for (let x = 0; x < start; x += 16) {
+        if (isDifferent(from + x, other + x)) start = x;
+      }
+      for (let x = width; x > end; x -= 16) {
+        if (isDifferent(from + x - 16, other + x - 16)) end = x;
+      }
     }
-    for (let x = width; x > end; x -= 16) {
-      if (isDifferent(a + x - 16, b + x - 16)) end = x;
-    }
-    a += aStride;
-    b += bStride;
+    store<i32>(to, end && start | (end << 16));
   }
-  return end && start | (end << 16);
 }
 
 function isDifferent(a: usize, b: usize): bool {

@@ -1,6 +1,7 @@
 import type { Rect } from '../../scene/geometry';
 import type { Size } from '../types';
 import type { ColorPixels } from './ColorPixels';
+import { MemoryRoom } from './MemoryRoom';
 import { PictureRoom } from './PictureRoom';
 import { cutPicture, type PixelMemory, type PlanarPicture, pairPlanes } from './PixelMemory';
 import { isInside, uniteRects } from './pixelRects';
@@ -21,6 +22,7 @@ function isPlain({ format, colorSpace }: VideoFrame): boolean {
 /** The latest frame of a video, and where it differs from the one before. */
 export class DecodedPicture {
   private readonly rooms: PictureRoom[];
+  private readonly found: MemoryRoom;
   private latest: { picture: PlanarPicture; frame: VideoFrame; part: Rect } | null = null;
 
   constructor(
@@ -28,6 +30,7 @@ export class DecodedPicture {
     private readonly pixels: ColorPixels,
   ) {
     this.rooms = [new PictureRoom(memory, true), new PictureRoom(memory, true)];
+    this.found = new MemoryRoom(memory);
   }
 
   /** The picture and what has changed of it begin where the part does. */
@@ -81,30 +84,33 @@ export class DecodedPicture {
 
   private findChanges(old: PlanarPicture, picture: PlanarPicture): Rect[] {
     const { width, height } = picture.y;
+    const count = Math.ceil(height / GROUP_ROWS);
+    const start = this.found.take(3 * 4 * count);
+    const { memory, findChanges } = this.memory.routines;
+    for (const [index, [a, b]] of pairPlanes(old, picture).entries()) {
+      const way = [a.address, a.stride, b.address, b.stride] as const;
+      const groupRows = index === 0 ? GROUP_ROWS : GROUP_ROWS / 2;
+      findChanges(...way, b.width, b.height, groupRows, start + 4 * count * index);
+    }
+    const found = new Uint32Array(memory.buffer, start, 3 * count);
     const changed: Rect[] = [];
-    for (let y = 0; y < height; y += GROUP_ROWS) {
-      const group = { x: 0, y, width, height: Math.min(GROUP_ROWS, height - y) };
-      const planes = pairPlanes(cutPicture(old, group), cutPicture(picture, group));
-      const spans = planes.flatMap(([a, b]) => {
-        const { findChangedColumns } = this.memory.routines;
-        const columns = findChangedColumns(
-          a.address,
-          a.stride,
-          b.address,
-          b.stride,
-          b.width,
-          b.height,
-        );
-        if (!columns) return [];
-        const scale = b === planes[0]![1] ? 1 : 2;
-        const [start, end] = [scale * (columns & 0xffff), scale * (columns >>> 16)];
-        return [{ ...group, x: start, width: end - start }];
-      });
-      if (spans.length === 0) continue;
-      // What follows each other is one change.
+    for (let group = 0; group < count; group++) {
+      let [left, right] = [width, 0];
+      for (let plane = 0; plane < 3; plane++) {
+        const columns = found[plane * count + group]!;
+        if (columns === 0) continue;
+        const scale = plane === 0 ? 1 : 2;
+        left = Math.min(left, scale * (columns & 0xffff));
+        right = Math.max(right, scale * (columns >>> 16));
+      }
+      if (right === 0) continue;
+      const y = GROUP_ROWS * group;
+      const change = { x: left, y, width: right - left, height: Math.min(GROUP_ROWS, height - y) };
       const last = changed.at(-1);
-      const before = last && last.y + last.height === y ? changed.splice(-1) : [];
-      changed.push(uniteRects([...before, ...spans]));
+      // What follows each other is one change.
+      if (last && last.y + last.height === y)
+        changed[changed.length - 1] = uniteRects([last, change]);
+      else changed.push(change);
     }
     return changed;
   }

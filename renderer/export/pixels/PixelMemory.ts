@@ -21,7 +21,7 @@ interface PixelRoutines {
   ): void;
   halvePlane(...args: [...PlaneWay, ...PixelSize]): void;
   copyRows(...args: [...PlaneWay, ...PixelSize]): void;
-  findChangedColumns(...args: [...PlaneWay, ...PixelSize]): number;
+  findChanges(...args: [...PlaneWay, ...PixelSize, groupRows: number, to: number]): void;
   blendMasked(
     ...args: [...PlaneWay, ...PixelSize, mask: number, maskStride: number, isHalf: boolean]
   ): void;
