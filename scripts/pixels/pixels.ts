@@ -124,6 +124,7 @@ export function scalePlane(
   }
 }
 
+/** With a loop for each number of rows, because asking in every step takes a sixth longer. */
 function mixRows(scratch: usize, rowBytes: i32, filter: usize, to: usize, count: i32): void {
   const a = findRow(scratch, rowBytes, filter, 0);
   const b = findRow(scratch, rowBytes, filter, 1);
