@@ -74,21 +74,6 @@ test('a finished export goes where the user chooses, once', async () => {
   expect(existsSync(tempPath)).toBe(false);
 });
 
-test('the next export is proposed where the last one went, while that folder is there', async () => {
-  const { shell, page, folder } = await start();
-  const customer = join(folder, 'customer');
-  mkdirSync(customer);
-  const save = () => page.request('save-exported-video', bytes('video'), 'film.mp4');
-  shell.dialogs.willAnswer(join(customer, 'one.mp4'), null, null);
-  await save();
-  await save();
-  rmSync(customer, { recursive: true });
-  await save();
-  expect(
-    shell.dialogs.shown.map((dialog) => 'defaultPath' in dialog && dialog.defaultPath),
-  ).toEqual([folder, customer, folder].map((place) => join(place, 'film.mp4')));
-});
-
 test('the old file stays until the new one is complete, also on another volume', async () => {
   const { finalize, folder, page } = await start();
   const volume = mkdtempSync('/dev/shm/quillary-test-');

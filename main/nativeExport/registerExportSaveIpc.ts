@@ -1,13 +1,11 @@
-import { existsSync } from 'node:fs';
 import { access, utimes } from 'node:fs/promises';
-import { basename, dirname, join, resolve } from 'node:path';
+import { basename, join, resolve } from 'node:path';
 import type { ExportSaveResult } from '../../bridge/records/nativeExport';
 import type { ShellWindow } from '../../shell';
 import { addMissingExtension } from '../app/addMissingExtension';
 import type { MainContext } from '../app/context';
 import { type DesktopText, inLanguage } from '../app/desktopLanguage';
 import { describeFileFailure } from '../app/fileFailures';
-import { rememberAppSetting } from '../settings/appSettings';
 import { normalizeCaptionSidecar, writeCaptionSidecars } from './captionFiles';
 import { chooseCaptionsName, isPartOfEdit } from './exportDestination';
 import { inMemorySaveLimitError } from './inMemorySaveLimit';
@@ -17,19 +15,11 @@ import { moveExportToDestination, writeInPlace } from './replaceFile';
 const video = { title: 'Save Exported Video', name: 'MP4 Video', extension: 'mp4' } as const;
 const gif = { title: 'Save Exported GIF', name: 'GIF Image', extension: 'gif' } as const;
 
-/** Where an export was saved last. */
-const lastFolderKey = 'quillary.export.folder';
-
 /** The last step of every export: the finished file goes where the user wants it. */
 export function registerExportSaveIpc(
-  { ipc, shell, directories, approvedMedia, appSettings }: MainContext,
+  { ipc, shell, directories, approvedMedia }: MainContext,
   temps: ManagedExportTemps,
 ) {
-  function proposeFolder(): string {
-    const last = appSettings.readAppSetting(lastFolderKey);
-    return typeof last === 'string' && existsSync(last) ? last : shell.app.getFolder('downloads');
-  }
-
   async function askForDestination(
     parent: ShellWindow,
     fileName: string,
@@ -40,18 +30,14 @@ export function registerExportSaveIpc(
     const owner = parent.isDestroyed() ? null : parent;
     const chosen = await shell.dialogs.saveFile({
       title,
-      defaultPath: join(proposeFolder(), fileName),
+      defaultPath: join(shell.app.getFolder('downloads'), fileName),
       filters: [{ name: inLanguage(kind.name), extensions: [extension] }],
       parent: owner,
     });
     if (!chosen) return null;
     const named = { title, extension: `.${extension}` };
     const path = await addMissingExtension(shell.dialogs, chosen, named);
-    if (path === null) return null;
-    if (!(await isPartOfEdit(path, sourcePaths))) {
-      rememberAppSetting(appSettings, lastFolderKey, dirname(path));
-      return path;
-    }
+    if (path === null || !(await isPartOfEdit(path, sourcePaths))) return path;
     await shell.dialogs.showMessageBox({
       kind: 'warning',
       title,
