@@ -21,7 +21,7 @@ export function createCaptionCommands(
   projection: TimelineProjection,
   { handleTimelineSeek }: Pick<PlaybackCommands, 'handleTimelineSeek'>,
 ) {
-  const { setAutoCaptions } = timeline.getState();
+  const { setAutoCaptions, setAutoCaptionSettings } = timeline.getState();
 
   const cancelInlineEdit = () => ui.getState().videoPlaybackRef.current?.cancelCaptionEdit();
 
@@ -88,10 +88,20 @@ export function createCaptionCommands(
       seekTo(cue);
     },
     handleClearAutoCaptions() {
-      timeline.setState(({ autoCaptionSettings }) => ({
+      const { autoCaptions: cleared, autoCaptionSettings } = timeline.getState();
+      timeline.setState({
         autoCaptions: [],
         autoCaptionSettings: { ...autoCaptionSettings, enabled: false },
-      }));
+      });
+      if (!autoCaptionSettings.enabled) return;
+      // Undo brings back the captions alone: they are to be seen in the video, too.
+      const stopWaiting = timeline.subscribe(({ autoCaptions }) => {
+        if (autoCaptions.length === 0) return;
+        stopWaiting();
+        if (autoCaptions === cleared) {
+          setAutoCaptionSettings((settings) => ({ ...settings, enabled: true }));
+        }
+      });
     },
   };
 }

@@ -172,6 +172,22 @@ test('only one thing is selected, and the settings are about it unless the user 
   expect(timeline.getState()).toMatchObject({ selectedZoomId: null });
 });
 
+test('captions that were cleared by mistake are in the video again after undo', async () => {
+  const { stores, editing, controller } = await open({
+    editor: {
+      autoCaptions: [{ id: 'caption-1', startMs: 0, endMs: 1000, text: 'hi' }],
+      autoCaptionSettings: { enabled: true },
+    },
+  });
+  editing.captionCommands.handleClearAutoCaptions();
+  await settle();
+  expect(stores.timeline.getState().autoCaptionSettings.enabled).toBe(false);
+  controller.history.handleUndo();
+  const { autoCaptions, autoCaptionSettings } = stores.timeline.getState();
+  expect(autoCaptions).toHaveLength(1);
+  expect(autoCaptionSettings.enabled).toBe(true);
+});
+
 test('a caption that is gone is no longer selected', async () => {
   const { stores, editing } = await open();
   editing.captionCommands.handleCaptionAdded({ start: 0, end: 1000 });
