@@ -16,7 +16,7 @@ const toastOffset = { bottom: 'calc(max(15vh, 160px) + 68px)', right: 24 };
 
 export default function EditorWindowRoot() {
   const { t } = useI18n();
-  useEffect(loadStoredFonts, []);
+  useEffect(() => loadStoredFonts(), []);
   return (
     <TooltipProvider delayDuration={500}>
       <CloudAccountProvider>

@@ -17,6 +17,7 @@ import type { EditorStores } from '../document/editorStores';
 import { isCursorShown } from '../document/editorUiStore';
 import { getCurrentSourcePath } from '../document/projectSnapshot';
 import type { EditingController } from '../editing/editingController';
+import { awaitStoredFonts } from '../fonts/customFonts';
 import { buildExportRenderConfig } from './buildExportRenderConfig';
 import { buildCaptionSidecar } from './captionSidecar';
 import type { ExportDimensionsFollower } from './exportDimensions';
@@ -151,14 +152,19 @@ async function prepareVideo(
 }
 
 /** Takes the edit as it is when this is called; what is changed later doesn't reach the export. */
-export function prepareExport(
+export async function prepareExport(
   source: ExportSource,
   videoUrl: string,
   request: ExportRequest,
   onProgress: (progress: ExportProgress) => void,
 ): Promise<PreparedExport> {
   const edit = snapshotEdit(source, onProgress);
-  return request.format === 'gif'
-    ? prepareGif(source, videoUrl, request, edit)
-    : prepareVideo(source, videoUrl, request, edit);
+  const [prepared] = await Promise.all([
+    request.format === 'gif'
+      ? prepareGif(source, videoUrl, request, edit)
+      : prepareVideo(source, videoUrl, request, edit),
+    // An export that runs by itself begins as soon as the recording is there.
+    awaitStoredFonts(edit.annotationRegions.flat().map(({ style }) => style.fontFamily)),
+  ]);
+  return prepared;
 }

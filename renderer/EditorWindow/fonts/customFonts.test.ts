@@ -1,6 +1,12 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test } from 'vitest';
-import { addCustomFont, DuplicateFontError, getCustomFonts } from './customFonts';
+import {
+  addCustomFont,
+  awaitStoredFonts,
+  DuplicateFontError,
+  getCustomFonts,
+  loadStoredFonts,
+} from './customFonts';
 import { fontFamilyFromImportUrl, isValidFontImportUrl } from './fontImportUrl';
 import type { CustomFont } from './loadCustomFont';
 
@@ -37,4 +43,24 @@ test('a font is kept once it can be used, and only once', async () => {
   const fail = () => Promise.reject(new Error('Font load timeout'));
   await expect(addCustomFont(broken, fail)).rejects.toThrow('timeout');
   expect(getCustomFonts()).toEqual([roboto]);
+});
+
+test('who needs a font of earlier days can wait until it has come', async () => {
+  await addCustomFont(roboto, async () => {});
+  let come = () => {};
+  loadStoredFonts(
+    () =>
+      new Promise((resolve) => {
+        come = resolve;
+      }),
+  );
+  await awaitStoredFonts(['Georgia, serif']);
+  let hasCome = false;
+  const waiting = awaitStoredFonts(['Roboto']).then(() => {
+    hasCome = true;
+  });
+  await Promise.resolve();
+  expect(hasCome).toBe(false);
+  come();
+  await waiting;
 });

@@ -51,7 +51,19 @@ export async function addCustomFont(
   return fonts;
 }
 
+const arrivals = new Map<string, Promise<void>>();
+
 /** Brings back the fonts of earlier days. One that doesn't come is left out until the next start. */
-export function loadStoredFonts(): void {
-  for (const font of getCustomFonts()) void loadCustomFont(font).catch(() => {});
+export function loadStoredFonts(load = loadCustomFont): void {
+  for (const font of getCustomFonts()) {
+    arrivals.set(
+      font.fontFamily,
+      load(font).catch(() => {}),
+    );
+  }
+}
+
+/** Resolves once those of the families that are on their way have come, or won't. */
+export async function awaitStoredFonts(fontFamilies: readonly string[]): Promise<void> {
+  await Promise.all(fontFamilies.map((family) => arrivals.get(family)));
 }
