@@ -24,8 +24,11 @@ export function formatTimeRange({ start, end }: { start: number; end: number }):
   return `${formatSpanTime(start)} – ${formatSpanTime(end)}`;
 }
 
-const cut = (text: string, longest: number) =>
-  text.length > longest ? `${text.slice(0, longest)}...` : text;
+/** An emoji is several characters to the browser, and half of one is none. */
+const cut = (text: string, longest: number) => {
+  const letters = Array.from(text);
+  return letters.length > longest ? `${letters.slice(0, longest).join('')}...` : text;
+};
 
 export function annotationItemLabel({ type, content }: AnnotationRegion): string {
   if (type === 'image') return say('timeline.annotation.image');

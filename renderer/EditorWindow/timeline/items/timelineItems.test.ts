@@ -24,6 +24,7 @@ test.each([
   [audioItemLabel({ audioPath: '/music/.wav' }), 'Audio'],
   [captionItemLabel({ text: '  ' }), 'Caption'],
   [captionItemLabel({ text: 'a'.repeat(25) }), `${'a'.repeat(24)}...`],
+  [captionItemLabel({ text: `${'a'.repeat(23)}🎉🎉` }), `${'a'.repeat(23)}🎉...`],
 ])('a block tells %s', (text, expected) => {
   expect(text).toBe(expected);
 });
