@@ -6,6 +6,7 @@ import type { FilmStretch } from '../../mediaTiming/film';
 import type { CropRegion } from '../../project/types';
 import type { AppearanceState } from './appearanceStore';
 import type { EditorPreferences } from './editorPreferences';
+import type { EditorStores } from './editorStores';
 import { type Cell, cell, createValueStore, type ValueState } from './valueStore';
 import type { PreviewControls, TimelineControls } from './windowParts';
 
@@ -227,15 +228,21 @@ export function isOpenableSection(section: unknown): section is EditorSection {
 
 export const OPEN_EDITOR_SECTION_EVENT = 'quillary:open-editor-section';
 
-/** Keeps the store in step with the window while it is open; returns the way to stop. */
-export function connectEditorUi(store: StoreApi<EditorUiState>): () => void {
+/** Keeps the stores in step with the window while it is open; returns the way to stop. */
+export function connectEditorUi({
+  ui,
+  timeline,
+}: Pick<EditorStores, 'ui' | 'timeline'>): () => void {
   findBridge()
     .getPlatform?.()
-    .then((appPlatform) => store.setState({ appPlatform }))
+    .then((appPlatform) => ui.setState({ appPlatform }))
     .catch(() => {});
   const openSection = (event: Event) => {
     const section = event instanceof CustomEvent ? event.detail : null;
-    if (isOpenableSection(section)) store.getState().setActiveEffectSection(section);
+    if (!isOpenableSection(section)) return;
+    // It has the panel for as long as it is selected.
+    timeline.setState({ selectedAnnotationId: null });
+    ui.getState().setActiveEffectSection(section);
   };
   window.addEventListener(OPEN_EDITOR_SECTION_EVENT, openSection);
   return () => window.removeEventListener(OPEN_EDITOR_SECTION_EVENT, openSection);

@@ -65,7 +65,7 @@ export function createEditor({
     findCurrentPreset: createCurrentPresetReader(stores, presets),
     connect() {
       const stops = [
-        connectEditorUi(stores.ui),
+        connectEditorUi(stores),
         project.connect(),
         editing.connect(),
         exporting.connect(),
