@@ -58,7 +58,9 @@ export function normalizePresetSnapshot(value: unknown): EditorPresetSnapshot {
 
 /** Two snapshots are the same look exactly when their keys are equal. */
 export function presetSnapshotKey(snapshot: EditorPresetSnapshot): string {
-  return JSON.stringify(normalizePresetSnapshot(snapshot));
+  // The programs for captions come along, but nobody sees them.
+  const { whisperExecutablePath, whisperModelPath, ...look } = normalizePresetSnapshot(snapshot);
+  return JSON.stringify(look);
 }
 
 export function collapseWhiteSpace(text: string): string {

@@ -77,6 +77,15 @@ test('applying a preset changes the whole look but not the webcam file and its s
   expect(stores.appearance.getState().webcam).toMatchObject({ ...recorded, size: 90 });
 });
 
+test('a preset from before the speech model leaves it in use', () => {
+  const { stores, presets, save, currentName } = createPresets();
+  save('Old');
+  stores.ui.setState({ whisperModelPath: '/small.bin' });
+  expect(currentName()).toBe('Old');
+  presets.getState().handleApplyEditorPreset(presets.getState().editorPresets[0]!.id);
+  expect(stores.ui.getState().whisperModelPath).toBe('/small.bin');
+});
+
 test('names are needed once each, and what could not be stored is not shown', () => {
   const { presets, save, toasts, refuseStoring } = createPresets();
   save('  ');

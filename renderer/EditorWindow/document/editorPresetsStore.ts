@@ -62,7 +62,7 @@ function readCurrentLook({
 }
 
 function applyLook(stores: EditorStores, snapshot: EditorPresetSnapshot): void {
-  const { aspectRatio, whisperExecutablePath, whisperModelPath, autoCaptionSettings } = snapshot;
+  const { aspectRatio, autoCaptionSettings } = snapshot;
   stores.appearance.setState(({ webcam: { sourcePath, timeOffsetMs } }) => ({
     ...pickFields(
       { ...snapshot, webcam: { ...snapshot.webcam, sourcePath, timeOffsetMs } },
@@ -72,7 +72,12 @@ function applyLook(stores: EditorStores, snapshot: EditorPresetSnapshot): void {
   }));
   stores.exportSettings.setState(pickFields(snapshot, EXPORT_FIELDS));
   stores.timeline.setState({ autoCaptionSettings });
-  stores.ui.setState({ aspectRatio, whisperExecutablePath, whisperModelPath });
+  stores.ui.setState(({ whisperExecutablePath, whisperModelPath }) => ({
+    aspectRatio,
+    // A preset may be older than the speech model, which takes long to download.
+    whisperExecutablePath: snapshot.whisperExecutablePath ?? whisperExecutablePath,
+    whisperModelPath: snapshot.whisperModelPath ?? whisperModelPath,
+  }));
 }
 
 /**
