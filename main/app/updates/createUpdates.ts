@@ -83,6 +83,8 @@ export function createUpdates(context: MainContext, log: UpdaterLog): Updates {
     reminder = setTimeout(
       () => {
         isHidden = false;
+        // What has failed by then is offered again, not told again.
+        if (state.name === 'available') state = { name: 'available', offer: state.offer };
         void show();
       },
       Math.min(Math.max(0, delay), longestDelayMs),

@@ -81,7 +81,7 @@ test('who asked for a restart gets it after the download, but not while he recor
   expect(restart).toHaveBeenCalledOnce();
 });
 
-test('a failed download is told, and the notice comes back later', async () => {
+test('a failed download is told, and offered again later', async () => {
   const { page, offer, phase, failure, isShown } = start();
   failure.reason = 'No network';
   void offer();
@@ -96,6 +96,7 @@ test('a failed download is told, and the notice comes back later', async () => {
   expect(isShown()).toBe(false);
   vi.advanceTimersByTime(minute);
   expect(isShown()).toBe(true);
+  expect(await phase()).toBe('available');
 });
 
 test('a notice waits until a recording has ended, and leaves the launch bar alone', async () => {
