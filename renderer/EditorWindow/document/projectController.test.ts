@@ -371,6 +371,19 @@ describe('the webcam of the main process session', () => {
   });
 });
 
+test('a copy stays a project of its own when an autosave has waited for its name', async () => {
+  const { controller, stores, addZoom, main } = await start(withProject);
+  await addZoom('zoom-5');
+  const saving = controller.saveActions.handleSaveProjectAs();
+  await settle();
+  stores.project.setState({ projectSaveDialogDraft: 'copy' });
+  await vi.advanceTimersByTimeAsync(1500);
+  await controller.saveActions.handleProjectSaveDialogSubmit();
+  await saving;
+  await vi.advanceTimersByTimeAsync(1500);
+  expect(main.files.get('/p/copy.quillary')?.projectId).toBe('id of /p/copy.quillary');
+});
+
 test('renaming waits for a running save, so that it does not bring the old file back', async () => {
   const { controller, stores, main } = await start(withProject);
   delaySave(main);

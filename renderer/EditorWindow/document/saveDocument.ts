@@ -145,16 +145,21 @@ export function createDocumentSaver(
 
   const write = async (version: Version, forceDialog: boolean, options: SaveOptions) => {
     const { isAutosave = false } = options;
-    const { snapshot, documentId } = version;
-    if (!snapshot) {
+    const { documentId } = version;
+    if (!version.snapshot) {
       notify.error(say('editor.messages.noVideo'));
       return false;
     }
     try {
-      const suggestedName = getBaseName(snapshot.videoPath) || `project-${Date.now()}`;
-      // A save dialog may have given the document a file since this save was asked for.
-      const path =
-        documentId === getDocumentId() ? project.getState().currentProjectPath : version.path;
+      const { videoPath, editor, projectId } = version.snapshot;
+      const suggestedName = getBaseName(videoPath) || `project-${Date.now()}`;
+      // A save dialog may have given the document a file, and an id, since this save was asked for.
+      const now = project.getState();
+      const [path, id] =
+        documentId === getDocumentId()
+          ? [now.currentProjectPath, now.lastSavedSnapshot?.projectId]
+          : [version.path, projectId];
+      const snapshot = createProjectFile(videoPath, editor, id);
       if (forceDialog || path === null) {
         const name = getProjectDisplayName(path, snapshot.videoPath) || suggestedName;
         return isAutosave ? false : await dialogs.openProjectSaveDialog(name);

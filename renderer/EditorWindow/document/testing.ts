@@ -64,8 +64,12 @@ export function createFakeMainProcess() {
     saveProjectFile: vi.fn<Bridge['saveProjectFile']>(async (project, _name, path) =>
       write(path ?? '/chosen', project),
     ),
-    saveProjectFileNamed: vi.fn<Bridge['saveProjectFileNamed']>(async (project, name) =>
-      write(`/p/${name}.quillary`, project),
+    saveProjectFileNamed: vi.fn<Bridge['saveProjectFileNamed']>(
+      async (project, name, _thumbnail, mode) =>
+        write(
+          `/p/${name}.quillary`,
+          mode === 'copy' ? { ...(project as ProjectFile), projectId: undefined } : project,
+        ),
     ),
     setCurrentRecordingSession: vi.fn<Bridge['setCurrentRecordingSession']>(
       async (session, options) => {
