@@ -28,6 +28,7 @@ async function openLaunchBar(platform: NodeJS.Platform, state: Partial<Recording
     waitingForPicture: false,
     finalizing: false,
     countdownActive: false,
+    captureOpen: false,
     webcamPreviewSuspended: false,
     isMacOS: false,
     microphoneEnabled: false,
@@ -168,6 +169,14 @@ test('opening one menu closes the other, and another window all of them', async 
   hasFocus.mockReturnValue(false);
   await blur();
   expect(button('Deutsch')).toBeUndefined();
+});
+
+test('source and sound can be chosen until they wait to be recorded', async () => {
+  await openLaunchBar('linux', { countdownActive: true });
+  const areLocked = () => ['Screen', 'Enable microphone'].map((name) => button(name)?.disabled);
+  expect(areLocked()).toEqual([false, false]);
+  await draw({ captureOpen: true });
+  expect(areLocked()).toEqual([true, true]);
 });
 
 test('the time of a recording stands still while it is paused', async () => {

@@ -61,6 +61,8 @@ export function IdleControls(props: IdleControlsProps) {
           <SourceButton
             name={sources.hasSelectedSource ? sources.selectedSource : t('recording.screen')}
             open={isOpen('sources')}
+            disabled={props.controller.captureOpen}
+            className="disabled:opacity-40"
           />
         }
         selectedSource={sources.selectedSource}
@@ -132,6 +134,8 @@ function CaptureChoices({ controller, settings, webcamPreview }: IdleControlsPro
               microphoneEnabled ? t('recording.disableMicrophone') : t('recording.enableMicrophone')
             }
             active={microphoneEnabled}
+            disabled={controller.captureOpen}
+            className="disabled:opacity-40"
             icon={
               microphoneEnabled ? (
                 <MicrophoneIcon size={20} weight="fill" />

@@ -207,6 +207,7 @@ test('a desktop that asks what to record does so before the countdown', async ()
   expect(await chosen.news()).toContain(notice);
   choose();
   expect(await chosen.news()).toEqual(['end of the notice', 'startCountdown']);
+  expect(chosen.controller.store.getState().phase).toMatchObject({ isCaptureOpen: true });
   chosen.endCountdown();
   // Its last number would else be the first picture.
   expect(await chosen.news()).toEqual([]);

@@ -31,7 +31,12 @@ interface RunningRecording {
 
 export type RecordingPhase =
   | { name: 'idle' }
-  | { name: 'starting'; isCountingDown: boolean }
+  | {
+      name: 'starting';
+      isCountingDown: boolean;
+      /** The screen and the sound wait to be recorded: to choose others now would change nothing. */
+      isCaptureOpen: boolean;
+    }
   | { name: 'recording'; recording: RunningRecording; isPaused: boolean }
   | { name: 'finalizing' };
 
@@ -95,10 +100,10 @@ export function createRecordingController(tools: RecordingTools) {
     hasShownFallback = true;
   }
 
-  async function countDown(seconds: number): Promise<boolean> {
-    setPhase({ name: 'starting', isCountingDown: true });
+  async function countDown(seconds: number, isCaptureOpen: boolean): Promise<boolean> {
+    setPhase({ name: 'starting', isCountingDown: true, isCaptureOpen });
     const { success, cancelled } = await getBridge().startCountdown(seconds);
-    setPhase({ name: 'starting', isCountingDown: false });
+    setPhase({ name: 'starting', isCountingDown: false, isCaptureOpen });
     return success && !cancelled;
   }
 
@@ -212,7 +217,7 @@ export function createRecordingController(tools: RecordingTools) {
       for (const recorder of acquired.splice(0)) recorder.cancel();
     };
     earlyEnd = null;
-    setPhase({ name: 'starting', isCountingDown: false });
+    setPhase({ name: 'starting', isCountingDown: false, isCaptureOpen: false });
     try {
       const platform = await getBridge().getPlatform();
       const source = await chooseRecordingSource(platform);
@@ -235,7 +240,7 @@ export function createRecordingController(tools: RecordingTools) {
       if (early) acquired.push(early);
       if (isStale()) return;
       if (countdownDelay > 0) {
-        if (!(await countDown(countdownDelay))) return;
+        if (!(await countDown(countdownDelay, early !== null))) return;
         // The picture is there already, and begins with what was seen in it last.
         if (asksUser) await new Promise((resolve) => setTimeout(resolve, countdownFadesMs));
         // The user may have thought of it while the seconds were counted.

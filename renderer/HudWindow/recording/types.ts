@@ -9,6 +9,8 @@ export interface RecordingController {
   /** A stopped recording is becoming a file. */
   finalizing: boolean;
   countdownActive: boolean;
+  /** It is too late to choose another source or other sound for the recording that is about to begin. */
+  captureOpen: boolean;
   /** From a stop until the launch bar is shown again. */
   webcamPreviewSuspended: boolean;
   isMacOS: boolean;

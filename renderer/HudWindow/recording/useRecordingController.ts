@@ -79,6 +79,7 @@ export function useRecordingController(): RecordingController {
     paused: phase.name === 'recording' && phase.isPaused,
     finalizing: phase.name === 'finalizing',
     countdownActive: phase.name === 'starting' && phase.isCountingDown,
+    captureOpen: phase.name === 'starting' && phase.isCaptureOpen,
     microphoneEnabled: choices.microphoneEnabled,
     systemAudioEnabled: choices.systemAudioEnabled,
     webcamEnabled: choices.webcamEnabled,
