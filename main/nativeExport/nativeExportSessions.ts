@@ -72,6 +72,9 @@ export interface NativeExportSessions {
   killAllNativeExports(): Promise<void>;
 }
 
+/** A disk that others keep busy can hold up everything for half a minute: no reason to end a long export. */
+const timeLimitMs = 3 * 60_000;
+
 const cancelled = () => new Error('Native video export session was cancelled');
 
 const isPositive = (value: unknown): value is number => Number.isFinite(value) && Number(value) > 0;
@@ -140,7 +143,7 @@ export function createNativeExportSessions(
     return new VideoParts({
       frameBytes: 1.5 * video.width * video.height,
       partsAtOnce: video.partsAtOnce,
-      startEncoder: () => startEncoder(ffmpegPath, args, { hasOutput: true }),
+      startEncoder: () => startEncoder(ffmpegPath, args, { timeLimitMs, hasOutput: true }),
       openFile: shell.app.openPageFile,
       write,
     });
@@ -196,6 +199,7 @@ export function createNativeExportSessions(
           inputMode === 'rawvideo'
             ? buildRawVideoEncodeArgs(encoderName, video, outputPath)
             : buildH264StreamCopyArgs(video.frameRate, outputPath, soundPath),
+          inputMode === 'stored-frames' ? { timeLimitMs } : {},
         );
       const encoder =
         inputMode === 'stored-frames'
