@@ -10,6 +10,7 @@ import {
   detectCursorInteractions,
   prepareCursorTelemetry,
 } from './cursorInteractions';
+import { createClickHider } from './hideCutClicks';
 import { loopCursorOfFilm, loopCursorTelemetry } from './loopCursor';
 import { suggestZoomSlots, suggestZoomsForTimeline } from './suggestZooms';
 
@@ -51,6 +52,22 @@ test('recorded cursor shapes win over guesses, and unusable samples go', () => {
     { timeMs: 1000, cx: 1, cy: 0.5, interactionType: 'click', cursorType: 'text' },
     { timeMs: 1100, cx: 0.5, cy: 0.5, cursorType: 'pointer' },
   ]);
+});
+
+test('a click that was cut out is not drawn behind the cut', () => {
+  const samples = [500, 1900, 2500].map((timeMs) => sample(timeMs, 0.5, 0.5, 'click'));
+  const filmWithout = (startMs: number, endMs: number) =>
+    deriveFilm({ trimRegions: [{ id: 'trim', startMs, endMs }] }, 5000);
+  const hideCutClicks = createClickHider();
+  const drawn = hideCutClicks(samples, filmWithout(1000, 2000));
+  expect(drawn.map(({ interactionType }) => interactionType)).toEqual([
+    'click',
+    undefined,
+    'click',
+  ]);
+  // While an edge of the cut is dragged.
+  expect(hideCutClicks(samples, filmWithout(1100, 2000))).toBe(drawn);
+  expect(hideCutClicks(samples, filmWithout(3000, 4000))).toBe(samples);
 });
 
 test('a resting pointer is an interaction, but suggests no zoom', () => {

@@ -3,13 +3,14 @@ import type { CursorTelemetrySample } from '../../../bridge/records/recording';
 import type { EditorStores } from '../document/editorStores';
 import { rememberLatest, type TimelineProjection } from '../document/timelineProjection';
 import { prepareCursorTelemetry } from './cursorInteractions';
+import { createClickHider } from './hideCutClicks';
 import { loopCursorOfFilm } from './loopCursor';
 
 /** Computed when read, and again only after the telemetry or what it depends on has changed. */
 export interface CursorTelemetryViews {
   /** Cleaned, with the cursor's shapes filled in. */
   readonly normalizedCursorTelemetry: readonly CursorTelemetrySample[];
-  /** What is drawn: the same, or played in a loop. */
+  /** What is drawn: without the clicks that were cut out, and played in a loop if that is wanted. */
   readonly effectiveCursorTelemetry: readonly CursorTelemetrySample[];
 }
 
@@ -24,13 +25,14 @@ export function createCursorTelemetryViews(
       return prepareCursorTelemetry(samples, durationMs > 0 ? durationMs : Number.MAX_SAFE_INTEGER);
     },
   );
+  const hideCutClicks = createClickHider();
   const loop = rememberLatest(loopCursorOfFilm);
   return {
     get normalizedCursorTelemetry() {
       return normalize(timeline.getState().cursorTelemetry, ui.getState().duration);
     },
     get effectiveCursorTelemetry() {
-      const samples = this.normalizedCursorTelemetry;
+      const samples = hideCutClicks(this.normalizedCursorTelemetry, projection.film);
       if (!appearance.getState().loopCursor || samples.length < 2) return samples;
       return loop(samples, projection.film);
     },
