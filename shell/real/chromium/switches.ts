@@ -37,6 +37,12 @@ const disabledFeatures = [
  */
 const headlessDisabledFeatures = ['AudioServiceOutOfProcess', 'SpareRendererForSitePerProcess'];
 
+const headlessArguments = [
+  '--headless',
+  // One more process that would take 25 MB.
+  '--enable-features=NetworkServiceInProcess2',
+];
+
 /** Under X11 this one ends the browser's graphics process. */
 const harmful = new Set(['use-gl=egl']);
 
@@ -86,7 +92,7 @@ export function browserArguments(settings: BrowserSettings): string[] {
     '--disable-renderer-backgrounding',
     '--autoplay-policy=no-user-gesture-required',
     `--force-device-scale-factor=${settings.scaleFactor}`,
-    ...(settings.isHeadless ? ['--headless'] : []),
+    ...(settings.isHeadless ? headlessArguments : []),
     ...(settings.hasLittleSharedMemory ? ['--disable-dev-shm-usage'] : []),
     ...commonArguments(settings),
     ...settings.captureSwitches,
