@@ -106,11 +106,19 @@ function WorkingEditor() {
  */
 function UnattendedEditor() {
   const exportState = useExportSessionState(({ exportJob }) => exportJob.state);
-  const [hasUser, setHasUser] = useState(false);
-  // Someone has dismissed the question for the file's name, and may go on here.
-  if (exportState === 'unsaved' && !hasUser) setHasUser(true);
-  if (hasUser) return <WorkingEditor />;
-  return exportState === 'idle' ? <PreviewPanel /> : null;
+  const [stage, setStage] = useState<'loading' | 'exporting' | 'taken over'>('loading');
+  if (stage === 'loading' && exportState === 'running') setStage('exporting');
+  // Someone has cancelled it, or dismissed the question for the file's name, and may go on here.
+  const hasUser = exportState === 'idle' || exportState === 'unsaved';
+  if (stage === 'exporting' && hasUser) setStage('taken over');
+  switch (stage) {
+    case 'loading':
+      return <PreviewPanel />;
+    case 'exporting':
+      return <EditorHeader />;
+    default:
+      return <WorkingEditor />;
+  }
 }
 
 export function EditorLayout({ isUnattended }: { isUnattended: boolean }) {
