@@ -43,6 +43,8 @@ export class SoundFailure extends Error {
 
 /** A lane needs a second to start, and pays only when it has more than that to draw. */
 const LANE_SECONDS = 2;
+/** Longer videos do with a lane less: it saves a tenth of the time, and holds 250 MB for minutes. */
+const LONG_SECONDS = 180;
 
 /** One way through an export, from opening the recording to the finished file. */
 export class ExportAttempt {
@@ -258,7 +260,9 @@ export class ExportAttempt {
 
   private countLanes(film: Film): number {
     const seconds = getFilmDurationMs(film) / 1000;
-    return Math.min(this.environment.laneCount ?? 1, Math.floor(seconds / LANE_SECONDS));
+    const { laneCount = 1 } = this.environment;
+    const most = seconds > LONG_SECONDS && laneCount > 2 ? laneCount - 1 : laneCount;
+    return Math.min(most, Math.floor(seconds / LANE_SECONDS));
   }
 
   /** Null where the page draws by itself. */
