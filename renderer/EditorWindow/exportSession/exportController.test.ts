@@ -236,6 +236,21 @@ test.each(['mp4', 'gif'] as const)(
   },
 );
 
+test('a place that is chosen after the menu was closed is answered with an error', async () => {
+  const editor = openEditor();
+  editor.showRecording();
+  editor.bridge.finalizeExportedVideo.mockResolvedValueOnce(DISMISSED);
+  await (await editor.start()).finish(video);
+  const dialog = createAnswer<{ success: false; message: string }>();
+  editor.bridge.finalizeExportedVideo.mockReturnValueOnce(dialog.promise);
+  const saving = editor.handleRetrySaveExport();
+  editor.handleExportDropdownClose();
+  dialog.give({ success: false, message: 'The video is gone' });
+  await saving;
+  expect(editor.messages.at(-1)).toBe('The video is gone');
+  expect(editor.session().exportJob.state).toBe('idle');
+});
+
 test('what a cancelled export still brings is deleted, and only the newer one reports', async () => {
   const editor = openEditor();
   editor.showRecording();

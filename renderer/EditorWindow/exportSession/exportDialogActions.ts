@@ -104,14 +104,14 @@ export function createExportDialogActions(
           setShowExportDropdown(true);
         }
         tellSaved(reply);
-      } else if (isForgotten) {
-        return;
       } else if (reply.canceled) {
+        if (isForgotten) return;
         setExportJob({ ...job, error: say('editor.messages.saveDialogCanceled') });
         notify.info(say('editor.messages.saveAgainLater'));
       } else {
         const error = reply.message ?? say('editor.messages.videoSaveFailed');
-        setExportJob({ ...job, error });
+        if (!isForgotten) setExportJob({ ...job, error });
+        // Whoever has chosen a place expects the video there.
         notify.error(error);
       }
     },
