@@ -79,6 +79,8 @@ async function start(resolveFfmpegPath: () => string | Promise<string> = () => '
 /** FFmpeg, whose process can be found by the number in a file. */
 function createFindableFfmpeg() {
   const [path, pidFile] = [join(folder, 'ffmpeg'), join(folder, 'pid')];
+  // Another one's number may still be in it.
+  rmSync(pidFile, { force: true });
   writeFileSync(path, `#!/bin/sh\necho $$ > '${pidFile}'\nexec ffmpeg "$@"\n`, { mode: 0o755 });
   const pid = () => Number(readFileSync(pidFile, 'utf8'));
   return {
@@ -178,6 +180,7 @@ test('an FFmpeg that is killed fails what is written and the film, with the reas
   const sessionId = await open();
   write(sessionId, stream.subarray(0, 1000));
   await vi.waitFor(() => expect(results()).toHaveLength(1));
+  await vi.waitFor(() => expect(ffmpeg.isRunning()).toBe(true));
   ffmpeg.kill();
   await vi.waitFor(() => expect(ffmpeg.isRunning()).toBe(false));
   for (let i = 0; i < 3; i++) write(sessionId, stream);
@@ -203,6 +206,7 @@ test('a cancel ends FFmpeg and every write that waits', async () => {
   const ffmpeg = createFindableFfmpeg();
   const { page, open, write, results, finish, leftovers } = await start(() => ffmpeg.path);
   const sessionId = await open();
+  await vi.waitFor(() => expect(ffmpeg.isRunning()).toBe(true));
   for (let i = 0; i < 50; i++) write(sessionId, stream, stream);
   const cancelled = 'Native video export session was cancelled';
   const finishing = finish(sessionId);
