@@ -3,6 +3,14 @@ import type { Size } from '../types';
 
 type PlaneWay = [from: number, fromStride: number, to: number, toStride: number];
 type PixelSize = [width: number, height: number];
+type PictureWay = [
+  y: number,
+  yStride: number,
+  u: number,
+  v: number,
+  colorStride: number,
+  isHalf: boolean,
+];
 
 /** What `scripts/pixels/pixels.ts` exports. */
 interface PixelRoutines {
@@ -42,18 +50,7 @@ interface PixelRoutines {
   coverRows(
     ...args: [rows: number, left: number, mask: number, stride: number, ...PixelSize]
   ): void;
-  writeColors(
-    ...args: [
-      y: number,
-      yStride: number,
-      u: number,
-      v: number,
-      colorStride: number,
-      isHalf: boolean,
-      ...PixelSize,
-      pixels: number,
-    ]
-  ): void;
+  writeColors(...args: [...PictureWay, ...PixelSize, pixels: number]): void;
   readSprite(...args: [pixels: number, ...PixelSize, to: number, toStride: number]): void;
   drawSprite(
     ...args: [
@@ -72,19 +69,7 @@ interface PixelRoutines {
     ]
   ): void;
   mixMoved(...args: [...PlaneWay, ...PixelSize, copies: number, count: number]): void;
-  laySprite(
-    ...args: [
-      sprite: number,
-      stride: number,
-      ...PixelSize,
-      y: number,
-      yStride: number,
-      u: number,
-      v: number,
-      colorStride: number,
-      isHalf: boolean,
-    ]
-  ): void;
+  laySprite(...args: [sprite: number, stride: number, ...PixelSize, ...PictureWay]): void;
   averageMoved(
     ...args: [
       ...PlaneWay,
