@@ -1,12 +1,21 @@
 import type { StoredFrames } from '../../../bridge/records/nativeExport';
+import { PendingCalls } from '../../scene/media/PendingCalls';
 import { FrameFile } from './FrameFile';
 
 /** Frames that wait to be encoded. Half of them are on their way while others are drawn. */
 const PLACES = 8;
 const BATCH = PLACES / 2;
 
-/** The answer to `StoredFrames`, which come one after another. */
+/** What the sender passes on. */
+export interface PassedFrames {
+  id: number;
+  frames: StoredFrames;
+}
+
+/** The answer to `PassedFrames`: x264 has read them. Parts are encoded side by side, so a later one can be first. */
 export interface FramesTaken {
+  /** Of the `PassedFrames`. */
+  id: number;
   error?: string;
 }
 
@@ -17,16 +26,15 @@ export class FrameSender {
   private count = 0;
   /** For each place: settles when another frame may lie there. */
   private readonly free: Promise<void>[] = [];
-  private readonly waiting: { resolve(): void; reject(error: Error): void }[] = [];
+  private readonly calls = new PendingCalls();
 
   private constructor(
     private readonly file: FrameFile,
     private readonly port: MessagePort,
   ) {
-    port.onmessage = ({ data: { error } }: MessageEvent<FramesTaken>) => {
-      const { resolve, reject } = this.waiting.shift()!;
-      if (error === undefined) resolve();
-      else reject(new Error(error));
+    port.onmessage = ({ data: { id, error } }: MessageEvent<FramesTaken>) => {
+      if (error === undefined) this.calls.resolve(id);
+      else this.calls.reject(id, new Error(error));
     };
   }
 
@@ -58,10 +66,11 @@ export class FrameSender {
     const { places } = this;
     this.places = [];
     const frames: StoredFrames = { part, isPartDone, file: this.file.name, places };
-    const taken = new Promise<void>((resolve, reject) => this.waiting.push({ resolve, reject }));
-    // Whoever needs a place is told.
-    taken.catch(() => {});
-    for (const place of places) this.free[place] = taken;
-    this.port.postMessage(frames);
+    const { id, answered } = this.calls.add();
+    // `send` and `finish` wait for the places, and fail with the reason.
+    answered.catch(() => {});
+    for (const place of places) this.free[place] = answered;
+    const passed: PassedFrames = { id, frames };
+    this.port.postMessage(passed);
   }
 }

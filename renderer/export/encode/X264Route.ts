@@ -1,8 +1,9 @@
-import type { AudioMuxOptions, StoredFrames } from '../../../bridge/records/nativeExport';
+import type { AudioMuxOptions } from '../../../bridge/records/nativeExport';
+import { PendingCalls } from '../../scene/media/PendingCalls';
 import type { FinishingTools } from '../sound/ExportSound';
 import { clearFrameFiles, createTrialFile } from './FrameFile';
-import type { FramesTaken } from './FrameSender';
-import type { FramesAnswer, FramesCall } from './frames.worker';
+import type { FramesTaken, PassedFrames } from './FrameSender';
+import type { FramesAnswer, FramesCall, FramesRequest } from './frames.worker';
 import { SessionWriter } from './SessionWriter';
 import type { FinishedVideo, RouteRequest, SharedFrames, VideoRoute } from './videoRoute';
 
@@ -15,7 +16,7 @@ export class X264Route implements VideoRoute {
   readonly sharedEncoding: SharedFrames = { connect: (onFrames) => this.connect(onFrames) };
   /** For what the page itself draws. */
   private worker: Worker | null = null;
-  private readonly waiting: { resolve(): void; reject(error: Error): void }[] = [];
+  private readonly calls = new PendingCalls();
   private hasSound = Promise.resolve(false);
   /** What the worker hasn't been waited for yet. */
   private readonly latest: Promise<void>[] = [];
@@ -65,18 +66,18 @@ export class X264Route implements VideoRoute {
   close(): void {
     this.worker?.terminate();
     void this.session.destroy().then(clearFrameFiles);
-    for (const { reject } of this.waiting) reject(new Error('The video encoder is closed'));
+    this.calls.rejectAll(new Error('The video encoder is closed'));
   }
 
   /** Passes on where frames lie, and answers when x264 has taken them. */
   private connect(onFrames: (count: number) => void): MessagePort {
     const { port1, port2 } = new MessageChannel();
-    port1.onmessage = async ({ data }: MessageEvent<StoredFrames>) => {
-      const answer = await this.session.encodeStored(data).then(
-        (): FramesTaken => ({}),
-        (error: Error): FramesTaken => ({ error: error.message }),
+    port1.onmessage = async ({ data: { id, frames } }: MessageEvent<PassedFrames>) => {
+      const answer = await this.session.encodeStored(frames).then(
+        (): FramesTaken => ({ id }),
+        (error: Error): FramesTaken => ({ id, error: error.message }),
       );
-      if (!answer.error) onFrames(data.places.length);
+      if (!answer.error) onFrames(frames.places.length);
       port1.postMessage(answer);
     };
     return port2;
@@ -84,10 +85,9 @@ export class X264Route implements VideoRoute {
 
   private startWorker(): Worker {
     const worker = new Worker(new URL('./frames.worker.ts', import.meta.url), { type: 'module' });
-    worker.onmessage = ({ data: { error } }: MessageEvent<FramesAnswer>) => {
-      const { resolve, reject } = this.waiting.shift()!;
-      if (error === undefined) resolve();
-      else reject(new Error(error));
+    worker.onmessage = ({ data: { id, error } }: MessageEvent<FramesAnswer>) => {
+      if (error === undefined) this.calls.resolve(id);
+      else this.calls.reject(id, new Error(error));
     };
     this.worker = worker;
     const port = this.connect(() => {});
@@ -95,10 +95,11 @@ export class X264Route implements VideoRoute {
     return worker;
   }
 
-  private call(call: FramesCall, transfer: Transferable[] = []): Promise<void> {
-    const answered = new Promise<void>((resolve, reject) => this.waiting.push({ resolve, reject }));
-    // Whoever waits for a later one is told, too.
+  private call(request: FramesRequest, transfer: Transferable[] = []): Promise<void> {
+    const { id, answered } = this.calls.add();
+    // After a failure the next calls fail as well, and those are waited for.
     answered.catch(() => {});
+    const call: FramesCall = { id, request };
     this.worker!.postMessage(call, transfer);
     return answered;
   }

@@ -1,11 +1,18 @@
 import { FrameSender } from './FrameSender';
 
-/** What the page asks of it, one after another; each is answered. */
-export type FramesCall =
+/** What the page asks of it, one after another. */
+export type FramesRequest =
   { name: 'open'; port: MessagePort } | { name: 'encode'; frame: VideoFrame } | { name: 'finish' };
 
-/** Empty when all went well. */
+export interface FramesCall {
+  id: number;
+  request: FramesRequest;
+}
+
 export interface FramesAnswer {
+  /** Of the call. */
+  id: number;
+  /** Missing when all went well. */
   error?: string;
 }
 
@@ -24,7 +31,7 @@ async function encode(frame: VideoFrame): Promise<void> {
   await sender!.send(room, 0);
 }
 
-async function answer(call: FramesCall): Promise<void> {
+async function answer(call: FramesRequest): Promise<void> {
   if (call.name === 'open') sender = await FrameSender.open(call.port);
   else if (call.name === 'encode') await encode(call.frame);
   else {
@@ -35,12 +42,12 @@ async function answer(call: FramesCall): Promise<void> {
 
 let work: Promise<void> = Promise.resolve();
 
-self.onmessage = ({ data }: MessageEvent<FramesCall>) => {
+self.onmessage = ({ data: { id, request } }: MessageEvent<FramesCall>) => {
   work = work
-    .then(() => answer(data))
+    .then(() => answer(request))
     .then(
-      () => ({}),
-      (error) => ({ error: error instanceof Error ? error.message : String(error) }),
+      () => ({ id }),
+      (error) => ({ id, error: error instanceof Error ? error.message : String(error) }),
     )
     .then((reply: FramesAnswer) => self.postMessage(reply));
 };

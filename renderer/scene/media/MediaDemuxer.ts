@@ -10,6 +10,7 @@ import type {
 } from './demuxerMessages';
 import { resolveLocalMediaPath } from './mediaReferences';
 import { resolveStreamableMediaUrl } from './mediaUrls';
+import { PendingCalls } from './PendingCalls';
 
 /** What another thread needs to read a file that is open here; it ends with the one that opened it. */
 export interface SharedMedia {
@@ -30,19 +31,13 @@ export function prepareDemuxers(count: number): void {
 
 /** Takes a media file apart into encoded packets, in a worker of its own. */
 export class MediaDemuxer {
-  private readonly waiting = new Map<
-    number,
-    { resolve(result: unknown): void; reject(error: Error): void }
-  >();
-  private lastId = 0;
+  private readonly calls = new PendingCalls();
   private openedInfo: MediaInfo | null = null;
 
   private constructor(private readonly worker: Worker | MessagePort) {
     worker.onmessage = ({ data }: MessageEvent<DemuxerAnswer>) => {
-      const call = this.waiting.get(data.id);
-      this.waiting.delete(data.id);
-      if (data.status === 'done') call?.resolve(data.result);
-      else call?.reject(new Error(data.message));
+      if (data.status === 'done') this.calls.resolve(data.id, data.result);
+      else this.calls.reject(data.id, new Error(data.message));
     };
   }
 
@@ -112,8 +107,7 @@ export class MediaDemuxer {
   private end(reason: Error): void {
     if (this.worker instanceof MessagePort) this.worker.close();
     else this.worker.terminate();
-    for (const { reject } of this.waiting.values()) reject(reason);
-    this.waiting.clear();
+    this.calls.rejectAll(reason);
     this.isEnded = true;
   }
 
@@ -124,11 +118,9 @@ export class MediaDemuxer {
     argument: Parameters<DemuxerCalls[Name]>[0],
   ): Promise<ReturnType<DemuxerCalls[Name]>> {
     if (this.isEnded) return Promise.reject(new Error('The media file was closed'));
-    const id = ++this.lastId;
-    return new Promise((resolve, reject) => {
-      this.waiting.set(id, { resolve: resolve as (result: unknown) => void, reject });
-      this.worker.postMessage({ id, name, argument } as DemuxerCall);
-    });
+    const { id, answered } = this.calls.add<ReturnType<DemuxerCalls[Name]>>();
+    this.worker.postMessage({ id, name, argument } as DemuxerCall);
+    return answered;
   }
 }
 
