@@ -4,8 +4,8 @@ import { fileURLToPath } from 'node:url';
 import { StartError } from '../shell';
 import { createShell } from '../shell/real/createShell';
 import { tellStartFailure } from '../shell/real/services/tellStartFailure';
-import { isUnattendedExport } from './app/editorWindowQuery';
 import { start } from './app/start';
+import { isUnattendedExport } from './windows/editorWindowQuery';
 
 const applicationFolder = fileURLToPath(new URL('..', import.meta.url));
 const { productName, version } = JSON.parse(

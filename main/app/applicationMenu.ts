@@ -1,7 +1,7 @@
 import type { EventChannel } from '../../bridge/channels';
 import type { MenuItem, MenuRole, Platform } from '../../shell';
-import type { MainContext } from './context';
-import { type DesktopText, inLanguage } from './desktopLanguage';
+import type { MainContext } from '../context';
+import { type DesktopText, say } from '../texts/say';
 
 export type MenuCommand = Extract<EventChannel, `menu-${string}`>;
 
@@ -26,7 +26,7 @@ const roleLabels: { [Role in MenuRole]?: DesktopText } = {
 
 function standardItem(role: MenuRole): MenuItem {
   const label = roleLabels[role];
-  return label ? { type: 'role', role, label: inLanguage(label) } : { type: 'role', role };
+  return label ? { type: 'role', role, label: say(label) } : { type: 'role', role };
 }
 
 /** Standard items; an empty name is a separator. */
@@ -45,7 +45,7 @@ export function applicationMenu(
   const isMac = platform === 'darwin';
   const command = (label: DesktopText, accelerator: string, name: MenuCommand): MenuItem => ({
     type: 'item',
-    label: inLanguage(label),
+    label: say(label),
     accelerator,
     run: () => sendMenuCommand(name),
   });
@@ -56,13 +56,13 @@ export function applicationMenu(
   };
   const quitItems: MenuItem[] = [
     separator,
-    { type: 'role', role: 'quit', label: inLanguage('Quit'), accelerator: 'CmdOrCtrl+Q' },
+    { type: 'role', role: 'quit', label: say('Quit'), accelerator: 'CmdOrCtrl+Q' },
   ];
   return [
     ...(isMac ? [applicationItems] : []),
     {
       type: 'submenu',
-      label: inLanguage('File'),
+      label: say('File'),
       items: [
         command('Open Projects…', 'CmdOrCtrl+O', 'menu-load-project'),
         command('Save Project…', 'CmdOrCtrl+S', 'menu-save-project'),
@@ -72,16 +72,16 @@ export function applicationMenu(
     },
     {
       type: 'submenu',
-      label: inLanguage('Edit'),
+      label: say('Edit'),
       items: roles('undo', 'redo', '', 'cut', 'copy', 'paste', 'selectAll'),
     },
     {
       type: 'submenu',
-      label: inLanguage('View'),
+      label: say('View'),
       items: [
         // Not the standard items, which ask nobody about unsaved changes.
-        { type: 'item', label: inLanguage('Reload'), run: reloadPage },
-        { type: 'item', label: inLanguage('Force Reload'), run: reloadPage },
+        { type: 'item', label: say('Reload'), run: reloadPage },
+        { type: 'item', label: say('Force Reload'), run: reloadPage },
         ...roles(
           ...(['toggleDevTools', ''] as const),
           ...(['resetZoom', 'zoomIn', 'zoomOut', '', 'togglefullscreen'] as const),
@@ -90,7 +90,7 @@ export function applicationMenu(
     },
     {
       type: 'submenu',
-      label: inLanguage('Window'),
+      label: say('Window'),
       items: isMac ? roles('minimize', 'zoom', '', 'front') : roles('minimize', 'close'),
     },
   ];

@@ -1,8 +1,8 @@
 import { join } from 'node:path';
 import type { Unsubscribe } from '../../shell';
-import { appIconFile } from './appIcons';
-import type { MainContext } from './context';
-import { inLanguage } from './desktopLanguage';
+import type { MainContext } from '../context';
+import { say } from '../texts/say';
+import { appIconFile } from '../windows/appIcons';
 import type { Tray } from './tray';
 
 /** Lets the launch bar go out of the user's way, and back. */
@@ -21,9 +21,9 @@ export function registerLaunchBarHiding(
     hud.hide();
     if (await tray.isTrayShown()) return;
     const takeBack: Unsubscribe | null = await shell.notifications.show({
-      title: inLanguage('Quillary is still there'),
+      title: say('Quillary is still there'),
       iconPath: join(directories.publicAssets, appIconFile(shell.platform, 128)),
-      text: inLanguage('Click here to bring the launch bar back.'),
+      text: say('Click here to bring the launch bar back.'),
       onClick: windows.revealHudWindow,
     });
     if (!takeBack) hud.minimize();

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import type { Platform } from '../../shell';
+import { isApprovedHudUrl, matchesDocumentOrigin } from '../windows/mediaPermissionPolicy';
+import { isSafeExternalUrl, isSameOriginTarget } from '../windows/navigationPolicy';
 import { browserSwitches } from './browserSwitches';
 import { isX11Session } from './gpuSwitches';
-import { isApprovedHudUrl, matchesDocumentOrigin } from './mediaPermissionPolicy';
-import { isSafeExternalUrl, isSameOriginTarget } from './navigationPolicy';
 
 test.each([
   [{}, true],

@@ -1,7 +1,6 @@
-import type { MainContext } from './context';
+import type { MainContext } from '../context';
+import type { RecordingStateListener } from '../recording/recordingStateKeeper';
 import type { Tray } from './tray';
-
-export type RecordingStateListener = (isRecording: boolean, sourceName: string) => void;
 
 /** What the program's own windows and icons do when a recording starts or stops. */
 export function createRecordingStateHandler(

@@ -3,20 +3,20 @@ import { registerPermissionIpc } from '../assets/registerPermissionIpc';
 import { registerCaptionIpc } from '../captions/registerCaptionIpc';
 import { registerFilePickerIpc } from '../captions/registerFilePickerIpc';
 import { registerCloudIpc } from '../cloud/registerCloudIpc';
+import type { MainContext } from '../context';
+import { createFfmpegPrograms } from '../ffmpeg/nativePrograms';
 import { registerNativeExportIpc } from '../nativeExport/registerNativeExportIpc';
 import { registerProjectFileIpc } from '../projects/registerProjectFileIpc';
 import { createWindowsCursor } from '../recording/helpers/windowsCursor';
-import { createFfmpegPrograms } from '../recording/nativePrograms';
+import type { RecordingStateListener } from '../recording/recordingStateKeeper';
 import { registerRecordingIpc } from '../recording/registerRecordingIpc';
 import { readWindowBounds } from '../recording/windowBounds';
 import { createWindowBoundsTracking } from '../recording/windowBoundsTracking';
 import { registerPreferenceIpc } from '../settings/registerPreferenceIpc';
 import { registerSourceIpc } from '../sources/registerSourceIpc';
+import { registerHudIpc } from '../windows/registerHudIpc';
+import { registerWindowIpc } from '../windows/registerWindowIpc';
 import { registerAnnouncementIpc } from './announcements/registerAnnouncementIpc';
-import type { MainContext } from './context';
-import type { RecordingStateListener } from './recordingState';
-import { registerHudIpc } from './registerHudIpc';
-import { registerWindowIpc } from './registerWindowIpc';
 import { registerUpdateIpc } from './updates/registerUpdateIpc';
 
 /** Every channel that pages can reach, a group for each kind of work. */

@@ -1,19 +1,19 @@
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Shell } from '../../shell';
+import { createMainContext, type MainContext } from '../context';
+import { isDevelopmentMode } from '../ground/directories';
 import { createRendererServer } from '../servers/rendererServer';
-import { appIconFile } from './appIcons';
+import { appIconFile } from '../windows/appIcons';
+import { isUnattendedExport } from '../windows/editorWindowQuery';
+import { attachNavigationPolicy, isWindowPage } from '../windows/navigationPolicy';
+import { applyPagePermissions } from '../windows/pagePermissions';
 import { buildApplicationMenu } from './applicationMenu';
 import { browserSwitches } from './browserSwitches';
-import { createMainContext, type MainContext } from './context';
-import { recoverFromLostBrowser } from './crashRecovery';
-import { followLanguage } from './desktopLanguage';
-import { isDevelopmentMode } from './directories';
-import { isUnattendedExport } from './editorWindowQuery';
+import { followLanguage } from './followLanguage';
 import { registerLaunchBarHiding } from './hideLaunchBar';
-import { attachNavigationPolicy, isWindowPage } from './navigationPolicy';
-import { applyPagePermissions } from './pagePermissions';
 import { createRecordingStateHandler } from './recordingState';
+import { recoverFromLostBrowser } from './recoverFromLostBrowser';
 import { registerIpcHandlers } from './registerIpcHandlers';
 import { createTrayKeeper } from './tray';
 
@@ -124,7 +124,7 @@ export async function start(shell: Shell): Promise<MainContext | null> {
   recoverFromLostBrowser(context);
   applyPagePermissions(context);
   const tray = createTrayKeeper(context);
-  followLanguage(context, () => {
+  followLanguage(context.ipc, () => {
     buildApplicationMenu(context);
     tray.redraw();
   });

@@ -1,8 +1,8 @@
 import { join } from 'node:path';
 import type { MenuItem, Platform, TrayIcon } from '../../shell';
-import { appIconFile } from './appIcons';
-import type { MainContext } from './context';
-import { inLanguage } from './desktopLanguage';
+import type { MainContext } from '../context';
+import { say } from '../texts/say';
+import { appIconFile } from '../windows/appIcons';
 
 export function usesTray(platform: Platform): boolean {
   return platform === 'linux';
@@ -35,19 +35,19 @@ export function createTrayKeeper({ shell, ipc, windows, directories }: MainConte
   }
 
   const idleMenu = (): MenuItem[] => [
-    { type: 'item', label: inLanguage('Open'), run: reveal },
-    { type: 'item', label: inLanguage('Quit'), run: () => shell.app.quit() },
+    { type: 'item', label: say('Open'), run: reveal },
+    { type: 'item', label: say('Quit'), run: () => shell.app.quit() },
   ];
   const recordingMenu = (): MenuItem[] => [
-    { type: 'item', label: inLanguage('Show Controls'), run: reveal },
-    { type: 'item', label: inLanguage('Stop Recording'), run: stopRecording },
+    { type: 'item', label: say('Show Controls'), run: reveal },
+    { type: 'item', label: say('Stop Recording'), run: stopRecording },
   ];
 
   function redraw() {
     const isRecording = recorded !== null;
     icon?.setImage(isRecording ? recordingImage : idleImage);
     icon?.setTooltip(
-      recorded === null ? 'Quillary' : inLanguage('Recording: {{name}}', { name: recorded }),
+      recorded === null ? 'Quillary' : say('Recording: {{name}}', { name: recorded }),
     );
     icon?.setMenu(isRecording ? recordingMenu() : idleMenu());
   }

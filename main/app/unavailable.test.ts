@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { type Channel, channels } from '../../bridge/channels';
+import { createTestContext } from '../testContext';
 import { registerIpcHandlers } from './registerIpcHandlers';
-import { createTestContext } from './testContext';
 
 test('every question a page can ask is answered, but for two that nobody asks', () => {
   const context = createTestContext();

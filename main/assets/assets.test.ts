@@ -3,7 +3,7 @@ import { dirname, join } from 'node:path';
 import sharp from 'sharp';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { FakeShellOptions } from '../../shell/fake';
-import { createTestContext } from '../app/testContext';
+import { createTestContext } from '../testContext';
 import { registerAssetIpc } from './registerAssetIpc';
 import { registerPermissionIpc } from './registerPermissionIpc';
 

@@ -1,7 +1,7 @@
 import { stat } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
-import type { MainContext } from '../app/context';
-import { isPathInside, realpathOrNull } from '../app/localPaths';
+import type { MainContext } from '../context';
+import { isPathInside, realpathOrNull } from '../ground/localPaths';
 
 export interface ReadableFile {
   realPath: string;

@@ -1,7 +1,7 @@
 import { readdir, readFile } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
-import type { MainContext } from '../app/context';
-import { isPathInside } from '../app/localPaths';
+import type { MainContext } from '../context';
+import { isPathInside } from '../ground/localPaths';
 import { keepPicture } from '../settings/ownPictures';
 import { resolveReadableFile } from './readableFile';
 import { createWallpaperThumbnails } from './wallpaperThumbnails';

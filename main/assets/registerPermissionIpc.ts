@@ -1,6 +1,6 @@
 import type { IpcResult } from '../../bridge/records/ipcResult';
-import type { MainContext } from '../app/context';
-import { privacySettingsUrl } from '../app/privacySettingsUrl';
+import type { MainContext } from '../context';
+import { privacySettingsUrl } from '../ground/privacySettingsUrl';
 
 export function registerPermissionIpc({ ipc, shell }: MainContext) {
   const { links, permissions } = shell;

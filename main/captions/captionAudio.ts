@@ -1,5 +1,4 @@
 import { access } from 'node:fs/promises';
-import { inLanguage } from '../app/desktopLanguage';
 import { resolveRecordingSession } from '../projects/recordingSession';
 import {
   type AudioSidecarSource,
@@ -7,6 +6,7 @@ import {
   listAudioSidecarSources,
   readAudioSidecarStartDelay,
 } from '../recording/audioSidecars';
+import { say } from '../texts/say';
 import type { RunTool } from './runTool';
 
 /** A file that may hold a recording's speech. */
@@ -67,7 +67,7 @@ export async function extractCaptionAudio(
   }
   console.warn('[auto-captions] No audio source candidate could be extracted:', attempts);
   throw new Error(
-    inLanguage(
+    say(
       'No audio was found to transcribe in the saved recording file. Captions need an audio track. If this recording should have contained sound, the recording was saved without an audio stream.',
     ),
   );

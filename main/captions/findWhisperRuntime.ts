@@ -1,7 +1,7 @@
 import { resolve } from 'node:path';
 import { arch } from 'node:process';
 import type { Shell } from '../../shell';
-import { findOnSystem, isRunnable, nativeBinaryPath } from '../recording/nativePrograms';
+import { findOnSystem, isRunnable, nativeBinaryPath } from '../ffmpeg/nativePrograms';
 
 /** The program that turns sound into text. */
 const runtimeName = 'whisper-cli';

@@ -1,5 +1,5 @@
 import type { Shell, ShellWindow } from '../../shell';
-import { onPageGone } from '../nativeExport/pageBelongings';
+import { onPageGone } from '../ground/pageBelongings';
 
 /** Long work for pages, one piece at a time for each. It ends with its page and with the program. */
 export interface PageJobs {

@@ -1,5 +1,5 @@
 import type { CaptionCue, CaptionWord } from '../../bridge/records/captions';
-import { isJsonObject } from '../settings/jsonFileStore';
+import { isJsonObject } from '../ground/jsonFileStore';
 import { joinCaptionWords } from './captionText';
 
 function readTime(offsets: unknown, edge: 'from' | 'to'): number | null {

@@ -6,10 +6,10 @@ import type {
   WhisperModelDownloadProgress,
 } from '../../bridge/records/captions';
 import type { ShellWindow } from '../../shell';
-import type { MainContext } from '../app/context';
-import { inLanguage } from '../app/desktopLanguage';
-import { adviseOnFullDisk } from '../app/fileFailures';
-import type { FfmpegPrograms } from '../nativeExport/ffmpegPrograms';
+import type { MainContext } from '../context';
+import type { FfmpegPrograms } from '../ffmpeg/ffmpegPrograms';
+import { adviseOnFullDisk } from '../ground/fileFailures';
+import { say } from '../texts/say';
 import { MissingRuntimeError } from './findWhisperRuntime';
 import { canInstallWhisperRuntime, installWhisperRuntime } from './installWhisperRuntime';
 import { createPageJobs } from './pageJobs';
@@ -21,7 +21,7 @@ const modelAddress = 'https://huggingface.co/ggerganov/whisper.cpp/resolve/main/
 
 const describeFailure = (error: unknown) => {
   const advice = adviseOnFullDisk(error);
-  return advice ? `Error: ${inLanguage(advice)}` : String(error);
+  return advice ? `Error: ${say(advice)}` : String(error);
 };
 
 function registerModelIpc(
@@ -150,7 +150,7 @@ export function registerCaptionIpc(
       const { cues, audioSourceLabel } = await jobs.run(sender, (signal) =>
         runAutoCaptions(request, programs, { signal, onProgress: progressTo(sender) }),
       );
-      const message = inLanguage(
+      const message = say(
         audioSourceLabel === 'recording'
           ? 'Generated {{count}} caption cues.'
           : `Generated {{count}} caption cues from the ${audioSourceLabel}.`,

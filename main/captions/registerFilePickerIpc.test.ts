@@ -1,7 +1,7 @@
 import { symlink, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
-import { createTestContext } from '../app/testContext';
+import { createTestContext } from '../testContext';
 import { registerFilePickerIpc } from './registerFilePickerIpc';
 
 function start() {

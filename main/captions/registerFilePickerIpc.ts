@@ -3,9 +3,9 @@ import { dirname, extname } from 'node:path';
 import type { FilePickResult } from '../../bridge/records/captions';
 import type { ProjectLoadResult } from '../../bridge/records/projects';
 import type { FileFilter, Platform, ShellWindow } from '../../shell';
-import type { MainContext } from '../app/context';
-import { inLanguage } from '../app/desktopLanguage';
+import type { MainContext } from '../context';
 import { rememberAppSetting } from '../settings/appSettings';
+import { say } from '../texts/say';
 
 export interface FilePickerOptions {
   isProjectFilePath(path: string): boolean;
@@ -16,24 +16,24 @@ export interface FilePickerOptions {
 const videoExtensions = ['webm', 'mp4', 'm4v', 'mov', 'avi', 'mkv'];
 const projectExtensions = ['quillary'];
 const videoFiles = (): FileFilter => ({
-  name: inLanguage('Video Files'),
+  name: say('Video Files'),
   extensions: videoExtensions,
 });
-const allFiles = (): FileFilter => ({ name: inLanguage('All Files'), extensions: ['*'] });
+const allFiles = (): FileFilter => ({ name: say('All Files'), extensions: ['*'] });
 
 const videoDialog = () => ({
-  title: inLanguage('Select Video File'),
+  title: say('Select Video File'),
   filters: [videoFiles(), allFiles()],
 });
 const importDialog = () => ({
-  title: inLanguage('Import Media or Quillary Project'),
+  title: say('Import Media or Quillary Project'),
   filters: [
     {
-      name: inLanguage('Media or Quillary Projects'),
+      name: say('Media or Quillary Projects'),
       extensions: [...videoExtensions, ...projectExtensions],
     },
     videoFiles(),
-    { name: inLanguage('Quillary Projects'), extensions: projectExtensions },
+    { name: say('Quillary Projects'), extensions: projectExtensions },
     allFiles(),
   ],
 });
@@ -64,19 +64,19 @@ function registerSimplePickers({ ipc, shell, approvedMedia }: MainContext) {
     pick(
       sender,
       'audio file',
-      inLanguage('Select Audio File'),
-      { name: inLanguage('Audio Files'), extensions: ['mp3', 'wav', 'aac', 'm4a', 'flac', 'ogg'] },
-      { message: inLanguage('Failed to open file picker') },
+      say('Select Audio File'),
+      { name: say('Audio Files'), extensions: ['mp3', 'wav', 'aac', 'm4a', 'flac', 'ogg'] },
+      { message: say('Failed to open file picker') },
     ),
   );
   ipc.handle('open-whisper-executable-picker', (sender) =>
-    pick(sender, 'Whisper executable', inLanguage('Select Whisper Executable'), {
-      name: inLanguage('Executables'),
+    pick(sender, 'Whisper executable', say('Select Whisper Executable'), {
+      name: say('Executables'),
       extensions: programExtensions(shell.platform),
     }),
   );
   ipc.handle('open-whisper-model-picker', (sender) =>
-    pick(sender, 'Whisper model', inLanguage('Select Whisper Model'), {
+    pick(sender, 'Whisper model', say('Select Whisper Model'), {
       name: 'Whisper Models',
       extensions: ['bin'],
     }),
@@ -116,7 +116,7 @@ export function registerFilePickerIpc(context: MainContext, projects: FilePicker
       return { success: true, kind: 'media', path, extension };
     } catch (error) {
       console.error('Failed to open file picker:', error);
-      const message = inLanguage('Failed to open file picker');
+      const message = say('Failed to open file picker');
       return { success: false, message, error: String(error) };
     }
   });

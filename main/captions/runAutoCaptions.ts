@@ -7,9 +7,9 @@ import type {
   CaptionCue,
 } from '../../bridge/records/captions';
 import type { Platform, Shell } from '../../shell';
-import { inLanguage } from '../app/desktopLanguage';
-import { normalizeLocalPath } from '../app/localPaths';
-import type { FfmpegPrograms } from '../nativeExport/ffmpegPrograms';
+import type { FfmpegPrograms } from '../ffmpeg/ffmpegPrograms';
+import { normalizeLocalPath } from '../ground/localPaths';
+import { say } from '../texts/say';
 import {
   type CaptionAudioSource,
   extractCaptionAudio,
@@ -58,7 +58,7 @@ function followListening(soundMs: number, onPercent: (percent: number) => void) 
 const missingLibraryCodes = [0xc0000135, 0xc0000135 - 2 ** 32];
 
 const unreadableModel = () =>
-  inLanguage('The speech model can’t be read. Delete it and download it again.');
+  say('The speech model can’t be read. Delete it and download it again.');
 
 function explainFailure(error: unknown, platform: Platform): unknown {
   if (!(error instanceof ToolError)) return error;

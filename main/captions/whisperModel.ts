@@ -5,12 +5,11 @@ import https from 'node:https';
 import { dirname } from 'node:path';
 import { Transform } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
-import { inLanguage } from '../app/desktopLanguage';
+import { say } from '../texts/say';
 
 const idleLimitMs = 30_000;
 const maxRedirects = 5;
-const brokenOff = () =>
-  inLanguage('The connection broke off before the speech model was complete.');
+const brokenOff = () => say('The connection broke off before the speech model was complete.');
 
 export interface DownloadOptions {
   signal: AbortSignal;
@@ -29,7 +28,7 @@ function request(url: URL, { signal, get = https.get }: DownloadOptions): Promis
     });
     sent.once('error', reject);
     sent.setTimeout(idleLimitMs, () =>
-      (answer ?? sent).destroy(new Error(inLanguage('Whisper model download timed out.'))),
+      (answer ?? sent).destroy(new Error(say('Whisper model download timed out.'))),
     );
   });
 }
@@ -43,7 +42,7 @@ async function followRedirects(address: string, options: DownloadOptions) {
     response.resume();
     if (status < 300 || status >= 400 || !headers.location) {
       throw new Error(
-        inLanguage('Whisper model download failed with status {{status}}.', {
+        say('Whisper model download failed with status {{status}}.', {
           status: `${status}`,
         }),
       );
@@ -89,7 +88,7 @@ async function assertIsModel(path: string): Promise<void> {
   try {
     const { buffer } = await file.read(Buffer.alloc(4), 0, 4, 0);
     if (buffer.toString('latin1') !== 'lmgg') {
-      throw new Error(inLanguage('What was downloaded is not a speech model.'));
+      throw new Error(say('What was downloaded is not a speech model.'));
     }
   } finally {
     await file.close();

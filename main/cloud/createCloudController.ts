@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import type { BackgroundJob, UploadProgress } from '../../bridge/records/cloud';
 import type { CloudEndpoints } from '../../bridge/records/cloudService';
 import type { Shell } from '../../shell';
-import type { FfmpegPrograms } from '../nativeExport/ffmpegPrograms';
+import type { FfmpegPrograms } from '../ffmpeg/ffmpegPrograms';
 import { AccountSessionManager } from './account/AccountSessionManager';
 import { refreshAccessToken } from './account/refreshAccessToken';
 import { EncryptedSessionStore } from './account/sessionStore';

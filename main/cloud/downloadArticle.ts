@@ -2,16 +2,16 @@ import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { ArticleDownloadFormat } from '../../bridge/records/cloudDocuments';
 import type { Shell, ShellWindow } from '../../shell';
-import { addMissingExtension } from '../app/addMissingExtension';
-import { inLanguage } from '../app/desktopLanguage';
+import { addMissingExtension } from '../ground/addMissingExtension';
+import { say } from '../texts/say';
 import { requireSessionId } from './checks';
 import type { CloudServices } from './service/createCloudServices';
 
 const formatNames: Record<ArticleDownloadFormat, () => string> = {
   md: () => 'Markdown',
-  html: () => inLanguage('Web page'),
-  rtf: () => inLanguage('Rich text'),
-  pdf: () => inLanguage('PDF document'),
+  html: () => say('Web page'),
+  rtf: () => say('Rich text'),
+  pdf: () => say('PDF document'),
 };
 
 export function articleFileName(title: unknown): string {
@@ -56,7 +56,7 @@ export async function downloadArticle(
 ): Promise<string | null> {
   const { format, title, by } = request;
   if (!Object.hasOwn(formatNames, format)) throw new Error('Invalid format');
-  const dialogTitle = inLanguage('Save article');
+  const dialogTitle = say('Save article');
   const chosen = await shell.dialogs.saveFile({
     title: dialogTitle,
     defaultPath: join(shell.app.getFolder('documents'), `${articleFileName(title)}.${format}`),

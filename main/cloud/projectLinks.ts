@@ -1,7 +1,7 @@
 import { join, resolve } from 'node:path';
 import type { ProjectLink } from '../../bridge/records/cloud';
 import type { Platform } from '../../shell';
-import { createJsonFile, isJsonObject, type JsonObject } from '../settings/jsonFileStore';
+import { createJsonFile, isJsonObject, type JsonObject } from '../ground/jsonFileStore';
 
 /** Which cloud session belongs to which local video. */
 export interface ProjectLinkStore {

@@ -4,8 +4,8 @@ import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { startCloudService } from '../../tests/cloudService';
-import { createTestContext } from '../app/testContext';
-import { cloudServiceQuery } from './endpoints';
+import { cloudServiceQuery } from '../settings/cloudEndpoints';
+import { createTestContext } from '../testContext';
 import { registerCloudIpc } from './registerCloudIpc';
 
 // Some tests run FFmpeg.

@@ -1,13 +1,13 @@
 import { basename, extname } from 'node:path';
 import type { InstructionArticle, SpeechOptions } from '../../bridge/records/cloudDocuments';
 import { articleAssetUrl } from '../../bridge/records/cloudService';
-import type { MainContext } from '../app/context';
-import type { FfmpegPrograms } from '../nativeExport/ffmpegPrograms';
+import type { MainContext } from '../context';
+import type { FfmpegPrograms } from '../ffmpeg/ffmpegPrograms';
+import { hasCloudService, resolveCloudEndpoints } from '../settings/cloudEndpoints';
 import { requireProxyRenderPath, requireSessionId, requireText } from './checks';
 import { createPatientFetch } from './connectToService';
 import { type CloudController, createCloudController } from './createCloudController';
 import { downloadArticle } from './downloadArticle';
-import { hasCloudService, resolveCloudEndpoints } from './endpoints';
 import { isStructured, QuillaryApiError, wrapCloudResult } from './errors';
 import { readLiveTranscript, saveLiveTranscript } from './liveTranscripts';
 import { isProjectLink } from './projectLinks';

@@ -1,10 +1,10 @@
 import { onTestFinished } from 'vitest';
 import { createFakeShell } from '../../shell/fake';
 import { startCloudService } from '../../tests/cloudService';
+import { resolveCloudEndpoints } from '../settings/cloudEndpoints';
 import { AccountSessionManager } from './account/AccountSessionManager';
 import { refreshAccessToken } from './account/refreshAccessToken';
 import { EncryptedSessionStore } from './account/sessionStore';
-import { resolveCloudEndpoints } from './endpoints';
 import { NetworkLog } from './networkLog';
 import { CloudApiClient } from './service/CloudApiClient';
 

@@ -1,6 +1,6 @@
 import type { FileHandle } from 'node:fs/promises';
 import { STORED_FRAMES_START, type StoredFrames } from '../../bridge/records/nativeExport';
-import type { Encoder } from './startEncoder';
+import type { Encoder } from '../ffmpeg/startEncoder';
 
 interface PartsOptions {
   frameBytes: number;

@@ -1,5 +1,5 @@
 import type { IpcResult } from '../../bridge/records/ipcResult';
-import { adviseOnFullDisk } from '../app/fileFailures';
+import { adviseOnFullDisk } from '../ground/fileFailures';
 
 /** Pages get a reply whatever happens. */
 export async function answer<Fields extends object>(

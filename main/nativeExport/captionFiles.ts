@@ -1,5 +1,5 @@
 import type { CaptionSidecarCue, CaptionSidecarPayload } from '../../bridge/records/nativeExport';
-import { writeInPlace } from './replaceFile';
+import { writeInPlace } from '../ground/replaceFile';
 
 /** Both formats end a cue at an empty line, so its text can't hold one. */
 function normalizeText(text: string): string {

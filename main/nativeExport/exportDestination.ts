@@ -1,7 +1,7 @@
 import { stat } from 'node:fs/promises';
 import { basename, dirname, join, parse } from 'node:path';
 import type { CaptionSidecarPayload } from '../../bridge/records/nativeExport';
-import { normalizeLocalPath } from '../app/localPaths';
+import { normalizeLocalPath } from '../ground/localPaths';
 
 const lookAt = (path: string) => stat(path, { bigint: true }).catch(() => null);
 

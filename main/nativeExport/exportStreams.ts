@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { type FileHandle, open, rm } from 'node:fs/promises';
 import { join } from 'node:path';
+import { writeAll } from '../ground/writeAll';
 import { createExportFolder, type ManagedExportTemps } from './managedExportTemps';
 
 interface ExportStream {
@@ -33,23 +34,6 @@ export interface ExportStreams {
   ): Promise<ClosedExportStream>;
   /** Deletes every export that was not saved; at quit nobody can ask for it again. */
   cleanupExportStreams(): Promise<void>;
-}
-
-export async function writeAll(
-  file: FileHandle,
-  data: Uint8Array,
-  position: number,
-): Promise<void> {
-  let written = 0;
-  while (written < data.length) {
-    const { bytesWritten } = await file.write(
-      data,
-      written,
-      data.length - written,
-      position + written,
-    );
-    written += bytesWritten;
-  }
 }
 
 export function createExportStreams(

@@ -1,4 +1,4 @@
-import { isJsonObject } from '../settings/jsonFileStore';
+import { isJsonObject } from '../ground/jsonFileStore';
 
 /** A graphics device as the desktop describes it. */
 export interface GraphicsDeviceInfo {

@@ -5,10 +5,10 @@ import type {
   AudioTrimSegment,
   EditedTrackSegment,
 } from '../../bridge/records/nativeExport';
-import type { MainContext } from '../app/context';
+import type { MainContext } from '../context';
+import { type FfmpegRun, type FfmpegRunResult, runFfmpegProcess } from '../ffmpeg/ffmpegProcess';
+import type { FfmpegPrograms } from '../ffmpeg/ffmpegPrograms';
 import { buildAudioMuxArgs } from './audioMuxArgs';
-import { type FfmpegRun, type FfmpegRunResult, runFfmpegProcess } from './ffmpegProcess';
-import type { FfmpegPrograms } from './ffmpegPrograms';
 import { deleteFileQuietly, type ManagedExportTemps } from './managedExportTemps';
 import { createMuxProgressParser, type MuxProgress } from './muxProgress';
 

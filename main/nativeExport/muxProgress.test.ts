@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
-import { createTestContext } from '../app/testContext';
+import { createTestContext } from '../testContext';
 import { createManagedExportTemps } from './managedExportTemps';
 import { createAudioMuxer } from './muxExportAudio';
 import { createMuxProgressParser, type MuxProgress } from './muxProgress';

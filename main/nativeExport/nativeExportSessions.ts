@@ -9,15 +9,16 @@ import type {
   NativeVideoExportStartOptions,
   StoredFrames,
 } from '../../bridge/records/nativeExport';
-import type { MainContext } from '../app/context';
+import type { MainContext } from '../context';
+import { cancelRun, type FfmpegRun } from '../ffmpeg/ffmpegProcess';
+import type { FfmpegPrograms } from '../ffmpeg/ffmpegPrograms';
+import { type Encoder, startEncoder, startLater } from '../ffmpeg/startEncoder';
 import { encodedSoundExtension } from './audioMuxArgs';
 import {
   buildH264StreamCopyArgs,
   buildPartEncodeArgs,
   buildRawVideoEncodeArgs,
 } from './encoderArgs';
-import { cancelRun, type FfmpegRun } from './ffmpegProcess';
-import type { FfmpegPrograms } from './ffmpegPrograms';
 import {
   createExportFolder,
   deleteFileQuietly,
@@ -25,7 +26,6 @@ import {
 } from './managedExportTemps';
 import type { AudioMuxer } from './muxExportAudio';
 import { createNativeEncoderSelection, listFfmpegEncoders } from './selectNativeEncoder';
-import { type Encoder, startEncoder, startLater } from './startEncoder';
 import { VideoParts } from './VideoParts';
 
 interface NativeExportSession {

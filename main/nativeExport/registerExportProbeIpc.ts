@@ -1,8 +1,8 @@
-import type { MainContext } from '../app/context';
+import type { MainContext } from '../context';
+import type { FfmpegPrograms } from '../ffmpeg/ffmpegPrograms';
+import { probeVideoMetadataWithFfmpeg } from '../ffmpeg/probeVideo';
 import { detectNativeExportCapabilities } from './exportCapabilities';
 import { collectExportHardwareInfo } from './exportHardware';
-import type { FfmpegPrograms } from './ffmpegPrograms';
-import { probeVideoMetadataWithFfmpeg } from './probeVideo';
 
 /** Channels that tell pages about videos and about the machine. */
 export function registerExportProbeIpc(

@@ -14,7 +14,7 @@ import { basename, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { FinalizeExportPayload } from '../../bridge/records/nativeExport';
-import { createTestContext } from '../app/testContext';
+import { createTestContext } from '../testContext';
 import { registerNativeExportIpc } from './registerNativeExportIpc';
 
 // Real programs take their time on a busy machine.

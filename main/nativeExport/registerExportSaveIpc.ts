@@ -2,15 +2,15 @@ import { access, utimes } from 'node:fs/promises';
 import { basename, join, resolve } from 'node:path';
 import type { ExportSaveResult } from '../../bridge/records/nativeExport';
 import type { ShellWindow } from '../../shell';
-import { addMissingExtension } from '../app/addMissingExtension';
-import type { MainContext } from '../app/context';
-import { type DesktopText, inLanguage } from '../app/desktopLanguage';
-import { describeFileFailure } from '../app/fileFailures';
+import type { MainContext } from '../context';
+import { addMissingExtension } from '../ground/addMissingExtension';
+import { describeFileFailure } from '../ground/fileFailures';
+import { moveExportToDestination, writeInPlace } from '../ground/replaceFile';
+import { type DesktopText, say } from '../texts/say';
 import { normalizeCaptionSidecar, writeCaptionSidecars } from './captionFiles';
 import { chooseCaptionsName, isPartOfEdit } from './exportDestination';
 import { inMemorySaveLimitError } from './inMemorySaveLimit';
 import { isInsideTempDirectory, type ManagedExportTemps } from './managedExportTemps';
-import { moveExportToDestination, writeInPlace } from './replaceFile';
 
 const video = { title: 'Save Exported Video', name: 'MP4 Video', extension: 'mp4' } as const;
 const gif = { title: 'Save Exported GIF', name: 'GIF Image', extension: 'gif' } as const;
@@ -26,12 +26,12 @@ export function registerExportSaveIpc(
     sourcePaths: unknown,
   ): Promise<string | null> {
     const { extension, ...kind } = fileName.toLowerCase().endsWith('.gif') ? gif : video;
-    const title = inLanguage(kind.title);
+    const title = say(kind.title);
     const owner = parent.isDestroyed() ? null : parent;
     const chosen = await shell.dialogs.saveFile({
       title,
       defaultPath: join(shell.app.getFolder('downloads'), fileName),
-      filters: [{ name: inLanguage(kind.name), extensions: [extension] }],
+      filters: [{ name: say(kind.name), extensions: [extension] }],
       parent: owner,
     });
     if (!chosen) return null;
@@ -41,10 +41,10 @@ export function registerExportSaveIpc(
     await shell.dialogs.showMessageBox({
       kind: 'warning',
       title,
-      message: inLanguage('“{{name}}” is part of this edit. Choose another name.', {
+      message: say('“{{name}}” is part of this edit. Choose another name.', {
         name: basename(path),
       }),
-      buttons: [inLanguage('OK')],
+      buttons: [say('OK')],
       parent: owner,
     });
     return askForDestination(parent, fileName, sourcePaths);
@@ -63,9 +63,9 @@ export function registerExportSaveIpc(
     if (!parent || parent.isDestroyed()) return false;
     const answer = await shell.dialogs.showMessageBox({
       kind: 'warning',
-      title: inLanguage('Captions'),
-      message: inLanguage('“{{name}}” already exists. Do you want to replace it?', { name }),
-      buttons: [inLanguage('Replace'), inLanguage('Keep Both')],
+      title: say('Captions'),
+      message: say('“{{name}}” already exists. Do you want to replace it?', { name }),
+      buttons: [say('Replace'), say('Keep Both')],
       defaultId: 1,
       cancelId: 1,
       parent,

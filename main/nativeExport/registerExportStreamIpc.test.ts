@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import { mkdir, readdir, readFile, utimes, writeFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { expect, test, vi } from 'vitest';
-import { createTestContext } from '../app/testContext';
+import { createTestContext } from '../testContext';
 import {
   createManagedExportTemps,
   isInsideTempDirectory,

@@ -1,8 +1,8 @@
-import type { MainContext } from '../app/context';
+import type { MainContext } from '../context';
+import { createPageBelongings } from '../ground/pageBelongings';
 import { answer } from './answer';
 import { createExportStreams } from './exportStreams';
 import { isInsideTempDirectory, type ManagedExportTemps } from './managedExportTemps';
-import { createPageBelongings } from './pageBelongings';
 
 export function registerExportStreamIpc(
   { ipc, shell, directories }: MainContext,

@@ -1,5 +1,5 @@
-import type { MainContext } from '../app/context';
-import type { FfmpegPrograms } from './ffmpegPrograms';
+import type { MainContext } from '../context';
+import type { FfmpegPrograms } from '../ffmpeg/ffmpegPrograms';
 import { createManagedExportTemps, removeAbandonedExports } from './managedExportTemps';
 import { registerExportProbeIpc } from './registerExportProbeIpc';
 import { registerExportSaveIpc } from './registerExportSaveIpc';

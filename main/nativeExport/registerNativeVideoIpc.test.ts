@@ -8,8 +8,8 @@ import {
   type NativeVideoExportStartOptions,
   STORED_FRAMES_START,
 } from '../../bridge/records/nativeExport';
-import { createTestContext } from '../app/testContext';
-import { probeVideoStreamStats } from './probeVideo';
+import { probeVideoStreamStats } from '../ffmpeg/probeVideo';
+import { createTestContext } from '../testContext';
 import { registerNativeExportIpc } from './registerNativeExportIpc';
 import { listen, makeH264Stream, makeRecording, toneOfSecond } from './testing';
 

@@ -2,17 +2,17 @@ import { stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { AudioMuxMetrics, AudioMuxOptions } from '../../bridge/records/nativeExport';
 import type { ShellWindow } from '../../shell';
-import type { MainContext } from '../app/context';
-import { adviseOnFullDisk } from '../app/fileFailures';
+import type { MainContext } from '../context';
+import { cancelRun, type FfmpegRun } from '../ffmpeg/ffmpegProcess';
+import type { FfmpegPrograms } from '../ffmpeg/ffmpegPrograms';
+import { adviseOnFullDisk } from '../ground/fileFailures';
+import { createPageBelongings, onPageGone } from '../ground/pageBelongings';
 import { answer } from './answer';
 import { encodedSoundExtension } from './audioMuxArgs';
-import { cancelRun, type FfmpegRun } from './ffmpegProcess';
-import type { FfmpegPrograms } from './ffmpegPrograms';
 import { inMemorySaveLimitError } from './inMemorySaveLimit';
 import { createExportFolder, type ManagedExportTemps } from './managedExportTemps';
 import { createAudioMuxer } from './muxExportAudio';
 import { createNativeExportSessions } from './nativeExportSessions';
-import { createPageBelongings, onPageGone } from './pageBelongings';
 
 /** Videos that pages hand to FFmpeg, to be put into a file and to get their sound. */
 export function registerNativeVideoIpc(

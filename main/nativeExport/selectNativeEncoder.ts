@@ -4,9 +4,9 @@ import { join } from 'node:path';
 import { promisify } from 'node:util';
 import type { EncodingMode } from '../../bridge/records/nativeExport';
 import type { Platform } from '../../shell';
+import { startEncoder } from '../ffmpeg/startEncoder';
 import { buildRawVideoEncodeArgs } from './encoderArgs';
 import { deleteFileQuietly } from './managedExportTemps';
-import { startEncoder } from './startEncoder';
 
 const run = promisify(execFile);
 const timeLimitMs = 15_000;

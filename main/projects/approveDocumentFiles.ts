@@ -1,6 +1,6 @@
-import type { MainContext } from '../app/context';
-import { normalizeLocalPath } from '../app/localPaths';
-import { isJsonObject, type JsonObject } from '../settings/jsonFileStore';
+import type { MainContext } from '../context';
+import { isJsonObject, type JsonObject } from '../ground/jsonFileStore';
+import { normalizeLocalPath } from '../ground/localPaths';
 
 type PathList = readonly (string | null | undefined)[];
 

@@ -1,7 +1,7 @@
 import { access, mkdir, readFile, symlink, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { createTestContext } from '../app/testContext';
+import { createTestContext } from '../testContext';
 import { registerProjectFileIpc } from './registerProjectFileIpc';
 
 async function start() {

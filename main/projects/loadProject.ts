@@ -1,8 +1,7 @@
 import { resolve } from 'node:path';
 import type { ProjectLoadResult } from '../../bridge/records/projects';
 import type { ShellWindow } from '../../shell';
-import type { MainContext } from '../app/context';
-import { markNeededRecordings } from '../recording/recordingReferences';
+import type { MainContext } from '../context';
 import { moveOutPictures } from '../settings/ownPictures';
 import { approveOnlyDocumentFiles } from './approveDocumentFiles';
 import {
@@ -13,6 +12,7 @@ import {
   validateProjectMedia,
 } from './readProjectFile';
 import type { RecentProjects } from './recentProjects';
+import { markNeededRecordings } from './recordingReferences';
 import { createRemoteMediaQuestion } from './remoteMedia';
 
 /** `chooser` is the window that asked. */

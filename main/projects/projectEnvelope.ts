@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { ProjectSaveMode } from '../../bridge/records/projects';
-import { isJsonObject, type JsonObject } from '../settings/jsonFileStore';
+import { isJsonObject, type JsonObject } from '../ground/jsonFileStore';
 
 /**
  * What this side reads of a project: the editor keeps, checks and upgrades the rest.

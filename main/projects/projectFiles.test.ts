@@ -15,7 +15,7 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { createTestContext } from '../app/testContext';
+import { createTestContext } from '../testContext';
 import { isSameProjectPath, sanitizeProjectName } from './projectPaths';
 import { registerProjectFileIpc } from './registerProjectFileIpc';
 

@@ -1,8 +1,8 @@
 import { access, readdir, stat } from 'node:fs/promises';
 import { dirname, join, resolve } from 'node:path';
 import type { ProjectLibraryEntry, ProjectLibraryListing } from '../../bridge/records/projects';
-import type { MainContext } from '../app/context';
-import { normalizeLocalPath } from '../app/localPaths';
+import type { MainContext } from '../context';
+import { normalizeLocalPath } from '../ground/localPaths';
 import { isProjectFilePath, projectNameOfPath, projectThumbnailPath } from './projectPaths';
 import { projectsFolderIn, resolveProjectsDirectory } from './projectsFolder';
 import { findProjectThumbnail } from './projectThumbnail';

@@ -1,6 +1,6 @@
 import { lstat } from 'node:fs/promises';
 import { basename, dirname, extname, join, resolve } from 'node:path';
-import { realpathOrNull } from '../app/localPaths';
+import { realpathOrNull } from '../ground/localPaths';
 
 export const projectExtension = '.quillary';
 

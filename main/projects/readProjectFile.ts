@@ -1,9 +1,9 @@
 import { access, readFile } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { projectFileVersion } from '../../bridge/records/projects';
-import { inLanguage } from '../app/desktopLanguage';
-import { isWebAddress, normalizeLocalPath, parseJsonText } from '../app/localPaths';
-import { isJsonObject } from '../settings/jsonFileStore';
+import { isJsonObject } from '../ground/jsonFileStore';
+import { isWebAddress, normalizeLocalPath, parseJsonText } from '../ground/localPaths';
+import { say } from '../texts/say';
 import { isLocalWallpaper } from './approveDocumentFiles';
 import { isProjectEnvelope, type ProjectEnvelope } from './projectEnvelope';
 import { projectBackupPath } from './projectPaths';
@@ -32,11 +32,11 @@ async function readJson(path: string): Promise<unknown> {
     return parseJsonText(await readFile(path, 'utf8'));
   } catch (error) {
     const backup = (await hasReadableBackup(path))
-      ? `. ${inLanguage('The version before it is kept in “{{name}}”.', { name: basename(projectBackupPath(path)) })}`
+      ? `. ${say('The version before it is kept in “{{name}}”.', { name: basename(projectBackupPath(path)) })}`
       : '';
     const reason = error instanceof Error ? error.message : String(error);
     throw new UnusableProjectError(
-      inLanguage('Failed to read project file: {{reason}}', { reason }) + backup,
+      say('Failed to read project file: {{reason}}', { reason }) + backup,
     );
   }
 }
@@ -45,12 +45,10 @@ async function readJson(path: string): Promise<unknown> {
 export async function readProjectFile(path: string): Promise<ProjectEnvelope> {
   const project = await readJson(path);
   if (!isProjectEnvelope(project))
-    throw new UnusableProjectError(inLanguage('Invalid project file format'));
+    throw new UnusableProjectError(say('Invalid project file format'));
   if (project.version > projectFileVersion) {
     throw new UnusableProjectError(
-      inLanguage(
-        'This project was saved by a newer version of Quillary. Update Quillary to open it.',
-      ),
+      say('This project was saved by a newer version of Quillary. Update Quillary to open it.'),
     );
   }
   return project;
@@ -62,18 +60,17 @@ export interface ProjectMedia {
 }
 
 export async function validateProjectMedia(project: unknown): Promise<ProjectMedia> {
-  if (!isJsonObject(project))
-    throw new UnusableProjectError(inLanguage('Invalid project file format'));
+  if (!isJsonObject(project)) throw new UnusableProjectError(say('Invalid project file format'));
   if (typeof project.videoPath !== 'string') {
-    throw new UnusableProjectError(inLanguage('Project file is missing a video path'));
+    throw new UnusableProjectError(say('Project file is missing a video path'));
   }
   const videoPath = normalizeLocalPath(project.videoPath);
   if (videoPath === null) {
-    throw new UnusableProjectError(inLanguage('Project file is missing a valid video path'));
+    throw new UnusableProjectError(say('Project file is missing a valid video path'));
   }
   if (!(await exists(videoPath))) {
     throw new UnusableProjectError(
-      inLanguage('Project video file not found: {{path}}', { path: videoPath }),
+      say('Project video file not found: {{path}}', { path: videoPath }),
     );
   }
   const editor = isJsonObject(project.editor) ? project.editor : {};

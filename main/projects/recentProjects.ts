@@ -1,6 +1,6 @@
 import { join, resolve } from 'node:path';
-import type { Directories } from '../app/directories';
-import { createJsonFile, isJsonObject } from '../settings/jsonFileStore';
+import type { Directories } from '../ground/directories';
+import { createJsonFile, isJsonObject } from '../ground/jsonFileStore';
 import { isProjectFilePath } from './projectPaths';
 
 const limit = 16;

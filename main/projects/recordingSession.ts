@@ -1,8 +1,8 @@
 import { access, readFile, rm, writeFile } from 'node:fs/promises';
 import { basename, dirname, extname, join } from 'node:path';
 import type { RecordingSession } from '../../bridge/records/recording';
-import { normalizeLocalPath, parseJsonText } from '../app/localPaths';
-import { isJsonObject } from '../settings/jsonFileStore';
+import { isJsonObject } from '../ground/jsonFileStore';
+import { normalizeLocalPath, parseJsonText } from '../ground/localPaths';
 import { recordingSessionSidecarPath } from './projectPaths';
 
 const exists = (path: string) =>

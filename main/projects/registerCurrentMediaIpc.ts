@@ -4,10 +4,10 @@ import type { IpcResult } from '../../bridge/records/ipcResult';
 import type { CurrentVideoOptions } from '../../bridge/records/projects';
 import type { RecordingSession } from '../../bridge/records/recording';
 import type { ShellWindow } from '../../shell';
-import type { MainContext } from '../app/context';
-import { isAutoRecordingPath, isPathInside, normalizeLocalPath } from '../app/localPaths';
-import { deleteRecordingFiles } from '../recording/recordingFiles';
-import { answerErrors } from './answerErrors';
+import type { MainContext } from '../context';
+import { answerErrors } from '../ground/answerErrors';
+import { isPathInside, normalizeLocalPath } from '../ground/localPaths';
+import { deleteRecordingFiles, isOwnRecording } from '../ground/recordingFiles';
 import { approveMoreDocumentFiles, approveOnlyDocumentFiles } from './approveDocumentFiles';
 import { realpathOrResolved } from './projectPaths';
 import {
@@ -101,7 +101,7 @@ export function registerCurrentMediaIpc(context: MainContext) {
     if (!path) return refusal;
     const folder = await realpathOrResolved(await recordingsFolder.resolveRecordingsDirectory());
     const file = await realpathOrResolved(path);
-    if (!isPathInside(file, folder) || !isAutoRecordingPath(file)) return refusal;
+    if (!isPathInside(file, folder) || !isOwnRecording(file)) return refusal;
     await access(file);
     const { currentVideoPath } = activeMedia;
     const isCurrent =

@@ -3,9 +3,9 @@ import { dirname, resolve } from 'node:path';
 import type { IpcResult } from '../../bridge/records/ipcResult';
 import type { ChooseRecordingsDirectoryReply } from '../../bridge/records/projects';
 import type { ShellWindow } from '../../shell';
-import type { MainContext } from '../app/context';
-import { inLanguage } from '../app/desktopLanguage';
-import { answerErrors } from './answerErrors';
+import type { MainContext } from '../context';
+import { answerErrors } from '../ground/answerErrors';
+import { say } from '../texts/say';
 import { resolveProjectsDirectory } from './projectsFolder';
 
 /** The folders of projects and recordings, and the way to show them in the file manager. */
@@ -20,7 +20,7 @@ export function registerFolderIpc({ ipc, shell, directories, recordingsFolder }:
       .resolveRecordingsDirectory()
       .catch(() => directories.defaultRecordings);
     const chosen = await shell.dialogs.chooseFolder({
-      title: inLanguage('Choose recordings folder'),
+      title: say('Choose recordings folder'),
       defaultPath: current,
       parent,
     });

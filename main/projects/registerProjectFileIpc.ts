@@ -1,6 +1,6 @@
-import type { MainContext } from '../app/context';
-import { inLanguage } from '../app/desktopLanguage';
-import { answerErrors } from './answerErrors';
+import type { MainContext } from '../context';
+import { answerErrors } from '../ground/answerErrors';
+import { say } from '../texts/say';
 import { createProjectLoader, type LoadProjectFromPath } from './loadProject';
 import { createProjectFileWriter } from './projectFileWriter';
 import { listProjectLibrary } from './projectLibrary';
@@ -48,12 +48,12 @@ export function registerProjectFileIpc(context: MainContext): ProjectFiles {
     answerErrors(
       async (sender) => {
         const path = await shell.dialogs.openFile({
-          title: inLanguage('Open Quillary Project'),
+          title: say('Open Quillary Project'),
           defaultPath: await resolveProjectsDirectory(recordingsFolder),
           filters: [
-            { name: inLanguage('Quillary Project'), extensions: ['quillary'] },
+            { name: say('Quillary Project'), extensions: ['quillary'] },
             { name: 'JSON', extensions: ['json'] },
-            { name: inLanguage('All Files'), extensions: ['*'] },
+            { name: say('All Files'), extensions: ['*'] },
           ],
           parent: sender,
         });

@@ -1,9 +1,9 @@
 import { join } from 'node:path';
 import type { ShellWindow } from '../../shell';
-import type { MainContext } from '../app/context';
-import { inLanguage } from '../app/desktopLanguage';
-import { isUnattendedExport } from '../app/editorWindowQuery';
-import { createJsonFileStore } from '../settings/jsonFileStore';
+import type { MainContext } from '../context';
+import { createJsonFileStore } from '../ground/jsonFileStore';
+import { say } from '../texts/say';
+import { isUnattendedExport } from '../windows/editorWindowQuery';
 
 /**
  * Which of the pictures, films and sounds that a project takes from the web may be loaded: all or
@@ -35,12 +35,12 @@ export function createRemoteMediaQuestion({
     const hosts = [...new Set(urls.map((url) => new URL(url).host))];
     const answer = await shell.dialogs.showMessageBox({
       kind: 'question',
-      title: inLanguage('Media from the Web'),
-      message: inLanguage('This project shows or plays files from the web.'),
-      detail: inLanguage('If you load them, {{hosts}} will know that you have opened it.', {
+      title: say('Media from the Web'),
+      message: say('This project shows or plays files from the web.'),
+      detail: say('If you load them, {{hosts}} will know that you have opened it.', {
         hosts: hosts.join(', '),
       }),
-      buttons: [inLanguage('Load Them'), inLanguage('Leave Them Out')],
+      buttons: [say('Load Them'), say('Leave Them Out')],
       defaultId: 1,
       cancelId: 1,
       parent: asker,

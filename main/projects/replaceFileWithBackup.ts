@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { type FileHandle, open, readdir, readFile, rename, rm, stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { Platform } from '../../shell';
-import { followLinks } from '../app/localPaths';
+import { followLinks } from '../ground/localPaths';
 import { projectBackupPath } from './projectPaths';
 
 const errorCode = (error: unknown) => (error as NodeJS.ErrnoException).code;

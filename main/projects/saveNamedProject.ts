@@ -2,9 +2,9 @@ import { randomUUID } from 'node:crypto';
 import { access, copyFile, readFile, rename, rm } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import type { ProjectData, ProjectSaveResult } from '../../bridge/records/projects';
-import type { MainContext } from '../app/context';
-import { inLanguage } from '../app/desktopLanguage';
-import { parseJsonText } from '../app/localPaths';
+import type { MainContext } from '../context';
+import { parseJsonText } from '../ground/localPaths';
+import { say } from '../texts/say';
 import {
   compareProjects,
   ensureProjectId,
@@ -51,13 +51,13 @@ async function refuseToOverwrite(
     if (identity === 'same') {
       // The project itself when it was renamed outside; beside its own file it is a copy.
       const isCopy = current !== null && (await exists(current));
-      return isCopy ? inLanguage('A copy of this project already uses this name') : null;
+      return isCopy ? say('A copy of this project already uses this name') : null;
     }
-    if (identity === 'different') return inLanguage('A different project already uses this name');
+    if (identity === 'different') return say('A different project already uses this name');
   } catch (error) {
     console.error('Failed to verify existing named project before overwrite:', error);
   }
-  return inLanguage('Unable to verify project identity for the chosen name');
+  return say('Unable to verify project identity for the chosen name');
 }
 
 /** Where "Film" and "film" are the same file, writing it alone would keep the old spelling. */
@@ -108,8 +108,7 @@ export async function saveNamedProject(
   { project, name, thumbnail, mode }: NamedProjectSave,
 ): Promise<ProjectSaveResult> {
   const cleanName = sanitizeProjectName(name);
-  if (cleanName === null)
-    return { success: false, message: inLanguage('Project name is required') };
+  if (cleanName === null) return { success: false, message: say('Project name is required') };
   const folder = await resolveProjectsDirectory(recordingsFolder);
   const target = join(folder, cleanName + projectExtension);
   const current = activeMedia.currentProjectPath;

@@ -1,17 +1,17 @@
 import { extname, join, resolve } from 'node:path';
 import type { ProjectData, ProjectSaveResult } from '../../bridge/records/projects';
 import type { ShellWindow } from '../../shell';
-import { addMissingExtension } from '../app/addMissingExtension';
-import type { MainContext } from '../app/context';
-import { inLanguage } from '../app/desktopLanguage';
-import { isPathInside } from '../app/localPaths';
-import { markNeededRecordings } from '../recording/recordingReferences';
+import type { MainContext } from '../context';
+import { addMissingExtension } from '../ground/addMissingExtension';
+import { isPathInside } from '../ground/localPaths';
+import { say } from '../texts/say';
 import { ensureProjectId, isProjectEnvelope } from './projectEnvelope';
 import type { ProjectFileWriter } from './projectFileWriter';
 import { isProjectFilePath, projectExtension, sanitizeProjectName } from './projectPaths';
 import { resolveProjectsDirectory } from './projectsFolder';
 import { writeProjectThumbnail } from './projectThumbnail';
 import type { RecentProjects } from './recentProjects';
+import { markNeededRecordings } from './recordingReferences';
 
 export type ProjectStores = ProjectFileWriter & RecentProjects;
 
@@ -33,12 +33,12 @@ async function askForPath(
   parent: ShellWindow | null,
 ): Promise<string | null> {
   const name = sanitizeProjectName(suggestedName) ?? `project-${Date.now()}`;
-  const title = inLanguage('Save Quillary Project');
+  const title = say('Save Quillary Project');
   const chosen = await dialogs.saveFile({
     title,
     defaultPath: join(folder, name + projectExtension),
     filters: [
-      { name: inLanguage('Quillary Project'), extensions: ['quillary'] },
+      { name: say('Quillary Project'), extensions: ['quillary'] },
       { name: 'JSON', extensions: ['json'] },
     ],
     parent,
@@ -78,9 +78,7 @@ export async function saveProject(
   if (existingPath && !isTrusted(existingPath)) {
     return {
       success: false,
-      message: inLanguage(
-        'Project path is no longer trusted. Use Save As to choose a project file.',
-      ),
+      message: say('Project path is no longer trusted. Use Save As to choose a project file.'),
     };
   }
 

@@ -1,9 +1,9 @@
 import { readFile, stat } from 'node:fs/promises';
 import type { AudioFallbackPaths } from '../../bridge/records/recording';
-import { parseJsonText } from '../app/localPaths';
-import { isJsonObject } from '../settings/jsonFileStore';
+import { isJsonObject } from '../ground/jsonFileStore';
+import { parseJsonText } from '../ground/localPaths';
+import { audioSidecarSuffixes, withoutExtension } from '../ground/recordingFiles';
 import { hasAudioStream } from './probeRecording';
-import { audioSidecarSuffixes, withoutExtension } from './recordingFiles';
 
 /** A pair of separate sound files beside a recording, of which at least one holds something. */
 export interface AudioSidecarCandidate {

@@ -20,6 +20,11 @@ export function windowHandleFromSourceId(id: string | null | undefined): number 
   return handle && Number.isFinite(handle) ? handle : null;
 }
 
+/** For comparing titles that come from different programs. */
+export function normalizeWindowName(name: string): string {
+  return name.trim().replace(/\s+/g, ' ').toLowerCase();
+}
+
 export function isWindowCaptureSource({ id, sourceType }: SourceIdentity): boolean {
   return sourceType === 'window' || id.startsWith('window:');
 }

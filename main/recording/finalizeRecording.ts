@@ -2,11 +2,10 @@ import { readdir, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { StoredRecordingResult } from '../../bridge/records/recording';
 import type { ShellWindow } from '../../shell';
-import type { MainContext } from '../app/context';
-import { isAutoRecordingPath } from '../app/localPaths';
-import type { FfmpegPrograms } from '../nativeExport/ffmpegPrograms';
+import type { MainContext } from '../context';
+import type { FfmpegPrograms } from '../ffmpeg/ffmpegPrograms';
+import { isOwnRecording, isWebcamFile } from '../ground/recordingFiles';
 import { pruneAutoRecordings } from './pruneAutoRecordings';
-import { isWebcamFile } from './recordingFiles';
 import {
   type RecordedOutput,
   UncheckedRecordingError,
@@ -30,10 +29,10 @@ export interface RecordingFinalizer {
   findNewestRecording(): Promise<StoredRecordingResult>;
 }
 
-const screenRecording = /^recording-\d+\.(webm|mov|mp4)$/i;
-
 async function listNewestFirst(folder: string): Promise<string[]> {
-  const names = (await readdir(folder)).filter((name) => screenRecording.test(name));
+  const names = (await readdir(folder)).filter(
+    (name) => isOwnRecording(name) && !isWebcamFile(name),
+  );
   const files = await Promise.all(
     names.map(async (name) => {
       const path = join(folder, name);
@@ -100,7 +99,7 @@ export function createRecordingFinalizer(
       const output = await check(path);
       // The telemetry is the screen's.
       if (!isWebcamFile(path)) await makeCurrent(path, by);
-      if (isAutoRecordingPath(path)) {
+      if (isOwnRecording(path)) {
         await pruneAutoRecordings(context, [path]).catch((error) =>
           console.error('[prune] Old recordings were left alone:', error),
         );

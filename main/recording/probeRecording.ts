@@ -1,6 +1,6 @@
-import { runFfmpegProcess } from '../nativeExport/ffmpegProcess';
-import { parseVideoStreamStats } from '../nativeExport/probeVideo';
-import type { RunProgram } from './runProgram';
+import { runFfmpegProcess } from '../ffmpeg/ffmpegProcess';
+import { parseVideoStreamStats } from '../ffmpeg/probeVideo';
+import type { RunProgram } from '../ground/runProgram';
 
 /** Seconds, as FFmpeg tells them of its input; NaN when it doesn't. */
 export function readFfmpegDuration(text: string): number {

@@ -1,14 +1,14 @@
 import { access, readdir, stat } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
-import type { MainContext } from '../app/context';
-import { realpathOrNull } from '../app/localPaths';
+import type { MainContext } from '../context';
+import { realpathOrNull } from '../ground/localPaths';
 import {
   deleteRecordingFiles,
+  isOwnRecording,
   neededMarkPath,
-  ownRecording,
   withoutExtension,
-} from './recordingFiles';
-import { collectProjectMediaReferences } from './recordingReferences';
+} from '../ground/recordingFiles';
+import { collectProjectMediaReferences } from '../projects/recordingReferences';
 
 const keptCount = 20;
 const keptForMs = 14 * 24 * 60 * 60 * 1000;
@@ -24,7 +24,7 @@ async function listOwnRecordings(folder: string): Promise<Recording[]> {
   const entries = await readdir(folder, { withFileTypes: true });
   const recordings = await Promise.all(
     entries
-      .filter((entry) => entry.isFile() && ownRecording.test(entry.name))
+      .filter((entry) => entry.isFile() && isOwnRecording(entry.name))
       .map(async ({ name }) => {
         const path = join(folder, name);
         return { path, modifiedAt: (await stat(path)).mtimeMs };

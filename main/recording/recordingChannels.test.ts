@@ -5,8 +5,8 @@ import { ALL_FORMATS, BufferSource, EncodedPacketSink, Input } from 'mediabunny'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { RecordedPart } from '../../bridge/records/recording';
 import { registerIpcHandlers } from '../app/registerIpcHandlers';
-import { createTestContext } from '../app/testContext';
 import { readRecordingSessionSidecar } from '../projects/recordingSession';
+import { createTestContext } from '../testContext';
 
 // Real programs take their time on a busy machine.
 vi.setConfig({ testTimeout: 60_000 });

@@ -1,15 +1,15 @@
 import { readFile, stat, writeFile } from 'node:fs/promises';
-import { parseJsonText } from '../app/localPaths';
-import type { FfmpegPrograms } from '../nativeExport/ffmpegPrograms';
-import { isJsonObject } from '../settings/jsonFileStore';
+import type { FfmpegPrograms } from '../ffmpeg/ffmpegPrograms';
+import { isJsonObject } from '../ground/jsonFileStore';
+import { parseJsonText } from '../ground/localPaths';
+import { withoutExtension } from '../ground/recordingFiles';
+import { runProgram } from '../ground/runProgram';
 import { readAudioSidecarStartDelay } from './audioSidecars';
 import {
   probeMediaDurationSeconds,
   probeVideoStreamDuration,
   type VideoStreamDuration,
 } from './probeRecording';
-import { withoutExtension } from './recordingFiles';
-import { runProgram } from './runProgram';
 
 const outputLimit = 12_000;
 

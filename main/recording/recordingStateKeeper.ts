@@ -1,9 +1,10 @@
 import type { ShellWindow, Unsubscribe } from '../../shell';
-import type { MainContext } from '../app/context';
-import { inLanguage } from '../app/desktopLanguage';
-import type { RecordingStateListener } from '../app/recordingState';
+import type { MainContext } from '../context';
+import { say } from '../texts/say';
 import { clampEpochMs } from './cursor/clampEpochMs';
 import type { CursorTelemetry } from './cursor/cursorTelemetry';
+
+export type RecordingStateListener = (isRecording: boolean, sourceName: string) => void;
 
 /** Answers what a window calls when it has begun or ended a recording. */
 export function createRecordingStateKeeper(
@@ -35,7 +36,7 @@ export function createRecordingStateKeeper(
     } catch (error) {
       console.error('The cursor telemetry could not follow the recording:', error);
     }
-    const sourceName = activeMedia.selectedSource?.name ?? inLanguage('Screen');
+    const sourceName = activeMedia.selectedSource?.name ?? say('Screen');
     ipc.broadcast('recording-state-changed', { recording: isRecording, sourceName });
     onRecordingState(isRecording, sourceName);
   }

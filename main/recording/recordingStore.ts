@@ -2,10 +2,10 @@ import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { RecordedPart, StoredRecordingResult } from '../../bridge/records/recording';
 import type { ShellWindow } from '../../shell';
-import type { MainContext } from '../app/context';
+import type { MainContext } from '../context';
+import { isWebcamFile, readRecordingNumber } from '../ground/recordingFiles';
 import type { CursorTelemetry } from './cursor/cursorTelemetry';
 import type { RecordingFinalizer } from './finalizeRecording';
-import { isWebcamFile, recordedFileName } from './recordingFiles';
 import { createRescuedRecordings, type RescuedRecordings } from './rescuedRecordings';
 import { createUnfinishedRecordings } from './unfinishedRecordings';
 import { createWebcamOffsets } from './webcamOffsets';
@@ -55,8 +55,9 @@ export function createRecordingStore(
 
   /** A page may only write under such names, which also keeps it inside the folder. */
   async function choosePath(fileName: string): Promise<string> {
-    const [, number] = recordedFileName.exec(fileName) ?? [];
-    if (!number) throw new Error('Invalid recording file name');
+    const isRecorderFormat = /\.(webm|mp4)$/.test(fileName);
+    const number = isRecorderFormat ? readRecordingNumber(fileName) : null;
+    if (number === null) throw new Error('Invalid recording file name');
     const folder = folders.get(number) ?? recordingsFolder.resolveRecordingsDirectory();
     folders.set(number, folder);
     folder.catch(() => folders.delete(number));

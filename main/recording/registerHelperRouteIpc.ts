@@ -4,11 +4,11 @@ import type {
   StoredRecordingResult,
 } from '../../bridge/records/recording';
 import type { ShellWindow } from '../../shell';
-import type { MainContext } from '../app/context';
-import { inLanguage } from '../app/desktopLanguage';
-import { isAutoRecordingPath } from '../app/localPaths';
-import type { FfmpegPrograms } from '../nativeExport/ffmpegPrograms';
-import { answerErrors } from '../projects/answerErrors';
+import type { MainContext } from '../context';
+import type { FfmpegPrograms } from '../ffmpeg/ffmpegPrograms';
+import { answerErrors } from '../ground/answerErrors';
+import { isOwnRecording } from '../ground/recordingFiles';
+import { say } from '../texts/say';
 import type { CursorTelemetry } from './cursor/cursorTelemetry';
 import type { RecordingFinalizer } from './finalizeRecording';
 import { type CaptureRoute, createCaptureRoute } from './helpers/captureRoute';
@@ -42,7 +42,7 @@ function registerCompanionIpc({ ipc, shell }: MainContext, programs: FfmpegProgr
     answerErrors(
       async (_, data, videoPath, metadata) => {
         // A page may only add to what has been recorded.
-        if (!isAutoRecordingPath(videoPath)) throw new Error(`This is no recording: ${videoPath}`);
+        if (!isOwnRecording(videoPath)) throw new Error(`This is no recording: ${videoPath}`);
         await access(videoPath);
         const path = await storeMicrophoneSidecar(data, videoPath, metadata, {
           env: shell.env,
@@ -108,7 +108,7 @@ export function registerHelperRouteIpc(
         diagnostics = { timestamp: new Date().toISOString(), ...record };
       },
       onInterrupted(reason) {
-        const sourceName = activeMedia.selectedSource?.name ?? inLanguage('Screen');
+        const sourceName = activeMedia.selectedSource?.name ?? say('Screen');
         ipc.broadcast('recording-state-changed', { recording: false, sourceName });
         ipc.broadcast('recording-interrupted', { reason, message: interruptions[reason] });
       },

@@ -1,13 +1,9 @@
 import { readdir } from 'node:fs/promises';
 import { basename, join } from 'node:path';
+import { cursorJournalSuffix, isOwnRecording, isWebcamFile } from '../ground/recordingFiles';
 import type { RecordingsFolder } from '../settings/recordingsFolder';
-import {
-  cursorJournalSuffix,
-  readCursorJournal,
-  removeCursorJournal,
-} from './cursor/cursorJournal';
+import { readCursorJournal, removeCursorJournal } from './cursor/cursorJournal';
 import { readCursorTelemetry, writeCursorSamples } from './cursor/cursorSamples';
-import { isWebcamFile, recordedFileName } from './recordingFiles';
 import type { UnfinishedRecordings } from './unfinishedRecordings';
 
 /** Recordings that were cut short, or whose user was never shown them. */
@@ -36,7 +32,7 @@ async function findJournals(folder: string): Promise<string[]> {
   return names
     .filter((name) => name.endsWith(cursorJournalSuffix))
     .map((name) => name.slice(0, -cursorJournalSuffix.length))
-    .filter((name) => recordedFileName.test(name))
+    .filter(isOwnRecording)
     .map((name) => join(folder, name));
 }
 

@@ -13,13 +13,13 @@ import {
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { createTestContext } from '../app/testContext';
+import { createFfmpegPrograms } from '../ffmpeg/nativePrograms';
+import { markNeededRecordings } from '../projects/recordingReferences';
+import { createTestContext } from '../testContext';
 import { resolveAudioFallbackPaths } from './audioSidecars';
 import { createRecordingFinalizer } from './finalizeRecording';
-import { createFfmpegPrograms } from './nativePrograms';
 import { pruneAutoRecordings } from './pruneAutoRecordings';
 import { appendRecordingDiagnosticsEvent, truncateProcessOutput } from './recordingDiagnostics';
-import { markNeededRecordings } from './recordingReferences';
 import { validateRecordedOutput } from './validateRecordedOutput';
 
 // Real programs take their time on a busy machine.

@@ -1,8 +1,8 @@
 import { type FileHandle, mkdir, open, readdir, rename, rm } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import type { ShellWindow } from '../../shell';
-import { writeAll } from '../nativeExport/exportStreams';
-import { recordedFileName } from './recordingFiles';
+import { isOwnRecording } from '../ground/recordingFiles';
+import { writeAll } from '../ground/writeAll';
 import { createWebmIndex, type WebmIndex } from './webmIndex';
 
 const suffix = '.part';
@@ -185,7 +185,7 @@ export function createUnfinishedRecordings({
       for (const name of await readdir(folder).catch(() => [])) {
         const ownName = name.slice(0, -suffix.length);
         const path = join(folder, ownName);
-        const isLeftover = name.endsWith(suffix) && recordedFileName.test(ownName);
+        const isLeftover = name.endsWith(suffix) && isOwnRecording(ownName);
         if (!isLeftover || recordings.has(path)) continue;
         try {
           const file = await open(path + suffix, 'r+');

@@ -1,5 +1,5 @@
 import { stat } from 'node:fs/promises';
-import { runFfmpegProcess } from '../nativeExport/ffmpegProcess';
+import { runFfmpegProcess } from '../ffmpeg/ffmpegProcess';
 import { readFfmpegDuration } from './probeRecording';
 
 export interface RecordedOutput {

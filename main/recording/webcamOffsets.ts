@@ -1,7 +1,7 @@
 import { rm } from 'node:fs/promises';
+import { withoutExtension } from '../ground/recordingFiles';
 import { recordingSessionSidecarPath } from '../projects/projectPaths';
 import { writeRecordingSessionSidecar } from '../projects/recordingSession';
-import { withoutExtension } from './recordingFiles';
 
 /** Keeps beside an unfinished film when its webcam's picture begins, which no file tells by itself. */
 export interface WebcamOffsets {

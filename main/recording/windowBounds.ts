@@ -1,9 +1,9 @@
 import type { CaptureSource } from '../../bridge/records/recording';
 import type { Platform, Rect, Shell } from '../../shell';
+import { type RunProgram, runProgram } from '../ground/runProgram';
 import { windowHandleFromSourceId } from './captureTarget';
 import { getMacWindowBounds } from './helpers/macWindows';
 import { getWindowsWindowBounds } from './helpers/windowsDesktop';
-import { type RunProgram, runProgram } from './runProgram';
 
 const timeoutMs = 1500;
 

@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { basename, extname, posix, resolve } from 'node:path';
 import { pageOrigin } from '../../shell';
-import { isPathInside } from '../app/localPaths';
+import { isPathInside } from '../ground/localPaths';
 import { createLoopbackServer } from './loopbackServer';
 
 /** Serves the program's own pages. */

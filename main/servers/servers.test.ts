@@ -4,7 +4,7 @@ import { request } from 'node:http';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { pageOrigin } from '../../shell';
-import { createTestContext } from '../app/testContext';
+import { createTestContext } from '../testContext';
 import { createMediaServer } from './mediaServer';
 import { createRendererServer, rendererCacheControl } from './rendererServer';
 

@@ -2,9 +2,9 @@ import { readFileSync } from 'node:fs';
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { ShellApp } from '../../shell';
-import type { Directories } from '../app/directories';
-import { parseJsonText } from '../app/localPaths';
-import { brokenCopyPath, isJsonObject, writeJsonFile } from './jsonFileStore';
+import type { Directories } from '../ground/directories';
+import { brokenCopyPath, isJsonObject, writeJsonFile } from '../ground/jsonFileStore';
+import { parseJsonText } from '../ground/localPaths';
 import { moveOutPictures } from './ownPictures';
 
 /** Long enough to gather the changes of a dragged slider into one write. */

@@ -1,6 +1,6 @@
 import type { CountdownResult } from '../../bridge/records/settings';
 import type { ShellWindow } from '../../shell';
-import type { Ipc } from '../app/ipc';
+import type { Ipc } from '../ground/ipc';
 
 export interface Countdown {
   /** Settles when it has ended; never rejects. */

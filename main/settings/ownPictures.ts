@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import type { Directories } from '../app/directories';
+import type { Directories } from '../ground/directories';
 
 type PictureHome = Pick<Directories, 'userData'>;
 

@@ -1,7 +1,7 @@
 import { mkdir } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
-import type { Directories } from '../app/directories';
-import { createJsonFileStore, type JsonFileStore } from './jsonFileStore';
+import type { Directories } from '../ground/directories';
+import { createJsonFileStore, type JsonFileStore } from '../ground/jsonFileStore';
 
 const rememberedFolders = 10;
 

@@ -2,7 +2,7 @@ import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { FakeShellOptions } from '../../shell/fake';
-import { createTestContext } from '../app/testContext';
+import { createTestContext } from '../testContext';
 import { createAppSettings } from './appSettings';
 import { registerPreferenceIpc } from './registerPreferenceIpc';
 

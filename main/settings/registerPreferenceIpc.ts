@@ -1,11 +1,22 @@
 import { join } from 'node:path';
 import type { IpcResult } from '../../bridge/records/ipcResult';
-import type { ShellWindow } from '../../shell';
-import type { MainContext } from '../app/context';
-import { onPageGone } from '../nativeExport/pageBelongings';
+import type { Shell, ShellWindow } from '../../shell';
+import type { Directories } from '../ground/directories';
+import type { Ipc } from '../ground/ipc';
+import { createJsonFile, isJsonObject, type JsonObject } from '../ground/jsonFileStore';
+import { onPageGone } from '../ground/pageBelongings';
+import type { AppSettings } from './appSettings';
 import { getBrowserMicrophoneProfileConfig } from './browserMicrophoneProfile';
 import { createCountdown } from './countdown';
-import { createJsonFile, isJsonObject, type JsonObject } from './jsonFileStore';
+import type { RecordingsFolder } from './recordingsFolder';
+
+interface PreferenceContext {
+  readonly shell: Shell;
+  readonly ipc: Ipc;
+  readonly directories: Directories;
+  readonly appSettings: AppSettings;
+  readonly recordingsFolder: RecordingsFolder;
+}
 
 export interface PreferenceIpcOptions {
   createCountdownWindow: () => ShellWindow;
@@ -25,7 +36,7 @@ async function save(failure: string, write: () => Promise<void>): Promise<IpcRes
   }
 }
 
-function registerAppSettings({ ipc, appSettings }: MainContext) {
+function registerAppSettings({ ipc, appSettings }: PreferenceContext) {
   const isKey = (key: unknown) => typeof key === 'string' && key !== '';
   ipc.handleSync('app-settings:get', (_, key) =>
     isKey(key)
@@ -43,7 +54,7 @@ function registerAppSettings({ ipc, appSettings }: MainContext) {
   });
 }
 
-function registerShortcuts({ ipc, directories }: MainContext) {
+function registerShortcuts({ ipc, directories }: PreferenceContext) {
   const file = createJsonFile(join(directories.userData, 'shortcuts.json'));
   ipc.handle('get-shortcuts', async () => (await file.read()) ?? null);
   ipc.handle('save-shortcuts', (_, shortcuts) =>
@@ -51,7 +62,7 @@ function registerShortcuts({ ipc, directories }: MainContext) {
   );
 }
 
-function registerRecordingPreferences({ ipc, recordingsFolder, shell }: MainContext) {
+function registerRecordingPreferences({ ipc, recordingsFolder, shell }: PreferenceContext) {
   const store = recordingsFolder.preferencesStore;
   const textOrNothing = (value: unknown) => (typeof value === 'string' ? value : undefined);
   ipc.handle('get-recording-preferences', async () => {
@@ -81,7 +92,7 @@ function registerRecordingPreferences({ ipc, recordingsFolder, shell }: MainCont
 }
 
 function registerCountdown(
-  { ipc, directories }: MainContext,
+  { ipc, directories }: PreferenceContext,
   createCountdownWindow: () => ShellWindow,
 ) {
   const file = createJsonFile(join(directories.userData, 'countdown-settings.json'));
@@ -113,7 +124,7 @@ function registerCountdown(
 }
 
 export function registerPreferenceIpc(
-  context: MainContext,
+  context: PreferenceContext,
   { createCountdownWindow, hideWindowsCursor = async () => false }: PreferenceIpcOptions,
 ) {
   const { ipc, shell } = context;

@@ -1,16 +1,13 @@
 import type { CaptureSource, CaptureSourceQuery } from '../../bridge/records/recording';
 import type { Display, ScreenSource, Shell } from '../../shell';
-import { inLanguage } from '../app/desktopLanguage';
-import { isDevelopmentMode } from '../app/directories';
+import { isDevelopmentMode } from '../ground/directories';
+import { normalizeWindowName } from '../recording/captureTarget';
 import { listMacWindows } from '../recording/helpers/macWindows';
+import { say } from '../texts/say';
 
 const productName = 'Quillary';
 
 type WindowSource = ScreenSource & Pick<CaptureSource, 'appName' | 'bundleId'>;
-
-export function normalizeWindowName(name: string): string {
-  return name.trim().replace(/\s+/g, ' ').toLowerCase();
-}
 
 /** The platform's source of each display, by its id or, where it tells none, by its place. */
 function pairWithDisplays(
@@ -33,7 +30,7 @@ function listScreens(
 ): CaptureSource[] {
   const primaryId = screens.primary().id;
   return pairWithDisplays(screens.all(), sources).map(([display, source], index) => {
-    const name = inLanguage(
+    const name = say(
       display.id === primaryId ? 'Screen {{number}} (Primary)' : 'Screen {{number}}',
       { number: `${index + 1}` },
     );
@@ -105,7 +102,7 @@ async function listMacSources(shell: Shell, sources: ScreenSource[]): Promise<Wi
 const listPortalSources = () =>
   (['screen', 'window'] as const).map((sourceType) => ({
     id: `${sourceType}:linux-portal`,
-    name: inLanguage(sourceType === 'screen' ? 'Screen' : 'Window'),
+    name: say(sourceType === 'screen' ? 'Screen' : 'Window'),
     display_id: '',
     thumbnail: null,
     appIcon: null,

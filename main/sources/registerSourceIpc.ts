@@ -1,5 +1,5 @@
 import type { CaptureSource, CaptureSourceQuery } from '../../bridge/records/recording';
-import type { MainContext } from '../app/context';
+import type { MainContext } from '../context';
 import { raiseCaptureWindow } from '../recording/raiseCaptureWindow';
 import { readWindowBounds } from '../recording/windowBounds';
 import { listCaptureSources } from './listCaptureSources';

@@ -1,6 +1,6 @@
 import type { CaptureSource } from '../../bridge/records/recording';
 import type { Rect, Shell } from '../../shell';
-import type { MainContext } from '../app/context';
+import type { MainContext } from '../context';
 import { resolveSourceDisplay } from '../recording/captureTarget';
 import { highlightPage, highlightRing } from './highlightPage';
 

@@ -3,8 +3,8 @@ import { dirname } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Display, ScreenSource } from '../../shell';
 import type { FakeShellOptions } from '../../shell/fake';
-import { createTestContext } from '../app/testContext';
-import { nativeBinaryPath } from '../recording/nativePrograms';
+import { nativeBinaryPath } from '../ffmpeg/nativePrograms';
+import { createTestContext } from '../testContext';
 import { registerSourceIpc } from './registerSourceIpc';
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] }));

@@ -1,5 +1,5 @@
 import { useScopedTranslation } from '../locales/i18n';
-import { useHudInteraction } from './interaction/hudInteraction';
+import { useHudInteraction } from '../ui/launchBar/hudInteraction';
 import type { useWebcamPreview } from './interaction/useWebcamPreview';
 
 /** The user's own picture, which can be moved anywhere on the screen. */

@@ -6,7 +6,7 @@ import { useScopedTranslation } from '../locales/i18n';
 import { Button } from '../ui/Button';
 import { classNames } from '../ui/classNames';
 import { risingCard } from '../ui/floating';
-import { useHudInteraction } from './interaction/hudInteraction';
+import { useHudInteraction } from '../ui/launchBar/hudInteraction';
 
 interface Message {
   text: string;

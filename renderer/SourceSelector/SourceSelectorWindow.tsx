@@ -1,7 +1,7 @@
 import { XIcon } from '@phosphor-icons/react';
 import { useEffect } from 'react';
-import { HudButton } from '../HudWindow/bar/HudButton';
 import { useScopedTranslation } from '../locales/i18n';
+import { HudButton } from '../ui/launchBar/HudButton';
 import { SourceSelector } from './SourceSelector';
 
 const close = () => window.close();

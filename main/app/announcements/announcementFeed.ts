@@ -1,4 +1,4 @@
-import { isJsonObject } from '../../settings/jsonFileStore';
+import { isJsonObject } from '../../ground/jsonFileStore';
 
 const fetchLimitMs = 5000;
 const maxFeedBytes = 1_000_000;

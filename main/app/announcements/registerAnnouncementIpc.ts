@@ -1,4 +1,4 @@
-import type { MainContext } from '../context';
+import type { MainContext } from '../../context';
 import { announcementFeedUrl, createAnnouncementFeed, listFeedMedia } from './announcementFeed';
 
 export function registerAnnouncementIpc({ ipc, shell, approvedMedia }: MainContext): void {

@@ -1,6 +1,6 @@
 import type { IpcResult } from '../../../bridge/records/ipcResult';
 import type { UpdateStatusSummary, UpdateToastPayload } from '../../../bridge/records/updates';
-import type { MainContext } from '../context';
+import type { MainContext } from '../../context';
 import {
   describeUpdate,
   reminderDelayMs,

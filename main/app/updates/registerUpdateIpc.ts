@@ -1,4 +1,4 @@
-import type { MainContext } from '../context';
+import type { MainContext } from '../../context';
 import { createUpdates, type Updates } from './createUpdates';
 import { createUpdaterLog } from './updaterLog';
 import { noUpdateService, previewUpdateService, type UpdateService } from './updateService';

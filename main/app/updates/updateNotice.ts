@@ -1,7 +1,7 @@
 import type { UpdateToastPayload } from '../../../bridge/records/updates';
 import type { MessageBoxOptions } from '../../../shell';
-import type { MainContext } from '../context';
-import { inLanguage } from '../desktopLanguage';
+import type { MainContext } from '../../context';
+import { say } from '../../texts/say';
 import { experimentalSentence } from './describeUpdate';
 
 /** What the user wants to do about an update. */
@@ -35,21 +35,21 @@ export function createToastNotice({ ipc, windows }: MainContext): UpdateNotice {
 function describeBox({ version, phase, detail, isExperimental, isPreview }: UpdateToastPayload) {
   if (phase === 'ready') {
     return {
-      title: inLanguage('Update Ready'),
-      message: inLanguage('Quillary {{version}} has been downloaded.', { version }),
-      detail: inLanguage('Install and restart now, or remind me later.'),
+      title: say('Update Ready'),
+      message: say('Quillary {{version}} has been downloaded.', { version }),
+      detail: say('Install and restart now, or remind me later.'),
     };
   }
   const explanation = isExperimental
     ? experimentalSentence
     : isPreview
       ? 'This is a development preview of the standard update flow.'
-      : inLanguage('Install and restart now, or remind me later.');
+      : say('Install and restart now, or remind me later.');
   return {
-    title: isExperimental ? 'Experimental Update Available' : inLanguage('Update Available'),
+    title: isExperimental ? 'Experimental Update Available' : say('Update Available'),
     message: isExperimental
       ? `Quillary ${version} is available on the experimental channel.`
-      : inLanguage('Quillary {{version}} is available.', { version }),
+      : say('Quillary {{version}} is available.', { version }),
     detail:
       phase === 'error'
         ? detail
@@ -80,8 +80,8 @@ export function createDialogNotice(
     if (payload.phase === 'error') {
       const box = {
         ...describeBox(payload),
-        title: inLanguage('Update Failed'),
-        buttons: [inLanguage('OK')],
+        title: say('Update Failed'),
+        buttons: [say('OK')],
       };
       await ask(box, 'error');
       onLater();
@@ -89,7 +89,7 @@ export function createDialogNotice(
     }
     const answer = await ask({
       ...describeBox(payload),
-      buttons: [inLanguage('Install & Restart'), inLanguage('Later')],
+      buttons: [say('Install & Restart'), say('Later')],
       defaultId: 0,
       cancelId: 1,
     });

@@ -1,6 +1,6 @@
 import { appendFile, mkdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import type { MainContext } from '../context';
+import type { MainContext } from '../../context';
 
 export interface UpdaterLog {
   readonly path: string;

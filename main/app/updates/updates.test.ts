@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { FakeShellOptions } from '../../../shell/fake';
-import { createTestContext } from '../testContext';
+import { createTestContext } from '../../testContext';
 import { describeUpdate, type UpdateState } from './describeUpdate';
 import { registerUpdateIpc } from './registerUpdateIpc';
 import type { DownloadFigures, UpdateService } from './updateService';

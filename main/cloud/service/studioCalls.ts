@@ -1,5 +1,5 @@
 import type { Playlist, StudioProject } from '../../../bridge/records/cloud';
-import { inLanguage } from '../../app/desktopLanguage';
+import { say } from '../../texts/say';
 import { QuillaryApiError } from '../errors';
 import {
   count,
@@ -117,7 +117,7 @@ export function createStudioCalls(connection: ServiceConnection, now: () => numb
       const data = await query(getProjectBySessionId, { session_id: sessionId });
       const projectId = member(rowsOf(data, 'tessarine_Quillary_Projects')[0], 'id');
       if (!projectId) {
-        const message = inLanguage('This recording is not on Quillary yet.');
+        const message = say('This recording is not on Quillary yet.');
         throw new QuillaryApiError(404, 'NOT_FOUND', message);
       }
       await query(insertPlaylistRecording, {

@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { once } from 'node:events';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { inLanguage } from '../../app/desktopLanguage';
+import { say } from '../../texts/say';
 import type { SignInCredentials } from '../account/accountSession';
 import { isStructured } from '../errors';
 import { signInCallbackPage } from './callbackPage';
@@ -110,7 +110,7 @@ export async function startLoopbackSignIn(
     settle();
   }
   const fail = (message: string) => end(() => reject(new Error(message)));
-  const timer = setTimeout(() => fail(inLanguage('Sign-in timed out')), timeoutMs);
+  const timer = setTimeout(() => fail(say('Sign-in timed out')), timeoutMs);
 
   const redirectUri = encodeURIComponent(`http://127.0.0.1:${port}/callback`);
   const query = `redirect_uri=${redirectUri}&state=${encodeURIComponent(state)}&session_handoff=1`;

@@ -1,7 +1,7 @@
 import { resolve } from 'node:path';
 import type { BackgroundJob, ProjectLink } from '../../../bridge/records/cloud';
-import { inLanguage } from '../../app/desktopLanguage';
-import { cancelRun, type FfmpegRun } from '../../nativeExport/ffmpegProcess';
+import { cancelRun, type FfmpegRun } from '../../ffmpeg/ffmpegProcess';
+import { say } from '../../texts/say';
 import type { AccountSessionManager } from '../account/AccountSessionManager';
 import { errorMessage, PipelineError, toCloudError } from '../errors';
 import type { ProjectLinkStore } from '../projectLinks';
@@ -57,7 +57,7 @@ export function createBackgroundJobs(parts: BackgroundJobParts): BackgroundJobs 
     { handle: { signal }, encoder }: RunningJob,
     update: (change: Change) => void,
   ): Promise<string> {
-    update({ phase: 'preparing', percent: 0, message: inLanguage('Preparing your recording') });
+    update({ phase: 'preparing', percent: 0, message: say('Preparing your recording') });
     const filePath = await proxies.createPath('fast');
     try {
       await prepareFastProxy(videoPath, filePath, encoder);

@@ -1,5 +1,5 @@
 import { resolveCdnUrl } from '../../../bridge/records/cloudService';
-import { inLanguage } from '../../app/desktopLanguage';
+import { say } from '../../texts/say';
 import { errorMessage, PipelineError, QuillaryApiError } from '../errors';
 import { type NetworkLog, sanitizeLogUrl } from '../networkLog';
 import type { ServiceConnection } from '../service/connection';
@@ -71,7 +71,7 @@ export function createUploadPipeline(
           report({
             stage: 'uploading',
             percent: Math.round((sentBytes / Math.max(totalBytes, 1)) * 100),
-            message: inLanguage('Uploading your video'),
+            message: say('Uploading your video'),
           }),
         async beforeProcess(id) {
           sessionId = id;
@@ -82,10 +82,10 @@ export function createUploadPipeline(
         },
       });
       videoS3Key = upload.videoS3Key;
-      const message = inLanguage('Processing on Quillary');
+      const message = say('Processing on Quillary');
       report({ stage: 'processing', percent: 0, message });
       await watching!.done;
-      report({ stage: 'complete', percent: 100, message: inLanguage('Ready') });
+      report({ stage: 'complete', percent: 100, message: say('Ready') });
       return sessionId;
     } catch (error) {
       const code = error instanceof QuillaryApiError ? error.code : 'ERR';

@@ -3,8 +3,8 @@ import {
   describeFfmpegFailure,
   type FfmpegRun,
   runFfmpegProcess,
-} from '../../nativeExport/ffmpegProcess';
-import type { FfmpegPrograms } from '../../nativeExport/ffmpegPrograms';
+} from '../../ffmpeg/ffmpegProcess';
+import type { FfmpegPrograms } from '../../ffmpeg/ffmpegPrograms';
 import { resolveAudioFallbackPaths } from '../../recording/audioSidecars';
 import { hasAudioStream } from '../../recording/probeRecording';
 

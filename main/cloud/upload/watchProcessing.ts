@@ -1,5 +1,5 @@
 import { WebSocket } from 'ws';
-import { inLanguage } from '../../app/desktopLanguage';
+import { say } from '../../texts/say';
 import { isStructured, PipelineError } from '../errors';
 import { count } from '../service/connection';
 
@@ -132,8 +132,7 @@ export function watchProcessing(options: ProcessingWatchOptions): ProcessingWatc
     }, pingEveryMs),
     setInterval(() => void askWhetherDone(), askEveryMs),
     setTimeout(
-      () =>
-        end(new PipelineError(inLanguage('Processing is taking longer than expected.'), 'TIMEOUT')),
+      () => end(new PipelineError(say('Processing is taking longer than expected.'), 'TIMEOUT')),
       processingLimitMs,
     ),
   );

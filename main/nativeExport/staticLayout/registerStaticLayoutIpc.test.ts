@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { NativeStaticLayoutRequest } from '../../../bridge/records/staticLayoutExport';
-import { createTestContext } from '../../app/testContext';
+import { createTestContext } from '../../testContext';
 import { registerNativeExportIpc } from '../registerNativeExportIpc';
 
 // Real programs take their time on a busy machine.

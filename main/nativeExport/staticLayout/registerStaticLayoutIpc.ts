@@ -2,21 +2,21 @@ import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { NativeStaticLayoutRequest } from '../../../bridge/records/staticLayoutExport';
 import type { ShellWindow } from '../../../shell';
-import type { MainContext } from '../../app/context';
+import type { MainContext } from '../../context';
 import {
   cancelRun,
   describeFfmpegFailure,
   type FfmpegRun,
   runFfmpegProcess,
-} from '../ffmpegProcess';
-import type { FfmpegPrograms } from '../ffmpegPrograms';
+} from '../../ffmpeg/ffmpegProcess';
+import type { FfmpegPrograms } from '../../ffmpeg/ffmpegPrograms';
+import { onPageGone } from '../../ground/pageBelongings';
 import {
   createExportFolder,
   deleteFileQuietly,
   type ManagedExportTemps,
 } from '../managedExportTemps';
 import { createMuxProgressParser } from '../muxProgress';
-import { onPageGone } from '../pageBelongings';
 import { createNativeEncoderSelection } from '../selectNativeEncoder';
 import { checkLayoutRequest } from './checkLayoutRequest';
 import { type CardRendering, createCardRenderer } from './graphicsCard/renderOnGraphicsCard';

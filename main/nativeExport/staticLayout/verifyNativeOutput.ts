@@ -1,4 +1,4 @@
-import { probeVideoStreamStats, type VideoStreamStats } from '../probeVideo';
+import { probeVideoStreamStats, type VideoStreamStats } from '../../ffmpeg/probeVideo';
 
 interface ExpectedVideo {
   durationSec: number;

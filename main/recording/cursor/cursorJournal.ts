@@ -1,9 +1,9 @@
 import { type FileHandle, open, readFile, rm } from 'node:fs/promises';
 import type { CursorTelemetrySample } from '../../../bridge/records/recording';
+import { cursorJournalSuffix } from '../../ground/recordingFiles';
 import { findUsableSamples, maxCursorSamples } from './cursorSamples';
 import { thinOutMoves } from './thinOutMoves';
 
-export const cursorJournalSuffix = '.cursor.part';
 const writePeriodMs = 1000;
 
 /**

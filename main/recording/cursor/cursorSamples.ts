@@ -5,8 +5,8 @@ import {
   type CursorType,
   cursorTypes,
 } from '../../../bridge/records/recording';
-import { cursorTelemetryFilePath, parseJsonText } from '../../app/localPaths';
-import { isJsonObject } from '../../settings/jsonFileStore';
+import { isJsonObject } from '../../ground/jsonFileStore';
+import { cursorTelemetryFilePath, parseJsonText } from '../../ground/localPaths';
 
 /** An hour of them; longer recordings have fewer a second. */
 export const maxCursorSamples = 60 * 60 * 30;

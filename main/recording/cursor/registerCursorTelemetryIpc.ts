@@ -2,8 +2,8 @@ import type {
   CursorTelemetryReply,
   CursorTelemetrySample,
 } from '../../../bridge/records/recording';
-import type { MainContext } from '../../app/context';
-import { normalizeLocalPath } from '../../app/localPaths';
+import type { MainContext } from '../../context';
+import { normalizeLocalPath } from '../../ground/localPaths';
 import { clampEpochMs } from './clampEpochMs';
 import { readCursorTelemetry, writeCursorTelemetry } from './cursorSamples';
 import type { CursorTelemetry } from './cursorTelemetry';

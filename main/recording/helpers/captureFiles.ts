@@ -1,6 +1,6 @@
 import { rm, stat } from 'node:fs/promises';
-import { moveExportToDestination as moveFile } from '../../nativeExport/replaceFile';
-import { withoutExtension } from '../recordingFiles';
+import { withoutExtension } from '../../ground/recordingFiles';
+import { moveExportToDestination as moveFile } from '../../ground/replaceFile';
 import type { CapturePlan, PlannedFile } from './capturePlan';
 
 export async function fileSize(path: string): Promise<number | null> {

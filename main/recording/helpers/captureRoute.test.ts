@@ -6,8 +6,8 @@ import { fileURLToPath } from 'node:url';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { CaptureSource, NativeRecordingOptions } from '../../../bridge/records/recording';
 import { registerIpcHandlers } from '../../app/registerIpcHandlers';
-import { createTestContext } from '../../app/testContext';
-import { nativeBinaryPath } from '../nativePrograms';
+import { nativeBinaryPath } from '../../ffmpeg/nativePrograms';
+import { createTestContext } from '../../testContext';
 import { startHelper, waitForEnd, waitForText } from './helperProcess';
 
 // Real programs take their time on a busy machine.

@@ -1,7 +1,7 @@
 import { mkdir, writeFile } from 'node:fs/promises';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { createFakeShell } from '../../../shell/fake';
-import { nativeBinaryPath } from '../nativePrograms';
+import { nativeBinaryPath } from '../../ffmpeg/nativePrograms';
 import { createMonitoredPointer } from './cursorMonitor';
 
 beforeEach(() => {

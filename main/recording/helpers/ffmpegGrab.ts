@@ -3,7 +3,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import type { IpcResult } from '../../../bridge/records/ipcResult';
 import type { CaptureSource, StoredRecordingResult } from '../../../bridge/records/recording';
 import type { Rect, Shell, ShellWindow } from '../../../shell';
-import type { FfmpegPrograms } from '../../nativeExport/ffmpegPrograms';
+import type { FfmpegPrograms } from '../../ffmpeg/ffmpegPrograms';
 import {
   isWindowCaptureSource,
   resolveSourceDisplay,

@@ -2,8 +2,8 @@ import { mkdir, utimes, writeFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { expect, test } from 'vitest';
 import { createFakeShell } from '../../../shell/fake';
-import { nativeBinaryPath } from '../nativePrograms';
-import { ProgramError } from '../runProgram';
+import { nativeBinaryPath } from '../../ffmpeg/nativePrograms';
+import { ProgramError } from '../../ground/runProgram';
 import { ensureMacProgram, macProgramSource } from './helperPrograms';
 
 const name = 'quillary-window-list';

@@ -2,8 +2,8 @@ import { constants } from 'node:fs';
 import { access, mkdir, stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { Shell } from '../../../shell';
-import { nativeBinaryPath } from '../nativePrograms';
-import { ProgramError, type RunProgram, runProgram } from '../runProgram';
+import { nativeBinaryPath } from '../../ffmpeg/nativePrograms';
+import { ProgramError, type RunProgram, runProgram } from '../../ground/runProgram';
 
 /** The programs for macOS, by their files; each has one source file. */
 const macPrograms = {

@@ -1,12 +1,15 @@
 import { join } from 'node:path';
 import { pid } from 'node:process';
 import type { CaptureSource } from '../../../bridge/records/recording';
-import type { MainContext } from '../../app/context';
-import { inLanguage } from '../../app/desktopLanguage';
-import { isDevelopmentMode } from '../../app/directories';
-import { capturedProcessExclusions } from '../../app/hudCaptureProtection';
-import { normalizeWindowName } from '../../sources/listCaptureSources';
-import { isWindowCaptureSource, windowHandleFromSourceId } from '../captureTarget';
+import type { MainContext } from '../../context';
+import { isDevelopmentMode } from '../../ground/directories';
+import { say } from '../../texts/say';
+import { capturedProcessExclusions } from '../../windows/hudCaptureProtection';
+import {
+  isWindowCaptureSource,
+  normalizeWindowName,
+  windowHandleFromSourceId,
+} from '../captureTarget';
 import { type CaptureRequest, type CaptureSystem, withoutGaps } from './capturePlan';
 import { ensureMacProgram } from './helperPrograms';
 import { explainMissingPermission } from './macPermissions';
@@ -57,9 +60,7 @@ export function createMacCapture(context: Pick<MainContext, 'shell' | 'windows'>
     async plan({ source, options, startedAt, folder, windowBounds }) {
       await askForPermissions(shell, options);
       if (isOwnWindow(context, source)) {
-        throw new Error(
-          inLanguage('Cannot record Quillary windows. Please select another app window.'),
-        );
+        throw new Error(say('Cannot record Quillary windows. Please select another app window.'));
       }
       const { capturesSystemAudio, capturesMicrophone } = options;
       const place = (suffix: string) => {

@@ -1,6 +1,6 @@
 import type { Shell } from '../../../shell';
-import { type DesktopText, inLanguage } from '../../app/desktopLanguage';
-import { privacySettingsUrl } from '../../app/privacySettingsUrl';
+import { privacySettingsUrl } from '../../ground/privacySettingsUrl';
+import { type DesktopText, say } from '../../texts/say';
 
 interface Permission {
   /** What the helper or the system prints when it is missing. */
@@ -42,13 +42,13 @@ export async function explainMissingPermission(
   const { kind, title, message, pane, answer } = missing;
   const choice = await dialogs.showMessageBox({
     kind: 'warning',
-    title: inLanguage(title),
-    message: inLanguage(message),
-    detail: inLanguage(
+    title: say(title),
+    message: say(message),
+    detail: say(
       'Please open System Settings > Privacy & Security > {{pane}}, make sure Quillary is toggled ON, then try recording again.',
-      { pane: inLanguage(pane) },
+      { pane: say(pane) },
     ),
-    buttons: [inLanguage('Open System Settings'), inLanguage('Cancel')],
+    buttons: [say('Open System Settings'), say('Cancel')],
     defaultId: 0,
     cancelId: 1,
   });
@@ -57,5 +57,5 @@ export async function explainMissingPermission(
       .openExternal(privacySettingsUrl(kind))
       .catch((error) => console.error('The system settings could not be opened:', error));
   }
-  return inLanguage(answer);
+  return say(answer);
 }

@@ -1,9 +1,9 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { CaptureSource } from '../../../bridge/records/recording';
 import type { Rect, Shell } from '../../../shell';
-import { isJsonObject } from '../../settings/jsonFileStore';
+import { isJsonObject } from '../../ground/jsonFileStore';
+import { type RunProgram, runProgram } from '../../ground/runProgram';
 import { windowHandleFromSourceId } from '../captureTarget';
-import { type RunProgram, runProgram } from '../runProgram';
 import { ensureMacProgram } from './helperPrograms';
 
 /** A window of any program, as our own program for macOS lists it; in points. */

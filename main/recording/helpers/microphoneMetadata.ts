@@ -3,7 +3,7 @@ import type {
   RecorderChunkEvent,
   RecorderPauseInterval,
 } from '../../../bridge/records/microphoneSidecar';
-import { isJsonObject } from '../../settings/jsonFileStore';
+import { isJsonObject } from '../../ground/jsonFileStore';
 
 const usualTimesliceMs = 250;
 const reportedGaps = 10;

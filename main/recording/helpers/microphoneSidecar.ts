@@ -1,10 +1,10 @@
 import { copyFile, rename, rm, writeFile } from 'node:fs/promises';
 import type { BrowserMicrophoneProfile } from '../../../bridge/records/settings';
 import type { Environment } from '../../../shell';
-import { describeFfmpegFailure, runFfmpegProcess } from '../../nativeExport/ffmpegProcess';
-import type { FfmpegPrograms } from '../../nativeExport/ffmpegPrograms';
+import { describeFfmpegFailure, runFfmpegProcess } from '../../ffmpeg/ffmpegProcess';
+import type { FfmpegPrograms } from '../../ffmpeg/ffmpegPrograms';
+import { withoutExtension } from '../../ground/recordingFiles';
 import { appendRecordingDiagnosticsEvent } from '../recordingDiagnostics';
-import { withoutExtension } from '../recordingFiles';
 import { readMicrophoneMetadata } from './microphoneMetadata';
 
 const limitMs = 120_000;

@@ -2,7 +2,7 @@ import type {
   NativeCaptureDiagnostics,
   StoredRecordingResult,
 } from '../../../bridge/records/recording';
-import type { FfmpegPrograms } from '../../nativeExport/ffmpegPrograms';
+import type { FfmpegPrograms } from '../../ffmpeg/ffmpegPrograms';
 import { appendRecordingDiagnosticsEvent } from '../recordingDiagnostics';
 import { failure } from './failures';
 

@@ -1,8 +1,8 @@
 import { stat } from 'node:fs/promises';
 import type { SystemCursorAsset } from '../../../bridge/records/cursorAssets';
 import type { Shell } from '../../../shell';
-import { isJsonObject } from '../../settings/jsonFileStore';
-import { type RunProgram, runProgram } from '../runProgram';
+import { isJsonObject } from '../../ground/jsonFileStore';
+import { type RunProgram, runProgram } from '../../ground/runProgram';
 import { ensureMacProgram } from './helperPrograms';
 
 type Assets = Record<string, SystemCursorAsset>;

@@ -1,9 +1,9 @@
 import { join } from 'node:path';
 import type { CaptureSource } from '../../../bridge/records/recording';
 import type { Display, Environment, Shell } from '../../../shell';
-import { inLanguage } from '../../app/desktopLanguage';
+import { type RunProgram, runProgram } from '../../ground/runProgram';
+import { say } from '../../texts/say';
 import { resolveCaptureTarget } from '../captureTarget';
-import { type RunProgram, runProgram } from '../runProgram';
 import { type CaptureSystem, withoutGaps } from './capturePlan';
 import { findWindowsProgram } from './helperPrograms';
 import { listWindowsMonitors } from './windowsDesktop';
@@ -37,9 +37,7 @@ async function describeTarget(
 ) {
   const target = resolveCaptureTarget(source, screens.all(), screens.primary());
   if (target.kind === 'invalid-window') {
-    throw new Error(
-      inLanguage('Selected window is no longer available. Please choose the window again.'),
-    );
+    throw new Error(say('Selected window is no longer available. Please choose the window again.'));
   }
   if (target.kind === 'window') {
     const { windowHandle } = target;

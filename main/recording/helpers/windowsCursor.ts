@@ -1,5 +1,5 @@
 import type { Platform } from '../../../shell';
-import { type RunProgram, runProgram } from '../runProgram';
+import { type RunProgram, runProgram } from '../../ground/runProgram';
 
 const pythonMs = 5000;
 const powerShellMs = 8000;

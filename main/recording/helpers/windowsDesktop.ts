@@ -1,8 +1,8 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { CaptureSource } from '../../../bridge/records/recording';
 import type { Rect, Shell } from '../../../shell';
+import { type RunProgram, runProgram } from '../../ground/runProgram';
 import { screenRectToDip, windowHandleFromSourceId } from '../captureTarget';
-import { type RunProgram, runProgram } from '../runProgram';
 import { isUsableRect } from './macWindows';
 
 const timeoutMs = 5000;

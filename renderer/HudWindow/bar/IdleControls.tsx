@@ -12,6 +12,7 @@ import {
 import { findBridge, getBridge } from '../../../bridge/page';
 import { useScopedTranslation } from '../../locales/i18n';
 import { SourceButton } from '../../SourceSelector/SourceSelector';
+import { HudButton, HudSeparator } from '../../ui/launchBar/HudButton';
 import { useDeviceChoices } from '../devices/useDeviceChoices';
 import type { useWebcamPreview } from '../interaction/useWebcamPreview';
 import { CountdownDelayPopover } from '../popovers/CountdownDelayPopover';
@@ -24,7 +25,6 @@ import { WebcamPopover } from '../popovers/WebcamPopover';
 import type { RecordingController } from '../recording/types';
 import type { useHudSettings } from '../useHudSettings';
 import { useLaunchSources } from '../useLaunchSources';
-import { HudButton, HudSeparator } from './HudButton';
 import { RecordButton } from './RecordButton';
 
 export interface IdleControlsProps {

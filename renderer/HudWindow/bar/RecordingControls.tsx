@@ -8,7 +8,7 @@ import {
 } from '@phosphor-icons/react';
 import { formatClock } from '../../formatClock';
 import { useScopedTranslation } from '../../locales/i18n';
-import { HudButton, HudSeparator } from './HudButton';
+import { HudButton, HudSeparator } from '../../ui/launchBar/HudButton';
 import { RecordButton } from './RecordButton';
 
 export interface RecordingControlsProps {

@@ -2,9 +2,9 @@ import { Popover } from 'radix-ui';
 import { type ReactElement, type ReactNode, useId } from 'react';
 import { classNames } from '../../ui/classNames';
 import { risingCard } from '../../ui/floating';
+import { useHudInteraction } from '../../ui/launchBar/hudInteraction';
 import { ScrollArea } from '../../ui/ScrollArea';
 import { walkRows } from '../../ui/walkRows';
-import { useHudInteraction } from '../interaction/hudInteraction';
 
 export const aboveBar = {
   side: 'top',

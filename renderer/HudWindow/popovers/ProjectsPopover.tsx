@@ -3,7 +3,7 @@ import { lazy, type ReactElement, Suspense } from 'react';
 import type { ProjectLibraryEntry } from '../../../bridge/records/projects';
 import { useI18n } from '../../locales/i18n';
 import { risingCard } from '../../ui/floating';
-import { useHudInteraction } from '../interaction/hudInteraction';
+import { useHudInteraction } from '../../ui/launchBar/hudInteraction';
 import { aboveBar } from './LaunchPopover';
 import { useLaunchPopover } from './launchPopoverCoordinator';
 

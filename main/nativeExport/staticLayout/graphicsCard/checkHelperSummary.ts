@@ -1,4 +1,4 @@
-import { isJsonObject } from '../../../settings/jsonFileStore';
+import { isJsonObject } from '../../../ground/jsonFileStore';
 
 /** What a program says of the video that it has written. */
 export type HelperSummary = Record<string, unknown>;

@@ -7,7 +7,7 @@ import type {
   GraphicsCardLayout,
   NativeStaticLayoutRequest,
 } from '../../../../bridge/records/staticLayoutExport';
-import { createTestContext } from '../../../app/testContext';
+import { createTestContext } from '../../../testContext';
 import { registerNativeExportIpc } from '../../registerNativeExportIpc';
 import { checkCudaCompositorOutput } from './checkHelperSummary';
 import { formatNumberArg } from './helperFiles';

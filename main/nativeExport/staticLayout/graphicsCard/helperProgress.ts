@@ -1,4 +1,4 @@
-import { isJsonObject } from '../../../settings/jsonFileStore';
+import { isJsonObject } from '../../../ground/jsonFileStore';
 
 /** One progress line of a program for graphics cards. */
 export interface GpuHelperProgress {

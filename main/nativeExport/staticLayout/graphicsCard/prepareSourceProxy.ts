@@ -1,7 +1,11 @@
 import { extname } from 'node:path';
 import type { NativeStaticLayoutRequest } from '../../../../bridge/records/staticLayoutExport';
-import { describeFfmpegFailure, type FfmpegRun, runFfmpegProcess } from '../../ffmpegProcess';
-import { probeVideoMetadataWithFfmpeg } from '../../probeVideo';
+import {
+  describeFfmpegFailure,
+  type FfmpegRun,
+  runFfmpegProcess,
+} from '../../../ffmpeg/ffmpegProcess';
+import { probeVideoMetadataWithFfmpeg } from '../../../ffmpeg/probeVideo';
 
 const highestBitrate = 80_000_000;
 const fullHdBitrate = 24_000_000;

@@ -4,14 +4,14 @@ import type {
   GraphicsCardLayout,
   NativeStaticLayoutRequest,
 } from '../../../../bridge/records/staticLayoutExport';
-import type { MainContext } from '../../../app/context';
+import type { MainContext } from '../../../context';
+import type { FfmpegRun } from '../../../ffmpeg/ffmpegProcess';
 import {
   findCudaCompositorScript,
   findWindowsGpuExporter,
   type HelperSearch,
   probeNvidiaGpu,
 } from '../../exportCapabilities';
-import type { FfmpegRun } from '../../ffmpegProcess';
 import { deleteFileQuietly } from '../../managedExportTemps';
 import {
   checkCudaCompositorOutput,

@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process';
 import { mkdir, writeFile } from 'node:fs/promises';
 import { constants, setPriority } from 'node:os';
 import { join } from 'node:path';
-import type { FfmpegRun } from '../../ffmpegProcess';
+import type { FfmpegRun } from '../../../ffmpeg/ffmpegProcess';
 import { type HelperSummary, readHelperSummary } from './checkHelperSummary';
 import {
   createStepDetector,

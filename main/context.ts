@@ -1,0 +1,39 @@
+import type { Shell } from '../shell';
+import { createFfmpegPrograms } from './ffmpeg/nativePrograms';
+import { createActiveMediaState } from './ground/activeMediaState';
+import { createApprovedMedia } from './ground/approvedMedia';
+import { chooseDirectories } from './ground/directories';
+import { createIpc } from './ground/ipc';
+import { trustedRendererUrls } from './ground/pageAddress';
+import { createMediaServer } from './servers/mediaServer';
+import { createAppSettings } from './settings/appSettings';
+import { createRecordingsFolder } from './settings/recordingsFolder';
+import { type AppWindows, createAppWindows } from './windows/appWindows';
+import type { WindowContext } from './windows/windowContext';
+
+/** What every part of the main process works with; made once at start-up, or by a test. */
+export interface MainContext extends WindowContext {
+  /** Every window that the program opens, and what may be asked of it. */
+  readonly windows: AppWindows;
+}
+
+/** Only before the application is ready: it chooses the folder that everything is kept in. */
+export function createMainContext<S extends Shell>(shell: S): MainContext & { shell: S } {
+  const directories = chooseDirectories(shell);
+  const approvedMedia = createApprovedMedia(directories);
+  const context = {
+    shell,
+    ipc: createIpc(shell),
+    directories,
+    approvedMedia,
+    activeMedia: createActiveMediaState(),
+    recordingsFolder: createRecordingsFolder(directories),
+    appSettings: createAppSettings(directories, shell.app),
+    mediaServer: createMediaServer({
+      approvedMedia,
+      pageOrigins: trustedRendererUrls(shell.env).map((url) => new URL(url).origin),
+      resolveFfmpegPath: createFfmpegPrograms(shell).resolveFfmpegPath,
+    }),
+  };
+  return { ...context, windows: createAppWindows(context) };
+}

@@ -1,0 +1,35 @@
+import { access } from 'node:fs/promises';
+import { basename } from 'node:path';
+import type { ShellDialogs } from '../../shell';
+import { say } from '../texts/say';
+
+const exists = (path: string) =>
+  access(path).then(
+    () => true,
+    () => false,
+  );
+
+/**
+ * Not every desktop completes a typed name by itself, nor asks about the name it becomes. Null when
+ * the user wants to keep the file that has it.
+ */
+export async function addMissingExtension(
+  dialogs: Pick<ShellDialogs, 'showMessageBox'>,
+  chosen: string,
+  { title, extension }: { title: string; extension: string },
+): Promise<string | null> {
+  if (chosen.toLowerCase().endsWith(extension)) return chosen;
+  const path = chosen + extension;
+  if (!(await exists(path))) return path;
+  const answer = await dialogs.showMessageBox({
+    kind: 'warning',
+    title,
+    message: say('“{{name}}” already exists. Do you want to replace it?', {
+      name: basename(path),
+    }),
+    buttons: [say('Replace'), say('Cancel')],
+    defaultId: 1,
+    cancelId: 1,
+  });
+  return answer === 0 ? path : null;
+}

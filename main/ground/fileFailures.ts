@@ -1,0 +1,19 @@
+import { type DesktopText, say } from '../texts/say';
+
+/** Node.js and FFmpeg say it in different words; null for every other failure. In English. */
+export function adviseOnFullDisk(error: unknown): DesktopText | null {
+  const isFull = /ENOSPC|EDQUOT|no space left on device|disk quota exceeded/i.test(String(error));
+  return isFull ? 'The disk is full. Free some space and try again.' : null;
+}
+
+/** What went wrong and, where the user can help it, what to do. */
+export function describeFileFailure(failure: DesktopText, error: unknown): string {
+  const whatFailed = say(failure);
+  const text = String(error);
+  const isRefused = /EACCES|EPERM|EROFS/.test(text);
+  const advice: DesktopText | null =
+    adviseOnFullDisk(error) ??
+    (isRefused ? 'Its folder can’t be written to. Choose another one.' : null) ??
+    (text.includes('ENAMETOOLONG') ? 'The name is too long.' : null);
+  return advice ? `${whatFailed}. ${say(advice)}` : whatFailed;
+}

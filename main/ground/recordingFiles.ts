@@ -1,0 +1,51 @@
+import { rm } from 'node:fs/promises';
+import { basename, extname } from 'node:path';
+import { cursorTelemetryFilePath } from './localPaths';
+
+/** What the program itself records. A video that the user called "recording-holiday" is the user's own. */
+const recordingName = /^recording-(\d+)(-webcam)?\.(mp4|mov|webm)$/i;
+
+export const isOwnRecording = (path: string) => recordingName.test(basename(path));
+
+/** The number that all files of a recording share; null unless this is the bare name of one. */
+export function readRecordingNumber(fileName: string): string | null {
+  return recordingName.exec(fileName)?.[1] ?? null;
+}
+
+/** Lies beside a recording while it is made, with the pointer's way so far. */
+export const cursorJournalSuffix = '.cursor.part';
+
+/** Lies beside a recording that a saved project needs, wherever that project has got to. */
+export const neededMarkPath = (path: string) => `${path}.keep`;
+
+/** The webcam's picture only accompanies a recording. */
+export function isWebcamFile(path: string): boolean {
+  return withoutExtension(basename(path)).endsWith('-webcam');
+}
+
+/** How the files with a recording's separate sound are named after it; "mac" ones come first. */
+export const audioSidecarSuffixes = [
+  { platform: 'mac', system: '.system.m4a', microphone: '.mic.m4a' },
+  { platform: 'win', system: '.system.wav', microphone: '.mic.wav' },
+  // Only earlier versions wrote these.
+  { platform: 'mac', system: '.system.webm', microphone: '.mic.webm' },
+] as const;
+
+export function withoutExtension(path: string): string {
+  const extension = extname(path);
+  return extension === '' ? path : path.slice(0, -extension.length);
+}
+
+/** Deletes a recording with its cursor telemetry and its separate sound; missing ones don't matter. */
+export async function deleteRecordingFiles(videoPath: string): Promise<void> {
+  const base = withoutExtension(videoPath);
+  await rm(videoPath, { force: true });
+  await rm(cursorTelemetryFilePath(videoPath), { force: true });
+  await rm(neededMarkPath(videoPath), { force: true });
+  await rm(videoPath + cursorJournalSuffix, { force: true });
+  for (const { system, microphone } of audioSidecarSuffixes) {
+    for (const suffix of [system, microphone]) {
+      await rm(base + suffix, { force: true }).catch(() => {});
+    }
+  }
+}

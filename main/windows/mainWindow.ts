@@ -1,0 +1,231 @@
+import type { ShellWindow } from '../../shell';
+import { pageAddress } from '../ground/pageAddress';
+import { isOwnRecording } from '../ground/recordingFiles';
+import { cloudServiceQuery } from '../settings/cloudEndpoints';
+import { say } from '../texts/say';
+import { type CloseGuard, guardEditor } from './closeGuard';
+import { createDocumentChoice, type DocumentChoice } from './documentChoice';
+import { createEditorReadiness } from './editorReadiness';
+import { createEditorWindow } from './editorWindow';
+import { isUnattendedExport } from './editorWindowQuery';
+import type { HudWindow } from './hudWindow';
+import { createWindowSlot } from './liveWindow';
+import { loadPage } from './loadPage';
+import type { Quit } from './quit';
+import type { WindowContext } from './windowContext';
+
+/**
+ * The application's main window is the launch bar or the editor: what a second start, the tray and
+ * the dock bring forward.
+ */
+export interface MainWindow extends DocumentChoice {
+  getMainWindow(): ShellWindow | null;
+  showMainWindow(): void;
+  /** Brings the launch bar, or the notice in its place, forward; false without a launch bar. */
+  revealHudWindow(): boolean;
+  ensureHudWindow(): void;
+  /** Ends with a launch bar on screen, whatever else is open. */
+  showRecorder(): void;
+  focusAppWindow(window: ShellWindow | null): void;
+  findEditorWindow(): ShellWindow | null;
+  isEditorWindow(window: ShellWindow | null): boolean;
+  openEditorWindow(): ShellWindow;
+  /** Opens the editor with the document that was last chosen, also when it has another one open. */
+  openChosenDocument(): Promise<void>;
+  /** Loads a window's page anew; the editor's only when its document may be given up. */
+  reloadPage(window: ShellWindow): Promise<void>;
+  /** Runs an action once the open editor's page listens to events. */
+  whenEditorListens(action: () => void): void;
+  closeEditorWindow(): void;
+  dialogParentWindow(): ShellWindow | null;
+}
+
+export function createMainWindow(context: WindowContext, hud: HudWindow, quit: Quit): MainWindow {
+  const { shell } = context;
+  const { platform, app, windows, env } = shell;
+  const main = createWindowSlot();
+  const editor = createWindowSlot();
+  const documentChoice = createDocumentChoice(editor.get, context.activeMedia);
+  let editorGuard: CloseGuard | null = null;
+  let whenEditorListens = (_action: () => void) => {};
+
+  const isEditorWindow = (window: ShellWindow | null) =>
+    window !== null && window.id === editor.get()?.id;
+
+  function bringForward(window: ShellWindow) {
+    if (window.isMinimized()) window.restore();
+    if (!window.isVisible()) window.show();
+    window.raise();
+    window.focus();
+  }
+
+  function revealHudWindow(): boolean {
+    const bar = hud.getHudWindow();
+    if (!bar) return false;
+    if (bar.isMinimized()) bar.restore();
+    hud.presentHud(bar);
+    if (platform === 'win32') hud.refreshHudMousePassthrough();
+    else bar.focus();
+    return true;
+  }
+
+  function focusAppWindow(window: ShellWindow | null) {
+    if (!window || window.isDestroyed()) return;
+    if (platform === 'win32' && !isEditorWindow(window)) revealHudWindow();
+    else bringForward(window);
+  }
+
+  function whenReady(action: () => void) {
+    void app.whenReady().then(action, () => {});
+  }
+
+  function ensureHudWindow() {
+    if (!app.isReady()) {
+      whenReady(() => {
+        if (!main.get()) ensureHudWindow();
+      });
+      return;
+    }
+    const existing = main.get() ?? hud.getHudWindow();
+    main.set(existing ?? hud.createHudOverlayWindow());
+    if (existing) focusAppWindow(existing);
+  }
+
+  /** A new launch bar stands at its home position, wherever the old one had got to. */
+  function replaceHud(bar: ShellWindow) {
+    main.clear();
+    bar.destroy();
+    ensureHudWindow();
+    const next = hud.getHudWindow();
+    const stop = next?.on('show', () => {
+      stop?.();
+      next.focus();
+    });
+  }
+
+  function showMainWindow() {
+    if (!app.isReady()) {
+      whenReady(showMainWindow);
+      return;
+    }
+    const window = main.get() ?? hud.getHudWindow();
+    if (!window) {
+      ensureHudWindow();
+      return;
+    }
+    main.set(window);
+    const isHud = !isEditorWindow(window);
+    if (isHud && platform === 'linux' && !window.isFocused() && hud.isHudReplaceable()) {
+      replaceHud(window);
+    } else if (isHud && platform === 'win32') revealHudWindow();
+    else {
+      // Who calls for it wants to use it, also while it records.
+      if (isHud) window.setFocusable(true);
+      bringForward(window);
+    }
+  }
+
+  function showRecorder() {
+    if (revealHudWindow()) return;
+    const bar = hud.createHudOverlayWindow();
+    if (!main.get()) main.set(bar);
+  }
+
+  function closeEditorWindow() {
+    const window = editor.get();
+    editorGuard?.confirmClose();
+    window?.close();
+  }
+
+  /** Windows has no tray and no dock to come back from, so the launch bar follows the editor. */
+  function closeEditorToHud() {
+    const window = editor.get();
+    window?.hide();
+    if (main.get()?.id === window?.id) main.clear();
+    ensureHudWindow();
+    closeEditorWindow();
+  }
+
+  function openEditorWindow(): ShellWindow {
+    const existing = editor.get();
+    if (existing) {
+      main.set(existing);
+      hud.hideHud();
+      // One that has never been shown is still loading and will show itself.
+      if (existing.isVisible() || existing.isMinimized()) focusAppWindow(existing);
+      return existing;
+    }
+    hud.hideHud();
+    const window = createEditorWindow(context);
+    editor.set(window);
+    main.set(window);
+    whenEditorListens = createEditorReadiness(context, window);
+    window.on('closed', () => void documentChoice.applyChoice());
+    if (!isUnattendedExport(env)) {
+      editorGuard = guardEditor(context, window, quit, {
+        close: closeEditorWindow,
+        closeToHud: closeEditorToHud,
+      });
+    }
+    return window;
+  }
+
+  /** Its editor would have shown it. */
+  async function tellWhereItIs(recording: string, parent: ShellWindow) {
+    const answer = await shell.dialogs.showMessageBox({
+      kind: 'info',
+      title: say('Recording Saved'),
+      message: say('Your new recording is saved, but not opened.'),
+      detail: `${recording}\n\n${say('To open it, choose “Open video file” in the menu of the launch bar, or “Edit a video” on the home page.')}`,
+      buttons: [say('OK'), say('Show in Folder')],
+      defaultId: 0,
+      cancelId: 0,
+      parent,
+    });
+    if (answer === 1) await shell.links.showInFolder(recording);
+  }
+
+  async function openChosenDocument() {
+    const window = openEditorWindow();
+    const waiting = documentChoice.waitingDocument();
+    if (!waiting) return;
+    const { videoPath, projectPath } = waiting;
+    const isRecording = projectPath === undefined && isOwnRecording(videoPath);
+    const mayOpen = await editorGuard?.agreeToLeaveDocument(isRecording ? 'openRecording' : 'open');
+    if (window.isDestroyed()) return;
+    if (!mayOpen) {
+      if (isRecording) {
+        tellWhereItIs(videoPath, window).catch((error) =>
+          console.error('[main] The user could not be told of the recording:', error),
+        );
+      }
+      return;
+    }
+    // It ends with the page.
+    context.activeMedia.hasUnfinishedExport = false;
+    await documentChoice.applyChoice();
+    loadPage(window, pageAddress(env, 'editor', cloudServiceQuery(shell)));
+  }
+
+  return {
+    getMainWindow: main.get,
+    showMainWindow,
+    revealHudWindow,
+    ensureHudWindow,
+    showRecorder,
+    focusAppWindow,
+    findEditorWindow: editor.get,
+    isEditorWindow,
+    openEditorWindow,
+    openChosenDocument,
+    async reloadPage(window) {
+      const guard = isEditorWindow(window) ? editorGuard : null;
+      if (guard && !(await guard.agreeToLeaveDocument('reload'))) return;
+      if (!window.isDestroyed()) window.page.reload();
+    },
+    whenEditorListens: (action) => whenEditorListens(action),
+    closeEditorWindow,
+    dialogParentWindow: () => windows.getFocused() ?? main.get() ?? hud.getHudWindow(),
+    chooseDocument: documentChoice.chooseDocument,
+  };
+}
