@@ -1,5 +1,11 @@
 import { type Bridge, findBridge } from '../bridge/page';
 
+/**
+ * A page remembers a setting here: `readStoredSetting` and `writeStoredSetting`, with a key of its own.
+ * The other places are for what they hold already: the page's own storage for what must be known before
+ * the first picture (language, theme), `recordings-settings.json` for what the next recording takes in,
+ * a project for what belongs to one edit, and files of the main process for what it reads itself.
+ */
 export type AppSettingsBridge = Pick<Bridge, 'getAppSetting' | 'setAppSetting'>;
 
 /** The program's stored settings; nothing in a page outside the program. */

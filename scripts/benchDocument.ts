@@ -83,14 +83,12 @@ measure('Normalising a loaded project', () => normalizeEditorState(parsed));
 const stores = createEditorStores(DEFAULT_EDITOR_PREFERENCES);
 const ignore = () => {};
 const notify = { success: ignore, error: ignore, info: ignore, warning: ignore };
-const t = (key: string) => key;
 const project = createProjectController({
   stores,
   notify,
-  t,
   captureThumbnail: async () => null,
 });
-const editing = createEditingController({ stores, projectController: project, notify, t });
+const editing = createEditingController({ stores, projectController: project, notify });
 await project.lifecycle.applyLoadedProject(
   { version: 2, videoPath: '/large.mp4', editor: parsed },
   '/large.quillary',

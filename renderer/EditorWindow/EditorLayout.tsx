@@ -40,7 +40,7 @@ function LoadingScreen() {
 
 function ErrorScreen({ error }: { error: string }) {
   const { t } = useI18n();
-  const { projectBrowserFallbackTriggerRef } = useEditorStores().ui.getState();
+  const { projectBrowserFallbackTriggerRef } = useEditorStores().parts;
   const { handleOpenProjectBrowser } = useProjectController().openActions;
   return (
     <Message>

@@ -34,7 +34,7 @@ function useHeight() {
 
 export function TimelinePane() {
   const { t } = useI18n();
-  const { timelineRef } = useEditorStores().ui.getState();
+  const { timelineRef } = useEditorStores().parts;
   const { height, change, keep } = useHeight();
   const documentId = useDocumentStatus((status) => status.documentId);
   const drag = useRef<{ y: number; height: number } | null>(null);

@@ -1,5 +1,4 @@
 import { useEffect, useState } from 'react';
-import { useLastingTranslate } from '../locales/useLastingTranslate';
 import { toast } from '../ui/toasts';
 import { parseDevOpenConfig } from './devOpenConfig';
 import { captureProjectThumbnail } from './document/captureProjectThumbnail';
@@ -19,12 +18,10 @@ const everywhereActions = configurableShortcutActions.filter((name) => name !== 
 
 /** Makes the parts of the editor and connects them. */
 export function VideoEditor() {
-  const t = useLastingTranslate();
   const [smokeConfig] = useState(() => parseSmokeExportConfig(window.location.search));
   const [editor] = useState(() =>
     createEditor({
       notify: toast,
-      t,
       captureThumbnail: captureProjectThumbnail,
       smokeConfig,
     }),
@@ -39,7 +36,7 @@ export function VideoEditor() {
         const action = everywhereActions.find((name) =>
           matchesShortcut(event, shortcuts[name], isMac),
         );
-        const timeline = stores.ui.getState().timelineRef.current;
+        const timeline = stores.parts.timelineRef.current;
         return action ? () => commands[action].run({ timeline, playback: editing.playback }) : null;
       },
       history: project.history,

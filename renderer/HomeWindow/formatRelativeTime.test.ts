@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { inEnglish } from '../locales/inEnglish';
+import { say } from '../locales/say';
 import { formatRelativeTime } from './formatRelativeTime';
 
 const now = new Date(2026, 5, 15, 12).getTime();
@@ -19,11 +19,11 @@ test.each([
   [8 * day, 'Jun 7'],
   [400 * day, 'May 11, 2025'],
 ])('%i ms ago is called "%s"', (passedMs, expected) => {
-  const words = { t: inEnglish, locale: 'en' } as const;
+  const words = { t: say, locale: 'en' } as const;
   expect(formatRelativeTime(now - passedMs, words, now)).toBe(expected);
   expect(formatRelativeTime(new Date(now - passedMs).toISOString(), words, now)).toBe(expected);
 });
 
 test.each([null, undefined, '', 'soon'])('%j is no time', (time) => {
-  expect(formatRelativeTime(time, { t: inEnglish, locale: 'en' }, now)).toBe('');
+  expect(formatRelativeTime(time, { t: say, locale: 'en' }, now)).toBe('');
 });

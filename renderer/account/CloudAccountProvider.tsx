@@ -1,6 +1,5 @@
 import { createContext, type ReactNode, useContext, useEffect, useState } from 'react';
 import { useStore } from 'zustand';
-import { useLastingTranslate } from '../locales/useLastingTranslate';
 import { toast } from '../ui/toasts';
 import {
   type CloudAccount,
@@ -15,8 +14,7 @@ const hasCloudService = () => new URLSearchParams(window.location.search).has('c
 
 /** Gives a window's parts the account that all of them share. */
 export function CloudAccountProvider({ children }: { children: ReactNode }) {
-  const t = useLastingTranslate();
-  const [account] = useState(() => createCloudAccount(toast, t, hasCloudService()));
+  const [account] = useState(() => createCloudAccount(toast, hasCloudService()));
   useEffect(() => account.connect(), [account]);
   return <CloudAccountContext value={account}>{children}</CloudAccountContext>;
 }

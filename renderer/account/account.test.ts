@@ -1,6 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import type { AccountState, CloudResult, Wallet } from '../../bridge/records/cloud';
-import { inEnglish } from '../locales/inEnglish';
 import { createCloudAccount } from './createCloudAccount';
 
 afterEach(() => {
@@ -27,7 +26,7 @@ function follow(signIn: () => Promise<CloudResult<AccountState>>) {
   };
   const messages: string[] = [];
   const say = (message: string) => messages.push(message);
-  const account = createCloudAccount({ success: say, error: say }, inEnglish, true);
+  const account = createCloudAccount({ success: say, error: say }, true);
   account.connect();
   return { ...account, messages, getWallet, announce: (state: AccountState) => announce(state) };
 }

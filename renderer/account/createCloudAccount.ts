@@ -1,7 +1,7 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import { getBridge } from '../../bridge/page';
 import type { AccountState, CloudError, CloudResult, Wallet } from '../../bridge/records/cloud';
-import type { Translate } from '../locales/i18n';
+import { say } from '../locales/say';
 
 export interface CloudAccountState {
   /** Until it is known whether anybody is signed in, nobody should be asked to. */
@@ -40,11 +40,7 @@ type NotifyAccount = Record<'success' | 'error', (text: string, message?: Messag
 
 const signedOut: AccountState = { signedIn: false, userId: null };
 
-export function createCloudAccount(
-  notify: NotifyAccount,
-  t: Translate,
-  hasService: boolean,
-): CloudAccount {
+export function createCloudAccount(notify: NotifyAccount, hasService: boolean): CloudAccount {
   const state = createStore<CloudAccountState>(() => ({
     isKnown: false,
     account: signedOut,
@@ -68,8 +64,8 @@ export function createCloudAccount(
     const required = Number(details?.required) || 0;
     const available = Number(details?.available) || 0;
     return required > 0
-      ? t('cloud.errors.creditsMissing', { required, available })
-      : t('cloud.errors.creditsUsedUp');
+      ? say('cloud.errors.creditsMissing', { required, available })
+      : say('cloud.errors.creditsUsedUp');
   }
 
   function reportError(error: CloudError, fallback?: string): CloudError {
@@ -77,19 +73,19 @@ export function createCloudAccount(
       case 'CREDIT_INSUFFICIENT':
         notify.error(describeMissingCredits(error), {
           action: {
-            label: t('cloud.errors.buyCredits'),
+            label: say('cloud.errors.buyCredits'),
             onClick: () => void getBridge().quillary.openStudio('/dashboard'),
           },
         });
         break;
       case 'UNAUTHORIZED':
-        notify.error(t('cloud.errors.sessionEnded'));
+        notify.error(say('cloud.errors.sessionEnded'));
         break;
       case 'NETWORK':
-        notify.error(t('cloud.errors.unreachable'));
+        notify.error(say('cloud.errors.unreachable'));
         break;
       default:
-        notify.error(error.message || fallback || t('cloud.errors.unknown'));
+        notify.error(error.message || fallback || say('cloud.errors.unknown'));
     }
     return error;
   }
@@ -111,10 +107,10 @@ export function createCloudAccount(
         if (reply.ok) {
           follow(reply.value);
           const isForgotten = reply.value.isRemembered === false;
-          const description = isForgotten ? t('cloud.account.notRemembered') : undefined;
-          notify.success(t('cloud.account.signedIn'), { description });
+          const description = isForgotten ? say('cloud.account.notRemembered') : undefined;
+          notify.success(say('cloud.account.signedIn'), { description });
         } else if (!/cancelled/i.test(reply.error.message)) {
-          reportError(reply.error, t('cloud.errors.signIn'));
+          reportError(reply.error, say('cloud.errors.signIn'));
         }
       } finally {
         state.setState({ signingIn: false });

@@ -8,19 +8,19 @@ import {
 import { clamp } from './clamp';
 import { isOneOf } from './oneOf';
 import { isFiniteNumber, isRecord, readNumber, readRecord, type UnknownRecord } from './readValue';
-import type {
-  AnnotationRegion,
-  AnnotationType,
-  AudioRegion,
-  CaptionCue,
-  CaptionWord,
-  ClipRegion,
-  Region,
-  SpeedRegion,
-  TrimRegion,
-  ZoomDepth,
-  ZoomMode,
-  ZoomRegion,
+import {
+  ANNOTATION_TYPES,
+  type AnnotationRegion,
+  type AudioRegion,
+  type CaptionCue,
+  type CaptionWord,
+  type ClipRegion,
+  type Region,
+  type SpeedRegion,
+  type TrimRegion,
+  type ZoomDepth,
+  type ZoomMode,
+  type ZoomRegion,
 } from './types';
 
 const ZOOM_DEPTHS = [1, 2, 3, 4, 5, 6] as const satisfies ZoomDepth[];
@@ -28,7 +28,6 @@ const ZOOM_DEPTHS = [1, 2, 3, 4, 5, 6] as const satisfies ZoomDepth[];
 const STORED_ZOOM_FALLBACK_DEPTH: ZoomDepth = 3;
 const ZOOM_MODES = ['auto', 'manual'] as const satisfies ZoomMode[];
 const SPEEDS = [0.25, 0.5, 0.75, 1.25, 1.5, 1.75, 2];
-const ANNOTATION_TYPES = ['text', 'image', 'figure', 'blur'] as const satisfies AnnotationType[];
 
 function normalizeSpan(stored: UnknownRecord): { startMs: number; endMs: number } {
   const start = isFiniteNumber(stored.startMs) ? Math.round(stored.startMs) : 0;

@@ -54,7 +54,10 @@ export interface SpeedRegion extends Region {
   speed: number;
 }
 
-export type AnnotationType = 'text' | 'image' | 'figure' | 'blur';
+/** In the order in which they are offered. */
+export const ANNOTATION_TYPES = ['text', 'image', 'figure', 'blur'] as const;
+
+export type AnnotationType = (typeof ANNOTATION_TYPES)[number];
 
 /** Percent 0 to 100 of the frame. */
 export interface AnnotationPosition {

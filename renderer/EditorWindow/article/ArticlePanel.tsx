@@ -8,7 +8,6 @@ import type {
 import { articleAssetUrl } from '../../../bridge/records/cloudService';
 import { useCloudAccount, useCloudAccountState } from '../../account/CloudAccountProvider';
 import { useI18n } from '../../locales/i18n';
-import { useLastingTranslate } from '../../locales/useLastingTranslate';
 import { Button } from '../../ui/Button';
 import { IconButton } from '../../ui/IconButton';
 import { TextField } from '../../ui/TextField';
@@ -112,11 +111,8 @@ function GenerateArticle({ desk }: { desk: ArticleDesk }) {
 
 function ArticleOfSession({ sessionId }: { sessionId: string }) {
   const { t } = useI18n();
-  const lasting = useLastingTranslate();
   const account = useCloudAccount();
-  const [desk] = useState(() =>
-    createArticleDesk(sessionId, { account, notify: toast, t: lasting }),
-  );
+  const [desk] = useState(() => createArticleDesk(sessionId, { account, notify: toast }));
   const [isOpen, setOpen] = useState(false);
   const [format, setFormat] = useState<ArticleDownloadFormat>('pdf');
   const { article, busy } = useStore(desk.state);

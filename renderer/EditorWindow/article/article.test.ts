@@ -3,7 +3,6 @@ import { afterEach, expect, test, vi } from 'vitest';
 import type { Bridge } from '../../../bridge/page';
 import { articleAssetUrl } from '../../../bridge/records/cloudService';
 import { createCloudAccount } from '../../account/createCloudAccount';
-import { inEnglish } from '../../locales/inEnglish';
 import {
   articleRunsToLines,
   articleTextStyle,
@@ -29,8 +28,8 @@ test('an article is saved before anything is made of it, and when it is left', a
   const messages: string[] = [];
   const say = (message: string) => messages.push(message);
   const notify = { success: say, error: say, info: say, warning: say };
-  const account = createCloudAccount(notify, inEnglish, true);
-  const desk = createArticleDesk('s', { account, notify, t: inEnglish });
+  const account = createCloudAccount(notify, true);
+  const desk = createArticleDesk('s', { account, notify });
   const leave = desk.open();
   await expect.poll(() => desk.state.getState().article).toEqual({ title: 'Tour' });
 
@@ -48,12 +47,12 @@ test('an article is saved before anything is made of it, and when it is left', a
   leave();
   expect(service.updateArticle).toHaveBeenLastCalledWith('s', { title: 'Last word' });
 
-  const closing = createArticleDesk('s', { account, notify, t: inEnglish });
+  const closing = createArticleDesk('s', { account, notify });
   closing.open();
   await expect.poll(() => closing.state.getState().article).not.toBeNull();
   closing.change({ title: 'Cut short' });
   window.dispatchEvent(new Event('pagehide'));
-  const reopened = createArticleDesk('s', { account, notify, t: inEnglish });
+  const reopened = createArticleDesk('s', { account, notify });
   reopened.open();
   await expect
     .poll(() => reopened.state.getState())

@@ -6,7 +6,7 @@ import type {
   InstructionArticle,
 } from '../../../bridge/records/cloudDocuments';
 import type { CloudAccount } from '../../account/createCloudAccount';
-import type { Translate } from '../../locales/i18n';
+import { say } from '../../locales/say';
 import { keepUnsavedWork, takeUnsavedWork } from '../cloud/unsavedWork';
 import type { Notify } from '../document/documentContext';
 
@@ -37,11 +37,7 @@ export interface ArticleDesk {
 
 export function createArticleDesk(
   sessionId: string,
-  {
-    account,
-    notify,
-    t,
-  }: { account: Pick<CloudAccount, 'unwrap' | 'refreshWallet'>; notify: Notify; t: Translate },
+  { account, notify }: { account: Pick<CloudAccount, 'unwrap' | 'refreshWallet'>; notify: Notify },
 ): ArticleDesk {
   const state = createStore<ArticleState>(() => ({
     article: null,
@@ -74,11 +70,11 @@ export function createArticleDesk(
       const reply = await cloud().updateArticle(sessionId, article);
       return reply.ok ? { ok: true, value: true } : reply;
     };
-    const isSaved = await request('saving', update, t('cloud.article.failures.save'));
+    const isSaved = await request('saving', update, say('cloud.article.failures.save'));
     if (!isSaved) return false;
     // More may have been written while it was on its way.
     if (getState().article === article) setState({ isDirty: false });
-    notify.success(t('cloud.article.saved'));
+    notify.success(say('cloud.article.saved'));
     return true;
   }
 
@@ -95,7 +91,7 @@ export function createArticleDesk(
     change: (article) => setState({ article, isDirty: true }),
     open() {
       const read = () => cloud().getArticle(sessionId);
-      void request('loading', read, t('cloud.article.failures.load')).then((article) => {
+      void request('loading', read, say('cloud.article.failures.load')).then((article) => {
         if (!article) return;
         show(article);
         const unsaved = takeUnsavedWork('article', sessionId) as InstructionArticle | null;
@@ -113,7 +109,11 @@ export function createArticleDesk(
     generate: () =>
       spend(async () => {
         const generate = () => cloud().generateArticle(sessionId);
-        const article = await request('generating', generate, t('cloud.article.failures.generate'));
+        const article = await request(
+          'generating',
+          generate,
+          say('cloud.article.failures.generate'),
+        );
         if (article) show(article);
       }),
     async ask(message) {
@@ -122,7 +122,7 @@ export function createArticleDesk(
         const { article } = getState();
         if (!article) return;
         const ask = () => cloud().chatArticle(sessionId, message, article);
-        const answer = await request('chatting', ask, t('cloud.article.failures.update'));
+        const answer = await request('chatting', ask, say('cloud.article.failures.update'));
         if (!answer) return;
         show(answer.article);
         setState({ reply: answer.reply || null });
@@ -136,20 +136,20 @@ export function createArticleDesk(
         const article = await request(
           'translating',
           translate,
-          t('cloud.article.failures.translate'),
+          say('cloud.article.failures.translate'),
         );
         if (article) show(article);
       }),
     download: (format) =>
       spend(async () => {
-        const title = getState().article?.title || t('cloud.article.fileName');
+        const title = getState().article?.title || say('cloud.article.fileName');
         const download = () => cloud().downloadArticle(sessionId, format, title);
-        const path = await request('exporting', download, t('cloud.article.failures.download'));
+        const path = await request('exporting', download, say('cloud.article.failures.download'));
         if (!path) return;
-        notify.success(t('cloud.article.downloaded'), {
+        notify.success(say('cloud.article.downloaded'), {
           description: path,
           action: {
-            label: t('cloud.article.showInFolder'),
+            label: say('cloud.article.showInFolder'),
             onClick: () => void cloud().showItemInFolder(path),
           },
         });

@@ -160,8 +160,8 @@ function CropEditorSurface({ video }: { video: HTMLVideoElement | null }) {
 /** Crops the recording by its edges; the preview follows. */
 export function CropDialog() {
   const { t } = useI18n();
-  const { videoPlaybackRef, handleCancelCropEditor, handleCloseCropEditor } =
-    useEditorStores().ui.getState();
+  const { ui, parts } = useEditorStores();
+  const { handleCancelCropEditor, handleCloseCropEditor } = ui.getState();
   const open = useEditorUiState((state) => state.showCropModal);
   return (
     <Dialog
@@ -176,7 +176,7 @@ export function CropDialog() {
         </Button>
       }
     >
-      <CropEditorSurface video={videoPlaybackRef.current?.video ?? null} />
+      <CropEditorSurface video={parts.videoPlaybackRef.current?.video ?? null} />
     </Dialog>
   );
 }

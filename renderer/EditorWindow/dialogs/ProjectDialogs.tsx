@@ -6,12 +6,12 @@ import { SaveProjectDialog } from './SaveProjectDialog';
 import { UnsavedChangesDialog } from './UnsavedChangesDialog';
 
 function ProjectBrowser() {
-  const { project, ui } = useEditorStores();
+  const { project, parts } = useEditorStores();
   const { openActions } = useProjectController();
   const open = useProjectState((state) => state.projectBrowserOpen);
   const entries = useProjectState((state) => state.projectLibraryEntries);
   const hasError = useProjectState((state) => state.error !== null);
-  const { projectBrowserTriggerRef, projectBrowserFallbackTriggerRef } = ui.getState();
+  const { projectBrowserTriggerRef, projectBrowserFallbackTriggerRef } = parts;
   return (
     <ProjectBrowserDialog
       open={open}

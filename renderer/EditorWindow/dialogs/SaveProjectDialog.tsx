@@ -9,7 +9,7 @@ import { useProjectController } from '../editor/EditorProvider';
 /** Names a project that has no file yet. */
 export function SaveProjectDialog() {
   const { t } = useI18n();
-  const { project, ui } = useEditorStores();
+  const { project, parts } = useEditorStores();
   const { lifecycle, saveActions } = useProjectController();
   const open = useProjectState((state) => state.projectSaveDialogOpen);
   const name = useProjectState((state) => state.projectSaveDialogDraft);
@@ -39,7 +39,7 @@ export function SaveProjectDialog() {
       <form id={formId} onSubmit={saveActions.handleProjectSaveDialogSubmit}>
         <div className="flex items-end gap-2">
           <TextField
-            ref={ui.getState().projectSaveDialogInputRef}
+            ref={parts.projectSaveDialogInputRef}
             label={t('editor.project.saveNameLabel')}
             value={name}
             onChange={project.getState().setProjectSaveDialogDraft}

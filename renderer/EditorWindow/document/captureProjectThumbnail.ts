@@ -32,7 +32,7 @@ export async function captureProjectThumbnail(
   stores: EditorStores,
   drawEdit?: DrawEdit,
 ): Promise<string | null> {
-  const preview = stores.ui.getState().videoPlaybackRef.current;
+  const preview = stores.parts.videoPlaybackRef.current;
   const video = preview?.video;
   let drawn: HTMLCanvasElement | null | undefined;
   try {

@@ -1,4 +1,3 @@
-import type { Translate } from '../../locales/i18n';
 import type { ProjectFile } from '../../project/projectFile';
 import type { EditorHistory } from './editorHistory';
 import type { EditorStores } from './editorStores';
@@ -25,7 +24,6 @@ export interface DocumentContext {
   readonly stores: EditorStores;
   readonly history: EditorHistory;
   readonly notify: Notify;
-  readonly t: Translate;
   /** The document as a save would write it; null while no source is open. */
   readSnapshot(): ProjectFile | null;
   /** Changes whenever another document is opened, so that late answers know they are late. */

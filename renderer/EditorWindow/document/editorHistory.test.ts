@@ -39,14 +39,14 @@ async function openHistory() {
 }
 
 test('what changes in one step is undone together, selection included', async () => {
-  const { history, addZoom, zoomIds, timeline, ui, flags } = await openHistory();
+  const { history, addZoom, zoomIds, timeline, regionNumbers, flags } = await openHistory();
   await addZoom(1);
   await addZoom(2);
   await addZoom(3);
   history.handleUndo();
   expect(zoomIds()).toEqual(['zoom-1', 'zoom-2']);
   expect(timeline.getState().selectedZoomId).toBe('zoom-2');
-  expect(ui.getState().nextZoomIdRef.current).toBe(3);
+  expect(regionNumbers.nextZoomIdRef.current).toBe(3);
   expect(flags()).toEqual({ canUndo: true, canRedo: true });
   history.handleRedo();
   expect(zoomIds()).toHaveLength(3);

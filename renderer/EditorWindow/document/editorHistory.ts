@@ -1,9 +1,8 @@
 import type { StoreApi } from 'zustand/vanilla';
-import { nextRegionIdNumber } from '../../mediaTiming/regionIds';
 import { pickFields } from '../../project/pickFields';
 import type { EditorStores } from './editorStores';
-import type { EditorUiState } from './editorUiStore';
 import { isDeepEqual } from './isDeepEqual';
+import { continueRegionNumbers } from './regionNumbers';
 import { createSettledTask } from './settledTask';
 import type { TimelineValues } from './timelineStore';
 import { createValueStore, type ValueState } from './valueStore';
@@ -64,34 +63,11 @@ function readEntry(timeline: TimelineValues): EditorHistoryEntry {
   return entry;
 }
 
-/** New regions go on numbering after the ones that are there. */
-export function continueRegionNumbers(
-  ui: EditorUiState,
-  regions: Pick<
-    TimelineValues,
-    'zoomRegions' | 'clipRegions' | 'annotationRegions' | 'audioRegions'
-  >,
-): void {
-  const next = (kind: string, list: readonly { id: string }[]) =>
-    nextRegionIdNumber(
-      kind,
-      list.map((region) => region.id),
-    );
-  ui.nextZoomIdRef.current = next('zoom', regions.zoomRegions);
-  ui.nextClipIdRef.current = next('clip', regions.clipRegions);
-  ui.nextAnnotationIdRef.current = next('annotation', regions.annotationRegions);
-  ui.nextAudioIdRef.current = next('audio', regions.audioRegions);
-  ui.nextAnnotationZIndexRef.current = regions.annotationRegions.reduce(
-    (zIndex, region) => Math.max(zIndex, region.zIndex + 1),
-    1,
-  );
-}
-
 /** Watches the timeline store and records a step whenever an edit has settled, whoever made it. */
 export function createEditorHistory({
   timeline,
-  ui,
-}: Pick<EditorStores, 'timeline' | 'ui'>): EditorHistory {
+  regionNumbers,
+}: Pick<EditorStores, 'timeline' | 'regionNumbers'>): EditorHistory {
   const state = createValueStore({ canUndo: false, canRedo: false });
   let past: EditorHistoryEntry[] = [];
   let current = readEntry(timeline.getState());
@@ -133,7 +109,7 @@ export function createEditorHistory({
     to.push(current);
     current = entry;
     timeline.setState(entry);
-    continueRegionNumbers(ui.getState(), entry);
+    continueRegionNumbers(regionNumbers, entry);
     announce();
   };
 

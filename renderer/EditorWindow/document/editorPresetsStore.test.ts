@@ -1,5 +1,4 @@
 import { afterEach, expect, test } from 'vitest';
-import { inEnglish } from '../../locales/inEnglish';
 import { DEFAULT_EDITOR_PREFERENCES } from './editorPreferences';
 import { createCurrentPresetReader, createEditorPresetsStore } from './editorPresetsStore';
 import { createEditorStores } from './editorStores';
@@ -28,7 +27,6 @@ function createPresets() {
   const presets = createEditorPresetsStore({
     stores,
     notify: { success: toast, error: toast, info: toast, warning: toast },
-    t: inEnglish,
   });
   const findCurrent = createCurrentPresetReader(stores, presets);
   return {

@@ -1,5 +1,6 @@
 import type { StoreApi } from 'zustand/vanilla';
 import type { MessageKeyUnder } from '../../locales/i18n';
+import { say } from '../../locales/say';
 import { APPEARANCE_LOOK_FIELDS, EXPORT_FIELDS, LOOK_FIELDS } from '../../project/editFields';
 import { pickFields } from '../../project/pickFields';
 import type { DocumentContext } from './documentContext';
@@ -113,8 +114,7 @@ export function createCurrentPresetReader(
 export function createEditorPresetsStore({
   stores,
   notify,
-  t,
-}: Pick<DocumentContext, 'stores' | 'notify' | 't'>): StoreApi<EditorPresetsState> {
+}: Pick<DocumentContext, 'stores' | 'notify'>): StoreApi<EditorPresetsState> {
   return createValueStore<EditorPresetsValues, EditorPresetsActions>(
     {
       editorPresets: loadEditorPresets(),
@@ -124,8 +124,8 @@ export function createEditorPresetsStore({
     },
     ({ getState, setState }) => {
       const find = (id: string) => getState().editorPresets.find((preset) => preset.id === id);
-      const say = (key: MessageKeyUnder<'editor.presets.toasts'>, { name }: EditorPreset) =>
-        notify.success(t(`editor.presets.toasts.${key}`, { name }));
+      const tell = (key: MessageKeyUnder<'editor.presets.toasts'>, { name }: EditorPreset) =>
+        notify.success(say(`editor.presets.toasts.${key}`, { name }));
       return {
         setPresetPopoverOpen(isOpen) {
           setState({ presetPopoverOpen: isOpen, ...(isOpen ? {} : { presetNameDraft: '' }) });
@@ -138,10 +138,10 @@ export function createEditorPresetsStore({
           setState({ activeEditorPresetId: id });
           applyLook(stores, preset.snapshot);
           // The look has no undo history, and is saved a moment later.
-          notify.success(t('editor.presets.toasts.applied', { name: preset.name }), {
+          notify.success(say('editor.presets.toasts.applied', { name: preset.name }), {
             duration: UNDO_MS,
             action: {
-              label: t('common.actions.undo'),
+              label: say('common.actions.undo'),
               onClick() {
                 const now = stores.project.getState();
                 const isSame =
@@ -158,16 +158,16 @@ export function createEditorPresetsStore({
           if (!preset) return;
           const editorPresets = getState().editorPresets.filter((other) => other !== preset);
           if (!saveEditorPresets(editorPresets)) {
-            notify.error(t('editor.presets.errors.deleteFailed'));
+            notify.error(say('editor.presets.errors.deleteFailed'));
             return;
           }
           setState({ editorPresets });
-          say('deleted', preset);
+          tell('deleted', preset);
         },
         handleSavePresetSubmit() {
           const name = collapseWhiteSpace(getState().presetNameDraft);
           if (!name) {
-            notify.error(t('editor.presets.errors.nameRequired'));
+            notify.error(say('editor.presets.errors.nameRequired'));
             return;
           }
           const { editorPresets } = getState();
@@ -175,7 +175,7 @@ export function createEditorPresetsStore({
             (preset) => preset.name.toLocaleLowerCase() === name.toLocaleLowerCase(),
           );
           if (isTaken) {
-            notify.error(t('editor.presets.errors.duplicateName'));
+            notify.error(say('editor.presets.errors.duplicateName'));
             return;
           }
           const now = new Date().toISOString();
@@ -187,7 +187,7 @@ export function createEditorPresetsStore({
             snapshot: readCurrentLook(stores),
           };
           if (!saveEditorPresets([preset, ...editorPresets])) {
-            notify.error(t('editor.presets.errors.saveFailed'));
+            notify.error(say('editor.presets.errors.saveFailed'));
             return;
           }
           setState({
@@ -195,7 +195,7 @@ export function createEditorPresetsStore({
             activeEditorPresetId: preset.id,
             presetNameDraft: '',
           });
-          say('saved', preset);
+          tell('saved', preset);
         },
       };
     },

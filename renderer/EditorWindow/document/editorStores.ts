@@ -1,5 +1,6 @@
 import type { StoreApi } from 'zustand/vanilla';
 import { type AppearanceState, createAppearanceStore } from './appearanceStore';
+import { type AutomaticEdits, createAutomaticEdits } from './automaticEdits';
 import type { EditorPreferences } from './editorPreferences';
 import { createEditorUiStore, type EditorUiState } from './editorUiStore';
 import {
@@ -9,7 +10,9 @@ import {
   type ExportSettingsState,
 } from './exportStores';
 import { createProjectStore, type ProjectState } from './projectStore';
+import { createRegionNumbers, type RegionNumbers } from './regionNumbers';
 import { createTimelineStore, type TimelineState } from './timelineStore';
+import { createWindowParts, type WindowParts } from './windowParts';
 
 /** Everything that an editor window knows. Made once a window, or by a test. */
 export interface EditorStores {
@@ -19,6 +22,9 @@ export interface EditorStores {
   readonly ui: StoreApi<EditorUiState>;
   readonly exportSettings: StoreApi<ExportSettingsState>;
   readonly exportSession: StoreApi<ExportSessionState>;
+  readonly regionNumbers: RegionNumbers;
+  readonly automaticEdits: AutomaticEdits;
+  readonly parts: WindowParts;
 }
 
 export function createEditorStores(preferences: EditorPreferences): EditorStores {
@@ -30,5 +36,8 @@ export function createEditorStores(preferences: EditorPreferences): EditorStores
     ui: createEditorUiStore(preferences, appearance),
     exportSettings: createExportSettingsStore(preferences),
     exportSession: createExportSessionStore(),
+    regionNumbers: createRegionNumbers(),
+    automaticEdits: createAutomaticEdits(),
+    parts: createWindowParts(),
   };
 }

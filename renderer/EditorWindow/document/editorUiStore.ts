@@ -7,8 +7,7 @@ import type { CropRegion } from '../../project/types';
 import type { AppearanceState } from './appearanceStore';
 import type { EditorPreferences } from './editorPreferences';
 import type { EditorStores } from './editorStores';
-import { type Cell, cell, createValueStore, type ValueState } from './valueStore';
-import type { PreviewControls, TimelineControls } from './windowParts';
+import { createValueStore, type ValueState } from './valueStore';
 
 /** The side rail's sections, then those that a selection shows. */
 export type EditorSection =
@@ -65,29 +64,6 @@ export interface EditorUiValues {
 }
 
 export interface EditorUiActions {
-  videoPlaybackRef: Cell<PreviewControls | null>;
-  timelineRef: Cell<TimelineControls | null>;
-  projectBrowserTriggerRef: Cell<HTMLButtonElement | null>;
-  projectBrowserFallbackTriggerRef: Cell<HTMLButtonElement | null>;
-  projectNameInputRef: Cell<HTMLInputElement | null>;
-  projectSaveDialogInputRef: Cell<HTMLInputElement | null>;
-  /** Of the selected annotation, when it is a text. */
-  annotationTextRef: Cell<HTMLTextAreaElement | null>;
-  /** The number that the next new region puts behind its kind. */
-  nextZoomIdRef: Cell<number>;
-  nextClipIdRef: Cell<number>;
-  nextAudioIdRef: Cell<number>;
-  nextAnnotationIdRef: Cell<number>;
-  nextAnnotationZIndexRef: Cell<number>;
-  /** Whether the open source has got its clips. */
-  clipInitializedRef: Cell<boolean>;
-  autoFullTrackClipIdRef: Cell<string | null>;
-  autoFullTrackClipEndMsRef: Cell<number | null>;
-  /** The playable URL for which zooms were suggested. */
-  autoSuggestedVideoPathRef: Cell<string | null>;
-  /** The playable URL of a fresh recording that still waits for its suggested zooms. */
-  pendingFreshRecordingAutoZoomPathRef: Cell<string | null>;
-
   setActiveEffectSection(
     section:
       | EditorSection
@@ -155,24 +131,6 @@ export function createEditorUiStore(
   const { setState, getState } = store;
   let cropBeforeEditing: CropRegion | null = null;
   const actions: EditorUiActions = {
-    videoPlaybackRef: cell<PreviewControls | null>(null),
-    timelineRef: cell<TimelineControls | null>(null),
-    projectBrowserTriggerRef: cell<HTMLButtonElement | null>(null),
-    projectBrowserFallbackTriggerRef: cell<HTMLButtonElement | null>(null),
-    projectNameInputRef: cell<HTMLInputElement | null>(null),
-    projectSaveDialogInputRef: cell<HTMLInputElement | null>(null),
-    annotationTextRef: cell<HTMLTextAreaElement | null>(null),
-    nextZoomIdRef: cell(1),
-    nextClipIdRef: cell(1),
-    nextAudioIdRef: cell(1),
-    nextAnnotationIdRef: cell(1),
-    nextAnnotationZIndexRef: cell(1),
-    clipInitializedRef: cell(false),
-    autoFullTrackClipIdRef: cell<string | null>(null),
-    autoFullTrackClipEndMsRef: cell<number | null>(null),
-    autoSuggestedVideoPathRef: cell<string | null>(null),
-    pendingFreshRecordingAutoZoomPathRef: cell<string | null>(null),
-
     setActiveEffectSection(update) {
       const section =
         typeof update === 'function' ? update(getState().activeEffectSection) : update;

@@ -1,5 +1,6 @@
 import { findBridge } from '../../../bridge/page';
 import type { RecordingSession } from '../../../bridge/records/recording';
+import { say } from '../../locales/say';
 import {
   APPEARANCE_FIELDS,
   EXPORT_FIELDS,
@@ -12,8 +13,8 @@ import { createProjectFile, isValidProjectFile, readProjectFile } from '../../pr
 import { resolvePlayableMediaUrl } from '../../project/resolvePlayableMediaUrl';
 import type { WebcamOverlaySettings } from '../../project/types';
 import type { DocumentContext } from './documentContext';
-import { continueRegionNumbers } from './editorHistory';
 import { buildPersistedEditorState } from './projectSnapshot';
+import { continueRegionNumbers } from './regionNumbers';
 import type { SourceSession } from './sourceSession';
 import { NO_SELECTION } from './timelineStore';
 
@@ -40,16 +41,17 @@ export interface DocumentOpener {
 
 /** `onOpened` is called at the beginning of the step that shows the new document. */
 export function createDocumentOpener(
-  { stores, history, notify, t }: Pick<DocumentContext, 'stores' | 'history' | 'notify' | 't'>,
+  { stores, history, notify }: Pick<DocumentContext, 'stores' | 'history' | 'notify'>,
   session: SourceSession,
   onOpened: () => void,
 ): DocumentOpener {
-  const { project, timeline, appearance, ui, exportSettings } = stores;
+  const { project, timeline, appearance, ui, exportSettings, parts } = stores;
+  const { regionNumbers, automaticEdits } = stores;
   let newestOpening = 0;
 
   const pausePreview = () => {
     try {
-      ui.getState().videoPlaybackRef.current?.pause();
+      parts.videoPlaybackRef.current?.pause();
     } catch {
       // The preview is about to be replaced.
     }
@@ -94,12 +96,11 @@ export function createDocumentOpener(
       ...NO_SELECTION,
     }));
     appearance.setState(pickFields(DEFAULT_EDITOR_STATE, PICTURE_FIELDS));
-    const cells = ui.getState();
-    cells.clipInitializedRef.current = false;
-    cells.autoFullTrackClipIdRef.current = null;
-    cells.autoFullTrackClipEndMsRef.current = null;
-    cells.autoSuggestedVideoPathRef.current = null;
-    continueRegionNumbers(cells, timeline.getState());
+    automaticEdits.clipInitializedRef.current = false;
+    automaticEdits.autoFullTrackClipIdRef.current = null;
+    automaticEdits.autoFullTrackClipEndMsRef.current = null;
+    automaticEdits.autoSuggestedVideoPathRef.current = null;
+    continueRegionNumbers(regionNumbers, timeline.getState());
     history.resetHistory();
   };
 
@@ -117,12 +118,11 @@ export function createDocumentOpener(
     timeline.setState({ ...pickFields(state, TIMELINE_FIELDS), ...NO_SELECTION });
     exportSettings.setState(pickFields(state, EXPORT_FIELDS));
     ui.setState({ aspectRatio: state.aspectRatio });
-    const cells = ui.getState();
-    cells.clipInitializedRef.current = state.clipRegions.length > 0;
-    cells.autoFullTrackClipIdRef.current = null;
-    cells.autoFullTrackClipEndMsRef.current = null;
-    cells.pendingFreshRecordingAutoZoomPathRef.current = null;
-    continueRegionNumbers(cells, state);
+    automaticEdits.clipInitializedRef.current = state.clipRegions.length > 0;
+    automaticEdits.autoFullTrackClipIdRef.current = null;
+    automaticEdits.autoFullTrackClipEndMsRef.current = null;
+    automaticEdits.pendingFreshRecordingAutoZoomPathRef.current = null;
+    continueRegionNumbers(regionNumbers, state);
     history.resetHistory();
     project.setState({
       currentProjectPath: path,
@@ -156,7 +156,7 @@ export function createDocumentOpener(
         () => {
           ui.getState().applySessionPresentation(recordingSession);
           showProject(editor, sourcePath, path, file.projectId);
-          if (isTrimmed) notify.warning(t('editor.project.trimmed'));
+          if (isTrimmed) notify.warning(say('editor.project.trimmed'));
         },
       );
     },
@@ -169,7 +169,7 @@ export function createDocumentOpener(
           project.setState({ currentProjectPath: null, lastSavedSnapshot: null });
           const suggestsZooms =
             isFreshRecording && appearance.getState().autoApplyFreshRecordingAutoZooms;
-          ui.getState().pendingFreshRecordingAutoZoomPathRef.current = suggestsZooms
+          automaticEdits.pendingFreshRecordingAutoZoomPathRef.current = suggestsZooms
             ? videoPath
             : null;
           appearance.getState().setWebcam((look) => ({

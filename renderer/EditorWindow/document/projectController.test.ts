@@ -81,7 +81,7 @@ describe('the first document', () => {
       projectNameDraft: 'demo',
     });
     expect(stores.ui.getState()).toMatchObject({ aspectRatio: '1:1', previewVersion: 1 });
-    expect(stores.ui.getState().nextZoomIdRef.current).toBe(5);
+    expect(stores.regionNumbers.nextZoomIdRef.current).toBe(5);
     expect(controller.status.hasUnsavedChanges).toBe(false);
     expect(controller.history.state.getState().canUndo).toBe(false);
     expect(main.current.project).toBe(PATH);
@@ -103,7 +103,7 @@ describe('the first document', () => {
     });
     expect(stores.appearance.getState().resolvedWebcamVideoUrl).toBe('media:/v/cam.webm');
     expect(stores.ui.getState()).toMatchObject({ sessionShowCursorOverride: false });
-    expect(stores.ui.getState().pendingFreshRecordingAutoZoomPathRef.current).toBe(
+    expect(stores.automaticEdits.pendingFreshRecordingAutoZoomPathRef.current).toBe(
       'media:/v/new.mp4',
     );
   });

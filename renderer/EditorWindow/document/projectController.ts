@@ -1,5 +1,5 @@
 import { findBridge } from '../../../bridge/page';
-import type { Translate } from '../../locales/i18n';
+import { say } from '../../locales/say';
 import type { ProjectFile } from '../../project/projectFile';
 import type { DocumentContext, Notify } from './documentContext';
 import { createEditorHistory, type EditorHistory } from './editorHistory';
@@ -69,16 +69,14 @@ function listenTo(type: keyof WindowEventMap, listener: () => void): () => void 
 export function createProjectController({
   stores,
   notify,
-  t,
   captureThumbnail,
 }: {
   stores: EditorStores;
   notify: Notify;
-  t: Translate;
   /** A small picture of the edit as a PNG data URL, null when there is nothing to draw. */
   captureThumbnail(): Promise<string | null>;
 }): ProjectController {
-  const { project, timeline, appearance, ui, exportSettings } = stores;
+  const { project, timeline, appearance, ui, exportSettings, automaticEdits } = stores;
   let documentId = 0;
   let freshRecording: FreshRecording | null = null;
   let lastInteractionAt = Number.NEGATIVE_INFINITY;
@@ -89,7 +87,6 @@ export function createProjectController({
     stores,
     history,
     notify,
-    t,
     readSnapshot,
     getDocumentId: () => documentId,
   };
@@ -118,7 +115,7 @@ export function createProjectController({
     get projectDisplayName() {
       const { currentProjectPath } = project.getState();
       const name = getProjectDisplayName(currentProjectPath, getCurrentSourcePath(stores));
-      return name || t('editor.project.untitled');
+      return name || say('editor.project.untitled');
     },
     get hasUnsavedChanges() {
       return hasUnsavedChanges();
@@ -176,7 +173,7 @@ export function createProjectController({
       snapshot,
       lastSavedSnapshot,
       hasProjectPath: currentProjectPath !== null,
-      isAutoZoomPending: ui.getState().pendingFreshRecordingAutoZoomPathRef.current !== null,
+      isAutoZoomPending: automaticEdits.pendingFreshRecordingAutoZoomPathRef.current !== null,
       lastInteractionAt,
       now: performance.now(),
     });
@@ -244,7 +241,7 @@ export function createProjectController({
       listenTo('beforeunload', commitTypedText),
       appearance.subscribe((now, before) => {
         if (!now.autoApplyFreshRecordingAutoZooms && before.autoApplyFreshRecordingAutoZooms) {
-          ui.getState().pendingFreshRecordingAutoZoomPathRef.current = null;
+          automaticEdits.pendingFreshRecordingAutoZoomPathRef.current = null;
         }
       }),
     ];

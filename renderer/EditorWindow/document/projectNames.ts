@@ -24,7 +24,7 @@ function selectSoon(field: Cell<HTMLInputElement | null>): void {
 }
 
 export function createProjectNameActions(
-  { stores: { project, ui }, notify }: Pick<DocumentContext, 'stores' | 'notify'>,
+  { stores: { project, parts }, notify }: Pick<DocumentContext, 'stores' | 'notify'>,
   dialogs: ProjectDialogs,
   saver: DocumentSaver,
   getDisplayName: () => string,
@@ -35,7 +35,7 @@ export function createProjectNameActions(
     closeProjectNameEditor,
     async handleProjectSaveDialogSubmit(form) {
       form?.preventDefault();
-      const field = ui.getState().projectSaveDialogInputRef;
+      const field = parts.projectSaveDialogInputRef;
       const name = project.getState().projectSaveDialogDraft.trim();
       if (!name) {
         notify.error(say('editor.messages.nameRequired'));
@@ -59,15 +59,15 @@ export function createProjectNameActions(
       const wasSaved = await saver.saveNamedProject(name, 'rename');
       project.setState({ isSavingProjectName: false });
       if (wasSaved) project.setState({ isEditingProjectName: false });
-      else selectSoon(ui.getState().projectNameInputRef);
+      else selectSoon(parts.projectNameInputRef);
     },
   };
 }
 
 /** Puts the focus into a name field as soon as it shows; returns the way to stop. */
-export function focusNameFields({ stores: { project, ui } }: Pick<DocumentContext, 'stores'>) {
+export function focusNameFields({ stores: { project, parts } }: Pick<DocumentContext, 'stores'>) {
   return project.subscribe((now, before) => {
-    const { projectNameInputRef, projectSaveDialogInputRef } = ui.getState();
+    const { projectNameInputRef, projectSaveDialogInputRef } = parts;
     if (now.isEditingProjectName && !before.isEditingProjectName) {
       selectSoon(projectNameInputRef);
     }

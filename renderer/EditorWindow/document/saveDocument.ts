@@ -57,7 +57,7 @@ export function createDocumentSaver(
     hasUnsavedChanges(): boolean;
   },
 ): DocumentSaver {
-  const { stores, notify, t, readSnapshot, getDocumentId } = context;
+  const { stores, notify, readSnapshot, getDocumentId } = context;
   const { project } = stores;
   let lastSave: Promise<unknown> = Promise.resolve();
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -103,7 +103,7 @@ export function createDocumentSaver(
   const tellFailure = (message: string, isAutosave = false) => {
     if (!isAutosave) notify.error(message);
     else {
-      notify.error(t('editor.project.autosaveFailed'), {
+      notify.error(say('editor.project.autosaveFailed'), {
         id: AUTOSAVE_FAILURE_TOAST_ID,
         description: message,
         duration: Number.POSITIVE_INFINITY,

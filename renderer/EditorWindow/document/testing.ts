@@ -1,7 +1,6 @@
 import { vi } from 'vitest';
 import type { Bridge } from '../../../bridge/page';
 import type { RecordingSession } from '../../../bridge/records/recording';
-import { inEnglish } from '../../locales/inEnglish';
 import type { ProjectFile } from '../../project/projectFile';
 import { createProjectFile } from '../../project/projectFile';
 import { DEFAULT_EDITOR_PREFERENCES } from './editorPreferences';
@@ -139,7 +138,6 @@ export function createTestDocument({
   const controller = createProjectController({
     stores,
     notify: { success: toast, error: toast, info: toast, warning: toast },
-    t: inEnglish,
     captureThumbnail,
   });
   return { main, stores, toasts, controller };

@@ -1,4 +1,5 @@
 import { findBridge } from '../../../bridge/page';
+import { say } from '../../locales/say';
 import type { DocumentContext } from './documentContext';
 import { getCurrentSourcePath } from './projectSnapshot';
 import type { SourceSession } from './sourceSession';
@@ -9,7 +10,7 @@ export interface WebcamLink {
 }
 
 export function createWebcamLink(
-  { stores, notify, t }: Pick<DocumentContext, 'stores' | 'notify' | 't'>,
+  { stores, notify }: Pick<DocumentContext, 'stores' | 'notify'>,
   session: SourceSession,
 ): WebcamLink {
   const link = async (webcamPath: string | null) => {
@@ -29,11 +30,11 @@ export function createWebcamLink(
       const reply = await findBridge().openVideoFilePicker?.();
       if (!reply?.success || !reply.path) return;
       await link(reply.path);
-      notify.success(t('settings.effects.webcamFootageAdded'));
+      notify.success(say('settings.effects.webcamFootageAdded'));
     },
     async handleClearWebcam() {
       await link(null);
-      notify.success(t('settings.effects.webcamFootageRemoved'));
+      notify.success(say('settings.effects.webcamFootageRemoved'));
     },
   };
 }

@@ -1,6 +1,6 @@
 import type { FilmPlace } from '../../mediaTiming/film';
 import type { Rect } from '../../scene/geometry';
-import type { Cell } from './valueStore';
+import { type Cell, cell } from './valueStore';
 
 /** What the rest of the editor asks of the live preview. */
 export interface PreviewControls {
@@ -41,3 +41,25 @@ export interface TimelineControls {
   /** In the order in which they were made. */
   readonly keyframes: readonly TimelineKeyframe[];
 }
+
+/** Where parts of the window find each other, while they are shown. */
+export interface WindowParts {
+  readonly videoPlaybackRef: Cell<PreviewControls | null>;
+  readonly timelineRef: Cell<TimelineControls | null>;
+  readonly projectBrowserTriggerRef: Cell<HTMLButtonElement | null>;
+  readonly projectBrowserFallbackTriggerRef: Cell<HTMLButtonElement | null>;
+  readonly projectNameInputRef: Cell<HTMLInputElement | null>;
+  readonly projectSaveDialogInputRef: Cell<HTMLInputElement | null>;
+  /** Of the selected annotation, when it is a text. */
+  readonly annotationTextRef: Cell<HTMLTextAreaElement | null>;
+}
+
+export const createWindowParts = (): WindowParts => ({
+  videoPlaybackRef: cell<PreviewControls | null>(null),
+  timelineRef: cell<TimelineControls | null>(null),
+  projectBrowserTriggerRef: cell<HTMLButtonElement | null>(null),
+  projectBrowserFallbackTriggerRef: cell<HTMLButtonElement | null>(null),
+  projectNameInputRef: cell<HTMLInputElement | null>(null),
+  projectSaveDialogInputRef: cell<HTMLInputElement | null>(null),
+  annotationTextRef: cell<HTMLTextAreaElement | null>(null),
+});

@@ -19,20 +19,24 @@ import {
   removeRegion,
 } from './regionEdits';
 
-export function createAnnotationCommands({ timeline, ui }: Pick<EditorStores, 'timeline' | 'ui'>) {
+export function createAnnotationCommands({
+  timeline,
+  regionNumbers,
+  parts,
+}: Pick<EditorStores, 'timeline' | 'regionNumbers' | 'parts'>) {
   const { setAnnotationRegions } = timeline.getState();
   const change = (id: string, edit: (annotation: AnnotationRegion) => Partial<AnnotationRegion>) =>
     setAnnotationRegions((annotations) => changeRegion(annotations, id, edit));
 
   return {
     handleAnnotationAdded(span: TimelineSpan, trackIndex = 0) {
-      const { nextAnnotationIdRef, nextAnnotationZIndexRef, videoPlaybackRef } = ui.getState();
+      const { nextAnnotationIdRef, nextAnnotationZIndexRef } = regionNumbers;
       const annotation = createAnnotation(
         `annotation-${nextAnnotationIdRef.current++}`,
         span,
         nextAnnotationZIndexRef.current++,
         trackIndex,
-        findAnnotationPlace(videoPlaybackRef.current?.seenArea),
+        findAnnotationPlace(parts.videoPlaybackRef.current?.seenArea),
       );
       timeline.setState(({ annotationRegions }) => ({
         annotationRegions: [...annotationRegions, annotation],

@@ -5,7 +5,11 @@ import type { EditorStores } from '../document/editorStores';
 import { NO_SELECTION } from '../document/timelineStore';
 import { changeRegion, changeSpanAndTrack, createAudioRegion, removeRegion } from './regionEdits';
 
-export function createAudioCommands({ timeline, ui }: Pick<EditorStores, 'timeline' | 'ui'>) {
+export function createAudioCommands({
+  timeline,
+  ui,
+  regionNumbers,
+}: Pick<EditorStores, 'timeline' | 'ui' | 'regionNumbers'>) {
   const { setAudioRegions } = timeline.getState();
 
   const changeSelected = (change: Partial<AudioRegion>) =>
@@ -25,7 +29,7 @@ export function createAudioCommands({ timeline, ui }: Pick<EditorStores, 'timeli
   return {
     handleSelectAudio,
     handleAudioAdded(span: TimelineSpan, audioPath: string, trackIndex = 0) {
-      const id = `audio-${ui.getState().nextAudioIdRef.current++}`;
+      const id = `audio-${regionNumbers.nextAudioIdRef.current++}`;
       setAudioRegions((regions) => [
         ...regions,
         createAudioRegion(id, span, audioPath, trackIndex),

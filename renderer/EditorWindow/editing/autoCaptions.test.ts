@@ -1,6 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import type { AutoCaptionResult } from '../../../bridge/records/captions';
-import { inEnglish } from '../../locales/inEnglish';
 import { createTestDocument } from '../document/testing';
 import { createAutoCaptionController } from './autoCaptions';
 
@@ -20,7 +19,6 @@ function openCaptions(result: AutoCaptionResult = { success: true, cues: [cue] }
     {
       stores,
       notify: { success: toast, error: toast, info: toast, warning: toast },
-      t: inEnglish,
     },
     controller.lifecycle,
   );

@@ -1,5 +1,6 @@
 import { findBridge } from '../../../bridge/page';
 import type { WhisperModelDownloadProgress } from '../../../bridge/records/captions';
+import { say } from '../../locales/say';
 import { fileUrlToPath } from '../../project/fileUrls';
 import { resolvePlayableMediaUrl } from '../../project/resolvePlayableMediaUrl';
 import type { CaptionEditTarget } from '../../scene/captions/layoutCaptions';
@@ -25,7 +26,7 @@ export interface AutoCaptionController {
 }
 
 export function createAutoCaptionController(
-  { stores, notify, t }: Pick<DocumentContext, 'stores' | 'notify' | 't'>,
+  { stores, notify }: Pick<DocumentContext, 'stores' | 'notify'>,
   { syncActiveVideoSource }: Pick<ProjectController['lifecycle'], 'syncActiveVideoSource'>,
 ): AutoCaptionController & { connect(): () => void } {
   const { project, timeline, appearance, ui } = stores;
@@ -70,7 +71,7 @@ export function createAutoCaptionController(
 
   const generate = async () => {
     const videoPath = await findSource();
-    if (!videoPath) throw new Error(t('settings.captions.noSource'));
+    if (!videoPath) throw new Error(say('settings.captions.noSource'));
     await syncActiveVideoSource(videoPath, appearance.getState().webcam.sourcePath);
     if (videoPath !== project.getState().videoSourcePath) {
       const playable = await resolvePlayableMediaUrl(videoPath);
@@ -78,7 +79,7 @@ export function createAutoCaptionController(
     }
     const { whisperExecutablePath, whisperModelPath } = ui.getState();
     if (!whisperModelPath) {
-      throw new Error(t('settings.captions.modelMissing'));
+      throw new Error(say('settings.captions.modelMissing'));
     }
     const result = await findBridge().generateAutoCaptions?.({
       videoPath,
@@ -93,20 +94,20 @@ export function createAutoCaptionController(
     }
     if (!result?.success) {
       const reason = result?.error ? describeError(result.error) : result?.message;
-      throw new Error(reason ?? t('settings.captions.generateFailed'));
+      throw new Error(reason ?? say('settings.captions.generateFailed'));
     }
     // Another recording may have been opened in the meantime; these are not its captions.
     if (project.getState().videoSourcePath !== videoPath) return;
     const { cues, message } = result;
     if (cues.length === 0) {
-      notify.info(t('settings.captions.noSpeech'));
+      notify.info(say('settings.captions.noSpeech'));
       return;
     }
     timeline.setState(({ autoCaptionSettings }) => ({
       autoCaptions: cues,
       autoCaptionSettings: { ...autoCaptionSettings, enabled: true },
     }));
-    notify.success(message ?? t('settings.captions.generated', { count: cues.length }));
+    notify.success(message ?? say('settings.captions.generated', { count: cues.length }));
   };
 
   /** One piece of work at a time; a second click changes nothing. */
@@ -138,13 +139,13 @@ export function createAutoCaptionController(
       const picked = await findBridge().openWhisperExecutablePicker?.();
       if (!picked?.success || !picked.path) return;
       ui.setState({ whisperExecutablePath: picked.path, isCaptionRuntimeMissing: false });
-      notify.success(t('settings.captions.programSelected'));
+      notify.success(say('settings.captions.programSelected'));
     },
     async handlePickWhisperModel() {
       const picked = await findBridge().openWhisperModelPicker?.();
       if (!picked?.success || !picked.path) return;
       ui.setState({ whisperModelPath: picked.path });
-      notify.success(t('settings.captions.modelSelected'));
+      notify.success(say('settings.captions.modelSelected'));
     },
     async handleDownloadWhisperSmallModel() {
       if (ui.getState().whisperModelDownloadStatus === 'downloading') return;
@@ -157,7 +158,7 @@ export function createAutoCaptionController(
       if (result?.canceled) return;
       ui.setState({ whisperModelDownloadStatus: 'error' });
       // The event that tells of the failure has shown its reason.
-      if (!result?.error) notify.error(t('settings.captions.downloadFailed'));
+      if (!result?.error) notify.error(say('settings.captions.downloadFailed'));
     },
     async handleCancelModelDownload() {
       await findBridge().cancelWhisperSmallModelDownload?.();
@@ -165,7 +166,7 @@ export function createAutoCaptionController(
     async handleDeleteWhisperSmallModel() {
       const result = await findBridge().deleteWhisperSmallModel?.();
       if (!result?.success) {
-        notify.error(result?.error ?? t('settings.captions.deleteFailed'));
+        notify.error(result?.error ?? say('settings.captions.deleteFailed'));
         return;
       }
       ui.setState(({ whisperModelPath, downloadedWhisperModelPath }) => ({
@@ -174,7 +175,7 @@ export function createAutoCaptionController(
         whisperModelDownloadStatus: 'idle',
         whisperModelDownloadProgress: 0,
       }));
-      notify.success(t('settings.captions.modelDeleted'));
+      notify.success(say('settings.captions.modelDeleted'));
     },
     handleGenerateAutoCaptions: () => run(generate),
     handleBuildWhisperRuntime: () =>
@@ -188,7 +189,7 @@ export function createAutoCaptionController(
     },
     handleSaveAutoCaptionEdit(target, text) {
       timeline.getState().setAutoCaptions((cues) => applyCaptionTextEdit(cues, target, text));
-      notify.success(t('settings.captions.editSaved'));
+      notify.success(say('settings.captions.editSaved'));
     },
   };
 }

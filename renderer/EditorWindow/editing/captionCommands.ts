@@ -17,13 +17,13 @@ import type { PlaybackCommands } from './playbackCommands';
 import { leaveSection } from './selection';
 
 export function createCaptionCommands(
-  { timeline, ui }: Pick<EditorStores, 'timeline' | 'ui'>,
+  { timeline, ui, parts }: Pick<EditorStores, 'timeline' | 'ui' | 'parts'>,
   projection: TimelineProjection,
   { handleTimelineSeek }: Pick<PlaybackCommands, 'handleTimelineSeek'>,
 ) {
   const { setAutoCaptions, setAutoCaptionSettings } = timeline.getState();
 
-  const cancelInlineEdit = () => ui.getState().videoPlaybackRef.current?.cancelCaptionEdit();
+  const cancelInlineEdit = () => parts.videoPlaybackRef.current?.cancelCaptionEdit();
 
   /** An edit that is open in the preview would write the old words over the change. */
   const change = (edit: (cues: CaptionCue[]) => CaptionCue[]) => {

@@ -1,4 +1,4 @@
-import type { Translate } from '../../locales/i18n';
+import { say } from '../../locales/say';
 import type { TimelineSpan } from '../../mediaTiming/TimelineSpan';
 import type { ClipRegion } from '../../project/types';
 import type { Notify } from '../document/documentContext';
@@ -15,8 +15,8 @@ import { changeRegion } from './regionEdits';
 import { leaveSection } from './selection';
 
 export function createClipCommands(
-  { timeline, ui }: Pick<EditorStores, 'timeline' | 'ui'>,
-  { notify, t }: { notify: Notify; t: Translate },
+  { timeline, ui, regionNumbers }: Pick<EditorStores, 'timeline' | 'ui' | 'regionNumbers'>,
+  { notify }: { notify: Notify },
 ) {
   const changeSelected = (change: Partial<ClipRegion>) =>
     timeline
@@ -44,7 +44,7 @@ export function createClipCommands(
       leaveSection({ ui }, 'clip');
     },
     handleClipSplit(timelineMs: number) {
-      const { nextClipIdRef } = ui.getState();
+      const { nextClipIdRef } = regionNumbers;
       const split = splitClipAt(
         timeline.getState(),
         timelineMs,
@@ -67,10 +67,10 @@ export function createClipCommands(
           timeline.setState(change.lists);
           break;
         case 'overlaps-clip':
-          notify.warning(t('editor.timeline.speedClipOverlap'));
+          notify.warning(say('editor.timeline.speedClipOverlap'));
           break;
         case 'overlaps-zoom':
-          notify.warning(t('editor.timeline.speedZoomOverlap'));
+          notify.warning(say('editor.timeline.speedZoomOverlap'));
           break;
       }
     },
@@ -83,7 +83,7 @@ export function createClipCommands(
     handleClipDelete(id: string) {
       // Without any clip there would be no film, and nothing to cut one from.
       if (timeline.getState().clipRegions.length === 1) {
-        notify.info(t('editor.timeline.lastClip'));
+        notify.info(say('editor.timeline.lastClip'));
         return;
       }
       const changed = deleteClip(timeline.getState(), id);

@@ -13,32 +13,36 @@ import { isDeepEqual } from '../document/isDeepEqual';
  * stop.
  */
 export function keepClipsSetUp(
-  { timeline, ui }: Pick<EditorStores, 'timeline' | 'ui'>,
+  {
+    timeline,
+    ui,
+    regionNumbers,
+    automaticEdits,
+  }: Pick<EditorStores, 'timeline' | 'ui' | 'regionNumbers' | 'automaticEdits'>,
   makeOwnChange: (change: () => void) => void,
 ): () => void {
   const getDurationMs = () => Math.round(ui.getState().duration * 1000);
 
   const createFirstClips = (durationMs: number) => {
     const { trimRegions, clipRegions, setClipRegions } = timeline.getState();
-    const cells = ui.getState();
-    cells.clipInitializedRef.current = true;
+    automaticEdits.clipInitializedRef.current = true;
     if (clipRegions.length > 0) return;
     const clips = deriveClipsFromTrimRegions(trimRegions, durationMs);
     // A project whose trims leave nothing starts anew, too: it could never get a clip again.
     if (trimRegions.length > 0 && clips.length > 0) {
       const ids = clips.map((clip) => clip.id);
-      cells.nextClipIdRef.current = nextRegionIdNumber('clip', ids);
+      regionNumbers.nextClipIdRef.current = nextRegionIdNumber('clip', ids);
       makeOwnChange(() => setClipRegions(clips));
       return;
     }
-    const id = `clip-${cells.nextClipIdRef.current++}`;
-    cells.autoFullTrackClipIdRef.current = id;
-    cells.autoFullTrackClipEndMsRef.current = durationMs;
+    const id = `clip-${regionNumbers.nextClipIdRef.current++}`;
+    automaticEdits.autoFullTrackClipIdRef.current = id;
+    automaticEdits.autoFullTrackClipEndMsRef.current = durationMs;
     makeOwnChange(() => setClipRegions([{ id, startMs: 0, endMs: durationMs, speed: 1 }]));
   };
 
   const growFullLengthClip = (durationMs: number) => {
-    const { autoFullTrackClipIdRef, autoFullTrackClipEndMsRef } = ui.getState();
+    const { autoFullTrackClipIdRef, autoFullTrackClipEndMsRef } = automaticEdits;
     const clips = extendAutoFullTrackClip(
       timeline.getState().clipRegions,
       autoFullTrackClipIdRef.current,
@@ -60,7 +64,7 @@ export function keepClipsSetUp(
   const followClips = () => {
     const durationMs = getDurationMs();
     if (!(durationMs > 0)) return;
-    if (ui.getState().clipInitializedRef.current) growFullLengthClip(durationMs);
+    if (automaticEdits.clipInitializedRef.current) growFullLengthClip(durationMs);
     else createFirstClips(durationMs);
     deriveTrims(durationMs);
   };

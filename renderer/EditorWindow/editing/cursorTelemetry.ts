@@ -49,13 +49,13 @@ const MOST_RETRIES = 12;
 export function loadCursorTelemetry({
   timeline,
   project,
-  ui,
-}: Pick<EditorStores, 'timeline' | 'project' | 'ui'>): () => void {
+  automaticEdits,
+}: Pick<EditorStores, 'timeline' | 'project' | 'automaticEdits'>): () => void {
   let load = 0;
   let timer: ReturnType<typeof setTimeout> | undefined;
 
   const isAwaited = (videoPath: string) => {
-    const { pendingFreshRecordingAutoZoomPathRef, autoSuggestedVideoPathRef } = ui.getState();
+    const { pendingFreshRecordingAutoZoomPathRef, autoSuggestedVideoPathRef } = automaticEdits;
     return (
       pendingFreshRecordingAutoZoomPathRef.current === videoPath &&
       autoSuggestedVideoPathRef.current !== videoPath

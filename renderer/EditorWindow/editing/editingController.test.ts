@@ -1,7 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { CursorTelemetrySample } from '../../../bridge/records/recording';
-import { inEnglish } from '../../locales/inEnglish';
 import { DEFAULT_CROP_REGION } from '../../project/frameDefaults';
 import { createTestDocument } from '../document/testing';
 import type { PreviewControls } from '../document/windowParts';
@@ -49,7 +48,6 @@ async function open({
       info: (text) => toasts.push(text),
       warning: (text) => toasts.push(text),
     },
-    t: inEnglish,
   });
   disconnect = [controller.connect(), editing.connect()];
   if (editor) {
@@ -80,8 +78,8 @@ async function open({
     cancelCaptionEdit: vi.fn(),
     refreshFrame: async () => {},
   };
-  const { ui, timeline } = stores;
-  ui.getState().videoPlaybackRef.current = preview;
+  const { ui, timeline, parts } = stores;
+  parts.videoPlaybackRef.current = preview;
   ui.setState({ appPlatform: 'linux', isPreviewReady: true, duration: durationSeconds });
   await settle();
   return {
@@ -129,7 +127,7 @@ describe('the clips of a source', () => {
       ['clip-1', 0, 1000],
       ['clip-2', 5000, 8000],
     ]);
-    expect(stores.ui.getState().nextClipIdRef.current).toBe(3);
+    expect(stores.regionNumbers.nextClipIdRef.current).toBe(3);
     expect(controller.status.hasUnsavedChanges).toBe(false);
   });
 
@@ -262,7 +260,7 @@ test('skipping goes to the nearest marker that is not reached yet, else five sec
   expect(skip(9.98)).toEqual([4.98, 10]);
   const keyframes = [8000, 2000, 5000].map((time) => ({ id: `${time}`, time }));
   const nothing = () => {};
-  stores.ui.getState().timelineRef.current = {
+  stores.parts.timelineRef.current = {
     addZoom: nothing,
     suggestZooms: nothing,
     splitClip: nothing,
@@ -377,7 +375,7 @@ test('sound is added at the playhead on the first free track', async () => {
 test('a new annotation lies where a zoom lets it be seen', async () => {
   const { stores, editing, preview } = await open();
   const seen = { x: 0, y: 10, width: 50, height: 50 };
-  stores.ui.getState().videoPlaybackRef.current = { ...preview, seenArea: seen };
+  stores.parts.videoPlaybackRef.current = { ...preview, seenArea: seen };
   editing.annotationCommands.handleAnnotationAdded({ start: 0, end: 1000 });
   expect(stores.timeline.getState().annotationRegions[0]?.position).toEqual({ x: 10, y: 25 });
 });

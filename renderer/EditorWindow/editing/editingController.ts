@@ -1,4 +1,3 @@
-import type { Translate } from '../../locales/i18n';
 import type { Notify } from '../document/documentContext';
 import type { EditorStores } from '../document/editorStores';
 import type { ProjectController } from '../document/projectController';
@@ -50,12 +49,10 @@ export function createEditingController({
   stores,
   projectController,
   notify,
-  t,
 }: {
   stores: EditorStores;
   projectController: Pick<ProjectController, 'makeOwnChange' | 'lifecycle'>;
   notify: Notify;
-  t: Translate;
 }): EditingController {
   const { timeline, ui } = stores;
   const projection = createTimelineProjection(stores);
@@ -63,17 +60,14 @@ export function createEditingController({
   const audio = createSourceAudioPreview({ stores, projection, notify });
   const playback = createPlaybackCommands(stores, projection, audio);
   const audioCommands = createAudioCommands(stores);
-  const autoCaption = createAutoCaptionController(
-    { stores, notify, t },
-    projectController.lifecycle,
-  );
+  const autoCaption = createAutoCaptionController({ stores, notify }, projectController.lifecycle);
   return {
     cursor,
     projection,
     audio,
     playback,
     zoomCommands: createZoomCommands(stores),
-    clipCommands: createClipCommands(stores, { notify, t }),
+    clipCommands: createClipCommands(stores, { notify }),
     audioCommands,
     annotationCommands: createAnnotationCommands(stores),
     captionCommands: createCaptionCommands(stores, projection, playback),

@@ -21,7 +21,13 @@ export function isAutoZoomEligible(
  * Lets the timeline suggest zooms once for a recording that was just made. Returns the way to stop.
  */
 export function suggestZoomsForFreshRecording(
-  { timeline, project, ui }: Pick<EditorStores, 'timeline' | 'project' | 'ui'>,
+  {
+    timeline,
+    project,
+    ui,
+    automaticEdits,
+    parts,
+  }: Pick<EditorStores, 'timeline' | 'project' | 'ui' | 'automaticEdits' | 'parts'>,
   cursor: CursorTelemetryViews,
 ): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -35,8 +41,8 @@ export function suggestZoomsForFreshRecording(
   };
 
   const isEligible = () => {
-    const { appPlatform, videoPlaybackRef } = ui.getState();
-    const video = videoPlaybackRef.current?.video;
+    const { appPlatform } = ui.getState();
+    const video = parts.videoPlaybackRef.current?.video;
     return isAutoZoomEligible(video?.videoWidth, video?.videoHeight, appPlatform);
   };
 
@@ -54,14 +60,15 @@ export function suggestZoomsForFreshRecording(
   /** One suggestion a recording, whether it finds anything or not. */
   const suggest = (videoPath: string) => {
     stopTimer();
-    const { pendingFreshRecordingAutoZoomPathRef, autoSuggestedVideoPathRef } = ui.getState();
+    const { pendingFreshRecordingAutoZoomPathRef, autoSuggestedVideoPathRef } = automaticEdits;
     pendingFreshRecordingAutoZoomPathRef.current = null;
     autoSuggestedVideoPathRef.current = videoPath;
     ui.getState().setAutoSuggestZoomsTrigger((count) => count + 1);
   };
 
   const update = () => {
-    const { appPlatform, isPreviewReady, pendingFreshRecordingAutoZoomPathRef } = ui.getState();
+    const { appPlatform, isPreviewReady } = ui.getState();
+    const { pendingFreshRecordingAutoZoomPathRef } = automaticEdits;
     const { videoPath } = project.getState();
     if (!appPlatform) return;
     const isPending =

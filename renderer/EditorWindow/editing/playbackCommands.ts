@@ -8,13 +8,13 @@ const SKIP_SECONDS = 5;
 const REACHED_MS = 50;
 
 export function createPlaybackCommands(
-  { ui }: Pick<EditorStores, 'ui'>,
+  { parts }: Pick<EditorStores, 'parts'>,
   projection: TimelineProjection,
   audio: Pick<SourceAudioPreview, 'playSourceAudioPreview' | 'pauseSourceAudioPreview'>,
 ) {
-  const getPreview = () => ui.getState().videoPlaybackRef.current;
+  const getPreview = () => parts.videoPlaybackRef.current;
   const getKeyframeTimes = () =>
-    (ui.getState().timelineRef.current?.keyframes ?? []).map((keyframe) => keyframe.time);
+    (parts.timelineRef.current?.keyframes ?? []).map((keyframe) => keyframe.time);
 
   const startPlayback = async () => {
     const preview = getPreview();

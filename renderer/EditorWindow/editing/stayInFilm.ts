@@ -10,15 +10,15 @@ const TOLERANCE_MS = 15;
  * joint, and an edit opens on its first picture. Returns the way to stop.
  */
 export function stayInFilm(
-  { timeline, ui }: Pick<EditorStores, 'timeline' | 'ui'>,
+  { timeline, ui, parts }: Pick<EditorStores, 'timeline' | 'ui' | 'parts'>,
   projection: Pick<TimelineProjection, 'playedPlace'>,
 ): () => void {
   const check = createSettledTask(() => {
-    const { isPlaying, isPreviewReady, currentTime, videoPlaybackRef } = ui.getState();
+    const { isPlaying, isPreviewReady, currentTime } = ui.getState();
     const place = projection.playedPlace;
     if (isPlaying || !isPreviewReady || !place) return;
     if (Math.abs(place.sourceMs - 1000 * currentTime) <= TOLERANCE_MS) return;
-    videoPlaybackRef.current?.seek(place);
+    parts.videoPlaybackRef.current?.seek(place);
   });
   const stops = [
     timeline.subscribe((now, before) => {

@@ -10,14 +10,16 @@ export function createZoomCommands({
   timeline,
   project,
   ui,
-}: Pick<EditorStores, 'timeline' | 'project' | 'ui'>) {
+  regionNumbers,
+  automaticEdits,
+}: Pick<EditorStores, 'timeline' | 'project' | 'ui' | 'regionNumbers' | 'automaticEdits'>) {
   const { setZoomRegions } = timeline.getState();
 
   /** A zoom of the user's own is the word on what a fresh recording should zoom to. */
   const endAutomaticSuggestion = () => {
     const { videoPath } = project.getState();
     const { pendingFreshRecordingAutoZoomPathRef: pending, autoSuggestedVideoPathRef } =
-      ui.getState();
+      automaticEdits;
     if (videoPath === null || pending.current !== videoPath) return;
     autoSuggestedVideoPathRef.current = videoPath;
     pending.current = null;
@@ -25,7 +27,7 @@ export function createZoomCommands({
 
   const addZoom = (span: TimelineSpan, focus: ZoomFocus) => {
     endAutomaticSuggestion();
-    const zoom = createZoom(`zoom-${ui.getState().nextZoomIdRef.current++}`, span, focus);
+    const zoom = createZoom(`zoom-${regionNumbers.nextZoomIdRef.current++}`, span, focus);
     setZoomRegions((zooms) => [...zooms, zoom]);
     return zoom;
   };

@@ -2,7 +2,6 @@
 import { act } from 'react';
 import { createRoot } from 'react-dom/client';
 import { afterEach, expect, test } from 'vitest';
-import { inEnglish } from '../../locales/inEnglish';
 import { DEFAULT_EDITOR_PREFERENCES } from '../document/editorPreferences';
 import { createEditor } from './createEditor';
 import {
@@ -35,7 +34,6 @@ test('a component is redrawn only when what it selects has changed', async () =>
   const ignore = () => {};
   const editor = createEditor({
     notify: { success: ignore, error: ignore, info: ignore, warning: ignore },
-    t: inEnglish,
     captureThumbnail: async () => null,
     preferences: DEFAULT_EDITOR_PREFERENCES,
   });

@@ -50,8 +50,14 @@ function useDerived<Value>(read: (editor: Editor) => Value): Value {
   const editor = useEditor();
   const subscribe = useCallback(
     (listener: () => void) => {
+      const { timeline, project, appearance, ui, exportSettings, exportSession } = editor.stores;
       const stores = [
-        ...Object.values(editor.stores),
+        timeline,
+        project,
+        appearance,
+        ui,
+        exportSettings,
+        exportSession,
         editor.presets,
         editor.editing.audio.companions,
         editor.editing.audio.measuredGains,

@@ -1,5 +1,4 @@
 import type { StoreApi } from 'zustand/vanilla';
-import type { Translate } from '../../locales/i18n';
 import type { DrawEdit } from '../document/captureProjectThumbnail';
 import type { Notify } from '../document/documentContext';
 import { type EditorPreferences, loadEditorPreferences } from '../document/editorPreferences';
@@ -32,13 +31,11 @@ export interface Editor {
 
 export function createEditor({
   notify,
-  t,
   captureThumbnail,
   smokeConfig = parseSmokeExportConfig(''),
   preferences = loadEditorPreferences(),
 }: {
   notify: Notify;
-  t: Translate;
   /** A small picture of the edit as a PNG data URL, null when there is nothing to draw. */
   captureThumbnail(stores: EditorStores, drawEdit: DrawEdit): Promise<string | null>;
   /** An export that runs by itself; none when left out. */
@@ -49,13 +46,12 @@ export function createEditor({
   const project = createProjectController({
     stores,
     notify,
-    t,
     captureThumbnail: () =>
       captureThumbnail(stores, (room) => drawEdit({ stores, editing, smoke: smokeConfig }, room)),
   });
-  const presets = createEditorPresetsStore({ stores, notify, t });
-  const editing = createEditingController({ stores, projectController: project, notify, t });
-  const exporting = createExportController({ stores, editing, notify, t, smoke: smokeConfig });
+  const presets = createEditorPresetsStore({ stores, notify });
+  const editing = createEditingController({ stores, projectController: project, notify });
+  const exporting = createExportController({ stores, editing, notify, smoke: smokeConfig });
   return {
     stores,
     project,

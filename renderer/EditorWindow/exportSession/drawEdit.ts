@@ -12,8 +12,9 @@ export async function drawEdit(
   source: Pick<ExportSource, 'stores' | 'editing' | 'smoke'>,
   room: Size,
 ): Promise<HTMLCanvasElement | null> {
-  const { videoPlaybackRef, aspectRatio } = source.stores.ui.getState();
-  const video = videoPlaybackRef.current?.video;
+  const { ui, parts } = source.stores;
+  const { aspectRatio } = ui.getState();
+  const video = parts.videoPlaybackRef.current?.video;
   if (!video?.videoWidth) return null;
   const { videoWidth, videoHeight, currentTime } = video;
   const edit = snapshotEdit(source);

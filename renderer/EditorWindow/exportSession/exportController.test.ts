@@ -3,7 +3,6 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
 import type { Bridge } from '../../../bridge/page';
 import type { ExportResult, GifExportConfig, VideoExportConfig } from '../../export/types';
-import { inEnglish } from '../../locales/inEnglish';
 import { DEFAULT_EDITOR_PREFERENCES } from '../document/editorPreferences';
 import { createEditorStores } from '../document/editorStores';
 import { createTimelineProjection } from '../document/timelineProjection';
@@ -115,7 +114,6 @@ function openEditor({ query = '' } = {}) {
       } as never,
     },
     notify: { success: say, error: say, info: say, warning: say },
-    t: inEnglish,
     smoke: parseSmokeExportConfig(query),
     loaders: { gif: createExporter, video: createExporter },
   });
@@ -125,7 +123,7 @@ function openEditor({ query = '' } = {}) {
     pause: vi.fn(),
   };
   const showRecording = () => {
-    stores.ui.getState().videoPlaybackRef.current = preview as unknown as PreviewControls;
+    stores.parts.videoPlaybackRef.current = preview as unknown as PreviewControls;
     stores.project.setState({ videoPath: 'media:/a.mp4', loading: false });
     stores.ui.setState({ isPreviewReady: true, duration: 10 });
   };

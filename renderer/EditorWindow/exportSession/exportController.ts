@@ -6,7 +6,6 @@ import {
   type NvidiaCudaExport,
 } from '../../export/encode/nvidiaCudaExport';
 import type { ExportRequest } from '../../export/types';
-import type { Translate } from '../../locales/i18n';
 import { preloadCursorAssets } from '../../scene/cursor/cursorAssets';
 import { prepareDemuxers } from '../../scene/media/MediaDemuxer';
 import type { Notify } from '../document/documentContext';
@@ -66,14 +65,12 @@ export function createExportController({
   stores,
   editing,
   notify,
-  t,
   smoke,
   loaders = lazyLoaders,
 }: {
   stores: EditorStores;
   editing: Pick<EditingController, 'cursor' | 'projection' | 'audio'>;
   notify: Notify;
-  t: Translate;
   smoke: SmokeExportConfig;
   loaders?: ExporterLoaders;
 }): ExportController {
@@ -126,7 +123,7 @@ export function createExportController({
     dimensions: dimensions.dimensions,
     nvidiaCuda: nvidiaCuda.state,
     handleExport,
-    renderAiProxy: (options) => renderAiProxy({ ...source, t }, options),
+    renderAiProxy: (options) => renderAiProxy(source, options),
     connect() {
       const stops = [
         dimensions.connect(),

@@ -69,7 +69,7 @@ export function createExportDialogActions(
 
     handleStartExportFromDropdown() {
       if (!hasVideo()) return;
-      const video = stores.ui.getState().videoPlaybackRef.current?.video;
+      const video = stores.parts.videoPlaybackRef.current?.video;
       if (!video) {
         notify.error(say('editor.messages.videoNotReady'));
         return;

@@ -60,14 +60,14 @@ function isSame(before: Facts, now: Facts): boolean {
 }
 
 export function createExportDimensions(
-  stores: Pick<EditorStores, 'ui' | 'appearance' | 'exportSettings'>,
+  stores: Pick<EditorStores, 'ui' | 'parts' | 'appearance' | 'exportSettings'>,
   support: Pick<EncoderSupport, 'findSupportedDimensions'>,
 ): ExportDimensionsFollower {
-  const { ui, appearance, exportSettings } = stores;
+  const { ui, parts, appearance, exportSettings } = stores;
 
   const readFacts = (): Facts => {
-    const { isPreviewReady, videoPlaybackRef, aspectRatio } = ui.getState();
-    const video = isPreviewReady ? videoPlaybackRef.current?.video : null;
+    const { isPreviewReady, aspectRatio } = ui.getState();
+    const video = isPreviewReady ? parts.videoPlaybackRef.current?.video : null;
     const source = { width: video?.videoWidth || 1920, height: video?.videoHeight || 1080 };
     const { cropRegion } = appearance.getState();
     return {

@@ -109,7 +109,7 @@ test('the menu shows sizes that the encoder takes, and asks it once while a crop
     const shown = () => asText(dimensions.getState().mp4OutputDimensions.source);
     const disconnect = connect();
     const video = { videoWidth: 3840, videoHeight: 2160 } as HTMLVideoElement;
-    stores.ui.getState().videoPlaybackRef.current = { video } as PreviewControls;
+    stores.parts.videoPlaybackRef.current = { video } as PreviewControls;
     stores.ui.setState({ isPreviewReady: true });
     expect(shown()).toBe('3840x2160');
     await vi.advanceTimersByTimeAsync(0);

@@ -102,7 +102,7 @@ export async function revealExport(path: string, notify: Notify): Promise<void> 
 
 export function createExportRunner(context: ExportRunnerContext): ExportRunner {
   const { stores, notify, smoke } = context;
-  const { project, ui } = stores;
+  const { project, ui, parts } = stores;
   const session = stores.exportSession;
   const { setExportJob, setShowExportDropdown, discardExportJob } = session.getState();
   let latestRun: Run | null = null;
@@ -279,9 +279,9 @@ export function createExportRunner(context: ExportRunnerContext): ExportRunner {
 
   /** Stops the preview for the time of an export; returns the way to let it go on. */
   function holdPreview(): () => void {
-    const { videoPlaybackRef, isPlaying } = ui.getState();
+    const { isPlaying } = ui.getState();
     const { videoPath } = project.getState();
-    const preview = videoPlaybackRef.current;
+    const preview = parts.videoPlaybackRef.current;
     const seconds = preview?.video?.currentTime ?? 0;
     if (isPlaying) preview?.pause();
     return () => {
@@ -300,7 +300,7 @@ export function createExportRunner(context: ExportRunnerContext): ExportRunner {
         notify.error(say('editor.messages.noVideo'));
         return;
       }
-      if (!ui.getState().videoPlaybackRef.current?.video) {
+      if (!parts.videoPlaybackRef.current?.video) {
         notify.error(say('editor.messages.videoNotReady'));
         return;
       }

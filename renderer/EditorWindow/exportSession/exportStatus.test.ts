@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { ExportProgress } from '../../export/progress/ExportProgress';
-import { inEnglish } from '../../locales/inEnglish';
+import { say } from '../../locales/say';
 import { type ExportStatus, getExportStatus } from './exportStatus';
 
 const drawing: ExportProgress = {
@@ -50,7 +50,7 @@ test.each<[Partial<ExportProgress> | null, 'mp4' | 'gif', string, Partial<Export
         progress: progress && { ...drawing, ...progress },
       },
       { exportFormat, exportPipelineModel: 'modern' },
-      inEnglish,
+      say,
     ),
   ).toMatchObject({ exportPercentLabel: label, ...status });
 });

@@ -54,7 +54,7 @@ export function snapshotEdit(
 ): ExportRenderConfig {
   const ui = stores.ui.getState();
   const appearance = stores.appearance.getState();
-  const preview = ui.videoPlaybackRef.current?.containerRef?.current;
+  const preview = stores.parts.videoPlaybackRef.current?.containerRef?.current;
   return buildExportRenderConfig({
     appearance,
     timeline: stores.timeline.getState(),

@@ -3,7 +3,7 @@ import { DEFAULT_EXPORT_CODEC } from '../../export/encode/encoderSupport';
 import { computeExportBitrate } from '../../export/exportBitrate';
 import { computeQualityDimensions } from '../../export/exportSize';
 import type { Size } from '../../export/types';
-import type { Translate } from '../../locales/i18n';
+import { say } from '../../locales/say';
 import type { Film } from '../../mediaTiming/film';
 import { type ExportSource, readSound, snapshotEdit } from './prepareExport';
 import { discardResult, handOverExport, savePendingExport } from './saveExport';
@@ -51,13 +51,13 @@ function unmute(film: Film, clipIds: readonly string[]): Film {
  * caller's to delete. It fails with a message for the user.
  */
 export async function renderAiProxy(
-  source: ExportSource & { t: Translate },
+  source: ExportSource,
   { onProgress, excludeAudioRegionIds = [], unmuteClipIds = [] }: AiProxyRenderOptions,
 ): Promise<string> {
-  const { stores, dimensions, loaders, t } = source;
+  const { stores, dimensions, loaders } = source;
   const { videoPath } = stores.project.getState();
-  if (!videoPath) throw new Error(t('cloud.proxy.noVideo'));
-  stores.ui.getState().videoPlaybackRef.current?.pause();
+  if (!videoPath) throw new Error(say('cloud.proxy.noVideo'));
+  stores.parts.videoPlaybackRef.current?.pause();
   const edit = snapshotEdit(source, ({ percentage }) => onProgress?.(percentage));
   const sound = readSound(source);
 
@@ -79,7 +79,7 @@ export async function renderAiProxy(
   }).export();
   if (!result.success) {
     discardResult(result);
-    throw new Error(result.error || t('cloud.proxy.renderFailed'));
+    throw new Error(result.error || say('cloud.proxy.renderFailed'));
   }
 
   const rendered = result.blob
@@ -87,6 +87,6 @@ export async function renderAiProxy(
     : { fileName: FILE_NAME, tempFilePath: result.tempFilePath };
   const path = await getBridge().quillary.createProxyRenderPath();
   const saved = await savePendingExport(rendered, path);
-  if (!saved.success) throw new Error(saved.message || t('cloud.proxy.saveFailed'));
+  if (!saved.success) throw new Error(saved.message || say('cloud.proxy.saveFailed'));
   return path;
 }

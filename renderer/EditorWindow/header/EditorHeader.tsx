@@ -11,7 +11,7 @@ import { ProjectName } from './ProjectName';
 
 function DocumentControls() {
   const { t } = useI18n();
-  const { projectBrowserTriggerRef } = useEditorStores().ui.getState();
+  const { projectBrowserTriggerRef } = useEditorStores().parts;
   const { handleOpenProjectBrowser } = useProjectController().openActions;
   const { canUndo, canRedo, handleUndo, handleRedo } = useEditorHistory();
   // On macOS the window's own buttons stand in the bar.

@@ -19,7 +19,7 @@ function Extension() {
 
 function NameEditor() {
   const { t } = useI18n();
-  const { project, ui } = useEditorStores();
+  const { project, parts } = useEditorStores();
   const { handleProjectNameSubmit, closeProjectNameEditor } = useProjectController().saveActions;
   const draft = useProjectState((state) => state.projectNameDraft);
   const isSaving = useProjectState((state) => state.isSavingProjectName);
@@ -39,7 +39,7 @@ function NameEditor() {
     >
       <UnsavedDot />
       <input
-        ref={ui.getState().projectNameInputRef}
+        ref={parts.projectNameInputRef}
         aria-label={t('editor.project.renameInput')}
         value={draft}
         disabled={isSaving}

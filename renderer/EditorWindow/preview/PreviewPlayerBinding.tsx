@@ -18,7 +18,7 @@ import { PreviewPlayer } from './PreviewPlayer';
 
 /** Connects the live preview with the editor's document. */
 export function PreviewPlayerBinding({ suspendRendering }: { suspendRendering: boolean }) {
-  const { ui, project } = useEditorStores();
+  const { ui, project, parts } = useEditorStores();
   const { zoomCommands, annotationCommands, autoCaption, handleSelectAnnotation } =
     useEditingController();
   const { history } = useProjectController();
@@ -43,7 +43,7 @@ export function PreviewPlayerBinding({ suspendRendering }: { suspendRendering: b
     <PreviewPlayer
       // Another recording, or a document opened anew, gets a preview of its own.
       key={`${videoPath ?? 'no-video'}:${previewVersion}:inline`}
-      ref={ui.getState().videoPlaybackRef}
+      ref={parts.videoPlaybackRef}
       videoPath={videoPath ?? ''}
       webcamVideoPath={look.webcam.sourcePath ? look.resolvedWebcamVideoUrl : null}
       aspectRatio={aspectRatio}
@@ -72,11 +72,11 @@ export function PreviewPlayerBinding({ suspendRendering }: { suspendRendering: b
         }
       }}
       onWarning={(message) => toast.warning(message, { id: message })}
-      onPress={() => ui.getState().timelineRef.current?.focus()}
+      onPress={() => parts.timelineRef.current?.focus()}
       onSelectZoom={zoomCommands.handleSelectZoom}
       onZoomFocusChange={zoomCommands.handleZoomFocusChange}
       onSelectAnnotation={handleSelectAnnotation}
-      onEditAnnotation={() => ui.getState().annotationTextRef.current?.focus()}
+      onEditAnnotation={() => parts.annotationTextRef.current?.focus()}
       // As a step of its own, an undo would select it again, only to lose it again.
       onSelectedAnnotationGone={() => history.amend(() => handleSelectAnnotation(null))}
       onAnnotationPositionChange={annotationCommands.handleAnnotationPositionChange}

@@ -44,13 +44,13 @@ export function nextTrackIndex(regions: readonly { trackIndex?: number }[]): num
 
 function EditingTools() {
   const { t } = useI18n();
-  const { timeline, ui } = useEditorStores();
-  const tools = () => ui.getState().timelineRef.current;
+  const { timeline, parts } = useEditorStores();
+  const tools = () => parts.timelineRef.current;
   return (
     <div className="flex items-center gap-1">
       <DropdownMenu
         side="top"
-        findNextFocus={() => ui.getState().annotationTextRef.current}
+        findNextFocus={() => parts.annotationTextRef.current}
         trigger={
           <Button variant="ghost" icon={<StackPlusIcon size={18} />}>
             {t('editor.toolbar.addLayer')}

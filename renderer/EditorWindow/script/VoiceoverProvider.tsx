@@ -1,7 +1,6 @@
 import { createContext, type ReactNode, useContext, useEffect, useState } from 'react';
 import { useStore } from 'zustand';
 import { useCloudAccount } from '../../account/CloudAccountProvider';
-import { useLastingTranslate } from '../../locales/useLastingTranslate';
 import { toast } from '../../ui/toasts';
 import type { Editor } from '../editor/createEditor';
 import { type AiVoiceoverController, createAiVoiceover } from './createAiVoiceover';
@@ -12,8 +11,7 @@ const VoiceoverContext = createContext<AiVoiceoverController | null>(null);
 /** Keeps the script of the open video, also while its panel isn't shown. */
 export function VoiceoverProvider({ editor, children }: { editor: Editor; children: ReactNode }) {
   const account = useCloudAccount();
-  const t = useLastingTranslate();
-  const [voiceover] = useState(() => createAiVoiceover({ editor, account, notify: toast, t }));
+  const [voiceover] = useState(() => createAiVoiceover({ editor, account, notify: toast }));
   useEffect(() => (account.hasService ? voiceover.connect() : undefined), [account, voiceover]);
   return <VoiceoverContext value={voiceover}>{children}</VoiceoverContext>;
 }

@@ -1,12 +1,13 @@
 import { getBridge } from '../../../bridge/page';
 import type { CloudError, ProjectLink } from '../../../bridge/records/cloud';
+import { say } from '../../locales/say';
 import { findNarrationIds, findVoiceoverMutedClips } from './narrationRegions';
 import { computeLayoutSignature } from './scriptLayout';
 import type { Place, VoiceoverDesk } from './voiceoverDesk';
 
 /** Sends the edit to the service, which writes down what is said in it. */
 export function createScriptMaker(desk: VoiceoverDesk) {
-  const { editor, account, notify, state, t, run, show, storeLink } = desk;
+  const { editor, account, notify, state, run, show, storeLink } = desk;
   /** Progress is told to every window; here only that of an own upload counts. */
   let uploadingFrom: Place | null = null;
 
@@ -14,7 +15,7 @@ export function createScriptMaker(desk: VoiceoverDesk) {
     const { code, message, details } = error;
     if (code === 'CANCELLED' || /abort/i.test(message)) return;
     if (code !== 'NO_SPEECH') {
-      account.reportError(error, t('cloud.script.failures.create'));
+      account.reportError(error, say('cloud.script.failures.create'));
       return;
     }
     const sessionId = String(details?.sessionId ?? '');
@@ -36,10 +37,10 @@ export function createScriptMaker(desk: VoiceoverDesk) {
       const { sessionId } = reply.value;
       storeLink(place, { ...uploaded, sessionId });
       const script = await getBridge().quillary.getInstructions(sessionId);
-      const instructions = account.unwrap(script, t('cloud.script.failures.load'));
-      const loadError = instructions ? null : t('cloud.script.notReady');
+      const instructions = account.unwrap(script, say('cloud.script.failures.load'));
+      const loadError = instructions ? null : say('cloud.script.notReady');
       show(place, { instructions, loadError, draft: null });
-      if (instructions) notify.success(t('cloud.script.ready'));
+      if (instructions) notify.success(say('cloud.script.ready'));
     } finally {
       if (uploadingFrom === place) uploadingFrom = null;
     }
@@ -59,7 +60,7 @@ export function createScriptMaker(desk: VoiceoverDesk) {
       mutedClipIds,
       mutedBefore: before?.mutedBefore ?? [],
     };
-    const message = t('cloud.script.preparingVideo');
+    const message = say('cloud.script.preparingVideo');
     const filePath = await editor.exporting.renderAiProxy({
       onProgress: (percent) => show(place, { progress: { percent: Math.round(percent), message } }),
       excludeAudioRegionIds: findNarrationIds(tracks.audioRegions, before),
@@ -78,7 +79,7 @@ export function createScriptMaker(desk: VoiceoverDesk) {
     async createScript() {
       if (!editor.project.status.currentSourcePath) return;
       state.setState({ manualScript: null, loadError: null });
-      await run('rendering', makeScript, t('cloud.script.preparingVideo'));
+      await run('rendering', makeScript, say('cloud.script.preparingVideo'));
       void account.refreshWallet();
     },
     connect: () =>

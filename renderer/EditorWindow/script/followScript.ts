@@ -1,5 +1,6 @@
 import { getBridge } from '../../../bridge/page';
 import type { BackgroundJob, ProjectLink } from '../../../bridge/records/cloud';
+import { say } from '../../locales/say';
 import { takeUnsavedWork } from '../cloud/unsavedWork';
 import { createSettledTask } from '../document/settledTask';
 import {
@@ -15,7 +16,7 @@ const comparable = (path: string) => path.replaceAll('\\', '/').toLowerCase();
 
 /** Shows what the service has for the open video. */
 export function createScriptFollower(desk: VoiceoverDesk) {
-  const { editor, account, state, t, markPlace, show } = desk;
+  const { editor, account, state, markPlace, show } = desk;
   const { status } = editor.project;
   let latestLoad = 0;
 
@@ -26,7 +27,7 @@ export function createScriptFollower(desk: VoiceoverDesk) {
     const { sessionId, videoUrl = null, noSpeech } = link;
     return noSpeech
       ? { manualScript: { sessionId, videoUrl } }
-      : { loadError: t('cloud.script.notReady') };
+      : { loadError: say('cloud.script.notReady') };
   }
 
   /** What the user has typed stays: the account may only have ended while it was being saved. */

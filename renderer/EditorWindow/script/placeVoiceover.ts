@@ -1,6 +1,7 @@
 import { getBridge } from '../../../bridge/page';
 import type { ProjectLink } from '../../../bridge/records/cloud';
 import type { InstructionsDocument } from '../../../bridge/records/cloudDocuments';
+import { say } from '../../locales/say';
 import { findEndOfSound } from '../../mediaTiming/film';
 import {
   createNarrationRegion,
@@ -19,7 +20,7 @@ export function createVoiceoverPlacer(
   desk: VoiceoverDesk,
   readDurationMs: (path: string) => Promise<number>,
 ) {
-  const { editor, account, notify, state, t, run, markPlace, takeScript, storeLink } = desk;
+  const { editor, account, notify, state, run, markPlace, takeScript, storeLink } = desk;
   const { timeline } = editor.stores;
 
   /** Answers what the link has to remember of it. */
@@ -45,10 +46,10 @@ export function createVoiceoverPlacer(
     replaceOriginalVoice: boolean,
   ): Promise<boolean> {
     const url = generatedNarrationUrl(document);
-    if (!url) throw new Error(t('cloud.script.failures.missingVoiceover'));
+    if (!url) throw new Error(say('cloud.script.failures.missingVoiceover'));
     const fileName = `voiceover-v${videoNarration(document)?.audioVersion ?? Date.now()}.mp3`;
     const reply = await getBridge().quillary.downloadNarration(link.sessionId, url, fileName);
-    const path = account.unwrap(reply, t('cloud.script.failures.download'));
+    const path = account.unwrap(reply, say('cloud.script.failures.download'));
     if (path === null) return false;
     const durationMs = await readDurationMs(path);
     // It was spoken for another edit than the one that is open now.
@@ -56,7 +57,7 @@ export function createVoiceoverPlacer(
     const { projection } = editor.editing;
     const timelineMs = Math.round(projection.timelineDuration * 1000);
     const endMs = Math.min(findEndOfSound(projection.film, 0, durationMs), timelineMs);
-    if (!(durationMs > 0 && endMs > 0)) throw new Error(t('cloud.script.failures.unreadable'));
+    if (!(durationMs > 0 && endMs > 0)) throw new Error(say('cloud.script.failures.unreadable'));
 
     const changed = replaceOriginalVoice ? muteOriginalVoice(link) : link;
     const { audioRegions, setAudioRegions } = timeline.getState();
@@ -76,12 +77,12 @@ export function createVoiceoverPlacer(
         async (place) => {
           const options = { clipName: 'video' };
           const reply = await getBridge().quillary.generateSpeech(link.sessionId, options);
-          const document = takeScript(place, reply, t('cloud.script.failures.generate'));
+          const document = takeScript(place, reply, say('cloud.script.failures.generate'));
           if (!document) return;
           const isPlaced = await insertNarration(place, link, document, replaceOriginalVoice);
-          if (isPlaced) notify.success(t('cloud.script.voiceoverAdded'));
+          if (isPlaced) notify.success(say('cloud.script.voiceoverAdded'));
         },
-        t('cloud.script.generatingVoiceover'),
+        say('cloud.script.generatingVoiceover'),
       );
       void account.refreshWallet();
     },

@@ -1,12 +1,13 @@
 import { getBridge } from '../../../bridge/page';
 import type { InstructionsDocument } from '../../../bridge/records/cloudDocuments';
+import { say } from '../../locales/say';
 import { buildManualInstructions } from './buildManualInstructions';
 import { changeVideoNarration, retimeScriptText, scriptText } from './scriptText';
 import type { Place, VoiceoverDesk } from './voiceoverDesk';
 
 /** Keeps what the user changes of the script. */
 export function createScriptSaver(desk: VoiceoverDesk) {
-  const { editor, account, notify, state, t, run, markPlace, show, takeScript } = desk;
+  const { editor, account, notify, state, run, markPlace, show, takeScript } = desk;
   const { getState, setState } = state;
 
   /** Where nobody speaks, the service has no document that could be changed. */
@@ -16,10 +17,10 @@ export function createScriptSaver(desk: VoiceoverDesk) {
     const catalog = voices.ok ? voices.value : null;
     const voiceId = catalog?.defaultVoiceId ?? catalog?.voices[0]?.id;
     if (!manualScript?.videoUrl || !voiceId) {
-      notify.error(t('cloud.script.failures.prepare'));
+      notify.error(say('cloud.script.failures.prepare'));
       return null;
     }
-    const video = editor.stores.ui.getState().videoPlaybackRef.current?.video;
+    const video = editor.stores.parts.videoPlaybackRef.current?.video;
     return buildManualInstructions({
       sessionId: manualScript.sessionId,
       videoUrl: manualScript.videoUrl,
@@ -44,7 +45,7 @@ export function createScriptSaver(desk: VoiceoverDesk) {
       document,
       `${note} in Quillary Desktop`,
     );
-    if (!takeScript(place, reply, t('cloud.script.failures.save'))) return false;
+    if (!takeScript(place, reply, say('cloud.script.failures.save'))) return false;
     show(place, { manualScript: null });
     // More may have been typed while it was on its way.
     if (getState().draft === draft) show(place, { draft: null });
@@ -83,7 +84,7 @@ export function createScriptSaver(desk: VoiceoverDesk) {
         });
         const note = 'Voice changed in Quillary Desktop';
         const reply = await getBridge().quillary.saveInstructions(link.sessionId, document, note);
-        takeScript(place, reply, t('cloud.script.failures.voice'));
+        takeScript(place, reply, say('cloud.script.failures.voice'));
       });
     },
     async translate(language: string) {
@@ -91,8 +92,8 @@ export function createScriptSaver(desk: VoiceoverDesk) {
       if (!link) return;
       await run('translating', async (place) => {
         const reply = await getBridge().quillary.translateVideo(link.sessionId, language);
-        const document = takeScript(place, reply, t('cloud.script.failures.translate'));
-        if (document) notify.success(t('cloud.script.translated'));
+        const document = takeScript(place, reply, say('cloud.script.failures.translate'));
+        if (document) notify.success(say('cloud.script.translated'));
       });
       void account.refreshWallet();
     },

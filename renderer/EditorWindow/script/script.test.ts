@@ -4,7 +4,6 @@ import type { Bridge } from '../../../bridge/page';
 import type { CloudResult, ProjectLink } from '../../../bridge/records/cloud';
 import type { InstructionsDocument } from '../../../bridge/records/cloudDocuments';
 import { createCloudAccount } from '../../account/createCloudAccount';
-import { inEnglish } from '../../locales/inEnglish';
 import type { ClipRegion } from '../../project/types';
 import { DEFAULT_EDITOR_PREFERENCES } from '../document/editorPreferences';
 import { createFakeMainProcess } from '../document/testing';
@@ -76,7 +75,6 @@ async function openEditor(link: ProjectLink | null = null) {
   const notify = { success: say, error: say, info: say, warning: say };
   const editor = createEditor({
     notify,
-    t: inEnglish,
     captureThumbnail: async () => null,
     preferences: DEFAULT_EDITOR_PREFERENCES,
   });
@@ -89,13 +87,12 @@ async function openEditor(link: ProjectLink | null = null) {
     clipRegions: [clip('a', 0, 5000, { muted: true }), clip('b', 5000, 10_000)],
   });
   const renderAiProxy = vi.fn(async () => '/proxy.mp4');
-  const account = createCloudAccount(notify, inEnglish, true);
+  const account = createCloudAccount(notify, true);
   const voiceover = createAiVoiceover(
     {
       editor: { ...editor, exporting: { ...editor.exporting, renderAiProxy } },
       account,
       notify,
-      t: inEnglish,
     },
     async () => 4000,
   );

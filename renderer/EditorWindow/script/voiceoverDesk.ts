@@ -3,7 +3,6 @@ import { getBridge } from '../../../bridge/page';
 import type { BackgroundJob, CloudResult, ProjectLink } from '../../../bridge/records/cloud';
 import type { InstructionsDocument } from '../../../bridge/records/cloudDocuments';
 import type { CloudAccount } from '../../account/createCloudAccount';
-import type { Translate } from '../../locales/i18n';
 import type { Notify } from '../document/documentContext';
 import type { Editor } from '../editor/createEditor';
 
@@ -47,7 +46,6 @@ export interface VoiceoverParts {
   editor: Pick<Editor, 'stores' | 'project' | 'editing' | 'exporting'>;
   account: CloudAccount;
   notify: Notify;
-  t: Translate;
 }
 
 export const NO_SCRIPT: AiVoiceoverState = {

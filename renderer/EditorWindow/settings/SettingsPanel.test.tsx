@@ -4,7 +4,6 @@ import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { CloudAccountProvider } from '../../account/CloudAccountProvider';
 import { I18nProvider } from '../../locales/i18n';
-import { inEnglish } from '../../locales/inEnglish';
 import { TooltipProvider } from '../../ui/Tooltip';
 import { DEFAULT_EDITOR_PREFERENCES } from '../document/editorPreferences';
 import { createEditor, type Editor } from '../editor/createEditor';
@@ -26,7 +25,6 @@ beforeEach(async () => {
   const ignore = () => {};
   editor = createEditor({
     notify: { success: ignore, error: ignore, info: ignore, warning: ignore },
-    t: inEnglish,
     captureThumbnail: async () => null,
     preferences: DEFAULT_EDITOR_PREFERENCES,
   });

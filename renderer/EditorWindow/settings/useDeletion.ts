@@ -5,9 +5,9 @@ import { useEditorStores } from '../document/EditorStoresProvider';
  * timeline.
  */
 export function useDeletion(): (remove: () => void) => void {
-  const { ui } = useEditorStores();
+  const { parts } = useEditorStores();
   return (remove) => {
     remove();
-    ui.getState().timelineRef.current?.focus();
+    parts.timelineRef.current?.focus();
   };
 }

@@ -12,13 +12,13 @@ export function useCommand(action: ShortcutAction): {
   onClick(): void;
 } {
   const { t } = useI18n();
-  const { ui } = useEditorStores();
+  const { parts } = useEditorStores();
   const { playback } = useEditingController();
   const { shortcuts, isMac } = useShortcuts();
   const { name, run } = commands[action];
   return {
     label: t(name),
     shortcut: formatShortcut(shortcuts[action], isMac),
-    onClick: () => run({ timeline: ui.getState().timelineRef.current, playback }),
+    onClick: () => run({ timeline: parts.timelineRef.current, playback }),
   };
 }

@@ -1,6 +1,5 @@
 // @vitest-environment jsdom
 import { afterEach, expect, test } from 'vitest';
-import { inEnglish } from '../../locales/inEnglish';
 import { normalizeEditorState } from '../../project/normalizeEditorState';
 import { createTestDocument } from '../document/testing';
 import type { PreviewControls } from '../document/windowParts';
@@ -21,8 +20,7 @@ function open(edit: object = {}, duration = 10) {
   const { stores, controller, toasts } = createTestDocument();
   const toast = (message: string) => toasts.push(message);
   const notify = { success: toast, error: toast, info: toast, warning: toast };
-  const t = inEnglish;
-  const editing = createEditingController({ stores, projectController: controller, notify, t });
+  const editing = createEditingController({ stores, projectController: controller, notify });
   const clip = { id: 'clip-1', startMs: 0, endMs: 1000 * duration };
   const { clipRegions, zoomRegions, annotationRegions, audioRegions, autoCaptions } =
     normalizeEditorState({ clipRegions: Number.isFinite(duration) ? [clip] : [], ...edit });
@@ -249,7 +247,7 @@ test('an annotation that the preview doesn’t show is selected once the playhea
   const { stores, timeline } = open({ annotationRegions: [note] });
   const selected = () => stores.timeline.getState().selectedAnnotationId;
   const video = { paused: true, currentTime: 5 } as HTMLVideoElement;
-  stores.ui.getState().videoPlaybackRef.current = {
+  stores.parts.videoPlaybackRef.current = {
     video,
     seek({ sourceMs }) {
       video.currentTime = sourceMs / 1000;

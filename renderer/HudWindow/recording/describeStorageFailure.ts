@@ -1,4 +1,5 @@
-import type { MessageKeyUnder, Translate } from '../../locales/i18n';
+import type { MessageKeyUnder } from '../../locales/i18n';
+import { say } from '../../locales/say';
 
 /** What the system calls the failures that a user can do something about. */
 const known: Record<string, MessageKeyUnder<'launch.storage'>> = {
@@ -14,7 +15,7 @@ const known: Record<string, MessageKeyUnder<'launch.storage'>> = {
 };
 
 /** Why a recording can't be written, in words. */
-export function describeStorageFailure(failure: string, t: Translate): string {
+export function describeStorageFailure(failure: string): string {
   const code = Object.keys(known).find((name) => failure.includes(name));
-  return code ? t(`launch.storage.${known[code]!}`) : failure;
+  return code ? say(`launch.storage.${known[code]!}`) : failure;
 }

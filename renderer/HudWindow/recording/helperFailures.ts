@@ -4,7 +4,7 @@ import type {
   RecordingInterruption,
   StoredRecordingResult,
 } from '../../../bridge/records/recording';
-import type { Translate } from '../../locales/i18n';
+import { say } from '../../locales/say';
 
 /** The user has been told why already. */
 export class AlreadyToldError extends Error {}
@@ -19,22 +19,21 @@ export function expectSuccess(reply: IpcResult) {
 
 export interface HelperSurroundings {
   platform: NodeJS.Platform;
-  t: Translate;
   showMessage(text: string): Promise<void>;
 }
 
-export function describeInterruption(reason: RecordingInterruption['reason'], t: Translate) {
+export function describeInterruption(reason: RecordingInterruption['reason']) {
   return reason === 'window-unavailable'
-    ? t('launch.helper.windowUnavailable')
-    : t('launch.helper.stopped');
+    ? say('launch.helper.windowUnavailable')
+    : say('launch.helper.stopped');
 }
 
 /** What the helper had to say at last, and where the rest of its film lies. */
-async function describeRemains(reply: IpcResult, t: Translate): Promise<string> {
+async function describeRemains(reply: IpcResult): Promise<string> {
   const { diagnostics } = await getBridge().getLastNativeCaptureDiagnostics();
   const { error = explainFailure(reply), outputPath, fileSizeBytes } = diagnostics ?? {};
   const isLeft = outputPath && fileSizeBytes;
-  const savedFile = isLeft && t('launch.helper.savedFile', { path: outputPath });
+  const savedFile = isLeft && say('launch.helper.savedFile', { path: outputPath });
   return [error, savedFile].filter(Boolean).join('. ');
 }
 
@@ -45,18 +44,18 @@ async function describeRemains(reply: IpcResult, t: Translate): Promise<string> 
 export async function explainLoss(
   reply: StoredRecordingResult,
   interruption: RecordingInterruption['reason'] | null,
-  { platform, t, showMessage }: HelperSurroundings,
+  { platform, showMessage }: HelperSurroundings,
 ): Promise<StoredRecordingResult> {
   if (interruption === 'window-unavailable') {
-    await showMessage(describeInterruption(interruption, t));
+    await showMessage(describeInterruption(interruption));
     await getBridge().openSourceSelector();
     throw new AlreadyToldError();
   }
   const unfinished =
-    platform === 'darwin' ? t('launch.helper.macUnfinished') : t('launch.helper.unfinished');
+    platform === 'darwin' ? say('launch.helper.macUnfinished') : say('launch.helper.unfinished');
   return {
     success: false,
-    message: interruption ? describeInterruption(interruption, t) : unfinished,
-    error: await describeRemains(reply, t),
+    message: interruption ? describeInterruption(interruption) : unfinished,
+    error: await describeRemains(reply),
   };
 }

@@ -2,6 +2,7 @@ import { toMonotonicMs } from '../../../bridge/monotonicTime';
 import { getBridge } from '../../../bridge/page';
 import type { CaptureSource, RecordingInterruption } from '../../../bridge/records/recording';
 import type { RecordingPreferences } from '../../../bridge/records/settings';
+import { say } from '../../locales/say';
 import { errorToText } from './errorToText';
 import {
   AlreadyToldError,
@@ -41,7 +42,7 @@ export async function openHelperRecorder(
   options: HelperRecorderOptions,
   onEnded: () => void,
 ): Promise<ScreenRecorder> {
-  const { platform, choices, isPausedAtFirst, showFailure, t } = options;
+  const { platform, choices, isPausedAtFirst, showFailure } = options;
   const bridge = getBridge();
 
   let interruption: RecordingInterruption['reason'] | null = null;
@@ -65,8 +66,8 @@ export async function openHelperRecorder(
         const isRefused = error instanceof DOMException && error.name === 'NotAllowedError';
         showFailure(
           isRefused
-            ? t('launch.helper.microphoneDenied')
-            : t('launch.helper.noMicrophone', { error: errorToText(error) }),
+            ? say('launch.helper.microphoneDenied')
+            : say('launch.helper.noMicrophone', { error: errorToText(error) }),
         );
       })
     : null;
@@ -94,7 +95,7 @@ export async function openHelperRecorder(
     isHelper: true,
     isPointerInPicture: false,
     async start() {
-      if (interruption) throw new Error(describeInterruption(interruption, t));
+      if (interruption) throw new Error(describeInterruption(interruption));
       if (isPausedAtFirst) {
         const resumed = await bridge.resumeNativeScreenRecording();
         if (!resumed.success) throw new Error(explainFailure(resumed));
@@ -133,7 +134,7 @@ export async function openHelperRecorder(
         );
         return true;
       } catch (error) {
-        showFailure(t('launch.helper.microphoneLost', { error: errorToText(error) }));
+        showFailure(say('launch.helper.microphoneLost', { error: errorToText(error) }));
         return false;
       }
     },

@@ -5,7 +5,6 @@ import type {
   RecordingInterruption,
   StoredRecordingResult,
 } from '../../../bridge/records/recording';
-import { inEnglish } from '../../locales/inEnglish';
 import { pendingLiveTranscriber } from './pendingLiveTranscriber';
 import { createRecordingController } from './recordingController';
 
@@ -128,7 +127,6 @@ async function open(setting: Setting = {}) {
       firstFrame: Promise.resolve({ takenMs: 0, arrivedAt: Date.now() + 50 }),
       timeOffsetMs: null,
     }),
-    t: inEnglish,
     showMessage: async (text) => note(`message: ${text}`),
     async ask(text, offer) {
       note(`question: ${text} ${offer}`);

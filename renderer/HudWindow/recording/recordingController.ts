@@ -6,7 +6,7 @@ import type {
   BrowserMicrophoneProfile,
   RecordingPreferences,
 } from '../../../bridge/records/settings';
-import type { Translate } from '../../locales/i18n';
+import { say } from '../../locales/say';
 import { chooseCaptureRoute } from './chooseCaptureRoute';
 import { chooseRecordingSource } from './chooseRecordingSource';
 import { describeStorageFailure } from './describeStorageFailure';
@@ -53,7 +53,6 @@ export interface RecordingState {
 export interface RecordingTools {
   openScreenRecorder: typeof openScreenRecorder;
   openWebcamRecorder: typeof openWebcamRecorder;
-  t: Translate;
   /** Settles once the user has read it. */
   showMessage(text: string): Promise<void>;
   /** Answers whether he wants what `offer` says. */
@@ -112,7 +111,7 @@ export function createRecordingController(tools: RecordingTools) {
 
   function handleEnd(reason?: string) {
     if (getState().phase.name === 'starting') earlyEnd = { reason };
-    else void stopRecording(reason && describeStorageFailure(reason, tools.t));
+    else void stopRecording(reason && describeStorageFailure(reason));
   }
 
   function openScreen(source: CaptureSource, showsPointer: boolean): Promise<ScreenRecorder> {
@@ -122,11 +121,11 @@ export function createRecordingController(tools: RecordingTools) {
       async onMicrophoneRefused() {
         // Only here: the next launch bar asks for it again.
         setState({ choices: { ...getState().choices, microphoneEnabled: false } });
-        await tools.showMessage(tools.t('launch.permissions.microphoneDenied'));
+        await tools.showMessage(say('launch.permissions.microphoneDenied'));
       },
       onSystemAudioRefused: () =>
-        tools.showMessage(tools.t('launch.permissions.systemAudioUnavailable')),
-      onSoundLost: () => tools.showNotice(tools.t('launch.recording.soundLost')),
+        tools.showMessage(say('launch.permissions.systemAudioUnavailable')),
+      onSoundLost: () => tools.showNotice(say('launch.recording.soundLost')),
     };
     return tools.openScreenRecorder(source, sound, handleEnd, showsPointer);
   }
@@ -137,7 +136,7 @@ export function createRecordingController(tools: RecordingTools) {
   }
 
   async function openChosen(source: CaptureSource): Promise<ScreenRecorder> {
-    const endNotice = tools.showLastingNotice(tools.t('launch.recording.chooseOnDesktop'));
+    const endNotice = tools.showLastingNotice(say('launch.recording.chooseOnDesktop'));
     try {
       return await openScreen(source, true);
     } finally {
@@ -160,7 +159,7 @@ export function createRecordingController(tools: RecordingTools) {
     } catch (error) {
       if (platform !== 'win32') throw error;
       console.error('The capture helper could not start:', error);
-      notifyFallback(tools.t('launch.helper.windowsFailed'));
+      notifyFallback(say('launch.helper.windowsFailed'));
       return null;
     }
   }
@@ -193,7 +192,7 @@ export function createRecordingController(tools: RecordingTools) {
       return phase.name === 'recording' && phase.recording === recording;
     };
     const warning = setTimeout(() => {
-      if (isRunning()) tools.showNotice(tools.t('launch.recording.noPictureYet'));
+      if (isRunning()) tools.showNotice(say('launch.recording.noPictureYet'));
     }, patienceMs);
     const startedAt = toMonotonicMs(await firstPicture);
     clearTimeout(warning);
@@ -222,7 +221,7 @@ export function createRecordingController(tools: RecordingTools) {
       const platform = await getBridge().getPlatform();
       const source = await chooseRecordingSource(platform);
       if (!source) {
-        await tools.showMessage(tools.t('launch.permissions.selectSource'));
+        await tools.showMessage(say('launch.permissions.selectSource'));
         return;
       }
       if (!(await findRecordingsFolder(tools))) return;
@@ -262,7 +261,7 @@ export function createRecordingController(tools: RecordingTools) {
       giveBack();
       if (error instanceof AlreadyToldError || isRefusal(error)) return;
       const reason = errorToText(error);
-      await tools.showMessage(tools.t('launch.permissions.failedToStart', { error: reason }));
+      await tools.showMessage(say('launch.permissions.failedToStart', { error: reason }));
     } finally {
       giveBack();
       if (getState().phase.name === 'starting') setPhase({ name: 'idle' });
@@ -279,27 +278,27 @@ export function createRecordingController(tools: RecordingTools) {
 
   async function finalize(recording: RunningRecording, elapsedMs: number, reason?: string) {
     const { screen, webcam } = recording;
-    const { t, showMessage } = tools;
+    const { showMessage } = tools;
     const bridge = getBridge();
     const webcamTimeOffsetMs = webcam?.timeOffsetMs ?? 0;
     const takingTranscript = takeLiveTranscript();
     const storingWebcam = webcam?.stop(Math.max(0, elapsedMs - webcamTimeOffsetMs)).catch(ignore);
     const stored = await screen.stop(elapsedMs);
     if (stored && !stored.success) {
-      const text = stored.message ?? t('launch.recording.notStored');
+      const text = stored.message ?? say('launch.recording.notStored');
       showRecordingFailure(text, reason ?? stored.error);
       return;
     }
     if (!stored?.path) {
       showRecordingFailure(
-        t('launch.recording.notSaved'),
-        reason ?? t('launch.recording.noPicture'),
+        say('launch.recording.notSaved'),
+        reason ?? say('launch.recording.noPicture'),
       );
       return;
     }
-    if (reason) await showMessage(t('launch.recording.endedEarly', { reason }));
+    if (reason) await showMessage(say('launch.recording.endedEarly', { reason }));
     if (stored.hasMoved) {
-      await showMessage(t('launch.recording.savedElsewhere', { path: stored.path }));
+      await showMessage(say('launch.recording.savedElsewhere', { path: stored.path }));
     }
     const hideOverlayCursorByDefault = screen.isPointerInPicture;
     await handOverRecording(stored.path, hideOverlayCursorByDefault);
@@ -342,7 +341,7 @@ export function createRecordingController(tools: RecordingTools) {
       await finalize(phase.recording, clock.elapsed(now), reason);
     } catch (error) {
       if (error instanceof AlreadyToldError) leaveFinalizing();
-      else showRecordingFailure(tools.t('launch.recording.notFinalized'), errorToText(error));
+      else showRecordingFailure(say('launch.recording.notFinalized'), errorToText(error));
     }
   }
 

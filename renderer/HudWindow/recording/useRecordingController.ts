@@ -1,7 +1,6 @@
-import { useEffect, useMemo, useRef, useState } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 import { useStore } from 'zustand';
 import { findBridge, getBridge } from '../../../bridge/page';
-import { useI18n } from '../../locales/i18n';
 import { toast } from '../../ui/toasts';
 import { ask, showMessage } from '../messages';
 import { openScreenRecorder } from './openScreenRecorder';
@@ -18,7 +17,7 @@ const comeIntoView = () =>
     .quillary.showRecorder()
     .catch(() => {});
 
-const tools: Omit<RecordingTools, 't'> = {
+const tools: RecordingTools = {
   openScreenRecorder,
   openWebcamRecorder,
   async showMessage(text) {
@@ -41,12 +40,7 @@ const tools: Omit<RecordingTools, 't'> = {
 };
 
 export function useRecordingController(): RecordingController {
-  const { t } = useI18n();
-  const latestT = useRef(t);
-  latestT.current = t;
-  const [controller] = useState(() =>
-    createRecordingController({ ...tools, t: (...text) => latestT.current(...text) }),
-  );
+  const [controller] = useState(() => createRecordingController(tools));
   const { phase, choices, ...state } = useStore(controller.store);
 
   // Outside the program there is nobody to follow.

@@ -1,3 +1,4 @@
+import { assertNever } from '../../assertNever';
 import { DEFAULT_BLUR_INTENSITY } from '../../project/annotationDefaults';
 import type { AnnotationRegion } from '../../project/types';
 import type { CameraTransform } from '../camera/cameraTransform';
@@ -45,7 +46,7 @@ export async function drawAnnotations(
   }
 }
 
-/** A text, image or arrow in its rectangle. */
+/** What an annotation itself shows in its rectangle. A blurred area shows what lies beneath it. */
 export async function drawAnnotationContent(
   context: DrawingContext,
   annotation: AnnotationRegion,
@@ -54,13 +55,23 @@ export async function drawAnnotationContent(
   assets?: AnnotationAssets | null,
 ): Promise<void> {
   const { type, figureData } = annotation;
-  if (type === 'text') {
-    drawTextAnnotation(context, annotation, x, y, width, height, drawingScale);
-  } else if (type === 'image') {
-    await drawImageAnnotation(context, annotation, x, y, width, height, assets);
-  } else if (type === 'figure' && figureData) {
-    const { arrowDirection, color, strokeWidth } = figureData;
-    drawArrow(context, arrowDirection, color, strokeWidth, x, y, width, height, drawingScale);
+  switch (type) {
+    case 'text':
+      drawTextAnnotation(context, annotation, x, y, width, height, drawingScale);
+      return;
+    case 'image':
+      await drawImageAnnotation(context, annotation, x, y, width, height, assets);
+      return;
+    case 'figure': {
+      if (!figureData) return;
+      const { arrowDirection, color, strokeWidth } = figureData;
+      drawArrow(context, arrowDirection, color, strokeWidth, x, y, width, height, drawingScale);
+      return;
+    }
+    case 'blur':
+      return;
+    default:
+      assertNever(type);
   }
 }
 

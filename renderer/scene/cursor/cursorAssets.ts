@@ -176,10 +176,15 @@ function toCursorAsset({ canvas, hotspot }: DrawnCursor): CursorAsset {
   };
 }
 
-/** An unknown style shows the default one, a shape that a pack doesn't have its arrow. */
+/**
+ * A shape that a style doesn't have is shown by the style's arrow. A style that is unknown or has no
+ * pictures looks like the default one, whose arrow `preloadCursorAssets` makes sure of.
+ */
 export function getCursorAsset(style: string, type: CursorType): CursorAsset {
-  const pack = packs.get(style) ?? packs.get(DEFAULT_CURSOR_STYLE);
-  const asset = pack?.[type] ?? pack?.arrow;
-  if (!asset) throw new Error(`Missing ${style} cursor asset for ${type}`);
-  return asset;
+  for (const name of [style, DEFAULT_CURSOR_STYLE]) {
+    const pack = packs.get(name);
+    const asset = pack?.[type] ?? pack?.arrow;
+    if (asset) return asset;
+  }
+  throw new Error('Cursors are drawn before their pictures are loaded');
 }

@@ -1,7 +1,14 @@
-import { ArrowUpRightIcon, DropIcon, ImageIcon, TextTIcon, TrashIcon } from '@phosphor-icons/react';
-import type { ComponentType, ReactNode } from 'react';
+import {
+  ArrowUpRightIcon,
+  DropIcon,
+  type Icon,
+  ImageIcon,
+  TextTIcon,
+  TrashIcon,
+} from '@phosphor-icons/react';
+import type { ComponentType } from 'react';
 import { type MessageKeyUnder, useI18n } from '../../../locales/i18n';
-import type { AnnotationType } from '../../../project/types';
+import { ANNOTATION_TYPES, type AnnotationType } from '../../../project/types';
 import { Button } from '../../../ui/Button';
 import { ScrollArea } from '../../../ui/ScrollArea';
 import { SegmentedControl } from '../../../ui/SegmentedControl';
@@ -14,11 +21,17 @@ import { BlurControls } from './BlurControls';
 import { ImageControls } from './ImageControls';
 import { TextControls } from './TextControls';
 
-const controls: Record<AnnotationType, ComponentType<AnnotationControlsProps>> = {
-  text: TextControls,
-  image: ImageControls,
-  figure: ArrowControls,
-  blur: BlurControls,
+interface AnnotationKind {
+  icon: Icon;
+  name: MessageKeyUnder<'editor.annotations'>;
+  Controls: ComponentType<AnnotationControlsProps>;
+}
+
+const kinds: Record<AnnotationType, AnnotationKind> = {
+  text: { icon: TextTIcon, name: 'text', Controls: TextControls },
+  image: { icon: ImageIcon, name: 'image', Controls: ImageControls },
+  figure: { icon: ArrowUpRightIcon, name: 'arrow', Controls: ArrowControls },
+  blur: { icon: DropIcon, name: 'blur', Controls: BlurControls },
 };
 
 /** The selected annotation. It is moved and resized in the preview. */
@@ -27,13 +40,7 @@ export function AnnotationPanel({ annotation }: AnnotationControlsProps) {
   const { annotationCommands } = useEditingController();
   const deleteThenLeave = useDeletion();
   const say = (key: MessageKeyUnder<'editor.annotations'>) => t(`editor.annotations.${key}`);
-  const type = (icon: ReactNode, text: string) => (
-    <>
-      {icon}
-      {text}
-    </>
-  );
-  const Controls = controls[annotation.type];
+  const { Controls } = kinds[annotation.type];
   return (
     <div className="flex h-full flex-col">
       <ScrollArea className="grow">
@@ -42,15 +49,16 @@ export function AnnotationPanel({ annotation }: AnnotationControlsProps) {
             label={say('settings')}
             value={annotation.type}
             onChange={(next) => annotationCommands.handleAnnotationTypeChange(annotation.id, next)}
-            options={[
-              { value: 'text', label: type(<TextTIcon size={18} />, say('text')) },
-              { value: 'image', label: type(<ImageIcon size={18} />, say('image')) },
-              {
-                value: 'figure',
-                label: type(<ArrowUpRightIcon size={18} />, say('arrow')),
-              },
-              { value: 'blur', label: type(<DropIcon size={18} />, say('blur')) },
-            ]}
+            options={ANNOTATION_TYPES.map((value) => {
+              const { icon: KindIcon, name } = kinds[value];
+              const label = (
+                <>
+                  <KindIcon size={18} />
+                  {say(name)}
+                </>
+              );
+              return { value, label };
+            })}
           />
           <div key={annotation.type} className="flex animate-section-in flex-col gap-3 pt-2">
             <Controls annotation={annotation} />

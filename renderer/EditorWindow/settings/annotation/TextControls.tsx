@@ -187,7 +187,7 @@ export function TextControls({ annotation }: AnnotationControlsProps) {
     style: annotation.style,
     change: (style) => annotationCommands.handleAnnotationStyleChange(annotation.id, style),
   };
-  const { annotationTextRef, timelineRef } = useEditorStores().ui.getState();
+  const { annotationTextRef, timelineRef } = useEditorStores().parts;
   const isNew = annotation.content === exampleText();
   useEffect(() => {
     if (isNew) annotationTextRef.current?.focus();

@@ -13,7 +13,7 @@ import { parseCueTime } from './cueTime';
 
 function CueText({ cue }: { cue: CaptionCue }) {
   const { t } = useI18n();
-  const { ui } = useEditorStores();
+  const { parts } = useEditorStores();
   const { captionCommands } = useEditingController();
   const [text, setText] = useState(cue.text);
   const isCancelled = useRef(false);
@@ -23,7 +23,7 @@ function CueText({ cue }: { cue: CaptionCue }) {
     if (!isDone && event.key !== 'Escape') return;
     event.preventDefault();
     isCancelled.current = !isDone;
-    ui.getState().timelineRef.current?.focus();
+    parts.timelineRef.current?.focus();
   };
   const commit = () => {
     const edited = text.trim();

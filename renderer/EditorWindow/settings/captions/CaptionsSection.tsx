@@ -190,7 +190,7 @@ function Generation() {
   const { t } = useI18n();
   const languages = useCaptionLanguages();
   const { autoCaption, captionCommands } = useEditingController();
-  const { timelineRef } = useEditorStores().ui.getState();
+  const { timelineRef } = useEditorStores().parts;
   const [{ language }, change] = useCaptionSettings();
   const hasCaptions = useTimelineState((state) => state.autoCaptions.length > 0);
   const languageLabel = t('settings.captions.language');
