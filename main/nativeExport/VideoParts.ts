@@ -1,4 +1,5 @@
 import type { FileHandle } from 'node:fs/promises';
+import { awaitedLater } from '../../bridge/awaitedLater';
 import { STORED_FRAMES_START, type StoredFrames } from '../../bridge/records/nativeExport';
 import type { Encoder } from '../ffmpeg/startEncoder';
 
@@ -107,10 +108,7 @@ export class VideoParts {
   }
 
   private addSpare(): void {
-    const encoder = this.options.startEncoder();
-    // Whoever needs it is told.
-    encoder.catch(() => {});
-    this.spare.push(encoder);
+    this.spare.push(awaitedLater(this.options.startEncoder()));
   }
 
   /** Hands on what follows the parts before; whatever comes too early waits in its stream. */

@@ -1,4 +1,5 @@
 import type { StoreApi } from 'zustand/vanilla';
+import { awaitedLater } from '../../../bridge/awaitedLater';
 import { findBridge } from '../../../bridge/page';
 import { createEncoderSupport } from '../../export/encode/encoderSupport';
 import {
@@ -99,8 +100,7 @@ export function createExportController({
   /** Loading it would take as long as drawing a second of the film. */
   const loadExporter = () => {
     const { exportPipelineModel } = stores.exportSettings.getState();
-    // Whoever exports is told.
-    loaders.video(exportPipelineModel).catch(() => {});
+    void awaitedLater(loaders.video(exportPipelineModel));
     // For the recording, and a webcam or a sound.
     prepareDemuxers(2);
   };

@@ -1,3 +1,4 @@
+import { awaitedLater } from '../../../bridge/awaitedLater';
 import type { StoredFrames } from '../../../bridge/records/nativeExport';
 import { PendingCalls } from '../../scene/media/PendingCalls';
 import { FrameFile } from './FrameFile';
@@ -67,8 +68,7 @@ export class FrameSender {
     this.places = [];
     const frames: StoredFrames = { part, isPartDone, file: this.file.name, places };
     const { id, answered } = this.calls.add();
-    // `send` and `finish` wait for the places, and fail with the reason.
-    answered.catch(() => {});
+    awaitedLater(answered);
     for (const place of places) this.free[place] = answered;
     const passed: PassedFrames = { id, frames };
     this.port.postMessage(passed);

@@ -1,3 +1,4 @@
+import { awaitedLater } from '../../../bridge/awaitedLater';
 import type { AudioMuxOptions } from '../../../bridge/records/nativeExport';
 import { PendingCalls } from '../../scene/media/PendingCalls';
 import type { FinishingTools } from '../sound/ExportSound';
@@ -97,10 +98,8 @@ export class X264Route implements VideoRoute {
 
   private call(request: FramesRequest, transfer: Transferable[] = []): Promise<void> {
     const { id, answered } = this.calls.add();
-    // After a failure the next calls fail as well, and those are waited for.
-    answered.catch(() => {});
     const call: FramesCall = { id, request };
     this.worker!.postMessage(call, transfer);
-    return answered;
+    return awaitedLater(answered);
   }
 }

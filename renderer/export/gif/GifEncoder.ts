@@ -1,3 +1,4 @@
+import { awaitedLater } from '../../../bridge/awaitedLater';
 import type { GifFrame } from './encodeGifFrame';
 import { keepUnchanged } from './keepUnchanged';
 
@@ -45,10 +46,7 @@ export class GifEncoder {
     const { width, height, repeat } = this.options;
     const isFirst = this.parts.length === 0;
     const task: GifFrame = { pixels, width, height, delay, ...(isFirst && { repeat }) };
-    const part = Promise.race([this.encode(worker, task), this.stopped]);
-    // Whoever finishes the file learns of a failure.
-    part.catch(() => {});
-    this.parts.push(part);
+    this.parts.push(awaitedLater(Promise.race([this.encode(worker, task), this.stopped])));
   }
 
   async finish(): Promise<Blob> {

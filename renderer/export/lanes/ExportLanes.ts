@@ -1,3 +1,4 @@
+import { awaitedLater } from '../../../bridge/awaitedLater';
 import type { CursorType } from '../../../bridge/records/recording';
 import type { Film } from '../../mediaTiming/film';
 import { countFilmFrames } from '../../mediaTiming/filmFrames';
@@ -95,9 +96,7 @@ export class ExportLanes {
       this.packets?.add(packet);
       this.countFrames(1);
     };
-    const opened = worker.call('open', setup, transfer);
-    // Whoever needs the lane is told.
-    opened.catch(() => {});
+    const opened = awaitedLater(worker.call('open', setup, transfer));
     this.lanes.push({ worker, opened });
   }
 
@@ -172,9 +171,7 @@ async function* readAhead<Item>(items: AsyncGenerator<Item, void, undefined>) {
   for (;;) {
     const { value, done } = await coming;
     if (done) return;
-    coming = items.next();
-    // Whoever asks for it is told.
-    coming.catch(() => {});
+    coming = awaitedLater(items.next());
     yield value;
   }
 }

@@ -1,3 +1,4 @@
+import { awaitedLater } from '../../../bridge/awaitedLater';
 import type { SharedEncoder } from '../encode/videoRoute';
 import type { LanePacket } from './laneMessages';
 
@@ -23,9 +24,7 @@ export class PacketQueue {
       this.waiting.delete(next.timestamp);
       this.expected.shift();
       const { metadata, ...chunk } = next;
-      this.hasRoom = this.write(new EncodedVideoChunk(chunk), metadata);
-      // Whoever waits for room is told.
-      this.hasRoom.catch(() => {});
+      this.hasRoom = awaitedLater(this.write(new EncodedVideoChunk(chunk), metadata));
     }
   }
 

@@ -1,3 +1,4 @@
+import { awaitedLater } from '../../../bridge/awaitedLater';
 import { findBridge } from '../../../bridge/page';
 import type { AudioMuxOptions } from '../../../bridge/records/nativeExport';
 import type { FinishedVideo } from '../encode/videoRoute';
@@ -71,9 +72,7 @@ export class ExportSound {
   /** Begins with what takes a third of the time of a long export, so that it is ready with the picture. */
   startMixing(): void {
     if (!this.isMixed) return;
-    this.mixing = this.mix();
-    // Whoever adds it is told.
-    this.mixing.catch(() => {});
+    this.mixing = awaitedLater(this.mix());
   }
 
   /** Answers the video with this sound. The silent one goes once that is there. */
