@@ -3,11 +3,16 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { act } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createStore } from 'zustand/vanilla';
 import type { Bridge } from '../../bridge/page';
 import type { CaptureSource } from '../../bridge/records/recording';
 import { I18nProvider } from '../locales/i18n';
 import HudWindow from './HudWindow';
-import type { RecordingController } from './recording/types';
+import type {
+  RecordingController,
+  RecordingPhase,
+  RecordingState,
+} from './recording/recordingController';
 
 const recorder = vi.hoisted(() => ({ current: {} as RecordingController }));
 // React looks at its first import whether there are such events.
@@ -21,32 +26,21 @@ let root: Root;
 let chooseElsewhere: (source: CaptureSource) => void;
 let ignoresMouse: boolean[];
 
-async function openLaunchBar(platform: NodeJS.Platform, state: Partial<RecordingController> = {}) {
+async function openLaunchBar(platform: NodeJS.Platform, phase: RecordingPhase = { name: 'idle' }) {
   recorder.current = {
-    recording: false,
-    paused: false,
-    waitingForPicture: false,
-    finalizing: false,
-    countdownActive: false,
-    captureOpen: false,
-    webcamPreviewSuspended: false,
-    isMacOS: false,
-    microphoneEnabled: false,
-    systemAudioEnabled: false,
-    webcamEnabled: false,
-    countdownDelay: 3,
+    store: createStore<RecordingState>(() => ({
+      phase,
+      webcamPreviewSuspended: false,
+      choices: { microphoneEnabled: false, systemAudioEnabled: false, webcamEnabled: false },
+      countdownDelay: 3,
+    })),
     toggleRecording: vi.fn(),
     pauseRecording: vi.fn(),
     resumeRecording: vi.fn(),
     cancelRecording: vi.fn(),
-    preparePermissions: async () => true,
-    setMicrophoneEnabled: vi.fn(),
-    setSystemAudioEnabled: vi.fn(),
-    setWebcamEnabled: vi.fn(),
-    setMicrophoneDeviceId: vi.fn(),
-    setWebcamDeviceId: vi.fn(),
+    changeChoices: vi.fn(),
     setCountdownDelay: vi.fn(),
-    ...state,
+    connect: () => () => {},
   };
   const passesMouse = platform !== 'linux';
   const bridge: Partial<Bridge> = {
@@ -75,16 +69,16 @@ async function openLaunchBar(platform: NodeJS.Platform, state: Partial<Recording
   return bridge;
 }
 
-/** Shows the launch bar anew, after the recorder has changed. */
-const draw = (state: Partial<RecordingController>) =>
-  act(async () => {
-    recorder.current = { ...recorder.current, ...state };
-    root.render(
-      <I18nProvider>
-        <HudWindow key="same" />
-      </I18nProvider>,
-    );
-  });
+const enter = (phase: RecordingPhase) =>
+  act(async () => recorder.current.store.setState({ phase }));
+/** What the recorders themselves do doesn't matter here. */
+const recording = { startedAt: 0 } as Extract<RecordingPhase, { name: 'recording' }>['recording'];
+const running: RecordingPhase = { name: 'recording', recording, isPaused: false };
+const countingDown: RecordingPhase = {
+  name: 'starting',
+  isCountingDown: true,
+  isCaptureOpen: false,
+};
 
 const button = (name: string) =>
   [...document.querySelectorAll('button')].find(
@@ -172,33 +166,31 @@ test('opening one menu closes the other, and another window all of them', async 
 });
 
 test('source and sound can be chosen until they wait to be recorded', async () => {
-  await openLaunchBar('linux', { countdownActive: true });
+  await openLaunchBar('linux', countingDown);
   const areLocked = () => ['Screen', 'Enable microphone'].map((name) => button(name)?.disabled);
   expect(areLocked()).toEqual([false, false]);
-  await draw({ captureOpen: true });
+  await enter({ ...countingDown, isCaptureOpen: true });
   expect(areLocked()).toEqual([true, true]);
 });
 
 test('the time of a recording stands still while it is paused', async () => {
   vi.useFakeTimers();
-  await openLaunchBar('linux', { recording: true });
+  await openLaunchBar('linux', running);
   const wait = (seconds: number) => act(async () => vi.advanceTimersByTime(seconds * 1000));
   const time = () => document.querySelector('time')?.textContent;
-  await draw({});
   await wait(7);
   expect(time()).toBe('00:07');
-  await draw({ paused: true });
+  await enter({ ...running, isPaused: true });
   await wait(30);
   expect(time()).toBe('00:07');
-  await draw({ paused: false });
+  await enter(running);
   await wait(6000);
   expect(time()).toBe('1:40:07');
 });
 
 test('the controls of a recording come once those before it have left', async () => {
   await openLaunchBar('linux');
-  await draw({});
-  await draw({ recording: true });
+  await enter(running);
   expect([button('Record'), button('Stop')]).toEqual([expect.anything(), undefined]);
   const leaving = button('Record')!.parentElement!;
   await act(async () => leaving.dispatchEvent(new Event('animationend', { bubbles: true })));

@@ -1,18 +1,19 @@
 import { DotsSixVerticalIcon } from '@phosphor-icons/react';
 import { useEffect, useMemo, useRef } from 'react';
+import { useStore } from 'zustand';
 import { findBridge } from '../../bridge/page';
 import { useScopedTranslation } from '../locales/i18n';
 import { HudInteractionProvider } from '../ui/launchBar/hudInteraction';
 import { ChangingFace } from './bar/ChangingFace';
 import { FinalizingNotice } from './bar/FinalizingNotice';
 import { IdleControls } from './bar/IdleControls';
-import { nameState, RecordingControls } from './bar/RecordingControls';
+import { RecordingControls, type RunningState } from './bar/RecordingControls';
 import { useHudBarDrag } from './interaction/useHudBarDrag';
 import { useHudMousePassthrough } from './interaction/useHudMousePassthrough';
 import { useWebcamPreview } from './interaction/useWebcamPreview';
 import { MessageBox } from './messages';
 import { useLaunchPopoverCoordinator } from './popovers/launchPopoverCoordinator';
-import type { RecordingController } from './recording/types';
+import type { RecordingPhase } from './recording/recordingController';
 import { useRecordingController } from './recording/useRecordingController';
 import { useLiveTranscript } from './transcript/useLiveTranscript';
 import { useHudSettings } from './useHudSettings';
@@ -20,33 +21,36 @@ import { useRecordingElapsed } from './useRecordingElapsed';
 import { useRescuedRecordings } from './useRescuedRecordings';
 import { WebcamPreview } from './WebcamPreview';
 
-type Face = 'idle' | 'recording' | 'finalizing';
-
-function faceOf({ finalizing, recording }: RecordingController): Face {
-  if (finalizing) return 'finalizing';
-  return recording ? 'recording' : 'idle';
+/** Null unless something is being recorded. */
+function nameRunningState(phase: RecordingPhase): RunningState | null {
+  if (phase.name !== 'recording') return null;
+  if (phase.recording.startedAt === null) return 'waiting';
+  return phase.isPaused ? 'paused' : 'rec';
 }
 
 export function LaunchBar() {
   const controller = useRecordingController();
-  const { recording, waitingForPicture, paused, webcamEnabled } = controller;
-  const face = faceOf(controller);
+  const state = useStore(controller.store);
+  const { phase, choices } = state;
+  const running = nameRunningState(phase);
+  const isRecording = running !== null;
+  const face = phase.name === 'starting' ? 'idle' : phase.name;
   const t = useScopedTranslation('launch');
-  const settings = useHudSettings(controller.preparePermissions);
-  const elapsed = useRecordingElapsed(recording && !waitingForPicture, paused);
+  const settings = useHudSettings();
+  const elapsed = useRecordingElapsed(isRecording && running !== 'waiting', running === 'paused');
   useRescuedRecordings();
-  const liveTranscript = useLiveTranscript(controller);
+  const liveTranscript = useLiveTranscript(isRecording, choices);
   const { openId, requestClose } = useLaunchPopoverCoordinator();
 
   const hudContentRef = useRef<HTMLDivElement>(null);
   const hudBarRef = useRef<HTMLDivElement>(null);
   const webcamPreview = useWebcamPreview({
-    webcamEnabled,
-    webcamDeviceId: controller.webcamDeviceId,
-    showWebcamControls: webcamEnabled && !recording,
+    webcamEnabled: choices.webcamEnabled,
+    webcamDeviceId: choices.webcamDeviceId,
+    showWebcamControls: choices.webcamEnabled && !isRecording,
     webcamPopoverOpen: openId === 'webcam',
     hudOverlayMousePassthroughSupported: settings.hudOverlayMousePassthroughSupported,
-    suspended: controller.webcamPreviewSuspended,
+    suspended: state.webcamPreviewSuspended,
   });
   const drag = useHudBarDrag({
     hudContentRef,
@@ -107,24 +111,26 @@ export function LaunchBar() {
             </span>
             <ChangingFace
               face={face}
-              animatesWidth={!recording && !isPreviewShown && !drag.isHudDragging}
+              animatesWidth={!isRecording && !isPreviewShown && !drag.isHudDragging}
             >
               {face === 'idle' && (
                 <IdleControls
                   controller={controller}
+                  state={state}
                   settings={settings}
                   webcamPreview={webcamPreview}
                   beginInteractiveHudAction={beginInteractiveHudAction}
                 />
               )}
-              {face === 'recording' && (
+              {running && (
                 <RecordingControls
-                  waitingForPicture={waitingForPicture}
-                  paused={paused}
-                  microphoneEnabled={controller.microphoneEnabled}
+                  state={running}
+                  microphoneEnabled={choices.microphoneEnabled}
                   elapsed={elapsed}
                   liveTranscript={liveTranscript}
-                  onPauseResume={paused ? controller.resumeRecording : controller.pauseRecording}
+                  onPauseResume={
+                    running === 'paused' ? controller.resumeRecording : controller.pauseRecording
+                  }
                   onStopRecording={controller.toggleRecording}
                   onHideHud={() => findBridge().hudOverlayHide?.()}
                   onCancelRecording={controller.cancelRecording}
@@ -136,7 +142,7 @@ export function LaunchBar() {
         </div>
         {/* Read out when it changes. */}
         <p role="status" className="sr-only">
-          {face === 'recording' && t(`recording.${nameState(controller)}`)}
+          {running && t(`recording.${running}`)}
         </p>
         {isPreviewShown && <WebcamPreview preview={webcamPreview} />}
         <MessageBox />

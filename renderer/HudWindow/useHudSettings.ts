@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { findBridge, getBridge } from '../../bridge/page';
-import type { RecordingController } from './recording/types';
+import { showMessage } from './messages';
+import { preparePermissions } from './recording/preparePermissions';
 
 interface HudEnvironment {
   platform?: NodeJS.Platform;
@@ -12,11 +13,11 @@ interface HudEnvironment {
 }
 
 /** What the launch bar learns from the system, each as soon as it is answered. */
-export function useHudSettings(preparePermissions: RecordingController['preparePermissions']) {
+export function useHudSettings() {
   const [environment, setEnvironment] = useState<HudEnvironment>({});
   const [hideHudFromCapture, setHideHudFromCapture] = useState(true);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: asked once, when the bar opens
+  // Asked once, when the bar opens.
   useEffect(() => {
     const bridge = findBridge();
     const learn = (news: HudEnvironment) => setEnvironment((known) => ({ ...known, ...news }));
@@ -31,7 +32,7 @@ export function useHudSettings(preparePermissions: RecordingController['prepareP
       learn({ supportsHudCaptureProtection: supported });
       setHideHudFromCapture(enabled);
     }, ignore);
-    preparePermissions({ startup: true }).catch(ignore);
+    preparePermissions({ startup: true }, showMessage).catch(ignore);
   }, []);
 
   async function toggleHudCaptureProtection(): Promise<void> {

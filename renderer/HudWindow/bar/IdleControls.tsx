@@ -22,13 +22,14 @@ import { MoreMenuPopover } from '../popovers/MoreMenuPopover';
 import { ProjectsPopover } from '../popovers/ProjectsPopover';
 import { SourcesPopover } from '../popovers/SourcesPopover';
 import { WebcamPopover } from '../popovers/WebcamPopover';
-import type { RecordingController } from '../recording/types';
+import type { RecordingController, RecordingState } from '../recording/recordingController';
 import type { useHudSettings } from '../useHudSettings';
 import { useLaunchSources } from '../useLaunchSources';
 import { RecordButton } from './RecordButton';
 
 export interface IdleControlsProps {
   controller: RecordingController;
+  state: RecordingState;
   settings: ReturnType<typeof useHudSettings>;
   webcamPreview: ReturnType<typeof useWebcamPreview>;
   /** Makes the window take clicks before something opens in it. */
@@ -37,6 +38,7 @@ export interface IdleControlsProps {
 
 export function IdleControls(props: IdleControlsProps) {
   const { beginInteractiveHudAction } = props;
+  const { phase } = props.state;
   const sources = useLaunchSources();
   const { isOpen, requestOpen } = useLaunchPopoverCoordinator();
   const t = useScopedTranslation('launch');
@@ -61,7 +63,7 @@ export function IdleControls(props: IdleControlsProps) {
           <SourceButton
             name={sources.hasSelectedSource ? sources.selectedSource : t('recording.screen')}
             open={isOpen('sources')}
-            disabled={props.controller.captureOpen}
+            disabled={phase.name === 'starting' && phase.isCaptureOpen}
             className="disabled:opacity-40"
           />
         }
@@ -74,7 +76,7 @@ export function IdleControls(props: IdleControlsProps) {
       <RecordButton
         label={t('recording.record')}
         shape="dot"
-        isWaiting={props.controller.countdownActive}
+        isWaiting={phase.name === 'starting' && phase.isCountingDown}
         onClick={record}
       />
       <HudButton
@@ -117,14 +119,17 @@ export function IdleControls(props: IdleControlsProps) {
 }
 
 /** What goes into a recording beside the picture, and when it starts. */
-function CaptureChoices({ controller, settings, webcamPreview }: IdleControlsProps) {
+function CaptureChoices({ controller, state, settings, webcamPreview }: IdleControlsProps) {
   const { openId } = useLaunchPopoverCoordinator();
+  const { phase, choices, countdownDelay } = state;
+  const { changeChoices } = controller;
   const { microphones, cameras, selectMicrophone, selectCamera } = useDeviceChoices(
-    controller,
+    choices,
+    changeChoices,
     openId,
   );
   const t = useScopedTranslation('launch');
-  const { microphoneEnabled, systemAudioEnabled, webcamEnabled, countdownDelay } = controller;
+  const { microphoneEnabled, systemAudioEnabled, webcamEnabled } = choices;
   return (
     <>
       <MicrophonePopover
@@ -134,7 +139,7 @@ function CaptureChoices({ controller, settings, webcamPreview }: IdleControlsPro
               microphoneEnabled ? t('recording.disableMicrophone') : t('recording.enableMicrophone')
             }
             active={microphoneEnabled}
-            disabled={controller.captureOpen}
+            disabled={phase.name === 'starting' && phase.isCaptureOpen}
             className="disabled:opacity-40"
             icon={
               microphoneEnabled ? (
@@ -145,14 +150,13 @@ function CaptureChoices({ controller, settings, webcamPreview }: IdleControlsPro
             }
           />
         }
-        disabled={controller.recording}
         systemAudioEnabled={systemAudioEnabled}
-        onToggleSystemAudio={() => controller.setSystemAudioEnabled(!systemAudioEnabled)}
+        onToggleSystemAudio={() => changeChoices({ systemAudioEnabled: !systemAudioEnabled })}
         microphoneEnabled={microphoneEnabled}
-        onDisableMicrophone={() => controller.setMicrophoneEnabled(false)}
+        onDisableMicrophone={() => changeChoices({ microphoneEnabled: false })}
         devices={microphones.devices}
         isSearching={microphones.isSearching}
-        microphoneDeviceId={controller.microphoneDeviceId}
+        microphoneDeviceId={choices.microphoneDeviceId}
         selectedDeviceId={microphones.selectedDeviceId}
         onSelectDevice={selectMicrophone}
       />
@@ -170,19 +174,17 @@ function CaptureChoices({ controller, settings, webcamPreview }: IdleControlsPro
             }
           />
         }
-        disabled={controller.recording}
         webcamEnabled={webcamEnabled}
-        onDisableWebcam={() => controller.setWebcamEnabled(false)}
+        onDisableWebcam={() => changeChoices({ webcamEnabled: false })}
         canToggleFloatingPreview={settings.hudOverlayMousePassthroughSupported !== false}
         showFloatingWebcamPreview={webcamPreview.showFloatingWebcamPreview}
         onToggleFloatingPreview={() =>
           webcamPreview.setShowFloatingWebcamPreview((shown) => !shown)
         }
-        showWebcamControls={webcamEnabled && !controller.recording}
         setWebcamPreviewNode={webcamPreview.setWebcamPreviewNode}
         videoDevices={cameras.devices}
         isSearching={cameras.isSearching}
-        webcamDeviceId={controller.webcamDeviceId}
+        webcamDeviceId={choices.webcamDeviceId}
         selectedVideoDeviceId={cameras.selectedDeviceId}
         onSelectVideoDevice={selectCamera}
       />

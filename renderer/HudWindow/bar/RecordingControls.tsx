@@ -11,9 +11,11 @@ import { useScopedTranslation } from '../../locales/i18n';
 import { HudButton, HudSeparator } from '../../ui/launchBar/HudButton';
 import { RecordButton } from './RecordButton';
 
+/** Each is also the name of its text. Without a first picture there is nothing to record yet. */
+export type RunningState = 'waiting' | 'rec' | 'paused';
+
 export interface RecordingControlsProps {
-  waitingForPicture: boolean;
-  paused: boolean;
+  state: RunningState;
   microphoneEnabled: boolean;
   /** Whole seconds. */
   elapsed: number;
@@ -25,18 +27,9 @@ export interface RecordingControlsProps {
   liveTranscript: string;
 }
 
-export function nameState({
-  waitingForPicture,
-  paused,
-}: Pick<RecordingControlsProps, 'waitingForPicture' | 'paused'>) {
-  if (waitingForPicture) return 'waiting';
-  return paused ? 'paused' : 'rec';
-}
-
 export function RecordingControls(props: RecordingControlsProps) {
-  const { waitingForPicture, paused, microphoneEnabled, liveTranscript } = props;
+  const { state, microphoneEnabled, liveTranscript } = props;
   const t = useScopedTranslation('launch');
-  const state = nameState(props);
   const isRunning = state === 'rec';
   return (
     <>
@@ -72,7 +65,7 @@ export function RecordingControls(props: RecordingControlsProps) {
         disabled
       />
       <HudSeparator />
-      {paused ? (
+      {state === 'paused' ? (
         <HudButton
           label={t('recording.resume')}
           icon={<PlayIcon size={20} weight="fill" />}
@@ -83,7 +76,7 @@ export function RecordingControls(props: RecordingControlsProps) {
         <HudButton
           label={t('recording.pause')}
           icon={<PauseIcon size={20} weight="fill" />}
-          disabled={waitingForPicture}
+          disabled={state === 'waiting'}
           onClick={props.onPauseResume}
         />
       )}

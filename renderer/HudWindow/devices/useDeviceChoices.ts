@@ -1,6 +1,7 @@
 import { useEffect, useRef } from 'react';
+import type { RecordingPreferences } from '../../../bridge/records/settings';
 import type { LaunchPopoverId } from '../popovers/launchPopoverCoordinator';
-import type { RecordingController } from '../recording/types';
+import type { RecordingController } from '../recording/recordingController';
 import { defaultDeviceId } from './deviceEntries';
 import { useCameraDevices } from './useCameraDevices';
 import { useMicrophoneDevices } from './useMicrophoneDevices';
@@ -17,37 +18,37 @@ function useChange<Value>(value: Value, onChange: (value: Value) => void): void 
 
 /** The device lists of the popovers; what they select becomes the stored choice. */
 export function useDeviceChoices(
-  controller: RecordingController,
+  choices: RecordingPreferences,
+  changeChoices: RecordingController['changeChoices'],
   openPopover: LaunchPopoverId | null,
 ) {
   const microphones = useMicrophoneDevices(
-    controller.microphoneEnabled || openPopover === 'mic',
-    controller.microphoneDeviceId,
+    choices.microphoneEnabled || openPopover === 'mic',
+    choices.microphoneDeviceId,
   );
   const cameras = useCameraDevices(
-    controller.webcamEnabled || openPopover === 'webcam',
-    controller.webcamDeviceId,
+    choices.webcamEnabled || openPopover === 'webcam',
+    choices.webcamDeviceId,
   );
 
-  const storeMicrophone = (deviceId: string) =>
-    controller.setMicrophoneDeviceId(deviceId === defaultDeviceId ? undefined : deviceId);
-  useChange(microphones.selectedDeviceId, storeMicrophone);
+  const asChoice = (deviceId: string) => (deviceId === defaultDeviceId ? undefined : deviceId);
+  useChange(microphones.selectedDeviceId, (deviceId) =>
+    changeChoices({ microphoneDeviceId: asChoice(deviceId) }),
+  );
   useChange(cameras.selectedDeviceId, (deviceId) => {
-    if (deviceId !== defaultDeviceId) controller.setWebcamDeviceId(deviceId);
+    if (deviceId !== defaultDeviceId) changeChoices({ webcamDeviceId: deviceId });
   });
 
   return {
     microphones,
     cameras,
     selectMicrophone(deviceId: string) {
-      controller.setMicrophoneEnabled(true);
       microphones.setSelectedDeviceId(deviceId);
-      storeMicrophone(deviceId);
+      changeChoices({ microphoneEnabled: true, microphoneDeviceId: asChoice(deviceId) });
     },
     selectCamera(deviceId: string) {
-      controller.setWebcamEnabled(true);
       cameras.setSelectedDeviceId(deviceId);
-      controller.setWebcamDeviceId(deviceId);
+      changeChoices({ webcamEnabled: true, webcamDeviceId: deviceId });
     },
   };
 }

@@ -9,7 +9,6 @@ import { MicrophoneDeviceRow } from './MicrophoneDeviceRow';
 
 export interface MicrophonePopoverProps {
   trigger: ReactElement;
-  disabled: boolean;
   systemAudioEnabled: boolean;
   onToggleSystemAudio(): void;
   microphoneEnabled: boolean;
@@ -25,7 +24,7 @@ export interface MicrophonePopoverProps {
 
 export function MicrophonePopover(props: MicrophonePopoverProps) {
   const t = useScopedTranslation('launch');
-  const { close, ...popover } = useLaunchPopover('mic', !props.disabled);
+  const { close, ...popover } = useLaunchPopover('mic');
   const isChosen = ({ deviceId }: MediaDeviceEntry) =>
     props.microphoneEnabled &&
     (deviceId === props.microphoneDeviceId || deviceId === props.selectedDeviceId);

@@ -13,14 +13,11 @@ import { useLaunchPopover } from './launchPopoverCoordinator';
 
 export interface WebcamPopoverProps {
   trigger: ReactElement;
-  disabled: boolean;
   webcamEnabled: boolean;
   onDisableWebcam(): void;
   canToggleFloatingPreview: boolean;
   showFloatingWebcamPreview: boolean;
   onToggleFloatingPreview(): void;
-  /** The webcam is on and nothing is being recorded. */
-  showWebcamControls: boolean;
   setWebcamPreviewNode(node: HTMLVideoElement | null): void;
   videoDevices: readonly MediaDeviceEntry[];
   isSearching: boolean;
@@ -33,7 +30,7 @@ export interface WebcamPopoverProps {
 
 export function WebcamPopover(props: WebcamPopoverProps) {
   const t = useScopedTranslation('launch');
-  const { close, ...popover } = useLaunchPopover('webcam', !props.disabled);
+  const { close, ...popover } = useLaunchPopover('webcam');
   const isChosen = ({ deviceId }: MediaDeviceEntry) =>
     props.webcamEnabled &&
     (deviceId === props.webcamDeviceId || deviceId === props.selectedVideoDeviceId);
@@ -66,7 +63,7 @@ export function WebcamPopover(props: WebcamPopoverProps) {
             : t('recording.showFloatingWebcamPreview')}
         </LaunchMenuItem>
       )}
-      {props.showWebcamControls && (
+      {props.webcamEnabled && (
         <div className="grid place-items-center py-2">
           <video
             ref={props.setWebcamPreviewNode}

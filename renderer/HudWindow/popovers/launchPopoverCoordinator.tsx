@@ -62,13 +62,13 @@ export function useLaunchPopoverCoordinator(): LaunchPopoverCoordinator {
 }
 
 /** The state of one popover, as its frame wants it. */
-export function useLaunchPopover(id: LaunchPopoverId, canOpen = true) {
+export function useLaunchPopover(id: LaunchPopoverId) {
   const { isOpen, requestOpen, requestClose } = useLaunchPopoverCoordinator();
   return {
     open: isOpen(id),
     onOpenChange(open: boolean) {
-      if (!open) requestClose(id);
-      else if (canOpen) requestOpen(id);
+      if (open) requestOpen(id);
+      else requestClose(id);
     },
     close: () => requestClose(id),
   };

@@ -1,4 +1,12 @@
-import type { LiveTranscriber } from './types';
+import type { LiveTranscript } from '../../../bridge/records/cloud';
 
-/** Who writes down what is said in the running recording; taken out when the recording ends. */
+/** Writes down what is said while a recording runs. */
+export interface LiveTranscriber {
+  /** Hears the whole text again after each result. */
+  onUpdate(listener: (text: string) => void): () => void;
+  start(microphoneDeviceId?: string): Promise<void>;
+  stop(): Promise<LiveTranscript>;
+}
+
+/** The transcriber of the running recording; taken out when the recording ends. */
 export const pendingLiveTranscriber: { current: LiveTranscriber | null } = { current: null };

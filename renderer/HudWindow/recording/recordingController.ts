@@ -42,8 +42,8 @@ export type RecordingPhase =
 
 export interface RecordingState {
   phase: RecordingPhase;
+  /** From a stop until the launch bar is shown again. */
   webcamPreviewSuspended: boolean;
-  isMacOS: boolean;
   choices: RecordingPreferences;
   /** Seconds. */
   countdownDelay: number;
@@ -75,12 +75,13 @@ const patienceMs = 3000;
 /** How long a desktop may take to close the countdown's window. */
 const countdownFadesMs = 500;
 
+export type RecordingController = ReturnType<typeof createRecordingController>;
+
 /** From the record button to the editor that opens on the recording. */
 export function createRecordingController(tools: RecordingTools) {
   const store: StoreApi<RecordingState> = createStore(() => ({
     phase: { name: 'idle' },
     webcamPreviewSuspended: false,
-    isMacOS: false,
     choices: { microphoneEnabled: false, systemAudioEnabled: false, webcamEnabled: false },
     countdownDelay: 3,
   }));
@@ -363,6 +364,7 @@ export function createRecordingController(tools: RecordingTools) {
 
   return {
     store,
+    /** Starts when idle, stops when recording, and is ignored in between. */
     toggleRecording() {
       const { name } = getState().phase;
       if (name === 'idle') void startRecording();
@@ -389,6 +391,7 @@ export function createRecordingController(tools: RecordingTools) {
       setPhase({ ...phase, isPaused: false });
       getBridge().resumeCursorCapture(toEpochMs(now)).catch(ignore);
     },
+    /** Ends the recording and keeps nothing of it. */
     cancelRecording() {
       recordingAttemptId += 1;
       const { phase } = getState();
@@ -409,7 +412,6 @@ export function createRecordingController(tools: RecordingTools) {
     /** Reads what is stored and follows the main process, until the returned function is called. */
     connect() {
       const bridge = getBridge();
-      bridge.getPlatform().then((platform) => setState({ isMacOS: platform === 'darwin' }), ignore);
       bridge.getRecordingAudioLabConfig().then((config) => {
         microphoneProfile = config.browserMicrophoneProfile;
       }, ignore);

@@ -1,13 +1,14 @@
-import { useEffect, useMemo, useState } from 'react';
-import { useStore } from 'zustand';
+import { useEffect, useState } from 'react';
 import { findBridge, getBridge } from '../../../bridge/page';
 import { toast } from '../../ui/toasts';
 import { ask, showMessage } from '../messages';
 import { openScreenRecorder } from './openScreenRecorder';
 import { openWebcamRecorder } from './openWebcamRecorder';
-import { type PermissionOptions, preparePermissions } from './preparePermissions';
-import { createRecordingController, type RecordingTools } from './recordingController';
-import type { RecordingController } from './types';
+import {
+  createRecordingController,
+  type RecordingController,
+  type RecordingTools,
+} from './recordingController';
 
 const failureLastsMs = 10_000;
 
@@ -39,45 +40,10 @@ const tools: RecordingTools = {
   },
 };
 
+/** The one controller of this window, for as long as the window lives. */
 export function useRecordingController(): RecordingController {
   const [controller] = useState(() => createRecordingController(tools));
-  const { phase, choices, ...state } = useStore(controller.store);
-
   // Outside the program there is nobody to follow.
   useEffect(() => (findBridge().getPlatform ? controller.connect() : undefined), [controller]);
-
-  const operations = useMemo(() => {
-    const { changeChoices } = controller;
-    return {
-      toggleRecording: controller.toggleRecording,
-      pauseRecording: controller.pauseRecording,
-      resumeRecording: controller.resumeRecording,
-      cancelRecording: controller.cancelRecording,
-      preparePermissions: (options: PermissionOptions = {}) =>
-        preparePermissions(options, showMessage),
-      setMicrophoneEnabled: (microphoneEnabled: boolean) => changeChoices({ microphoneEnabled }),
-      setSystemAudioEnabled: (systemAudioEnabled: boolean) => changeChoices({ systemAudioEnabled }),
-      setWebcamEnabled: (webcamEnabled: boolean) => changeChoices({ webcamEnabled }),
-      setMicrophoneDeviceId: (microphoneDeviceId: string | undefined) =>
-        changeChoices({ microphoneDeviceId }),
-      setWebcamDeviceId: (webcamDeviceId: string | undefined) => changeChoices({ webcamDeviceId }),
-      setCountdownDelay: controller.setCountdownDelay,
-    };
-  }, [controller]);
-
-  return {
-    ...state,
-    ...operations,
-    recording: phase.name === 'recording',
-    waitingForPicture: phase.name === 'recording' && phase.recording.startedAt === null,
-    paused: phase.name === 'recording' && phase.isPaused,
-    finalizing: phase.name === 'finalizing',
-    countdownActive: phase.name === 'starting' && phase.isCountingDown,
-    captureOpen: phase.name === 'starting' && phase.isCaptureOpen,
-    microphoneEnabled: choices.microphoneEnabled,
-    systemAudioEnabled: choices.systemAudioEnabled,
-    webcamEnabled: choices.webcamEnabled,
-    microphoneDeviceId: choices.microphoneDeviceId || undefined,
-    webcamDeviceId: choices.webcamDeviceId || undefined,
-  };
+  return controller;
 }

@@ -1,5 +1,5 @@
 import { getBridge } from '../../../bridge/page';
-import type { LiveTranscriber } from '../recording/types';
+import type { LiveTranscriber } from '../recording/pendingLiveTranscriber';
 import { finalTranscript, NOTHING_HEARD, runningText, takeMessage } from './transcriptResults';
 
 const FORMAT = 'audio/webm;codecs=opus';

@@ -1,22 +1,21 @@
 import { useEffect, useState } from 'react';
 import { findBridge } from '../../../bridge/page';
+import type { RecordingPreferences } from '../../../bridge/records/settings';
 import { pendingLiveTranscriber } from '../recording/pendingLiveTranscriber';
-import type { RecordingController } from '../recording/types';
 import { createLiveTranscriber } from './createLiveTranscriber';
 
 /** The recording takes the transcriber over to have its text, unless it has got another one. */
 const UNCLAIMED_AFTER_MS = 60_000;
 
 /** What a signed-in user says while recording; empty when nothing is written down. */
-export function useLiveTranscript({
-  recording,
-  microphoneEnabled,
-  microphoneDeviceId,
-}: Pick<RecordingController, 'recording' | 'microphoneEnabled' | 'microphoneDeviceId'>): string {
+export function useLiveTranscript(
+  isRecording: boolean,
+  { microphoneEnabled, microphoneDeviceId }: RecordingPreferences,
+): string {
   const [text, setText] = useState('');
   useEffect(() => {
     const getAccount = findBridge().quillary?.getAccount;
-    if (!recording || !microphoneEnabled || !getAccount) return undefined;
+    if (!isRecording || !microphoneEnabled || !getAccount) return undefined;
     const transcriber = createLiveTranscriber();
     let hasEnded = false;
     let stopListening = () => {};
@@ -39,6 +38,6 @@ export function useLiveTranscript({
         void transcriber.stop();
       }, UNCLAIMED_AFTER_MS);
     };
-  }, [recording, microphoneEnabled, microphoneDeviceId]);
+  }, [isRecording, microphoneEnabled, microphoneDeviceId]);
   return text;
 }
