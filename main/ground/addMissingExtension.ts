@@ -1,13 +1,7 @@
-import { access } from 'node:fs/promises';
 import { basename } from 'node:path';
 import type { ShellDialogs } from '../../shell';
 import { say } from '../texts/say';
-
-const exists = (path: string) =>
-  access(path).then(
-    () => true,
-    () => false,
-  );
+import { exists } from './localPaths';
 
 /**
  * Not every desktop completes a typed name by itself, nor asks about the name it becomes. Null when

@@ -1,4 +1,4 @@
-import { readlink, realpath } from 'node:fs/promises';
+import { access, readlink, realpath } from 'node:fs/promises';
 import { dirname, resolve, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
@@ -51,3 +51,9 @@ export async function followLinks(path: string): Promise<string> {
 export function cursorTelemetryFilePath(videoPath: string): string {
   return `${videoPath}.cursor.json`;
 }
+
+export const exists = (path: string) =>
+  access(path).then(
+    () => true,
+    () => false,
+  );

@@ -12,6 +12,9 @@ export function readRecordingNumber(fileName: string): string | null {
   return recordingName.exec(fileName)?.[1] ?? null;
 }
 
+/** Ends the name of a recording while it is made. */
+export const unfinishedSuffix = '.part';
+
 /** Lies beside a recording while it is made, with the pointer's way so far. */
 export const cursorJournalSuffix = '.cursor.part';
 

@@ -1,7 +1,7 @@
-import { access, readdir, stat } from 'node:fs/promises';
+import { readdir, stat } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import type { MainContext } from '../context';
-import { realpathOrNull } from '../ground/localPaths';
+import { exists, realpathOrNull } from '../ground/localPaths';
 import {
   deleteRecordingFiles,
   isOwnRecording,
@@ -10,8 +10,8 @@ import {
 } from '../ground/recordingFiles';
 import { collectProjectMediaReferences } from '../projects/recordingReferences';
 
+/** However old they are: a clock that was wrong for a moment would otherwise delete them all. */
 const keptCount = 20;
-const keptForMs = 14 * 24 * 60 * 60 * 1000;
 
 const webcamEnding = /-webcam$/;
 
@@ -33,16 +33,10 @@ async function listOwnRecordings(folder: string): Promise<Recording[]> {
   return recordings.sort((a, b) => b.modifiedAt - a.modifiedAt);
 }
 
-const exists = (path: string) =>
-  access(path).then(
-    () => true,
-    () => false,
-  );
-
 const hasProjectBesideRecording = (path: string) => exists(`${withoutExtension(path)}.quillary`);
 
 /**
- * Deletes automatic recordings that are neither recent nor needed. Throws before anything is
+ * Deletes automatic recordings that are neither among the newest nor needed. Throws before anything is
  * deleted when it can't be told what a saved project needs.
  */
 export async function pruneAutoRecordings(
@@ -67,9 +61,8 @@ export async function pruneAutoRecordings(
   const recordings = await listOwnRecordings(folder);
   const staying = new Set<string>();
   const leaving: string[] = [];
-  for (const [index, { path, modifiedAt }] of recordings.entries()) {
-    const isRecent = index < keptCount && Date.now() - modifiedAt <= keptForMs;
-    if (isRecent || (await isNeeded(path))) staying.add(withoutExtension(path));
+  for (const [index, { path }] of recordings.entries()) {
+    if (index < keptCount || (await isNeeded(path))) staying.add(withoutExtension(path));
     else leaving.push(path);
   }
   for (const path of leaving) {

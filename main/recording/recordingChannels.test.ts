@@ -7,6 +7,7 @@ import type { RecordedPart } from '../../bridge/records/recording';
 import { registerIpcHandlers } from '../app/registerIpcHandlers';
 import { readRecordingSessionSidecar } from '../projects/recordingSession';
 import { createTestContext } from '../testContext';
+import { createWebmIndex } from './webmIndex';
 
 // Real programs take their time on a busy machine.
 vi.setConfig({ testTimeout: 60_000 });
@@ -192,6 +193,61 @@ test('what a killed program was recording is finished and offered at the next st
   ]);
   expect((await readVideo(rescued)).slice(0, 2)).toEqual(keyframes.slice(0, 2));
   expect((await stat(rescued)).size).toBeLessThan(halfWritten.length);
+});
+
+/** The files that a program leaves when it is killed at each step of completing one. */
+function completeInSteps(): Buffer[] {
+  const index = createWebmIndex();
+  const file = Buffer.from(index.add(recorded));
+  const steps = [file];
+  for (const { position, data } of index.finish(end.durationMs).writes) {
+    const next = Buffer.alloc(Math.max(steps.at(-1)!.length, position + data.length));
+    steps.at(-1)!.copy(next);
+    data.forEach((byte, at) => {
+      next[position + at] = byte;
+    });
+    steps.push(next);
+  }
+  return steps;
+}
+
+test('a start spoils nothing: neither a complete recording, nor a running or a broken one', async () => {
+  const running = open();
+  const { folder } = running;
+  await running.send('recording-5.webm', recorded.subarray(0, 1000), 700);
+  const steps = completeInSteps();
+  const complete = steps.map((_, step) => join(folder, `recording-1${step}.webm`));
+  for (const [step, path] of complete.entries()) await writeFile(`${path}.part`, steps[step]!);
+  await writeFile(join(folder, 'recording-6.webm.part'), recorded.subarray(0, 1));
+  await writeFile(join(folder, 'recording-7.webm.part'), 'x'.repeat(2000));
+  for (const number of [5, 6, 7]) {
+    await writeFile(join(folder, `recording-${number}.webm.cursor.part`), '[]');
+  }
+
+  const next = open();
+  await next.context.recordingsFolder.saveRecordingsDirectorySetting(folder);
+  next.shell.app.becomeReady();
+  expect(await next.page.request('get-rescued-recordings')).toEqual(complete.toReversed());
+  for (const path of complete) expect(await readVideo(path)).toEqual(keyframes);
+  const last = await readFile(complete.at(-1)!);
+  expect(last.equals(steps.at(-1)!)).toBe(true);
+  const others = (await running.names()).filter((name) => !name.startsWith('recording-1'));
+  expect(others).toEqual([
+    'recording-5.webm.cursor.part',
+    'recording-5.webm.part',
+    'recording-7.webm',
+    'recording-7.webm.cursor.part',
+  ]);
+  expect(await readFile(join(folder, 'recording-7.webm'), 'utf8')).toBe('x'.repeat(2000));
+
+  await running.send('recording-5.webm', recorded.subarray(1000), 700);
+  const reply = await running.page.request(
+    'store-recorded-video',
+    new Uint8Array(),
+    'recording-5.webm',
+    end,
+  );
+  expect(await readVideo(reply.path!)).toEqual(keyframes);
 });
 
 test('a page can only write recordings, and hears why one is refused', async () => {

@@ -1,6 +1,12 @@
 import { readdir } from 'node:fs/promises';
 import { basename, join } from 'node:path';
-import { cursorJournalSuffix, isOwnRecording, isWebcamFile } from '../ground/recordingFiles';
+import { exists } from '../ground/localPaths';
+import {
+  cursorJournalSuffix,
+  isOwnRecording,
+  isWebcamFile,
+  unfinishedSuffix,
+} from '../ground/recordingFiles';
 import type { RecordingsFolder } from '../settings/recordingsFolder';
 import { readCursorJournal, removeCursorJournal } from './cursor/cursorJournal';
 import { readCursorTelemetry, writeCursorSamples } from './cursor/cursorSamples';
@@ -48,13 +54,17 @@ export function createRescuedRecordings(
     const folders = await recordingsFolder.listKnownDirectories();
     // First of all: recordings that begin while this goes on have journals, too.
     const journals = new Set((await Promise.all(folders.map(findJournals))).flat());
-    const finished: string[] = [];
-    for (const folder of folders) finished.push(...(await unfinished.rescueLeftovers(folder)));
+    const finished = (await Promise.all(folders.map(unfinished.rescueLeftovers))).flat();
     for (const path of new Set([...finished, ...journals])) {
       if (isWebcamFile(path)) continue;
-      if (!(await canBePlayed(path))) await removeCursorJournal(path);
-      else {
-        if (journals.has(path)) await restoreTelemetry(path);
+      const hasJournal = await exists(path + cursorJournalSuffix);
+      // The program that recorded it has just finished it.
+      if (journals.has(path) && !hasJournal) continue;
+      if (!(await exists(path))) {
+        // One that is still unfinished may be recorded on another computer right now.
+        if (!(await exists(path + unfinishedSuffix))) await removeCursorJournal(path);
+      } else if (await canBePlayed(path)) {
+        if (hasJournal) await restoreTelemetry(path);
         rescued.add(path);
       }
     }

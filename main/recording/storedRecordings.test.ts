@@ -188,10 +188,10 @@ test('old recordings go with their companions, all but those that someone needs'
   await markNeededRecordings({ videoPath: `file://${moved}` });
   await write('Projects/b.json', { videoPath: await add('recording-9.webm', old) });
   await write('Projects/broken.json', '{');
-  await add('recording-7.webm', { daysOld: 13.9 });
+  for (let n = 1; n <= 20; n++) await add(`recording-10${n}.webm`);
 
   await pruneAutoRecordings(context, [join(directories.defaultRecordings, 'recording-6.webm')]);
-  expect(await names()).toEqual([
+  expect((await names()).filter((name) => !name.startsWith('recording-10'))).toEqual([
     'Projects',
     'recording-1.quillary-session.json',
     'recording-2.quillary',
@@ -201,7 +201,6 @@ test('old recordings go with their companions, all but those that someone needs'
     'recording-4-webcam.webm',
     'recording-5.webm',
     'recording-6.webm',
-    'recording-7.webm',
     'recording-8.webm',
     'recording-8.webm.keep',
     'recording-9.webm',
@@ -209,11 +208,11 @@ test('old recordings go with their companions, all but those that someone needs'
   ]);
 });
 
-test('the twenty newest recordings stay, and a needed one keeps its place among them', async () => {
+test('the twenty newest recordings stay whatever the clock says, and a needed one keeps its place among them', async () => {
   const context = start();
   const { add, names } = context;
-  for (let n = 1; n <= 25; n++) await add(`recording-${n}.webm`, { daysOld: n / 10 });
-  context.activeMedia.currentVideoPath = await add('recording-23.webm', { daysOld: 2.3 });
+  for (let n = 1; n <= 25; n++) await add(`recording-${n}.webm`, { daysOld: n * 100 });
+  context.activeMedia.currentVideoPath = await add('recording-23.webm', { daysOld: 2300 });
   await pruneAutoRecordings(context);
   const left = (await names()).map((name) => Number(name.match(/\d+/)![0]));
   expect(left.sort((a, b) => a - b)).toEqual([...Array.from({ length: 20 }, (_, n) => n + 1), 23]);

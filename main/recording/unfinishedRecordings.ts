@@ -1,12 +1,20 @@
 import { type FileHandle, mkdir, open, readdir, rename, rm } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import type { ShellWindow } from '../../shell';
-import { isOwnRecording } from '../ground/recordingFiles';
+import { isOwnRecording, unfinishedSuffix as suffix } from '../ground/recordingFiles';
 import { writeAll } from '../ground/writeAll';
 import { createWebmIndex, type WebmIndex } from './webmIndex';
 
-const suffix = '.part';
 const readLength = 2 ** 20;
+
+/** So often the file of a running recording gets a new time, also while the recording is paused. */
+const signOfLifeMs = 1000;
+/** A file that keeps its time for so long belongs to no running program, on whatever computer. */
+const leftoverAfterMs = 4000;
+
+/** Not even the first header of a film fits into so little. */
+const emptyBytes = 8;
 
 export interface FinishedRecording {
   path: string;
@@ -35,6 +43,7 @@ interface Unfinished {
   length: number;
   /** Why a part is missing. Only a look at the file then tells what it holds. */
   failure: unknown;
+  signsOfLife: NodeJS.Timeout;
   stopWatching(): void;
 }
 
@@ -64,6 +73,34 @@ async function completeFromDisk(file: FileHandle, path: string) {
   const index = createIndex(path, { hasRoom: true });
   if (index) await eachPiece(file, (piece) => index.add(piece));
   await complete(file, index);
+}
+
+async function close({ file, signsOfLife }: Unfinished) {
+  clearInterval(signsOfLife);
+  await file.close();
+}
+
+async function measure(path: string) {
+  // A network disk only tells the present state of a file that is opened anew.
+  const file = await open(path);
+  try {
+    return await file.stat();
+  } finally {
+    await file.close();
+  }
+}
+
+/** Other programs may record into the same folder, for example from another computer. */
+async function findAbandoned(paths: readonly string[]): Promise<string[]> {
+  const look = () => Promise.all(paths.map((path) => measure(path).catch(() => null)));
+  if (paths.length === 0) return [];
+  const before = await look();
+  await sleep(leftoverAfterMs);
+  const after = await look();
+  return paths.filter((_, index) => {
+    const [old, now] = [before[index], after[index]];
+    return old && now && old.mtimeMs === now.mtimeMs && old.size === now.size;
+  });
 }
 
 /** A file can be read as long as it is open, also when it has been deleted. */
@@ -118,8 +155,19 @@ export function createUnfinishedRecordings({
     const stopWatching = () => {
       for (const stop of endings) stop();
     };
+    const signsOfLife = setInterval(() => {
+      const now = new Date();
+      file.utimes(now, now).catch(() => {});
+    }, signOfLifeMs);
     onStarted(path);
-    return { file, index: createIndex(path), length: 0, failure: null, stopWatching };
+    return {
+      file,
+      index: createIndex(path),
+      length: 0,
+      failure: null,
+      signsOfLife,
+      stopWatching,
+    };
   }
 
   function release(path: string): Unfinished | null {
@@ -152,7 +200,7 @@ export function createUnfinishedRecordings({
       else await complete(file, index, durationMs);
       return await putInPlace(path, file);
     } finally {
-      await file.close();
+      await close(unfinished);
     }
   }
 
@@ -176,21 +224,28 @@ export function createUnfinishedRecordings({
 
     discard: (path) =>
       inOrder(path, async () => {
-        await release(path)?.file.close();
+        const unfinished = release(path);
+        if (unfinished) await close(unfinished);
         await rm(path + suffix, { force: true });
       }),
 
     async rescueLeftovers(folder) {
+      const names = (await readdir(folder).catch(() => []))
+        .filter((name) => name.endsWith(suffix))
+        .map((name) => name.slice(0, -suffix.length));
+      const candidates = names.filter(isOwnRecording).map((name) => join(folder, name));
+      const foreign = candidates.filter((path) => !recordings.has(path));
       const rescued: string[] = [];
-      for (const name of await readdir(folder).catch(() => [])) {
-        const ownName = name.slice(0, -suffix.length);
-        const path = join(folder, ownName);
-        const isLeftover = name.endsWith(suffix) && isOwnRecording(ownName);
-        if (!isLeftover || recordings.has(path)) continue;
+      for (const part of await findAbandoned(foreign.map((path) => path + suffix))) {
+        const path = part.slice(0, -suffix.length);
         try {
-          const file = await open(path + suffix, 'r+');
+          if ((await measure(part)).size <= emptyBytes) {
+            await rm(part);
+            continue;
+          }
+          const file = await open(part, 'r+');
           await completeFromDisk(file, path).finally(() => file.close());
-          await rename(path + suffix, path);
+          await rename(part, path);
           rescued.push(path);
         } catch (error) {
           console.error(`The recording ${path} could not be rescued:`, error);

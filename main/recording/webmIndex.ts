@@ -90,6 +90,22 @@ function* readElements(bytes: Uint8Array): Generator<{ id: number; content: Uint
   }
 }
 
+/** The length that an earlier ending has written, beside everything else. */
+function separateDuration(info: Uint8Array): { rest: Uint8Array; durationMs: number | null } {
+  for (let at = 0; at < info.length; ) {
+    const header = readHeader(info, at);
+    if (!header) break;
+    const start = at + header.length;
+    const end = start + header.size;
+    if (header.id === ids.duration && header.size === 8) {
+      const rest = Buffer.concat([info.subarray(0, at), info.subarray(end)]);
+      return { rest, durationMs: Buffer.from(info.subarray(start, end)).readDoubleBE() };
+    }
+    at = end;
+  }
+  return { rest: info, durationMs: null };
+}
+
 function findVideoTrack(tracks: Uint8Array): number | null {
   for (const { content } of readElements(tracks)) {
     const fields = new Map([...readElements(content)].map((field) => [field.id, field.content]));
@@ -147,7 +163,7 @@ export function createWebmIndex({ hasRoom = false } = {}): WebmIndex {
   const places: { info?: Place; tracks?: Place } = {};
   let videoTrack: number | null = null;
   let cluster = { position: 0, timeMs: 0, hasCue: false };
-  const openClusters: number[] = [];
+  const clusters: { position: number; isOpen: boolean }[] = [];
   let lastTimeMs = 0;
   const cues: { timeMs: number; clusterPosition: number }[] = [];
 
@@ -176,7 +192,7 @@ export function createWebmIndex({ hasRoom = false } = {}): WebmIndex {
       videoTrack = findVideoTrack(content);
     } else if (id === ids.cluster) {
       cluster = { position: at, timeMs: 0, hasCue: false };
-      if (size === Number.POSITIVE_INFINITY) openClusters.push(at);
+      clusters.push({ position: at, isOpen: size === Number.POSITIVE_INFINITY });
     } else if (id === ids.timestamp) cluster.timeMs = readNumber(content);
     else if (id === ids.simpleBlock) readBlock(content);
   }
@@ -216,10 +232,11 @@ export function createWebmIndex({ hasRoom = false } = {}): WebmIndex {
 
   /** Each cluster reaches up to the next one. */
   function closeClusters() {
-    return openClusters.map((start, index) => {
-      const end = openClusters[index + 1] ?? completeLength;
+    return clusters.flatMap(({ position: start, isOpen }, index) => {
+      if (!isOpen) return [];
+      const end = clusters[index + 1]?.position ?? completeLength;
       const position = start + 4;
-      return { position, data: writeSize(end - position - longSize, longSize) };
+      return [{ position, data: writeSize(end - position - longSize, longSize) }];
     });
   }
 
@@ -241,6 +258,11 @@ export function createWebmIndex({ hasRoom = false } = {}): WebmIndex {
         }
         const header = readHeader(data, at);
         if (!header) break;
+        if (hasRoom && header.id === ids.cues) {
+          // The file was completed before: this list ends it, and is written anew.
+          toSkip = Number.POSITIVE_INFINITY;
+          continue;
+        }
         const start = at + header.length;
         const needed = neededLength(header);
         if (start + needed > data.length) break;
@@ -261,18 +283,22 @@ export function createWebmIndex({ hasRoom = false } = {}): WebmIndex {
       return output;
     },
 
-    finish(givenMs = lastTimeMs) {
-      const durationMs = givenMs > lastTimeMs + longestStillMs ? lastTimeMs : givenMs;
+    finish(givenMs) {
       const { info } = places;
-      if (!info) return { fileLength: completeLength, writes: [] };
+      if (!info) return { fileLength: position + unread.length, writes: [] };
+      const { rest, durationMs: earlierMs } = separateDuration(info.content);
+      const wantedMs = givenMs ?? earlierMs ?? lastTimeMs;
+      const durationMs = wantedMs > lastTimeMs + longestStillMs ? lastTimeMs : wantedMs;
       const cueList = writeCues();
       const segmentSize = writeSize(completeLength + cueList.length - segmentStart, longSize);
-      const start = writeStart(info.content, durationMs);
+      const start = writeStart(rest, durationMs);
+      // An earlier ending has moved it into the room, where the new start takes its place.
+      const isInRoom = info.position < segmentStart + roomLength;
       return {
         fileLength: completeLength,
         writes: [
           { position: segmentStart - longSize, data: Buffer.concat([segmentSize, start]) },
-          { position: info.position, data: gap(info.length) },
+          ...(isInRoom ? [] : [{ position: info.position, data: gap(info.length) }]),
           ...closeClusters(),
           { position: completeLength, data: cueList },
         ],
