@@ -46,7 +46,13 @@ export interface NativeRecordingOptions {
 export type NativeRecordingResumeResult = IpcResult<{ startedAt: number }>;
 
 export type NativeRecordingStartResult =
-  | { success: true; microphoneFallbackRequired: boolean; startedAt: number }
+  | {
+      success: true;
+      microphoneFallbackRequired: boolean;
+      startedAt: number;
+      /** The film's file without its extension: the webcam's film is named after it. */
+      name: string;
+    }
   | {
       success: false;
       message?: string;

@@ -1,3 +1,4 @@
+import { basename } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { toEpochMs } from '../../../bridge/monotonicTime';
 import type { IpcResult } from '../../../bridge/records/ipcResult';
@@ -10,6 +11,7 @@ import type {
   StoredRecordingResult,
 } from '../../../bridge/records/recording';
 import type { Rect, ShellWindow, Unsubscribe } from '../../../shell';
+import { withoutExtension } from '../../ground/recordingFiles';
 import { removeFiles } from './captureFiles';
 import type { CaptureSystem } from './capturePlan';
 import { describeError, failure } from './failures';
@@ -226,6 +228,7 @@ export function createCaptureRoute(
         return {
           success: true,
           startedAt: toEpochMs(capture.startedAt),
+          name: withoutExtension(basename(capture.plan.video.path)),
           microphoneFallbackRequired: options.capturesMicrophone && !capture.hasMicrophone,
         };
       } catch (error) {

@@ -93,6 +93,7 @@ export async function openHelperRecorder(
 
   return {
     isHelper: true,
+    name: reply.name,
     isPointerInPicture: false,
     async start() {
       if (interruption) throw new Error(describeInterruption(interruption));

@@ -12,6 +12,8 @@ export interface ScreenRecorder
   /** Another program records. It goes on until `stop` has settled, which then tells everybody. */
   isHelper?: boolean;
   isPointerInPicture: boolean;
+  /** The film has a name already, without its extension; otherwise it gets the one it starts with. */
+  name?: string;
   /** `name` is the file's without its extension. */
   start(name: string): void | Promise<void>;
   /** When the film's first picture was taken, by `Date.now()`; it comes after this is asked. */
@@ -22,6 +24,29 @@ export interface ScreenRecorder
    * Stores what may come after the editor has opened; answers whether the editor has to look for it.
    */
   storeCompanions?(videoPath: string, durationMs: number): Promise<boolean>;
+}
+
+async function openRecorder(
+  sourceId: string,
+  sound: SoundChoices,
+  onEnded: (reason?: string) => void,
+  showsPointer: boolean,
+): Promise<ScreenRecorder> {
+  const recorded = await openRecordedStream(sourceId, sound, showsPointer);
+  try {
+    const { stream, width, height, audioBitsPerSecond, release, ...capture } = recorded;
+    const recorder = createStreamRecorder(stream, {
+      mimeCandidates: screenRecorderMimeCandidates,
+      videoBitsPerSecond: screenRecorderBitrate(width, height),
+      ...(audioBitsPerSecond && { audioBitsPerSecond }),
+      release,
+      onEnded,
+    });
+    return { ...recorder, ...capture };
+  } catch (error) {
+    recorded.release();
+    throw error;
+  }
 }
 
 /** Opens what the launch bar records by itself; nothing is recorded before the recorder starts. */
@@ -35,24 +60,23 @@ export async function openScreenRecorder(
   if (/^(screen|window):fallback:/.test(id)) {
     throw new Error('Selected display is not available for browser capture on this system.');
   }
-  if (!showsPointer) {
-    await getBridge()
-      .hideOsCursor()
-      .catch(() => {});
-  }
-  const recorded = await openRecordedStream(id, sound, showsPointer);
+  if (showsPointer) return openRecorder(id, sound, onEnded, showsPointer);
+
+  const bridge = getBridge();
+  await bridge.hideOsCursor().catch(() => {});
+  // Windows shows its pointer again when it hears that nothing is recorded.
+  const showOsCursor = () => void bridge.setRecordingState(false).catch(() => {});
   try {
-    const { stream, width, height, audioBitsPerSecond, release, ...capture } = recorded;
-    const recorder = createStreamRecorder(stream, {
-      mimeCandidates: screenRecorderMimeCandidates,
-      videoBitsPerSecond: screenRecorderBitrate(width, height),
-      ...(audioBitsPerSecond && { audioBitsPerSecond }),
-      release,
-      onEnded,
-    });
-    return { ...recorder, ...capture };
+    const recorder = await openRecorder(id, sound, onEnded, showsPointer);
+    return {
+      ...recorder,
+      cancel() {
+        recorder.cancel();
+        showOsCursor();
+      },
+    };
   } catch (error) {
-    recorded.release();
+    showOsCursor();
     throw error;
   }
 }

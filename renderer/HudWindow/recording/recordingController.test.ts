@@ -101,6 +101,7 @@ async function open(setting: Setting = {}) {
   });
 
   let endCapture = () => {};
+  const webcamFiles: string[] = [];
   const recorder = (name: string, reply: StoredRecordingResult | null) => ({
     start: () => note(`${name} starts`),
     pause: () => note(`${name} pauses`),
@@ -124,6 +125,10 @@ async function open(setting: Setting = {}) {
     },
     openWebcamRecorder: async () => ({
       ...recorder('webcam', { success: true, path: '/film-webcam.mp4' }),
+      start(name: string) {
+        webcamFiles.push(name);
+        note('webcam starts');
+      },
       firstFrame: Promise.resolve({ takenMs: 0, arrivedAt: Date.now() + 50 }),
       timeOffsetMs: null,
     }),
@@ -144,6 +149,7 @@ async function open(setting: Setting = {}) {
   await settle();
   return {
     controller,
+    webcamFiles,
     phase: () => controller.store.getState().phase.name,
     /** What has happened since this was asked last. */
     news: async () => {
@@ -385,8 +391,9 @@ const granted = {
   getLastNativeCaptureDiagnostics: { success: true, diagnostics: null },
   recoverNativeScreenRecording: { success: false },
 };
-const onMac = (answers: Setting['answers'] = {}) =>
+const onMac = (answers: Setting['answers'] = {}, setting: Setting = {}) =>
   open({
+    ...setting,
     platform: 'darwin',
     source: screen,
     answers: {
@@ -395,6 +402,7 @@ const onMac = (answers: Setting['answers'] = {}) =>
         success: true,
         microphoneFallbackRequired: false,
         startedAt: 1_000_000,
+        name: 'recording-7',
       },
       resumeNativeScreenRecording: { success: true, startedAt: 1_002_900 },
       stopNativeScreenRecording: { success: true, path: '/film.mp4' },
@@ -424,6 +432,13 @@ test('a helper waits during the countdown, and is at work until its film is stor
     'recordingFinished',
     'hudOverlayClose',
   ]);
+});
+
+test('the webcam’s film is named after that of the helper, and so stays with it', async () => {
+  const { controller, news, webcamFiles } = await onMac({}, { webcamEnabled: true });
+  controller.toggleRecording();
+  expect(await news()).toContain('webcam starts');
+  expect(webcamFiles).toEqual(['recording-7-webcam']);
 });
 
 test('a helper that is stopped during the countdown keeps nothing', async () => {

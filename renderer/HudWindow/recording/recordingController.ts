@@ -166,7 +166,7 @@ export function createRecordingController(tools: RecordingTools) {
   }
 
   async function begin(screen: ScreenRecorder, webcam: WebcamRecorder | null) {
-    const name = `recording-${Date.now()}`;
+    const name = screen.name ?? `recording-${Date.now()}`;
     webcam?.start(`${name}-webcam`);
     await screen.start(name);
     clock.reset(performance.now());
