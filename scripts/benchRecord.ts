@@ -56,13 +56,13 @@ async function recordWithProgram(frameRate: number, server: number) {
   const inBar = <T>(code: string) => program.inPage<T>('hud-overlay', `(async () => {${code}})()`);
   const press = (name: string) =>
     eventually(name, () =>
-      inBar(`const button = document.querySelector('[title="${name}"]');
+      inBar(`const button = document.querySelector('[aria-label^="${name}"]');
         button?.click();
         return Boolean(button);`),
     );
   try {
     await eventually('the launch bar', () =>
-      inBar(`return document.querySelector('[title="Record"]') !== null`),
+      inBar(`return document.querySelector('[aria-label="Record"]') !== null`),
     );
     await inBar(`
       await quillaryBridge.setCountdownDelay(0);
@@ -78,7 +78,7 @@ async function recordWithProgram(frameRate: number, server: number) {
     );
     await press('Record');
     await eventually('the recording', () =>
-      inBar(`return document.querySelector('[title="Stop"]') !== null`),
+      inBar(`return document.querySelector('[aria-label="Stop"]') !== null`),
     );
     await sleep(1000);
     const measurement = await measure(Number(program.processes().at(-1)), server);

@@ -9,7 +9,15 @@ import type { StoredRecordingResult } from '../bridge/records/recording';
 import { findFlashes, tickingMicrophone } from './flashes';
 import { measureSound, type SoundMeter } from './media/measureSound';
 import { eventually, Program } from './program';
-import { choose, handedOver, press, record, recordedFiles, recordingsFolder } from './recorder';
+import {
+  button,
+  choose,
+  handedOver,
+  press,
+  record,
+  recordedFiles,
+  recordingsFolder,
+} from './recorder';
 
 const here = (path: string) => fileURLToPath(new URL(path, import.meta.url));
 const findProgram = (name: string) => execFileSync('which', [name], { encoding: 'utf8' }).trim();
@@ -66,7 +74,7 @@ test.each(['darwin', 'win32'] as const)(
     await record(bar);
     await sleep(1500);
     await press(bar, 'Pause');
-    await bar.getByTitle('Resume').waitFor();
+    await button(bar, 'Resume').waitFor();
     await sleep(700);
     await press(bar, 'Resume');
     await sleep(1500);

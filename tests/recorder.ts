@@ -3,11 +3,14 @@ import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { desktopWindows, eventually, type Program } from './program';
 
-export const press = (bar: Page, name: string) => bar.getByTitle(name, { exact: true }).click();
+/** A control that shows only a picture. */
+export const button = (bar: Page, name: string) => bar.getByRole('button', { name, exact: true });
+
+export const press = (bar: Page, name: string) => button(bar, name).click();
 
 /** Opens a menu of the launch bar and presses what is in it. */
 export async function choose(bar: Page, menu: string, ...entries: string[]) {
-  await press(bar, menu);
+  await bar.getByTitle(menu, { exact: true }).click();
   for (const entry of entries) {
     const name = bar.getByText(entry, { exact: true });
     await bar.getByRole('button').filter({ has: name }).click();
@@ -16,7 +19,7 @@ export async function choose(bar: Page, menu: string, ...entries: string[]) {
 
 export async function record(bar: Page) {
   await press(bar, 'Record');
-  await bar.getByTitle('Pause').waitFor();
+  await button(bar, 'Pause').waitFor();
 }
 
 export const recordingsFolder = ({ home }: Program) => join(home, '.config/Quillary/recordings');

@@ -9,7 +9,15 @@ import { X11Connection } from '../shell/real/x11/connection';
 import { findFlashes, flashingCamera, lateness, showFlashes } from './flashes';
 import { measureSound } from './media/measureSound';
 import { desktopWindows, eventually, Program } from './program';
-import { choose, handedOver, press, record, recordedFiles, recordingsFolder } from './recorder';
+import {
+  button,
+  choose,
+  handedOver,
+  press,
+  record,
+  recordedFiles,
+  recordingsFolder,
+} from './recorder';
 
 let program: Program;
 let x11: X11Connection;
@@ -156,7 +164,7 @@ test('a cancelled recording leaves nothing behind', async () => {
   await eventually('something to keep', () => recordedFiles(program).length >= 2);
   expect(listSound()).toContain('screen_recording_');
   await press(bar, 'Cancel');
-  await bar.getByTitle('Record').waitFor();
+  await button(bar, 'Record').waitFor();
   await eventually('the end of the files', () => recordedFiles(program).length === 0);
   await eventually('the end of the sound', () => !listSound().includes('screen_recording_'));
   const isOff = `cameraTracks.every(({ readyState }) => readyState === 'ended')`;

@@ -82,7 +82,7 @@ const countingDown: RecordingPhase = {
 
 const button = (name: string) =>
   [...document.querySelectorAll('button')].find(
-    ({ title, textContent }) => title === name || textContent?.includes(name),
+    ({ ariaLabel, textContent }) => ariaLabel?.startsWith(name) || textContent?.includes(name),
   );
 const click = (name: string) => act(async () => button(name)!.click());
 
@@ -195,4 +195,14 @@ test('the controls of a recording come once those before it have left', async ()
   const leaving = button('Record')!.parentElement!;
   await act(async () => leaving.dispatchEvent(new Event('animationend', { bubbles: true })));
   expect([button('Record'), button('Stop')]).toEqual([undefined, expect.anything()]);
+});
+
+test('nothing that would be in the film tells its name in a window of the system', async () => {
+  await openLaunchBar('linux');
+  const named = () => document.querySelectorAll('[title]').length;
+  expect(named()).toBeGreaterThan(0);
+  await enter(countingDown);
+  expect(named()).toBe(0);
+  await enter(running);
+  expect(named()).toBe(0);
 });

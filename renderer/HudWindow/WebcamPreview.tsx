@@ -1,5 +1,6 @@
 import { useScopedTranslation } from '../locales/i18n';
 import { useHudInteraction } from '../ui/launchBar/hudInteraction';
+import { useTooltip } from '../ui/launchBar/tooltips';
 import type { useWebcamPreview } from './interaction/useWebcamPreview';
 
 /** The user's own picture, which can be moved anywhere on the screen. */
@@ -8,7 +9,7 @@ export function WebcamPreview({ preview }: { preview: ReturnType<typeof useWebca
   return (
     <div
       ref={preview.recordingWebcamPreviewContainerRef}
-      title={t('recording.webcam')}
+      title={useTooltip(t('recording.webcam'))}
       style={preview.webcamPreviewTransform}
       data-hud-interactive=""
       className="pointer-events-auto absolute right-8 bottom-30 z-10 size-72 cursor-grab touch-none overflow-hidden rounded-[24px] bg-raised shadow-dialog active:cursor-grabbing"

@@ -5,6 +5,7 @@ import { findBridge } from '../../bridge/page';
 import { classNames } from '../ui/classNames';
 import { risingCard } from '../ui/floating';
 import { useHudInteraction } from '../ui/launchBar/hudInteraction';
+import { useTooltip } from '../ui/launchBar/tooltips';
 import { walkRows } from '../ui/walkRows';
 import { isScreenSource, isWindowSource, type PickerSource } from './captureSource';
 import { MarqueeText } from './MarqueeText';
@@ -99,7 +100,7 @@ export function SourceButton({ name, open, className, ...rest }: SourceButtonPro
   return (
     <button
       type="button"
-      title={name}
+      title={useTooltip(name)}
       className={classNames(
         'group/marquee flex h-10 max-w-45 min-w-0 items-center gap-2 rounded-[12px] px-3 text-base font-medium shadow-[inset_0_0_0_1px_var(--line-strong)] transition-colors hover:bg-control-hover aria-expanded:bg-control-hover',
         className,

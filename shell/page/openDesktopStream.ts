@@ -8,6 +8,8 @@ export interface DesktopStreamOptions {
   frameRate: number;
   /** What the default output plays; opening fails when there is none. */
   audio: boolean;
+  /** Takes back the question of what to record, as long as it is open. */
+  signal?: AbortSignal;
 }
 
 export interface DesktopStream extends FrameHolder {
@@ -81,10 +83,18 @@ function holdFrames(
 /** The browser's own calls; the ones a page finds ask for leave, which has been given here. */
 type MediaCalls = Pick<MediaDevices, 'getDisplayMedia' | 'getUserMedia' | 'enumerateDevices'>;
 
+/** Rejects when nobody wants an answer any more. */
+function untilTakenBack(signal: AbortSignal | undefined): Promise<never> {
+  return new Promise((_, reject) => {
+    signal?.throwIfAborted();
+    signal?.addEventListener('abort', () => reject(signal.reason), { once: true });
+  });
+}
+
 async function openPicture(
   { getDisplayMedia }: MediaCalls,
   { surface, asksUser }: PreparedCapture,
-  { cursor, maxWidth, maxHeight, frameRate }: DesktopStreamOptions,
+  { cursor, maxWidth, maxHeight, frameRate, signal }: DesktopStreamOptions,
 ): Promise<MediaStreamTrack> {
   const video = {
     displaySurface: surface,
@@ -93,6 +103,7 @@ async function openPicture(
     width: { max: maxWidth },
     height: { max: maxHeight },
   };
+  signal?.throwIfAborted();
   const monitorTypeSurfaces = surface === 'monitor' ? 'include' : 'exclude';
   const opening = getDisplayMedia.call(
     navigator.mediaDevices,
@@ -102,6 +113,7 @@ async function openPicture(
   try {
     const stream = await Promise.race([
       opening,
+      untilTakenBack(signal),
       new Promise<never>((_, reject) => {
         if (!asksUser) limit = setTimeout(() => reject(new Error(sourceGone)), openLimitMs);
       }),
@@ -122,13 +134,17 @@ async function openPicture(
 }
 
 /** There is no picture before the user has chosen one; if he doesn't want to, the capture ends. */
-async function untilChosen(picture: MediaStreamTrack, holder: FrameHolder): Promise<void> {
+async function untilChosen(
+  picture: MediaStreamTrack,
+  holder: FrameHolder,
+  signal: AbortSignal | undefined,
+): Promise<void> {
   const refused = new Promise<never>((_, reject) => {
     const refuse = () => reject(new DOMException('Nothing was chosen', 'AbortError'));
     picture.addEventListener('ended', refuse);
     if (picture.readyState === 'ended') refuse();
   });
-  await Promise.race([holder.nextFrameAt(), refused]);
+  await Promise.race([holder.nextFrameAt(), refused, untilTakenBack(signal)]);
 }
 
 async function openSystemAudio(
@@ -205,7 +221,7 @@ export function createDesktopStreamOpener(connection: CaptureConnection): OpenDe
       const { track, holder } = holdFrames(picture, prepared.clockZero);
       tracks.push(track);
       // The browser answers before the desktop has asked.
-      if (prepared.asksUser) await untilChosen(picture, holder);
+      if (prepared.asksUser) await untilChosen(picture, holder, options.signal);
       const { isPointerInPicture } = prepared;
       return {
         ...holder,

@@ -39,6 +39,7 @@ export interface IdleControlsProps {
 export function IdleControls(props: IdleControlsProps) {
   const { beginInteractiveHudAction } = props;
   const { phase } = props.state;
+  const isAsking = phase.name === 'starting' && phase.question !== undefined;
   const sources = useLaunchSources();
   const { isOpen, requestOpen } = useLaunchPopoverCoordinator();
   const t = useScopedTranslation('launch');
@@ -52,6 +53,7 @@ export function IdleControls(props: IdleControlsProps) {
     return Boolean((await bridge.getSelectedSource())?.name);
   };
   const record = async () => {
+    if (isAsking) return props.controller.toggleRecording();
     if (await canRecord()) return props.controller.toggleRecording();
     beginInteractiveHudAction();
     requestOpen('sources');
@@ -74,8 +76,8 @@ export function IdleControls(props: IdleControlsProps) {
       <HudSeparator />
       <CaptureChoices {...props} />
       <RecordButton
-        label={t('recording.record')}
-        shape="dot"
+        label={t(isAsking ? 'recording.cancel' : 'recording.record')}
+        shape={isAsking ? 'square' : 'dot'}
         isWaiting={phase.name === 'starting' && phase.isCountingDown}
         onClick={record}
       />

@@ -1,4 +1,5 @@
 import type { ComponentProps } from 'react';
+import { useTooltip } from '../../ui/launchBar/tooltips';
 
 export interface RecordButtonProps extends ComponentProps<'button'> {
   label: string;
@@ -18,7 +19,7 @@ export function RecordButton({
   return (
     <button
       type="button"
-      title={label}
+      title={useTooltip(label)}
       aria-label={label}
       aria-disabled={isWaiting}
       onClick={isWaiting ? undefined : onClick}

@@ -50,7 +50,6 @@ export function RecordingControls(props: RecordingControlsProps) {
       </time>
       {liveTranscript && (
         <output
-          title={liveTranscript}
           // Clipped at its beginning, so that the newest words stay in view.
           className="flex max-w-65 justify-end overflow-hidden text-base whitespace-nowrap text-muted"
         >

@@ -34,7 +34,12 @@ export interface SoundChoices
   onSoundLost(): void;
 }
 
-async function openScreen(sourceId: string, choices: SoundChoices, showsPointer: boolean) {
+async function openScreen(
+  sourceId: string,
+  choices: SoundChoices,
+  showsPointer: boolean,
+  signal?: AbortSignal,
+) {
   const open = (audio: boolean) =>
     getBridge().openDesktopStream(sourceId, {
       cursor: showsPointer ? 'always' : 'never',
@@ -42,6 +47,7 @@ async function openScreen(sourceId: string, choices: SoundChoices, showsPointer:
       maxHeight: maxSize.height,
       frameRate,
       audio,
+      signal,
     });
   if (!choices.systemAudioEnabled) return open(false);
   try {
@@ -87,6 +93,7 @@ export async function openRecordedStream(
   sourceId: string,
   choices: SoundChoices,
   showsPointer: boolean,
+  signal?: AbortSignal,
 ): Promise<RecordedStream> {
   const opened: { release(): void }[] = [];
   const release = () => {
@@ -100,7 +107,7 @@ export async function openRecordedStream(
       reopenSound,
       hold,
       ...capture
-    } = await openScreen(sourceId, choices, showsPointer);
+    } = await openScreen(sourceId, choices, showsPointer, signal);
     screen.getTracks().forEach(keep);
     const [picture] = screen.getVideoTracks();
     if (!picture) throw new Error('Video track is not available.');

@@ -31,8 +31,9 @@ async function openRecorder(
   sound: SoundChoices,
   onEnded: (reason?: string) => void,
   showsPointer: boolean,
+  signal?: AbortSignal,
 ): Promise<ScreenRecorder> {
-  const recorded = await openRecordedStream(sourceId, sound, showsPointer);
+  const recorded = await openRecordedStream(sourceId, sound, showsPointer, signal);
   try {
     const { stream, width, height, audioBitsPerSecond, release, ...capture } = recorded;
     const recorder = createStreamRecorder(stream, {
@@ -55,12 +56,14 @@ export async function openScreenRecorder(
   sound: SoundChoices,
   onEnded: (reason?: string) => void,
   showsPointer = false,
+  /** Takes the desktop's question back. */
+  signal?: AbortSignal,
 ): Promise<ScreenRecorder> {
   const { id } = await resolveBrowserCaptureSource(selected);
   if (/^(screen|window):fallback:/.test(id)) {
     throw new Error('Selected display is not available for browser capture on this system.');
   }
-  if (showsPointer) return openRecorder(id, sound, onEnded, showsPointer);
+  if (showsPointer) return openRecorder(id, sound, onEnded, showsPointer, signal);
 
   const bridge = getBridge();
   await bridge.hideOsCursor().catch(() => {});

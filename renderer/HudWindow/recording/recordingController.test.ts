@@ -113,8 +113,11 @@ async function open(setting: Setting = {}) {
     },
   });
   const controller = createRecordingController({
-    async openScreenRecorder(source, _sound, onEnded) {
-      await setting.openScreen?.(source);
+    async openScreenRecorder(source, _sound, onEnded, _showsPointer, signal) {
+      const takenBack = new Promise<never>((_, reject) => {
+        signal?.addEventListener('abort', () => reject(signal.reason));
+      });
+      await Promise.race([setting.openScreen?.(source), takenBack]);
       endCapture = onEnded;
       const nextFrameAt = async () => {
         const { firstPictureMs = 0 } = setting;
@@ -223,6 +226,17 @@ test('a desktop that asks what to record does so before the countdown', async ()
   refused.controller.toggleRecording();
   expect((await refused.news()).slice(-2)).toEqual([notice, 'end of the notice']);
   expect(refused.phase()).toBe('idle');
+
+  const unanswered = await open({
+    source: screen,
+    answers,
+    openScreen: () => new Promise(() => {}),
+  });
+  unanswered.controller.toggleRecording();
+  expect(await unanswered.news()).toContain(notice);
+  unanswered.controller.toggleRecording();
+  expect(await unanswered.news()).toEqual(['end of the notice']);
+  expect(unanswered.phase()).toBe('idle');
 });
 
 test('a corrected system clock changes nothing about the length of a recording', async () => {

@@ -36,6 +36,8 @@ export type RecordingPhase =
       isCountingDown: boolean;
       /** The screen and the sound wait to be recorded: to choose others now would change nothing. */
       isCaptureOpen: boolean;
+      /** Of the desktop, what to record; there as long as it is open. */
+      question?: AbortController;
     }
   | { name: 'recording'; recording: RunningRecording; isPaused: boolean }
   | { name: 'finalizing' };
@@ -115,7 +117,11 @@ export function createRecordingController(tools: RecordingTools) {
     else void stopRecording(reason && describeStorageFailure(reason));
   }
 
-  function openScreen(source: CaptureSource, showsPointer: boolean): Promise<ScreenRecorder> {
+  function openScreen(
+    source: CaptureSource,
+    showsPointer: boolean,
+    signal?: AbortSignal,
+  ): Promise<ScreenRecorder> {
     const sound = {
       ...getState().choices,
       microphoneConstraints: chosenMicrophone(),
@@ -128,7 +134,7 @@ export function createRecordingController(tools: RecordingTools) {
         tools.showMessage(say('launch.permissions.systemAudioUnavailable')),
       onSoundLost: () => tools.showNotice(say('launch.recording.soundLost')),
     };
-    return tools.openScreenRecorder(source, sound, handleEnd, showsPointer);
+    return tools.openScreenRecorder(source, sound, handleEnd, showsPointer, signal);
   }
 
   async function openWebcam(): Promise<WebcamRecorder | null> {
@@ -137,11 +143,14 @@ export function createRecordingController(tools: RecordingTools) {
   }
 
   async function openChosen(source: CaptureSource): Promise<ScreenRecorder> {
+    const question = new AbortController();
+    setPhase({ name: 'starting', isCountingDown: false, isCaptureOpen: true, question });
     const endNotice = tools.showLastingNotice(say('launch.recording.chooseOnDesktop'));
     try {
-      return await openScreen(source, true);
+      return await openScreen(source, true, question.signal);
     } finally {
       endNotice();
+      setPhase({ name: 'starting', isCountingDown: false, isCaptureOpen: true });
     }
   }
 
@@ -328,6 +337,7 @@ export function createRecordingController(tools: RecordingTools) {
   async function stopRecording(reason?: string): Promise<void> {
     recordingAttemptId += 1;
     const { phase } = getState();
+    if (phase.name === 'starting') phase.question?.abort();
     if (phase.name === 'starting' && phase.isCountingDown) await getBridge().cancelCountdown();
     if (phase.name !== 'recording') return;
     const now = performance.now();
@@ -366,9 +376,10 @@ export function createRecordingController(tools: RecordingTools) {
     store,
     /** Starts when idle, stops when recording, and is ignored in between. */
     toggleRecording() {
-      const { name } = getState().phase;
-      if (name === 'idle') void startRecording();
-      else if (name === 'recording') void stopRecording();
+      const { phase } = getState();
+      const isAsking = phase.name === 'starting' && phase.question;
+      if (phase.name === 'idle') void startRecording();
+      else if (phase.name === 'recording' || isAsking) void stopRecording();
     },
     async pauseRecording() {
       const { phase } = getState();

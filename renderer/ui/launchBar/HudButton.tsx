@@ -1,5 +1,6 @@
 import type { ComponentProps, ReactNode } from 'react';
 import { classNames } from '../classNames';
+import { useTooltip } from './tooltips';
 
 export interface HudButtonProps extends ComponentProps<'button'> {
   /** Its name, and a tooltip of the system's: one of the page's own would be cut off. */
@@ -12,7 +13,7 @@ export function HudButton({ label, icon, active, className, children, ...rest }:
   return (
     <button
       type="button"
-      title={label}
+      title={useTooltip(label)}
       aria-label={label}
       className={classNames(
         'flex h-10 min-w-10 shrink-0 items-center justify-center gap-1 rounded-[12px] px-2.5 transition-[background-color,color,transform] active:not-disabled:scale-95 aria-expanded:bg-control-hover',
