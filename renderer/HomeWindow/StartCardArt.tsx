@@ -91,7 +91,7 @@ export function StudioArt() {
           {videos.map((colours) => (
             <span
               key={colours}
-              className={`grid aspect-video place-items-center rounded-[5px] bg-linear-to-br transition-transform duration-300 group-hover:scale-105 ${colours}`}
+              className={`grid aspect-video place-items-center rounded-tag bg-linear-to-br transition-transform duration-300 group-hover:scale-105 ${colours}`}
             >
               <PlayIcon size={10} weight="fill" className="text-white/80" />
             </span>

@@ -36,7 +36,7 @@ function ProjectCard({ entry, onOpen }: { entry: ProjectLibraryEntry; onOpen(): 
       type="button"
       title={entry.name}
       onClick={onOpen}
-      className="group min-w-0 rounded-[10px] p-1 text-left transition-colors hover:bg-control-hover"
+      className="group min-w-0 rounded-tile p-1 text-left transition-colors hover:bg-control-hover"
     >
       <span className="relative grid aspect-16/10 place-items-center overflow-hidden rounded-control bg-control shadow-[inset_0_0_0_1px_var(--line)]">
         <ProjectThumbnail entry={entry}>
@@ -46,7 +46,7 @@ function ProjectCard({ entry, onOpen }: { entry: ProjectLibraryEntry; onOpen(): 
           </span>
         </ProjectThumbnail>
         {entry.isCurrent && (
-          <span className="absolute top-1 right-1 rounded-tag bg-accent px-1.5 text-[10px] font-semibold text-accent-ink">
+          <span className="absolute top-1 right-1 rounded-tag bg-accent px-1.5 text-xs font-semibold text-accent-ink">
             {t('dialogs.projects.current')}
           </span>
         )}
@@ -71,8 +71,8 @@ function Panel({
       className={classNames('flex flex-col text-ink outline-none', className)}
       {...frame}
     >
-      <div className="flex h-11 shrink-0 items-center justify-between pr-2 pl-3.5">
-        <h2 className="text-base font-semibold">{t('dialogs.projects.title')}</h2>
+      <div className="flex h-12 shrink-0 items-center justify-between pr-2 pl-4">
+        <h2 className="text-lg font-semibold">{t('dialogs.projects.title')}</h2>
         {onImportFile && (
           <Button variant="ghost" size="sm" onClick={onImportFile}>
             {t('dialogs.projects.import')}

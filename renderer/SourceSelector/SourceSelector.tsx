@@ -102,7 +102,7 @@ export function SourceButton({ name, open, className, ...rest }: SourceButtonPro
       type="button"
       title={useTooltip(name)}
       className={classNames(
-        'group/marquee flex h-10 max-w-45 min-w-0 items-center gap-2 rounded-[12px] px-3 text-base font-medium shadow-[inset_0_0_0_1px_var(--line-strong)] transition-colors hover:bg-control-hover aria-expanded:bg-control-hover',
+        'group/marquee flex h-10 max-w-45 min-w-0 items-center gap-2 rounded-panel px-3 text-base font-medium shadow-[inset_0_0_0_1px_var(--line-strong)] transition-colors hover:bg-control-hover aria-expanded:bg-control-hover',
         className,
       )}
       {...rest}

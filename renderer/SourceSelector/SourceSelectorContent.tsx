@@ -11,7 +11,7 @@ function Thumbnail({ source }: { source: PickerSource }) {
   const [failed, setFailed] = useState(false);
   const Icon = isWindowSource(source) ? AppWindowIcon : MonitorIcon;
   return (
-    <span className="relative grid h-8 w-12 shrink-0 place-items-center overflow-hidden rounded-[6px] bg-control text-faint shadow-[inset_0_0_0_1px_var(--line)]">
+    <span className="relative grid h-8 w-12 shrink-0 place-items-center overflow-hidden rounded-inner bg-control text-faint shadow-[inset_0_0_0_1px_var(--line)]">
       {!source.thumbnail && <Icon size={18} />}
       {source.thumbnail && !failed && (
         <img
@@ -39,7 +39,7 @@ function SourceRow({ source, selected, onSelect }: SourceRowProps) {
       aria-pressed={selected}
       onClick={() => onSelect(source)}
       className={classNames(
-        'group/marquee flex w-full items-center gap-3 rounded-[10px] p-2 text-left transition-colors outline-offset-[-2px]',
+        'group/marquee flex w-full items-center gap-3 rounded-tile p-2 text-left transition-colors outline-offset-[-2px]',
         selected ? 'bg-accent-soft' : 'hover:bg-control-hover',
       )}
     >

@@ -973,6 +973,7 @@ export const de: Translation = {
       paddingRight: 'Rechts',
       removeBackground: 'Hintergrund entfernen',
       classicZoom: 'Klassische Animation',
+      paddingAllSides: 'Alle Seiten',
       paddingAdvanced: 'Erweitert',
       paddingAdvancedShow: 'Einzelne Abstände anzeigen',
       paddingAdvancedHide: 'Einzelne Abstände ausblenden',

@@ -949,6 +949,7 @@ export const es: Translation = {
       paddingRight: 'Derecha',
       removeBackground: 'Quitar el fondo',
       classicZoom: 'Animación clásica',
+      paddingAllSides: 'Todos los lados',
       paddingAdvanced: 'Avanzado',
       paddingAdvancedShow: 'Mostrar cada margen',
       paddingAdvancedHide: 'Ocultar cada margen',

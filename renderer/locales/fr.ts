@@ -960,6 +960,7 @@ export const fr: Translation = {
       paddingRight: 'Droite',
       removeBackground: 'Retirer l’arrière-plan',
       classicZoom: 'Animation classique',
+      paddingAllSides: 'Tous les côtés',
       paddingAdvanced: 'Avancé',
       paddingAdvancedShow: 'Afficher chaque marge',
       paddingAdvancedHide: 'Masquer chaque marge',

@@ -958,6 +958,7 @@ export const it: Translation = {
       paddingRight: 'Destra',
       removeBackground: 'Togli lo sfondo',
       classicZoom: 'Animazione classica',
+      paddingAllSides: 'Tutti i lati',
       paddingAdvanced: 'Avanzate',
       paddingAdvancedShow: 'Mostra i singoli margini',
       paddingAdvancedHide: 'Nascondi i singoli margini',

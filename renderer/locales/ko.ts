@@ -946,6 +946,7 @@ export const ko: Translation = {
       paddingRight: '오른쪽',
       removeBackground: '배경 제거',
       classicZoom: '클래식 애니메이션',
+      paddingAllSides: '모든 쪽',
       paddingAdvanced: '고급',
       paddingAdvancedShow: '여백 고급 설정 표시',
       paddingAdvancedHide: '여백 고급 설정 숨기기',

@@ -956,6 +956,7 @@ export const nl: Translation = {
       paddingRight: 'Rechts',
       removeBackground: 'Achtergrond weghalen',
       classicZoom: 'Klassieke animatie',
+      paddingAllSides: 'Alle zijden',
       paddingAdvanced: 'Uitgebreid',
       paddingAdvancedShow: 'Losse marges tonen',
       paddingAdvancedHide: 'Losse marges verbergen',

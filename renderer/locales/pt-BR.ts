@@ -947,6 +947,7 @@ export const ptBR: Translation = {
       paddingRight: 'Direita',
       removeBackground: 'Remover o fundo',
       classicZoom: 'Animação clássica',
+      paddingAllSides: 'Todos os lados',
       paddingAdvanced: 'Avançado',
       paddingAdvancedShow: 'Mostrar cada margem',
       paddingAdvancedHide: 'Ocultar cada margem',

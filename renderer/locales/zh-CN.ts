@@ -930,6 +930,7 @@ export const zhCN: Translation = {
       paddingRight: '右',
       removeBackground: '移除背景',
       classicZoom: '经典动画',
+      paddingAllSides: '四边',
       paddingAdvanced: '高级',
       paddingAdvancedShow: '显示边距高级设置',
       paddingAdvancedHide: '隐藏边距高级设置',

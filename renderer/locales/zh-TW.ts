@@ -930,6 +930,7 @@ export const zhTW: Translation = {
       paddingRight: '右',
       removeBackground: '移除背景',
       classicZoom: '經典動畫',
+      paddingAllSides: '四邊',
       paddingAdvanced: '進階',
       paddingAdvancedShow: '顯示邊距進階設定',
       paddingAdvancedHide: '隱藏邊距進階設定',

@@ -5,7 +5,7 @@ import { Spinner } from './Spinner';
 const variants = {
   /** The one thing to do here. */
   primary:
-    'bg-accent text-accent-ink shadow-button hover:not-disabled:bg-accent-hover active:not-disabled:bg-accent',
+    'bg-accent text-accent-ink shadow-button hover:not-disabled:bg-accent-hover active:not-disabled:bg-accent aria-busy:opacity-45',
   secondary:
     'bg-control text-ink hover:not-disabled:bg-control-hover active:not-disabled:bg-control-active',
   ghost:
@@ -43,7 +43,7 @@ export function Button({
       disabled={disabled || busy}
       aria-busy={busy || undefined}
       className={classNames(
-        'inline-flex shrink-0 items-center justify-center rounded-control font-medium whitespace-nowrap transition-[background-color,color,transform] active:not-disabled:scale-[0.98] disabled:opacity-45',
+        'inline-flex shrink-0 items-center justify-center rounded-control font-medium whitespace-nowrap transition-[background-color,color,transform] active:not-disabled:scale-[0.98] disabled:not-aria-busy:bg-control disabled:not-aria-busy:text-ink/45 disabled:not-aria-busy:shadow-none',
         variants[variant],
         sizes[size],
         className,

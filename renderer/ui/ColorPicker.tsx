@@ -109,7 +109,7 @@ export function ColorField({
             className,
           )}
         >
-          <span className="checkerboard size-5 shrink-0 overflow-hidden rounded-[5px] shadow-[inset_0_0_0_1px_var(--line-strong)]">
+          <span className="checkerboard size-5 shrink-0 overflow-hidden rounded-tag shadow-[inset_0_0_0_1px_var(--line-strong)]">
             <span className="block size-full" style={{ background: shown ?? picker.value }} />
           </span>
           <span className="truncate">

@@ -3,9 +3,9 @@ import { classNames } from './classNames';
 import { Tooltip } from './Tooltip';
 
 const sizes = {
-  sm: 'size-7 rounded-[7px]',
+  sm: 'size-7 rounded-control',
   md: 'size-8 rounded-control',
-  lg: 'size-10 rounded-[10px]',
+  lg: 'size-10 rounded-tile',
 };
 
 export interface IconButtonProps extends Omit<ComponentProps<'button'>, 'title'> {

@@ -25,7 +25,7 @@ function Highlight({ index, count }: { index: number; count: number }) {
   return (
     <span
       aria-hidden
-      className="absolute inset-y-0.5 left-0.5 rounded-[6px] bg-raised shadow-button transition-transform duration-200 dark:bg-control-active"
+      className="absolute inset-y-0.5 left-0.5 rounded-inner bg-raised shadow-button transition-transform duration-200 dark:bg-control-active"
       style={{
         width: `calc((100% - ${(count + 1) * GAP}px) / ${count})`,
         transform: `translateX(calc(${index} * (100% + ${GAP}px)))`,
@@ -62,7 +62,7 @@ export function SegmentedControl<Value extends string>({
           value={option.value}
           disabled={option.disabled}
           name={option.name}
-          className="relative flex min-h-7 min-w-0 flex-1 flex-col items-center justify-center gap-0.5 rounded-[6px] px-2 py-1 text-sm font-medium text-muted transition-colors hover:text-ink disabled:opacity-45 data-[state=on]:text-ink"
+          className="relative flex min-h-7 min-w-0 flex-1 flex-col items-center justify-center gap-0.5 rounded-inner px-2 py-1 text-sm font-medium text-muted transition-colors hover:text-ink disabled:opacity-45 data-[state=on]:text-ink"
         >
           {option.label}
         </Choice>

@@ -55,13 +55,13 @@ export function SliderField({
       )}
     >
       <Primitive.Track className="absolute inset-0 overflow-hidden rounded-control">
-        <Primitive.Range className="absolute h-full bg-control-active" />
+        <Primitive.Range className="absolute h-full bg-control-active shadow-[inset_-1px_0_color-mix(in_oklab,var(--ink)_30%,transparent)]" />
       </Primitive.Track>
       <Primitive.Thumb
         aria-label={label}
         aria-valuetext={formatValue(value) || undefined}
-        // Two ticks, so that no letter is lost behind it.
-        className="block h-6 w-[3px] bg-[linear-gradient(currentColor_5px,transparent_5px_calc(100%-5px),currentColor_0)] text-ink/65 outline-none transition-colors group-hover:text-accent-text group-active:text-accent-text"
+        // Two ticks, so that no letter is lost behind it. At rest the edge of the filled part is enough.
+        className="block h-6 w-[3px] bg-[linear-gradient(currentColor_5px,transparent_5px_calc(100%-5px),currentColor_0)] text-accent-text opacity-0 outline-none transition-opacity group-hover:opacity-100 group-active:opacity-100 focus-visible:opacity-100"
       />
       <span className="pointer-events-none absolute inset-x-2.5 flex items-center justify-between gap-2 text-sm">
         <span className="truncate text-muted">{label}</span>

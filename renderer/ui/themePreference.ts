@@ -38,7 +38,13 @@ export function followThemePreference(): () => void {
   const apply = () => {
     const preference = readPreference();
     const isDark = preference === 'dark' || (preference === 'system' && systemIsDark());
-    document.documentElement.classList.toggle('dark', isDark);
+    const root = document.documentElement;
+    if (root.classList.contains('dark') === isDark) return;
+    // Surfaces with transitions would lag behind those without, and flash grey.
+    root.dataset.themeChanging = '';
+    root.classList.toggle('dark', isDark);
+    void root.offsetHeight;
+    delete root.dataset.themeChanging;
   };
   apply();
   const systemTheme = window.matchMedia('(prefers-color-scheme: dark)');

@@ -98,8 +98,8 @@ function VideoChoices() {
           label: (
             <>
               {name}
-              <span className="text-[10px] leading-3 font-normal whitespace-nowrap text-muted tabular-nums">
-                {mp4OutputDimensions[value].width} x {mp4OutputDimensions[value].height}
+              <span className="text-xs leading-3 font-normal whitespace-nowrap text-muted tabular-nums">
+                {mp4OutputDimensions[value].width} × {mp4OutputDimensions[value].height}
               </span>
             </>
           ),
@@ -198,13 +198,11 @@ function GifChoices() {
           ]}
         />
       </Labelled>
+      <p className="-mt-1.5 pl-18 text-center text-xs text-muted tabular-nums">
+        {width} × {height}
+      </p>
       <SwitchField
         label={t('settings.export.loop')}
-        description={
-          <span className="tabular-nums">
-            {width} × {height}px
-          </span>
-        }
         checked={isLooping}
         onChange={settings.setGifLoop}
       />

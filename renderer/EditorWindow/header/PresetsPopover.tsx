@@ -77,7 +77,7 @@ export function PresetsPopover() {
       open={open}
       onOpenChange={setOpen}
       align="end"
-      className="w-75"
+      className="w-80 p-4"
       trigger={
         <Button
           variant="ghost"
@@ -89,6 +89,7 @@ export function PresetsPopover() {
         </Button>
       }
     >
+      <h2 className="mb-3 text-lg font-semibold">{t('editor.presets.label')}</h2>
       <SaveForm />
       <p className="mt-4 mb-1.5 text-sm font-medium text-muted">{t('editor.presets.savedList')}</p>
       {presets.length === 0 ? (

@@ -20,10 +20,15 @@ export function VolumeControl() {
       />
       <div className="relative h-7 w-24 overflow-hidden rounded-full bg-control has-focus-visible:outline-2 has-focus-visible:outline-focus">
         <div
-          className="absolute inset-y-0 left-0 border-r border-ink/40 bg-control-active"
+          className="absolute inset-y-0 left-0 bg-ink/20"
           style={{ width: `${volume * 100}%`, visibility: isMuted ? 'hidden' : undefined }}
         />
-        <span className="absolute inset-0 grid place-items-center text-xs font-medium text-muted tabular-nums">
+        {/* Tells a slider from a button, also when it is full. */}
+        <span
+          className="absolute inset-y-1.5 w-0.5 rounded-full bg-ink"
+          style={{ left: `max(6px, calc(${volume * 100}% - 8px))` }}
+        />
+        <span className="absolute inset-0 grid place-items-center text-xs font-medium text-ink tabular-nums">
           {Math.round(volume * 100)}%
         </span>
         <input

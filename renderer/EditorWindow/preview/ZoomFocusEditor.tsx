@@ -61,7 +61,7 @@ export function ZoomFocusEditor({
         onKeyDown={moveByKeys((dx, dy) =>
           onZoomFocusChange(region.id, { cx: cx + dx, cy: cy + dy }),
         )}
-        className="absolute -outline-offset-4 rounded-[6px] border-2 border-white shadow-[0_0_0_1px_rgb(0_0_0/0.35),0_0_0_9999px_rgb(0_0_0/0.38)]"
+        className="absolute -outline-offset-4 rounded-inner border-2 border-white shadow-[0_0_0_1px_rgb(0_0_0/0.35),0_0_0_9999px_rgb(0_0_0/0.38)]"
         style={{ left: window.x, top: window.y, width: window.width, height: window.height }}
       />
     </div>

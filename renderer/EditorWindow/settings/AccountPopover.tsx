@@ -66,7 +66,7 @@ export function AccountPopover() {
         <IconButton
           label={title}
           tooltipSide="right"
-          className="relative size-9! rounded-[10px]!"
+          className="relative size-9! rounded-tile!"
           icon={
             <>
               <UserCircleIcon size={20} weight={signedIn ? 'fill' : 'regular'} />

@@ -24,7 +24,7 @@ export function ChoiceTiles<Value extends string>({
           value={option}
           name={name}
           title={description ? `${name} - ${description}` : name}
-          className="grid aspect-square place-items-center overflow-hidden rounded-[10px] bg-control transition-[background-color,box-shadow] hover:bg-control-hover data-[state=on]:bg-accent-soft data-[state=on]:shadow-[inset_0_0_0_1.5px_var(--accent)]"
+          className="grid aspect-square place-items-center overflow-hidden rounded-tile bg-control transition-[background-color,box-shadow] hover:bg-control-hover data-[state=on]:bg-accent-soft data-[state=on]:shadow-[inset_0_0_0_1.5px_var(--accent)]"
         >
           {picture}
         </Choice>

@@ -26,7 +26,7 @@ function SpeedChoice({ speed }: { speed: number | undefined }) {
           <Choice
             key={each}
             value={String(each)}
-            className="h-8 rounded-control bg-control text-sm font-medium text-muted tabular-nums transition-colors not-data-[state=on]:hover:bg-control-hover not-data-[state=on]:hover:text-ink data-[state=on]:bg-accent data-[state=on]:text-accent-ink data-[state=on]:shadow-button"
+            className="h-8 rounded-control bg-control text-sm font-medium text-muted tabular-nums transition-colors not-data-[state=on]:hover:bg-control-hover not-data-[state=on]:hover:text-ink data-[state=on]:bg-accent-soft data-[state=on]:text-accent-text"
           >
             {sayTimes(each)}
           </Choice>

@@ -63,7 +63,7 @@ function MotionPresetCard({ preset, isActive }: { preset: MotionPreset; isActive
       aria-pressed={isActive}
       onClick={() => appearance.setState(pickMotionValues(preset))}
       className={classNames(
-        'flex flex-col items-start gap-1 rounded-[10px] p-3 text-left transition-[background-color,box-shadow]',
+        'flex flex-col items-start gap-1 rounded-tile p-3 text-left transition-[background-color,box-shadow]',
         isActive
           ? 'bg-accent-soft shadow-[inset_0_0_0_1.5px_var(--accent)]'
           : 'bg-control hover:bg-control-hover',

@@ -95,7 +95,7 @@ function RailButton({ entry, isActive }: { entry: RailEntry; isActive: boolean }
           setActiveEffectSection(entry.id);
         }}
         className={classNames(
-          'relative grid size-9 place-items-center rounded-[10px] transition-[color,opacity] duration-140',
+          'relative grid size-9 place-items-center rounded-tile transition-[color,opacity] duration-140',
           isActive ? 'text-accent-text' : 'text-muted hover:text-ink',
         )}
       >
@@ -119,11 +119,9 @@ export function SettingsRail() {
         {active >= 0 && (
           <span
             aria-hidden
-            className="absolute top-2 size-9 rounded-[10px] bg-accent-soft transition-transform duration-200"
+            className="absolute top-2 size-9 rounded-tile bg-accent-soft transition-transform duration-200"
             style={{ transform: `translateY(${40 * active}px)` }}
-          >
-            <span className="absolute top-1/2 -right-1.5 size-1 -translate-y-1/2 rounded-full bg-accent-text" />
-          </span>
+          />
         )}
         {entries.map((entry) => (
           <RailButton key={entry.id} entry={entry} isActive={entry === entries[active]} />

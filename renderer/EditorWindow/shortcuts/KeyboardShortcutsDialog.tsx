@@ -89,7 +89,7 @@ export function KeyboardShortcutsDialog({
           {gestures.map(([label, keys]) => (
             <li
               key={label}
-              className="flex flex-col items-start gap-2 rounded-[10px] bg-control p-3 text-sm text-muted"
+              className="flex flex-col items-start gap-2 rounded-tile bg-control p-3 text-sm text-muted"
             >
               {label}
               <Keys>{keys}</Keys>

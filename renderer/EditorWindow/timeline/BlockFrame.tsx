@@ -64,7 +64,7 @@ function Label({
         {icon}
         {room !== 'icon' && <span className="truncate">{text}</span>}
         {room !== 'icon' && badge && (
-          <span className="rounded-[4px] bg-(--kind)/35 px-1 text-[9px] leading-3.5 font-bold tabular-nums">
+          <span className="rounded-tag bg-(--kind)/35 px-1 text-xs leading-3.5 font-bold tabular-nums">
             {badge}
           </span>
         )}
@@ -72,7 +72,7 @@ function Label({
       {room === 'detail' && (
         <span
           className={classNames(
-            'hidden items-center gap-1 overflow-hidden text-[9px] leading-3 whitespace-nowrap tabular-nums transition-[height,opacity] [@container(min-height:36px)]:flex',
+            'hidden items-center gap-1 overflow-hidden text-xs leading-3 whitespace-nowrap tabular-nums transition-[height,opacity] [@container(min-height:36px)]:flex',
             isSelected ? 'h-3 opacity-75' : 'h-0 opacity-0 group-hover:h-3 group-hover:opacity-55',
           )}
         >

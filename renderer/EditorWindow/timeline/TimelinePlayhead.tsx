@@ -15,7 +15,7 @@ function TimeTag({ text, isLoading }: { text: string; isLoading: boolean }) {
   return (
     <span
       className={classNames(
-        'pointer-events-none absolute top-0.5 left-1/2 -translate-x-1/2 rounded-tag bg-black/80 px-1.5 text-[10px] leading-4 font-medium whitespace-nowrap text-white tabular-nums',
+        'pointer-events-none absolute top-0.5 left-1/2 -translate-x-1/2 rounded-tag bg-black/80 px-1.5 text-xs leading-4 font-medium whitespace-nowrap text-white tabular-nums',
         // Most recordings are ready before anyone could see it.
         isLoading && 'animate-fade-in [animation-delay:400ms] [animation-fill-mode:both]',
       )}

@@ -65,7 +65,11 @@ function ClipRow() {
   const clips = useTimelineItems('clips');
   const selectedId = useTimelineState((state) => state.selectedClipId);
   return (
-    <TimelineRow id={CLIP_ROW}>
+    // What is edited below is seen with the clip it belongs to.
+    <TimelineRow
+      id={CLIP_ROW}
+      className="sticky! top-8 z-10 bg-[color-mix(in_oklab,var(--ink)_3%,var(--canvas))]"
+    >
       <TimelineGridLines />
       <LandingPlace />
       {clips.length === 0 && (

@@ -3,7 +3,15 @@ import { classNames } from '../../ui/classNames';
 import { useTimelineProjection } from '../editor/EditorProvider';
 import { useTimeline, useVisibleRange } from './timelineContext';
 import { computeRulerMarks } from './view/rulerMarks';
-import { toPixels } from './view/visibleRange';
+import { toPixels, type VisibleRange } from './view/visibleRange';
+
+/** So much room has a label between the line and the end of the ruler. */
+const LABEL_PX = 40;
+
+const besidePlayhead = (view: VisibleRange, timeMs: number) =>
+  toPixels(view, view.end) - toPixels(view, timeMs) < LABEL_PX
+    ? '-translate-x-[calc(50%+6px)]'
+    : 'translate-x-[calc(50%+6px)]';
 
 export function TimelineRuler() {
   const { document } = useTimeline();
@@ -30,12 +38,17 @@ export function TimelineRuler() {
           <span
             key={timeMs}
             className={classNames(
-              'absolute bottom-1 flex -translate-x-1/2 flex-col items-center gap-1 text-[10px] leading-3 tabular-nums',
+              'absolute bottom-1 flex -translate-x-1/2 flex-col items-center gap-1 text-xs leading-3 tabular-nums',
               timeMs === currentMs ? 'text-accent-text' : 'text-faint',
             )}
             style={{ left: toPixels(view, timeMs) }}
           >
-            {text}
+            <span
+              // The line of the playhead would strike it out.
+              className={classNames(timeMs === currentMs && besidePlayhead(view, timeMs))}
+            >
+              {text}
+            </span>
             <span className="size-[5px] rounded-full bg-current opacity-70" />
           </span>
         ))}

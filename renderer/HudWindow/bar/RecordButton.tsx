@@ -27,7 +27,7 @@ export function RecordButton({
       {...rest}
     >
       <span
-        className={`bg-white transition-transform group-not-aria-disabled/record:group-hover/record:scale-110 ${shape === 'dot' ? 'size-4 rounded-full' : 'size-3.5 rounded-[4px]'}`}
+        className={`bg-white transition-transform group-not-aria-disabled/record:group-hover/record:scale-110 ${shape === 'dot' ? 'size-4 rounded-full' : 'size-3.5 rounded-tag'}`}
       />
     </button>
   );

@@ -22,7 +22,7 @@ export function LaunchMenuItem({
       aria-pressed={selected}
       onClick={onClick}
       className={classNames(
-        'flex min-h-9 w-full items-center gap-2.5 rounded-[10px] px-2.5 text-left text-base outline-offset-[-2px] transition-colors',
+        'flex min-h-9 w-full items-center gap-2.5 rounded-tile px-2.5 text-left text-base outline-offset-[-2px] transition-colors',
         selected ? 'bg-accent-soft text-accent-text' : 'hover:bg-control-hover',
       )}
     >

@@ -16,7 +16,7 @@ export function HudButton({ label, icon, active, className, children, ...rest }:
       title={useTooltip(label)}
       aria-label={label}
       className={classNames(
-        'flex h-10 min-w-10 shrink-0 items-center justify-center gap-1 rounded-[12px] px-2.5 transition-[background-color,color,transform] active:not-disabled:scale-95 aria-expanded:bg-control-hover',
+        'flex h-10 min-w-10 shrink-0 items-center justify-center gap-1 rounded-panel px-2.5 transition-[background-color,color,transform] active:not-disabled:scale-95 aria-expanded:bg-control-hover',
         active
           ? 'text-accent-text hover:not-disabled:bg-accent-soft'
           : 'text-muted hover:not-disabled:bg-control-hover hover:not-disabled:text-ink',

@@ -47,7 +47,7 @@ function Font({ style, change }: StyleProps) {
   const fontLabel = t('editor.annotations.fontStyle');
   const sizeLabel = t('editor.annotations.size');
   const [customFonts, setCustomFonts] = useState(getCustomFonts);
-  const options = [
+  const listed = [
     ...fontStyleOptions.map(({ value, id }) => ({
       value,
       label: <span style={{ fontFamily: value }}>{t(`editor.fontStyles.${id}`)}</span>,
@@ -58,15 +58,18 @@ function Font({ style, change }: StyleProps) {
       heading: index === 0 ? t('editor.annotations.customFonts') : undefined,
     })),
   ];
-  // A new annotation has a font that isn't in the list.
-  const chosen = options.find(({ value }) => value === style.fontFamily)?.value;
+  // A new annotation has a font that isn't in the list, and goes by its own name.
+  const [ownName = ''] = style.fontFamily.split(',');
+  const own = { value: style.fontFamily, label: ownName.replace(/["']/g, '').trim() };
+  const isListed = listed.some(({ value }) => value === style.fontFamily);
+  const options = isListed ? listed : [own, ...listed];
   return (
     <>
       <div className="grid grid-cols-[1fr_96px] gap-2">
         <Select
           label={fontLabel}
           placeholder={t('editor.annotations.selectStyle')}
-          value={chosen}
+          value={style.fontFamily}
           onChange={(fontFamily) => change({ fontFamily })}
           options={options}
         />

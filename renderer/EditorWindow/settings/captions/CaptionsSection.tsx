@@ -50,6 +50,7 @@ function ModelButton() {
       state.downloadedWhisperModelPath !== null &&
       state.whisperModelPath === state.downloadedWhisperModelPath,
   );
+  const hasModel = useEditorUiState((state) => state.whisperModelPath !== null);
   if (status === 'downloading') {
     return (
       <Button disabled>
@@ -63,6 +64,8 @@ function ModelButton() {
     </Button>
   ) : (
     <Button
+      // Without a model it is the one thing to do here.
+      variant={hasModel ? 'secondary' : 'primary'}
       icon={<DownloadSimpleIcon size={16} />}
       onClick={autoCaption.handleDownloadWhisperSmallModel}
     >

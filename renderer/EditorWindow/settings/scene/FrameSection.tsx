@@ -71,7 +71,7 @@ function PaddingBlock() {
     >
       {padding.linked ? (
         <SliderField
-          label={title}
+          label={t('settings.effects.paddingAllSides')}
           value={padding.top}
           {...percent}
           max={MAX_PADDING}

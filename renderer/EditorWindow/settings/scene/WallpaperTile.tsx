@@ -21,7 +21,7 @@ export function Tile({ label, value, fill, children }: TileProps) {
       value={value}
       title={label}
       name={label}
-      className={`block aspect-square w-full overflow-hidden rounded-[7px] shadow-[inset_0_0_0_1px_var(--line-strong)] transition-transform active:scale-95 ${chosenRing}`}
+      className={`block aspect-square w-full overflow-hidden rounded-control shadow-[inset_0_0_0_1px_var(--line-strong)] transition-transform active:scale-95 ${chosenRing}`}
       style={{ background: fill }}
     >
       {children}

@@ -1,10 +1,15 @@
+import { CLIP_ROW } from '../items/rowIds';
+
 /** Scrolls to a row that can hardly be seen: what was just added may be on it. */
 export function revealRow(row: HTMLElement, surface: HTMLElement): void {
   const scrollArea = surface.parentElement!;
   const ruler = surface.firstElementChild!;
   const { top, bottom } = scrollArea.getBoundingClientRect();
   const place = row.getBoundingClientRect();
-  const above = place.top - (top + ruler.clientHeight);
+  // The row of clips stays in sight below the ruler, and covers what is scrolled under it.
+  const clips = surface.querySelector(`[data-row="${CLIP_ROW}"]`);
+  const covered = row === clips ? 0 : (clips?.clientHeight ?? 0);
+  const above = place.top - (top + ruler.clientHeight + covered);
   const below = place.bottom - bottom;
   if (above < -place.height / 2) scrollArea.scrollTop += above;
   else if (below > place.height / 2) scrollArea.scrollTop += below;

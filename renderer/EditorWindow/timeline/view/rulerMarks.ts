@@ -51,10 +51,14 @@ export function computeRulerMarks(view: VisibleRange): RulerMarks {
   const isFree = (timeMs: number) =>
     ends.every((end) => Math.abs(toPixels(view, end) - toPixels(view, timeMs)) >= LABEL_ROOM_PX);
   const times = new Set([...ends, ...multiples(intervalMs, fromMs, toMs).filter(isFree)]);
+  const labels = [...times]
+    .sort((a, b) => a - b)
+    .map((timeMs) => ({ timeMs, text: formatRulerLabel(timeMs, intervalMs) }));
+  const [beforeLast, last] = labels.slice(-2);
+  // A film of 8.9 s would seem to end twice at "0:08".
+  if (last && last.text === beforeLast?.text) last.text = formatClock(last.timeMs, 1);
   return {
-    labels: [...times]
-      .sort((a, b) => a - b)
-      .map((timeMs) => ({ timeMs, text: formatRulerLabel(timeMs, intervalMs) })),
+    labels,
     minorTicks: multiples(intervalMs / 5, fromMs, toMs).filter(
       (timeMs) => !times.has(Math.round(timeMs)),
     ),
