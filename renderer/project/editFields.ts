@@ -182,7 +182,9 @@ export const EDIT_FIELDS = {
   trimRegions: timeline(normalizeTrimRegions),
   clipRegions: timeline(normalizeClipRegions),
   speedRegions: timeline(normalizeSpeedRegions),
-  annotationRegions: timeline(normalizeAnnotationRegions),
+  annotationRegions: timeline((value, stored) =>
+    normalizeAnnotationRegions(value, stored.cropRegion),
+  ),
   audioRegions: timeline(normalizeAudioRegions),
   autoCaptions: timeline(normalizeCaptionCues),
   autoCaptionSettings: timeline(normalizeAutoCaptionSettings),

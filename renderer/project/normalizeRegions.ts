@@ -6,6 +6,7 @@ import {
   DEFAULT_FIGURE_DATA,
 } from './annotationDefaults';
 import { clamp } from './clamp';
+import { normalizeCropRegion } from './cropRegion';
 import { isOneOf } from './oneOf';
 import { isFiniteNumber, isRecord, readNumber, readRecord, type UnknownRecord } from './readValue';
 import {
@@ -91,10 +92,23 @@ export function normalizeSpeedRegions(list: unknown): SpeedRegion[] {
   }));
 }
 
-export function normalizeAnnotationRegions(list: unknown): AnnotationRegion[] {
+/** Of a part of the recording, which may be a hundredth of it, so much is the whole. */
+const WHOLE_RECORDING_PERCENT = 10_000;
+
+/** `cropRegion` is the project's: annotations of older projects were placed in what it shows. */
+export function normalizeAnnotationRegions(
+  list: unknown,
+  cropRegion?: unknown,
+): AnnotationRegion[] {
   return readRegions(list, (region, stored, index) => {
     const position = readRecord(stored.position);
     const size = readRecord(stored.size);
+    // Only one that knows its picture can have been moved out of it, after another crop.
+    const isAnywhere = isRecord(stored.placedIn);
+    const [first, last] = isAnywhere
+      ? [-WHOLE_RECORDING_PERCENT, WHOLE_RECORDING_PERCENT]
+      : [0, 100];
+    const [smallest, largest] = isAnywhere ? [0.01, 2 * WHOLE_RECORDING_PERCENT] : [1, 200];
     return {
       ...region,
       type: isOneOf(ANNOTATION_TYPES, stored.type) ? stored.type : 'text',
@@ -102,14 +116,15 @@ export function normalizeAnnotationRegions(list: unknown): AnnotationRegion[] {
       ...optionalText('textContent', stored.textContent),
       ...optionalText('imageContent', stored.imageContent),
       position: {
-        x: readNumber(position.x, 0, 100, DEFAULT_ANNOTATION_POSITION.x),
-        y: readNumber(position.y, 0, 100, DEFAULT_ANNOTATION_POSITION.y),
+        x: readNumber(position.x, first, last, DEFAULT_ANNOTATION_POSITION.x),
+        y: readNumber(position.y, first, last, DEFAULT_ANNOTATION_POSITION.y),
       },
       size: {
-        width: readNumber(size.width, 1, 200, DEFAULT_ANNOTATION_SIZE.width),
-        height: readNumber(size.height, 1, 200, DEFAULT_ANNOTATION_SIZE.height),
+        width: readNumber(size.width, smallest, largest, DEFAULT_ANNOTATION_SIZE.width),
+        height: readNumber(size.height, smallest, largest, DEFAULT_ANNOTATION_SIZE.height),
       },
       style: { ...DEFAULT_ANNOTATION_STYLE, ...readRecord(stored.style) },
+      placedIn: normalizeCropRegion(isAnywhere ? stored.placedIn : cropRegion),
       zIndex: isFiniteNumber(stored.zIndex) ? stored.zIndex : index + 1,
       ...(stored.figureData
         ? { figureData: { ...DEFAULT_FIGURE_DATA, ...readRecord(stored.figureData) } }

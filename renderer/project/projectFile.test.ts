@@ -62,8 +62,10 @@ test('a project of the first version still opens as it looked', () => {
 });
 
 test('opening and saving a project changes nothing of it', () => {
-  const { editor } = readProjectFile(version2 as ProjectFile);
-  expect(pickFields(editor, PERSISTED_FIELDS)).toEqual(version2.editor);
+  const { editor } = readProjectFile(version2 as unknown as ProjectFile);
+  const saved = pickFields(editor, PERSISTED_FIELDS);
+  expect(saved).toMatchObject(version2.editor);
+  expect(Object.keys(saved)).toEqual(Object.keys(version2.editor));
 });
 
 test('what no editor could show is left out, and told', () => {

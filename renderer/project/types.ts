@@ -59,13 +59,13 @@ export const ANNOTATION_TYPES = ['text', 'image', 'figure', 'blur'] as const;
 
 export type AnnotationType = (typeof ANNOTATION_TYPES)[number];
 
-/** Percent 0 to 100 of the frame. */
+/** Percent of the picture that the annotation was made in. */
 export interface AnnotationPosition {
   x: number;
   y: number;
 }
 
-/** Percent 1 to 200 of the frame. */
+/** Percent, as the position. */
 export interface AnnotationSize {
   width: number;
   height: number;
@@ -103,6 +103,11 @@ export interface AnnotationRegion extends Region {
   position: AnnotationPosition;
   size: AnnotationSize;
   style: AnnotationStyle;
+  /**
+   * How the recording was cropped when the annotation was made. Its place, and the pixels of its
+   * style, are meant for that picture: another crop never moves it off what it lies over.
+   */
+  placedIn: CropRegion;
   /** Higher draws above. */
   zIndex: number;
   figureData?: FigureData;

@@ -24,6 +24,7 @@ import type {
   TrimRegion,
   ZoomRegion,
 } from '../../project/types';
+import { placeInCrop } from '../../scene/annotations/annotationPlacement';
 import type { EditorStores } from './editorStores';
 
 /**
@@ -66,10 +67,12 @@ export function rememberLatest<Args extends readonly unknown[], Result>(
 
 export function createTimelineProjection({
   timeline,
+  appearance,
   ui,
-}: Pick<EditorStores, 'timeline' | 'ui'>): TimelineProjection {
+}: Pick<EditorStores, 'timeline' | 'appearance' | 'ui'>): TimelineProjection {
   const getMapping = rememberLatest(createTimeMapping);
   const mapZooms = rememberLatest(mapRegionsToFilm<ZoomRegion>);
+  const placeAnnotations = rememberLatest(placeInCrop);
   const mapAnnotations = rememberLatest(mapRegionsToFilm<AnnotationRegion>);
   const mapCaptions = rememberLatest(mapSpansToTimeline<CaptionCue>);
   const getFilm = rememberLatest(
@@ -103,7 +106,9 @@ export function createTimelineProjection({
       return mapZooms(timeline.getState().zoomRegions, this.film, HELD_ZOOM_MS);
     },
     get effectiveAnnotationRegions() {
-      return mapAnnotations(timeline.getState().annotationRegions, this.film);
+      const { cropRegion } = appearance.getState();
+      const placed = placeAnnotations(timeline.getState().annotationRegions, cropRegion);
+      return mapAnnotations(placed, this.film);
     },
     get effectiveCaptionRegions() {
       return mapCaptions(this.film, timeline.getState().autoCaptions);

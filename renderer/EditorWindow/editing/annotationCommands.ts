@@ -7,6 +7,11 @@ import type {
   AnnotationType,
   FigureData,
 } from '../../project/types';
+import {
+  type AnnotationPlace,
+  changeCropOfPlace,
+  placeInCrop,
+} from '../../scene/annotations/annotationPlacement';
 import type { EditorStores } from '../document/editorStores';
 import { NO_SELECTION } from '../document/timelineStore';
 import {
@@ -21,12 +26,25 @@ import {
 
 export function createAnnotationCommands({
   timeline,
+  appearance,
   regionNumbers,
   parts,
-}: Pick<EditorStores, 'timeline' | 'regionNumbers' | 'parts'>) {
+}: Pick<EditorStores, 'timeline' | 'appearance' | 'regionNumbers' | 'parts'>) {
   const { setAnnotationRegions } = timeline.getState();
   const change = (id: string, edit: (annotation: AnnotationRegion) => Partial<AnnotationRegion>) =>
     setAnnotationRegions((annotations) => changeRegion(annotations, id, edit));
+
+  /** Moves it to a place in the picture as it is cropped now. */
+  const move = (id: string, place: Partial<AnnotationPlace>) =>
+    change(id, (annotation) => {
+      const { placedIn } = annotation;
+      const { cropRegion } = appearance.getState();
+      const [seen = changeCropOfPlace(annotation, placedIn, cropRegion)] = placeInCrop(
+        [annotation],
+        cropRegion,
+      );
+      return changeCropOfPlace({ ...seen, ...place }, cropRegion, placedIn);
+    });
 
   return {
     handleAnnotationAdded(span: TimelineSpan, trackIndex = 0) {
@@ -36,6 +54,7 @@ export function createAnnotationCommands({
         span,
         nextAnnotationZIndexRef.current++,
         trackIndex,
+        appearance.getState().cropRegion,
         findAnnotationPlace(parts.videoPlaybackRef.current?.seenArea),
       );
       timeline.setState(({ annotationRegions }) => ({
@@ -72,10 +91,10 @@ export function createAnnotationCommands({
       change(id, () => ({ blurColor }));
     },
     handleAnnotationPositionChange(id: string, position: AnnotationPosition) {
-      change(id, () => ({ position }));
+      move(id, { position });
     },
     handleAnnotationSizeChange(id: string, size: AnnotationSize) {
-      change(id, () => ({ size }));
+      move(id, { size });
     },
   };
 }

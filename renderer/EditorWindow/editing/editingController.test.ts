@@ -380,6 +380,50 @@ test('a new annotation lies where a zoom lets it be seen', async () => {
   expect(stores.timeline.getState().annotationRegions[0]?.position).toEqual({ x: 10, y: 25 });
 });
 
+test('an annotation stays over the same part of the recording, however it is cropped', async () => {
+  const opened = { x: 0.2, y: 0, width: 0.8, height: 1 };
+  const blur = { id: 'annotation-1', type: 'blur', endMs: 5000 };
+  const { stores, editing, controller } = await open({
+    editor: {
+      cropRegion: opened,
+      annotationRegions: [{ ...blur, position: { x: 50, y: 40 }, size: { width: 20, height: 10 } }],
+    },
+  });
+  /** Percent of the whole recording. */
+  const findHidden = () => {
+    const { x, y, width, height } = stores.appearance.getState().cropRegion;
+    const [{ position, size } = { position: { x: 0, y: 0 }, size: { width: 0, height: 0 } }] =
+      editing.projection.effectiveAnnotationRegions.flat();
+    const sides = [
+      100 * x + position.x * width,
+      100 * y + position.y * height,
+      size.width * width,
+      size.height * height,
+    ];
+    return sides.map((side) => Math.round(1000 * side) / 1000);
+  };
+  const before = editing.projection.effectiveAnnotationRegions.flat()[0];
+  expect(before).toMatchObject({ position: { x: 50, y: 40 }, size: { width: 20, height: 10 } });
+  const hidden = findHidden();
+
+  await settle();
+  editing.annotationCommands.handleAnnotationPositionChange('annotation-1', { x: 0, y: 0 });
+  await settle();
+  const { setCropRegion } = stores.appearance.getState();
+  setCropRegion({ x: 0.5, y: 0.3, width: 0.4, height: 0.5 });
+  controller.history.handleUndo();
+  expect(findHidden()).toEqual(hidden);
+
+  setCropRegion({ ...DEFAULT_CROP_REGION });
+  expect(findHidden()).toEqual(hidden);
+  editing.annotationCommands.handleAnnotationPositionChange('annotation-1', { x: 10, y: 70 });
+  expect(findHidden()).toEqual([10, 70, 16, 10]);
+
+  await controller.saveActions.saveProject();
+  await controller.openActions.handleOpenProjectFromLibrary('/p/a.quillary');
+  expect(findHidden()).toEqual([10, 70, 16, 10]);
+});
+
 test('an annotation that changes its type and back keeps what was typed', async () => {
   const { stores, editing } = await open();
   const commands = editing.annotationCommands;

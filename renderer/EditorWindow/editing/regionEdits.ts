@@ -8,11 +8,13 @@ import {
   NEW_ANNOTATION_STYLE,
 } from '../../project/annotationDefaults';
 import { clamp } from '../../project/clamp';
+import { DEFAULT_CROP_REGION } from '../../project/frameDefaults';
 import type {
   AnnotationPosition,
   AnnotationRegion,
   AnnotationType,
   AudioRegion,
+  CropRegion,
   Region,
   ZoomFocus,
   ZoomRegion,
@@ -88,6 +90,7 @@ export function createAnnotation(
   span: TimelineSpan,
   zIndex: number,
   trackIndex: number,
+  placedIn: CropRegion = DEFAULT_CROP_REGION,
   position: AnnotationPosition = { ...DEFAULT_ANNOTATION_POSITION },
 ): AnnotationRegion {
   return {
@@ -98,6 +101,7 @@ export function createAnnotation(
     position,
     size: { ...DEFAULT_ANNOTATION_SIZE },
     style: { ...NEW_ANNOTATION_STYLE },
+    placedIn,
     zIndex,
     trackIndex,
   };

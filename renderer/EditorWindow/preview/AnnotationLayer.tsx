@@ -74,7 +74,7 @@ export function AnnotationLayer({
               key={annotation.id}
               annotation={annotation}
               isSelected={annotation.id === selectedId}
-              videoSize={{ width, height }}
+              video={layout.maskRect}
               magnification={magnification}
               view={view}
               gripHost={gripHost}

@@ -14,7 +14,7 @@ import { annotationImageSource } from '../../scene/annotations/annotationImages'
 import { annotationScale } from '../../scene/annotations/annotationPlacement';
 import { drawAnnotationContent } from '../../scene/annotations/drawAnnotations';
 import { enableHighQualitySmoothing } from '../../scene/frame/canvas';
-import type { Size } from '../../scene/frame/frameLayout';
+import type { MaskRect, Size } from '../../scene/frame/frameLayout';
 import { moveByKeys } from '../../ui/moveByKeys';
 import { type AnnotationBox, type AnnotationGrip, moveAnnotation } from './moveAnnotation';
 import { findSeenArea, type PreviewViewStore } from './previewView';
@@ -22,8 +22,8 @@ import { findSeenArea, type PreviewViewStore } from './previewView';
 export interface AnnotationOverlayBoxProps {
   annotation: AnnotationRegion;
   isSelected: boolean;
-  /** The video's size in page pixels, without the camera. */
-  videoSize: Size;
+  /** The visible video in page pixels, without the camera. */
+  video: MaskRect;
   /** How much the camera magnifies at most; the picture is drawn finely enough for it. */
   magnification: number;
   view: PreviewViewStore;
@@ -56,7 +56,7 @@ const CLICK_TOLERANCE_PX = 3;
 export function AnnotationOverlayBox({
   annotation,
   isSelected,
-  videoSize,
+  video,
   magnification,
   view,
   gripHost,
@@ -140,15 +140,15 @@ export function AnnotationOverlayBox({
         <BlurredArea
           annotation={annotation}
           box={{ position, size }}
-          drawingScale={annotationScale(videoSize)}
+          drawingScale={annotationScale(video, annotation)}
           view={view}
         />
       ) : (
         <AnnotationContent
           annotation={annotation}
-          width={(size.width / 100) * videoSize.width}
-          height={(size.height / 100) * videoSize.height}
-          drawingScale={annotationScale(videoSize)}
+          width={(size.width / 100) * video.width}
+          height={(size.height / 100) * video.height}
+          drawingScale={annotationScale(video, annotation)}
           magnification={magnification}
         />
       )}

@@ -12,6 +12,7 @@ import {
 import { drawAnnotationContent } from '../../scene/annotations/drawAnnotations';
 import { computeCaptionBox, drawCaptionBox } from '../../scene/captions/captionBox';
 import { quoteFontFamilies } from '../../scene/fontFamily';
+import type { MaskRect } from '../../scene/frame/frameLayout';
 import type { Rect } from '../../scene/geometry';
 import type { ExportRendererConfig } from '../types';
 import { createPictureCanvas } from './FrameCanvas';
@@ -53,11 +54,14 @@ export class OverlayPictures {
   private constructor(
     private readonly config: ExportRendererConfig,
     /** The visible video, without the camera. */
-    private readonly videoRect: Rect,
+    private readonly videoRect: MaskRect,
     private readonly assets: AnnotationAssets,
   ) {}
 
-  static async prepare(config: ExportRendererConfig, videoRect: Rect): Promise<OverlayPictures> {
+  static async prepare(
+    config: ExportRendererConfig,
+    videoRect: MaskRect,
+  ): Promise<OverlayPictures> {
     const [assets] = await Promise.all([
       preloadAnnotationImages(config.annotationRegions.flat()),
       loadFonts(config),
@@ -81,7 +85,7 @@ export class OverlayPictures {
       if (annotation.type === 'blur') {
         shown.push({
           blurredBy: annotation,
-          drawingScale: annotationScale(this.videoRect),
+          drawingScale: annotationScale(this.videoRect, annotation),
           ...place,
         });
         continue;
@@ -101,7 +105,7 @@ export class OverlayPictures {
     const largest = Math.max(place.width, place.height, 1);
     const fineness = Math.min(magnification, (LARGEST_CANVAS_PX - 2) / largest);
     const { context, rect, picture } = startPicture(place, fineness);
-    const drawingScale = annotationScale(this.videoRect) * fineness;
+    const drawingScale = annotationScale(this.videoRect, annotation) * fineness;
     await drawAnnotationContent(context, annotation, rect, drawingScale, this.assets);
     this.annotations.set(annotation, { magnification, picture });
     return picture;

@@ -1,6 +1,7 @@
 import { REFERENCE_FRAME_WIDTH } from '../../project/frameDefaults';
-import type { AnnotationRegion, Span } from '../../project/types';
+import type { AnnotationRegion, CropRegion, Span } from '../../project/types';
 import type { CameraTransform } from '../camera/cameraTransform';
+import type { MaskRect } from '../frame/frameLayout';
 import type { Rect } from '../geometry';
 
 /** Both ends are included. */
@@ -23,10 +24,14 @@ export function activeAnnotationsAt(
 
 /**
  * What the pixels of an annotation's style are multiplied with on a surface: text has the same size
- * relative to the video in the preview and in every export.
+ * relative to the recording in the preview and in every export, also after another crop.
  */
-export function annotationScale(videoRect: Pick<Rect, 'width'>): number {
-  return videoRect.width / REFERENCE_FRAME_WIDTH;
+export function annotationScale(
+  { width, sourceCrop }: Pick<MaskRect, 'width' | 'sourceCrop'>,
+  { placedIn }: Pick<AnnotationRegion, 'placedIn'>,
+): number {
+  const scale = width / REFERENCE_FRAME_WIDTH;
+  return sourceCrop ? (scale * placedIn.width) / sourceCrop.width : scale;
 }
 
 /** Position and size are percentages of the visible video. */
@@ -40,6 +45,70 @@ export function placeAnnotation(
     width: (size.width / 100) * videoRect.width,
     height: (size.height / 100) * videoRect.height,
   };
+}
+
+/** Where an annotation lies, in percent of a picture. */
+export type AnnotationPlace = Pick<AnnotationRegion, 'position' | 'size'>;
+
+const isSameCrop = (a: CropRegion, b: CropRegion) =>
+  a.x === b.x && a.y === b.y && a.width === b.width && a.height === b.height;
+
+/** The same place of the recording, in percent of the picture that another crop shows. */
+export function changeCropOfPlace(
+  place: AnnotationPlace,
+  from: CropRegion,
+  to: CropRegion,
+): AnnotationPlace {
+  const { position, size } = place;
+  if (isSameCrop(from, to)) return { position, size };
+  return {
+    position: {
+      x: (100 * (from.x - to.x) + position.x * from.width) / to.width,
+      y: (100 * (from.y - to.y) + position.y * from.height) / to.height,
+    },
+    size: {
+      width: (size.width * from.width) / to.width,
+      height: (size.height * from.height) / to.height,
+    },
+  };
+}
+
+/** So much may be missing after a calculation. */
+const ROUNDING_PERCENT = 0.001;
+
+/** What the picture has of a stretch; the length isn't above 0 when that is nothing. */
+function cutToPicture(start: number, length: number) {
+  const from = Math.max(0, start);
+  const to = Math.min(100, start + length);
+  return { start: from, length: to - from, isCut: length - (to - from) > ROUNDING_PERCENT };
+}
+
+/**
+ * The annotations where they lie in the picture that this crop shows: over the same things as ever.
+ * Those over a part that was cropped away are left out.
+ */
+export function placeInCrop(
+  annotations: readonly AnnotationRegion[],
+  crop: CropRegion,
+): AnnotationRegion[] {
+  return annotations.flatMap((annotation) => {
+    const { placedIn, style } = annotation;
+    if (isSameCrop(placedIn, crop)) return annotation;
+    const { position, size } = changeCropOfPlace(annotation, placedIn, crop);
+    const across = cutToPicture(position.x, size.width);
+    const down = cutToPicture(position.y, size.height);
+    if (across.length <= 0 || down.length <= 0) return [];
+    const isCutBlur = annotation.type === 'blur' && (across.isCut || down.isCut);
+    if (!isCutBlur) return { ...annotation, position, size };
+    return {
+      ...annotation,
+      // Beyond the picture it would blur the background.
+      position: { x: across.start, y: down.start },
+      size: { width: across.length, height: down.length },
+      // Round corners at the picture's edge would show what is to be hidden.
+      style: { ...style, borderRadius: 0 },
+    };
+  });
 }
 
 export function transformRect(rect: Rect, camera?: CameraTransform | null): Rect {

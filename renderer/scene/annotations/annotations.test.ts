@@ -1,11 +1,13 @@
 import { expect, test } from 'vitest';
 import { DEFAULT_ANNOTATION_STYLE } from '../../project/annotationDefaults';
+import { DEFAULT_CROP_REGION } from '../../project/frameDefaults';
 import type { AnnotationRegion } from '../../project/types';
 import { annotationImageSource, containRect } from './annotationImages';
 import {
   activeAnnotationsAt,
   annotationScale,
   placeAnnotation,
+  placeInCrop,
   transformRect,
 } from './annotationPlacement';
 import { arrowPaths, parseArrowPath } from './drawArrow';
@@ -21,6 +23,7 @@ function annotation(id: string, change: Partial<AnnotationRegion> = {}): Annotat
     position: { x: 25, y: 50 },
     size: { width: 50, height: 20 },
     style: DEFAULT_ANNOTATION_STYLE,
+    placedIn: DEFAULT_CROP_REGION,
     zIndex: 1,
     trackIndex: 0,
     ...change,
@@ -51,7 +54,22 @@ test('an annotation lies on the visible video, keeps its proportion and follows 
     width: 960,
     height: 216,
   });
-  expect(annotationScale(video)).toBe(0.5);
+  const sourceCrop = { x: 0.25, y: 0, width: 0.5, height: 1 };
+  expect(annotationScale({ ...video, sourceCrop }, { placedIn: sourceCrop })).toBe(0.5);
+  expect(annotationScale({ ...video, sourceCrop }, annotation('a'))).toBe(1);
+});
+
+test('a blur that the crop cuts ends with the picture, and hides the part that is left', () => {
+  const blur = annotation('a', { type: 'blur' });
+  const crop = { x: 0.5, y: 0.5, width: 0.5, height: 0.5 };
+  expect(placeInCrop([blur], crop)).toMatchObject([
+    {
+      position: { x: 0, y: 0 },
+      size: { width: 50, height: 40 },
+      style: { borderRadius: 0 },
+    },
+  ]);
+  expect(placeInCrop([blur], { ...crop, x: 0.8, width: 0.2 })).toEqual([]);
 });
 
 test.each([

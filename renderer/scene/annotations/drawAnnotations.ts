@@ -3,6 +3,7 @@ import { DEFAULT_BLUR_INTENSITY } from '../../project/annotationDefaults';
 import type { AnnotationRegion } from '../../project/types';
 import type { CameraTransform } from '../camera/cameraTransform';
 import type { DrawingContext } from '../frame/canvas';
+import type { MaskRect } from '../frame/frameLayout';
 import type { Rect } from '../geometry';
 import { type AnnotationAssets, drawImageAnnotation } from './annotationImages';
 import {
@@ -36,10 +37,11 @@ export async function drawAnnotations(
   scaleFactor?: number,
   assets?: AnnotationAssets | null,
   camera?: CameraTransform | null,
-  referenceRect: Rect = { x: 0, y: 0, width: canvasWidth, height: canvasHeight },
+  referenceRect: MaskRect = { x: 0, y: 0, width: canvasWidth, height: canvasHeight },
 ): Promise<void> {
-  const drawingScale = (scaleFactor ?? annotationScale(referenceRect)) * (camera?.scale ?? 1);
   for (const annotation of activeAnnotationsAt(annotations, timeMs)) {
+    const scale = scaleFactor ?? annotationScale(referenceRect, annotation);
+    const drawingScale = scale * (camera?.scale ?? 1);
     const rect = transformRect(placeAnnotation(annotation, referenceRect), camera);
     if (annotation.type === 'blur') blurUnder(context, annotation, rect, drawingScale);
     else await drawAnnotationContent(context, annotation, rect, drawingScale, assets);
