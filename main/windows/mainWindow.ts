@@ -155,8 +155,12 @@ export function createMainWindow(context: WindowContext, hud: HudWindow, quit: Q
       if (existing.isVisible() || existing.isMinimized()) focusAppWindow(existing);
       return existing;
     }
-    hud.hideHud();
     const window = createEditorWindow(context);
+    // Until then the launch bar says that the recording is being prepared: a bare screen looks like a crash.
+    const stopWaiting = window.on('show', () => {
+      stopWaiting();
+      hud.hideHud();
+    });
     editor.set(window);
     main.set(window);
     whenEditorListens = createEditorReadiness(context, window);

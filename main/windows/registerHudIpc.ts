@@ -1,3 +1,4 @@
+import type { ShellWindow } from '../../shell';
 import type { AppWindows } from './appWindows';
 import { createHudDrag } from './hudDrag';
 import { isMousePassthroughSupported } from './hudGeometry';
@@ -27,6 +28,22 @@ export function registerHudIpc({
   ipc.on('hud-overlay-close', () => {
     const hud = windows.getHudWindow();
     if (!hud) return;
+    const editor = windows.findEditorWindow();
+    const isEditorComing = editor && !editor.isVisible() && !editor.isMinimized();
+    // The editor takes the launch bar's place, so that one of them is on the screen at any time.
+    if (isEditorComing) closeWhenShown(editor, hud);
+    else closeHud(hud);
+  });
+
+  function closeWhenShown(editor: ShellWindow, hud: ShellWindow) {
+    const endings = [editor.on('show', close), editor.on('closed', close)];
+    function close() {
+      for (const end of endings) end();
+      if (!hud.isDestroyed()) closeHud(hud);
+    }
+  }
+
+  function closeHud(hud: ShellWindow) {
     console.log('[main] Closing HUD window via hud-overlay-close');
     hud.destroy();
     setTimeout(() => {
@@ -34,7 +51,7 @@ export function registerHudIpc({
       console.log('[main] No windows left, quitting app');
       app.quit();
     }, quitCheckDelayMs);
-  });
+  }
 
   ipc.handle('get-hud-overlay-mouse-passthrough-supported', () => ({
     success: true,

@@ -46,7 +46,7 @@ export function ChangingFace({ face, animatesWidth, children }: ChangingFaceProp
       onTransitionEnd={({ target, currentTarget }) => {
         if (target === currentTarget) currentTarget.style.width = '';
       }}
-      className="flex shrink-0 justify-center overflow-clip transition-[width] duration-240 [overflow-clip-margin:12px]"
+      className="flex shrink-0 justify-center overflow-clip transition-[width] duration-180 [overflow-clip-margin:12px]"
     >
       <div
         key={shown.face}
