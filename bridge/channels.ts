@@ -112,7 +112,9 @@ import type { VideoSourceMetadata } from './records/videoMetadata';
 export const channels = {
   // Launch-bar window
   'hud-overlay-set-ignore-mouse': oneWay<[ignore: boolean]>(),
+  /** No page calls it. */
   'hud-overlay-set-source-selection-active': oneWay<[active: boolean]>(),
+  /** No page calls it. */
   'hud-overlay-drag': oneWay<[phase: 'start' | 'move' | 'end', screenX: number, screenY: number]>(),
   'hud-overlay-hide': oneWay<[]>(),
   'hud-overlay-close': oneWay<[]>(),
@@ -153,11 +155,16 @@ export const channels = {
   'download-available-update': request<[installAfterDownload?: boolean], IpcResult>(),
   'defer-downloaded-update': request<[delayMs?: number], IpcResult>(),
   'dismiss-update-toast': request<[], IpcResult>(),
+  /** No page calls it. */
   'skip-update-version': request<[], IpcResult>(),
   'get-current-update-toast-payload': request<[], UpdateToastPayload | null>(),
+  /** No page calls it. */
   'get-update-status-summary': request<[], UpdateStatusSummary>(),
+  /** No page calls it. */
   'get-experimental-updates-enabled': request<[], boolean>(),
+  /** No page calls it. */
   'set-experimental-updates-enabled': request<[enabled: boolean], ExperimentalUpdatesReply>(),
+  /** No page calls it. */
   'preview-update-toast': request<[], { success: boolean }>(),
   'check-for-app-updates': request<[], UpdateCheckReply>(),
   'update-toast-state': as('onUpdateToastStateChanged', event<UpdateToastPayload | null>()),
@@ -202,6 +209,7 @@ export const channels = {
   'hold-autosave': event<boolean>(),
   'save-before-close-done': as(null, oneWay<[saved: boolean]>()),
   'set-ui-language': oneWay<[locale: Locale]>(),
+  /** No page listens to it. */
   'main-process-message': as(null, event<string>()),
   'quillary:open-home': request<[], void>(),
   'quillary:show-recorder': request<[], void>(),
@@ -232,7 +240,9 @@ export const channels = {
   'resume-native-screen-recording': request<[], NativeRecordingResumeResult>(),
   'pause-cursor-capture': request<[epochMs: number], { success: true }>(),
   'resume-cursor-capture': request<[epochMs: number], { success: true }>(),
+  /** No page calls it. */
   'start-ffmpeg-recording': request<[source: CaptureSource], IpcResult>(),
+  /** No page calls it. */
   'stop-ffmpeg-recording': request<[], StoredRecordingResult>(),
   'store-recorded-video': request<
     [data: Uint8Array, fileName: string, part?: RecordedPart],
@@ -242,6 +252,7 @@ export const channels = {
     [data: Uint8Array, videoPath: string, metadata?: MicrophoneSidecarMetadata],
     IpcResult<{ path: string }>
   >(),
+  /** No page calls it. */
   'get-recorded-video-path': request<[], IpcResult<{ path: string }>>(),
   /** Whether a recording could be written now. */
   'check-recordings-folder': request<[], IpcResult<{ path: string }>>(),
@@ -254,10 +265,12 @@ export const channels = {
   /** Has no handler. */
   'set-cursor-scale': request<[scale: number], never>(),
   'get-cursor-telemetry': request<[videoPath?: string | null], CursorTelemetryReply>(),
+  /** No page calls it. */
   'set-cursor-telemetry': request<
     [videoPath: string | null | undefined, samples: CursorTelemetrySample[]],
     CursorTelemetryReply
   >(),
+  /** No page calls it. */
   'get-system-cursor-assets': request<[], SystemCursorAssetsReply>(),
   'get-video-audio-fallback-paths': request<
     [videoPath: string],
@@ -266,8 +279,10 @@ export const channels = {
   'is-native-windows-capture-available': request<[], { available: boolean }>(),
   'mux-native-windows-recording': request<[expectedDurationMs?: number], StoredRecordingResult>(),
   'selected-source-changed': event<CaptureSource>(),
+  /** No page listens to it. */
   'recording-state-changed': event<RecordingStateChange>(),
   'recording-interrupted': event<RecordingInterruption>(),
+  /** No page listens to it. */
   'cursor-state-changed': event<{ cursorType: CursorType }>(),
 
   // Native export
@@ -377,7 +392,9 @@ export const channels = {
   >(),
   'get-current-recording-session': request<[], IpcResult<{ session: RecordingSession }>>(),
   'get-current-video-path': request<[], IpcResult<{ path: string }>>(),
+  /** No page calls it. */
   'clear-current-video-path': request<[], IpcResult>(),
+  /** No page calls it. */
   'delete-recording-file': request<[path: string], IpcResult>(),
   'get-local-media-url': request<[path: string], IpcResult<{ url: string }>>(),
   /** A thumbnail of `null` removes the old one, a missing one keeps it. */
@@ -394,14 +411,19 @@ export const channels = {
     [project: ProjectData, name: string, thumbnailDataUrl?: string | null, mode?: ProjectSaveMode],
     ProjectSaveResult
   >(),
+  /** No page calls it. */
   'load-project-file': request<[], ProjectLoadResult>(),
   'load-current-project-file': request<[], ProjectLoadResult>(),
+  /** No page calls it. */
   'get-projects-directory': request<[], IpcResult<{ path: string }>>(),
   'list-project-files': request<[], ProjectLibraryListing>(),
   'open-project-file-at-path': request<[path: string], ProjectLoadResult>(),
+  /** No page calls it. */
   'open-projects-directory': request<[], IpcResult<{ path: string }>>(),
   'reveal-in-folder': request<[path: string], IpcResult>(),
+  /** No page calls it. */
   'open-recordings-folder': request<[], IpcResult>(),
+  /** No page calls it. */
   'get-recordings-directory': request<[], RecordingsDirectoryReply>(),
   'choose-recordings-directory': request<[], ChooseRecordingsDirectoryReply>(),
   'recording-session-changed': event<RecordingSession>(),
@@ -471,6 +493,7 @@ export const channels = {
     [sessionId: string, language: string],
     CloudResult<InstructionArticle>
   >(),
+  /** No page calls it. */
   'quillary:export-article': request<
     [sessionId: string, format: ArticleExportFormat],
     CloudResult<string>

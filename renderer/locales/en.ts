@@ -6,6 +6,7 @@ export const en = {
       editorTitle: 'Quillary Editor',
       subtitle: 'Screen recording and editing',
       language: 'Language',
+      // Not shown yet.
       manageRecordings: 'Open recordings folder',
       notifications: 'Notifications',
     },
@@ -13,6 +14,7 @@ export const en = {
       cancel: 'Cancel',
       close: 'Close',
       export: 'Export',
+      // Not shown yet.
       load: 'Load',
       redo: 'Redo',
       undo: 'Undo',
@@ -30,6 +32,7 @@ export const en = {
       openFailed: 'Failed to open link.',
     },
     errors: {
+      // Not shown yet.
       invalidFileType: 'Invalid file type',
       failedToUploadImage: 'Failed to upload image',
       fileReadError: 'There was an error reading the file.',
@@ -154,9 +157,11 @@ export const en = {
       resume: 'Resume',
       stop: 'Stop',
       cancel: 'Cancel',
+      // The next 3 are not shown yet.
       recordingFolder: 'Recordings Path: {{path}}',
       chooseRecordingsFolder: 'Choose recordings path',
       folderPath: 'Path: /{{name}}/',
+      // Nothing shows these texts yet.
       update: {
         update: 'Update',
         updated: 'Updated',
@@ -199,6 +204,7 @@ export const en = {
       broken: 'The disk reports errors.',
     },
     sourceSelector: {
+      // The next 7 are not shown yet.
       loadingSources: 'Loading sources...',
       screens: 'Screens',
       windows: 'Windows',
@@ -207,6 +213,7 @@ export const en = {
       windowsNote: 'Only visible (non-minimized) windows can be recorded.',
       windowPlaceholder: 'Window',
       cancel: 'Cancel',
+      // Not shown yet.
       share: 'Share',
     },
     permissions: {
@@ -224,6 +231,7 @@ export const en = {
       microphoneDenied:
         'Microphone access was denied. Recording will continue without microphone audio.',
       failedToStart: 'Failed to start recording: {{error}}',
+      // Not shown yet.
       failedToStartGeneric: 'Failed to start recording',
       unexpectedError: 'An unexpected error occurred',
     },
@@ -243,8 +251,10 @@ export const en = {
     },
     updateToast: {
       label: 'Quillary update',
+      // Not shown yet.
       availableTitle: 'Update available',
       experimentalAvailableTitle: 'Experimental update available',
+      // The next 2 are not shown yet.
       downloadingTitle: 'Downloading your update',
       readyTitle: 'Ready to restart',
       checkErrorTitle: "Couldn't check for updates",
@@ -336,12 +346,14 @@ export const en = {
       modern: 'Modern',
       clean: 'Clean',
     },
+    // Nothing shows these texts yet.
     format: {
       mp4Video: 'MP4 Video',
       mp4Description: 'High quality video file',
       gifAnimation: 'GIF Animation',
       gifDescription: 'Animated image for sharing',
     },
+    // Nothing shows these texts yet.
     gifOptions: {
       frameRate: 'Frame Rate',
       outputSize: 'Output Size',
@@ -349,6 +361,7 @@ export const en = {
       loopAnimation: 'Loop Animation',
       loopDescription: 'GIF will play continuously',
     },
+    // Nothing shows these texts yet.
     tutorial: {
       howTrimmingWorks: 'How trimming works',
       title: 'How Trimming Works',
@@ -372,6 +385,7 @@ export const en = {
       trigger: 'Feedback',
       title: 'Feedback & contact',
       description: 'Reach out directly or open an issue if something is broken or missing.',
+      // The next 2 are not shown yet.
       emailLabel: 'Email',
       xLabel: 'X',
       reportIssue: 'Report issue / send feedback',
@@ -381,6 +395,7 @@ export const en = {
       trigger: 'Shortcuts',
       title: 'Keyboard Shortcuts',
       description: 'Quick reference for the timeline and editor controls.',
+      // Not shown yet.
       customizeTooltip: 'Customize shortcuts',
       customize: 'Customize',
       panTimeline: 'Pan Timeline',
@@ -417,9 +432,11 @@ export const en = {
     },
     exportTips: {
       autoZooms: 'Tip: Turn off auto-applied zooms in settings',
+      // Not shown yet.
       experimentalBuilds: 'Tip: Try experimental builds by turning on access in settings',
       cursorAppearance: 'Tip: You can customize your cursor appearance',
     },
+    // Nothing shows these texts yet.
     account: {
       title: 'Account',
       comingSoon: 'Account coming soon',
@@ -463,9 +480,11 @@ export const en = {
     },
     toolbar: {
       addLayer: 'Add Layer',
+      // Not shown yet.
       splitClip: 'Split Clip (C)',
     },
     timeline: {
+      // The next 2 are not shown yet.
       expand: 'Expand Timeline',
       collapse: 'Collapse Timeline',
       lastClip: 'The last clip can’t be deleted: shorten it instead.',
@@ -475,6 +494,7 @@ export const en = {
       speedZoomOverlap:
         'Speed change would overlap another zoom. Move or delete the overlapping zoom first.',
     },
+    // Not shown yet.
     openRecordingsFolder: 'Open recordings folder',
     presets: {
       toasts: {
@@ -560,6 +580,7 @@ export const en = {
       cannotPlace: 'Cannot place zoom here',
       existsOrNoSpace:
         'Zoom already exists here or there is not enough room before the next zoom or clip end.',
+      // Not shown yet.
       suggestHandlerUnavailable: 'Zoom suggestion handler unavailable',
       noTelemetry: 'No cursor telemetry available',
       recordFirst: 'Record a screencast first to generate cursor-based suggestions.',
@@ -572,16 +593,19 @@ export const en = {
       addedSuggestion: 'Added 1 interaction-based zoom suggestion',
       addedSuggestions: 'Added {{count}} interaction-based zoom suggestions',
       label: 'Zoom {{index}}',
+      // Not shown yet.
       addZoom: 'Add Zoom (Z)',
       suggestZooms: 'Suggest Zooms from Cursor',
       noneWhileLooping: 'Suggested zooms are unavailable while cursor looping is enabled.',
     },
+    // Nothing shows these texts yet.
     trim: {
       cannotPlace: 'Cannot place trim here',
       existsOrNoSpace: 'Trim already exists at this location or not enough space available.',
       label: 'Trim {{index}}',
       addTrim: 'Add Trim (T)',
     },
+    // Nothing shows these texts yet.
     speed: {
       cannotPlace: 'Cannot place speed here',
       existsOrNoSpace:
@@ -591,6 +615,7 @@ export const en = {
     annotation: {
       label: 'Annotation',
       image: 'Image',
+      // Not shown yet.
       addAnnotation: 'Add Annotation (A)',
       empty: 'Empty text',
     },
@@ -601,6 +626,7 @@ export const en = {
     audio: {
       label: 'Audio',
     },
+    // Not shown yet.
     addSpeed: 'Add Speed (S)',
     resizeLeft: 'Resize left',
     resizeRight: 'Resize right',
@@ -623,6 +649,7 @@ export const en = {
     },
   },
   settings: {
+    // Nothing shows these texts yet.
     updates: {
       title: 'Updates',
       experimental: 'Experimental updates',
@@ -632,6 +659,7 @@ export const en = {
     },
     zoom: {
       level: 'Zoom Level',
+      // Not shown yet.
       selectRegion: 'Select a zoom region to adjust',
       deleteZoom: 'Delete Zoom',
       modeAuto: 'Auto',
@@ -640,10 +668,12 @@ export const en = {
       modeAutoDescription: 'Camera recenters when the cursor nears the edge of the zoomed view',
       globalSettings: 'Animation',
     },
+    // Nothing shows these texts yet.
     trim: {
       deleteRegion: 'Delete Trim Region',
     },
     speed: {
+      // The next 3 are not shown yet.
       playbackSpeed: 'Playback Speed',
       selectRegion: 'Select a speed region to adjust',
       deleteRegion: 'Delete Speed Region',
@@ -683,6 +713,7 @@ export const en = {
       language: 'Language',
       downloading: 'Downloading...',
       deleteModel: 'Delete Model',
+      // Not shown yet.
       clearModel: 'Clear Model',
       downloadModel: 'Download Model',
       generating: 'Generating...',
@@ -690,6 +721,7 @@ export const en = {
       regenerateFull: 'Regenerate Captions',
       clearFull: 'Clear Captions',
       fontSettings: 'Font Settings',
+      // The next 2 are not shown yet.
       defaultFont: 'Default',
       fontFamily: 'Font',
       fontSize: 'Font Size',
@@ -747,6 +779,7 @@ export const en = {
       bottom: 'Bottom',
       left: 'Left',
       right: 'Right',
+      // Not shown yet.
       openEditor: 'Open Crop Editor',
     },
     background: {
@@ -782,13 +815,16 @@ export const en = {
       fpsTitle: 'FPS',
       sizeHint: 'Videos are never larger than their recording: enlarged, it would only be blurred.',
       loop: 'Loop',
+      // Not shown yet.
       outputDimensions: 'Output: {{dimensions}}px',
       sizePresetOriginalShort: 'Original',
       sizePresetMediumShort: 'Medium',
       sizePresetLargeShort: 'Large',
+      // The next 2 are not shown yet.
       loadProject: 'Load Project',
       saveProject: 'Save Project',
       exportVideo: 'Export {{format}}',
+      // The next 2 are not shown yet.
       reportBug: 'Report Bug',
       starOnGithub: 'Star on GitHub',
       encoding: {
@@ -813,6 +849,7 @@ export const en = {
       volumeTitle: 'Audio',
       volume: 'Volume',
       normalize: 'Normalize',
+      // Not shown yet.
       sourceTracksTitle: 'Clip Source Audio',
       systemLabel: 'Source System',
       micLabel: 'Source Mic',
@@ -838,11 +875,13 @@ export const en = {
         },
       },
       motionPresetsZoomHint: 'Zoom motion presets are available in Settings.',
+      // The next 4 are not shown yet.
       title: 'Video Effects',
       zoomMotionBlur: 'Zoom Motion Blur',
       temporalZoomMotionBlur: 'Temporal Zoom Blur',
       temporalZoomMotionBlurDescription:
         'Control the shutter window and frame samples used by the newer zoom blur pass.',
+      // The next 11 are not shown yet.
       zoomMotionBlurSamples: 'Blur Samples',
       zoomMotionBlurShutter: 'Shutter',
       auto: 'Auto',
@@ -855,6 +894,7 @@ export const en = {
       connectedZoomTitle: 'Between Zooms',
       connectedZoomDescription:
         'Tune the glide between consecutive zoom regions when connection is enabled.',
+      // The next 10 are not shown yet.
       animationPresets: 'Animation Presets',
       cursorMotionPresets: 'Cursor Motion Presets',
       zoomInDuration: 'Zoom In Duration',
@@ -865,6 +905,7 @@ export const en = {
       connectedZoomGap: 'Connected Zoom Gap',
       connectedZoomDuration: 'Connected Zoom Duration',
       connectedZoomEasing: 'Connected Pan Curve',
+      // Nothing shows these texts yet.
       zoomEasingOptions: {
         quillary: 'Quillary',
         glide: 'Glide',
@@ -882,6 +923,7 @@ export const en = {
         windows11: 'Windows 11',
         dot: 'Dot',
         figma: 'Minimal',
+        // The next 5 are not shown yet.
         lavender: 'Lavender',
         parched: 'Parched',
         chooper: 'Chooper',
@@ -889,6 +931,7 @@ export const en = {
         turtle: 'Turtle',
       },
       cursorSize: 'Cursor Size',
+      // The next 4 are not shown yet.
       cursorSmoothing: 'Cursor Smoothing',
       cursorSpringStiffness: 'Cursor Spring Stiffness',
       cursorSpringDamping: 'Cursor Spring Damping',
@@ -920,11 +963,13 @@ export const en = {
           description: 'A pair of soft rings that spread outward with a cleaner pulse.',
         },
       },
+      // Not shown yet.
       cursorMotionBlur: 'Cursor Motion Blur',
       cursorClickBounce: 'Cursor Click Bounce',
       cursorClickBounceDuration: 'Bounce Speed',
       cursorSway: 'Cursor Sway',
       show: 'Show',
+      // Not shown yet.
       webcam: 'Webcam Overlay',
       webcamFootage: 'Webcam Footage',
       webcamFootageDescription: 'No webcam footage linked to this video',
@@ -933,6 +978,7 @@ export const en = {
       removeWebcamFootage: 'Remove footage',
       webcamFootageAdded: 'Webcam footage linked',
       webcamFootageRemoved: 'Webcam footage removed',
+      // Not shown yet.
       webcamSize: 'Webcam Size',
       webcamWidth: 'Webcam Width',
       webcamHeight: 'Webcam Height',
@@ -944,8 +990,10 @@ export const en = {
       backgroundBlur: 'Blur',
       shadow: 'Shadow',
       radius: 'Radius',
+      // Not shown yet.
       roundness: 'Roundness',
       padding: 'Padding',
+      // The next 2 are not shown yet.
       paddingLinked: 'Linked (Uniform)',
       paddingUnlinked: 'Unlinked (Asymmetrical)',
       paddingTop: 'Top',
@@ -982,11 +1030,13 @@ export const en = {
         'bottom-right': 'bottom right',
       },
     },
+    // Nothing shows these texts yet.
     colors: {
       named: '{{name}} {{color}}',
     },
   },
   dialogs: {
+    // Nothing shows these texts yet.
     export: {
       pleaseTryAgain: 'Please try again',
       compilingGifProgress: 'Compiling GIF... {{progress}}%',
@@ -1063,6 +1113,7 @@ export const en = {
     actions: {
       addZoom: 'Add Zoom',
       splitClip: 'Split Clip',
+      // The next 2 are not shown yet.
       addTrim: 'Add Trim',
       addSpeed: 'Add Speed',
       addAnnotation: 'Add Annotation',
@@ -1095,8 +1146,10 @@ export const en = {
       fullScreen: 'Full Screen',
     },
     keys: {
+      // Not shown yet.
       ctrl: 'Ctrl',
       shift: 'Shift',
+      // The next 2 are not shown yet.
       space: 'Space',
       del: 'Del',
       scroll: 'Scroll',

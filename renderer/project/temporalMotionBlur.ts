@@ -1,5 +1,6 @@
 import { clamp } from './clamp';
 
+/** For `renderTemporalMotionBlurFrame`, which no export calls yet. */
 export interface TemporalMotionBlurConfig {
   /** Odd, so that one sample lies on the frame's own time. */
   sampleCount: number;

@@ -40,7 +40,7 @@ export class ExportCompositor<Painter extends FramePainter = FramePainter>
 
   /**
    * Draws a frame as a film camera takes it: all that was seen while the shutter was open, added up.
-   * False, with nothing drawn, when the edit doesn't ask for it.
+   * False, with nothing drawn, when the edit doesn't ask for it. No export calls it yet.
    */
   async renderTemporalMotionBlurFrame(picture: VideoFrame, moment: FilmMoment): Promise<boolean> {
     const { zoomTemporalMotionBlur, zoomMotionBlurSampleCount, zoomMotionBlurShutterFraction } =
