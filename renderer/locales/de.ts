@@ -737,6 +737,7 @@ export const de: Translation = {
         listening: 'Sprache wird erkannt',
         cutting: 'Untertitel werden eingeteilt',
       },
+      documentLeft: 'Es wurden keine Untertitel erstellt, da ein anderes Projekt geöffnet wurde.',
       noSpeech: 'Es war keine Sprache zu hören. Ihre Untertitel sind geblieben, wie sie waren.',
       modelHint:
         'Untertitel entstehen auf diesem Computer; nichts wird hochgeladen. Das Sprachmodell (466 MB) wird einmal geladen.',

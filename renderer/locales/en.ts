@@ -752,6 +752,7 @@ export const en = {
         listening: 'Listening',
         cutting: 'Cutting into captions',
       },
+      documentLeft: 'No captions were made, since another project was opened.',
       noSpeech: 'No speech was heard. Your captions are as they were.',
       modelHint:
         'Captions are made on this computer; nothing is uploaded. The speech model (466 MB) is downloaded once.',

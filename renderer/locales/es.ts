@@ -717,6 +717,7 @@ export const es: Translation = {
         listening: 'Escuchando',
         cutting: 'Dividiendo en subtítulos',
       },
+      documentLeft: 'No se crearon subtítulos porque se abrió otro proyecto.',
       noSpeech: 'No se oyó ninguna voz. Tus subtítulos siguen como estaban.',
       modelHint:
         'Los subtítulos se crean en este ordenador; no se sube nada. El modelo de voz (466 MB) se descarga una sola vez.',

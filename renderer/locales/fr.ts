@@ -728,6 +728,7 @@ export const fr: Translation = {
         listening: 'Écoute',
         cutting: 'Découpage en sous-titres',
       },
+      documentLeft: 'Aucun sous-titre n’a été créé, car un autre projet a été ouvert.',
       noSpeech: 'Aucune parole entendue. Vos sous-titres sont restés tels quels.',
       modelHint:
         'Les sous-titres sont créés sur cet ordinateur ; rien n’est envoyé. Le modèle vocal (466 Mo) est téléchargé une seule fois.',

@@ -726,6 +726,7 @@ export const it: Translation = {
         listening: 'Ascolto',
         cutting: 'Divisione in sottotitoli',
       },
+      documentLeft: 'I sottotitoli non sono stati creati perché è stato aperto un altro progetto.',
       noSpeech: 'Non si è sentita nessuna voce. I tuoi sottotitoli sono rimasti com’erano.',
       modelHint:
         'I sottotitoli si creano su questo computer; nulla viene caricato. Il modello vocale (466 MB) si scarica una volta sola.',

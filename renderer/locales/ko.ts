@@ -713,6 +713,7 @@ export const ko: Translation = {
         listening: '듣는 중',
         cutting: '자막으로 나누는 중',
       },
+      documentLeft: '다른 프로젝트를 열어 자막을 만들지 않았습니다.',
       noSpeech: '말소리가 들리지 않았습니다. 자막은 그대로입니다.',
       modelHint:
         '자막은 이 컴퓨터에서 만들어지며 아무것도 업로드되지 않습니다. 음성 모델(466MB)은 한 번만 다운로드합니다.',

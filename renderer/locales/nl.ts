@@ -724,6 +724,7 @@ export const nl: Translation = {
         listening: 'Luisteren',
         cutting: 'In ondertitels verdelen',
       },
+      documentLeft: 'Er zijn geen ondertitels gemaakt, omdat er een ander project is geopend.',
       noSpeech: 'Er was geen spraak te horen. Uw ondertitels zijn gebleven zoals ze waren.',
       modelHint:
         'Ondertitels worden op deze computer gemaakt; er wordt niets geüpload. Het spraakmodel (466 MB) wordt één keer gedownload.',

@@ -715,6 +715,7 @@ export const ptBR: Translation = {
         listening: 'Escutando',
         cutting: 'Dividindo em legendas',
       },
+      documentLeft: 'Nenhuma legenda foi criada, pois outro projeto foi aberto.',
       noSpeech: 'Não se ouviu nenhuma fala. Suas legendas ficaram como estavam.',
       modelHint:
         'As legendas são criadas neste computador; nada é enviado. O modelo de fala (466 MB) é baixado uma única vez.',

@@ -702,6 +702,7 @@ export const zhCN: Translation = {
         listening: '正在聆听',
         cutting: '正在切分成字幕',
       },
+      documentLeft: '由于打开了其他项目，未生成字幕。',
       noSpeech: '未听到语音。您的字幕保持不变。',
       modelHint: '字幕在这台电脑上生成，不会上传任何内容。语音模型（466 MB）只需下载一次。',
       missingRuntime: '语音识别程序尚未就绪。构建只需进行一次，需要几分钟。',

@@ -702,6 +702,7 @@ export const zhTW: Translation = {
         listening: '正在聆聽',
         cutting: '正在切分成字幕',
       },
+      documentLeft: '由於開啟了其他專案，未產生字幕。',
       noSpeech: '未聽到語音。您的字幕保持不變。',
       modelHint: '字幕在這台電腦上產生，不會上傳任何內容。語音模型（466 MB）只需下載一次。',
       missingRuntime: '語音辨識程式尚未就緒。建置只需進行一次，需要幾分鐘。',

@@ -20,9 +20,9 @@ function openCaptions(result: AutoCaptionResult = { success: true, cues: [cue] }
       stores,
       notify: { success: toast, error: toast, info: toast, warning: toast },
     },
-    controller.lifecycle,
+    controller,
   );
-  return { main, stores, toasts, captions, generateAutoCaptions };
+  return { main, stores, controller, toasts, captions, generateAutoCaptions };
 }
 
 test('new captions replace the old ones and are switched on', async () => {
@@ -73,6 +73,32 @@ test('the program that listens is built when it is missing, and then used', asyn
   expect(installWhisperRuntime).toHaveBeenCalledOnce();
   expect(stores.ui.getState().isCaptionRuntimeMissing).toBe(false);
   expect(stores.timeline.getState().autoCaptions).toEqual([cue]);
+});
+
+test('captions never reach a document that was opened meanwhile', async () => {
+  const { main, stores, controller, captions, generateAutoCaptions } = openCaptions();
+  const cancelAutoCaptions = vi.fn(async () => {});
+  const own = { ...cue, text: 'Mine' };
+  // It uses the same recording.
+  main.addProject('/p/other.quillary', '/v/a.mp4', { autoCaptions: [own] });
+  const openOther = () => controller.openActions.handleOpenProjectFromLibrary('/p/other.quillary');
+  stores.project.setState({ lastSavedSnapshot: controller.status.currentProjectSnapshot });
+  stores.ui.setState({ whisperModelPath: '/m/small.bin' });
+  generateAutoCaptions.mockImplementationOnce(async () => {
+    await openOther();
+    return { success: true, cues: [cue] };
+  });
+  const installWhisperRuntime = vi.fn(async () => {
+    await openOther();
+    return { success: true as const };
+  });
+  Object.assign(globalThis.quillaryBridge!, { cancelAutoCaptions, installWhisperRuntime });
+  await captions.handleGenerateAutoCaptions();
+  expect(stores.timeline.getState().autoCaptions).toEqual([own]);
+  expect(cancelAutoCaptions).toHaveBeenCalled();
+  await captions.handleBuildWhisperRuntime();
+  expect(stores.timeline.getState().autoCaptions).toEqual([own]);
+  expect(generateAutoCaptions).toHaveBeenCalledOnce();
 });
 
 test('deleting the small model keeps a model that was chosen elsewhere', async () => {

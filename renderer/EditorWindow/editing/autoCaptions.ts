@@ -27,7 +27,7 @@ export interface AutoCaptionController {
 
 export function createAutoCaptionController(
   { stores, notify }: Pick<DocumentContext, 'stores' | 'notify'>,
-  { syncActiveVideoSource }: Pick<ProjectController['lifecycle'], 'syncActiveVideoSource'>,
+  { status, lifecycle }: Pick<ProjectController, 'status' | 'lifecycle'>,
 ): AutoCaptionController & { connect(): () => void } {
   const { project, timeline, appearance, ui } = stores;
 
@@ -69,10 +69,18 @@ export function createAutoCaptionController(
     return video?.success && video.path ? fileUrlToPath(video.path) : null;
   };
 
-  const generate = async () => {
+  /** Ends the work on captions as soon as their document is left; returns the way to stop. */
+  const cancelWhenLeft = (isOpen: () => boolean) =>
+    project.subscribe(() => {
+      if (!isOpen()) void findBridge().cancelAutoCaptions?.();
+    });
+
+  /** The captions are for the document that was open when they were asked for. */
+  const generate = async (isOpen: () => boolean) => {
     const videoPath = await findSource();
     if (!videoPath) throw new Error(say('settings.captions.noSource'));
-    await syncActiveVideoSource(videoPath, appearance.getState().webcam.sourcePath);
+    await lifecycle.syncActiveVideoSource(videoPath, appearance.getState().webcam.sourcePath);
+    if (!isOpen()) return;
     if (videoPath !== project.getState().videoSourcePath) {
       const playable = await resolvePlayableMediaUrl(videoPath);
       project.setState({ videoSourcePath: videoPath, videoPath: playable });
@@ -81,12 +89,19 @@ export function createAutoCaptionController(
     if (!whisperModelPath) {
       throw new Error(say('settings.captions.modelMissing'));
     }
-    const result = await findBridge().generateAutoCaptions?.({
-      videoPath,
-      ...(whisperExecutablePath ? { whisperExecutablePath } : {}),
-      whisperModelPath,
-      language: timeline.getState().autoCaptionSettings.language,
-    });
+    const stopWatching = cancelWhenLeft(isOpen);
+    const result = await findBridge()
+      .generateAutoCaptions?.({
+        videoPath,
+        ...(whisperExecutablePath ? { whisperExecutablePath } : {}),
+        whisperModelPath,
+        language: timeline.getState().autoCaptionSettings.language,
+      })
+      .finally(stopWatching);
+    if (!isOpen()) {
+      notify.info(say('settings.captions.documentLeft'));
+      return;
+    }
     if (result?.canceled) return;
     if (result?.canInstallRuntime) {
       ui.setState({ isCaptionRuntimeMissing: true });
@@ -96,8 +111,6 @@ export function createAutoCaptionController(
       const reason = result?.error ? describeError(result.error) : result?.message;
       throw new Error(reason ?? say('settings.captions.generateFailed'));
     }
-    // Another recording may have been opened in the meantime; these are not its captions.
-    if (project.getState().videoSourcePath !== videoPath) return;
     const { cues, message } = result;
     if (cues.length === 0) {
       notify.info(say('settings.captions.noSpeech'));
@@ -111,11 +124,12 @@ export function createAutoCaptionController(
   };
 
   /** One piece of work at a time; a second click changes nothing. */
-  const run = async (work: () => Promise<void>) => {
+  const run = async (work: (isOpen: () => boolean) => Promise<void>) => {
     if (ui.getState().isGeneratingCaptions) return;
+    const { documentId } = status;
     ui.setState({ isGeneratingCaptions: true, isCaptionRuntimeMissing: false });
     try {
-      await work();
+      await work(() => status.documentId === documentId);
     } catch (error) {
       notify.error(describeError(error));
     } finally {
@@ -179,9 +193,10 @@ export function createAutoCaptionController(
     },
     handleGenerateAutoCaptions: () => run(generate),
     handleBuildWhisperRuntime: () =>
-      run(async () => {
+      run(async (isOpen) => {
         const result = await findBridge().installWhisperRuntime?.();
-        if (result?.success) await generate();
+        if (result?.success && !isOpen()) notify.info(say('settings.captions.documentLeft'));
+        else if (result?.success) await generate(isOpen);
         else if (!result?.canceled) throw new Error(describeError(result?.error));
       }),
     async handleCancelAutoCaptions() {

@@ -51,7 +51,7 @@ export function createEditingController({
   notify,
 }: {
   stores: EditorStores;
-  projectController: Pick<ProjectController, 'makeOwnChange' | 'lifecycle'>;
+  projectController: Pick<ProjectController, 'makeOwnChange' | 'lifecycle' | 'status'>;
   notify: Notify;
 }): EditingController {
   const { timeline, ui } = stores;
@@ -60,7 +60,7 @@ export function createEditingController({
   const audio = createSourceAudioPreview({ stores, projection, notify });
   const playback = createPlaybackCommands(stores, projection, audio);
   const audioCommands = createAudioCommands(stores);
-  const autoCaption = createAutoCaptionController({ stores, notify }, projectController.lifecycle);
+  const autoCaption = createAutoCaptionController({ stores, notify }, projectController);
   return {
     cursor,
     projection,
