@@ -9,7 +9,12 @@ export const projectFileVersion = 2;
  */
 export type ProjectData = unknown;
 
-export type ProjectSaveResult = IpcResult<{ path: string; projectId: string }>;
+export type ProjectSaveResult = IpcResult<{
+  path: string;
+  projectId: string;
+  /** Where a version is kept that something else had written to the project's file. */
+  otherVersion?: string;
+}>;
 export type ProjectLoadResult = IpcResult<{ path: string; project: ProjectData }>;
 
 /** "copy" makes a new project of it, "rename" removes the old file. */

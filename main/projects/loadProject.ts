@@ -11,9 +11,9 @@ import {
   UnusableProjectError,
   validateProjectMedia,
 } from './readProjectFile';
-import type { RecentProjects } from './recentProjects';
 import { markNeededRecordings } from './recordingReferences';
 import { createRemoteMediaQuestion } from './remoteMedia';
+import type { ProjectStores } from './saveProject';
 
 /** `chooser` is the window that asked. */
 export type LoadProjectFromPath = (
@@ -23,7 +23,7 @@ export type LoadProjectFromPath = (
 
 export function createProjectLoader(
   context: MainContext,
-  { rememberRecentProject }: RecentProjects,
+  { rememberRecentProject, readVersion }: ProjectStores,
 ): LoadProjectFromPath {
   const { activeMedia, windows } = context;
   const askForRemoteMedia = createRemoteMediaQuestion(context);
@@ -32,6 +32,7 @@ export function createProjectLoader(
   async function load(file: string, chooser: ShellWindow): Promise<ProjectLoadResult> {
     const thisLoad = Symbol(file);
     newestLoads.set(chooser, thisLoad);
+    const noteVersion = await readVersion(file);
     const stored = await readProjectFile(file);
     const wallpaper = moveOutPictures(context.directories, stored.editor.wallpaper);
     const project =
@@ -55,6 +56,7 @@ export function createProjectLoader(
         activeMedia.currentRecordingSession = { videoPath, webcamPath, timeOffsetMs: 0 };
       },
     });
+    noteVersion();
     await Promise.all([rememberRecentProject(file), markNeededRecordings(project)]);
     return { success: true, path: file, project };
   }

@@ -110,6 +110,29 @@ test('a page can only save where the user has put the project', async () => {
   });
 });
 
+test('a version that came from elsewhere outlives the next save, and a rename', async () => {
+  const { page, inProjects, project, write } = await start();
+  const path = await write(inProjects('film.quillary'), project({ projectId: 'film' }));
+  await page.request('open-project-file-at-path', path);
+  const edited = project({ projectId: 'film', editor: { padding: 1 } });
+  expect(await page.request('save-project-file', edited, null, path)).not.toHaveProperty(
+    'otherVersion',
+  );
+  const synced = project({ projectId: 'film', editor: { padding: 2 } });
+  await write(path, synced);
+  const kept = inProjects('film (other version).quillary');
+  expect(await page.request('save-project-file', edited, null, path)).toMatchObject({
+    success: true,
+    otherVersion: kept,
+  });
+  expect(await readJson(kept)).toEqual(synced);
+  expect(await readJson(path)).toEqual(edited);
+
+  await write(path, synced);
+  await page.request('save-project-file-named', edited, 'Renamed', null, 'rename');
+  expect(await readJson(path)).toEqual(synced);
+});
+
 test('what could not be opened again does not replace a saved project', async () => {
   const { page, inProjects, write } = await start();
   const path = await write(inProjects('film.quillary'), 'old');

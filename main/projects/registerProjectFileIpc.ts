@@ -23,7 +23,7 @@ export function registerProjectFileIpc(context: MainContext): ProjectFiles {
   const { ipc, shell, activeMedia, recordingsFolder } = context;
   const recentProjects = createRecentProjects(context.directories);
   const stores = { ...createProjectFileWriter(shell.platform), ...recentProjects };
-  const loadProjectFromPath = createProjectLoader(context, recentProjects);
+  const loadProjectFromPath = createProjectLoader(context, stores);
 
   const onSaveError = (log: string) => ({ log, message: 'Failed to save project file' }) as const;
   ipc.handle(

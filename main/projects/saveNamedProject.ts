@@ -22,7 +22,6 @@ import {
 } from './projectPaths';
 import { resolveProjectsDirectory } from './projectsFolder';
 import { writeProjectThumbnail } from './projectThumbnail';
-import type { RecentProjects } from './recentProjects';
 import { type ProjectStores, writeProject } from './saveProject';
 
 const readProject = async (path: string) => parseJsonText(await readFile(path, 'utf8'));
@@ -71,9 +70,10 @@ async function renameInPlace(current: string, target: string) {
 
 /**
  * Removes the file that a project had before it was renamed. The file may have become another
- * project's since the editor read it, and is then left alone.
+ * project's since the editor read it, or hold a version from elsewhere, and is then left alone.
  */
-async function removeRenamedProject(recent: RecentProjects, old: string, project: ProjectData) {
+async function removeRenamedProject(stores: ProjectStores, old: string, project: ProjectData) {
+  if (await stores.isFromElsewhere(old)) return;
   let identity: ReturnType<typeof compareProjects>;
   try {
     identity = compareProjects(await readProject(old), project);
@@ -84,14 +84,14 @@ async function removeRenamedProject(recent: RecentProjects, old: string, project
   if (identity !== 'same' && identity !== 'same-video') return;
 
   const realPath = await realpathOrResolved(old);
-  const listed = await recent.readRecentProjects();
+  const listed = await stores.readRecentProjects();
   const listedFiles = await Promise.all(listed.map(realpathOrResolved));
   const forgotten = new Set(listed.filter((_, index) => listedFiles[index] === realPath));
   await rm(old, { force: true });
   for (const companion of [projectThumbnailPath, projectBackupPath]) {
     await rm(companion(old), { force: true }).catch(() => {});
   }
-  await recent.changeRecentProjects((paths) => paths.filter((path) => !forgotten.has(path)));
+  await stores.changeRecentProjects((paths) => paths.filter((path) => !forgotten.has(path)));
 }
 
 export interface NamedProjectSave {
@@ -124,7 +124,7 @@ export async function saveNamedProject(
   if (refusal !== null) return { success: false, message: refusal };
 
   if (isOwnFile) await renameInPlace(current, target);
-  await writeProject(stores, target, projectData);
+  const written = await writeProject(stores, target, projectData);
   if (thumbnail === undefined && !isCopy && !isOwnFile && current !== null) {
     await copyFile(projectThumbnailPath(current), projectThumbnailPath(target)).catch(() => {});
   }
@@ -134,5 +134,11 @@ export async function saveNamedProject(
     await removeRenamedProject(stores, current, projectData);
   }
   activeMedia.currentProjectPath = target;
-  return { success: true, path: target, projectId, message: 'Project saved successfully' };
+  return {
+    success: true,
+    path: target,
+    projectId,
+    ...written,
+    message: 'Project saved successfully',
+  };
 }

@@ -19,11 +19,12 @@ export async function writeProject(
   { writeProjectFileAtomically }: ProjectFileWriter,
   path: string,
   project: ProjectData,
-): Promise<void> {
+): Promise<{ otherVersion?: string }> {
   // What couldn't be opened again must not take the place of what can.
   if (!isProjectEnvelope(project)) throw new Error('This is not a complete project');
-  await writeProjectFileAtomically(path, JSON.stringify(project, null, 2));
+  const otherVersion = await writeProjectFileAtomically(path, JSON.stringify(project, null, 2));
   await markNeededRecordings(project);
+  return otherVersion === null ? {} : { otherVersion };
 }
 
 async function askForPath(
@@ -86,9 +87,9 @@ export async function saveProject(
     ? resolve(existingPath)
     : await askForPath(shell, folder, suggestedName, parent);
   if (path === null) return { success: false, canceled: true, message: 'Save project canceled' };
-  await writeProject(stores, path, projectData);
+  const written = await writeProject(stores, path, projectData);
   activeMedia.currentProjectPath = path;
   await writeProjectThumbnail(path, thumbnail);
   await stores.rememberRecentProject(path);
-  return { success: true, path, projectId, message: 'Project saved successfully' };
+  return { success: true, path, projectId, ...written, message: 'Project saved successfully' };
 }

@@ -150,6 +150,7 @@ export const de: Translation = {
   'Failed to read project file: {{reason}}':
     'Die Projektdatei konnte nicht gelesen werden: {{reason}}',
   'The version before it is kept in “{{name}}”.': 'Die vorige Fassung liegt in „{{name}}“.',
+  'other version': 'andere Fassung',
   'Invalid project file format': 'Die Datei ist kein gültiges Projekt',
   'This project was saved by a newer version of Quillary. Update Quillary to open it.':
     'Dieses Projekt wurde mit einer neueren Version von Quillary gespeichert. Aktualisieren Sie Quillary, um es zu öffnen.',

@@ -129,6 +129,7 @@ export const en = [
   'Project path is no longer trusted. Use Save As to choose a project file.',
   'Failed to read project file: {{reason}}',
   'The version before it is kept in “{{name}}”.',
+  'other version',
   'Invalid project file format',
   'This project was saved by a newer version of Quillary. Update Quillary to open it.',
   'Project file is missing a video path',

@@ -148,6 +148,7 @@ export const es: Translation = {
     'Ya no se puede guardar el proyecto en ese lugar. Usa «Guardar el proyecto como…» para elegir un archivo.',
   'Failed to read project file: {{reason}}': 'No se pudo leer el archivo del proyecto: {{reason}}',
   'The version before it is kept in “{{name}}”.': 'La versión anterior se conserva en «{{name}}».',
+  'other version': 'otra versión',
   'Invalid project file format': 'El archivo no es un proyecto válido',
   'This project was saved by a newer version of Quillary. Update Quillary to open it.':
     'Este proyecto se guardó con una versión más reciente de Quillary. Actualiza Quillary para abrirlo.',

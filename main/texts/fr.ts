@@ -149,6 +149,7 @@ export const fr: Translation = {
   'Failed to read project file: {{reason}}': 'Impossible de lire le fichier du projet : {{reason}}',
   'The version before it is kept in “{{name}}”.':
     'La version précédente est conservée dans « {{name}} ».',
+  'other version': 'autre version',
   'Invalid project file format': 'Ce fichier n’est pas un projet valide',
   'This project was saved by a newer version of Quillary. Update Quillary to open it.':
     'Ce projet a été enregistré avec une version plus récente de Quillary. Mettez Quillary à jour pour l’ouvrir.',

@@ -147,6 +147,7 @@ export const it: Translation = {
     'Il progetto non può più essere salvato in quel punto. Scegli un file con «Salva il progetto con nome…».',
   'Failed to read project file: {{reason}}': 'Impossibile leggere il file del progetto: {{reason}}',
   'The version before it is kept in “{{name}}”.': 'La versione precedente si trova in «{{name}}».',
+  'other version': 'altra versione',
   'Invalid project file format': 'Il file non è un progetto valido',
   'This project was saved by a newer version of Quillary. Update Quillary to open it.':
     'Questo progetto è stato salvato con una versione più recente di Quillary. Aggiorna Quillary per aprirlo.',

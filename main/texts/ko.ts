@@ -146,6 +146,7 @@ export const ko: Translation = {
     '더 이상 해당 위치에 프로젝트를 저장할 수 없습니다. “프로젝트를 다른 이름으로 저장…”으로 파일을 선택하세요.',
   'Failed to read project file: {{reason}}': '프로젝트 파일을 읽지 못했습니다: {{reason}}',
   'The version before it is kept in “{{name}}”.': '이전 버전은 “{{name}}”에 보관되어 있습니다.',
+  'other version': '다른 버전',
   'Invalid project file format': '올바른 프로젝트 파일이 아닙니다',
   'This project was saved by a newer version of Quillary. Update Quillary to open it.':
     '이 프로젝트는 더 최신 버전의 Quillary에서 저장되었습니다. 열려면 Quillary를 업데이트하세요.',

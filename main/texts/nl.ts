@@ -147,6 +147,7 @@ export const nl: Translation = {
   'Failed to read project file: {{reason}}':
     'Het projectbestand kon niet worden gelezen: {{reason}}',
   'The version before it is kept in “{{name}}”.': 'De vorige versie staat in “{{name}}”.',
+  'other version': 'andere versie',
   'Invalid project file format': 'Het bestand is geen geldig project',
   'This project was saved by a newer version of Quillary. Update Quillary to open it.':
     'Dit project is opgeslagen met een nieuwere versie van Quillary. Werk Quillary bij om het te openen.',

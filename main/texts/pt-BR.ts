@@ -146,6 +146,7 @@ export const ptBR: Translation = {
   'Failed to read project file: {{reason}}':
     'Não foi possível ler o arquivo do projeto: {{reason}}',
   'The version before it is kept in “{{name}}”.': 'A versão anterior está guardada em “{{name}}”.',
+  'other version': 'outra versão',
   'Invalid project file format': 'O arquivo não é um projeto válido',
   'This project was saved by a newer version of Quillary. Update Quillary to open it.':
     'Este projeto foi salvo por uma versão mais recente do Quillary. Atualize o Quillary para abri-lo.',

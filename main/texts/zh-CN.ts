@@ -139,6 +139,7 @@ export const zhCN: Translation = {
     '无法再将项目保存到该位置。请使用“项目另存为…”选择文件。',
   'Failed to read project file: {{reason}}': '无法读取项目文件：{{reason}}',
   'The version before it is kept in “{{name}}”.': '上一个版本保存在“{{name}}”中。',
+  'other version': '其他版本',
   'Invalid project file format': '项目文件格式无效',
   'This project was saved by a newer version of Quillary. Update Quillary to open it.':
     '此项目由更新版本的 Quillary 保存。请更新 Quillary 后再打开。',

@@ -139,6 +139,7 @@ export const zhTW: Translation = {
     '無法再將專案儲存到該位置。請使用「專案另存為…」選擇檔案。',
   'Failed to read project file: {{reason}}': '無法讀取專案檔案：{{reason}}',
   'The version before it is kept in “{{name}}”.': '上一個版本保存在「{{name}}」中。',
+  'other version': '其他版本',
   'Invalid project file format': '專案檔案格式無效',
   'This project was saved by a newer version of Quillary. Update Quillary to open it.':
     '此專案由較新版本的 Quillary 儲存。請更新 Quillary 後再開啟。',

@@ -415,6 +415,8 @@ export const de: Translation = {
         'Geben Sie dem Projekt einen Namen. Es wird in Ihrem Ordner „Quillary Projects“ gespeichert.',
       saving: 'Wird gespeichert …',
       trimmed: 'Teile dieses Projekts waren zu viele oder zu lang und fehlen deshalb',
+      changedElsewhere: 'Die Projektdatei wurde anderswo geändert',
+      otherVersionKept: 'Jene Fassung bleibt als „{{name}}“ erhalten.',
       autosaveFailed: 'Ihre letzten Änderungen sind noch nicht gespeichert',
       saveNameLabel: 'Projektname',
       projects: 'Projekte öffnen',

@@ -418,6 +418,8 @@ export const en = {
       saveDescription: 'Name this project. It will be saved in your Quillary Projects folder.',
       saving: 'Saving...',
       trimmed: 'Parts of this project were too many or too long, and are left out',
+      changedElsewhere: 'The project file was changed elsewhere',
+      otherVersionKept: 'That version is kept as “{{name}}”.',
       autosaveFailed: 'Your last changes aren’t saved yet',
       saveNameLabel: 'Project name',
       projects: 'Open projects',

@@ -401,6 +401,8 @@ export const es: Translation = {
       saveDescription: 'Ponle nombre al proyecto. Se guardará en tu carpeta «Quillary Projects».',
       saving: 'Guardando…',
       trimmed: 'Este proyecto tenía partes de más o demasiado largas, que se han omitido',
+      changedElsewhere: 'El archivo del proyecto se modificó en otro lugar',
+      otherVersionKept: 'Esa versión se conserva como «{{name}}».',
       autosaveFailed: 'Tus últimos cambios aún no están guardados',
       saveNameLabel: 'Nombre del proyecto',
       projects: 'Abrir proyectos',

@@ -409,6 +409,8 @@ export const fr: Translation = {
         'Donnez un nom à ce projet. Il sera enregistré dans votre dossier « Quillary Projects ».',
       saving: 'Enregistrement…',
       trimmed: 'Ce projet contenait des éléments trop nombreux ou trop longs, qui ont été omis',
+      changedElsewhere: 'Le fichier du projet a été modifié ailleurs',
+      otherVersionKept: 'Cette version est conservée sous « {{name}} ».',
       autosaveFailed: 'Vos dernières modifications ne sont pas encore enregistrées',
       saveNameLabel: 'Nom du projet',
       projects: 'Ouvrir les projets',

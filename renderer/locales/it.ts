@@ -407,6 +407,8 @@ export const it: Translation = {
         'Dai un nome al progetto. Sarà salvato nella tua cartella «Quillary Projects».',
       saving: 'Salvataggio…',
       trimmed: 'Alcune parti di questo progetto erano troppe o troppo lunghe e sono state omesse',
+      changedElsewhere: 'Il file del progetto è stato modificato altrove',
+      otherVersionKept: 'Quella versione è conservata come «{{name}}».',
       autosaveFailed: 'Le ultime modifiche non sono ancora salvate',
       saveNameLabel: 'Nome del progetto',
       projects: 'Apri progetti',

@@ -399,6 +399,8 @@ export const ko: Translation = {
       saveDescription: '프로젝트 이름을 정하세요. Quillary 프로젝트 폴더에 저장됩니다.',
       saving: '저장 중...',
       trimmed: '이 프로젝트에 너무 많거나 너무 긴 부분이 있어 제외했습니다',
+      changedElsewhere: '프로젝트 파일이 다른 곳에서 변경되었습니다',
+      otherVersionKept: '그 버전은 “{{name}}”(으)로 보관했습니다.',
       autosaveFailed: '마지막 변경 사항이 아직 저장되지 않았습니다',
       saveNameLabel: '프로젝트 이름',
       projects: '프로젝트 열기',

@@ -405,6 +405,8 @@ export const nl: Translation = {
         'Geef het project een naam. Het wordt opgeslagen in uw map “Quillary Projects”.',
       saving: 'Opslaan…',
       trimmed: 'Delen van dit project waren te veel of te lang en zijn weggelaten',
+      changedElsewhere: 'Het projectbestand is elders gewijzigd',
+      otherVersionKept: 'Die versie blijft bewaard als ‘{{name}}’.',
       autosaveFailed: 'Uw laatste wijzigingen zijn nog niet opgeslagen',
       saveNameLabel: 'Projectnaam',
       projects: 'Projecten openen',

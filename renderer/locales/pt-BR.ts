@@ -402,6 +402,8 @@ export const ptBR: Translation = {
       saveDescription: 'Dê um nome ao projeto. Ele será salvo na sua pasta “Quillary Projects”.',
       saving: 'Salvando…',
       trimmed: 'Partes deste projeto eram muitas ou longas demais e foram omitidas',
+      changedElsewhere: 'O arquivo do projeto foi alterado em outro lugar',
+      otherVersionKept: 'Aquela versão foi mantida como “{{name}}”.',
       autosaveFailed: 'Suas últimas alterações ainda não foram salvas',
       saveNameLabel: 'Nome do projeto',
       projects: 'Abrir projetos',

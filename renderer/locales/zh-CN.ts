@@ -397,6 +397,8 @@ export const zhCN: Translation = {
       saveDescription: '为此项目命名。它将保存在您的 Quillary 项目文件夹中。',
       saving: '正在保存...',
       trimmed: '此项目中有过多或过长的部分，已被省略',
+      changedElsewhere: '项目文件已在别处更改',
+      otherVersionKept: '该版本已保留为“{{name}}”。',
       autosaveFailed: '最近的更改尚未保存',
       saveNameLabel: '项目名称',
       projects: '打开项目',

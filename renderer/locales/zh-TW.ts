@@ -397,6 +397,8 @@ export const zhTW: Translation = {
       saveDescription: '為此專案命名。它將儲存在您的 Quillary 專案資料夾中。',
       saving: '正在儲存...',
       trimmed: '此專案中有過多或過長的部分，已被省略',
+      changedElsewhere: '專案檔案已在別處變更',
+      otherVersionKept: '該版本已保留為「{{name}}」。',
       autosaveFailed: '最近的變更尚未儲存',
       saveNameLabel: '專案名稱',
       projects: '開啟專案',

@@ -122,6 +122,14 @@ export function createDocumentSaver(
       return false;
     }
     notify.dismiss?.(AUTOSAVE_FAILURE_TOAST_ID);
+    if (reply.otherVersion !== undefined) {
+      notify.warning(say('editor.project.changedElsewhere'), {
+        description: say('editor.project.otherVersionKept', {
+          name: getBaseName(reply.otherVersion),
+        }),
+        duration: Number.POSITIVE_INFINITY,
+      });
+    }
     // An answer that comes after another document was opened says nothing about that one.
     if (documentId === getDocumentId()) {
       project.setState(({ currentProjectPath }) => ({
