@@ -91,9 +91,9 @@ export interface ShellApp {
   /** Work that must end before the process does; each has a short limit. */
   onQuitCleanup(task: () => Promise<void> | void): Unsubscribe;
   /**
-   * Asks every window for leave, and closes them only when all agree. One refusal abandons the
-   * quit and leaves every window open; whoever refused calls it again once that is settled. The
-   * process ends with the code, 0 when none is given.
+   * Asks every window for leave, and closes them only when all agree. One refusal abandons the quit
+   * and leaves every window open; the code that refused calls `quit` again once its question is
+   * settled. The process ends with the code, 0 when none is given.
    */
   quit(code?: number): void;
   /** Ends at once, without asking any window. */
@@ -261,7 +261,7 @@ export interface PageEvents {
 export interface NavigationRules {
   /** Answers whether the page may go to `url`. */
   allowNavigation(url: string, details: { isRedirect: boolean }): boolean;
-  /** A page asked for a new window; it is always refused, this only learns of it. */
+  /** A page asked for a new window. It never gets one; this only reports the wish. */
   onWindowRefused(url: string): void;
 }
 
@@ -442,7 +442,10 @@ export interface FileDialogOptions {
 export interface ShellDialogs {
   /** Answers the index of the chosen button. */
   showMessageBox(options: MessageBoxOptions): Promise<number>;
-  /** Null when dismissed, or while its window shows another one; so for the next two. */
+  /**
+   * Null when dismissed, or while the same window already shows another dialog. The same holds for
+   * `openFolder` and `saveFile`.
+   */
   openFile(options: FileDialogOptions): Promise<string | null>;
   chooseFolder(options: FileDialogOptions): Promise<string | null>;
   /** Asks before an existing file is chosen. */

@@ -14,5 +14,8 @@ export type OutputMs = OnClock<'output'>;
 
 declare const clock: unique symbol;
 
-/** A region of the timeline as the renderers need it: only the time module can say where that is. */
+/**
+ * A region of the timeline, converted to source time for the renderers. Only the functions of
+ * `film.ts` can make one.
+ */
 export type InSource<Kind extends Region> = Kind & { readonly [clock]: 'source' };

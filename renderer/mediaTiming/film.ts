@@ -38,7 +38,7 @@ export interface Film {
 /** The parts of an edit that a film is made of. */
 export interface FilmEdit {
   clipRegions: readonly ClipRegion[];
-  /** Count only where there are no clips. */
+  /** Used only when the edit has no clips. */
   trimRegions: readonly TrimRegion[];
   speedRegions: readonly SpeedRegion[];
 }
@@ -74,12 +74,19 @@ export function deriveFilm(
   return { recordingMs, stretches };
 }
 
-/** A clip lies at whole milliseconds of the timeline, each of which is many of a fast recording. */
+/**
+ * A clip's times are whole milliseconds of the timeline. In a clip that plays fast, one of them is
+ * many milliseconds of the recording, so neighbours count as continuous when they differ by no more
+ * than that.
+ */
 function isContinued({ endMs, clip }: FilmStretch, startMs: SourceMs): boolean {
   return Math.abs(startMs - endMs) <= 1 + getClipSpeed(clip) / 2;
 }
 
-/** What the film shows of a clip: not what an earlier clip covers, and nothing twice for a rounding. */
+/**
+ * What the film shows of a clip, without the part that an earlier clip covers and without the
+ * overlap that rounding can cause.
+ */
 function findShownSource(clip: ClipRegion, coveredMs: TimelineMs, previous?: FilmStretch): Span {
   const hiddenMs = Math.max(0, coveredMs - clip.startMs);
   const startMs = getClipSourceStartMs(clip) + hiddenMs * getClipSpeed(clip);
@@ -89,7 +96,7 @@ function findShownSource(clip: ClipRegion, coveredMs: TimelineMs, previous?: Fil
     : { startMs, endMs };
 }
 
-/** A clip's own speed counts where the recording has none of its own. */
+/** A clip's speed applies only where no speed region sets another one. */
 function splitBySpeed(
   shown: Span,
   clip: ClipRegion,
@@ -118,8 +125,8 @@ function splitBySpeed(
 }
 
 /**
- * The film of a recording whose length has been measured anew. What reaches to its end still does: the
- * editor's media element and the decoder may disagree by some milliseconds.
+ * Fits the film to the recording's length as it was measured anew. A stretch that reached to the
+ * end still does: the editor's media element and the decoder may disagree by some milliseconds.
  */
 export function fitFilm({ recordingMs, stretches }: Film, measuredMs: number): Film {
   let outputStartMs = 0;
@@ -166,7 +173,10 @@ export interface FilmPlace {
   sourceMs: SourceMs;
 }
 
-/** What the film shows there: in a gap the clip behind it, at the end the last moment. */
+/**
+ * What the film shows at a time of the timeline. In a gap that is the clip behind it, and after the
+ * end the last moment.
+ */
 export function findPlaceOnTimeline({ stretches }: Film, timelineMs: TimelineMs): FilmPlace | null {
   const index = findFirst(stretches, (stretch) => getTimelineEndMs(stretch) > timelineMs);
   const stretch = stretches[index] ?? stretches.at(-1);
@@ -212,7 +222,7 @@ function findNearestJoint(stretches: readonly FilmStretch[], sourceMs: SourceMs)
   return findNearest(edges, ({ edgeMs }) => Math.abs(edgeMs - sourceMs))?.place ?? null;
 }
 
-/** The first one wins a tie. */
+/** Of several equally near items, the first one is taken. */
 function findNearest<Item>(items: readonly Item[], measure: (item: Item) => number): Item | null {
   let nearest: { item: Item; distance: number } | null = null;
   for (const item of items) {

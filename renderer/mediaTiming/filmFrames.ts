@@ -24,7 +24,10 @@ export function countFilmFrames(film: Film, frameRate: number): number {
   return Math.max(0, Math.ceil((getFilmDurationMs(film) * frameRate) / 1000 - ROUNDING));
 }
 
-/** Joins what plays on as if it had never been split. */
+/**
+ * Joins stretches that follow each other in the recording at the same speed, as if the clip had
+ * never been split.
+ */
 function joinStretches(stretches: readonly FilmStretch[]): FilmStretch[] {
   const joined: FilmStretch[] = [];
   for (const stretch of stretches) {
@@ -37,8 +40,8 @@ function joinStretches(stretches: readonly FilmStretch[]): FilmStretch[] {
 }
 
 /**
- * They are counted through, not for each stretch anew: a hundred cuts would otherwise leave the picture
- * seconds behind the sound.
+ * Frames are counted over the whole film, not for each stretch anew: the rounding at a hundred cuts
+ * would otherwise leave the picture seconds behind the sound.
  */
 export function* listFilmFrames(film: Film, frameRate: number): Generator<FilmFrame> {
   const durationMs = 1000 / frameRate;

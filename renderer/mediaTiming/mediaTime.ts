@@ -37,7 +37,7 @@ export function getCompanionAudioStartDelaySeconds(
 ): number {
   if (typeof recordedDelayMs === 'number' && recordedDelayMs >= 0) {
     const delay = recordedDelayMs / 1000;
-    // A delay of nearly the whole recording is a wrong one: the file would never be heard.
+    // A delay of nearly the whole recording must be wrong, since the file would never be heard.
     const isWrong = delay >= videoDuration - 0.01 || delay > Math.max(5, 0.9 * videoDuration);
     return videoDuration > 0 && isWrong ? 0 : delay;
   }
@@ -58,8 +58,8 @@ export function enablePreservesPitch(element: HTMLMediaElement): void {
 }
 
 /**
- * Which of a file's two durations to believe: the stream's, unless the container says that there is
- * clearly more.
+ * Chooses between a file's two durations: the one of its stream, unless the container clearly holds
+ * more.
  */
 export function resolveMediaDurationSeconds({
   duration,

@@ -5,8 +5,8 @@ const SLOWEST_RATE = 1 / 16;
 export const FASTEST_RATE = 16;
 
 /**
- * The way to set a media element's rate: a speed that no element can play runs as near to it as
- * possible, and whoever follows the recording catches up by seeking.
+ * Sets a media element's rate. An element can't play every speed: it then runs at the nearest one,
+ * and its owner keeps it in place by seeking.
  */
 export function setPlaybackRate(element: { playbackRate: number }, speed: number): void {
   const rate = Number.isFinite(speed) ? clamp(speed, SLOWEST_RATE, FASTEST_RATE) : 1;

@@ -50,7 +50,10 @@ function convertInside(span: ClockSpan, ms: number): number {
   return Math.round(span.otherStartMs + ((ms - span.startMs) * span.times) / span.by);
 }
 
-/** The nearest edge, carried over to the other clock; the first one wins a tie. */
+/**
+ * The nearest edge of a clip, converted to the other clock. Of two equally near edges, the first
+ * one is taken.
+ */
 function snapToNearestEdge(spans: readonly ClockSpan[], ms: number): number {
   let nearest = { distance: Number.POSITIVE_INFINITY, otherMs: ms };
   for (const span of spans) {

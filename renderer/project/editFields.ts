@@ -82,15 +82,24 @@ import {
  * of fields, and the types, are made from this table.
  */
 
-/** What doesn't fit becomes the default; nothing makes it fail. */
+/**
+ * Reads one stored value. A value that doesn't fit becomes the default, and no value makes this
+ * fail.
+ */
 type Read<Value> = (value: unknown, stored: UnknownRecord) => Value;
 
 /** Of the look: saved with the project, taken along in presets and to the next recording. */
 const look = <Value>(read: Read<Value>) =>
   ({ read, store: 'appearance', isSaved: true, isLook: true, isRemembered: true }) as const;
-/** The same, but nobody chooses it: the next recording follows the program's own default. */
+/**
+ * Like `look`, but without a control in the interface, so the next recording gets the program's
+ * default again.
+ */
 const unchosen = <Value>(read: Read<Value>) => ({ ...look(read), isRemembered: false }) as const;
-/** Of this recording's picture alone. */
+/**
+ * Belongs to the picture of this one recording, such as its crop, and is not taken along to the
+ * next.
+ */
 const picture = <Value>(read: Read<Value>) =>
   ({ read, store: 'appearance', isSaved: true, isLook: false }) as const;
 const timeline = <Value>(read: Read<Value>) =>
@@ -107,7 +116,7 @@ const motion = (field: keyof MotionValues) =>
 
 const readZoomMotionBlur = number(0, 2, DEFAULT_ZOOM_MOTION_BLUR);
 
-/** Taken over as stored; whoever plays a track reads missing levels as full volume. */
+/** Taken over as stored: the code that plays a track reads a missing level as full volume. */
 function readAudioSettings<Settings extends object>(value: unknown): Settings {
   return (isRecord(value) ? value : {}) as Settings;
 }
@@ -161,7 +170,8 @@ export const EDIT_FIELDS = {
   ),
   cameraSpringDampingMultiplier: springFactor(DEFAULT_CAMERA_SPRING.cameraSpringDampingMultiplier),
   cameraSpringMassMultiplier: springFactor(DEFAULT_CAMERA_SPRING.cameraSpringMassMultiplier),
-  // No longer adjustable: old values would leave a look that nobody can change back.
+  // This setting has no control any more. An old project's value is ignored, since its user
+  // couldn't change it back.
   zoomSmoothness: picture((): number => DEFAULT_ZOOM_SMOOTHNESS),
   zoomClassicMode: picture(flag(false)),
   cursorMotionBlur: look((): number => DEFAULT_CURSOR_MOTION_BLUR),

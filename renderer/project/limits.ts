@@ -31,7 +31,7 @@ const TIMES = ['startMs', 'endMs', 'sourceStartMs'] as const;
 
 function isUsable(region: UnknownRecord): boolean {
   const { speed } = region;
-  // One of 0 or less has a meaning of its own.
+  // A speed of 0 or less is allowed: it stands for the normal speed.
   const hasSpeed = !isFiniteNumber(speed) || speed <= 0 || (SLOWEST <= speed && speed <= FASTEST);
   return (
     hasSpeed &&

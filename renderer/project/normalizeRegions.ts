@@ -92,7 +92,10 @@ export function normalizeSpeedRegions(list: unknown): SpeedRegion[] {
   }));
 }
 
-/** Of a part of the recording, which may be a hundredth of it, so much is the whole. */
+/**
+ * The largest size, in percent of the visible picture, that covers the whole recording: a crop may
+ * leave a hundredth of it.
+ */
 const WHOLE_RECORDING_PERCENT = 10_000;
 
 /** `cropRegion` is the project's: annotations of older projects were placed in what it shows. */

@@ -13,7 +13,7 @@ export async function resolvePlayableMediaUrl(pathOrUrl: string): Promise<string
     const reply = await findBridge().getLocalMediaUrl?.(path);
     if (reply?.success) return reply.url;
   } catch {
-    // The file URL is the next best.
+    // Without an answer of the main process the file's own URL is tried.
   }
   return /^https?:/i.test(path) ? 'about:blank' : pathToFileUrl(path);
 }

@@ -8,7 +8,7 @@ const widths = { sm: 'w-[380px]', md: 'w-[520px]', lg: 'w-[760px]', xl: 'w-[1040
 export interface DialogFrameProps {
   open: boolean;
   onOpenChange(open: boolean): void;
-  /** Without one there is nothing to point to. */
+  /** Without a description, no element is named as one to screen readers. */
   hasDescription: boolean;
   /** There is something to read before anything is pressed: no button has the focus at first. */
   startsWithText?: boolean;
@@ -34,7 +34,8 @@ export function DialogFrame({
         <Primitive.Overlay className="fixed inset-0 z-40 grid grid-cols-1 place-items-center overflow-y-auto bg-black/55 p-6 data-[state=closed]:animate-fade-out data-[state=open]:animate-fade-in">
           <Primitive.Content
             data-modal=""
-            // Nothing here knows what has opened the dialog, but it had the focus.
+            // Radix returns the focus only to a trigger of its own. This dialog is opened from
+            // anywhere, so the element that had the focus is remembered here.
             onOpenAutoFocus={(event) => {
               openerRef.current = document.activeElement;
               if (!startsWithText) return;

@@ -7,7 +7,7 @@ import { floatingCard, menuRow } from './floating';
 export interface SelectOption<Value extends string> {
   value: Value;
   label: ReactNode;
-  /** Stands above it and the options that follow. */
+  /** A heading above this option and those that follow. */
   heading?: string;
   disabled?: boolean;
 }
@@ -19,7 +19,7 @@ export interface SelectProps<Value extends string> {
   options: readonly SelectOption<Value>[];
   onChange(value: Value): void;
   placeholder?: string;
-  /** Stands for the value where that is none of the options. */
+  /** What is shown when the value is none of the options. */
   shown?: ReactNode;
   disabled?: boolean;
   className?: string;

@@ -1,8 +1,10 @@
 const REACHABLE = 'button, input, select, textarea, a[href], [tabindex]';
-/** They give the focus back by themselves. */
+/** These return the focus by themselves when they close. */
 const OPENED = '[role=dialog], [role=menu], [role=listbox], [data-radix-popper-content-wrapper]';
 
-/** The next one in reading order behind a place, and behind the last one the one before. */
+/**
+ * The next focusable element in reading order after a place; after the last one, the one before it.
+ */
 function findNeighbour(place: Element, { inside = false } = {}): HTMLElement | undefined {
   const area = place.closest('[role=dialog]') ?? document;
   const reachable = [...area.querySelectorAll<HTMLElement>(REACHABLE)].filter(
@@ -14,7 +16,7 @@ function findNeighbour(place: Element, { inside = false } = {}): HTMLElement | u
   return reachable.find(isBehind) ?? reachable.at(-1);
 }
 
-/** Whatever has come in its place, or follows it. */
+/** The element that took the removed one's place, or the next one after it. */
 function findSuccessor({ target, previousSibling }: MutationRecord): HTMLElement | undefined {
   if (previousSibling instanceof Element) return findNeighbour(previousSibling);
   return target instanceof Element ? findNeighbour(target, { inside: true }) : undefined;
@@ -30,7 +32,7 @@ export function keepFocus(): void {
     focused = target instanceof Element ? target : null;
   });
   document.addEventListener('focusout', ({ target }) => {
-    // What is being taken out of the page loses the focus, too, but the user hasn't left it.
+    // An element that is being removed loses the focus as well, although the user hasn't moved it.
     queueMicrotask(() => {
       if (focused === target && focused?.isConnected) focused = null;
     });
@@ -51,7 +53,8 @@ export function keepFocus(): void {
     const isOpened = focused.closest(OPENED) !== null;
     focused = null;
     if (!removal || isOpened) return;
-    // It may have gone because the user is leaving it: then the focus is on its way to somewhere else.
+    // The element may have been removed because the user is moving on. The focus then arrives
+    // somewhere else within a moment.
     setTimeout(() => {
       if (document.activeElement === body) findSuccessor(removal)?.focus({ preventScroll: true });
     });

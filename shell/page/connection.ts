@@ -56,7 +56,7 @@ function openSocket(): WebSocket {
     const lost = new Error('The connection to the main process was lost');
     for (const { reject } of pendingRequests.values()) reject(lost);
     pendingRequests.clear();
-    // One that never opened has nobody at its other end.
+    // A connection that never opened isn't tried again: its server is gone.
     if (wasOpen) socket = openSocket();
   };
   return opened;

@@ -116,7 +116,7 @@ function runFrameHolder(): void {
       return;
     }
     const { frames, output } = data;
-    // Either end may be closed by whoever holds the track.
+    // The recorder or the capture may close its end of the stream at any time, which is no failure.
     frames
       .pipeThrough(holder)
       .pipeTo(output)

@@ -6,7 +6,7 @@ export interface DesktopStreamOptions {
   maxWidth: number;
   maxHeight: number;
   frameRate: number;
-  /** What the default output plays; opening fails when there is none. */
+  /** Whether to record what the default output plays; opening fails when there is no output. */
   audio: boolean;
   /** Takes back the question of what to record, as long as it is open. */
   signal?: AbortSignal;

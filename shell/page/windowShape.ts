@@ -43,8 +43,8 @@ export function reportShape(report: (shape: WindowShape) => void): void {
 
   function check() {
     isScheduled = false;
-    // Its style sheet draws such a page without soft edges.
-    // Written again, it would be a change to look at, and so on.
+    // The page's style sheet draws soft edges only in windows that aren't cut. The attribute is
+    // written once: writing it again would count as a change of the document and start this anew.
     document.documentElement.dataset.windowCut ??= '';
     const elements = [...document.querySelectorAll(partSelector)];
     const painted = elements.filter((element) => (framesOf.get(element) ?? 0) >= paintingFrames);

@@ -73,10 +73,13 @@ export function changeCropOfPlace(
   };
 }
 
-/** So much may be missing after a calculation. */
+/** Rounding may leave this much of a percent missing at an edge. */
 const ROUNDING_PERCENT = 0.001;
 
-/** What the picture has of a stretch; the length isn't above 0 when that is nothing. */
+/**
+ * Cuts a stretch off at the picture's edges; the length isn't above 0 when nothing of it is in the
+ * picture.
+ */
 function cutToPicture(start: number, length: number) {
   const from = Math.max(0, start);
   const to = Math.min(100, start + length);
@@ -102,7 +105,7 @@ export function placeInCrop(
     if (!isCutBlur) return { ...annotation, position, size };
     return {
       ...annotation,
-      // Beyond the picture it would blur the background.
+      // A blur that reached beyond the picture would blur the background, too.
       position: { x: across.start, y: down.start },
       size: { width: across.length, height: down.length },
       // Round corners at the picture's edge would show what is to be hidden.

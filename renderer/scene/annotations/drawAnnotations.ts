@@ -17,7 +17,10 @@ import { drawTextAnnotation } from './drawTextAnnotation';
 
 let scratchCanvas: OffscreenCanvas | null = null;
 
-/** One for all blurred areas of the page: each is done with it before anything else can run. */
+/**
+ * One canvas serves all blurred areas of the page: each is drawn in one go, so two never need it at
+ * once.
+ */
 export function getScratchCanvas(): OffscreenCanvas | null {
   if (typeof OffscreenCanvas === 'undefined') return null;
   scratchCanvas ??= new OffscreenCanvas(1, 1);
@@ -77,7 +80,7 @@ export async function drawAnnotationContent(
   }
 }
 
-/** Beyond this many radii a blur takes up nothing more. */
+/** Pixels further away than this many radii don't change the blurred picture. */
 const BLUR_REACH = 3;
 
 const blurRadius = ({ blurIntensity }: AnnotationRegion, drawingScale: number) =>

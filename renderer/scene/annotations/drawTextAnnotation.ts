@@ -4,7 +4,7 @@ import type { DrawingContext } from '../frame/canvas';
 
 const PADDING_PX = 8;
 const BOX_RADIUS_PX = 4;
-/** Everything else grows with the font. */
+/** As a multiple of the font size, like all measures here. */
 const LINE_HEIGHT = 1.4;
 const BOX_MARGIN = { x: 0.2, y: 0.1 };
 /** Below the middle of the line; the letters stand about 0.32 below it. */

@@ -3,7 +3,10 @@ import type { Stereo } from './stereo';
 const LOUDEST = 0.985;
 /** Gains are found for so many samples at once, a millisecond. */
 const STEP = 48;
-/** How far the limiter looks ahead: soon enough to turn the sound down without being heard. */
+/**
+ * How many steps the limiter looks ahead: enough to turn the sound down so gently that nobody hears
+ * it.
+ */
 const AHEAD_STEPS = 6;
 /** How much of the way back to full volume it goes in each step. */
 const RELEASE = 0.01;
@@ -42,7 +45,7 @@ export class Limiter {
     for (let step = 0; step < needed.length; step++) {
       let target = 1;
       for (let ahead = 0; ahead <= AHEAD_STEPS; ahead++) {
-        // What is further ahead may be reached more slowly.
+        // The gain falls gradually towards a loud step that is still further ahead.
         const share = ahead <= 1 ? 1 : (AHEAD_STEPS + 1 - ahead) / AHEAD_STEPS;
         target = Math.min(target, 1 - share * (1 - needAt(step + ahead)));
       }

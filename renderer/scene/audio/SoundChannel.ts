@@ -8,7 +8,9 @@ const VOLUME_SECONDS = 0.003;
 /** One sound of the preview, whichever of its elements plays it. */
 export class SoundChannel {
   private volume = 1;
-  /** What ends the way to the mixer; null while an element plays by itself. */
+  /**
+   * For each element, how to disconnect it from the mixer; null while it plays without the mixer.
+   */
   private readonly elements = new Map<HTMLMediaElement, (() => void) | null>();
   private gain: GainNode | null = null;
 

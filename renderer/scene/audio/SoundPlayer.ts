@@ -10,9 +10,9 @@ export interface SoundMoment {
   rate: number;
   isPlaying: boolean;
   hasJumped: boolean;
-  /** Where it will jump to next, if that is known. */
+  /** The position in the file to which the sound will jump next, if that is known. */
   nextTarget?: number;
-  /** So far it may drift while it plays: moving it is heard. */
+  /** How far the sound may drift before it is moved, which is audible. */
   allowedDrift: number;
 }
 
@@ -35,7 +35,8 @@ export class SoundPlayer {
       element.preload = 'auto';
       element.crossOrigin = 'anonymous';
       element.onerror = () => {
-        // The element's own words tell a programmer of URLs and codes, and nobody of a missing file.
+        // The browser's own error text names codes and URLs, which don't tell a user that the file
+        // is missing.
         if (this.source) this.onError('the file is missing or can’t be played');
       };
       this.channel.add(element);

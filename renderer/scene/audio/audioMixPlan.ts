@@ -3,13 +3,16 @@ import { sourceAudioTrackKind, splitSourceAudioPaths } from './sourceAudioPaths'
 
 /** Which files make up a recording's sound, for the preview and the export alike. */
 export interface AudioMixPlan {
-  /** The recording's own track is named among the files. */
+  /** The list of sound files names the recording itself, so its own track is part of the mix. */
   hasEmbeddedSourceAudio: boolean;
   /** The files beside the recording that sound. */
   playbackPaths: string[];
   muteEmbeddedPreview: boolean;
   includeEmbeddedInExport: boolean;
-  /** Whose level the recording's own track has: beside a microphone file it is the system's sound. */
+  /**
+   * The track whose level applies to the recording's own sound. Beside a microphone file, that
+   * sound is the system's.
+   */
   embeddedTrackId: SourceAudioTrackId;
 }
 

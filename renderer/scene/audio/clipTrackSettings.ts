@@ -6,7 +6,10 @@ export interface ClipTrackLevels {
   defaultSourceAudioTrackSettings: SourceAudioTrackSettings;
 }
 
-/** Overlaying two maps would make a new one at every reading. */
+/**
+ * Keeps the combined levels, since a new object at every reading would redraw the components that
+ * show them.
+ */
 const overlaid = new WeakMap<
   SourceAudioTrackSettings,
   { defaults: SourceAudioTrackSettings; settings: SourceAudioTrackSettings }

@@ -1,6 +1,6 @@
 import workletUrl from './mixer.worklet?worker&url';
 
-/** As exports have it. */
+/** Exports have the same rate. */
 const SAMPLE_RATE = 48_000;
 const STEREO: AudioWorkletNodeOptions = {
   channelCount: 2,
@@ -39,7 +39,10 @@ export class SoundMixer {
     return gain;
   }
 
-  /** Returns the way to end that. The element is silent then: a browser leaves it no other way. */
+  /**
+   * Sends an element's sound through the mixer. Returns the way to end that, after which the
+   * element stays silent: browsers can't give it back its own output.
+   */
   connect(element: HTMLMediaElement, gain: GainNode): () => void {
     const source = this.sources.get(element) ?? this.context.createMediaElementSource(element);
     this.sources.set(element, source);
@@ -66,7 +69,7 @@ export class SoundMixer {
       listening.abort();
       stop();
       source.disconnect();
-      // Without being told, it would go on for ever.
+      // The worklet runs until it is told to end.
       fader.port.postMessage('end');
     };
   }

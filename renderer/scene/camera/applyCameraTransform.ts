@@ -56,7 +56,7 @@ export function setMotionBlur(
   kernelSize: number,
   offset: number,
 ): void {
-  // A new point each time: the filter keeps the object it is given.
+  // A new point each time, because the filter keeps a reference to the object that it is given.
   filter.velocity = { x: velocity.x, y: velocity.y };
   filter.kernelSize = kernelSize;
   filter.offset = offset;

@@ -26,7 +26,7 @@ export interface CameraMotionAnalysis {
 }
 
 const MOTIONLESS = 0.001;
-/** The strength that the setting's middle should have was found by eye. */
+/** The factor at which the middle of the setting's range looks right; found by trying. */
 const BLUR_GAIN = 4;
 
 export function cameraQuad(rect: Rect, camera: CameraTransform): CameraQuad {

@@ -3,7 +3,7 @@ import { ZOOM_DEPTH_SCALES } from '../../project/zoomDefaults';
 import { easeZoom } from './easeZoom';
 import { clampRegionFocus } from './zoomFocus';
 
-/** Every zoom is felt this much later than its region says. */
+/** The camera reaches each zoom this much later than its region says. */
 export const zoomEnvelopeDelayMs = 200;
 /** Place every ramp; also the durations when none are given. */
 export const referenceZoomInMs = 1522.575;
@@ -42,7 +42,7 @@ export function zoomRegionStrength(region: Span, timeMs: number, durations: Zoom
   let rampInEnd = rampInStart + rampInMs;
   let holdEnd = region.endMs - RAMP_OUT_LEAD_MS;
   if (rampInEnd > holdEnd) {
-    // Too short for both ramps: they meet in the middle.
+    // The region is too short for both ramps, so they meet in its middle.
     rampInEnd = (rampInEnd + holdEnd) / 2;
     holdEnd = rampInEnd;
   }
@@ -59,7 +59,10 @@ interface Connections {
   entering: Map<string, ZoomConnection>;
 }
 
-/** Region lists are replaced, never changed, so what was found out about one stays true. */
+/**
+ * Region lists are replaced and never changed, so the connections of a list are worked out only
+ * once.
+ */
 const connectionsOfRegions = new WeakMap<readonly ZoomRegion[], Connections>();
 
 function connectionsOf(regions: readonly ZoomRegion[]): Connections {

@@ -70,7 +70,7 @@ export interface CursorFollowInput {
   scale: number;
   strength: number;
   regionId: string;
-  /** The zoom's own focus, from which following starts. */
+  /** The focus that is stored with the zoom, from which following the cursor starts. */
   focus: ZoomFocus;
 }
 

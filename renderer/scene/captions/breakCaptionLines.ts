@@ -13,7 +13,7 @@ export type MeasureText = (text: string) => number;
 
 const SPARSE_LINE_FILL = 0.72;
 const SPARSE_LINE_COST = 26_000;
-/** The end of the text may be ragged. */
+/** A short last line costs less than a short line in the middle. */
 const LAST_LINE_FACTOR = 0.18;
 
 export function captionWordText(word: Pick<CaptionLayoutWord, 'text' | 'leadingSpace'>): string {

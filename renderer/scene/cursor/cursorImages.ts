@@ -26,7 +26,7 @@ export function createCursorCanvas(width: number, height: number) {
   const canvas = document.createElement('canvas');
   canvas.width = Math.max(1, Math.round(width));
   canvas.height = Math.max(1, Math.round(height));
-  // Its pixels are read here and again when it becomes a texture.
+  // The canvas is read back several times, which is slow unless this is said when it is made.
   const context = enableHighQualitySmoothing(canvas.getContext('2d', { willReadFrequently: true }));
   if (!context) throw new Error('Cursor images need a 2D drawing context');
   return { canvas, context };

@@ -1,7 +1,10 @@
 import type { CursorTelemetrySample, CursorType } from '../../../bridge/records/recording';
 import { lastSampleIndexAt } from './interpolateCursorPosition';
 
-/** What a frame asks of the telemetry, found once, so that no frame walks a long recording. */
+/**
+ * What drawing a frame needs from the telemetry, prepared once: a long recording isn't searched
+ * again for each frame.
+ */
 interface TelemetryIndex {
   clicks: CursorTelemetrySample[];
   /** The moments at which the cursor took another shape. */

@@ -36,7 +36,10 @@ export function frameEffectMetrics(input: {
   return { backgroundBlurPx, backgroundOverscanPx: Math.ceil(2 * backgroundBlurPx) };
 }
 
-/** 0 to 1. The setting reaches full strength at its middle. */
+/**
+ * Strength of the shadow, 0 to 1. The middle of the setting's range already gives the full
+ * strength.
+ */
 function webcamShadowStrength(shadow: number): number {
   return Number.isFinite(shadow) ? Math.min(1, Math.max(0, 2 * shadow)) : 0;
 }

@@ -1,4 +1,4 @@
-/** Seconds, kept inside the media. */
+/** A time in seconds, limited to the length of the media. */
 export function clampMediaTime(seconds: number, duration?: number | null): number {
   const time = Number.isFinite(seconds) ? Math.max(0, seconds) : 0;
   return duration != null && Number.isFinite(duration)

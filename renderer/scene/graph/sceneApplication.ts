@@ -10,7 +10,7 @@ type StartState = 'initializing' | 'initialized' | 'failed';
 
 interface Lifecycle {
   start?: StartState;
-  /** Who let go of it. */
+  /** Which part of the program released it, for the log. */
   releaseReason?: string;
   isDestroyed: boolean;
 }
@@ -97,7 +97,10 @@ export function destroySceneApplication(application: SceneApplication): void {
   attempt(() => application.renderer?.destroy(rendererOptions));
 }
 
-/** A renderer that broke half-way may also break while it is destroyed; nothing is left to do then. */
+/**
+ * A renderer that broke half-way may also fail while it is destroyed. Nothing can be done about
+ * that.
+ */
 function attempt(destroy: () => void): void {
   try {
     destroy();

@@ -37,13 +37,13 @@ export class FilmReader<Frame extends TimedFrame = VideoFrame> {
     return picture ?? null;
   }
 
-  /** Ends the reading; the picture that is lent stays until `close`. */
+  /** Stops reading. The picture that was handed out last stays valid until `close`. */
   cancel(): void {
     this.isCancelled = true;
     for (const { reader } of this.open.values()) reader.close();
   }
 
-  /** Not while a picture is asked for. */
+  /** Must not be called while `pick` is waiting. */
   close(): void {
     this.cancel();
     for (const passage of this.open.keys()) this.closePassage(passage);

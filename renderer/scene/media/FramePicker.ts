@@ -17,7 +17,9 @@ const timeOf = (frame: TimedFrame) => frame.timestamp / 1000;
 export interface FrameQueue<Frame> {
   /** The end has been reached and every frame was taken. */
   readonly isOver: boolean;
-  /** Null after the last frame, and once this is closed. Whoever takes a frame closes it. */
+  /**
+   * Null after the last frame, and once this is closed. The caller owns the frame and closes it.
+   */
   next(): Promise<Frame | null>;
   close(): void;
 }
@@ -83,16 +85,17 @@ export class FramePicker<Frame extends TimedFrame = VideoFrame> {
       if (next >= span.endMs - TOLERANCE_MS) return false;
       const firstShown = span.startMs - TOLERANCE_MS;
       if (next < firstShown) return true;
-      // What was cut away must not flash up, but where nothing moved the picture from before the cut
-      // is the right one.
+      // Within a frame of a cut, the picture from before the cut isn't shown, since what was cut
+      // away must not flash up. Where nothing had moved since, it is the right picture.
       if (held < firstShown && next <= span.startMs + span.stepMs) return true;
     }
     if (span && held >= span.startMs && isSameRate(next - held, span.stepMs)) {
       const shift = (passed === 0 ? next - time : time - held) / span.stepMs;
       return passed === 0 ? shift < MOST_SHIFTED : shift > MOST_SHIFTED;
     }
-    // The nearest frame. But a recording has no new frame while its screen stands still, and what
-    // happens next must not be seen seconds before its time.
+    // Normally the nearest frame is shown. But a recording has no new frames while its screen
+    // stands still, so a frame that comes after such a pause is shown at most `MOST_EARLY_MS`
+    // before its time.
     return time > Math.max((held + next) / 2, next - MOST_EARLY_MS);
   }
 }

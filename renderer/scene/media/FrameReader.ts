@@ -4,7 +4,7 @@ import type { FrameQueue } from './FramePicker';
 import type { MediaDemuxer } from './MediaDemuxer';
 import { createVideoDecodeError, type VideoDecodeContext } from './videoDecodeError';
 
-/** How far decoding may run ahead of whoever takes the frames. */
+/** How far decoding may run ahead of the code that takes the frames. */
 export interface DecodingLimits {
   /** Packets inside the decoder. */
   maxDecodeQueue: number;
@@ -14,7 +14,7 @@ export interface DecodingLimits {
   usesOneThread?: boolean;
 }
 
-/** From this height on, a media element takes a video that doesn't name its colours for BT.709. */
+/** Media elements read an untagged video of at least this height as BT.709. */
 const HD_HEIGHT = 720;
 const HD_COLORS: VideoColorSpaceInit = {
   primaries: 'bt709',
@@ -23,7 +23,9 @@ const HD_COLORS: VideoColorSpaceInit = {
   fullRange: false,
 };
 
-/** The colours that the preview's media element shows; what the video says of itself still counts. */
+/**
+ * Names the colours that the preview's media element assumes, unless the video itself names them.
+ */
 function completeColors(config: VideoDecoderConfig, height: number): VideoDecoderConfig {
   if (config.colorSpace?.matrix || height < HD_HEIGHT) return config;
   const { fullRange } = config.colorSpace ?? {};
@@ -156,7 +158,7 @@ export class FrameReader implements FrameQueue<VideoFrame> {
     );
   }
 
-  /** The first failure counts; those that follow from it or from closing say nothing new. */
+  /** Only the first failure is kept: later ones follow from it, or from closing. */
   private fail(error: unknown): void {
     if (this.state !== 'closed') {
       this.failure ??= createVideoDecodeError(error, {

@@ -18,13 +18,16 @@ export interface SharedMedia {
   info: MediaInfo;
 }
 
-/** They wait for a file: loading their code takes longer than opening one. */
+/**
+ * Workers that are started before a file is opened, because loading their code takes longer than
+ * opening it.
+ */
 const spareWorkers: Worker[] = [];
 
 const startWorker = () =>
   new Worker(new URL('./demuxer.worker.ts', import.meta.url), { type: 'module' });
 
-/** Lets so many of the next files be opened sooner. */
+/** Starts workers ahead, so that this many of the next files open sooner. */
 export function prepareDemuxers(count: number): void {
   while (spareWorkers.length < count) spareWorkers.push(startWorker());
 }
@@ -145,7 +148,7 @@ export async function openMedia(
     try {
       return await MediaDemuxer.open(url);
     } catch {
-      // Perhaps it can be read in one piece.
+      // Some servers can't answer with a part of a file, so it is fetched whole below.
     }
   }
   return MediaDemuxer.open(await fetchWhole(url));

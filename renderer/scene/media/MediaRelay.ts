@@ -1,4 +1,4 @@
-/** So near to a position an element stands on it. */
+/** An element that is this near to a position stands on it. */
 const EXACT_SECONDS = 0.005;
 
 /**
@@ -73,7 +73,10 @@ export function duplicateVideo(video: HTMLVideoElement): HTMLVideoElement {
   return duplicate;
 }
 
-/** Lets go of its file; without this a browser keeps it until it finds the time. */
+/**
+ * Makes the element release its file. Browsers otherwise keep the file open until the element is
+ * collected.
+ */
 function releaseMedia(element: HTMLMediaElement): void {
   element.pause();
   element.remove();

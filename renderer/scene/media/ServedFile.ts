@@ -1,7 +1,7 @@
 import { CustomSource } from 'mediabunny';
 
 const PART_BYTES = 2 ** 20;
-/** Each of the threads that read a recording at the same time is somewhere else in it. */
+/** Several threads read a recording at the same time, each at another place. */
 const MOST_PARTS = 6;
 
 /**
@@ -42,7 +42,7 @@ class ServedFile {
   private async fetchPart(place: number): Promise<Uint8Array> {
     const range = `bytes=${place}-${place + PART_BYTES - 1}`;
     const response = await fetch(this.url, { headers: { Range: range } });
-    // An empty file has no first byte.
+    // Status 416 is the answer for an empty file, which has no first byte.
     if (!response.ok && response.status !== 416) {
       throw new Error('The file can’t be opened. It may have been moved or deleted.');
     }

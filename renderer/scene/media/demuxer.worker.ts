@@ -71,7 +71,7 @@ async function canRead(media: Input): Promise<boolean> {
     await media.getFormat();
     return true;
   } catch (error) {
-    // So the browser calls every request without an answer.
+    // Browsers report every request that got no answer with this type of error.
     if (error instanceof TypeError && error.message.includes('fetch')) return false;
     throw error;
   }
@@ -80,7 +80,7 @@ async function canRead(media: Input): Promise<boolean> {
 function openSource(source: string | Blob): Source {
   if (typeof source !== 'string') return new BlobSource(source);
   if (resolveLocalMediaPath(source) !== null) return openServedFile(source);
-  // What this machine's own server refuses it refuses again.
+  // The program's own server gives the same answer again, so there is no point in retrying.
   return new UrlSource(source, { getRetryDelay: () => null });
 }
 
@@ -237,7 +237,7 @@ async function answer({ id, name, argument }: DemuxerCall): Promise<DemuxerAnswe
   }
 }
 
-/** What a page or another worker asks by its end of a channel is answered there. */
+/** Answers calls on a port, from the page or from another worker. */
 function serve(port: Pick<MessagePort, 'onmessage' | 'postMessage'>): void {
   port.onmessage = async ({ data }: MessageEvent<DemuxerCall | MessagePort>) => {
     if (data instanceof MessagePort) {

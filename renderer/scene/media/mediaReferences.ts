@@ -27,7 +27,9 @@ export function extractLocalSourcePath(reference: string | null | undefined): st
   return isAbsoluteLocalPath(path) ? path : null;
 }
 
-/** The same for whoever may also meet what ships with the program, which is no local file. */
+/**
+ * Like `extractLocalSourcePath`, but null for what ships with the program, which is no local file.
+ */
 export function resolveLocalMediaPath(reference: string | null | undefined): string | null {
   return reference && !isShippedAssetPath(reference) ? extractLocalSourcePath(reference) : null;
 }

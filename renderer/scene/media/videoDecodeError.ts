@@ -42,7 +42,7 @@ function describeContext(context: VideoDecodeContext): string {
     .join(', ');
 }
 
-/** The export tells the user what to do by the code in front. */
+/** The code at the start of the message decides what the export advises the user to do. */
 export function createVideoDecodeError(cause: unknown, context: VideoDecodeContext): Error {
   const isPlatformError = cause instanceof DOMException;
   const code = (isPlatformError && codes[cause.name]) || 'VIDEO_DECODE_FAILED';

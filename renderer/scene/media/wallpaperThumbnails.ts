@@ -14,7 +14,7 @@ export function createGate(limit: number) {
       return await task();
     } finally {
       const next = waiting.shift();
-      // The next one takes this one's place.
+      // The next waiting task takes over this one's place.
       if (next) next();
       else running--;
     }
@@ -40,7 +40,7 @@ export async function getWallpaperThumbnail(wallpaper: string): Promise<string> 
   if (isReadyToShow(wallpaper)) return wallpaper;
   const cached = thumbnails.get(wallpaper);
   if (cached) return cached;
-  // The main process knows what ships with the program by the address that pages use.
+  // For the main process, what ships with the program goes by the address that pages use.
   const path = isShippedAssetPath(wallpaper) ? wallpaper : resolveLocalMediaPath(wallpaper);
   const thumbnail = path && (await passGate(() => generateThumbnail(path)));
   if (!thumbnail) return resolveImageUrl(wallpaper);

@@ -3,7 +3,10 @@ import { classNames } from '../classNames';
 import { useTooltip } from './tooltips';
 
 export interface HudButtonProps extends ComponentProps<'button'> {
-  /** Its name, and a tooltip of the system's: one of the page's own would be cut off. */
+  /**
+   * Its accessible name, also shown as the system's tooltip: a tooltip of the page would be cut off
+   * at the window's edge.
+   */
   label: string;
   icon: ReactNode;
   active?: boolean;

@@ -75,7 +75,7 @@ export async function serveMenu({ request, post, subscribe }: MenuConnection): P
         ({ accelerator, isEditing }) =>
           accelerator && !isEditing && matchesAccelerator(accelerator, event),
       );
-      // The page comes first, with whatever of it listens.
+      // The page's own listeners come first, so the menu waits until they have had the key.
       if (item) setTimeout(() => event.defaultPrevented || choose(item));
     },
     true,

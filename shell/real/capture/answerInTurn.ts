@@ -1,8 +1,8 @@
 import type { MessagePort } from 'node:worker_threads';
 
 /**
- * Whoever asks tells the answers apart by their order alone, so a quick one waits for those before
- * it. `answer` must not fail.
+ * Answers requests strictly in their order, because the asking side matches answers to requests by
+ * order alone. `answer` must not fail.
  */
 export function answerInTurn<Request>(
   port: MessagePort,

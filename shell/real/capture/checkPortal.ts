@@ -15,7 +15,7 @@ export async function checkPortal(env: Environment): Promise<void> {
     });
     if (version) return;
   } catch {
-    // Told below.
+    // The error is thrown below, with a text for the user.
   } finally {
     await bus?.close();
   }

@@ -63,7 +63,10 @@ export function createCapture(channels: ShellChannels, parts: CaptureParts): Des
     await end?.();
   }
 
-  /** A page that closes or is loaded anew has no time to tell that it is done. */
+  /**
+   * A page that is closed or reloaded can't say that its recording has ended, so this ends the
+   * sound for it.
+   */
   async function startSound(window: ShellWindow): Promise<void> {
     await endSound(window);
     const { close } = await openSystemAudio(env);

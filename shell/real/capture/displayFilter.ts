@@ -65,8 +65,9 @@ async function removeAbandonedDisplays(): Promise<void> {
 }
 
 /**
- * Whoever reaches the socket reaches the user's screen, without a cookie. So it is made in a folder
- * of our own, closed to other users, and only then gets the name by which clients find it.
+ * A program that reaches this socket sees the user's screen, without needing a cookie. So the
+ * socket is made in a folder of our own that is closed to other users, and only then gets the name
+ * by which clients find it.
  */
 async function listenAsDisplay(server: Server, path: string): Promise<void> {
   const folder = await mkdtemp(join(socketFolder, '.stand-in-'));
@@ -85,8 +86,8 @@ async function listenAsDisplay(server: Server, path: string): Promise<void> {
 }
 
 /**
- * Parts of the browser that have nothing to do with captures connect as well, so a picture is for
- * everybody who comes in time, and belongs to those who look at it.
+ * Other parts of the browser connect to the display as well. A prepared picture is therefore
+ * offered to every client that connects in time, and belongs to the first one that reads it.
  */
 interface Offer {
   picture: CapturedPicture;
@@ -124,7 +125,7 @@ export async function startDisplayFilter(
     const ended = offer;
     offer = null;
     if (!ended) return;
-    // Its client may have connected, and not have looked yet.
+    // A client may have connected without having looked at the picture yet.
     setTimeout(() => {
       if (ended.readers.size === 0) ended.picture.close();
     }, firstLookMs).unref();
@@ -133,7 +134,10 @@ export async function startDisplayFilter(
   const server = createServer((client) => {
     let offered: Offer | null = null;
     let filter: ReturnType<typeof createX11Filter> | null = null;
-    /** Other programs only look whether somebody is there, and say nothing. */
+    /**
+     * Some programs connect only to see whether the display exists, and send nothing. The filter
+     * starts with the first message.
+     */
     function getFilter() {
       if (filter) return filter;
       offered = offer;
@@ -149,7 +153,7 @@ export async function startDisplayFilter(
       relay(client, display, (data) => getFilter().fromClient(data)),
       relay(display, client, (data) => getFilter().fromServer(data)),
     ])
-      // Either end closes when the capture is over.
+      // Client and server each close their end when the capture is over, which is no failure.
       .catch(() => {})
       .finally(() => {
         client.destroy();

@@ -19,7 +19,7 @@ export type FilterRequest =
 
 const { realDisplay, standIn } = workerData as FilterThreadData;
 const filter = startDisplayFilter(realDisplay, standIn);
-// Told to whoever asks next.
+// The next request awaits the filter too, and reports the failure.
 filter.catch(() => {});
 
 /** Answers what went wrong, or null. */

@@ -68,7 +68,7 @@ async function listWindows(x11: X11Connection, taker: ThumbnailTaker | null, opt
   };
   const described = await Promise.all(
     (await x11.getNumbers(x11.root, '_NET_CLIENT_LIST')).map((window) =>
-      // It may have gone meanwhile.
+      // The window may have closed since it was listed.
       describe(window).catch(() => null),
     ),
   );

@@ -12,7 +12,7 @@ const target = {
 const clicked = 'default';
 const never = 0;
 
-/** What the desktop shows at the edge of the screen and keeps in its list. */
+/** Notifications of the desktop: shown at the edge of the screen and kept in its list. */
 export function createNotifications(applicationName: string, env: Environment): ShellNotifications {
   return {
     async show({ title, text, iconPath = '', onClick }) {

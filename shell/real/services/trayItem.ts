@@ -39,7 +39,7 @@ async function readPixmaps(imagePath: string): Promise<Pixmap[]> {
   );
 }
 
-/** Whatever panel comes and goes while the program runs learns of the item. */
+/** Registers the item with every panel that appears while the program runs. */
 async function keepRegistered(bus: MessageBus): Promise<void> {
   const register = () =>
     bus
@@ -51,7 +51,7 @@ async function keepRegistered(bus: MessageBus): Promise<void> {
         signature: 's',
         body: [itemName],
       })
-      // Without a panel there is nobody to show it.
+      // Without a panel there is no place for the icon, which is no failure.
       .catch(() => {});
   bus.connection.on('message', ({ member, body }) => {
     const [name, , newOwner] = (body ?? []) as string[];

@@ -104,7 +104,7 @@ export class Page extends Emitter<InternalEvents> implements ShellPage {
   }
 
   reload(): void {
-    // A process that is gone can't be told to reload.
+    // A page whose process has crashed can't reload itself; it has to be loaded from here.
     if (this.#hasCrashed) {
       this.load(this.#url).catch(() => {});
       return;

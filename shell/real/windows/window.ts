@@ -193,7 +193,7 @@ export class Window extends Emitter<WindowEvents> implements ShellWindow {
     },
   };
 
-  /** The window has gone, whoever closed it. */
+  /** The window is closed, by the user, the program or the browser. */
   end(): void {
     if (this.#isDestroyed) return;
     this.#isDestroyed = true;

@@ -207,7 +207,7 @@ export class Windows implements ShellWindows {
       opening.hasPage({ targetId, session });
       return;
     }
-    // Something in a page got past its guard.
+    // Should a page open a window in spite of its guard, that window is closed at once.
     session.tell('Runtime.runIfWaitingForDebugger');
     protocol.browser.tell('Target.closeTarget', { targetId });
   }

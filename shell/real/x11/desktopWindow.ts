@@ -238,7 +238,8 @@ export class DesktopWindow implements Surface {
   #describe(): void {
     const { frame = true, shadow = true } = this.#options;
     const { id } = this;
-    // Who draws its own shadow gets no other; this one is of no width.
+    // A window that draws its own shadow gets none from the desktop. This program's windows draw
+    // none, so the shadow is declared as 0 wide.
     if (!shadow) this.#x11.setNumbers(id, '_GTK_FRAME_EXTENTS', 'CARDINAL', [0, 0, 0, 0]);
     this.#setFrameHints();
     this.#setFocusHints();

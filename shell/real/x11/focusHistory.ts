@@ -2,7 +2,9 @@ import type { X11Connection } from './connection';
 
 const rememberedCount = 10;
 
-/** Who had the keys, so that a window can give them back. */
+/**
+ * Remembers which windows had the keyboard, so that a window can give it back to the one before.
+ */
 export interface FocusHistory {
   /** Does nothing unless the window has them. */
   giveBack(window: number): Promise<void>;

@@ -55,7 +55,7 @@ export async function openCapturedPicture(
       return width === 0 || height === 0 || (clearing?.isLeftOut(area) ?? false);
     }
 
-    // Nobody tells when the pointer moves.
+    // No event reports a moving pointer, so a picture that shows it is always taken.
     const waitWhileStill = showsPointer
       ? null
       : await createStillness(x11, first.drawable, {

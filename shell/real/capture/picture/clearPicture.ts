@@ -124,7 +124,7 @@ export async function createClearing(x11: X11Connection, extensions: LayerExtens
       const target = prepareCanvas(picture);
       x11.tell('CopyArea', drawable, target.drawable, pen, x, y, 0, 0, width, height);
       await clear(target, spot, place);
-      // By then it is also known what happened before the copy.
+      // The server has now also reported everything that happened before the copy.
       await x11.drawn();
       if (lookedAt?.changeCount === changeCount || attempt === mostAttempts) return target;
     }

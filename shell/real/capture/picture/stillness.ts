@@ -18,8 +18,8 @@ const shortestStillnessMs = 200;
 const longestWaitMs = 33;
 
 /**
- * The launch bar's clock changes every second. If not even that is told, the drawing of this desktop
- * isn't.
+ * The launch bar's clock changes every second. If not even that is reported within this time, this
+ * desktop doesn't report its drawing at all.
  */
 const trustMs = 2500;
 
