@@ -1,6 +1,6 @@
 import { findBridge } from '../../bridge/page';
 
-/** A failed answer of the main process becomes the error that the export ends with. */
+/** Turns a failed answer of the main process into an error, with which the export ends. */
 function orThrow<Reply extends { success: boolean; error?: string }>(
   reply: Reply | undefined,
   failure: string,
@@ -27,7 +27,7 @@ export class ExportStream {
 
   /** Positions may come in any order. */
   async write(position: number, data: Uint8Array): Promise<void> {
-    // Given up: what was still on its way isn't wanted any more.
+    // The export was given up, so data that is still on its way is dropped.
     if (!this.isOpen) return;
     const reply = await findBridge().writeExportStreamChunk?.(this.id, position, data);
     orThrow(reply, 'Failed to write export chunk');

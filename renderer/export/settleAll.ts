@@ -1,6 +1,6 @@
 /**
- * Like `Promise.all`, but a failure waits until nothing is under way any more: whatever opened later could
- * not be closed.
+ * Like `Promise.all`, but a failure is reported only when everything has settled: something that
+ * opened later could not be closed.
  */
 export async function settleAll<const Work extends readonly unknown[]>(work: Work) {
   await Promise.allSettled(work);

@@ -180,7 +180,7 @@ export type ExportResult = { metrics?: ExportMetrics } & (
   | { success: false; error: string; withoutSound?: VideoWithoutSound }
 );
 
-/** All that a failed export still lacks is its sound. Whoever gets it deletes its file. */
+/** A finished picture whose sound has failed. The receiver deletes its file. */
 export interface VideoWithoutSound {
   tempFilePath?: string;
   /** Makes the sound once more, and nothing else. */

@@ -31,7 +31,7 @@ async function chooseEncoder({ config, Encoder }: RouteRequest): Promise<ChosenE
         bitrate,
         framerate: frameRate,
         bitrateMode: 'variable',
-        // Otherwise the software encoder lets texts fall apart while they move.
+        // Without this hint the software encoder blurs texts while they move.
         ...(hardwareAcceleration === 'prefer-software' && { contentHint: 'detail' }),
       };
       if ((await Encoder.isConfigSupported(encoderConfig)).supported) {
@@ -52,7 +52,10 @@ const EXPORT_FALLBACK_COLOR_SPACE: VideoColorSpaceInit = {
   fullRange: false,
 };
 
-/** Most encoders say what they make of the colours; players need to be told. */
+/**
+ * Most encoders report the colours that they write. For the others the usual ones are named here,
+ * since players need to know.
+ */
 function withColorSpace(metadata?: EncodedVideoChunkMetadata): EncodedVideoChunkMetadata {
   const { decoderConfig } = metadata ?? {};
   if (!decoderConfig || decoderConfig.colorSpace) return metadata ?? {};
@@ -66,11 +69,11 @@ const MAX_FRAMES_TO_WRITE = 30;
 export class BrowserRoute implements VideoRoute {
   readonly encodeBackend = 'webcodecs';
   readonly encoderName: string;
-  /** Without a graphics card another route may be faster. */
+  /** A browser that encodes with the processor is slow, so another route may be faster. */
   readonly isSoftware: boolean;
   readonly sharedEncoding?: SharedEncoder;
   private readonly settings: EncoderSettings;
-  /** Made for the first frame, because others may encode instead. */
+  /** Created with the first frame, because other threads may do the encoding instead. */
   private encoder: FrameEncoder | null = null;
   private failure: Error | null = null;
   private writer: ExportMuxer | null = null;

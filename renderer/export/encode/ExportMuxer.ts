@@ -15,7 +15,10 @@ export type MuxerMode = 'stream' | 'buffer';
 export type ExportMuxerResult =
   { mode: 'stream'; tempFilePath: string; bytesWritten: number } | { mode: 'buffer'; blob: Blob };
 
-/** Larger ones would be in memory several times on their way, and the last one would hold up the end. */
+/**
+ * A larger chunk would be held in memory several times on its way, and the last one would delay the
+ * end of the export.
+ */
 const CHUNK_BYTES = 2 ** 20;
 
 /** Writes encoded pictures into an MP4 file. FFmpeg adds the sound. */
@@ -25,7 +28,7 @@ export class ExportMuxer {
   private readonly videoSource = new EncodedVideoPacketSource('avc');
 
   constructor(
-    /** Room is kept for the index of this many frames. */
+    /** The file's index gets room for this many frames. */
     private readonly config: { frameRate: number; frameCount: number },
     private readonly mode: MuxerMode = ExportStream.isAvailable() ? 'stream' : 'buffer',
   ) {}
@@ -35,7 +38,7 @@ export class ExportMuxer {
     // With its index in front, a video plays in a browser before all of it is there.
     this.output = new Output({ format: new Mp4OutputFormat({ fastStart: 'reserve' }), target });
     const { frameRate, frameCount } = this.config;
-    // A frame more than was computed must not end a long export.
+    // One frame more than was computed must not make a long export fail.
     const maximumPacketCount = frameCount + 1;
     this.output.addVideoTrack(this.videoSource, { frameRate, maximumPacketCount });
     await this.output.start();

@@ -10,7 +10,9 @@ export interface EncoderWaits {
   peakQueue: number;
 }
 
-/** Encodes drawn frames one after another, and holds back whoever draws faster than that. */
+/**
+ * Encodes drawn frames one after another, and makes the caller wait when it draws faster than that.
+ */
 export class FrameEncoder {
   readonly waits: EncoderWaits = { waitMs: 0, waitCount: 0, peakQueue: 0 };
   private readonly encoder: VideoEncoder;
@@ -38,7 +40,7 @@ export class FrameEncoder {
     }
   }
 
-  /** Whatever is encoded from now on fails with the first error. */
+  /** Makes every later call fail with the first error. */
   fail(error: Error): void {
     this.failure ??= error;
     this.wake();
@@ -57,7 +59,8 @@ export class FrameEncoder {
 
   async flush(): Promise<void> {
     this.check();
-    // A flush that an error of the encoder ends only says that it was ended.
+    // When the encoder fails, its flush only reports that it was ended; the real error is kept by
+    // `fail`.
     await this.encoder.flush().catch((error) => this.fail(error));
     this.check();
   }

@@ -2,7 +2,7 @@ import { STORED_FRAMES_START } from '../../../bridge/records/nativeExport';
 
 /** In the page's private file system. */
 const FOLDER = 'frames';
-/** Nothing locks these, and others may be looking for them. */
+/** Trial files aren't locked, and the main process may be reading one for another export. */
 const TRIAL = 'trial ';
 
 /** What only threads can have of a file; the page's own types leave it out. */
@@ -18,16 +18,16 @@ async function openFolder(): Promise<FileSystemDirectoryHandle> {
   return root.getDirectoryHandle(FOLDER, { create: true });
 }
 
-/** Deletes what exports have left that didn't come to their end. */
+/** Deletes the files of exports that were broken off. */
 export async function clearFrameFiles(): Promise<void> {
   const folder = await openFolder();
   for await (const name of folder.keys()) {
-    // Those of exports that still run can't be removed.
+    // The files of exports that are still running are locked and can't be removed.
     if (!name.startsWith(TRIAL)) await folder.removeEntry(name).catch(() => {});
   }
 }
 
-/** Lays a file down for the main process to find. */
+/** Creates a small file, with which the main process finds out whether it can read such files. */
 export async function createTrialFile(): Promise<{ name: string; remove(): Promise<void> }> {
   const folder = await openFolder();
   const name = TRIAL + crypto.randomUUID();

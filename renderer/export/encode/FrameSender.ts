@@ -22,10 +22,10 @@ export interface FramesTaken {
 
 /** Gives frames to x264, from a thread; the page at the other end of the port passes on where they lie. */
 export class FrameSender {
-  /** Since the last message. */
+  /** Places that were filled since the last message. */
   private places: number[] = [];
   private count = 0;
-  /** For each place: settles when another frame may lie there. */
+  /** For each place, settles when the next frame may be written there. */
   private readonly free: Promise<void>[] = [];
   private readonly calls = new PendingCalls();
 

@@ -56,7 +56,7 @@ export class SessionWriter {
     await this.waitForWrites(this.maxWritesInFlight - 1);
   }
 
-  /** Settles when other frames may take their places. */
+  /** Settles when the frames have been read, so that others may take their places in the file. */
   async encodeStored(frames: StoredFrames): Promise<void> {
     const reply = await findBridge().nativeVideoExportEncodeStoredFrames?.(this.sessionId, frames);
     if (!reply?.success)
@@ -99,7 +99,7 @@ export class SessionWriter {
     this.peakWritesInFlight = Math.max(this.peakWritesInFlight, this.writes.size);
   }
 
-  /** Never fails by itself: what goes wrong fails the next frame. */
+  /** Never rejects: an error is kept and makes the next frame fail. */
   private async write(batch: Uint8Array[]): Promise<void> {
     const outcome = await findBridge().nativeVideoExportWriteFrames?.(this.sessionId, batch);
     if (outcome?.success) return;

@@ -15,11 +15,11 @@ const MOST_WAITING = 2;
 export class X264Route implements VideoRoute {
   readonly encodeBackend = 'ffmpeg';
   readonly sharedEncoding: SharedFrames = { connect: (onFrames) => this.connect(onFrames) };
-  /** For what the page itself draws. */
+  /** Sends on the frames that the page itself draws. */
   private worker: Worker | null = null;
   private readonly calls = new PendingCalls();
   private hasSound = Promise.resolve(false);
-  /** What the worker hasn't been waited for yet. */
+  /** Calls to the worker that haven't been awaited yet. */
   private readonly latest: Promise<void>[] = [];
 
   private constructor(private readonly session: SessionWriter) {}

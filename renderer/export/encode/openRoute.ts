@@ -36,7 +36,7 @@ function chooseLimits(
   return { name: profile.name, ...given };
 }
 
-/** The user wants the main process to do all it can. */
+/** The user has chosen that the main process does as much as it can. */
 export function isNativeForced({
   backendPreference,
   experimentalNvidiaCudaExport,
@@ -46,7 +46,7 @@ export function isNativeForced({
 
 type Way = 'native' | 'browser’s card' | 'x264';
 
-/** In the order in which they are tried. What browsers do with the processor comes last. */
+/** In the order in which they are tried. Encoding in the browser with the processor comes last. */
 function chooseWays(config: VideoExportConfig, platform: RuntimePlatform): Way[] {
   if (isNativeForced(config)) return ['native', 'browser’s card', 'x264'];
   if (config.backendPreference === 'webcodecs') return ['browser’s card', 'x264'];
@@ -55,7 +55,7 @@ function chooseWays(config: VideoExportConfig, platform: RuntimePlatform): Way[]
     : ['browser’s card', 'native', 'x264'];
 }
 
-/** A way that can't start hands over to the next one. */
+/** Opens the first route that can start. */
 export async function openRoute(
   config: VideoExportConfig,
   environment: RouteEnvironment,

@@ -10,7 +10,7 @@ export type FinishedVideo = (
   | { blob: Blob; tempFilePath?: undefined }
 ) & { hasSound?: boolean };
 
-/** An encoder that every thread can have. */
+/** Settings from which any thread can create an encoder. */
 export interface EncoderSettings {
   config: VideoEncoderConfig;
   /** Drawn frames that wait for it at most. */
@@ -18,7 +18,7 @@ export interface EncoderSettings {
   keyFrameInterval: number;
 }
 
-/** Other threads encode for a route. */
+/** Other threads encode, and the route writes what they have encoded. */
 export interface SharedEncoder {
   settings: EncoderSettings;
   /** In the order of their times. Settles when there is room for more. */
@@ -36,7 +36,7 @@ export interface VideoRoute {
   readonly encoderName: string;
   readonly waits?: EncoderWaits;
   readonly peakWritesInFlight?: number;
-  /** Instead of `encode`; missing where only this route itself can. */
+  /** Lets other threads encode instead of `encode`; missing when only this route itself can. */
   readonly sharedEncoding?: SharedEncoder | SharedFrames;
   /** Called once, before the first frame. Some routes can put a sound into the video by themselves. */
   start(frameCount: number, sound: AudioMuxOptions | null): Promise<void>;

@@ -8,7 +8,7 @@ import { ExportProgressMeter, FRAMES_DONE } from '../progress/ExportProgressMete
 import type { Exporter, ExportRendererConfig, ExportResult, GifExportConfig } from '../types';
 import { countGifWorkers, GifEncoder } from './GifEncoder';
 
-/** How often a GIF is repeated: 0 stands for ever, and one that isn't repeated plays once. */
+/** How often a GIF is repeated: 0 stands for ever, and -1 for playing it once. */
 export function getGifRepeat(loop: boolean): number {
   return loop ? 0 : -1;
 }

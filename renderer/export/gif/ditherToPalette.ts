@@ -3,7 +3,7 @@ import type { GifColor } from 'gifenc';
 /** Colours are looked up with this many bits a channel. */
 const BITS = 6;
 const DROPPED = 8 - BITS;
-/** A difference that nobody sees isn't spread: flat areas stay flat. */
+/** Differences this small are ignored, so that flat areas stay flat. */
 const INVISIBLE = 3;
 
 /**

@@ -18,7 +18,7 @@ import { chooseStretchLength, isStretchOver } from './stretchLength';
 
 export interface LanesRequest {
   look: ExportRendererConfig;
-  /** They stay the caller's. */
+  /** The caller keeps and closes them. */
   supplies: LaneSupplies;
   film: Film;
   frameRate: number;
@@ -31,7 +31,7 @@ export interface LanesRequest {
  * encodes. The page says what every frame shows, because that depends on the frames before.
  */
 export class ExportLanes {
-  /** Null where the lanes only send what they draw. */
+  /** Null when the lanes send drawn frames to x264 instead of encoding them. */
   private readonly packets: PacketQueue | null;
   private frameCount = 0;
   private readonly lanes: { worker: LaneWorker; opened: Promise<void> }[] = [];
@@ -54,7 +54,7 @@ export class ExportLanes {
       for (const worker of supplies.workers.slice(0, count)) {
         await lanes.addLane(worker, cursorImages);
       }
-      // The others may still be on their way when the first one begins to draw.
+      // Drawing begins with the first lane that is ready; the others join in later.
       await Promise.any(lanes.lanes.map(({ opened }) => opened));
       return lanes;
     } catch (error) {
@@ -68,10 +68,10 @@ export class ExportLanes {
     const stretches = readAhead(this.writeStretches());
     await Promise.all(
       this.lanes.map(async ({ worker, opened }) => {
-        // Those that find no memory leave their part to the others.
+        // A lane that gets no memory is left out, and the others do its work.
         const isOpen = await opened.then(() => true).catch(() => false);
         if (!isOpen) return;
-        // They all take from the same queue.
+        // All lanes take their stretches from the same queue.
         for await (const { index, frames } of stretches) {
           const [packed, pictures] = await packPictures(frames);
           await worker.call('draw', { index, frames: packed }, pictures);
@@ -115,7 +115,7 @@ export class ExportLanes {
         frames = [];
         count++;
       }
-      // All lanes get the same.
+      // Every lane gets stretches of the same length.
       if (frames.length === 0 && count % laneCount === 0) {
         wanted = chooseStretchLength(left, laneCount, frameRate);
       }
@@ -165,7 +165,7 @@ export class ExportLanes {
   }
 }
 
-/** Has the next one ready before it is asked for. */
+/** Fetches the next item before it is asked for. */
 async function* readAhead<Item>(items: AsyncGenerator<Item, void, undefined>) {
   let coming = items.next();
   for (;;) {

@@ -2,7 +2,7 @@ import { SceneLayers } from '../picture/SceneLayers';
 import type { SurroundingsLook } from '../types';
 import { LaneWorker } from './LaneWorker';
 
-/** What lanes can have before the recording is known. */
+/** Prepares what lanes need before the recording is known. */
 export class LaneSupplies {
   private constructor(
     readonly layers: SceneLayers,
@@ -10,7 +10,7 @@ export class LaneSupplies {
   ) {}
 
   static async open(look: SurroundingsLook, laneCount: number): Promise<LaneSupplies> {
-    // They load their code meanwhile.
+    // The workers load their code while the rest is prepared.
     const workers = Array.from({ length: laneCount }, () => new LaneWorker());
     return new LaneSupplies(await SceneLayers.open(look), workers);
   }

@@ -1,6 +1,6 @@
 import type { LaneAnswer, LaneCalls, LanePacket } from './laneMessages';
 
-/** The page's end of a lane. It is asked for one thing at a time. */
+/** The page's end of a lane. It carries out one call at a time. */
 export class LaneWorker {
   private readonly worker = new Worker(new URL('./lane.worker.ts', import.meta.url), {
     type: 'module',

@@ -2,7 +2,7 @@ import { awaitedLater } from '../../../bridge/awaitedLater';
 import type { SharedEncoder } from '../encode/videoRoute';
 import type { LanePacket } from './laneMessages';
 
-/** Writes encoded frames in their order, in whichever they come. */
+/** Writes encoded frames in the order of the video, although they arrive in any order. */
 export class PacketQueue {
   /** Microseconds, of those that aren't written yet. */
   private readonly expected: number[] = [];

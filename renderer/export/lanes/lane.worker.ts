@@ -11,7 +11,7 @@ import { planReadings } from './planReadings';
 /** The other lanes keep the processor busy while this one waits, and frames need much memory. */
 const LIMITS: DecodingLimits = { maxDecodeQueue: 4, maxPendingFrames: 2, usesOneThread: true };
 
-/** So many are drawn while the page sends the next ones. */
+/** While the last frames of a stretch are drawn, the page sends the next stretch. */
 const LAST_FRAMES = 8;
 
 /** One of several threads that decode, draw and encode different parts of the same video. */

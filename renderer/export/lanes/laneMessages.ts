@@ -27,7 +27,7 @@ export interface Stretch {
 }
 
 export interface LaneFrame extends FrameTimes {
-  /** When the recording has the picture that is shown. */
+  /** The time of the shown picture in the recording. */
   pictureMs: number;
   script: FrameScript;
 }

@@ -21,7 +21,8 @@ export function planReadings<Frame extends { pictureMs: number }>(
     const { spans, shown } = readings.at(-1)!;
     const span = spans.at(-1);
     if (span && pictureMs <= span.endMs + LONGEST_WAY_MS) span.endMs = pictureMs;
-    // Its time is rounded, and the key frame before may be far away.
+    // The picture's time is rounded, so the span begins a little later: otherwise the key frame
+    // before might be read, which can be far away.
     else spans.push({ startMs: pictureMs + 0.1, endMs: pictureMs });
     shown.push(frame);
     lastMs = pictureMs;

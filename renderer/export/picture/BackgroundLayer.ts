@@ -41,7 +41,7 @@ export class BackgroundLayer {
   private version = 0;
 
   private constructor(private readonly config: SurroundingsLook) {
-    // What a wallpaper leaves open is black.
+    // Where the wallpaper is transparent, the background is black.
     this.context = createPictureCanvas(config, { alpha: false });
   }
 
@@ -74,7 +74,7 @@ export class BackgroundLayer {
     return { picture: await createImageBitmap(this.context.canvas) };
   }
 
-  /** The same picture is given until another one is asked for. */
+  /** Answers the same object as long as the picture doesn't change. */
   async pictureAt(outputSeconds: number): Promise<PlacedPicture> {
     const frame = await this.video?.frameAt(outputSeconds);
     if (frame && frame !== this.shown) {
@@ -103,7 +103,7 @@ export class BackgroundLayer {
     if (picture instanceof ImageBitmap) picture.close();
   }
 
-  /** A blur takes up what is beyond the edges too. */
+  /** A blur also takes in pixels from beyond the edges. */
   private blurredRoom(): Rect & { blur: number } {
     const { width, height, backgroundBlur } = this.config;
     const { backgroundBlurPx: blur, backgroundOverscanPx: overscan } = frameEffectMetrics({

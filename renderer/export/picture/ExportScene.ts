@@ -10,7 +10,7 @@ import { drawShadow } from './drawShadow';
 import type { FrameContent, FrameScript, PlacedVideo } from './frameContent';
 import type { SceneLayers } from './SceneLayers';
 
-/** Adds to the script of each frame the videos, and what never changes. */
+/** Completes the script of each frame with its videos and with the parts that never change. */
 export class ExportScene {
   readonly cursorConfig: CursorOverlayConfig;
   private readonly video: Omit<PlacedVideo, 'frame'>;

@@ -36,7 +36,7 @@ export class FrameCanvas {
       await frame.copyTo(this.pixels.data, { format: 'RGBX' });
       context.putImageData(this.pixels, 0, 0);
     } catch {
-      // Some decoders keep their frames where only the browser can read them.
+      // Some decoders keep frames in memory that only the browser itself can read.
       context.drawImage(frame, 0, 0, width, height);
     }
     this.shown = frame;

@@ -45,7 +45,7 @@ export class GraphicsCardPainter implements FramePainter {
         autoStart: false,
         sharedTicker: false,
         powerPreference: 'high-performance',
-        // The frame is read a moment later.
+        // The painted frame is read a moment later, so it must stay in the buffer.
         preserveDrawingBuffer: true,
       },
       failure: 'No supported modern renderer was available.',
@@ -80,7 +80,9 @@ export class GraphicsCardPainter implements FramePainter {
     }
   }
 
-  /** The card's driver has restarted: what is painted from then on can't be seen. */
+  /**
+   * True after the card's driver has restarted: nothing that is painted from then on can be seen.
+   */
   get isLost(): boolean {
     const { renderer } = this.application;
     return this.isDeviceLost || ('gl' in renderer && renderer.gl.isContextLost());
@@ -119,7 +121,8 @@ export class GraphicsCardPainter implements FramePainter {
   destroy(): void {
     this.scene.destroy();
     releaseSceneApplication(this.application, 'export renderer');
-    // They outlive the application, which shares those of the cursor with others.
+    // Destroying the application leaves these alone, because it shares the cursor's textures with
+    // other renderers.
     for (const part of [
       this.background,
       this.shadow,

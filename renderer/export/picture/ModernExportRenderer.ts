@@ -38,7 +38,10 @@ async function startGraphicsCard(
   }
 }
 
-/** In the order in which they are tried. Who asks for one gets it, also without a card. */
+/**
+ * In the order in which they are tried. A backend that was asked for by name is used even without a
+ * card.
+ */
 async function chooseBackends(preferred?: RenderBackend): Promise<SceneBackend[]> {
   if (preferred === 'canvas') return [];
   if (preferred === 'webgl') return ['webgl', 'webgpu'];
@@ -47,7 +50,10 @@ async function chooseBackends(preferred?: RenderBackend): Promise<SceneBackend[]
   return (await hasWebGpuCard()) ? ['webgpu', 'webgl'] : ['webgl'];
 }
 
-/** What the graphics card can't paint, or can't any longer, the processor does. */
+/**
+ * Paints with the graphics card, and with the processor what the card can't paint or when it has
+ * failed.
+ */
 class ModernPainter implements FramePainter {
   private pixelPainter: PixelPainter | null = null;
   private latest: FramePainter | null = null;

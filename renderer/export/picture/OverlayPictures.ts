@@ -18,10 +18,10 @@ import type { ExportRendererConfig } from '../types';
 import { createPictureCanvas } from './FrameCanvas';
 import type { FrameContent, PlacedPicture } from './frameContent';
 
-/** A font that comes over a dead connection isn't worth more. */
+/** How long an export waits for a font that comes from the web. */
 const FONT_TIMEOUT_MS = 3000;
 
-/** A canvas doesn't wait for fonts: the first frames would be in another one. */
+/** A canvas doesn't wait for fonts, so the first frames would be drawn in another one. */
 async function loadFonts({ annotationRegions, autoCaptionSettings }: ExportRendererConfig) {
   const fonts = annotationRegions
     .flat()

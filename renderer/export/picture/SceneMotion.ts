@@ -51,7 +51,8 @@ export class SceneMotion {
 
   advance({ sourceMs, passage, isJoint }: FilmMoment): MovedScene {
     const fromMs = this.lastTimeMs ?? sourceMs;
-    // The preview is moved over a joint, and what was far away before it doesn't fly in behind it.
+    // The preview seeks at a joint. There, camera and cursor jump as well, instead of flying in
+    // from where they were.
     const isJump = this.lastTimeMs === null || isJoint;
     const elapsedMs = isJump ? 0 : sourceMs - fromMs;
     const steps = Math.max(1, Math.ceil(elapsedMs / LONGEST_STEP_MS - 0.01));

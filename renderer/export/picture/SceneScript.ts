@@ -44,7 +44,7 @@ export class SceneScript {
   }
 }
 
-/** Without its images an edit is exported without a cursor. */
+/** When the cursor's images can't be loaded, the edit is exported without a cursor. */
 async function loadCursor(): Promise<boolean> {
   try {
     await preloadCursorAssets();

@@ -5,7 +5,7 @@ import { chooseDecoderConfig } from '../../scene/media/FrameReader';
 import { MediaDemuxer, openMedia, type SharedMedia } from '../../scene/media/MediaDemuxer';
 import { resolveMediaElementSource } from '../../scene/media/mediaUrls';
 
-/** Where the frames of a video come from. Whoever gets a frame closes it. */
+/** Gives the frames of a video. The caller owns each frame and closes it. */
 interface FrameSource {
   readonly durationSeconds: number;
   getFrameAtTime(seconds: number): Promise<VideoFrame | null>;
@@ -79,10 +79,10 @@ export class SideVideo {
 
   private constructor(
     private source: FrameSource | null,
-    /** Null once an element plays it. */
+    /** Null when a media element plays the video instead. */
     private media: MediaDemuxer | null,
     private readonly options: SideVideoOptions & {
-      /** Known where there is a page whose element could play it. */
+      /** Set where there is a page, whose media element could play the video. */
       reference?: string;
     },
   ) {}

@@ -52,7 +52,7 @@ export interface FrameContent {
   background: PlacedPicture;
   camera: CameraTransform;
   cameraBlur: CameraBlur;
-  /** Seen instead of the blur when the frame is taken with an open shutter. */
+  /** When the frame is taken with an open shutter, these pictures replace the blur. */
   shutter?: readonly CameraSample[];
   shadow: PlacedPicture | null;
   video: PlacedVideo;

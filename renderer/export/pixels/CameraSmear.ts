@@ -4,9 +4,12 @@ import type { CameraBlur, CameraSample } from '../picture/frameContent';
 import { PictureRoom } from './PictureRoom';
 import { type PixelMemory, type PlanarPicture, pairPlanes } from './PixelMemory';
 
-/** Shorter blurs only take the sharpness of letters away. */
+/** Shorter blurs aren't seen as movement; they only make letters less sharp. */
 const SHORTEST_PX = 2;
-/** A zoom's samples count most in the middle of their way; an even blur of this part looks alike. */
+/**
+ * The samples of a zoom count most in the middle of their way. An even blur over this part of the
+ * way looks the same.
+ */
 const ZOOM_SHARE = 0.77;
 
 /** Beyond it, the pixels at the edge are repeated. */

@@ -14,7 +14,7 @@ export class ColorPixels {
     this.room = new MemoryRoom(memory);
   }
 
-  /** To be filled and read before anything else is done with them. */
+  /** Room for a picture's pixels. It must be filled and read before the next call. */
   take({ width, height }: Size): Uint8Array<ArrayBuffer> {
     const length = PIXEL_BYTES * width * height;
     this.address = this.room.take(length);

@@ -14,7 +14,7 @@ export function findSize({ visibleRect, codedWidth, codedHeight }: VideoFrame): 
   return { width, height };
 }
 
-/** Whether the planes of a frame are like ours. */
+/** Whether a frame's planes have the form that the routines expect. */
 function isPlain({ format, colorSpace }: VideoFrame): boolean {
   return format === 'I420' && colorSpace.matrix === 'bt709' && !colorSpace.fullRange;
 }
@@ -74,7 +74,7 @@ export class DecodedPicture {
     try {
       await frame.copyTo(pixels, { format: 'RGBX' });
     } catch {
-      // Some decoders keep their frames where only the browser can read them.
+      // Some decoders keep frames in memory that only the browser itself can read.
       const context = new OffscreenCanvas(width, height).getContext('2d')!;
       context.drawImage(frame, 0, 0, width, height);
       pixels.set(context.getImageData(0, 0, width, height).data);
@@ -107,7 +107,7 @@ export class DecodedPicture {
       const y = GROUP_ROWS * group;
       const change = { x: left, y, width: right - left, height: Math.min(GROUP_ROWS, height - y) };
       const last = changed.at(-1);
-      // What follows each other is one change.
+      // Neighbouring groups are reported as one change.
       if (last && last.y + last.height === y)
         changed[changed.length - 1] = uniteRects([last, change]);
       else changed.push(change);

@@ -10,7 +10,7 @@ export class MemoryRoom {
   /** What was in it stays, as long as there is enough room. */
   take(length: number): number {
     if (length > this.length) {
-      // What grows in small steps shall not need new room with each of them.
+      // A quarter more than is needed, so that slow growth doesn't ask for new room at each step.
       this.length = this.length ? 1.25 * length : length;
       this.address = this.memory.allocate(this.length);
     }

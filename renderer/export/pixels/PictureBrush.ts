@@ -35,7 +35,7 @@ export class PictureBrush {
     private readonly brush: SpriteBrush,
   ) {}
 
-  /** What has the same name takes the place of the one before. */
+  /** A picture replaces the one that was painted before under the same name. */
   paint(frame: PaintedFrame, name: string, picture: PlacedPicture, camera = identityCamera): void {
     const { image, version, opacity = 1 } = picture;
     const { x, y, width, height } = transformRect(picture, camera);

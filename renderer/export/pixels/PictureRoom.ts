@@ -1,7 +1,7 @@
 import type { Size } from '../types';
 import { cutPicture, type PixelMemory, type PlanarPicture } from './PixelMemory';
 
-/** What grows in small steps shall not need new room with each of them. */
+/** A quarter more than is needed, so that slow growth doesn't ask for new room at each step. */
 const SPARE = 1.25;
 
 /** Room for one picture whose size may change. */

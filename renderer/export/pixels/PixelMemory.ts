@@ -122,7 +122,10 @@ export class PixelMemory {
     return new PixelMemory(instance.exports as unknown as PixelRoutines);
   }
 
-  /** It is never given back: whoever needs room keeps it. Views don't outlive the next call. */
+  /**
+   * Memory is never given back, so the caller keeps it for later use. Views into it are valid only
+   * until the next call.
+   */
   allocate(bytes: number): number {
     const address = this.end;
     this.end = roundUp(address + bytes + GROUP);

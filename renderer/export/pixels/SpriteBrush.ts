@@ -38,7 +38,7 @@ export class SpriteBrush {
   /** `matrix` says where in the frame the pixels of the sprite lie; the target begins at `origin`. */
   draw(sprite: Sprite, matrix: DOMMatrix, target: Sprite, origin: Point): void {
     const { a, b, c, d, e, f } = matrix.translate(-1, -1).inverse();
-    // What counts is the middle of each pixel.
+    // Places are measured at the middle of each pixel.
     const [x, y] = [origin.x + 0.5, origin.y + 0.5];
     const start = [a * x + c * y + e - 0.5, b * x + d * y + f - 0.5];
     const places = [...start, a, b, c, d].map((value) => Math.round(PLACE_PARTS * value));

@@ -31,7 +31,7 @@ function weigh(distance: number): number {
 /** The curve reaches over two pixels of the larger picture on both sides. */
 const findReach = (scale: number) => Math.max(1, 1 / scale);
 
-/** How many of a filter's weights count. */
+/** How many of a filter's weights are above 0. */
 export const countTaps = (scale: number) => Math.min(TAPS, 2 * Math.ceil(2 * findReach(scale)));
 
 const weights = new Float64Array(TAPS);
@@ -66,7 +66,7 @@ export function writeScaleFilters(table: Int16Array, scaling: Scaling, unit: num
     weights.fill(0);
     for (let tap = 0; tap < TAPS; tap++) {
       const weight = weigh((first + tap - center) / reach);
-      // Beyond the edges lie the pixels of the edges.
+      // Beyond an edge, the pixel at the edge is used again.
       const pixel = Math.max(0, Math.min(oldLength - 1, first + tap));
       weights[Math.max(0, Math.min(TAPS - 1, pixel - begin))]! += weight;
       sum += weight;

@@ -13,7 +13,7 @@ type Step =
 /** One of the steps after the last frame. */
 interface Stage {
   key: string;
-  /** For the message when it takes too long. */
+  /** Names the stage in the message that appears when it takes too long. */
   name: string;
   workload?: Workload;
   /** Is told whom to tell of progress; without progress the stage is given up early. */

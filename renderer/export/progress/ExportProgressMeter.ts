@@ -28,7 +28,7 @@ export class ExportProgressMeter {
   private startedAtMs = 0;
   private sample = { atMs: 0, frame: 0 };
   private shownFps = 0;
-  /** Never falls, also when another way has to begin anew. */
+  /** Never falls, also when the export starts again by another route. */
   private percentage = 0;
   private reportedAtMs = Number.NEGATIVE_INFINITY;
   private finalization: FinalizationProgressState = INITIAL_FINALIZATION_PROGRESS;

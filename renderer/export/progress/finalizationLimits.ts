@@ -64,8 +64,8 @@ export interface ProgressWatchdog {
 }
 
 /**
- * Waits for a stage of an export, but not for ever. The work itself goes on: whoever gives up cleans
- * it up.
+ * Waits for a stage of an export, up to a limit. After the limit the work itself still goes on, and
+ * the caller has to clean it up.
  */
 export async function awaitWithExportTimeout<Result>({
   promise,

@@ -35,7 +35,7 @@ export class AudioProcessor {
     }
   }
 
-  /** Whoever waits for the sound gets the error "Export cancelled". */
+  /** Everything that awaits the sound then fails with the error "Export cancelled". */
   cancel(): void {
     this.isCancelled = true;
   }

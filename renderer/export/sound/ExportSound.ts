@@ -31,11 +31,11 @@ const PICTURE_DONE = 99;
 export class ExportSound {
   private readonly plan: NativeAudioPlan;
   private readonly processor: AudioProcessor;
-  /** What the editor itself has to mix. */
+  /** The mix, when the editor itself has to make it. */
   private mixing: Promise<EditedAudio> | null = null;
-  /** A file that waits for FFmpeg. */
+  /** A finished file that FFmpeg hasn't taken yet. */
   private rendered: EditedAudio | null = null;
-  /** The picture is done. */
+  /** The picture is finished, and the export waits for the sound. */
   private isAwaited = false;
 
   constructor(

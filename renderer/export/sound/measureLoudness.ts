@@ -28,7 +28,7 @@ export async function measureMissingGain(file: SoundFile): Promise<number> {
     values.reduce((sum, value) => sum + value, 0) / values.length;
   const heard = powers.filter((power) => power > SILENCE ** 2);
   if (heard.length === 0) return 1;
-  // Nor are its quiet ends.
+  // Quiet passages don't count either.
   const level = Math.sqrt(average(heard.filter((power) => power >= average(heard) / 10)));
   return Math.min(MOST_GAIN, Math.max(1, WANTED_LEVEL / level));
 }

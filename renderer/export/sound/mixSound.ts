@@ -25,7 +25,9 @@ async function openTrack(track: SoundTrack): Promise<SoundFile> {
   }
 }
 
-/** A sound that is left out would only be missed when the export is watched. */
+/**
+ * A missing sound fails the export, because the user would notice it only when watching the film.
+ */
 function describeFailure({ path, kind }: SoundTrack, cause: unknown): Error {
   const what =
     kind === 'recording' ? 'The recording’s sound' : `The sound file “${fileNameOf(path)}”`;
@@ -109,7 +111,10 @@ class TrackPlayer {
   }
 }
 
-/** Before an hour of pictures is drawn for nothing. The recording is open already. */
+/**
+ * Called before the pictures are drawn, so that a missing sound isn't found after an hour of
+ * drawing. The recording itself is open already.
+ */
 export async function checkSounds({ tracks }: SoundPlan): Promise<void> {
   for (const track of tracks) {
     if (track.kind !== 'recording') (await openTrack(track)).close();

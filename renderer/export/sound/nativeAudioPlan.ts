@@ -9,7 +9,7 @@ import { planSound, type SoundTrack } from './planSound';
 
 interface AudioFile {
   audioSourcePath: string;
-  /** Known of the recording, not of a file beside it. */
+  /** Known only for the recording itself, not for the files beside it. */
   audioSourceCodec?: string;
 }
 
@@ -32,7 +32,10 @@ const MIX: NativeAudioPlan = { audioMode: 'edited-track', strategy: 'offline-ren
 /** The speeds that FFmpeg changes to in one step. */
 const isFastPathSpeed = (speed: number) => speed >= 0.5 && speed <= 2;
 
-/** FFmpeg opens the file once for each, and has its limits there; the mix has none. */
+/**
+ * FFmpeg opens the file once for each piece, and can't open many more. The editor's own mix has no
+ * such limit.
+ */
 const MOST_PIECES = 24;
 
 /** Whether the pieces sound without a pause, so that they only have to be put one after another. */
@@ -53,7 +56,7 @@ export function buildNativeAudioPlan(edit: AudioEdit, source: AudioSource): Nati
   const audioSourcePath = resolveLocalMediaPath(track.path);
   const isOneFileAsItIs =
     tracks.length === 1 &&
-    // Where no delay was noted, it follows from how long the file is.
+    // Without a noted delay, it is worked out from the length of the file.
     (track.kind === 'recording' || track.startDelayMs === 0) &&
     track.pieces.length <= MOST_PIECES &&
     track.pieces.every(({ gain, isNormalized }) => gain === 1 && !isNormalized) &&

@@ -41,7 +41,7 @@ export class SoundFailure extends Error {
   }
 }
 
-/** A lane needs a second to start, and pays only when it has more than that to draw. */
+/** Starting a lane takes a second, so it is worth it only for more drawing than this. */
 const LANE_SECONDS = 2;
 /** Longer videos do with a lane less: it saves a tenth of the time, and holds 250 MB for minutes. */
 const LONG_SECONDS = 180;
@@ -93,7 +93,10 @@ export class ExportAttempt {
     return this.closeAfter(() => this.addSound(video));
   }
 
-  /** A cancel ends what runs, so that nobody waits for it; a part may still open something then. */
+  /**
+   * After a cancel the caller doesn't wait for running work; parts that still open are closed at
+   * once.
+   */
   private async closeAfter<Result>(work: () => Promise<Result>): Promise<Result> {
     const close = () => this.close();
     this.signal.addEventListener('abort', close);
@@ -105,7 +108,7 @@ export class ExportAttempt {
     }
   }
 
-  /** The main process may be able to do it by itself. */
+  /** Lets the main process render the whole edit, where it can. */
   private async renderWhole(): Promise<FinishedVideo | null> {
     const { config, meter, progress, signal } = this;
     if (!isNativeForced(config)) return null;
@@ -137,7 +140,7 @@ export class ExportAttempt {
     this.sound = sound;
     const [lanes] = await settleAll([
       supplies && this.openLanes(look, supplies, decoder, film),
-      // Before hours of drawing.
+      // Checked before the drawing starts, which may take hours.
       sound.check(),
     ]);
     const compositor = lanes ? null : await this.createCompositor(look);
@@ -166,7 +169,7 @@ export class ExportAttempt {
 
   private async addSound(video: FinishedVideo): Promise<FinishedVideo> {
     const sound = this.sound ?? this.openSound();
-    // Another try begins anew.
+    // The next try makes its own sound.
     this.sound = null;
     try {
       return await this.meter.time('finalizationMs', () => sound.addTo(video));
@@ -240,7 +243,7 @@ export class ExportAttempt {
     this.closeLater(() => opened.route.close());
   }
 
-  /** Answers what there is of the film. */
+  /** Opens the recording, and answers the part of the film that it really contains. */
   private async openSource(
     decoder: StreamingDecoder,
     options: { useFallbackMediaSource: boolean },

@@ -31,7 +31,7 @@ export class VideoExporter implements Exporter {
       if (!signal.aborted) return { success: true, ...video, metrics: attempt.readMetrics() };
       discardVideo(video);
     } catch (failure) {
-      // Nobody watches this pipeline who could try again.
+      // This pipeline runs without a user who could try the sound again.
       if (failure instanceof SoundFailure) discardVideo(failure.video);
       if (!signal.aborted) error = failure instanceof Error ? failure.message : String(failure);
     }
