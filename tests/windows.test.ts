@@ -93,11 +93,17 @@ test('unsaved changes are asked about before the editor closes', async () => {
   await eventually('the end of the editor', () => !findWindow('Quillary Editor')());
 });
 
-test('the recorder comes back, and closing it ends every process', async () => {
+test('the recorder comes back; a start that meets its end takes its place, and leaves nothing', async () => {
+  const closeRecorder = () =>
+    program.inPage('hud-overlay', 'void quillaryBridge.hudOverlayClose()').catch(() => {});
   expect(await program.startAgain()).toBe(0);
   await eventually('the launch bar', findWindow('Quillary'));
-  expect(program.processes().length).toBeGreaterThan(1);
-  await program.inPage('hud-overlay', 'void quillaryBridge.hudOverlayClose()').catch(() => {});
+  await closeRecorder();
+  await eventually('the end of the launch bar', () => desktopWindows().length === 0);
+  const next = program.startAgain();
   expect(await program.ended()).toBe(0);
+  await eventually('the next launch bar', findWindow('Quillary'));
+  await closeRecorder();
+  expect(await next).toBe(0);
   await eventually('the end of every process', () => program.processes().length === 0);
 });

@@ -10,6 +10,8 @@ export interface CloseGuard {
    * call while the question is open gets the same answer.
    */
   agreeToLeaveDocument(wayToLeave?: WayToLeave): Promise<boolean>;
+  /** The user has agreed to close the editor, which is still saving. */
+  isSavingToClose(): boolean;
   /** The next close needs no question and leads nowhere else. */
   confirmClose(): void;
 }
@@ -38,7 +40,7 @@ const waysToLeave = {
 
 const answers: Answer[] = ['save', 'discard', 'cancel'];
 
-/** Asks the page to save; false when it can't, or when the page ends before it has answered. */
+/** Asks the page to save; false when it can't, or when it ends or another one takes its place first. */
 function saveBeforeClose({ ipc }: Pick<WindowContext, 'ipc'>, editor: ShellWindow) {
   return new Promise<boolean>((resolve) => {
     const endings = [
@@ -47,6 +49,7 @@ function saveBeforeClose({ ipc }: Pick<WindowContext, 'ipc'>, editor: ShellWindo
       }),
       editor.on('closed', () => settle(false)),
       editor.page.on('crashed', () => settle(false)),
+      editor.page.on('navigated', () => settle(false)),
     ];
     function settle(isSaved: boolean) {
       for (const end of endings) end();
@@ -66,6 +69,7 @@ export function guardEditor(
   let hasUnsavedChanges = false;
   let isConfirmed = false;
   let isClosing = false;
+  let isSaving = false;
   let pendingQuestion: Promise<boolean> | null = null;
 
   const endings = [
@@ -131,7 +135,9 @@ export function guardEditor(
       if (!hasUnsavedChanges) return true;
       const answer = await ask(waysToLeave[wayToLeave]);
       if (answer === 'discard') return true;
-      const isSaved = answer === 'save' && (await saveBeforeClose(context, editor));
+      isSaving = answer === 'save';
+      const isSaved = isSaving && (await saveBeforeClose(context, editor));
+      isSaving = false;
       holdAutosave(false);
       return isSaved;
     } catch (error) {
@@ -144,7 +150,8 @@ export function guardEditor(
   const losesSomething = () => hasUnsavedChanges || activeMedia.hasUnfinishedExport;
 
   function agreeToLeaveDocument(wayToLeave: WayToLeave = 'close'): Promise<boolean> {
-    if (!losesSomething()) return Promise.resolve(true);
+    // What is just being saved may already count as saved.
+    if (!pendingQuestion && !losesSomething()) return Promise.resolve(true);
     pendingQuestion ??= settle(wayToLeave).finally(() => {
       pendingQuestion = null;
     });
@@ -183,6 +190,7 @@ export function guardEditor(
 
   return {
     agreeToLeaveDocument,
+    isSavingToClose: () => isClosing && isSaving,
     confirmClose() {
       isConfirmed = true;
     },

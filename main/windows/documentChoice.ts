@@ -28,7 +28,7 @@ export interface DocumentChoice {
 export interface PendingDocument extends DocumentChoice {
   /** What waits until the editor gives up its own. */
   waitingDocument(): ChosenDocument | null;
-  /** Makes the waiting document current. */
+  /** Makes the waiting document current; settles when it is. */
   applyChoice(): Promise<void>;
 }
 
@@ -37,11 +37,20 @@ export function createDocumentChoice(
   activeMedia: Pick<ActiveMediaState, 'currentProjectPath' | 'currentVideoPath'>,
 ): PendingDocument {
   let waiting: ChosenDocument | null = null;
+  let applying = Promise.resolve();
 
   const isOpen = ({ projectPath, videoPath }: ChosenDocument) =>
     projectPath === undefined
       ? videoPath === activeMedia.currentVideoPath
       : projectPath === activeMedia.currentProjectPath;
+
+  async function makeCurrent(document: ChosenDocument) {
+    try {
+      await document.makeCurrent();
+    } catch (error) {
+      console.error('[main] The chosen document could not be made current:', error);
+    }
+  }
 
   return {
     async chooseDocument(document) {
@@ -54,14 +63,10 @@ export function createDocumentChoice(
       if (!waiting) await document.takeNews?.();
     },
     waitingDocument: () => waiting,
-    async applyChoice() {
-      const document = waiting;
+    applyChoice() {
+      if (waiting) applying = makeCurrent(waiting);
       waiting = null;
-      try {
-        await document?.makeCurrent();
-      } catch (error) {
-        console.error('[main] The chosen document could not be made current:', error);
-      }
+      return applying;
     },
   };
 }

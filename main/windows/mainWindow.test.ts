@@ -141,6 +141,41 @@ describe('an editor with unsaved changes', () => {
     expect(editor.isDestroyed()).toBe(true);
   });
 
+  test('can be closed whatever else is opened while it saves', async () => {
+    const { shell, windows, openBar, openEditor, settle } = start();
+    const bar = await openBar();
+    const { editor, editorPage } = await openEditor({ hasUnsavedChanges: true });
+    const makeCurrent = vi.fn();
+    shell.dialogs.willAnswer('Save & Close', 'Discard & Close');
+    editor.close();
+    await settle();
+    // The file is written, and the page is about to say so.
+    editorPage.tell('set-has-unsaved-changes', false);
+    await windows.chooseDocument({ by: bar, videoPath: '/other.mp4', makeCurrent });
+    const opening = windows.openChosenDocument();
+    await settle();
+    expect(editor.page.called('load')).toHaveLength(1);
+    editorPage.tell('save-before-close-done', true);
+    await opening;
+    const next = windows.findEditorWindow() as FakeWindow;
+    expect([editor.isDestroyed(), next.isDestroyed()]).toEqual([true, false]);
+    expect(makeCurrent).toHaveBeenCalledOnce();
+  });
+
+  test('is asked about again when its page was replaced while it saved', async () => {
+    const { shell, openEditor, settle } = start();
+    const { editor, editorPage } = await openEditor({ hasUnsavedChanges: true });
+    shell.dialogs.willAnswer('Save & Close', 'Discard & Close');
+    editor.close();
+    await settle();
+    editor.page.emit('navigated', editor.page.getUrl());
+    await settle();
+    editorPage.tell('set-has-unsaved-changes', true);
+    editor.close();
+    await settle();
+    expect(editor.isDestroyed()).toBe(true);
+  });
+
   test('a quit waits for the answer, then goes on by itself and ends nothing before', async () => {
     const { shell, windows, openBar, openEditor, settle } = start();
     await openBar();
@@ -160,6 +195,18 @@ describe('an editor with unsaved changes', () => {
     await settle();
     expect(cleanUp).toHaveBeenCalledOnce();
     expect(shell.app.exitCode).toBe(0);
+  });
+
+  test('a start while it saves its last changes keeps the program running', async () => {
+    const { shell, windows, openEditor, settle, liveKinds } = start();
+    const { editorPage } = await openEditor({ hasUnsavedChanges: true });
+    shell.dialogs.willAnswer('Save & Close');
+    shell.app.quit();
+    await settle();
+    windows.showMainWindow();
+    editorPage.tell('save-before-close-done', true);
+    await settle();
+    expect([shell.app.exitCode, liveKinds()]).toEqual([null, ['hud-overlay']]);
   });
 
   test('a cancelled quit is forgotten: the next close is only a close', async () => {

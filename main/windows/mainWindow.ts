@@ -113,6 +113,12 @@ export function createMainWindow(context: WindowContext, hud: HudWindow, quit: Q
       ensureHudWindow();
       return;
     }
+    if (isEditorWindow(window) && editorGuard?.isSavingToClose()) {
+      // Without another window the program would end with the editor.
+      quit.abandonQuit();
+      showRecorder();
+      return;
+    }
     main.set(window);
     const isHud = !isEditorWindow(window);
     if (isHud && platform === 'linux' && !window.isFocused() && hud.isHudReplaceable()) {
@@ -196,7 +202,13 @@ export function createMainWindow(context: WindowContext, hud: HudWindow, quit: Q
     const { videoPath, projectPath } = waiting;
     const isRecording = projectPath === undefined && isOwnRecording(videoPath);
     const mayOpen = await editorGuard?.agreeToLeaveDocument(isRecording ? 'openRecording' : 'open');
-    if (window.isDestroyed()) return;
+    if (window.isDestroyed()) {
+      // It was being closed at the same time; what was chosen is wanted all the same.
+      if (!mayOpen || quit.isQuitting()) return;
+      await documentChoice.applyChoice();
+      openEditorWindow();
+      return;
+    }
     if (!mayOpen) {
       if (isRecording) {
         tellWhereItIs(videoPath, window).catch((error) =>

@@ -12,6 +12,7 @@ import {
 import { mkdir } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { prepareProfile } from '../chromium/profile';
 import { parseUserFolders } from './folders';
@@ -23,6 +24,8 @@ function makeFolder(): string {
   return folder;
 }
 
+const running = { isEnding: () => false, onSecondInstance() {} };
+
 test.each([
   ['in the user’s runtime folder', 0o700],
   ['beside the data where others can enter that folder', 0o755],
@@ -31,8 +34,8 @@ test.each([
   chmodSync(runtime, mode);
   const folder = join(makeFolder(), 'data');
   const onSecond = vi.fn();
-  const take = (path: string, listener = vi.fn()) =>
-    takeInstanceLock(path, { XDG_RUNTIME_DIR: runtime }, listener);
+  const take = (path: string, onSecondInstance = vi.fn()) =>
+    takeInstanceLock(path, { XDG_RUNTIME_DIR: runtime }, { ...running, onSecondInstance });
   expect(await take(folder, onSecond)).toBe(true);
   expect(await take(`${folder}/../data`)).toBe(false);
   await vi.waitFor(() => expect(onSecond).toHaveBeenCalledTimes(1));
@@ -45,7 +48,7 @@ test.each([
 test('of two instances that find the lock of a killed one, one starts', async () => {
   const runtime = makeFolder();
   const folder = makeFolder();
-  const take = () => takeInstanceLock(folder, { XDG_RUNTIME_DIR: runtime }, () => {});
+  const take = () => takeInstanceLock(folder, { XDG_RUNTIME_DIR: runtime }, running);
   await take();
   const [lock] = readdirSync(runtime);
   renameSync(join(runtime, lock!), join(runtime, 'gone'));
@@ -55,6 +58,24 @@ test('of two instances that find the lock of a killed one, one starts', async ()
   ]);
   await once(killed, 'exit');
   expect((await Promise.all([take(), take()])).sort()).toEqual([false, true]);
+});
+
+test('a start that meets an instance on its way out waits for its end and takes its place', async () => {
+  const folder = makeFolder();
+  const take = (isEnding: boolean) =>
+    takeInstanceLock(folder, { XDG_RUNTIME_DIR: folder }, { ...running, isEnding: () => isEnding });
+  await take(true);
+  const lock = join(folder, readdirSync(folder)[0]!);
+  expect(await Promise.race([take(false), sleep(300, 'waits')])).toBe('waits');
+
+  const endsWhenCalled = `require('net').createServer(() => setTimeout(process.exit, 200))`;
+  renameSync(lock, `${lock}.first`);
+  const ending = spawn(process.execPath, [
+    '-e',
+    `${endsWhenCalled}.listen(${JSON.stringify(lock)}, () => console.log('listens'))`,
+  ]);
+  await once(ending.stdout, 'data');
+  expect(await take(false)).toBe(true);
 });
 
 test('the user’s own names for folders are followed', () => {

@@ -101,7 +101,10 @@ export class App extends Emitter<ShellAppEvents> implements ShellApp {
   }
 
   requestSingleInstanceLock(): Promise<boolean> {
-    return takeInstanceLock(this.#folders.userData, this.#env, () => this.emit('second-instance'));
+    return takeInstanceLock(this.#folders.userData, this.#env, {
+      isEnding: this.isEnding,
+      onSecondInstance: () => this.emit('second-instance'),
+    });
   }
 
   getFolder(name: FolderName): string {

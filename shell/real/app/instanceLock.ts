@@ -18,13 +18,16 @@ async function findRuntimeFolder({ XDG_RUNTIME_DIR }: Environment): Promise<stri
   return isPrivate ? XDG_RUNTIME_DIR : null;
 }
 
-/** Tells the instance that listens there of this one; false when there is none. */
+/**
+ * Tells the instance that listens there of this one; false when there is none. One that is about to
+ * end says nothing, and its end closes the connection.
+ */
 function call(path: string): Promise<boolean> {
   return new Promise((resolve) => {
     const caller = connect(path);
-    caller.on('connect', () => resolve(true));
+    caller.on('data', () => resolve(true));
     caller.on('error', () => resolve(false));
-    caller.resume();
+    caller.on('close', () => resolve(false));
   });
 }
 
@@ -37,7 +40,7 @@ async function claim(own: string, path: string): Promise<boolean> {
     if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
   }
   if (await call(path)) return false;
-  // It was left behind by a program that was killed.
+  // It was left behind by a program that was killed, or that has just ended.
   const { ino } = await stat(own);
   await rename(own, path);
   await sleep(settleMs);
@@ -45,14 +48,20 @@ async function claim(own: string, path: string): Promise<boolean> {
   return holder?.ino === ino || !(await call(path));
 }
 
+export interface FirstInstance {
+  isEnding(): boolean;
+  onSecondInstance(): void;
+}
+
 /**
  * The first instance of a user-data folder listens on a socket that other users can't reach or put
- * there before it. A second one finds it taken and calls there.
+ * there before it. A second one finds it taken and calls there;
+ * when the first is about to end, the second waits for that and takes its place.
  */
 export async function takeInstanceLock(
   userDataFolder: string,
   env: Environment,
-  onSecondInstance: () => void,
+  { isEnding, onSecondInstance }: FirstInstance,
 ): Promise<boolean> {
   await mkdir(userDataFolder, { recursive: true, mode: 0o700 });
   const folder = await realpath(userDataFolder);
@@ -61,7 +70,8 @@ export async function takeInstanceLock(
   const own = `${path}.${randomBytes(6).toString('hex')}`;
   const server = createServer((caller) => {
     caller.on('error', () => {});
-    caller.end();
+    if (isEnding()) return;
+    caller.end('running');
     onSecondInstance();
   });
   server.unref();

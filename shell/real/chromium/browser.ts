@@ -22,6 +22,7 @@ export class Browser {
   readonly ended: Promise<void>;
   /** The end of what it wrote on its standard error. */
   lastWords = '';
+  #isEnding = false;
 
   private constructor(
     readonly protocol: Protocol,
@@ -97,10 +98,13 @@ export class Browser {
     try {
       await handOver(join(profileFolder, 'SingletonSocket'), [this.program, ...args]);
     } catch {
-      spawn(this.program, [`--user-data-dir=${profileFolder}`, ...args], {
+      if (this.#isEnding) return;
+      const messenger = spawn(this.program, [`--user-data-dir=${profileFolder}`, ...args], {
         stdio: 'ignore',
-        detached: true,
-      }).unref();
+      });
+      messenger.on('error', () => {});
+      // Without a browser to talk to it would become one, which nobody can reach, and keep the profile.
+      void this.ended.then(() => messenger.kill());
     }
   }
 
@@ -116,12 +120,14 @@ export class Browser {
 
   /** Ends the browser; by force when it doesn't go by itself. */
   async close(): Promise<void> {
+    this.#isEnding = true;
     this.protocol.browser.tell('Browser.close');
     await Promise.race([this.ended, sleep(closeLimitMs, undefined, { ref: false })]);
     this.kill();
   }
 
   kill(): void {
+    this.#isEnding = true;
     if (this.child.exitCode === null && this.child.signalCode === null) this.child.kill('SIGKILL');
   }
 }
