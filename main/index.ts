@@ -35,11 +35,13 @@ async function run(): Promise<void> {
     // An export on a server has nobody to show its window to.
     isHeadless: isUnattendedExport(process.env) && !process.env.DISPLAY,
   });
+  let quit: (code: number) => void = shell.app.quit.bind(shell.app);
   // The first one asks about unsaved work, a second one doesn't wait for the answer.
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
-    process.once(signal, () => shell.app.quit(isUnattendedExport(process.env) ? 1 : 0));
+    process.once(signal, () => quit(isUnattendedExport(process.env) ? 1 : 0));
   }
-  await start(shell);
+  const context = await start(shell);
+  if (context) quit = context.windows.quitBySignal;
 }
 
 run().catch(async (error: unknown) => {

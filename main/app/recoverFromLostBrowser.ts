@@ -55,6 +55,11 @@ export function recoverFromLostBrowser({ shell, windows }: Pick<MainContext, 'sh
       app.quit(1);
       return;
     }
+    if (windows.isQuittingBySignal()) {
+      // The same signal has ended the browser. Its windows, which might refuse, go in a moment.
+      setImmediate(() => app.quit());
+      return;
+    }
     const isHopeless = performance.now() - openedAt < hopelessMs;
     const before = {
       hadEditor: windows.findEditorWindow() !== null,

@@ -34,8 +34,8 @@ export function createRecordingStore(
   async function rescueRecording(path: string) {
     if (isWebcamFile(path)) return;
     telemetry.mergeLiveCursorSamples();
+    await rescued.add(path);
     await telemetry.flushCursorTelemetry(path);
-    rescued.add(path);
   }
   const webcamOffsets = createWebcamOffsets();
   const unfinished = createUnfinishedRecordings({

@@ -1,4 +1,4 @@
-import { readdir } from 'node:fs/promises';
+import { appendFile, readdir } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { exists } from '../ground/localPaths';
 import {
@@ -15,7 +15,7 @@ import type { UnfinishedRecordings } from './unfinishedRecordings';
 /** Recordings that were cut short, or whose user was never shown them. */
 export interface RescuedRecordings {
   /** One whose window has gone; its files are complete. */
-  add(path: string): void;
+  add(path: string): Promise<void>;
   /** Looks, after that, for what an earlier run left behind when it was ended by force. */
   findLeftovers(after: Promise<void>): void;
   /** Newest first; waits for those that are still being completed. */
@@ -71,7 +71,13 @@ export function createRescuedRecordings(
   }
 
   return {
-    add: (path) => void rescued.add(path),
+    async add(path) {
+      rescued.add(path);
+      // The next start looks for it, should this one end before the user is told.
+      await appendFile(path + cursorJournalSuffix, '').catch((error) =>
+        console.error(`The next start may be silent about ${path}:`, error),
+      );
+    },
     findLeftovers(after) {
       const report = (error: unknown) => console.error('No recording could be rescued:', error);
       // Why the program can't start is for others to tell.

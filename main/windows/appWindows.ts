@@ -2,7 +2,7 @@ import { type CountdownWindow, createCountdownWindowKeeper } from './countdownWi
 import { createHomeWindow, type HomeWindow } from './homeWindow';
 import { createHudWindow, type HudWindow } from './hudWindow';
 import { createMainWindow, type MainWindow } from './mainWindow';
-import { createQuit } from './quit';
+import { createQuit, type Quit } from './quit';
 import { createSourceSelector, type SourceSelectorWindow } from './sourceSelectorWindow';
 import { createUpdateToastWindowKeeper, type UpdateToastWindow } from './updateToastWindow';
 import type { WindowContext } from './windowContext';
@@ -13,12 +13,15 @@ export interface AppWindows
     HomeWindow,
     SourceSelectorWindow,
     CountdownWindow,
-    UpdateToastWindow {}
+    UpdateToastWindow,
+    Pick<Quit, 'quitBySignal' | 'isQuittingBySignal'> {}
 
 export function createAppWindows(context: WindowContext): AppWindows {
   const quit = createQuit(context.shell);
   const hud = createHudWindow(context, quit);
   return {
+    quitBySignal: quit.quitBySignal,
+    isQuittingBySignal: quit.isQuittingBySignal,
     ...hud,
     ...createMainWindow(context, hud, quit),
     ...createHomeWindow(context),

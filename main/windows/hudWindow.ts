@@ -93,7 +93,7 @@ export function createHudWindow(context: WindowContext, quit: Quit): HudWindow {
     });
     // Ending now would lose the recording: it is finished and saved instead.
     hud.onCloseRequest((request) => {
-      if (!layout.isRecording()) return;
+      if (!layout.isRecording() || quit.isQuittingBySignal()) return;
       request.preventDefault();
       quit.abandonQuit();
       ipc.send(hud, 'stop-recording-from-tray');

@@ -378,13 +378,16 @@ describe('a document chosen elsewhere while an editor is open', () => {
   });
 });
 
-test('a quit during a recording finishes the recording instead', async () => {
+test('a recording holds up a quit by its user, but not the end of the session', async () => {
   const { shell, windows, page, openBar } = start();
   const bar = await openBar();
   windows.setHudRecordingLayout(true);
   shell.app.quit();
   expect(page(bar).received('stop-recording-from-tray')).toHaveLength(1);
   expect([bar.isDestroyed(), shell.app.isQuitting]).toEqual([false, false]);
+  windows.quitBySignal(0);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect([bar.isDestroyed(), shell.app.exitCode]).toEqual([true, 0]);
 });
 
 describe('menu commands', () => {

@@ -7,10 +7,17 @@ export interface Quit {
   abandonQuit(): void;
   /** Takes up a quit that had to wait for an answer. */
   continueQuit(): void;
+  /**
+   * Ends the program because the session ends, or because someone has ended it by a signal. A
+   * recording stops where it is and is offered at the next start.
+   */
+  quitBySignal(code: number): void;
+  isQuittingBySignal(): boolean;
 }
 
 export function createQuit({ app }: Pick<Shell, 'app'>): Quit {
   let isQuitting = false;
+  let isBySignal = false;
   app.on('before-quit', () => {
     isQuitting = true;
   });
@@ -18,7 +25,13 @@ export function createQuit({ app }: Pick<Shell, 'app'>): Quit {
     isQuitting: () => isQuitting,
     abandonQuit() {
       isQuitting = false;
+      isBySignal = false;
     },
     continueQuit: () => app.quit(),
+    quitBySignal(code) {
+      isBySignal = true;
+      app.quit(code);
+    },
+    isQuittingBySignal: () => isBySignal,
   };
 }
