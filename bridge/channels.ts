@@ -203,7 +203,7 @@ export const channels = {
 
   // Editor close guard and windows
   'set-has-unsaved-changes': oneWay<[hasUnsavedChanges: boolean]>(),
-  /** The editor's page makes a video, or keeps one that isn't saved yet. */
+  /** Tells that the editor's page is exporting a video, or keeps one that isn't saved yet. */
   'set-has-unfinished-export': oneWay<[hasUnfinishedExport: boolean]>(),
   'request-save-before-close': event(),
   'hold-autosave': event<boolean>(),
@@ -218,7 +218,9 @@ export const channels = {
   'get-sources': request<[query?: CaptureSourceQuery], CaptureSource[]>(),
   'switch-to-editor': request<[], void>(),
   'open-source-selector': request<[], void>(),
-  /** Then there is nothing to choose from before. */
+  /**
+   * True where the desktop itself asks what to record, so that the launch bar has nothing to offer.
+   */
   'get-desktop-asks-for-source': request<[], boolean>(),
   'select-source': request<[source: CaptureSource], CaptureSource>(),
   'show-source-highlight': request<[source: CaptureSource], { success: boolean }>(),
@@ -258,7 +260,7 @@ export const channels = {
   'check-recordings-folder': request<[], IpcResult<{ path: string }>>(),
   /** The paths of recordings that were cut short, newest first. */
   'get-rescued-recordings': request<[], string[]>(),
-  /** The user has been told of it. */
+  /** The user has been told of the recording. */
   'forget-rescued-recording': request<[path: string], void>(),
   /** `startedAt` is when the first picture came, by the page's clock. */
   'set-recording-state': request<[recording: boolean, startedAt?: number], void>(),
@@ -304,7 +306,7 @@ export const channels = {
     [options: NativeVideoExportStartOptions],
     NativeVideoExportStartResult
   >(),
-  /** Answered when the places are free for other frames. */
+  /** Answered when the frames have been read, so that their places in the file are free again. */
   'native-video-export-encode-stored-frames': as(
     'nativeVideoExportEncodeStoredFrames',
     request<[sessionId: string, frames: StoredFrames], IpcResult>(),
@@ -446,7 +448,7 @@ export const channels = {
   'generate-auto-captions': request<[request: AutoCaptionRequest], AutoCaptionResult>(),
   /** Builds the program that listens, where the application runs from its sources. */
   'install-whisper-runtime': request<[], IpcResult>(),
-  /** Ends what the page has begun with either of the two. */
+  /** Ends the caption run or the build that this page has started. */
   'cancel-auto-captions': request<[], void>(),
   'auto-captions-progress': event<AutoCaptionProgress>(),
   'whisper-small-model-download-progress': event<WhisperModelDownloadProgress>(),

@@ -28,7 +28,10 @@ export interface AutoCaptionRequest {
 }
 
 export type AutoCaptionResult = IpcResult<{ cues: CaptionCue[] }> & {
-  /** What is missing can be built here: see "install-whisper-runtime". */
+  /**
+   * The program that makes captions is missing, but can be built here: see
+   * "install-whisper-runtime".
+   */
   canInstallRuntime?: boolean;
 };
 

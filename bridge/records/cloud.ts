@@ -13,7 +13,10 @@ export type CloudResult<Value> = { ok: true; value: Value } | { ok: false; error
 export interface AccountState {
   signedIn: boolean;
   userId: string | null;
-  /** Told after a sign-in: without a keyring, the account is forgotten when the program ends. */
+  /**
+   * Missing unless the user has just signed in. False without a keyring: the account is then
+   * forgotten when the program ends.
+   */
   isRemembered?: boolean;
 }
 

@@ -7,14 +7,20 @@ export interface NativeVideoExportStartOptions {
   width: number;
   height: number;
   frameRate: number;
-  /** Not for a stream that stays as it is. */
+  /** Left out for a finished stream, which isn't encoded again. */
   bitrate?: number;
   encodingMode?: EncodingMode;
-  /** A finished stream, `StoredFrames`, or raw frames that are sent when left out. */
+  /**
+   * "h264-stream" is a finished stream, "stored-frames" are `StoredFrames`, and raw frames are sent
+   * when this is left out.
+   */
   inputMode?: 'h264-stream' | 'stored-frames' | 'rawvideo';
   /** Only for `StoredFrames`: how many parts of the video are encoded at the same time. */
   partsAtOnce?: number;
-  /** Only for `StoredFrames`: what a file begins with that shows whether they can be read. */
+  /**
+   * Only for `StoredFrames`: the first bytes of a trial file. The main process looks for it to find
+   * out whether it can read such files.
+   */
   trialFile?: string;
 }
 
@@ -57,7 +63,7 @@ export interface NativeFrameWriteResult {
   error?: string;
 }
 
-/** What the page that wrote gets to see of it. */
+/** The answer as the page that wrote the data gets it. */
 export interface FrameWriteOutcome {
   success: boolean;
   error?: string;
@@ -138,6 +144,6 @@ export interface FinalizeExportPayload {
 
 export type ExportSaveResult = IpcResult<{
   path: string;
-  /** The video is there, its caption files aren't. */
+  /** Set when the video was saved, but its caption files weren't. */
   lacksCaptions?: true;
 }>;

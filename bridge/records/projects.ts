@@ -1,6 +1,6 @@
 import type { IpcResult } from './ipcResult';
 
-/** Both sides refuse files of a later version: what they hold can't be known. */
+/** Both sides refuse files of a later version, since they can't know what such a file holds. */
 export const projectFileVersion = 2;
 
 /**
@@ -43,7 +43,7 @@ export interface ProjectLibraryListing {
 
 export interface CurrentVideoOptions {
   hideOverlayCursorByDefault?: boolean;
-  /** The video belongs to the open project; otherwise the project is let go. */
+  /** True when the video belongs to the open project. Otherwise that project is closed. */
   preserveProjectPath?: boolean;
 }
 

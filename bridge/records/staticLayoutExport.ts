@@ -34,7 +34,7 @@ export interface ZoomTelemetrySample {
   y: number;
 }
 
-/** What the programs for graphics cards draw by themselves, and FFmpeg can't. */
+/** What only the programs for graphics cards can draw, and FFmpeg can't. */
 export interface GraphicsCardLayout {
   /** The user wants NVIDIA's way to be tried first. */
   usesNvidiaCuda: boolean;

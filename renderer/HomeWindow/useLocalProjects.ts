@@ -14,7 +14,7 @@ export function useLocalProjects(): readonly ProjectLibraryEntry[] | null {
       const listing = await findBridge()
         .listProjectFiles?.()
         .catch(() => null);
-      // An answer that was overtaken by a later one is no news.
+      // A later request has been sent meanwhile, and its answer is newer.
       if (request !== newest) return;
       setProjects((known) =>
         listing?.success ? listing.entries.slice(0, MAX_PROJECTS) : (known ?? []),

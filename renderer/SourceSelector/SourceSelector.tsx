@@ -14,7 +14,7 @@ import { useSourceList } from './useSourceList';
 import { useSourceRefresh } from './useSourceRefresh';
 
 export interface SourceSelectorProps {
-  /** Whatever is left out, the picker looks after by itself. */
+  /** The picker fetches what isn't given here. */
   screenSources?: readonly PickerSource[];
   windowSources?: readonly PickerSource[];
   /** The shown name of the selected source. */

@@ -21,7 +21,7 @@ export function useSourceList() {
     try {
       setSources(await fetchSources());
     } catch {
-      // The old list is the best there is.
+      // The list that was fetched before stays.
     } finally {
       setLoading(false);
     }

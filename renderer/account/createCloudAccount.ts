@@ -4,7 +4,7 @@ import type { AccountState, CloudError, CloudResult, Wallet } from '../../bridge
 import { say } from '../locales/say';
 
 export interface CloudAccountState {
-  /** Until it is known whether anybody is signed in, nobody should be asked to. */
+  /** False until it is known whether the user is signed in. Nobody is asked to sign in before. */
   isKnown: boolean;
   account: AccountState;
   /** Null while it isn't known. */
@@ -133,7 +133,7 @@ export function createCloudAccount(notify: NotifyAccount, hasService: boolean): 
       void getAccount()
         .catch(() => signedOut)
         .then((account) => {
-          // An event that came meanwhile is newer.
+          // An event that arrived while this was asked for is newer than the answer.
           if (!isHeard) hear(account);
         });
       return () => {
