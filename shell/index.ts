@@ -112,6 +112,8 @@ export interface ShellApp {
    * this way far faster than through a channel. Null where it can't be had.
    */
   openPageFile(beginning: string): Promise<FileHandle | null>;
+  /** The process that every window belongs to: programs that capture the screen know windows by it. */
+  getWindowProcessId(): number | null;
   getGpuFeatureStatus(): Promise<Record<string, string>>;
   getGpuInfo(): Promise<unknown>;
   /** Keeps the display awake until the returned function is called. */

@@ -40,6 +40,8 @@ export interface NativeRecordingOptions {
   capturesMicrophone: boolean;
   microphoneDeviceId?: string;
   microphoneLabel?: string;
+  /** The user is still counted down: the film begins only when it is resumed. */
+  hasCountdown?: boolean;
 }
 
 /** `startedAt` is when the film would have begun without its pauses, by `Date.now()`. */

@@ -70,17 +70,22 @@ function choosePaths(
   videoHasSound: boolean,
   candidates: readonly AudioSidecarCandidate[],
 ): string[] {
-  const usable = (list: readonly AudioSidecarCandidate[]) =>
-    list.flatMap(({ usablePaths }) => usablePaths);
-  if (!videoHasSound) return usable(candidates);
+  if (!videoHasSound) return candidates.flatMap(({ usablePaths }) => usablePaths);
 
-  // The video of such a recording holds a mix of its separate sounds.
-  const mixed = candidates.filter(({ platform }) => platform === 'mac');
-  if (mixed.length > 0) return usable(mixed);
+  const has = (platform: 'mac' | 'win', file: 'systemPath' | 'micPath') =>
+    candidates.some((each) => each.platform === platform && each.usablePaths.includes(each[file]));
   const microphones = candidates
     .filter(({ micPath, usablePaths }) => usablePaths.includes(micPath))
     .map(({ micPath }) => micPath);
-  return microphones.length > 0 ? [videoPath, ...microphones] : [];
+  // Elsewhere than on macOS, the video holds the system's sound alone.
+  const isMix = candidates.some(({ platform }) => platform === 'mac') && !has('win', 'systemPath');
+  if (!isMix) return microphones.length > 0 ? [videoPath, ...microphones] : [];
+
+  const mixed = candidates
+    .filter(({ platform }) => platform === 'mac')
+    .flatMap(({ usablePaths }) => usablePaths);
+  // The launch bar stores what the helper couldn't record under the name that Windows has for it.
+  return has('mac', 'micPath') ? mixed : [...mixed, ...microphones];
 }
 
 /** The files that carry a recording's sound; none when the video alone does. */

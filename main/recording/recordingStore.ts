@@ -18,6 +18,10 @@ export interface RecordingStore {
     fileName: string,
     part?: RecordedPart,
   ): Promise<StoredRecordingResult>;
+  /** Keeps beside a film what is known of it while it is made. */
+  filmStarted(path: string): void;
+  /** Nothing of a film is kept. */
+  filmDiscarded(path: string): Promise<void>;
   /** Keeps a recording whose window has gone, and offers it to the user later. */
   rescueRecording(path: string): Promise<void>;
   readonly rescued: RescuedRecordings;
@@ -38,13 +42,18 @@ export function createRecordingStore(
     await telemetry.flushCursorTelemetry(path);
   }
   const webcamOffsets = createWebcamOffsets();
+  function filmStarted(path: string) {
+    if (isWebcamFile(path)) return;
+    telemetry.keepBeside(path);
+    webcamOffsets.filmStarted(path);
+  }
+  async function filmDiscarded(path: string) {
+    await telemetry.removeJournal(path);
+    await webcamOffsets.discard(path);
+  }
   const unfinished = createUnfinishedRecordings({
     spareFolder: shell.app.getFolder('downloads'),
-    onStarted(path) {
-      if (isWebcamFile(path)) return;
-      telemetry.keepBeside(path);
-      webcamOffsets.filmStarted(path);
-    },
+    onStarted: filmStarted,
     onRescued: rescueRecording,
   });
   const rescued = createRescuedRecordings(recordingsFolder, unfinished, finalizer.canBePlayed);
@@ -66,14 +75,15 @@ export function createRecordingStore(
 
   return {
     rescued,
+    filmStarted,
+    filmDiscarded,
     rescueRecording,
     async storeRecording(sender, data, fileName, part) {
       const path = await choosePath(fileName);
       if (!(data instanceof Uint8Array)) throw new TypeError('A recording consists of bytes');
       if (part?.state === 'cancelled') {
         await unfinished.discard(path);
-        await telemetry.removeJournal(path);
-        await webcamOffsets.discard(path);
+        await filmDiscarded(path);
         return { success: true, path };
       }
       if (part?.state === 'recording') {

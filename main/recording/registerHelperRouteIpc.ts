@@ -25,9 +25,9 @@ import type { RecordingStore } from './recordingStore';
 
 export interface HelperRouteParts {
   programs: FfmpegPrograms;
-  telemetry: Pick<CursorTelemetry, 'keepBeside' | 'stopTelemetry' | 'removeJournal'>;
+  telemetry: Pick<CursorTelemetry, 'stopTelemetry' | 'removeJournal'>;
   finalizer: Pick<RecordingFinalizer, 'finalizeStoredRecording' | 'canBePlayed'>;
-  store: Pick<RecordingStore, 'rescueRecording'>;
+  store: Pick<RecordingStore, 'filmStarted' | 'filmDiscarded' | 'rescueRecording'>;
 }
 
 const interruptions = {
@@ -100,9 +100,9 @@ export function registerHelperRouteIpc(
     const system = platform === 'darwin' ? createMacCapture(context) : createWindowsCapture(shell);
     return createCaptureRoute(system, {
       ...tools,
-      onStarted: telemetry.keepBeside,
+      onStarted: store.filmStarted,
       onEnded: telemetry.stopTelemetry,
-      onDiscarded: telemetry.removeJournal,
+      onDiscarded: store.filmDiscarded,
       keepsAllSound: keepRecordingAudioSidecars(env),
       setDiagnostics(record) {
         diagnostics = { timestamp: new Date().toISOString(), ...record };
@@ -124,8 +124,7 @@ export function registerHelperRouteIpc(
   ipc.handle('start-native-screen-recording', async (sender, source, options) => {
     if (!route) return failure('Native screen recording is only available on macOS.');
     windows.applyHudCaptureProtection();
-    const bounds = await raiseCaptureWindow(shell, source);
-    return route.start(sender, source, options, bounds);
+    return route.start(sender, source, options, raiseCaptureWindow(shell, source));
   });
   ipc.handle('pause-native-screen-recording', () => route?.pause() ?? notActive);
   ipc.handle('resume-native-screen-recording', () => route?.resume() ?? notActive);

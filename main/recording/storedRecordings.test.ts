@@ -223,6 +223,9 @@ test.each([
   ['sounding.webm', ['.system.wav', '.mic.wav'], ['.webm', '.mic.wav']],
   ['sounding.webm', ['.system.wav'], []],
   ['sounding.webm', ['.system.m4a', '.mic.m4a', '.mic.wav'], ['.system.m4a', '.mic.m4a']],
+  // The launch bar recorded the voice: macOS' helper couldn't, or it could only be kept as it came.
+  ['sounding.webm', ['.system.m4a', '.mic.wav'], ['.system.m4a', '.mic.wav']],
+  ['sounding.webm', ['.system.wav', '.mic.webm'], ['.webm', '.mic.webm']],
   ['sounding.webm', ['.mic.m4a'], ['.mic.m4a']],
   ['silent.webm', [], []],
 ])('the sound of %s with %j is in %j', async (from, sidecars, expected) => {

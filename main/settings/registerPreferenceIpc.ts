@@ -21,7 +21,7 @@ interface PreferenceContext {
 export interface PreferenceIpcOptions {
   createCountdownWindow: () => ShellWindow;
   /** Answers whether this call hid the system's cursor. */
-  hideWindowsCursor?: () => Promise<boolean>;
+  hideWindowsCursor?: (by: ShellWindow) => Promise<boolean>;
 }
 
 const defaultCountdownDelay = 3;
@@ -130,8 +130,8 @@ export function registerPreferenceIpc(
   const { ipc, shell } = context;
   ipc.handle('app:getVersion', () => shell.app.version);
   ipc.handle('get-platform', () => shell.platform);
-  ipc.handle('hide-cursor', async () => ({
-    success: shell.platform !== 'win32' || (await hideWindowsCursor()),
+  ipc.handle('hide-cursor', async (sender) => ({
+    success: shell.platform !== 'win32' || (await hideWindowsCursor(sender)),
   }));
   registerAppSettings(context);
   registerShortcuts(context);

@@ -106,6 +106,7 @@ test('macOS tells to which application a window belongs', async () => {
   const windows = [
     { id: 'window:7:0', name: 'Mail — Inbox', windowTitle: 'Inbox', appName: 'Mail' },
     { id: 'window:8:0', name: 'Editor', appName: 'quillary ' },
+    { id: 'window:9:0', name: null, windowTitle: null, appName: null, appIcon: null },
   ];
   await writeFile(program, `#!/bin/sh\necho '${JSON.stringify(windows)}'\n`, { mode: 0o755 });
   expect(await caller.request('get-sources', { types: ['window'] })).toEqual([
@@ -120,6 +121,7 @@ test('macOS tells to which application a window belongs', async () => {
       windowTitle: 'Inbox',
       sourceType: 'window',
     },
+    expect.objectContaining({ id: 'window:9:0', name: '' }),
   ]);
 });
 

@@ -196,4 +196,10 @@ export const de: Translation = {
     'Fenster von Quillary lassen sich nicht aufnehmen. Bitte wählen Sie das eines anderen Programms.',
   'Selected window is no longer available. Please choose the window again.':
     'Das gewählte Fenster gibt es nicht mehr. Bitte wählen Sie es neu.',
+  'Timed out waiting for ScreenCaptureKit recorder to start':
+    'Das Aufnahmeprogramm für ScreenCaptureKit ist nicht rechtzeitig gestartet',
+  'Native capture helper exited before recording started':
+    'Das Aufnahmeprogramm hat sich beendet, bevor die Aufnahme begann',
+  '{{program}} is missing from this app build ({{path}}). Reinstall or update the app.':
+    '{{program}} fehlt in dieser Version der App ({{path}}). Installieren Sie die App neu oder aktualisieren Sie sie.',
 };

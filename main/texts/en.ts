@@ -161,6 +161,9 @@ export const en = [
   'Whisper model download failed with status {{status}}.',
   'Cannot record Quillary windows. Please select another app window.',
   'Selected window is no longer available. Please choose the window again.',
+  'Timed out waiting for ScreenCaptureKit recorder to start',
+  'Native capture helper exited before recording started',
+  '{{program}} is missing from this app build ({{path}}). Reinstall or update the app.',
 ] as const;
 
 export type DesktopText = (typeof en)[number];

@@ -194,4 +194,10 @@ export const es: Translation = {
     'Las ventanas de Quillary no se pueden grabar. Elige la de otro programa.',
   'Selected window is no longer available. Please choose the window again.':
     'La ventana elegida ya no existe. Vuelve a elegirla.',
+  'Timed out waiting for ScreenCaptureKit recorder to start':
+    'El programa de grabación de ScreenCaptureKit no se inició a tiempo',
+  'Native capture helper exited before recording started':
+    'El programa de grabación se cerró antes de empezar a grabar',
+  '{{program}} is missing from this app build ({{path}}). Reinstall or update the app.':
+    'Falta {{program}} en esta versión de la aplicación ({{path}}). Reinstala o actualiza la aplicación.',
 };

@@ -194,4 +194,10 @@ export const fr: Translation = {
     'Les fenêtres de Quillary ne peuvent pas être enregistrées. Choisissez celle d’une autre application.',
   'Selected window is no longer available. Please choose the window again.':
     'La fenêtre choisie n’existe plus. Choisissez-la à nouveau.',
+  'Timed out waiting for ScreenCaptureKit recorder to start':
+    'Le programme d’enregistrement de ScreenCaptureKit n’a pas démarré à temps',
+  'Native capture helper exited before recording started':
+    'Le programme d’enregistrement s’est arrêté avant le début de l’enregistrement',
+  '{{program}} is missing from this app build ({{path}}). Reinstall or update the app.':
+    '{{program}} manque dans cette version de l’application ({{path}}). Réinstallez ou mettez à jour l’application.',
 };

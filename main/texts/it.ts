@@ -192,4 +192,10 @@ export const it: Translation = {
     'Le finestre di Quillary non si possono registrare. Scegli quella di un altro programma.',
   'Selected window is no longer available. Please choose the window again.':
     'La finestra scelta non c’è più. Sceglila di nuovo.',
+  'Timed out waiting for ScreenCaptureKit recorder to start':
+    'Il programma di registrazione di ScreenCaptureKit non si è avviato in tempo',
+  'Native capture helper exited before recording started':
+    'Il programma di registrazione si è chiuso prima di iniziare a registrare',
+  '{{program}} is missing from this app build ({{path}}). Reinstall or update the app.':
+    'In questa versione dell’app manca {{program}} ({{path}}). Reinstalla o aggiorna l’app.',
 };

@@ -190,4 +190,10 @@ export const ko: Translation = {
     'Quillary 창은 녹화할 수 없습니다. 다른 앱의 창을 선택하세요.',
   'Selected window is no longer available. Please choose the window again.':
     '선택한 창을 더 이상 사용할 수 없습니다. 창을 다시 선택하세요.',
+  'Timed out waiting for ScreenCaptureKit recorder to start':
+    'ScreenCaptureKit 녹화 프로그램이 제시간에 시작되지 않았습니다',
+  'Native capture helper exited before recording started':
+    '녹화가 시작되기 전에 녹화 프로그램이 종료되었습니다',
+  '{{program}} is missing from this app build ({{path}}). Reinstall or update the app.':
+    '이 앱 버전에 {{program}}이(가) 없습니다({{path}}). 앱을 다시 설치하거나 업데이트하세요.',
 };

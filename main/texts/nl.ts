@@ -192,4 +192,10 @@ export const nl: Translation = {
     'Vensters van Quillary kunnen niet worden opgenomen. Kies dat van een ander programma.',
   'Selected window is no longer available. Please choose the window again.':
     'Het gekozen venster is er niet meer. Kies het opnieuw.',
+  'Timed out waiting for ScreenCaptureKit recorder to start':
+    'Het opnameprogramma voor ScreenCaptureKit is niet op tijd gestart',
+  'Native capture helper exited before recording started':
+    'Het opnameprogramma is gestopt voordat de opname begon',
+  '{{program}} is missing from this app build ({{path}}). Reinstall or update the app.':
+    '{{program}} ontbreekt in deze versie van de app ({{path}}). Installeer de app opnieuw of werk hem bij.',
 };

@@ -192,4 +192,10 @@ export const ptBR: Translation = {
     'As janelas do Quillary não podem ser gravadas. Escolha a de outro programa.',
   'Selected window is no longer available. Please choose the window again.':
     'A janela escolhida não existe mais. Escolha-a de novo.',
+  'Timed out waiting for ScreenCaptureKit recorder to start':
+    'O programa de gravação do ScreenCaptureKit não iniciou a tempo',
+  'Native capture helper exited before recording started':
+    'O programa de gravação foi encerrado antes de começar a gravar',
+  '{{program}} is missing from this app build ({{path}}). Reinstall or update the app.':
+    '{{program}} não está nesta versão do app ({{path}}). Reinstale ou atualize o app.',
 };

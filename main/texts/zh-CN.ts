@@ -180,4 +180,9 @@ export const zhCN: Translation = {
     '无法录制 Quillary 的窗口。请选择其他应用的窗口。',
   'Selected window is no longer available. Please choose the window again.':
     '所选窗口已不可用。请重新选择窗口。',
+  'Timed out waiting for ScreenCaptureKit recorder to start':
+    'ScreenCaptureKit 录制程序未能及时启动',
+  'Native capture helper exited before recording started': '录制程序在开始录制之前就已退出',
+  '{{program}} is missing from this app build ({{path}}). Reinstall or update the app.':
+    '此版本的应用缺少 {{program}}（{{path}}）。请重新安装或更新应用。',
 };

@@ -180,4 +180,9 @@ export const zhTW: Translation = {
     '無法錄製 Quillary 的視窗。請選擇其他應用程式的視窗。',
   'Selected window is no longer available. Please choose the window again.':
     '所選視窗已無法使用。請重新選擇視窗。',
+  'Timed out waiting for ScreenCaptureKit recorder to start':
+    'ScreenCaptureKit 錄製程式未能及時啟動',
+  'Native capture helper exited before recording started': '錄製程式在開始錄製之前就已結束',
+  '{{program}} is missing from this app build ({{path}}). Reinstall or update the app.':
+    '此版本的應用程式缺少 {{program}}（{{path}}）。請重新安裝或更新應用程式。',
 };

@@ -18,11 +18,10 @@ export function applyContentProtection(window: ShellWindow, enabled: boolean) {
 export function capturedProcessExclusions(
   platform: Platform,
   hiddenFromCapture: boolean,
-  processId: number,
+  windowProcessId: number | null,
 ): number[] {
-  const isExcluded =
-    platform === 'darwin' && hiddenFromCapture && Number.isInteger(processId) && processId > 0;
-  return isExcluded ? [processId] : [];
+  const isExcluded = platform === 'darwin' && hiddenFromCapture;
+  return isExcluded && windowProcessId !== null ? [windowProcessId] : [];
 }
 
 export interface HudOverlaySettings {

@@ -228,6 +228,11 @@ export const de: Translation = {
       failedToStart: 'Die Aufnahme konnte nicht gestartet werden: {{error}}',
       failedToStartGeneric: 'Die Aufnahme konnte nicht gestartet werden',
       unexpectedError: 'Ein unerwarteter Fehler ist aufgetreten',
+      sourceGone: 'Der Bildschirm oder das Fenster für die Aufnahme ist nicht mehr da.',
+      noPortal:
+        'Dieser Desktop lässt kein Programm den Bildschirm aufnehmen. Installieren Sie das Paket xdg-desktop-portal und das für Ihren Desktop, etwa xdg-desktop-portal-gnome, und melden Sie sich neu an.',
+      displayUnavailable:
+        'Der gewählte Bildschirm lässt sich auf diesem System nicht über den Browser aufnehmen.',
     },
     helper: {
       windowsFailed:

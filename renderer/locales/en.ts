@@ -234,6 +234,10 @@ export const en = {
       // Not shown yet.
       failedToStartGeneric: 'Failed to start recording',
       unexpectedError: 'An unexpected error occurred',
+      sourceGone: 'The screen or window to record is no longer there.',
+      noPortal:
+        'This desktop lets no program record the screen. Install the package xdg-desktop-portal and the one for your desktop, such as xdg-desktop-portal-gnome, and log in again.',
+      displayUnavailable: 'Selected display is not available for browser capture on this system.',
     },
     helper: {
       windowsFailed: 'Native Windows capture failed to start. Falling back to browser capture.',

@@ -226,6 +226,11 @@ export const es: Translation = {
       failedToStart: 'No se pudo iniciar la grabación: {{error}}',
       failedToStartGeneric: 'No se pudo iniciar la grabación',
       unexpectedError: 'Ocurrió un error inesperado',
+      sourceGone: 'La pantalla o la ventana que se iba a grabar ya no está disponible.',
+      noPortal:
+        'Este escritorio no permite que ningún programa grabe la pantalla. Instala el paquete xdg-desktop-portal y el de tu escritorio, por ejemplo xdg-desktop-portal-gnome, y vuelve a iniciar sesión.',
+      displayUnavailable:
+        'En este sistema, la pantalla elegida no se puede grabar a través del navegador.',
     },
     helper: {
       windowsFailed: 'La captura de Windows no arrancó. Grabará el navegador.',

@@ -227,6 +227,11 @@ export const fr: Translation = {
       failedToStart: 'Impossible de démarrer l’enregistrement : {{error}}',
       failedToStartGeneric: 'Impossible de démarrer l’enregistrement',
       unexpectedError: 'Une erreur inattendue est survenue',
+      sourceGone: 'L’écran ou la fenêtre à enregistrer n’est plus disponible.',
+      noPortal:
+        'Cet environnement de bureau ne laisse aucun programme enregistrer l’écran. Installez le paquet xdg-desktop-portal et celui de votre bureau, par exemple xdg-desktop-portal-gnome, puis reconnectez-vous.',
+      displayUnavailable:
+        'Sur ce système, l’écran choisi ne peut pas être enregistré par le navigateur.',
     },
     helper: {
       windowsFailed: 'La capture de Windows n’a pas démarré. Le navigateur prend le relais.',

@@ -227,6 +227,11 @@ export const it: Translation = {
       failedToStart: 'Impossibile avviare la registrazione: {{error}}',
       failedToStartGeneric: 'Impossibile avviare la registrazione',
       unexpectedError: 'Si è verificato un errore imprevisto',
+      sourceGone: 'Lo schermo o la finestra da registrare non è più disponibile.',
+      noPortal:
+        'Questo desktop non permette a nessun programma di registrare lo schermo. Installa il pacchetto xdg-desktop-portal e quello del tuo desktop, ad esempio xdg-desktop-portal-gnome, poi accedi di nuovo.',
+      displayUnavailable:
+        'Su questo sistema lo schermo scelto non si può registrare tramite il browser.',
     },
     helper: {
       windowsFailed: 'La cattura di Windows non si è avviata. Registra il browser.',

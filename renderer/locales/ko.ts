@@ -224,6 +224,10 @@ export const ko: Translation = {
       failedToStart: '녹화를 시작하지 못했습니다: {{error}}',
       failedToStartGeneric: '녹화를 시작하지 못했습니다',
       unexpectedError: '예기치 않은 오류가 발생했습니다',
+      sourceGone: '녹화할 화면이나 창이 더 이상 없습니다.',
+      noPortal:
+        '이 데스크톱에서는 어떤 프로그램도 화면을 녹화할 수 없습니다. xdg-desktop-portal 패키지와 사용 중인 데스크톱용 패키지(예: xdg-desktop-portal-gnome)를 설치한 다음 다시 로그인하세요.',
+      displayUnavailable: '이 시스템에서는 선택한 화면을 브라우저로 녹화할 수 없습니다.',
     },
     helper: {
       windowsFailed: 'Windows 기본 캡처를 시작하지 못했습니다. 브라우저 캡처로 전환합니다.',

@@ -227,6 +227,11 @@ export const nl: Translation = {
       failedToStart: 'De opname kon niet starten: {{error}}',
       failedToStartGeneric: 'De opname kon niet starten',
       unexpectedError: 'Er is een onverwachte fout opgetreden',
+      sourceGone: 'Het scherm of venster dat u wilt opnemen, is er niet meer.',
+      noPortal:
+        'Op dit bureaublad kan geen enkel programma het scherm opnemen. Installeer het pakket xdg-desktop-portal en dat voor uw bureaublad, bijvoorbeeld xdg-desktop-portal-gnome, en meld u opnieuw aan.',
+      displayUnavailable:
+        'Het gekozen scherm kan op dit systeem niet via de browser worden opgenomen.',
     },
     helper: {
       windowsFailed: 'De Windows-opname startte niet. De browser neemt op.',

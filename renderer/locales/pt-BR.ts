@@ -225,6 +225,10 @@ export const ptBR: Translation = {
       failedToStart: 'Não foi possível iniciar a gravação: {{error}}',
       failedToStartGeneric: 'Não foi possível iniciar a gravação',
       unexpectedError: 'Ocorreu um erro inesperado',
+      sourceGone: 'A tela ou janela a ser gravada não está mais disponível.',
+      noPortal:
+        'Este ambiente não permite que nenhum programa grave a tela. Instale o pacote xdg-desktop-portal e o do seu ambiente, por exemplo xdg-desktop-portal-gnome, e entre na sessão de novo.',
+      displayUnavailable: 'Neste sistema, a tela escolhida não pode ser gravada pelo navegador.',
     },
     helper: {
       windowsFailed: 'A captura do Windows não iniciou. O navegador vai gravar.',

@@ -222,6 +222,10 @@ export const zhCN: Translation = {
       failedToStart: '无法开始录制：{{error}}',
       failedToStartGeneric: '无法开始录制',
       unexpectedError: '发生意外错误',
+      sourceGone: '要录制的屏幕或窗口已不存在。',
+      noPortal:
+        '此桌面不允许任何程序录制屏幕。请安装 xdg-desktop-portal 软件包以及适合您桌面的软件包（例如 xdg-desktop-portal-gnome），然后重新登录。',
+      displayUnavailable: '在此系统上，无法通过浏览器录制所选屏幕。',
     },
     helper: {
       windowsFailed: 'Windows 原生录制无法启动。已改用浏览器录制。',

@@ -222,6 +222,10 @@ export const zhTW: Translation = {
       failedToStart: '無法開始錄製：{{error}}',
       failedToStartGeneric: '無法開始錄製',
       unexpectedError: '發生意外錯誤',
+      sourceGone: '要錄製的螢幕或視窗已不存在。',
+      noPortal:
+        '此桌面不允許任何程式錄製螢幕。請安裝 xdg-desktop-portal 套件以及適合您桌面的套件（例如 xdg-desktop-portal-gnome），然後重新登入。',
+      displayUnavailable: '在此系統上，無法透過瀏覽器錄製所選螢幕。',
     },
     helper: {
       windowsFailed: 'Windows 原生錄製無法啟動。已改用瀏覽器錄製。',

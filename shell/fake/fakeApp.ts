@@ -109,6 +109,7 @@ export class FakeApp extends Emitter<ShellAppEvents> implements ShellApp {
     this.switches.set(name, value);
   }
 
+  getWindowProcessId = () => (this.hasBrowser ? 4711 : null);
   getGpuFeatureStatus = async () => this.gpuFeatureStatus;
   getGpuInfo = async () => this.gpuInfo;
 

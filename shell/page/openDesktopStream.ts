@@ -1,3 +1,4 @@
+import { SourceGoneError } from './captureRefusals';
 import { type FrameHolder, startFrameHolder } from './frameHolder';
 import { layerChannels, soundDeviceLabel } from './layerChannels';
 
@@ -57,7 +58,6 @@ export type OpenDesktopStream = (
 
 /** The source is there, so a busy machine gets its time. */
 const openLimitMs = 15_000;
-const sourceGone = 'The screen or window to record is no longer there';
 
 /** A track doesn't tell when its holder stops it, only when the capture ends by itself. */
 function whenEnded(track: MediaStreamTrack, release: () => void): void {
@@ -115,7 +115,7 @@ async function openPicture(
       opening,
       untilTakenBack(signal),
       new Promise<never>((_, reject) => {
-        if (!asksUser) limit = setTimeout(() => reject(new Error(sourceGone)), openLimitMs);
+        if (!asksUser) limit = setTimeout(() => reject(new SourceGoneError()), openLimitMs);
       }),
     ]);
     return stream.getVideoTracks()[0]!;
@@ -127,7 +127,7 @@ async function openPicture(
       () => {},
     );
     const isGone = error instanceof DOMException && error.name === 'NotReadableError';
-    throw isGone ? new Error(sourceGone, { cause: error }) : error;
+    throw isGone ? new SourceGoneError(error) : error;
   } finally {
     clearTimeout(limit);
   }

@@ -132,6 +132,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
         x11?.close();
       },
       setPageServer: (baseUrl) => pageServer.setTarget(baseUrl),
+      getBrowserPid: () => browser?.pid ?? null,
       openPageFile: (beginning) => openPageFile(browser!.profileFolder, beginning),
       async getGpuInfo() {
         const { gpu } = await browser!.protocol.browser.send<{

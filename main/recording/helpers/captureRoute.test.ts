@@ -165,6 +165,36 @@ test('what was recorded is saved when the window goes, be it the recorded one or
   expect(durationOf(rescued!)).toBeGreaterThan(0.2);
 });
 
+test('a launch bar that goes before its helper records leaves room for the next recording', async () => {
+  const { page, openPage, start, told, files } = await open('darwin', 'never-starts');
+  const starting = start(silence);
+  await vi.waitFor(told, 20_000);
+  page.window.destroy();
+  // Long before the helper's time is up.
+  const reply = await Promise.race([starting, sleep(8000)]);
+  expect(reply).toMatchObject({ success: false });
+  expect(await files()).toEqual([]);
+
+  vi.stubEnv('STAND_IN', 'slow-to-stop');
+  const next = openPage();
+  const record = () => next.request('start-native-screen-recording', screen, silence);
+  expect(await record()).toMatchObject({ success: true });
+  const cancelling = next.request('stop-native-screen-recording', { discard: true });
+  expect(await record()).toMatchObject({ success: true });
+  await cancelling;
+});
+
+test('what a helper records while the user is counted down is no film', async () => {
+  const { page, openPage, start, told, files } = await open('darwin');
+  await start({ ...silence, hasCountdown: true });
+  await page.request('pause-native-screen-recording');
+  page.window.destroy();
+  expect(await openPage().request('get-rescued-recordings')).toEqual([]);
+  expect(await files()).toEqual([]);
+  const [config = ''] = await told();
+  expect(JSON.parse(config).excludedProcessIds).toEqual([4711]);
+});
+
 test('macOS leads to the permission that is missing', async () => {
   const { shell, start, files } = await open('darwin', 'no-permission');
   shell.dialogs.willAnswer('Open System Settings');

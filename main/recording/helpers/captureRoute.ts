@@ -11,22 +11,17 @@ import type {
   StoredRecordingResult,
 } from '../../../bridge/records/recording';
 import type { Rect, ShellWindow, Unsubscribe } from '../../../shell';
+import { onPageGone } from '../../ground/pageBelongings';
 import { withoutExtension } from '../../ground/recordingFiles';
-import { removeFiles } from './captureFiles';
 import type { CaptureSystem } from './capturePlan';
 import { describeError, failure } from './failures';
-import { type StartHelper, waitForEnd, waitForText } from './helperProcess';
+import { waitForText } from './helperProcess';
 import { type Capture, createCaptureSaving, type SavingSurroundings } from './saveCapture';
+import { type Start, type StartingSurroundings, startCapture } from './startCapture';
 
-const startMs = 12_000;
 const answerMs = 5000;
 /** The program's end doesn't wait much longer. */
 const closeMs = 4000;
-
-const withoutMicrophone = [
-  'MICROPHONE_CAPTURE_UNAVAILABLE',
-  'WARNING: Failed to initialize WASAPI mic capture',
-];
 
 /** A capture helper's recordings, one at a time, from the start to the file. */
 export interface CaptureRoute {
@@ -34,7 +29,8 @@ export interface CaptureRoute {
     by: ShellWindow,
     source: CaptureSource,
     options: NativeRecordingOptions,
-    windowBounds: Rect | null,
+    /** Of a window, once they are known. */
+    windowBounds: Promise<Rect | null>,
   ): Promise<NativeRecordingStartResult>;
   pause(): Promise<IpcResult>;
   resume(): Promise<NativeRecordingResumeResult>;
@@ -50,16 +46,14 @@ export interface CaptureRoute {
 
 type State =
   | { name: 'idle' }
-  | { name: 'starting'; capture: Capture | null }
+  | Start
   | { name: 'recording'; capture: Capture; stopWatching: Unsubscribe }
   /** By itself: its recording waits to be saved. */
   | { name: 'ended'; capture: Capture; stopWatching: Unsubscribe }
   | { name: 'stopping'; isDone: Promise<unknown> };
 
 /** What the route needs of the rest of the program. */
-export interface RouteSurroundings extends SavingSurroundings {
-  startHelper: StartHelper;
-  resolveFolder(): Promise<string>;
+export interface RouteSurroundings extends SavingSurroundings, StartingSurroundings {
   onStarted(videoPath: string): void;
   /** Nothing more is recorded from now on. */
   onEnded(): void;
@@ -77,75 +71,57 @@ export function createCaptureRoute(
   let lastCommand: Promise<unknown> = Promise.resolve();
   let unsaved: Capture | null = null;
 
-  async function startCapture(
-    starting: State & { name: 'starting' },
-    source: CaptureSource,
-    options: NativeRecordingOptions,
-    windowBounds: Rect | null,
-  ): Promise<Capture> {
-    const expectCurrent = () => {
-      if (state !== starting) throw new Error('Another recording has been started');
-    };
-    const folder = await surroundings.resolveFolder();
-    const plan = await system.plan({
-      source,
-      options,
-      startedAt: Date.now(),
-      folder,
-      windowBounds,
-    });
-    expectCurrent();
-    const helper = surroundings.startHelper(plan.program, [JSON.stringify(plan.config)], {
-      folder,
-    });
-    const capture = {
-      helper,
-      plan,
-      source,
-      hasMicrophone: plan.microphone !== null,
-      isPaused: false,
-      startedAt: 0,
-      pausedAt: 0,
-    };
-    starting.capture = capture;
-    await waitForText(helper, {
-      text: 'Recording started',
-      limitMs: startMs,
-      timedOut: texts.startTimedOut,
-      exited: (code) => helper.output.trim() || `${texts.endedEarly} (code ${code})`,
-    });
-    capture.startedAt = performance.now();
-    expectCurrent();
-    capture.hasMicrophone &&= !withoutMicrophone.some((text) => helper.output.includes(text));
-    return capture;
-  }
-
   async function refuse(
     error: unknown,
-    capture: Capture | null,
+    { capture, givingUp }: Start,
   ): Promise<NativeRecordingStartResult> {
     console.error(`${texts.failedToStart}:`, error);
-    if (capture) {
-      await waitForEnd(capture.helper, 0);
-      await removeFiles(capture.plan).catch(() => {});
-    }
+    if (givingUp.signal.aborted) return failure(texts.failedToStart, error);
     const explanation = await explainRefusal?.(describeError(error));
     if (explanation) return { ...failure(explanation), userNotified: true };
     if (capture) await note('start', capture, error);
     return failure(texts.failedToStart, error);
   }
 
-  /** Whoever has started a recording may go away before it is saved. */
-  function watch(owner: ShellWindow): Unsubscribe {
-    const save = () => void stop(null);
-    const endings = [
-      owner.on('closed', save),
-      owner.page.on('crashed', save),
-      owner.page.on('navigated', save),
-    ];
-    return () => {
-      for (const end of endings) end();
+  /** Ends what only needs its time to end. False when a recording runs, which is for others to end. */
+  async function makeRoom(): Promise<boolean> {
+    while (state.name !== 'idle') {
+      if (state.name === 'recording') return false;
+      if (state.name === 'starting') state.givingUp.abort();
+      if (state.name === 'ended') await stop(null);
+      else await state.isDone;
+    }
+    return true;
+  }
+
+  async function succeed(
+    capture: Capture,
+    by: ShellWindow,
+    { capturesMicrophone }: NativeRecordingOptions,
+  ): Promise<NativeRecordingStartResult> {
+    record(capture, by);
+    await note('start', capture);
+    return {
+      success: true,
+      startedAt: toEpochMs(capture.startedAt),
+      name: withoutExtension(basename(capture.plan.video.path)),
+      microphoneFallbackRequired: capturesMicrophone && !capture.hasMicrophone,
     };
+  }
+
+  function record(capture: Capture, owner: ShellWindow) {
+    const recording: State = { name: 'recording', capture, stopWatching() {} };
+    state = recording;
+    // Its film is saved although nobody is left to stop it.
+    recording.stopWatching = onPageGone(owner, () => void stop(null));
+    surroundings.onStarted(capture.plan.video.path);
+    void capture.helper.ended.then(() => {
+      if (state !== recording) return;
+      state = { ...recording, name: 'ended' };
+      surroundings.onEnded();
+      const isWindowGone = capture.helper.output.includes('WINDOW_UNAVAILABLE');
+      surroundings.onInterrupted(isWindowGone ? 'window-unavailable' : 'capture-stopped');
+    });
   }
 
   async function tell(command: 'pause' | 'resume'): Promise<NativeRecordingResumeResult> {
@@ -171,6 +147,7 @@ export function createCaptureRoute(
       capture.isPaused = isPause;
       if (isPause) capture.pausedAt = performance.now();
       else capture.startedAt += performance.now() - capture.pausedAt;
+      capture.hasBegun ||= !isPause;
       return succeed();
     } catch (error) {
       return failure(isPause ? texts.failedToPause : texts.failedToResume, error);
@@ -190,11 +167,12 @@ export function createCaptureRoute(
     stopWatching();
     capture.helper.tell('stop');
     surroundings.onEnded();
-    const saving = options?.discard ? discard(capture) : save(capture, by);
+    const isWanted = capture.hasBegun && !options?.discard;
+    const saving = isWanted ? save(capture, by) : discard(capture);
     state = { name: 'stopping', isDone: saving };
     const stored = await saving;
     state = { name: 'idle' };
-    if (!stored.success && !options?.discard) unsaved = capture;
+    if (!stored.success && isWanted) unsaved = capture;
     return stored;
   }
 
@@ -204,36 +182,27 @@ export function createCaptureRoute(
 
   return {
     async start(by, source, options, windowBounds) {
-      if (state.name === 'recording' || state.name === 'stopping')
-        return failure(texts.alreadyActive);
-      // An earlier start that has come to nothing.
-      if (state.name === 'starting') state.capture?.helper.kill();
-      if (state.name === 'ended') await stop(null);
-      unsaved = null;
-      const starting: State = { name: 'starting', capture: null };
-      state = starting;
+      const givingUp = new AbortController();
+      const stopWatching = onPageGone(by, () => givingUp.abort());
       try {
-        const capture = await startCapture(starting, source, options, windowBounds);
-        const recording: State = { name: 'recording', capture, stopWatching: watch(by) };
-        state = recording;
-        surroundings.onStarted(capture.plan.video.path);
-        void capture.helper.ended.then(() => {
-          if (state !== recording) return;
-          state = { ...recording, name: 'ended' };
-          surroundings.onEnded();
-          const isWindowGone = capture.helper.output.includes('WINDOW_UNAVAILABLE');
-          surroundings.onInterrupted(isWindowGone ? 'window-unavailable' : 'capture-stopped');
-        });
-        await note('start', capture);
-        return {
-          success: true,
-          startedAt: toEpochMs(capture.startedAt),
-          name: withoutExtension(basename(capture.plan.video.path)),
-          microphoneFallbackRequired: options.capturesMicrophone && !capture.hasMicrophone,
-        };
-      } catch (error) {
-        if (state === starting) state = { name: 'idle' };
-        return refuse(error, starting.capture);
+        if (!(await makeRoom())) return failure(texts.alreadyActive);
+        unsaved = null;
+        const isDone = Promise.resolve();
+        const starting: Start = { name: 'starting', capture: null, givingUp, isDone };
+        state = starting;
+        const request = { source, options, windowBounds };
+        const capturing = startCapture(starting, request, system, surroundings);
+        starting.isDone = capturing.catch(() => {});
+        await starting.isDone;
+        return await capturing.then(
+          (capture) => succeed(capture, by, options),
+          (error) => {
+            state = { name: 'idle' };
+            return refuse(error, starting);
+          },
+        );
+      } finally {
+        stopWatching();
       }
     },
     pause: () => tellInOrder('pause'),
@@ -248,8 +217,8 @@ export function createCaptureRoute(
     settled,
     async close() {
       const helper = 'capture' in state ? state.capture?.helper : undefined;
-      if (state.name === 'starting') helper?.kill();
-      await Promise.race([stop(null).then(settled), sleep(closeMs, undefined, { ref: false })]);
+      const ending = state.name === 'recording' ? stop(null) : makeRoom();
+      await Promise.race([ending, sleep(closeMs, undefined, { ref: false })]);
       // It must not go on when nobody is left to stop it.
       helper?.kill();
     },

@@ -108,11 +108,21 @@ test('the cursors of macOS are read once, and only whole ones are kept', async (
 
 test('Windows shows its cursor again only after this program has hidden it', async () => {
   const { run, calls } = answering((program) => (program === 'py' ? '' : fails()));
-  const { hideWindowsCursor, showWindowsCursor } = createWindowsCursor('win32', run);
-  expect(await showWindowsCursor()).toBe(false);
-  expect(await Promise.all([hideWindowsCursor(), hideWindowsCursor()])).toEqual([true, false]);
-  expect(await showWindowsCursor()).toBe(true);
+  const cursor = createWindowsCursor('win32', run);
+  const { windows } = createFakeShell();
+  const bar = windows.create({ bounds: { x: 0, y: 0, width: 9, height: 9 } });
+  const hide = () => cursor.hideWindowsCursor(bar);
+  expect(await cursor.showWindowsCursor()).toBe(false);
+  expect(await Promise.all([hide(), hide()])).toEqual([true, false]);
+  expect(await cursor.showWindowsCursor()).toBe(true);
   const programs = ['python', 'python3', 'py'];
   expect(calls.map(({ program }) => program)).toEqual([...programs, ...programs]);
-  expect(await createWindowsCursor('linux', run).hideWindowsCursor()).toBe(false);
+  expect(await createWindowsCursor('linux', run).hideWindowsCursor(bar)).toBe(false);
+
+  // It would otherwise stay away when the launch bar is closed before it records.
+  await hide();
+  calls.length = 0;
+  bar.destroy();
+  expect(await cursor.showWindowsCursor()).toBe(false);
+  expect(calls).toHaveLength(3);
 });

@@ -1,4 +1,10 @@
-import { expect, test } from 'vitest';
+import { execFileSync, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { expect, onTestFinished, test } from 'vitest';
 import type { CaptureSource } from '../../../bridge/records/recording';
 import { createFakeShell, fullHdDisplay } from '../../../shell/fake';
 import { buildFfmpegCaptureArgs } from './ffmpegGrab';
@@ -21,3 +27,20 @@ test.each([
   expect(args[args.indexOf('-i') + 1]).toBe(input);
   if (platform === 'linux') expect(args[args.indexOf('-video_size') + 1]).toBe('1280x720');
 });
+
+test('FFmpeg completes its film and ends when the program that started it was killed', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'quillary-grab-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const film = join(folder, 'film.mp4');
+  const args = await buildFfmpegCaptureArgs(createFakeShell(), screen, film);
+  const afterInput = args.slice(args.indexOf('-i') + 2);
+  const picture = ['-re', '-f', 'lavfi', '-i', 'testsrc2=size=64x36:rate=60'];
+  const ffmpeg = spawn('ffmpeg', ['-y', ...picture, ...afterInput]);
+  onTestFinished(() => void ffmpeg.kill('SIGKILL'));
+  ffmpeg.stderr.resume();
+  await once(ffmpeg.stdout, 'data');
+  ffmpeg.stdout.destroy();
+  expect(await Promise.race([once(ffmpeg, 'exit'), sleep(15_000)])).toBeDefined();
+  const duration = ['-v', 'error', '-show_entries', 'format=duration', '-of', 'csv=p=0', film];
+  expect(Number(execFileSync('ffprobe', duration, { encoding: 'utf8' }))).toBeGreaterThan(0.5);
+}, 30_000);

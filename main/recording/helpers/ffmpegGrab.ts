@@ -62,6 +62,14 @@ async function describeInput(
   return grab('x11grab', ...x11Input(env.DISPLAY || ':0.0', bounds));
 }
 
+/**
+ * A line for each second, which this program reads. When it has been killed, nobody does: FFmpeg
+ * then completes the film and ends, while it would otherwise record the screen for ever.
+ */
+const signOfLife = [
+  ...['-map', '0:v', '-vf', 'fps=1,scale=2:2', '-c:v', 'rawvideo', '-f', 'framecrc', 'pipe:1'],
+];
+
 export async function buildFfmpegCaptureArgs(
   shell: Pick<Shell, 'platform' | 'env' | 'screens'>,
   source: CaptureSource,
@@ -72,6 +80,7 @@ export async function buildFfmpegCaptureArgs(
   return [
     '-y',
     ...(await describeInput(shell, source)),
+    ...signOfLife,
     ...['-an', '-vf', `scale=${colors}`, '-c:v', 'libx264', '-preset', 'veryfast'],
     ...['-pix_fmt', 'yuv420p', '-colorspace', 'bt709', '-color_primaries', 'bt709'],
     ...['-color_trc', 'bt709', '-color_range', 'tv', '-movflags', '+faststart', output],

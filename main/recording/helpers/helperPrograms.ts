@@ -4,6 +4,7 @@ import { dirname, join } from 'node:path';
 import type { Shell } from '../../../shell';
 import { nativeBinaryPath } from '../../ffmpeg/nativePrograms';
 import { ProgramError, type RunProgram, runProgram } from '../../ground/runProgram';
+import { say } from '../../texts/say';
 
 /** The programs for macOS, by their files; each has one source file. */
 const macPrograms = {
@@ -71,7 +72,10 @@ export async function ensureMacProgram(
   if (shell.app.isPackaged) {
     if (isPackaged) return packaged;
     throw new Error(
-      `${label} is missing from this app build (${packaged}). Reinstall or update the app.`,
+      say('{{program}} is missing from this app build ({{path}}). Reinstall or update the app.', {
+        program: label,
+        path: packaged,
+      }),
     );
   }
   const source = macProgramSource(shell, name);

@@ -1,5 +1,4 @@
 import { join } from 'node:path';
-import { pid } from 'node:process';
 import type { CaptureSource } from '../../../bridge/records/recording';
 import type { MainContext } from '../../context';
 import { isDevelopmentMode } from '../../ground/directories';
@@ -44,8 +43,13 @@ export function createMacCapture(context: Pick<MainContext, 'shell' | 'windows'>
     texts: {
       alreadyActive: 'A native screen recording is already active.',
       notActive: 'No native screen recording is active.',
-      startTimedOut: 'Timed out waiting for ScreenCaptureKit recorder to start',
-      endedEarly: 'Native capture helper exited before recording started',
+      // The user reads these two, and may choose another language meanwhile.
+      get startTimedOut() {
+        return say('Timed out waiting for ScreenCaptureKit recorder to start');
+      },
+      get endedEarly() {
+        return say('Native capture helper exited before recording started');
+      },
       failedToStart: 'Failed to start native ScreenCaptureKit recording',
       failedToPause: 'Failed to pause native screen recording',
       failedToResume: 'Failed to resume native screen recording',
@@ -73,7 +77,7 @@ export function createMacCapture(context: Pick<MainContext, 'shell' | 'windows'>
       const excluded = capturedProcessExclusions(
         shell.platform,
         windows.isHudHiddenFromCapture(),
-        pid,
+        shell.app.getWindowProcessId(),
       );
       const windowId = windowHandleFromSourceId(source.id);
       const displayId = Number(source.display_id);

@@ -14,8 +14,17 @@ export interface MacWindowListEntry
   appIcon?: string;
 }
 
-const isEntry = (entry: unknown): entry is MacWindowListEntry =>
-  isJsonObject(entry) && typeof entry.id === 'string' && typeof entry.name === 'string';
+const textFields = ['name', 'appName', 'windowTitle', 'bundleId', 'display_id', 'appIcon'] as const;
+
+/** A window needn't have a title, and macOS says so with a null. */
+function readEntry(entry: unknown): MacWindowListEntry[] {
+  if (!isJsonObject(entry) || typeof entry.id !== 'string') return [];
+  const { x, y, width, height } = entry as Partial<Rect>;
+  const texts = textFields
+    .map((name) => [name, entry[name]])
+    .filter(([, text]) => typeof text === 'string');
+  return [{ id: entry.id, name: '', ...Object.fromEntries(texts), x, y, width, height }];
+}
 
 export function isUsableRect(rect: Partial<Rect>): rect is Rect {
   const { x, y, width, height } = rect;
@@ -46,7 +55,7 @@ export async function listMacWindows(
     const program = await ensureMacProgram(shell, 'quillary-window-list', run);
     const printed: unknown = JSON.parse(await run(program, [], { timeoutMs: 30_000 }));
     if (!Array.isArray(printed)) return [];
-    const entries = printed.filter(isEntry);
+    const entries = printed.flatMap(readEntry);
     lists.set(shell.app, { askedAt, entries });
     return entries;
   } catch (error) {

@@ -4,6 +4,7 @@ import { readdir, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { FfmpegPrograms } from '../../ffmpeg/ffmpegPrograms';
 import { readMicrophoneMetadata } from './microphoneMetadata';
 import { storeMicrophoneSidecar } from './microphoneSidecar';
 
@@ -22,8 +23,8 @@ afterEach(async () => {
   await rm(folder, { recursive: true });
 });
 
-const store = (data: Uint8Array, metadata: object, env = {}) =>
-  storeMicrophoneSidecar(data, join(folder, 'film.mp4'), metadata, { env, programs });
+const store = (data: Uint8Array, metadata: object, found: FfmpegPrograms = programs) =>
+  storeMicrophoneSidecar(data, join(folder, 'film.mp4'), metadata, { env: {}, programs: found });
 
 /** Silence with a gap, and a tone from the first second on. */
 async function recordTone(): Promise<Uint8Array> {
@@ -48,10 +49,17 @@ test.each(['processed', 'no-agc'])('cleaned speech stays in step: %s', async (pr
   expect(JSON.parse(await readFile(`${path}.json`, 'utf8')).startDelayMs).toBe(12);
 });
 
-test('what can not be cleaned is kept as it came', async () => {
-  const path = await store(Buffer.from('noise'), { startDelayMs: -3 });
-  expect(await readFile(path, 'utf8')).toBe('noise');
-  expect(await readdir(folder)).toEqual(['film.mic.webm', 'film.recording-diagnostics.json']);
+test('what can not be cleaned is kept as it came, and what is no sound is refused', async () => {
+  await expect(store(Buffer.from('noise'), { startDelayMs: 3 })).rejects.toThrow('no sound');
+  expect(await readdir(folder)).toEqual([]);
+
+  const withoutFfmpeg = {
+    ...programs,
+    resolveFfmpegPath: () => Promise.reject(new Error('FFmpeg binary is unavailable.')),
+  };
+  const path = await store(Buffer.from('tone'), { startDelayMs: -3 }, withoutFfmpeg);
+  expect(await readFile(path, 'utf8')).toBe('tone');
+  expect(await readdir(folder)).toContain('film.mic.webm');
 });
 
 test('what a page tells of its recorder is made usable, and gaps are explained', () => {

@@ -4,6 +4,7 @@ import type { Environment } from '../../../shell';
 import { describeFfmpegFailure, runFfmpegProcess } from '../../ffmpeg/ffmpegProcess';
 import type { FfmpegPrograms } from '../../ffmpeg/ffmpegPrograms';
 import { withoutExtension } from '../../ground/recordingFiles';
+import { hasAudioStream } from '../probeRecording';
 import { appendRecordingDiagnosticsEvent } from '../recordingDiagnostics';
 import { readMicrophoneMetadata } from './microphoneMetadata';
 
@@ -42,22 +43,28 @@ interface Tools {
   programs: FfmpegPrograms;
 }
 
-/** Answers the file that holds the sound now: at worst the recorded one, as it came. */
-async function convert(source: string, base: string, profile: string | undefined, tools: Tools) {
-  const path = `${base}.mic.wav`;
+async function clean(source: string, path: string, ffmpegPath: string, profile?: string) {
   for (const filters of [microphoneCleanupFilters(profile), keepInStep]) {
     const input = ['-y', '-hide_banner', '-nostdin', '-nostats', '-i', source, '-vn'];
     const output = ['-ac', '1', '-ar', '48000', '-af', filters, '-c:a', 'pcm_s16le', path];
-    try {
-      const ffmpegPath = await tools.programs.resolveFfmpegPath();
-      const run = await runFfmpegProcess(ffmpegPath, [...input, ...output], limitMs);
-      if (run.success) return path;
-      throw new Error(describeFfmpegFailure(run));
-    } catch (error) {
-      console.error('The microphone track could not be cleaned:', error);
-    }
+    const run = await runFfmpegProcess(ffmpegPath, [...input, ...output], limitMs);
+    if (run.success) return true;
+    console.error('The microphone track could not be cleaned:', describeFfmpegFailure(run));
   }
   await rm(path, { force: true });
+  return false;
+}
+
+/** Answers the file that holds the sound now: at worst the recorded one, as it came. */
+async function convert(source: string, base: string, { programs }: Tools, profile?: string) {
+  try {
+    const ffmpegPath = await programs.resolveFfmpegPath();
+    const path = `${base}.mic.wav`;
+    if (await clean(source, path, ffmpegPath, profile)) return path;
+    if (!(await hasAudioStream(source, ffmpegPath))) return null;
+  } catch (error) {
+    console.error('The microphone track could not be cleaned:', error);
+  }
   const rawPath = `${base}.mic.webm`;
   await copyFile(source, rawPath);
   return rawPath;
@@ -77,10 +84,11 @@ export async function storeMicrophoneSidecar(
   const received = `${base}.mic.source.webm.tmp`;
   const kept = keepRecordingAudioSidecars(tools.env) ? `${base}.mic.source.webm` : null;
   const metadata = readMicrophoneMetadata(given);
-  let path: string;
+  let path: string | null;
   try {
     await writeFile(received, data);
-    path = await convert(received, base, metadata?.browserMicrophoneProfile, tools);
+    path = await convert(received, base, tools, metadata?.browserMicrophoneProfile);
+    if (path === null) throw new Error('There is no sound in the microphone track');
     if (kept) await rename(received, kept);
   } finally {
     await rm(received, { force: true });

@@ -21,6 +21,8 @@ export interface Capture {
   /** The helper records the microphone, as it was asked to. */
   hasMicrophone: boolean;
   isPaused: boolean;
+  /** What was recorded while the user was counted down is no film yet. */
+  hasBegun: boolean;
   /** When the film would have begun without its pauses, by `performance.now()`. */
   startedAt: number;
   pausedAt: number;

@@ -89,7 +89,7 @@ const commands = {
     if (mishap === 'hangs') return;
     const last = parts.at(-1);
     last.to = Math.min(last.to, Date.now());
-    finish();
+    setTimeout(finish, mishap === 'slow-to-stop' ? 1000 : 0);
   },
 };
 
@@ -99,8 +99,10 @@ if (mishap === 'no-permission') {
   exit(1);
 }
 if (mishap === 'no-microphone') say('MICROPHONE_CAPTURE_UNAVAILABLE');
-record();
-say('Recording started');
+if (mishap !== 'never-starts') {
+  record();
+  say('Recording started');
+}
 if (mishap === 'window-gone') {
   setTimeout(() => {
     say('WINDOW_UNAVAILABLE');

@@ -1,4 +1,5 @@
-import type { Platform } from '../../../shell';
+import type { Platform, ShellWindow, Unsubscribe } from '../../../shell';
+import { onPageGone } from '../../ground/pageBelongings';
 import { type RunProgram, runProgram } from '../../ground/runProgram';
 
 const pythonMs = 5000;
@@ -34,8 +35,8 @@ export const buildCursorVisibilityScript = (isShown: boolean) =>
 
 /** Hides the system's cursor while the browser records the screen, which can't leave it out. */
 export interface WindowsCursor {
-  /** True when this call has hidden it. */
-  hideWindowsCursor(): Promise<boolean>;
+  /** True when this call has hidden it. It is shown again when the window goes that wanted this. */
+  hideWindowsCursor(by: ShellWindow): Promise<boolean>;
   /** Never shows a cursor that somebody else has hidden. */
   showWindowsCursor(): Promise<boolean>;
 }
@@ -45,6 +46,7 @@ export function createWindowsCursor(
   run: RunProgram = runProgram,
 ): WindowsCursor {
   let isHidden = false;
+  let stopWatching: Unsubscribe = () => {};
   /** Hiding and showing must not overtake each other. */
   let last: Promise<unknown> = Promise.resolve();
 
@@ -73,19 +75,22 @@ export function createWindowsCursor(
     return false;
   }
 
-  function change(isShown: boolean): Promise<boolean> {
+  function change(isShown: boolean, by?: ShellWindow): Promise<boolean> {
     const changed = last.then(async () => {
       if (platform !== 'win32' || isHidden !== isShown) return false;
       const isDone = await runScript(isShown);
-      if (isDone) isHidden = !isShown;
-      return isDone;
+      if (!isDone) return false;
+      isHidden = !isShown;
+      stopWatching();
+      if (by) stopWatching = onPageGone(by, () => void change(true));
+      return true;
     });
     last = changed;
     return changed;
   }
 
   return {
-    hideWindowsCursor: () => change(false),
+    hideWindowsCursor: (by) => change(false, by),
     showWindowsCursor: () => change(true),
   };
 }

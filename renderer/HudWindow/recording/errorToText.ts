@@ -1,8 +1,19 @@
+import type { MessageKeyUnder } from '../../locales/i18n';
 import { say } from '../../locales/say';
+
+/** Failures that the desktop layer has names for; what it says of them is English. */
+const known: Record<string, MessageKeyUnder<'launch.permissions'>> = {
+  SourceGoneError: 'sourceGone',
+  NoPortalError: 'noPortal',
+};
+
 /** What a user can be told of any failure. */
 export function errorToText(error: unknown): string {
   const unknownError = say('launch.permissions.unexpectedError');
-  if (error instanceof Error) return error.message || unknownError;
+  if (error instanceof Error) {
+    const name = known[error.name];
+    return name ? say(`launch.permissions.${name}`) : error.message || unknownError;
+  }
   if (typeof error === 'string') return error.trim() ? error : unknownError;
   if (typeof error !== 'object' || error === null) return unknownError;
   const text = JSON.stringify(error);

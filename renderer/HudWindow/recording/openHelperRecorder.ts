@@ -55,6 +55,7 @@ export async function openHelperRecorder(
     capturesSystemAudio: choices.systemAudioEnabled,
     capturesMicrophone: choices.microphoneEnabled,
     ...(await findMicrophone(choices)),
+    ...(isPausedAtFirst && { hasCountdown: true }),
   });
   if (!reply.success) {
     stopListening();

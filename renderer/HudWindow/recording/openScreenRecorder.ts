@@ -1,5 +1,6 @@
 import { getBridge } from '../../../bridge/page';
 import type { CaptureSource } from '../../../bridge/records/recording';
+import { say } from '../../locales/say';
 import { resolveBrowserCaptureSource } from './chooseRecordingSource';
 import { createStreamRecorder, type StreamRecorder } from './createStreamRecorder';
 import type { FrameTime } from './noticeFirstFrame';
@@ -61,7 +62,7 @@ export async function openScreenRecorder(
 ): Promise<ScreenRecorder> {
   const { id } = await resolveBrowserCaptureSource(selected);
   if (/^(screen|window):fallback:/.test(id)) {
-    throw new Error('Selected display is not available for browser capture on this system.');
+    throw new Error(say('launch.permissions.displayUnavailable'));
   }
   if (showsPointer) return openRecorder(id, sound, onEnded, showsPointer, signal);
 

@@ -1,10 +1,13 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { Bridge } from '../../../bridge/page';
 import type {
   CaptureSource,
   RecordingInterruption,
   StoredRecordingResult,
 } from '../../../bridge/records/recording';
+import { SourceGoneError } from '../../../shell/page/captureRefusals';
+import { loadLanguage } from '../../locales/catalogs';
+import { speak } from '../../locales/say';
 import { pendingLiveTranscriber } from './pendingLiveTranscriber';
 import { createRecordingController } from './recordingController';
 
@@ -425,13 +428,14 @@ const onMac = (answers: Setting['answers'] = {}, setting: Setting = {}) =>
   });
 const helperStarts =
   'startNativeScreenRecording {"id":"screen:1:0","name":"Screen 1"} {"capturesSystemAudio":false,"capturesMicrophone":false}';
+const helperWaits = helperStarts.replace(/}$/, ',"hasCountdown":true}');
 
 test('a helper waits during the countdown, and is at work until its film is stored', async () => {
   const { controller, news, endCountdown } = await onMac({
     getCountdownDelay: { success: true, delay: 3 },
   });
   controller.toggleRecording();
-  expect(await news()).toEqual([helperStarts, 'pauseNativeScreenRecording', 'startCountdown']);
+  expect(await news()).toEqual([helperWaits, 'pauseNativeScreenRecording', 'startCountdown']);
   await vi.advanceTimersByTimeAsync(3000);
   endCountdown();
   expect(await news()).toEqual(['resumeNativeScreenRecording', 'setRecordingState true 1002900']);
@@ -510,6 +514,17 @@ test('a helper that ends by itself leads to the editor, or the user learns why n
   );
 });
 
+test('why a recording can not start is said in the language of the page', async () => {
+  speak(await loadLanguage('de'));
+  onTestFinished(async () => speak(await loadLanguage('en')));
+  const { controller, news } = await open({
+    source: screen,
+    openScreen: () => Promise.reject(new SourceGoneError()),
+  });
+  controller.toggleRecording();
+  expect((await news()).at(-1)).toMatch(/^message: .*ist nicht mehr da/);
+});
+
 test('where macOS has asked for a permission, nothing more is said', async () => {
   const { controller, phase, news } = await onMac({
     startNativeScreenRecording: { success: false, userNotified: true },
@@ -530,7 +545,7 @@ test('Windows records in the launch bar when its helper fails, and counts down o
   controller.toggleRecording();
   expect(await news()).toEqual([
     'isNativeWindowsCaptureAvailable',
-    helperStarts,
+    helperWaits,
     'notice: Native Windows capture failed to start. Falling back to browser capture.',
     'startCountdown',
   ]);

@@ -15,6 +15,7 @@ export interface AppHost {
   stop(options: { force: boolean }): Promise<void>;
   setPageServer(baseUrl: string): void;
   openPageFile(beginning: string): Promise<FileHandle | null>;
+  getBrowserPid(): number | null;
   getGpuInfo(): Promise<{ status: Record<string, string>; info: unknown }>;
   blockPowerSave(reason: string): Unsubscribe;
   exitProcess(code: number): void;
@@ -123,6 +124,8 @@ export class App extends Emitter<ShellAppEvents> implements ShellApp {
 
   openPageFile = (beginning: string): Promise<FileHandle | null> =>
     this.#host.openPageFile(beginning);
+
+  getWindowProcessId = () => this.#host.getBrowserPid();
 
   async getGpuFeatureStatus(): Promise<Record<string, string>> {
     return (await this.#host.getGpuInfo()).status;

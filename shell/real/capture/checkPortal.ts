@@ -1,4 +1,5 @@
 import type { Environment } from '../../index';
+import { NoPortalError } from '../../page/captureRefusals';
 import { openSessionBus } from '../services/sessionBus';
 
 /** Under Wayland programs get the screen only from the desktop's portal; rejects without one. */
@@ -19,7 +20,7 @@ export async function checkPortal(env: Environment): Promise<void> {
   } finally {
     await bus?.close();
   }
-  throw new Error(
+  throw new NoPortalError(
     'This desktop lets no program record the screen. Install the package xdg-desktop-portal and the one for your desktop, such as xdg-desktop-portal-gnome, and log in again.',
   );
 }

@@ -1,4 +1,5 @@
 import type { Environment, ShellCapture, ShellChannels, ShellWindow } from '../../index';
+import { SourceGoneError } from '../../page/captureRefusals';
 import { layerChannels } from '../../page/layerChannels';
 import type { DesktopStreamRequest, PreparedCapture } from '../../page/openDesktopStream';
 import { isWayland } from '../isWayland';
@@ -34,7 +35,7 @@ async function findTarget(
   const [kind, id] = sourceId.split(':');
   if (kind === 'window') {
     await x11.ask('GetGeometry', Number(id)).catch((cause: unknown) => {
-      throw new Error('The window to record is no longer there', { cause });
+      throw new SourceGoneError(cause);
     });
     return { kind, id: Number(id) };
   }
@@ -43,7 +44,7 @@ async function findTarget(
     sourceId === 'screen:linux-portal'
       ? monitors[0]
       : monitors.find(({ display }) => String(display.id) === id);
-  if (!monitor) throw new Error('The screen to record is no longer there');
+  if (!monitor) throw new SourceGoneError();
   return { kind: 'monitor', id: monitor.display.id };
 }
 
