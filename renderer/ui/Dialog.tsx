@@ -2,6 +2,7 @@ import { XIcon } from '@phosphor-icons/react';
 import { Dialog as Primitive } from 'radix-ui';
 import { type CSSProperties, type ReactNode, useRef } from 'react';
 import { classNames } from './classNames';
+import { stayOpenForNotices } from './floating';
 
 const widths = { sm: 'w-[380px]', md: 'w-[520px]', lg: 'w-[760px]', xl: 'w-[1040px]' };
 
@@ -46,6 +47,7 @@ export function DialogFrame({
               event.preventDefault();
               if (openerRef.current instanceof HTMLElement) openerRef.current.focus();
             }}
+            onInteractOutside={stayOpenForNotices}
             {...(!hasDescription && { 'aria-describedby': undefined })}
             className={classNames(
               'relative max-w-full rounded-dialog bg-raised text-ink shadow-dialog outline-none data-[state=closed]:animate-pop-out data-[state=open]:animate-pop-in',

@@ -10,3 +10,12 @@ export const risingCard = `${card} data-[state=open]:animate-rise-in`;
 /** A row of a select or menu. */
 export const menuRow =
   'relative flex min-h-8 w-full items-center gap-2.5 rounded-control px-2.5 text-base outline-none data-disabled:opacity-40 data-highlighted:bg-control-hover';
+
+/** A press on a notice is about the notice: a dialog or popover that is open beneath it stays. */
+export function stayOpenForNotices(event: {
+  detail: { originalEvent: Event };
+  preventDefault(): void;
+}): void {
+  const { target } = event.detail.originalEvent;
+  if (target instanceof Element && target.closest('[data-sonner-toaster]')) event.preventDefault();
+}

@@ -74,7 +74,14 @@ export function createDocumentOpener(
     if (opening !== newestOpening) return 'superseded';
     onOpened();
     project.setState({ videoPath, videoSourcePath: sourcePath, error: null });
-    ui.setState({ isPlaying: false, currentTime: 0, playedStretch: null, duration: 0 });
+    ui.setState({
+      isPlaying: false,
+      currentTime: 0,
+      playedStretch: null,
+      duration: 0,
+      // Cancelling there would bring back the crop of the document before.
+      showCropModal: false,
+    });
     show(videoPath);
     ui.getState().remountPreview();
     return 'opened';

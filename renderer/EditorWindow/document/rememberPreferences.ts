@@ -6,7 +6,8 @@ import type { EditorStores } from './editorStores';
 /** Storing blocks the page for a moment, so a slider that is dragged must not store every step. */
 const DELAY_MS = 300;
 
-function readPreferences({
+/** What is remembered of the open document: its look, and a few choices beside it. */
+export function readPreferences({
   appearance,
   exportSettings,
   ui,

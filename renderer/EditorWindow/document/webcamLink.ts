@@ -10,7 +10,7 @@ export interface WebcamLink {
 }
 
 export function createWebcamLink(
-  { stores, notify }: Pick<DocumentContext, 'stores' | 'notify'>,
+  { stores, notify, getDocumentId }: Pick<DocumentContext, 'stores' | 'notify' | 'getDocumentId'>,
   session: SourceSession,
 ): WebcamLink {
   const link = async (webcamPath: string | null) => {
@@ -27,8 +27,9 @@ export function createWebcamLink(
   };
   return {
     async handleUploadWebcam() {
+      const documentId = getDocumentId();
       const reply = await findBridge().openVideoFilePicker?.();
-      if (!reply?.success || !reply.path) return;
+      if (!reply?.success || !reply.path || documentId !== getDocumentId()) return;
       await link(reply.path);
       notify.success(say('settings.effects.webcamFootageAdded'));
     },

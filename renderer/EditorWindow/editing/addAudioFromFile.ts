@@ -6,6 +6,7 @@ import { resolvePlayableMediaUrl } from '../../project/resolvePlayableMediaUrl';
 import type { AudioRegion, Span } from '../../project/types';
 import type { Notify } from '../document/documentContext';
 import type { EditorStores } from '../document/editorStores';
+import type { DocumentStatus } from '../document/projectController';
 import type { TimelineProjection } from '../document/timelineProjection';
 import type { AudioCommands } from './audioCommands';
 import { doSpansOverlap } from './overClips';
@@ -48,21 +49,25 @@ export function findFreeTrack(
 export function createAddAudio({
   stores: { timeline },
   projection,
+  status,
   notify,
   addAudio,
   readDurationMs = readAudioDurationMs,
 }: {
   stores: Pick<EditorStores, 'timeline'>;
   projection: TimelineProjection;
+  status: Pick<DocumentStatus, 'documentId'>;
   notify: Notify;
   addAudio: AudioCommands['handleAudioAdded'];
   readDurationMs?(path: string): Promise<number>;
 }) {
   return async (wantedTrack?: number): Promise<void> => {
     if (!(projection.timelineDuration > 0)) return;
+    const { documentId } = status;
     const picked = await findBridge().openAudioFilePicker?.();
     if (!picked?.success || !picked.path) return;
     const durationMs = await readDurationMs(picked.path);
+    if (documentId !== status.documentId) return;
     if (!(durationMs > 0)) {
       notify.error(say('editor.messages.audioUnreadable'), {
         description: say('editor.messages.audioUnreadableHint'),

@@ -75,6 +75,7 @@ export function createEditingController({
     handleAddAudio: createAddAudio({
       stores,
       projection,
+      status: projectController.status,
       notify,
       addAudio: audioCommands.handleAudioAdded,
     }),

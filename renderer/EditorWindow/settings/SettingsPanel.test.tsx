@@ -131,3 +131,28 @@ test('a removed background comes back as it was', async () => {
   await click('Advanced');
   expect(appearance.getState().padding).toMatchObject({ top: 25, left: 25, linked: true });
 });
+
+test('no document gets the frame of another one', async () => {
+  const { appearance, ui } = editor.stores;
+  await act(async () => ui.getState().setAspectRatio('4:5'));
+  await click('Remove background');
+  globalThis.quillaryBridge = {};
+  const look = { aspectRatio: 'native', padding: 0, shadowIntensity: 0.5 };
+  await act(async () => {
+    await editor.project.lifecycle.applyLoadedProject(
+      { version: 2, videoPath: '/other.mp4', editor: look },
+      '/other.quillary',
+    );
+  });
+  await click('Remove background');
+  expect(ui.getState().aspectRatio).toBe('native');
+  expect(appearance.getState().padding.top).toBe(20);
+
+  await act(async () => appearance.setState({ shadowIntensity: 1 }));
+  const reset = [...document.querySelectorAll('button')].filter(
+    (button) => button.textContent === 'Reset',
+  );
+  await act(async () => reset[1]!.click());
+  expect(appearance.getState().shadowIntensity).toBe(0.5);
+  globalThis.quillaryBridge = undefined;
+});

@@ -3,9 +3,10 @@ import { type ComponentType, useState } from 'react';
 import { useI18n } from '../../locales/i18n';
 import { Button } from '../../ui/Button';
 import { ScrollArea } from '../../ui/ScrollArea';
-import { useTimelineState } from '../document/EditorStoresProvider';
+import { useEditorStores, useTimelineState } from '../document/EditorStoresProvider';
 import { loadEditorPreferences } from '../document/editorPreferences';
 import type { EditorSection } from '../document/editorUiStore';
+import { readPreferences } from '../document/rememberPreferences';
 import { useEditingController } from '../editor/EditorProvider';
 import { AudioSection } from './AudioSection';
 import { AnnotationPanel } from './annotation/AnnotationPanel';
@@ -80,12 +81,20 @@ function DeleteButton({ section }: { section: EditorSection }) {
   );
 }
 
-/** The settings of what the editor is busy with; a selected annotation takes the whole panel. */
+/**
+ * The settings of what the editor is busy with; a selected annotation takes the whole panel. Each
+ * document needs a panel of its own, which remembers the look that the document came with.
+ */
 export function SettingsPanel({ section }: { section: EditorSection }) {
   const annotation = useTimelineState(({ annotationRegions, selectedAnnotationId }) =>
     annotationRegions.find(({ id }) => id === selectedAnnotationId),
   );
-  const [preferences, setPreferences] = useState(loadEditorPreferences);
+  const stores = useEditorStores();
+  const [preferences, setPreferences] = useState(() => ({
+    ...loadEditorPreferences(),
+    // The look of a document that was just opened is stored a moment later.
+    ...readPreferences(stores),
+  }));
   const [removedFrame, setRemovedFrame] = useState<RemovedFrame | null>(null);
   const Section = sections[section] ?? SceneSection;
   if (annotation) return <AnnotationPanel key={annotation.id} annotation={annotation} />;

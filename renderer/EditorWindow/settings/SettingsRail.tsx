@@ -22,7 +22,7 @@ import {
 } from '../document/EditorStoresProvider';
 import type { EditorSection } from '../document/editorUiStore';
 import type { TimelineValues } from '../document/timelineStore';
-import { useEditingController } from '../editor/EditorProvider';
+import { useDocumentStatus, useEditingController } from '../editor/EditorProvider';
 import { ScriptPanel } from '../script/ScriptPanel';
 import { AccountPopover } from './AccountPopover';
 import { ExtensionsPanel } from './ExtensionsPanel';
@@ -110,6 +110,7 @@ export function SettingsRail() {
   const { hasService } = useCloudAccount();
   const entries = useRailEntries();
   const section = useShownSection(entries);
+  const documentId = useDocumentStatus((status) => status.documentId);
   const isAnnotating = useTimelineState((state) => state.selectedAnnotationId !== null);
   const Panel = isAnnotating ? undefined : panels[section];
   const active = isAnnotating ? -1 : entries.findIndex(({ id }) => id === section);
@@ -130,7 +131,7 @@ export function SettingsRail() {
         {hasService && <AccountPopover />}
       </nav>
       <aside className="w-[clamp(280px,24vw,332px)] border-r border-line">
-        {Panel ? <Panel /> : <SettingsPanel section={section} />}
+        {Panel ? <Panel /> : <SettingsPanel key={documentId} section={section} />}
       </aside>
     </div>
   );

@@ -118,10 +118,20 @@ test('keys of another action change places only when the user wants it', async (
   expect(findButton('Add Zoom: ⌥ + X')).toBeDefined();
 });
 
-test('a dialog whose keys can’t be saved stays open and says so', async () => {
+test('a dialog whose keys can’t be saved says so, and stays open when that notice is pressed', async () => {
   vi.spyOn(console, 'error').mockReturnValue();
   saveReply = { success: false, error: 'disk' };
   await click('Save');
   expect(text()).toContain('Keyboard shortcuts could not be saved');
   expect(findButton('Save')).toBeDefined();
+  const pressOn = (selector: string) =>
+    act(async () => {
+      const target = document.querySelector(selector)!;
+      target.dispatchEvent(new MouseEvent('pointerdown', { bubbles: true }));
+      target.dispatchEvent(new MouseEvent('click', { bubbles: true }));
+    });
+  await pressOn('[data-sonner-toaster]');
+  expect(findButton('Save')).toBeDefined();
+  await pressOn('body');
+  expect(findButton('Save')).toBeUndefined();
 });
