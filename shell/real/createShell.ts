@@ -170,7 +170,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
     dialogs: createDialogs({
       env,
       getNativeId: ({ id }) => windows.get(id)?.nativeId ?? null,
-      activateWindowOf: (pid) => (x11 ? activateWindowOf(x11, pid) : () => {}),
+      activateWindowOf: (pid, parentId) => (x11 ? activateWindowOf(x11, pid, parentId) : () => {}),
     }),
     menu: createMenu(channels, windows, () => app.quit()),
     tray: createTray(name, env),

@@ -1,7 +1,8 @@
-import { chmod, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { spawn } from 'node:child_process';
+import { chmod, mkdtemp, readFile, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { MissingProgramError } from '../../index';
 import { createDialogs } from './dialogs';
 
@@ -64,4 +65,31 @@ test('a window shows one file dialog at a time', async () => {
 
 test('a missing dialog program is named', async () => {
   await expect(dialogs('/nowhere').showMessageBox(question)).rejects.toThrow(MissingProgramError);
+  await symlink('/usr/bin/setpriv', join(folder, 'setpriv'));
+  await rm(join(folder, 'zenity'));
+  await expect(dialogs(folder).showMessageBox(question)).rejects.toThrow(MissingProgramError);
+});
+
+test('a dialog ends with the program that asked, also when that is killed', async () => {
+  const pidFile = join(folder, 'pid');
+  await writeFile(join(folder, 'zenity'), `#!/bin/sh\necho $$ > ${pidFile}\nexec sleep 60\n`, {
+    mode: 0o755,
+  });
+  const asking = `const { createDialogs } = await import('${new URL('dialogs.ts', import.meta.url)}');
+    const parts = { env: {}, getNativeId: () => null, activateWindowOf: () => () => {} };
+    await createDialogs(parts).showMessageBox(${JSON.stringify(question)});`;
+  const program = spawn(
+    process.execPath,
+    ['--import', 'tsx', '--input-type=module', '--eval', asking],
+    { env: { PATH: `${folder}:${process.env.PATH}` } },
+  );
+  const pid = await vi.waitFor(async () => {
+    const text = await readFile(pidFile, 'utf8');
+    expect(text).not.toBe('');
+    return Number(text);
+  }, 20_000);
+  const command = () => readFile(`/proc/${pid}/cmdline`, 'utf8').catch(() => '');
+  expect(await command()).toContain('sleep');
+  program.kill('SIGKILL');
+  await vi.waitFor(async () => expect(await command()).toBe(''));
 });

@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { statSync } from 'node:fs';
 import { text } from 'node:stream/consumers';
 import {
@@ -16,8 +17,8 @@ export interface DialogParts {
   env: Environment;
   /** The X11 id of a window, so that a dialog stands above it. */
   getNativeId(window: ShellWindow): number | null;
-  /** Brings the window of a process to the front once it has one. */
-  activateWindowOf(pid: number): Unsubscribe;
+  /** Brings the window of a process to the front once it has one, and keeps it above its parent. */
+  activateWindowOf(pid: number, parentId: number | null): Unsubscribe;
 }
 
 const kinds = { info: '--info', question: '--info', warning: '--warning', error: '--error' };
@@ -47,6 +48,33 @@ function withSlash(path: string): string {
   return isFolder && !path.endsWith('/') ? `${path}/` : path;
 }
 
+const missingDialogs = () => new MissingProgramError('zenity', 'Install the package "zenity".');
+
+/** What a launcher answers for a program that isn't there. */
+const notFoundCode = 127;
+
+/**
+ * Starts a dialog that ends with this program, also when this one is killed: nobody would be there to
+ * take the answer.
+ */
+async function startDialog(args: string[], env: Environment) {
+  // Not every system has the launcher.
+  for (const launcher of [['setpriv', '--pdeathsig', 'TERM'], []]) {
+    const [program = '', ...rest] = [...launcher, 'zenity', ...args];
+    const dialog = spawn(program, rest, {
+      env: { ...process.env, ...env },
+      stdio: ['ignore', 'pipe', 'ignore'],
+    });
+    try {
+      await once(dialog, 'spawn');
+      return dialog;
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error;
+    }
+  }
+  throw missingDialogs();
+}
+
 /** The desktop's own dialogs, each a program that answers on its standard output. */
 export function createDialogs({ env, getNativeId, activateWindowOf }: DialogParts): ShellDialogs {
   async function show(
@@ -55,25 +83,14 @@ export function createDialogs({ env, getNativeId, activateWindowOf }: DialogPart
   ): Promise<{ isConfirmed: boolean; answer: string }> {
     const parentId = parent && !parent.isDestroyed() ? getNativeId(parent) : null;
     const attached = parentId ? [`--attach=${parentId}`, '--modal'] : [];
-    const dialog = spawn('zenity', [`--title=${title}`, ...attached, ...args], {
-      env: { ...process.env, ...env },
-      stdio: ['ignore', 'pipe', 'ignore'],
-    });
-    const stopActivating = dialog.pid ? activateWindowOf(dialog.pid) : () => {};
+    const dialog = await startDialog([`--title=${title}`, ...attached, ...args], env);
+    const stopActivating = activateWindowOf(dialog.pid!, parentId);
     const endWithProgram = () => dialog.kill();
     process.once('exit', endWithProgram);
     try {
-      const [code, output] = await Promise.all([
-        new Promise<number | null>((resolve, reject) => {
-          dialog.once('close', resolve);
-          dialog.once('error', reject);
-        }),
-        text(dialog.stdout),
-      ]);
+      const [[code], output] = await Promise.all([once(dialog, 'close'), text(dialog.stdout)]);
+      if (code === notFoundCode) throw missingDialogs();
       return { isConfirmed: code === 0, answer: output.replace(/\n$/, '') };
-    } catch (error) {
-      if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error;
-      throw new MissingProgramError('zenity', 'Install the package "zenity".');
     } finally {
       stopActivating();
       process.off('exit', endWithProgram);

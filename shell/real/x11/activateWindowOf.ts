@@ -2,10 +2,15 @@ import type { Unsubscribe } from '../../index';
 import type { X11Connection } from './connection';
 
 /**
- * Brings the first window of another program to the front once it is there. Some desktops keep it
- * behind the active one, since it wasn't that program that the user has clicked.
+ * Brings the first window of another program to the front once it is there, and keeps it above one of
+ * ours. Some desktops would leave it behind the active one, since it wasn't that program that the user
+ * has clicked.
  */
-export function activateWindowOf(x11: X11Connection, pid: number): Unsubscribe {
+export function activateWindowOf(
+  x11: X11Connection,
+  pid: number,
+  parent: number | null,
+): Unsubscribe {
   const known = new Set<number>();
 
   async function search(): Promise<void> {
@@ -15,6 +20,7 @@ export function activateWindowOf(x11: X11Connection, pid: number): Unsubscribe {
       const [owner] = await x11.getNumbers(window, '_NET_WM_PID').catch(() => []);
       if (owner !== pid) continue;
       stopListening();
+      if (parent !== null) x11.setNumbers(window, 'WM_TRANSIENT_FOR', 'WINDOW', [parent]);
       x11.activate(window);
     }
   }

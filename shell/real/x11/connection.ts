@@ -48,6 +48,7 @@ const fixedAtoms = {
   WM_NAME: 39,
   WM_NORMAL_HINTS: 40,
   WM_SIZE_HINTS: 41,
+  WM_TRANSIENT_FOR: 68,
 } as const;
 
 export type AtomName = (typeof atomNames)[number] | keyof typeof fixedAtoms;
