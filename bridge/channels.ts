@@ -436,6 +436,10 @@ export const channels = {
     VideoFilePickResult
   >(),
   'open-audio-file-picker': request<[], FilePickResult>(),
+  'open-image-picker': request<
+    [options: { title: string; extensions: readonly string[] }],
+    FilePickResult
+  >(),
   'open-whisper-executable-picker': request<[], FilePickResult>(),
   'open-whisper-model-picker': request<[], FilePickResult>(),
   'get-whisper-small-model-status': request<[], WhisperModelStatus>(),

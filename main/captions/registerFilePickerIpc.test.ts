@@ -56,6 +56,20 @@ test('a project is loaded only for those who asked for projects', async () => {
   expect(loadProjectFromPath).toHaveBeenCalledOnce();
 });
 
+test('an image is chosen among those that are taken, and may be read', async () => {
+  const { page, shell, approvedMedia } = start();
+  const path = join(shell.app.getFolder('documents'), 'logo.png');
+  await writeFile(path, '');
+  shell.dialogs.willAnswer(path);
+  const options = { title: 'Upload Image', extensions: ['png', 'gif'] };
+  expect(await page.request('open-image-picker', options)).toEqual({ success: true, path });
+  expect(approvedMedia.isApprovedMediaPath(path)).toBe(true);
+  expect(shell.dialogs.shown[0]).toMatchObject({
+    title: 'Upload Image',
+    filters: [{ name: 'PNG, GIF', extensions: ['png', 'gif'] }, { extensions: ['*'] }],
+  });
+});
+
 test.each([
   'open-video-file-picker',
   'open-audio-file-picker',

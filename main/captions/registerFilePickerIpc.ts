@@ -69,6 +69,10 @@ function registerSimplePickers({ ipc, shell, approvedMedia }: MainContext) {
       { message: say('Failed to open file picker') },
     ),
   );
+  ipc.handle('open-image-picker', (sender, { title, extensions }) => {
+    const name = extensions.map((extension) => extension.toUpperCase()).join(', ');
+    return pick(sender, 'image', title, { name, extensions: [...extensions] });
+  });
   ipc.handle('open-whisper-executable-picker', (sender) =>
     pick(sender, 'Whisper executable', say('Select Whisper Executable'), {
       name: say('Executables'),

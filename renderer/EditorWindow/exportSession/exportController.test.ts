@@ -176,6 +176,23 @@ test('an export is saved, and the preview goes on where it was', async () => {
   expect(editor.preview.play).toHaveBeenCalled();
 });
 
+test('nobody is asked for a name in the middle of a sentence', async () => {
+  const editor = openEditor();
+  editor.showRecording();
+  const exporter = await editor.start();
+  const field = document.body.appendChild(document.createElement('textarea'));
+  field.focus();
+  await exporter.finish(video);
+  for (let key = 0; key < 5; key++) {
+    field.dispatchEvent(new KeyboardEvent('keydown', { key: 'a', bubbles: true }));
+    await vi.advanceTimersByTimeAsync(1000);
+  }
+  expect(editor.bridge.finalizeExportedVideo).not.toHaveBeenCalled();
+  field.remove();
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(editor.session().exportJob.state).toBe('saved');
+});
+
 test('an export goes on under its own name while another recording is edited', async () => {
   const { stores, bridge, preview, showRecording, start } = openEditor();
   const setHasUnfinishedExport = vi.fn();

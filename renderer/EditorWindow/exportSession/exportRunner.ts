@@ -24,6 +24,7 @@ import {
   type SmokeExportReport,
   writeSmokeExportReport,
 } from './smokeExportReport';
+import { typingEnds } from './typingEnds';
 
 /** Failures hold advice, which takes time to read. */
 const ERROR_TOAST_MS = 20_000;
@@ -151,6 +152,8 @@ export function createExportRunner(context: ExportRunnerContext): ExportRunner {
     const pendingSave = result.blob
       ? await handOverExport(result.blob, wanted)
       : { ...wanted, tempFilePath: result.tempFilePath };
+    // The dialog that asks for the film's name takes the keyboard.
+    if (!smoke.outputPath) await typingEnds();
     if (isStale()) {
       discard(pendingSave);
       return null;

@@ -1,57 +1,55 @@
 import { UploadSimpleIcon } from '@phosphor-icons/react';
-import { type ChangeEvent, useRef } from 'react';
+import { findBridge } from '../../../bridge/page';
 import { useI18n } from '../../locales/i18n';
 import { Button } from '../../ui/Button';
 import { toast } from '../../ui/toasts';
 
 export interface ImageUploadButtonProps {
   label: string;
-  /** What the file chooser offers. */
-  accept: string;
-  /** The media types that are taken. */
-  types: readonly string[];
+  /** Of the files that are taken. */
+  extensions: readonly string[];
   /** Said of any other file. */
   refusal: { title: string; description?: string };
   success: string;
   /** Rejects when the image can't be taken. */
-  onUpload(file: File): Promise<void>;
+  onUpload(image: Blob): Promise<void>;
 }
 
 /** Lets the user choose an image. */
 export function ImageUploadButton({
   label,
-  accept,
-  types,
+  extensions,
   refusal: { title, ...refusal },
   success,
   onUpload,
 }: ImageUploadButtonProps) {
   const { t } = useI18n();
-  const inputRef = useRef<HTMLInputElement>(null);
-  const upload = async ({ target }: ChangeEvent<HTMLInputElement>) => {
-    const file = target.files?.[0];
-    // The same file can be chosen again.
-    target.value = '';
-    if (!file) return;
-    if (!types.includes(file.type)) {
-      toast.error(title, refusal);
-      return;
-    }
+  const upload = async () => {
+    const bridge = findBridge();
     try {
-      await onUpload(file);
+      const picked = await bridge.openImagePicker?.({ title: label, extensions });
+      if (!picked || ('canceled' in picked && picked.canceled)) return;
+      if (!picked.success) throw new Error(picked.error);
+      const extension = picked.path.split('.').at(-1)!.toLowerCase();
+      if (!extensions.includes(extension)) {
+        toast.error(title, refusal);
+        return;
+      }
+      const read = await bridge.readLocalFile?.(picked.path);
+      if (!read?.success) throw new Error(read?.error);
+      const type = `image/${extension === 'jpg' ? 'jpeg' : extension}`;
+      await onUpload(new Blob([new Uint8Array(read.data)], { type }));
       toast.success(success);
-    } catch {
+    } catch (error) {
+      console.error('The image could not be taken:', error);
       toast.error(t('common.errors.failedToUploadImage'), {
         description: t('common.errors.fileReadError'),
       });
     }
   };
   return (
-    <>
-      <input ref={inputRef} type="file" accept={accept} hidden onChange={upload} />
-      <Button icon={<UploadSimpleIcon size={16} />} onClick={() => inputRef.current?.click()}>
-        {label}
-      </Button>
-    </>
+    <Button icon={<UploadSimpleIcon size={16} />} onClick={upload}>
+      {label}
+    </Button>
   );
 }

@@ -3,7 +3,7 @@ import { useEditingController } from '../../editor/EditorProvider';
 import { ImageUploadButton } from '../ImageUploadButton';
 import type { AnnotationControlsProps } from './AnnotationControlsProps';
 
-const IMAGE_TYPES = ['image/jpeg', 'image/jpg', 'image/png', 'image/gif', 'image/webp'];
+const EXTENSIONS = ['jpg', 'jpeg', 'png', 'gif', 'webp'];
 
 function readAsDataUrl(file: Blob): Promise<string> {
   return new Promise((resolve, reject) => {
@@ -21,14 +21,13 @@ export function ImageControls({ annotation }: AnnotationControlsProps) {
     <>
       <ImageUploadButton
         label={t('editor.annotations.uploadImage')}
-        accept=".jpg,.jpeg,.png,.gif,.webp,image/*"
-        types={IMAGE_TYPES}
+        extensions={EXTENSIONS}
         refusal={{
           title: t('editor.annotations.imageUploadError'),
         }}
         success={t('editor.annotations.imageUploadSuccess')}
-        onUpload={async (file) =>
-          handleAnnotationContentChange(annotation.id, await readAsDataUrl(file))
+        onUpload={async (image) =>
+          handleAnnotationContentChange(annotation.id, await readAsDataUrl(image))
         }
       />
       {annotation.content.startsWith('data:image') && (

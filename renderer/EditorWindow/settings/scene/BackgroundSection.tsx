@@ -110,15 +110,14 @@ function ImageTab({ wallpapers }: { wallpapers: Wallpapers }) {
       <WallpaperChoice wallpapers={wallpapers} kind="image" />
       <ImageUploadButton
         label={t('settings.background.uploadCustom')}
-        accept=".jpg,.jpeg,image/jpeg"
-        types={['image/jpeg', 'image/jpg']}
+        extensions={['jpg', 'jpeg']}
         refusal={{
           title: t('settings.background.uploadError'),
           description: t('settings.background.uploadErrorDescription'),
         }}
         success={t('settings.background.uploadSuccess')}
-        onUpload={async (file) => {
-          const reply = await findBridge().keepPicture?.(new Uint8Array(await file.arrayBuffer()));
+        onUpload={async (image) => {
+          const reply = await findBridge().keepPicture?.(new Uint8Array(await image.arrayBuffer()));
           if (!reply?.success) throw new Error(reply?.error);
           wallpapers.addCustom(reply.path, 'last');
           choose(reply.path);
