@@ -5,6 +5,7 @@ import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vitest/config';
 
 const root = fileURLToPath(new URL('.', import.meta.url));
+const temporaryFolder = join(root, 'tests/temporaryFolder.ts');
 
 export default defineConfig({
   root: join(root, 'renderer'),
@@ -27,6 +28,7 @@ export default defineConfig({
         test: {
           name: 'units',
           root,
+          globalSetup: temporaryFolder,
           include: ['{shell,bridge,main,renderer,scripts}/**/*.test.{ts,tsx}'],
           // Those that work on real media need seconds on a busy machine.
           testTimeout: 30_000,
@@ -39,7 +41,8 @@ export default defineConfig({
           name: 'program',
           root,
           include: ['tests/**/*.test.ts'],
-          globalSetup: join(root, 'tests/desktop.ts'),
+          globalSetup: [temporaryFolder, join(root, 'tests/buildProgram.ts')],
+          setupFiles: join(root, 'tests/ownDesktop.ts'),
           fileParallelism: false,
           // They measure sound and pictures in real time, which a busy machine spoils now and then.
           retry: 1,

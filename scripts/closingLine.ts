@@ -5,6 +5,9 @@ export default class ClosingLine implements Reporter {
   onTestRunEnd(modules: readonly TestModule[]) {
     const counts = { passed: 0, failed: 0, skipped: 0 };
     for (const module of modules) {
+      const hasFailedTest = [...module.children.allTests('failed')].length > 0;
+      // A file whose set-up fails has no test that could say so.
+      if (module.state() === 'failed' && !hasFailedTest) counts.failed += 1;
       for (const test of module.children.allTests()) {
         const { state } = test.result();
         if (state !== 'pending') counts[state] += 1;

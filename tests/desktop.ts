@@ -1,9 +1,11 @@
 import { type ChildProcess, execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
+import { existsSync } from 'node:fs';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
+import { eventually } from './program';
 
 /** A desktop of its own for the real program: a screen, a window manager and a sound server. */
 export interface Desktop {
@@ -11,14 +13,29 @@ export interface Desktop {
   stop(): Promise<void>;
 }
 
+/** Ends with the process that starts it, also when that one is killed. */
+const startBound = (
+  program: string,
+  args: string[],
+  options: Parameters<typeof spawn>[2],
+): ChildProcess => spawn('setpriv', ['--pdeathsig', 'TERM', program, ...args], options);
+
 async function startScreen(size: string): Promise<{ screen: ChildProcess; display: string }> {
-  const screen = spawn(
+  const screen = startBound(
     'Xvfb',
     ['-displayfd', '3', '-screen', '0', `${size}x24`, '-nolisten', 'tcp', '-dpi', '96'],
-    { stdio: ['ignore', 'ignore', 'ignore', 'pipe'] },
+    { stdio: ['ignore', 'ignore', 'pipe', 'pipe'] },
   );
-  const [number] = (await once(screen.stdio[3]!, 'data')) as [Buffer];
-  return { screen, display: `:${number.toString().trim()}` };
+  let complaint = '';
+  screen.stderr!.setEncoding('utf8').on('data', (text) => {
+    complaint += text;
+  });
+  const number = await Promise.race([
+    once(screen.stdio[3]!, 'data').then(([data]) => String(data).trim()),
+    once(screen, 'close').then(() => null),
+  ]);
+  if (number === null) throw new Error(`Xvfb has opened no screen. ${complaint.trim()}`);
+  return { screen, display: `:${number}` };
 }
 
 /** Speakers and a microphone that hear what tests play in them. */
@@ -40,46 +57,37 @@ async function end(child: ChildProcess) {
   child.kill('SIGKILL');
 }
 
+function windowManagerRuns(env: NodeJS.ProcessEnv): boolean {
+  const answer = execFileSync('xprop', ['-root', '_NET_SUPPORTING_WM_CHECK'], { env });
+  return answer.includes('window id');
+}
+
 export async function startDesktop(size = '1920x1080'): Promise<Desktop> {
-  const runtimeFolder = await mkdtemp(join(tmpdir(), 'quillary-desktop-'));
   const { screen, display } = await startScreen(size);
+  const runtimeFolder = await mkdtemp(join(tmpdir(), 'quillary-desktop-'));
+  const soundSocket = join(runtimeFolder, 'sound');
   const env = {
     DISPLAY: display,
     XDG_RUNTIME_DIR: runtimeFolder,
     XDG_SESSION_TYPE: 'x11',
-    PULSE_SERVER: `unix:${runtimeFolder}/sound`,
+    PULSE_SERVER: `unix:${soundSocket}`,
   };
+  const everything = { ...process.env, ...env, HOME: runtimeFolder };
   const start = (program: string, ...args: string[]) =>
-    spawn(program, args, {
-      stdio: 'ignore',
-      env: { ...process.env, ...env, HOME: runtimeFolder },
-    });
+    startBound(program, args, { stdio: 'ignore', env: everything });
   const windowManager = start('openbox', '--sm-disable');
-  const soundServer = start('pulseaudio', ...soundServerArguments(`${runtimeFolder}/sound`));
-  // Also when the run breaks off.
-  const endAtOnce = () => {
-    for (const child of [windowManager, soundServer, screen]) child.kill();
+  const soundServer = start('pulseaudio', ...soundServerArguments(soundSocket));
+  const stop = async () => {
+    await Promise.all([windowManager, soundServer].map(end));
+    await end(screen);
+    await rm(runtimeFolder, { recursive: true, force: true });
   };
-  process.once('exit', endAtOnce);
-  await sleep(500);
-  return {
-    env,
-    async stop() {
-      process.off('exit', endAtOnce);
-      await Promise.all([windowManager, soundServer].map(end));
-      await end(screen);
-      await rm(runtimeFolder, { recursive: true, force: true });
-    },
-  };
-}
-
-/** Set-up of the test run: every test of the program sees this desktop. */
-export default async function setup() {
-  // In a process of its own: building the pages changes how React is loaded.
-  execFileSync(process.execPath, [join(import.meta.dirname, '../scripts/build.mjs')], {
-    stdio: 'inherit',
-  });
-  const desktop = await startDesktop();
-  Object.assign(process.env, desktop.env);
-  return () => desktop.stop();
+  try {
+    await eventually('the window manager', () => windowManagerRuns(everything));
+    await eventually('the sound server', () => existsSync(soundSocket));
+  } catch (error) {
+    await stop();
+    throw error;
+  }
+  return { env, stop };
 }

@@ -47,7 +47,8 @@ export interface DesktopWindow {
 }
 
 function run(program: string, ...args: string[]): string {
-  return execFileSync(program, args, { encoding: 'utf8' });
+  // Complaints are part of the error. Many are about a window that has closed in the meantime.
+  return execFileSync(program, args, { encoding: 'utf8', stdio: 'pipe' });
 }
 
 /** The window that gets the keys. What the window manager calls active may have lost them. */
@@ -99,12 +100,22 @@ export function desktopWindows(): DesktopWindow[] {
     });
 }
 
+/**
+ * For the browser to open later. It lies below the ports that the system gives out by itself, so that
+ * none of the program's own servers gets it in the meantime.
+ */
 async function freePort(): Promise<number> {
-  const server = createServer().listen(0, '127.0.0.1');
-  await once(server, 'listening');
-  const { port } = server.address() as { port: number };
-  server.close();
-  return port;
+  for (;;) {
+    const port = 20_000 + Math.floor(Math.random() * 10_000);
+    const server = createServer().listen(port, '127.0.0.1');
+    try {
+      await once(server, 'listening');
+      server.close();
+      return port;
+    } catch {
+      // Taken: try another one.
+    }
+  }
 }
 
 /** The real program with a home folder of its own. */

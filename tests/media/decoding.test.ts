@@ -144,10 +144,12 @@ test('a recording without new frames keeps its last one, and shows nothing too e
 test('a video that was filmed lying down is turned upright', async () => {
   const picture = "color=s=64x32:r=30:d=1,geq=lum='if(lt(X,32),16,235)':cb=128:cr=128";
   const lying = recordPicture(picture, 'lying.mp4');
-  execFileSync('ffmpeg', [
-    ...['-v', 'error', '-i', join(folder, 'lying.mp4'), '-c', 'copy'],
-    ...['-metadata:s:v', 'rotate=90', join(folder, 'turned.mp4')],
-  ]);
+  // FFmpeg's way of saying so has changed between its versions; the file's has not.
+  const file = await readFile(join(folder, 'lying.mp4'));
+  const matrix = file.indexOf('tkhd') + 44;
+  const quarterTurn = [0, -0x10000, 0, 0x10000, 0, 0, 0, 64 * 0x10000, 0x40000000];
+  for (const [index, value] of quarterTurn.entries()) file.writeInt32BE(value, matrix + 4 * index);
+  await writeFile(join(folder, 'turned.mp4'), file);
   expect(await browser.call.describeFirstFrame(lying)).toMatchObject({ width: 64, height: 32 });
   const turned = browser.mediaUrl(join(folder, 'turned.mp4'));
   const { width, height, top, bottom } = await browser.call.describeFirstFrame(turned);
@@ -173,7 +175,7 @@ test('what cannot be decoded says why', async () => {
   };
   await expect(spoil('text.mp4', Buffer.from('ID3, and then no video'))).rejects.toThrow(/format/i);
   const noise = Buffer.from(whole);
-  noise.fill(0x55, noise.length / 2);
+  noise.fill(0x55, noise.length >> 1);
   await expect(spoil('noise.mp4', noise)).rejects.toThrow(
     /\[VIDEO_DECODE_\w+\] VideoDecoder failure: .*codec=avc1/,
   );

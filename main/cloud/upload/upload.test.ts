@@ -30,9 +30,10 @@ test('the small copy has even sides and all of the sound, whatever the recording
   makeVideo(video, '641x361', '-f', 'lavfi', '-i', 'sine=d=0.2');
   await prepareFastProxy(programs, video, copy);
   expect([probeSize(copy), (await examine(copy)).hasSound]).toEqual(['640,360', true]);
-  makeVideo(video, '1280x721');
+  // FFmpeg's versions round a height of 481 to different sides.
+  makeVideo(video, '1280x723');
   await prepareFastProxy(programs, video, copy);
-  expect([probeSize(copy), (await examine(copy)).hasSound]).toEqual(['854,480', false]);
+  expect([probeSize(copy), (await examine(copy)).hasSound]).toEqual(['854,482', false]);
   await writeFile(video, 'no video');
   await expect(prepareFastProxy(programs, video, copy)).rejects.toThrow('Could not prepare');
 
