@@ -82,6 +82,16 @@ test.each([
   expect(wrapText(text, maxWidth, (part) => part.length * 10)).toEqual(lines);
 });
 
+test('a very long word is not measured again for each of its lines', () => {
+  let measured = 0;
+  const lines = wrapText('x'.repeat(20_000), 200, (part) => {
+    measured += part.length;
+    return part.length * 10;
+  });
+  expect(lines).toHaveLength(1000);
+  expect(measured).toBeLessThan(500_000);
+});
+
 test('an image is shown whole and centred, and only when the document carries it', () => {
   const room = { x: 10, y: 0, width: 100, height: 100 };
   expect(containRect(200, 100, room)).toEqual({ x: 10, y: 25, width: 100, height: 50 });

@@ -38,6 +38,11 @@ export function drawTextAnnotation(
   const lineHeight = LINE_HEIGHT * fontPx;
   let middle = y + height / 2 - ((lines.length - 1) * lineHeight) / 2;
   for (const line of lines) {
+    const isSeen = middle + lineHeight > y && middle - lineHeight < y + height;
+    if (!isSeen) {
+      middle += lineHeight;
+      continue;
+    }
     const lineWidth = measure(line);
     const left = alignLine(style.textAlign, x + padding, width - 2 * padding, lineWidth);
     if (style.backgroundColor && style.backgroundColor !== 'transparent') {
@@ -81,32 +86,50 @@ export function wrapText(
   maxWidth: number,
   measure: (text: string) => number,
 ): string[] {
+  const findFitting = (part: string) => countFittingLetters(part, maxWidth, measure);
   return text.split('\n').flatMap((paragraph) => {
     const lines: string[] = [];
     let line = '';
     for (const piece of paragraph.match(/\s+|\S+/g) ?? []) {
-      if (!line || measure(line + piece) <= maxWidth) {
+      if (!line || findFitting(line + piece) === line.length + piece.length) {
         line += piece;
       } else {
         lines.push(line.trimEnd());
         line = piece.trimStart();
       }
-      while (measure(line.trimEnd()) > maxWidth && line.length > 1) {
-        const fitting = longestFittingStart(line, maxWidth, measure);
-        lines.push(line.slice(0, fitting));
-        line = line.slice(fitting);
+      let fitting = findFitting(line.trimEnd());
+      while (fitting < line.trimEnd().length && line.length > 1) {
+        const end = Math.max(1, fitting);
+        lines.push(line.slice(0, end));
+        line = line.slice(end);
+        fitting = findFitting(line.trimEnd());
       }
     }
     return [...lines, line];
   });
 }
 
-function longestFittingStart(
-  word: string,
+/**
+ * How many of the first letters have room in a line. Measuring takes the longer the more letters there
+ * are, so it never measures many more than a line holds.
+ */
+function countFittingLetters(
+  text: string,
   maxWidth: number,
   measure: (text: string) => number,
 ): number {
-  let length = 1;
-  while (length < word.length - 1 && measure(word.slice(0, length + 1)) <= maxWidth) length++;
-  return length;
+  const isFitting = (length: number) => measure(text.slice(0, length)) <= maxWidth;
+  let fitting = 0;
+  let tooMany = Math.min(16, text.length);
+  while (isFitting(tooMany)) {
+    if (tooMany === text.length) return tooMany;
+    fitting = tooMany;
+    tooMany = Math.min(2 * tooMany, text.length);
+  }
+  while (tooMany - fitting > 1) {
+    const middle = Math.floor((fitting + tooMany) / 2);
+    if (isFitting(middle)) fitting = middle;
+    else tooMany = middle;
+  }
+  return fitting;
 }

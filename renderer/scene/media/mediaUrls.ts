@@ -7,6 +7,7 @@ import {
   parseLocalMediaServerUrl,
   resolveLocalMediaPath,
 } from './mediaReferences';
+import { shrinkPicture } from './shrinkPicture';
 
 const isServedPage = () => globalThis.location?.protocol.startsWith('http') ?? false;
 
@@ -55,7 +56,7 @@ async function readImage(path: string): Promise<string | null> {
     if (!reply?.success || !reply.data) return null;
     // As text, a photo would make every style that names it millions of letters long.
     const image = new Blob([new Uint8Array(reply.data)], { type: imageTypeOf(path) });
-    return URL.createObjectURL(image);
+    return URL.createObjectURL(await shrinkPicture(image));
   } catch {
     return null;
   }

@@ -1,4 +1,5 @@
 import { useI18n } from '../../../locales/i18n';
+import { shrinkPicture } from '../../../scene/media/shrinkPicture';
 import { useEditingController } from '../../editor/EditorProvider';
 import { ImageUploadButton } from '../ImageUploadButton';
 import type { AnnotationControlsProps } from './AnnotationControlsProps';
@@ -27,7 +28,10 @@ export function ImageControls({ annotation }: AnnotationControlsProps) {
         }}
         success={t('editor.annotations.imageUploadSuccess')}
         onUpload={async (image) =>
-          handleAnnotationContentChange(annotation.id, await readAsDataUrl(image))
+          handleAnnotationContentChange(
+            annotation.id,
+            await readAsDataUrl(await shrinkPicture(image)),
+          )
         }
       />
       {annotation.content.startsWith('data:image') && (

@@ -1,0 +1,37 @@
+/** As many as a film of 8K has. More are never seen, but each needs four bytes at every redraw. */
+const MOST_PIXELS = 7680 * 4320;
+
+/** The header is enough for it: nothing is decoded. */
+async function readPictureSize(picture: Blob): Promise<{ width: number; height: number }> {
+  const url = URL.createObjectURL(picture);
+  try {
+    return await new Promise((resolve, reject) => {
+      const image = new Image();
+      image.onload = () => resolve({ width: image.naturalWidth, height: image.naturalHeight });
+      image.onerror = reject;
+      image.src = url;
+    });
+  } finally {
+    URL.revokeObjectURL(url);
+  }
+}
+
+/** The same picture, or a smaller one when it has more pixels than any film shows. */
+export async function shrinkPicture(picture: Blob): Promise<Blob> {
+  try {
+    const { width, height } = await readPictureSize(picture);
+    const scale = Math.sqrt(MOST_PIXELS / (width * height));
+    if (!(scale < 1)) return picture;
+    const bitmap = await createImageBitmap(picture, {
+      resizeWidth: Math.max(1, Math.floor(width * scale)),
+      resizeHeight: Math.max(1, Math.floor(height * scale)),
+      resizeQuality: 'medium',
+    });
+    const canvas = new OffscreenCanvas(bitmap.width, bitmap.height);
+    canvas.getContext('bitmaprenderer')?.transferFromImageBitmap(bitmap);
+    return await canvas.convertToBlob({ type: picture.type, quality: 0.92 });
+  } catch {
+    // Whoever shows it tells that it can't be shown.
+    return picture;
+  }
+}
