@@ -163,10 +163,12 @@ test('a cancelled recording leaves nothing behind', async () => {
   await record(bar);
   await eventually('something to keep', () => recordedFiles(program).length >= 2);
   expect(listSound()).toContain('screen_recording_');
+  expect(bar.workers()).toHaveLength(2);
   await press(bar, 'Cancel');
   await button(bar, 'Record').waitFor();
   await eventually('the end of the files', () => recordedFiles(program).length === 0);
   await eventually('the end of the sound', () => !listSound().includes('screen_recording_'));
+  await eventually('the end of the mixing', () => bar.workers().length === 0);
   const isOff = `cameraTracks.every(({ readyState }) => readyState === 'ended')`;
   expect(await bar.evaluate(isOff)).toBe(true);
 });

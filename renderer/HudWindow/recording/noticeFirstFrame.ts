@@ -1,11 +1,4 @@
-/** Chromium's bridges between tracks and streams of frames. */
-declare class MediaStreamTrackProcessor {
-  constructor(options: { track: MediaStreamTrack });
-  readonly readable: ReadableStream<VideoFrame>;
-}
-declare const MediaStreamTrackGenerator: new (options: {
-  kind: 'video';
-}) => MediaStreamTrack & { readonly writable: WritableStream<VideoFrame> };
+import { MediaStreamTrackGenerator, MediaStreamTrackProcessor } from './trackStreams';
 
 export interface FrameTime {
   /** By the frame's own clock. */
@@ -38,8 +31,8 @@ export function noticeFirstFrame(camera: MediaStreamTrack): NoticedTrack {
       controller.enqueue(frame);
     },
   });
-  const track = new MediaStreamTrackGenerator({ kind: 'video' });
-  new MediaStreamTrackProcessor({ track: camera }).readable
+  const track = new MediaStreamTrackGenerator<'video'>({ kind: 'video' });
+  new MediaStreamTrackProcessor<'video'>({ track: camera }).readable
     .pipeThrough(notice)
     .pipeTo(track.writable)
     // Either end is closed when the recording ends.

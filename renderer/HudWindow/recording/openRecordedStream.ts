@@ -1,8 +1,8 @@
 import { getBridge } from '../../../bridge/page';
 import type { RecordingPreferences } from '../../../bridge/records/settings';
 import { isRefusal } from './isRefusal';
-import { mixSound, type SoundSource } from './mixSound';
 import type { FrameTime } from './noticeFirstFrame';
+import { mixSound, type SoundSource } from './sound/mixSound';
 
 const maxSize = { width: 3840, height: 2160 };
 const usualSize = { width: 1920, height: 1080 };
@@ -106,6 +106,7 @@ export async function openRecordedStream(
       stream: screen,
       reopenSound,
       hold,
+      nextFrameAt,
       ...capture
     } = await openScreen(sourceId, choices, showsPointer, signal);
     screen.getTracks().forEach(keep);
@@ -122,10 +123,15 @@ export async function openRecordedStream(
     const size = await measurePicture(picture);
     await hold();
     return {
-      stream: new MediaStream([picture, ...(sound?.tracks ?? [])]),
+      stream: new MediaStream([picture, ...(sound ? [sound.track] : [])]),
       ...size,
       ...(sound && { audioBitsPerSecond: sound.audioBitsPerSecond }),
       ...capture,
+      async nextFrameAt() {
+        const takenAt = await nextFrameAt();
+        sound?.start(takenAt);
+        return takenAt;
+      },
       release,
     };
   } catch (error) {

@@ -1,9 +1,13 @@
-const sampleRate = 48_000;
+import { MediaStreamTrackGenerator, MediaStreamTrackProcessor } from '../trackStreams';
+import type { SoundRequest } from './sound.worker';
+
 /** Beside what a computer plays, speech is quiet. */
 const mixedMicrophoneGain = 1.4;
 const microphoneBitrate = 128_000;
 const mixedBitrate = 192_000;
 const reopenAfterMs = 1000;
+/** So much sound waits while a busy machine gives its thread no time; mostly 10 ms each. */
+const waitingPieces = 500;
 
 export interface SoundSource {
   track: MediaStreamTrack;
@@ -20,14 +24,15 @@ export interface SoundSources {
 
 /**
  * One steady sound track. A recorder holds its pictures back until there is sound for them: it loses
- * them when a device takes its time to start, or is unplugged. Without an output device this graph
- * depends on none.
+ * them when a device takes its time to start, or is unplugged. The browser's own mixer would do that
+ * too, but nobody knows how late the sound comes out of it.
  */
 export function mixSound({ system, microphone, onLost }: SoundSources) {
-  // With less time for each piece of sound, a busy machine makes it crackle.
-  const options = { sampleRate, latencyHint: 'playback', sinkId: { type: 'none' } } as const;
-  const graph = new AudioContext(options);
-  const output = graph.createMediaStreamDestination();
+  const worker = new Worker(new URL('./sound.worker.ts', import.meta.url), { type: 'module' });
+  const ask = (request: SoundRequest, ...moved: Transferable[]) =>
+    worker.postMessage(request, moved);
+  const output = new MediaStreamTrackGenerator<'audio'>({ kind: 'audio' });
+  ask({ name: 'open', output: output.writable }, output.writable);
   const tracks = new Set<MediaStreamTrack>();
   let isClosed = false;
   /** Both are lost together when the sound server goes. */
@@ -50,10 +55,9 @@ export function mixSound({ system, microphone, onLost }: SoundSources) {
       return;
     }
     tracks.add(track);
-    const gain = new GainNode(graph, { gain: volume });
-    const input = graph.createMediaStreamSource(new MediaStream([track]));
-    input.connect(gain).connect(output);
-    // Its silence stays connected: without any input the track would have a hole.
+    const options = { track, maxBufferSize: waitingPieces };
+    const { readable: sound } = new MediaStreamTrackProcessor<'audio'>(options);
+    ask({ name: 'add', sound, volume }, sound);
     track.addEventListener('ended', async () => {
       tracks.delete(track);
       const next = await openAgain(source);
@@ -64,12 +68,15 @@ export function mixSound({ system, microphone, onLost }: SoundSources) {
   if (system) connect(system, system.track, 1);
   if (microphone) connect(microphone, microphone.track, system ? mixedMicrophoneGain : 1);
   return {
-    tracks: output.stream.getAudioTracks(),
+    track: output,
     audioBitsPerSecond: system ? mixedBitrate : microphoneBitrate,
+    /** There is sound from the film's first picture on, which was taken then by `Date.now()`. */
+    start: (startedAt: number) => ask({ name: 'start', startedAt }),
     close() {
       isClosed = true;
       for (const track of tracks) track.stop();
-      void graph.close().catch(() => {});
+      output.stop();
+      ask({ name: 'end' });
     },
   };
 }

@@ -1,0 +1,109 @@
+import { expect, test } from 'vitest';
+import type { Stereo } from '../../../scene/audio/stereo';
+import { SoundMix } from './SoundMix';
+
+/** Tells the times of its sound up to 8 ms too late, as real devices do. */
+const jitter = (piece: number) => [0, 8, 3, 0, 6][piece % 5]!;
+
+interface Device {
+  rate?: number;
+  /** How much faster than the computer's its clock is. */
+  fastness?: number;
+  volume?: number;
+  sound(timeMs: number): number;
+  /** Pieces in which it hears nothing and delivers nothing. */
+  isAway?(timeMs: number): boolean;
+}
+
+/** What a film holds from its first picture at `startMs` on, as one channel. */
+function record(devices: Device[], startMs: number, seconds: number): Float32Array {
+  const mix = new SoundMix();
+  const lines = devices.map((device) => ({ ...device, line: mix.addLine(device.volume ?? 1) }));
+  const film = new Float32Array(seconds * 48_000);
+  let length = 0;
+  let expectedMs = startMs;
+  for (let piece = 0; length < film.length; piece++) {
+    const nowMs = piece * 10;
+    for (const { line, rate = 48_000, fastness = 0, isAway, sound } of lines) {
+      const count = rate / 100;
+      const pieceMs = 10 / (1 + fastness);
+      const timeMs = piece * pieceMs;
+      if (isAway?.(timeMs)) continue;
+      const samples = Float32Array.from({ length: count }, (_, index) =>
+        sound(timeMs + (index * pieceMs) / count),
+      );
+      line.add(timeMs + jitter(piece), rate, [samples, samples]);
+    }
+    if (nowMs < startMs + 100) continue;
+    if (expectedMs === startMs && length === 0) mix.start(startMs);
+    for (const { timeMs, sound } of mix.take(nowMs)) {
+      expect(timeMs).toBeCloseTo(expectedMs);
+      const rest = film.length - length;
+      film.set((sound as Stereo)[0].subarray(0, rest), length);
+      length = Math.min(film.length, length + sound[0].length);
+      expectedMs += sound[0].length / 48;
+    }
+  }
+  return film;
+}
+
+const tone = (hertz: number, level: number) => (timeMs: number) =>
+  level * Math.sin((2 * Math.PI * hertz * timeMs) / 1000);
+/** A beep of 100 ms at each full second. */
+const beeps = (timeMs: number) => (timeMs % 1000 < 100 ? tone(1000, 0.5)(timeMs) : 0);
+
+function findBeeps(film: Float32Array): number[] {
+  const found: number[] = [];
+  let lastLoud = Number.NEGATIVE_INFINITY;
+  for (const [index, sample] of film.entries()) {
+    if (Math.abs(sample) < 0.1) continue;
+    if (index - lastLoud > 9600) found.push(index / 48);
+    lastLoud = index;
+  }
+  return found;
+}
+
+test.each<[string, Partial<Device>]>([
+  ['a device in time', {}],
+  ['a device with another rate', { rate: 44_100 }],
+  ['a device whose clock is fast', { fastness: 0.0008 }],
+  ['a device whose clock is slow', { fastness: -0.0008 }],
+])('%s is heard in time from the first picture on', (_, device) => {
+  const found = findBeeps(record([{ sound: beeps, ...device }], 700, 20));
+  expect(found).toHaveLength(20);
+  for (const [index, atMs] of found.entries()) {
+    expect(Math.abs(atMs - (300 + 1000 * index))).toBeLessThan(6);
+  }
+});
+
+test('sound that a device has lost is silence, and what comes after it is in time', () => {
+  const isAway = (timeMs: number) => timeMs > 2450 && timeMs < 4700;
+  expect(findBeeps(record([{ sound: beeps, isAway }], 500, 8)).map(Math.round)).toEqual([
+    expect.closeTo(500, -1),
+    expect.closeTo(1500, -1),
+    expect.closeTo(4500, -1),
+    expect.closeTo(5500, -1),
+    expect.closeTo(6500, -1),
+    expect.closeTo(7500, -1),
+  ]);
+});
+
+/** How much of a film's sound is anything but this tone. */
+function measureDistortion(film: Float32Array, hertz: number): number {
+  let [sine, cosine, power] = [0, 0, 0];
+  for (const [index, sample] of film.entries()) {
+    const angle = (2 * Math.PI * hertz * index) / 48_000;
+    sine += (2 * sample * Math.sin(angle)) / film.length;
+    cosine += (2 * sample * Math.cos(angle)) / film.length;
+    power += (2 * sample ** 2) / film.length;
+  }
+  return Math.sqrt(1 - (sine ** 2 + cosine ** 2) / power);
+}
+
+test('a loud voice beside system sound is turned down, not cut off', () => {
+  const voice = { sound: tone(500, 0.85), volume: 1.4 };
+  const film = record([voice, { sound: () => 0 }], 500, 2).subarray(24_000);
+  expect(Math.max(...film)).toBeGreaterThan(0.9);
+  // Cut off at the top, it would be 0.07.
+  expect(measureDistortion(film, 500)).toBeLessThan(0.04);
+});

@@ -1,0 +1,82 @@
+import { toMonotonicMs } from '../../../../bridge/monotonicTime';
+import type { Stereo } from '../../../scene/audio/stereo';
+import type { SoundLine } from './SoundLine';
+import { SoundMix } from './SoundMix';
+
+/** What the page asks of it. Times of sound are those of this thread's `performance.now()`. */
+export type SoundRequest =
+  | { name: 'open'; output: WritableStream<AudioData> }
+  | { name: 'add'; sound: ReadableStream<AudioData>; volume: number }
+  /** `startedAt` is when the film's first picture was taken, by `Date.now()`. */
+  | { name: 'start'; startedAt: number }
+  /** Once all devices are released. */
+  | { name: 'end' };
+
+const mix = new SoundMix();
+const following: Promise<void>[] = [];
+let writer: WritableStreamDefaultWriter<AudioData> | undefined;
+
+function readChannels(data: AudioData): Stereo {
+  const { numberOfFrames, numberOfChannels } = data;
+  const read = (planeIndex: number) => {
+    const samples = new Float32Array(numberOfFrames);
+    data.copyTo(samples, { planeIndex, format: 'f32-planar' });
+    return samples;
+  };
+  const left = read(0);
+  return [left, numberOfChannels > 1 ? read(1) : left];
+}
+
+function write(): void {
+  for (const { timeMs, sound } of mix.take(performance.now())) {
+    const [left, right] = sound;
+    const data = new Float32Array(2 * left.length);
+    data.set(left);
+    data.set(right, left.length);
+    const options = { numberOfChannels: 2, numberOfFrames: left.length, sampleRate: 48_000 };
+    const timestamp = Math.round(timeMs * 1000);
+    writer
+      ?.write(new AudioData({ ...options, format: 'f32-planar', timestamp, data }))
+      // The recording has just ended.
+      .catch(() => {});
+  }
+}
+
+function take(line: SoundLine, data: AudioData): void {
+  const timeMs = data.timestamp / 1000;
+  // What came before this thread took over counts from another moment.
+  if (timeMs <= performance.now()) line.add(timeMs, data.sampleRate, readChannels(data));
+  data.close();
+}
+
+async function follow(sound: ReadableStream<AudioData>, volume: number): Promise<void> {
+  const line = mix.addLine(volume);
+  const reader = sound.getReader();
+  for (;;) {
+    const { value, done } = await reader.read();
+    if (done) break;
+    take(line, value);
+    write();
+  }
+  mix.removeLine(line);
+}
+
+addEventListener('message', ({ data }: MessageEvent<SoundRequest>) => {
+  switch (data.name) {
+    case 'open':
+      writer = data.output.getWriter();
+      // Also while no device is heard.
+      setInterval(write, 50);
+      break;
+    case 'add':
+      following.push(follow(data.sound, data.volume));
+      break;
+    case 'start':
+      mix.start(toMonotonicMs(data.startedAt));
+      break;
+    case 'end':
+      // A thread that is ended from outside while sound comes can take its page along.
+      void Promise.allSettled([...following, writer?.close()]).then(() => close());
+      break;
+  }
+});
