@@ -79,6 +79,8 @@ export interface StudioProject {
 export interface UploadRequest {
   filePath: string;
   projectName: string;
+  /** The video that gets the script, also when the page that asks is gone by then. */
+  owner?: { videoPath: string; link: Omit<ProjectLink, 'sessionId'> };
 }
 
 export interface UploadProgress {
@@ -90,12 +92,14 @@ export interface UploadProgress {
   message: string;
 }
 
-/** The upload that follows a recording. */
+/** A script on its way, as the video's window sees it that hasn't asked for it. */
 export interface BackgroundJob {
   sourcePath: string;
   phase: 'preparing' | 'uploading' | 'processing' | 'ready' | 'no-speech' | 'cancelled' | 'failed';
   percent: number;
   message: string;
+  /** Of the error that has ended it. */
+  code?: string;
   sessionId?: string;
 }
 

@@ -14,6 +14,7 @@ import { createCloudServices } from './service/createCloudServices';
 import { createSignIn } from './signIn/createSignIn';
 import { createBackgroundJobs } from './upload/createBackgroundJobs';
 import { createEditorUpload } from './upload/createEditorUpload';
+import { createScriptJobs } from './upload/createScriptJobs';
 import { createUploadPipeline } from './upload/createUploadPipeline';
 import { prepareFastProxy } from './upload/fastProxy';
 
@@ -46,15 +47,16 @@ export function createCloudController(parts: CloudControllerParts) {
   const mediaFolder = join(userDataFolder, 'quillary-media');
   const proxies = createProxyFolder(mediaFolder);
   const runUploadPipeline = createUploadPipeline(connection, services, log);
-  const editorUpload = createEditorUpload(runUploadPipeline, parts.emitProgress);
+  const jobs = createScriptJobs(links, parts.emitBackgroundJob);
+  const editorUpload = createEditorUpload(runUploadPipeline, jobs, parts.emitProgress);
   const signIn = createSignIn(account, endpoints.studioUrl, parts.openSignInPage);
   const backgroundJobs = createBackgroundJobs({
     account,
     links,
     proxies,
+    jobs,
     runUploadPipeline,
     prepareFastProxy: (...copy) => prepareFastProxy(programs, ...copy),
-    emitBackgroundJob: parts.emitBackgroundJob,
   });
 
   return {
@@ -64,13 +66,16 @@ export function createCloudController(parts: CloudControllerParts) {
     proxies,
     ...signIn,
     ...editorUpload,
-    ...backgroundJobs,
+    getBackgroundJob: jobs.getBackgroundJob,
+    cancelBackgroundJob: jobs.cancelBackgroundJob,
+    startBackgroundJob: backgroundJobs.startBackgroundJob,
     /** What was downloaded for a cloud session; projects refer to it. */
     sessionMediaDirectory: (sessionId: string) =>
       join(mediaFolder, sessionId.replace(/[^A-Za-z\d-]/g, '_')),
     /** The program ends. */
     endAll() {
       signIn.cancelSignIn();
+      jobs.endAll();
       editorUpload.cancelUpload();
       backgroundJobs.endAll();
     },

@@ -1,10 +1,13 @@
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { awaitedLater } from '../../bridge/awaitedLater';
 import type { ArticleDownloadFormat } from '../../bridge/records/cloudDocuments';
 import type { Shell, ShellWindow } from '../../shell';
 import { addMissingExtension } from '../ground/addMissingExtension';
 import { say } from '../texts/say';
 import { requireSessionId } from './checks';
+import { toCloudError } from './errors';
 import type { CloudServices } from './service/createCloudServices';
 
 const formatNames: Record<ArticleDownloadFormat, () => string> = {
@@ -13,6 +16,8 @@ const formatNames: Record<ArticleDownloadFormat, () => string> = {
   rtf: () => say('Rich text'),
   pdf: () => say('PDF document'),
 };
+
+const picturesLimitMs = 30_000;
 
 export function articleFileName(title: unknown): string {
   const name = typeof title === 'string' ? title.replace(/[\\/:*?"<>|]+/g, ' ').trim() : '';
@@ -40,10 +45,27 @@ async function renderArticlePdf(
   });
   try {
     window.page.setNavigationRules({ allowNavigation: () => false, onWindowRefused: () => {} });
-    await window.page.loadInline(withBase(new TextDecoder().decode(page), cdnUrl));
+    const loading = window.page.loadInline(withBase(new TextDecoder().decode(page), cdnUrl));
+    // A picture that never comes doesn't keep the rest from being printed.
+    await Promise.race([awaitedLater(loading), sleep(picturesLimitMs, null, { ref: false })]);
     return await window.page.printToPdf();
   } finally {
     window.destroy();
+  }
+}
+
+/** The export is paid for by now: when its download breaks off, it is fetched again. */
+async function fetchPaidExport(
+  { fetchExport }: Pick<CloudServices, 'fetchExport'>,
+  url: string,
+): Promise<Uint8Array> {
+  for (let triesLeft = 2; ; triesLeft -= 1) {
+    try {
+      return await fetchExport(url);
+    } catch (error) {
+      if (triesLeft === 0 || toCloudError(error).code === 'VALIDATION') throw error;
+      await sleep(1000);
+    }
   }
 }
 
@@ -68,7 +90,7 @@ export async function downloadArticle(
   if (!path) return null;
   const sessionId = requireSessionId(request.sessionId);
   const url = await services.exportArticle(sessionId, format === 'pdf' ? 'html' : format);
-  const file = await services.fetchExport(url);
+  const file = await fetchPaidExport(services, url);
   await writeFile(path, format === 'pdf' ? await renderArticlePdf(shell, file, cdnUrl) : file);
   return path;
 }

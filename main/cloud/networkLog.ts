@@ -18,6 +18,7 @@ export type Fetch = (url: string, options?: RequestInit) => Promise<Response>;
 
 const rotateAtBytes = 2 * 1024 * 1024;
 const detailLength = 300;
+const startLength = 10_000;
 
 /** Queries hold signatures, and an address may hold a password. */
 export function sanitizeLogUrl(address: string): string {
@@ -31,6 +32,25 @@ function withoutSecrets(text: string): string {
   return text
     .replace(/\b(\w+:\/\/[^\s?#"'<>]+)[?#][^\s"'<>]*/g, '$1')
     .replace(/\beyJ[\w-]+\.[\w-]+(\.[\w-]*)?/g, '[token]');
+}
+
+/** The first words of a reply, which the caller still reads whole. */
+async function readStart(response: Response): Promise<string> {
+  const reader = response.clone().body?.getReader();
+  const decoder = new TextDecoder();
+  let text = '';
+  try {
+    while (reader && text.length < startLength) {
+      const { done, value } = await reader.read();
+      if (done) return text;
+      text += decoder.decode(value, { stream: true });
+    }
+    // It settles only when the caller is done as well.
+    reader?.cancel().catch(() => undefined);
+  } catch {
+    // The caller meets the same failure.
+  }
+  return text;
 }
 
 function formatEntry({ kind, method, url, status, ms, detail }: NetworkLogEntry): string {
@@ -93,15 +113,7 @@ export class NetworkLog {
       }
       // Such a reply may repeat the query, and that of a refresh holds a token.
       const isExplained = !response.ok && !/graphql/i.test(url);
-      write(
-        response.status,
-        isExplained
-          ? await response
-              .clone()
-              .text()
-              .catch(() => undefined)
-          : undefined,
-      );
+      write(response.status, isExplained ? await readStart(response) : undefined);
       return response;
     };
   }

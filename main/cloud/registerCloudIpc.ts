@@ -52,6 +52,10 @@ function registerScriptIpc({ ipc, approvedMedia }: MainContext, cloud: CloudCont
       cloud.uploadForAi({
         filePath: requireProxyRenderPath(upload?.filePath, proxies.path),
         projectName: requireText(upload.projectName, 'projectName').slice(0, longestProjectName),
+        owner: upload.owner && {
+          videoPath: requireText(upload.owner.videoPath, 'videoPath'),
+          link: upload.owner.link,
+        },
       }),
     ),
   );

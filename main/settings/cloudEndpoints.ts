@@ -1,4 +1,8 @@
-import { builtInEndpoints, type CloudEndpoints } from '../../bridge/records/cloudService';
+import {
+  builtInEndpoints,
+  type CloudEndpoints,
+  leadsNowhere,
+} from '../../bridge/records/cloudService';
 import type { Environment, Shell } from '../../shell';
 
 /** Variables that lead to another service, such as one for tests. */
@@ -30,9 +34,8 @@ export function resolveCloudEndpoints(shell: Pick<Shell, 'env' | 'app'>): CloudE
   };
 }
 
-/** Names that end like this are reserved for examples, and nobody answers there. */
 export function hasCloudService({ apiUrl }: Pick<CloudEndpoints, 'apiUrl'>): boolean {
-  return URL.canParse(apiUrl) && !new URL(apiUrl).hostname.endsWith('.example');
+  return !leadsNowhere(apiUrl);
 }
 
 /** Tells a page whether there is a service: without one, it shows nothing that needs it. */

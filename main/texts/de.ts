@@ -182,6 +182,10 @@ export const de: Translation = {
   Ready: 'Fertig',
   'Sign-in timed out': 'Die Anmeldung hat zu lange gedauert',
   'Processing is taking longer than expected.': 'Die Verarbeitung dauert länger als erwartet.',
+  'Quillary’s answer can’t be read. Try again later.':
+    'Die Antwort von Quillary ist nicht lesbar. Versuchen Sie es später erneut.',
+  'Quillary takes too long to answer. Try again later.':
+    'Quillary antwortet nicht rechtzeitig. Versuchen Sie es später erneut.',
   'This recording is not on Quillary yet.': 'Diese Aufnahme ist noch nicht bei Quillary.',
   'Generated {{count}} caption cues from the microphone audio sidecar.':
     'Untertitel erzeugt: {{count}} (aus dem Mikrofonton)',

@@ -154,6 +154,8 @@ export const en = [
   'Sign-in timed out',
   'Processing is taking longer than expected.',
   'This recording is not on Quillary yet.',
+  'Quillary’s answer can’t be read. Try again later.',
+  'Quillary takes too long to answer. Try again later.',
   'Generated {{count}} caption cues from the microphone audio sidecar.',
   'Generated {{count}} caption cues from the system audio sidecar.',
   'Generated {{count}} caption cues from the linked webcam recording.',

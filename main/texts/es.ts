@@ -180,6 +180,10 @@ export const es: Translation = {
   'Sign-in timed out': 'El inicio de sesión ha tardado demasiado',
   'Processing is taking longer than expected.':
     'El procesamiento está tardando más de lo previsto.',
+  'Quillary’s answer can’t be read. Try again later.':
+    'No se puede leer la respuesta de Quillary. Inténtalo de nuevo más tarde.',
+  'Quillary takes too long to answer. Try again later.':
+    'Quillary tarda demasiado en responder. Inténtalo de nuevo más tarde.',
   'This recording is not on Quillary yet.': 'Esta grabación aún no está en Quillary.',
   'Generated {{count}} caption cues from the microphone audio sidecar.':
     'Subtítulos creados: {{count}} (del micrófono)',

@@ -180,6 +180,10 @@ export const fr: Translation = {
   Ready: 'Prêt',
   'Sign-in timed out': 'La connexion a pris trop de temps',
   'Processing is taking longer than expected.': 'Le traitement prend plus de temps que prévu.',
+  'Quillary’s answer can’t be read. Try again later.':
+    'La réponse de Quillary est illisible. Réessayez plus tard.',
+  'Quillary takes too long to answer. Try again later.':
+    'Quillary met trop de temps à répondre. Réessayez plus tard.',
   'This recording is not on Quillary yet.': 'Cet enregistrement n’est pas encore sur Quillary.',
   'Generated {{count}} caption cues from the microphone audio sidecar.':
     'Sous-titres créés : {{count}} (à partir du micro)',

@@ -177,6 +177,10 @@ export const it: Translation = {
   Ready: 'Pronto',
   'Sign-in timed out': 'L’accesso ha richiesto troppo tempo',
   'Processing is taking longer than expected.': 'L’elaborazione richiede più tempo del previsto.',
+  'Quillary’s answer can’t be read. Try again later.':
+    'La risposta di Quillary è illeggibile. Riprova più tardi.',
+  'Quillary takes too long to answer. Try again later.':
+    'Quillary impiega troppo tempo a rispondere. Riprova più tardi.',
   'This recording is not on Quillary yet.': 'Questa registrazione non è ancora su Quillary.',
   'Generated {{count}} caption cues from the microphone audio sidecar.':
     'Sottotitoli creati: {{count}} (dal microfono)',

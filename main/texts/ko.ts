@@ -176,6 +176,10 @@ export const ko: Translation = {
   Ready: '완료',
   'Sign-in timed out': '로그인 시간이 초과되었습니다',
   'Processing is taking longer than expected.': '처리가 예상보다 오래 걸리고 있습니다.',
+  'Quillary’s answer can’t be read. Try again later.':
+    'Quillary의 응답을 읽을 수 없습니다. 나중에 다시 시도하세요.',
+  'Quillary takes too long to answer. Try again later.':
+    'Quillary의 응답이 너무 오래 걸립니다. 나중에 다시 시도하세요.',
   'This recording is not on Quillary yet.': '이 녹화는 아직 Quillary에 없습니다.',
   'Generated {{count}} caption cues from the microphone audio sidecar.':
     '자막 {{count}}개를 만들었습니다 (마이크 소리에서)',

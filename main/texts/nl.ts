@@ -178,6 +178,10 @@ export const nl: Translation = {
   Ready: 'Klaar',
   'Sign-in timed out': 'Het inloggen duurde te lang',
   'Processing is taking longer than expected.': 'De verwerking duurt langer dan verwacht.',
+  'Quillary’s answer can’t be read. Try again later.':
+    'Het antwoord van Quillary is onleesbaar. Probeer het later opnieuw.',
+  'Quillary takes too long to answer. Try again later.':
+    'Het duurt te lang voordat Quillary antwoordt. Probeer het later opnieuw.',
   'This recording is not on Quillary yet.': 'Deze opname staat nog niet op Quillary.',
   'Generated {{count}} caption cues from the microphone audio sidecar.':
     'Ondertitels gemaakt: {{count}} (uit het microfoongeluid)',

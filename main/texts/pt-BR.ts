@@ -178,6 +178,10 @@ export const ptBR: Translation = {
   'Sign-in timed out': 'O login demorou demais',
   'Processing is taking longer than expected.':
     'O processamento está demorando mais que o esperado.',
+  'Quillary’s answer can’t be read. Try again later.':
+    'Não foi possível ler a resposta do Quillary. Tente novamente mais tarde.',
+  'Quillary takes too long to answer. Try again later.':
+    'O Quillary está demorando demais para responder. Tente novamente mais tarde.',
   'This recording is not on Quillary yet.': 'Esta gravação ainda não está no Quillary.',
   'Generated {{count}} caption cues from the microphone audio sidecar.':
     'Legendas criadas: {{count}} (do microfone)',

@@ -167,6 +167,8 @@ export const zhCN: Translation = {
   Ready: '完成',
   'Sign-in timed out': '登录超时',
   'Processing is taking longer than expected.': '处理时间比预期长。',
+  'Quillary’s answer can’t be read. Try again later.': '无法读取 Quillary 的响应，请稍后重试。',
+  'Quillary takes too long to answer. Try again later.': 'Quillary 响应超时，请稍后重试。',
   'This recording is not on Quillary yet.': '此录制内容尚未上传到 Quillary。',
   'Generated {{count}} caption cues from the microphone audio sidecar.':
     '已生成 {{count}} 条字幕（来自麦克风声音）',

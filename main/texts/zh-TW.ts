@@ -167,6 +167,8 @@ export const zhTW: Translation = {
   Ready: '完成',
   'Sign-in timed out': '登入逾時',
   'Processing is taking longer than expected.': '處理時間比預期長。',
+  'Quillary’s answer can’t be read. Try again later.': '無法讀取 Quillary 的回應，請稍後再試。',
+  'Quillary takes too long to answer. Try again later.': 'Quillary 回應逾時，請稍後再試。',
   'This recording is not on Quillary yet.': '此錄製內容尚未上傳到 Quillary。',
   'Generated {{count}} caption cues from the microphone audio sidecar.':
     '已產生 {{count}} 條字幕（來自麥克風聲音）',

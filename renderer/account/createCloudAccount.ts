@@ -2,6 +2,7 @@ import { createStore, type StoreApi } from 'zustand/vanilla';
 import { getBridge } from '../../bridge/page';
 import type { AccountState, CloudError, CloudResult, Wallet } from '../../bridge/records/cloud';
 import { say } from '../locales/say';
+import { describeCloudError } from './describeCloudError';
 
 export interface CloudAccountState {
   /** False until it is known whether the user is signed in. Nobody is asked to sign in before. */
@@ -60,33 +61,13 @@ export function createCloudAccount(notify: NotifyAccount, hasService: boolean): 
     if (account.signedIn && !wasSignedIn) void refreshWallet();
   }
 
-  function describeMissingCredits({ details }: CloudError): string {
-    const required = Number(details?.required) || 0;
-    const available = Number(details?.available) || 0;
-    return required > 0
-      ? say('cloud.errors.creditsMissing', { required, available })
-      : say('cloud.errors.creditsUsedUp');
-  }
-
   function reportError(error: CloudError, fallback?: string): CloudError {
-    switch (error.code) {
-      case 'CREDIT_INSUFFICIENT':
-        notify.error(describeMissingCredits(error), {
-          action: {
-            label: say('cloud.errors.buyCredits'),
-            onClick: () => void getBridge().quillary.openStudio('/dashboard'),
-          },
-        });
-        break;
-      case 'UNAUTHORIZED':
-        notify.error(say('cloud.errors.sessionEnded'));
-        break;
-      case 'NETWORK':
-        notify.error(say('cloud.errors.unreachable'));
-        break;
-      default:
-        notify.error(error.message || fallback || say('cloud.errors.unknown'));
-    }
+    const action = {
+      label: say('cloud.errors.buyCredits'),
+      onClick: () => void getBridge().quillary.openStudio('/dashboard'),
+    };
+    const needsCredits = error.code === 'CREDIT_INSUFFICIENT';
+    notify.error(describeCloudError(error, fallback), needsCredits ? { action } : undefined);
     return error;
   }
 

@@ -433,6 +433,7 @@ export const de: Translation = {
       description:
         'Ihre Bearbeitung ist noch da. Speichern Sie sie oder machen Sie weiter; kommt diese Meldung wieder, machen Sie zuerst Ihre letzte Änderung rückgängig.',
       goOn: 'Weiter bearbeiten',
+      panel: 'In diesem Bereich ist ein Fehler aufgetreten.',
     },
     exportTips: {
       autoZooms: 'Tipp: Automatische Zooms lassen sich in den Einstellungen abschalten',
@@ -1208,6 +1209,7 @@ export const de: Translation = {
       notReady: 'Das Skript ist noch nicht fertig.',
       ready: 'Ihr Skript ist fertig',
       voiceoverAdded: 'Sprecher auf die Zeitleiste gelegt',
+      voiceoverMissing: 'Das gewünschte Voiceover liegt noch nicht auf der Zeitleiste.',
       translated: 'Skript übersetzt. Erzeugen Sie den Sprecher, um es zu hören.',
       failures: {
         load: 'Das Skript konnte nicht geladen werden.',
@@ -1218,6 +1220,8 @@ export const de: Translation = {
         voice: 'Die Stimme konnte nicht geändert werden.',
         generate: 'Der Sprecher konnte nicht erzeugt werden.',
         missingVoiceover: 'Der Sprecher wurde nicht erzeugt. Versuchen Sie es noch einmal.',
+        voiceoverNotReady:
+          'Das Voiceover ist noch nicht fertig. Versuchen Sie es gleich noch einmal.',
         download: 'Der Sprecher konnte nicht geladen werden.',
         unreadable: 'Der Ton des Sprechers konnte nicht gelesen werden.',
         translate: 'Das Skript konnte nicht übersetzt werden.',
@@ -1264,6 +1268,7 @@ export const de: Translation = {
       generate: 'Artikel erzeugen',
       generating: 'Der Artikel wird geschrieben …',
       patience: 'Das dauert meist ein bis zwei Minuten.',
+      missing: 'Der gewünschte Artikel ist noch nicht da.',
       untitled: 'Artikel ohne Titel',
       steps: 'Schritte: {{count}}',
       openHint: 'Schritte: {{count}} · Öffnen zum Lesen und Bearbeiten',
@@ -1286,6 +1291,7 @@ export const de: Translation = {
       askPlaceholder: 'Mach ihn kürzer und freundlicher',
       send: 'Senden',
       asking: 'Der Artikel wird geändert …',
+      translating: 'Der Artikel wird übersetzt …',
       askHint: '2 Credits pro Auftrag.',
       language: 'Sprache des Artikels',
       edit: 'Bearbeiten',

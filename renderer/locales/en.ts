@@ -435,6 +435,7 @@ export const en = {
       description:
         'Your edit is still here. Save it or go on; if this screen comes back, undo your last change first.',
       goOn: 'Go on editing',
+      panel: 'This panel ran into an error.',
     },
     exportTips: {
       autoZooms: 'Tip: Turn off auto-applied zooms in settings',
@@ -1237,6 +1238,7 @@ export const en = {
       notReady: 'The script is not ready yet.',
       ready: 'Your script is ready',
       voiceoverAdded: 'Voiceover added to your timeline',
+      voiceoverMissing: 'The voiceover you asked for isn’t on your timeline yet.',
       translated: 'Script translated. Generate the voiceover to hear it.',
       failures: {
         load: 'Could not load the script.',
@@ -1246,6 +1248,7 @@ export const en = {
         voice: 'Could not change the voice.',
         generate: 'Could not generate the voiceover.',
         missingVoiceover: 'The voiceover was not generated. Try again.',
+        voiceoverNotReady: 'The voiceover isn’t ready yet. Try again in a moment.',
         download: 'Could not download the voiceover.',
         unreadable: 'The voiceover audio could not be read.',
         translate: 'Could not translate the script.',
@@ -1291,6 +1294,7 @@ export const en = {
       generate: 'Generate article',
       generating: 'Writing the article…',
       patience: 'This usually takes one to two minutes.',
+      missing: 'The article you asked for isn’t here yet.',
       untitled: 'Untitled article',
       steps: '{{count}} steps',
       openHint: '{{count}} steps · Open to read and edit',
@@ -1313,6 +1317,7 @@ export const en = {
       askPlaceholder: 'Make it shorter and friendlier',
       send: 'Send',
       asking: 'Updating the article…',
+      translating: 'Translating the article…',
       askHint: '2 credits per request.',
       language: 'Article language',
       edit: 'Edit',

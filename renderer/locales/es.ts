@@ -419,6 +419,7 @@ export const es: Translation = {
       description:
         'Tu edición sigue aquí. Guárdala o continúa; si esta pantalla vuelve, deshaz primero tu último cambio.',
       goOn: 'Seguir editando',
+      panel: 'Este panel encontró un error.',
     },
     exportTips: {
       autoZooms: 'Consejo: los zooms automáticos se desactivan en los ajustes',
@@ -1181,6 +1182,7 @@ export const es: Translation = {
       notReady: 'El guion aún no está listo.',
       ready: 'Tu guion está listo',
       voiceoverAdded: 'Locución añadida a la línea de tiempo',
+      voiceoverMissing: 'La locución que pediste aún no está en la línea de tiempo.',
       translated: 'Guion traducido. Crea la locución para oírlo.',
       failures: {
         load: 'No se pudo cargar el guion.',
@@ -1190,6 +1192,7 @@ export const es: Translation = {
         voice: 'No se pudo cambiar la voz.',
         generate: 'No se pudo crear la locución.',
         missingVoiceover: 'No se creó la locución. Inténtalo de nuevo.',
+        voiceoverNotReady: 'La locución aún no está lista. Inténtalo de nuevo en un momento.',
         download: 'No se pudo descargar la locución.',
         unreadable: 'No se pudo leer el sonido de la locución.',
         translate: 'No se pudo traducir el guion.',
@@ -1236,6 +1239,7 @@ export const es: Translation = {
       generate: 'Crear el artículo',
       generating: 'Escribiendo el artículo…',
       patience: 'Suele tardar uno o dos minutos.',
+      missing: 'El artículo que pediste aún no ha llegado.',
       untitled: 'Artículo sin título',
       steps: 'Pasos: {{count}}',
       openHint: 'Pasos: {{count}} · Ábrelo para leer y editar',
@@ -1258,6 +1262,7 @@ export const es: Translation = {
       askPlaceholder: 'Hazlo más corto y cercano',
       send: 'Enviar',
       asking: 'Cambiando el artículo…',
+      translating: 'Traduciendo el artículo…',
       askHint: '2 créditos por petición.',
       language: 'Idioma del artículo',
       edit: 'Editar',

@@ -427,6 +427,7 @@ export const fr: Translation = {
       description:
         'Votre montage est toujours là. Enregistrez-le ou continuez ; si cet écran revient, annulez d’abord votre dernière modification.',
       goOn: 'Continuer le montage',
+      panel: 'Ce panneau a rencontré une erreur.',
     },
     exportTips: {
       autoZooms: 'Astuce : les zooms automatiques se désactivent dans les réglages',
@@ -1193,6 +1194,7 @@ export const fr: Translation = {
       notReady: 'Le script n’est pas encore prêt.',
       ready: 'Votre script est prêt',
       voiceoverAdded: 'Voix off ajoutée à la timeline',
+      voiceoverMissing: 'La voix off demandée n’est pas encore sur la timeline.',
       translated: 'Script traduit. Créez la voix off pour l’entendre.',
       failures: {
         load: 'Impossible de charger le script.',
@@ -1202,6 +1204,7 @@ export const fr: Translation = {
         voice: 'Impossible de changer de voix.',
         generate: 'Impossible de créer la voix off.',
         missingVoiceover: 'La voix off n’a pas été créée. Réessayez.',
+        voiceoverNotReady: 'La voix off n’est pas encore prête. Réessayez dans un instant.',
         download: 'Impossible de télécharger la voix off.',
         unreadable: 'Impossible de lire le son de la voix off.',
         translate: 'Impossible de traduire le script.',
@@ -1248,6 +1251,7 @@ export const fr: Translation = {
       generate: 'Créer l’article',
       generating: 'Rédaction de l’article…',
       patience: 'Cela prend en général une à deux minutes.',
+      missing: 'L’article demandé n’est pas encore arrivé.',
       untitled: 'Article sans titre',
       steps: 'Étapes : {{count}}',
       openHint: 'Étapes : {{count}} · Ouvrir pour lire et modifier',
@@ -1270,6 +1274,7 @@ export const fr: Translation = {
       askPlaceholder: 'Plus court et plus chaleureux',
       send: 'Envoyer',
       asking: 'Modification de l’article…',
+      translating: 'Traduction de l’article…',
       askHint: '2 crédits par demande.',
       language: 'Langue de l’article',
       edit: 'Modifier',

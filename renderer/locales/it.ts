@@ -425,6 +425,7 @@ export const it: Translation = {
       description:
         'Il tuo montaggio è ancora qui. Salvalo o continua; se questa schermata ritorna, annulla prima l’ultima modifica.',
       goOn: 'Continua il montaggio',
+      panel: 'Questo pannello ha riscontrato un errore.',
     },
     exportTips: {
       autoZooms: 'Consiglio: gli zoom automatici si disattivano nelle impostazioni',
@@ -1190,6 +1191,7 @@ export const it: Translation = {
       notReady: 'Il copione non è ancora pronto.',
       ready: 'Il tuo copione è pronto',
       voiceoverAdded: 'Voce narrante aggiunta alla timeline',
+      voiceoverMissing: 'La voce narrante richiesta non è ancora sulla timeline.',
       translated: 'Copione tradotto. Crea la voce narrante per ascoltarlo.',
       failures: {
         load: 'Impossibile caricare il copione.',
@@ -1199,6 +1201,7 @@ export const it: Translation = {
         voice: 'Impossibile cambiare la voce.',
         generate: 'Impossibile creare la voce narrante.',
         missingVoiceover: 'La voce narrante non è stata creata. Riprova.',
+        voiceoverNotReady: 'La voce narrante non è ancora pronta. Riprova tra poco.',
         download: 'Impossibile scaricare la voce narrante.',
         unreadable: 'Impossibile leggere l’audio della voce narrante.',
         translate: 'Impossibile tradurre il copione.',
@@ -1245,6 +1248,7 @@ export const it: Translation = {
       generate: 'Crea l’articolo',
       generating: 'Scrittura dell’articolo…',
       patience: 'Di solito richiede uno o due minuti.',
+      missing: 'L’articolo richiesto non è ancora arrivato.',
       untitled: 'Articolo senza titolo',
       steps: 'Passi: {{count}}',
       openHint: 'Passi: {{count}} · Apri per leggere e modificare',
@@ -1267,6 +1271,7 @@ export const it: Translation = {
       askPlaceholder: 'Rendilo più breve e cordiale',
       send: 'Invia',
       asking: 'Modifica dell’articolo…',
+      translating: 'Traduzione dell’articolo…',
       askHint: '2 crediti per richiesta.',
       language: 'Lingua dell’articolo',
       edit: 'Modifica',

@@ -416,6 +416,7 @@ export const ko: Translation = {
       description:
         '편집 내용은 그대로 있습니다. 저장하거나 계속하세요. 이 화면이 다시 나타나면 먼저 마지막 변경을 실행 취소하세요.',
       goOn: '계속 편집',
+      panel: '이 패널에 오류가 발생했습니다.',
     },
     exportTips: {
       autoZooms: '팁: 설정에서 자동 확대를 끌 수 있습니다',
@@ -1177,6 +1178,7 @@ export const ko: Translation = {
       notReady: '대본이 아직 준비되지 않았습니다.',
       ready: '대본이 준비되었습니다',
       voiceoverAdded: '타임라인에 보이스오버를 추가했습니다',
+      voiceoverMissing: '요청한 보이스오버가 아직 타임라인에 없습니다.',
       translated: '대본을 번역했습니다. 들어 보려면 보이스오버를 만드세요.',
       failures: {
         load: '대본을 불러오지 못했습니다.',
@@ -1186,6 +1188,7 @@ export const ko: Translation = {
         voice: '목소리를 바꾸지 못했습니다.',
         generate: '보이스오버를 만들지 못했습니다.',
         missingVoiceover: '보이스오버가 만들어지지 않았습니다. 다시 시도하세요.',
+        voiceoverNotReady: '보이스오버가 아직 준비되지 않았습니다. 잠시 후 다시 시도하세요.',
         download: '보이스오버를 다운로드하지 못했습니다.',
         unreadable: '보이스오버 오디오를 읽을 수 없습니다.',
         translate: '대본을 번역하지 못했습니다.',
@@ -1230,6 +1233,7 @@ export const ko: Translation = {
       generate: '문서 만들기',
       generating: '문서를 쓰는 중…',
       patience: '보통 1~2분 걸립니다.',
+      missing: '요청한 문서가 아직 도착하지 않았습니다.',
       untitled: '제목 없는 문서',
       steps: '{{count}}단계',
       openHint: '{{count}}단계 · 열어서 읽고 편집하세요',
@@ -1252,6 +1256,7 @@ export const ko: Translation = {
       askPlaceholder: '더 짧고 친근하게 써 주세요',
       send: '보내기',
       asking: '문서를 수정하는 중…',
+      translating: '문서 번역 중…',
       askHint: '요청당 2크레딧.',
       language: '문서 언어',
       edit: '편집',

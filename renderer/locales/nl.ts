@@ -423,6 +423,7 @@ export const nl: Translation = {
       description:
         'Uw bewerking is er nog. Sla haar op of ga door; komt dit scherm terug, maak dan eerst uw laatste wijziging ongedaan.',
       goOn: 'Verder bewerken',
+      panel: 'Er ging iets mis in dit paneel.',
     },
     exportTips: {
       autoZooms: 'Tip: automatische zooms zet u uit in de instellingen',
@@ -1190,6 +1191,7 @@ export const nl: Translation = {
       notReady: 'Het script is nog niet klaar.',
       ready: 'Uw script is klaar',
       voiceoverAdded: 'Voice-over aan de tijdlijn toegevoegd',
+      voiceoverMissing: 'De gevraagde voice-over staat nog niet op de tijdlijn.',
       translated: 'Script vertaald. Maak de voice-over om het te horen.',
       failures: {
         load: 'Het script kon niet worden geladen.',
@@ -1199,6 +1201,7 @@ export const nl: Translation = {
         voice: 'De stem kon niet worden gewijzigd.',
         generate: 'De voice-over kon niet worden gemaakt.',
         missingVoiceover: 'De voice-over is niet gemaakt. Probeer het opnieuw.',
+        voiceoverNotReady: 'De voice-over is nog niet klaar. Probeer het zo meteen opnieuw.',
         download: 'De voice-over kon niet worden gedownload.',
         unreadable: 'Het geluid van de voice-over kon niet worden gelezen.',
         translate: 'Het script kon niet worden vertaald.',
@@ -1244,6 +1247,7 @@ export const nl: Translation = {
       generate: 'Artikel maken',
       generating: 'Het artikel wordt geschreven…',
       patience: 'Dit duurt meestal een à twee minuten.',
+      missing: 'Het gevraagde artikel is er nog niet.',
       untitled: 'Naamloos artikel',
       steps: 'Stappen: {{count}}',
       openHint: 'Stappen: {{count}} · Open om te lezen en te bewerken',
@@ -1266,6 +1270,7 @@ export const nl: Translation = {
       askPlaceholder: 'Maak het korter en vriendelijker',
       send: 'Versturen',
       asking: 'Het artikel wordt aangepast…',
+      translating: 'Artikel wordt vertaald…',
       askHint: '2 credits per verzoek.',
       language: 'Taal van het artikel',
       edit: 'Bewerken',

@@ -419,6 +419,7 @@ export const ptBR: Translation = {
       description:
         'Sua edição continua aqui. Salve ou continue; se esta tela voltar, desfaça primeiro a última alteração.',
       goOn: 'Continuar editando',
+      panel: 'Este painel encontrou um erro.',
     },
     exportTips: {
       autoZooms: 'Dica: os zooms automáticos podem ser desligados nos ajustes',
@@ -1177,6 +1178,7 @@ export const ptBR: Translation = {
       notReady: 'O roteiro ainda não está pronto.',
       ready: 'Seu roteiro está pronto',
       voiceoverAdded: 'Locução adicionada à linha do tempo',
+      voiceoverMissing: 'A locução que você pediu ainda não está na linha do tempo.',
       translated: 'Roteiro traduzido. Crie a locução para ouvi-lo.',
       failures: {
         load: 'Não foi possível carregar o roteiro.',
@@ -1186,6 +1188,7 @@ export const ptBR: Translation = {
         voice: 'Não foi possível mudar a voz.',
         generate: 'Não foi possível criar a locução.',
         missingVoiceover: 'A locução não foi criada. Tente de novo.',
+        voiceoverNotReady: 'A locução ainda não está pronta. Tente de novo daqui a pouco.',
         download: 'Não foi possível baixar a locução.',
         unreadable: 'Não foi possível ler o áudio da locução.',
         translate: 'Não foi possível traduzir o roteiro.',
@@ -1231,6 +1234,7 @@ export const ptBR: Translation = {
       generate: 'Criar o artigo',
       generating: 'Escrevendo o artigo…',
       patience: 'Isso costuma levar um ou dois minutos.',
+      missing: 'O artigo que você pediu ainda não chegou.',
       untitled: 'Artigo sem título',
       steps: 'Passos: {{count}}',
       openHint: 'Passos: {{count}} · Abra para ler e editar',
@@ -1253,6 +1257,7 @@ export const ptBR: Translation = {
       askPlaceholder: 'Deixe mais curto e simpático',
       send: 'Enviar',
       asking: 'Alterando o artigo…',
+      translating: 'Traduzindo o artigo…',
       askHint: '2 créditos por pedido.',
       language: 'Idioma do artigo',
       edit: 'Editar',

@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { act } from 'react';
+import { act, type ReactNode } from 'react';
 import { createRoot } from 'react-dom/client';
 import { expect, test, vi } from 'vitest';
 import { CrashGuard } from './CrashGuard';
@@ -16,22 +16,28 @@ test('what fails is replaced until it is tried again, and its neighbours stay', 
   vi.spyOn(console, 'error').mockImplementation(() => {});
   let goOn = () => {};
   const root = createRoot(document.body);
-  await act(async () =>
-    root.render(
-      <>
-        {'neighbour, '}
-        <CrashGuard
-          renderCrash={(again) => {
-            goOn = again;
-            return 'crashed';
-          }}
-        >
-          <Fragile />
-        </CrashGuard>
-      </>,
-    ),
-  );
+  const show = (content: string, part: ReactNode) =>
+    act(async () =>
+      root.render(
+        <>
+          {'neighbour, '}
+          <CrashGuard
+            content={content}
+            renderCrash={(again) => {
+              goOn = again;
+              return 'crashed';
+            }}
+          >
+            {part}
+          </CrashGuard>
+        </>,
+      ),
+    );
+  await show('fragile', <Fragile />);
   expect(document.body.textContent).toBe('neighbour, crashed');
+  await show('solid', 'solid');
+  expect(document.body.textContent).toBe('neighbour, solid');
+  await show('fragile', <Fragile />);
   isBroken = false;
   await act(async () => goOn());
   expect(document.body.textContent).toBe('neighbour, whole');

@@ -4,17 +4,28 @@ export interface CrashGuardProps {
   children: ReactNode;
   /** Stands in for what failed; nothing when left out. */
   renderCrash?(goOn: () => void): ReactNode;
+  /** Names what is shown: something else gets a try of its own. */
+  content?: string;
+}
+
+interface CrashGuardState {
+  content?: string;
+  hasFailed: boolean;
 }
 
 /**
  * Keeps an error in one part of a page from emptying the whole page, with all that its other parts
  * hold.
  */
-export class CrashGuard extends Component<CrashGuardProps, { hasFailed: boolean }> {
-  override state = { hasFailed: false };
+export class CrashGuard extends Component<CrashGuardProps, CrashGuardState> {
+  override state: CrashGuardState = { hasFailed: false };
 
   static getDerivedStateFromError() {
     return { hasFailed: true };
+  }
+
+  static getDerivedStateFromProps({ content }: CrashGuardProps, state: CrashGuardState) {
+    return content === state.content ? null : { content, hasFailed: false };
   }
 
   override render() {

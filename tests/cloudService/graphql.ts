@@ -7,8 +7,8 @@ type Variables = Record<string, string> & { playlist?: Row; recording?: Row };
 
 /** By the name of the operation. */
 export const graphqlAnswers: Record<string, (state: CloudServiceState, given: Variables) => Row> = {
-  RefreshTokenV5: (state, { refresh_token }) => ({
-    refreshToken_v5: state.refresh(refresh_token!),
+  RefreshTokenV5: (state, { refresh_token, user_id }) => ({
+    refreshToken_v5: state.refresh(refresh_token!, user_id!),
   }),
   GetPlaylists: ({ playlists, entries }) => ({
     tessarine_playlists: playlists.map((playlist) => ({

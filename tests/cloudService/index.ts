@@ -11,7 +11,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { WebSocketServer } from 'ws';
 import { exportArticle, spokenText, writeScript } from './documents';
 import { graphqlAnswers } from './graphql';
-import { restAnswers } from './rest';
+import { restAnswers, uploadSignature } from './rest';
 import { ProcessingSockets, serveSpeech } from './sockets';
 import { examine, speak, takePicture, voices } from './speech';
 import { CloudServiceState, ServiceFailure } from './state';
@@ -24,8 +24,12 @@ export interface SeenRequest {
   body: unknown;
 }
 
-/** In place of what the service would answer; "hang up" ends the connection. */
-export type Interruption = { status: number; body?: unknown } | 'hang up';
+/**
+ * In place of what the service would answer. "hang up" ends the connection at once, "cut off" in the
+ * middle of the answer, and "silent" leaves it open and never says anything.
+ */
+export type Interruption =
+  { status: number; body?: unknown; type?: string } | 'hang up' | 'cut off' | 'silent';
 
 /** The online service in small: all that the program asks of the real one, on this machine. */
 export interface CloudService {
@@ -67,6 +71,16 @@ export async function startCloudService({
   const sockets = new ProcessingSockets();
   const requests: SeenRequest[] = [];
   const interruptions: { what: string; answer: Interruption }[] = [];
+
+  function stumble(response: ServerResponse, given: Interruption) {
+    if (given === 'silent') return;
+    if (given === 'hang up') response.socket?.destroy();
+    else if (given === 'cut off') {
+      response.writeHead(200, { 'Content-Type': 'application/json', 'Content-Length': 1000 });
+      response.write('{ "title": "Half of', () => response.socket?.destroy());
+    } else send(response, given.status, given.body ?? null, given.type);
+  }
+
   const server = createServer((request, response) => {
     answer(request, response).catch((error: unknown) => {
       if (error instanceof ServiceFailure) {
@@ -184,12 +198,13 @@ export async function startCloudService({
     const place = interruptions.findIndex((each) => what.includes(each.what));
     if (place >= 0) {
       const [interruption] = interruptions.splice(place, 1);
-      const given = interruption!.answer;
-      if (given === 'hang up') request.socket.destroy();
-      else send(response, given.status, given.body ?? null);
+      stumble(response, interruption!.answer);
       return;
     }
     if (isUpload) {
+      if (searchParams.get('signature') !== uploadSignature) {
+        throw new ServiceFailure(403, 'FORBIDDEN', 'Nobody may put a file here');
+      }
       const session = state.session(pathname.split('/')[2]!);
       const file = join(folder, `${session.id}.mp4`);
       await pipeline(request, createWriteStream(file));
@@ -202,14 +217,17 @@ export async function startCloudService({
     if (pathname.startsWith('/studio/')) {
       return send(response, 200, studioPage(pathname), 'text/html');
     }
-    const isRefresh = pathname === '/graphql' && headers.authorization === undefined;
-    if (!isRefresh && headers.authorization !== `Bearer ${state.accessToken}`) {
-      throw new ServiceFailure(401, 'UNAUTHORIZED', 'This token is not valid');
-    }
-    if (pathname !== '/graphql')
-      return send(response, 200, answerRest(method, pathname, body as null));
-    const { query, variables } = body as { query: string; variables: never };
+    const { query = '', variables } = (body ?? {}) as { query?: string; variables: never };
     const operation = query.match(/(?:query|mutation) (\w+)/)?.[1] ?? '';
+    const isDatabase = pathname === '/graphql';
+    // Whoever refreshes a token has none that is good any more.
+    if (!(isDatabase && operation === 'RefreshTokenV5')) {
+      const isKnown = headers.authorization === `Bearer ${state.accessToken}`;
+      if (!isKnown || (!isDatabase && headers['x-user-id'] !== state.userId)) {
+        throw new ServiceFailure(401, 'UNAUTHORIZED', 'This token is not valid');
+      }
+    }
+    if (!isDatabase) return send(response, 200, answerRest(method, pathname, body as null));
     const data = graphqlAnswers[operation]?.(state, variables);
     send(response, 200, data ? { data } : { errors: [{ message: `No operation ${operation}` }] });
   }
@@ -217,7 +235,7 @@ export async function startCloudService({
   const socketServer = new WebSocketServer({ server });
   socketServer.on('connection', (socket, { url: path = '' }) => {
     if (path.startsWith('/speech')) serveSpeech(socket, sockets.spokenBytes);
-    else sockets.add(path.split('/').at(-1)!, socket);
+    else sockets.add(path.split('/').at(-1)!, socket, () => state.accessToken);
   });
 
   return {

@@ -20,6 +20,9 @@ function articleOf({ state, id }: RestCall): InstructionArticle {
   return article;
 }
 
+/** Lets a file be put into the storage. */
+export const uploadSignature = 'secret';
+
 /** `:id` in a path is the session, which otherwise stands in the body. */
 export const restAnswers: Record<string, (call: RestCall) => unknown> = {
   'GET /api/billing/wallet': ({ state }) => ({
@@ -36,7 +39,11 @@ export const restAnswers: Record<string, (call: RestCall) => unknown> = {
     state.sessions.set(id, { id, name: body.projectName, createdAt, ...empty });
     const videoS3Key = `uploads/${id}/${body.fileName}`;
     return {
-      data: { sessionId: id, videoS3Key, uploadUrl: `${url}/storage/${id}?signature=secret` },
+      data: {
+        sessionId: id,
+        videoS3Key,
+        uploadUrl: `${url}/storage/${id}?signature=${uploadSignature}`,
+      },
     };
   },
   'POST /api/session/user-video-upload/process'({ process, body }) {

@@ -9,10 +9,15 @@ export class ProcessingSockets {
   /** How large each piece of live speech was. */
   readonly spokenBytes: number[] = [];
 
-  add(sessionId: string, socket: WebSocket): void {
+  /** Whoever starts with another token than the one that is good is sent away. */
+  add(sessionId: string, socket: WebSocket, readToken: () => string): void {
     const sockets = this.#sockets.get(sessionId) ?? new Set();
     this.#sockets.set(sessionId, sockets.add(socket));
-    socket.on('message', (data) => this.heard.push(JSON.parse(data.toString())));
+    socket.on('message', (data) => {
+      const message = JSON.parse(data.toString());
+      this.heard.push(message);
+      if (message.type === 'START' && message.token !== readToken()) socket.close(4401);
+    });
     socket.on('close', () => sockets.delete(socket));
   }
 

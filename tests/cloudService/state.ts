@@ -57,8 +57,10 @@ export class CloudServiceState {
     };
   }
 
-  refresh(token: string) {
-    if (token !== this.refreshToken) return { status: 'invalid refresh token' };
+  refresh(token: string, userId: string) {
+    if (token !== this.refreshToken || userId !== this.userId) {
+      return { status: 'invalid refresh token' };
+    }
     this.refreshToken = randomUUID();
     return {
       status: 'success',

@@ -12,6 +12,15 @@ import type { EncryptedSessionStore } from './sessionStore';
 /** Without a refresh token, a token is used until this long before its end. */
 const lastMinuteMs = 60_000;
 
+/** A token that is still good is used again when a new one takes longer than this. */
+const renewalPatienceMs = 5000;
+
+interface Renewal {
+  outcome: Promise<AccountSession | null>;
+  /** Settles when it has taken too long already. */
+  overdue: Promise<void>;
+}
+
 /** Keeps the one signed-in account, with a token that works. */
 export class AccountSessionManager {
   readonly #store: Pick<EncryptedSessionStore, 'load' | 'save' | 'clear'>;
@@ -22,7 +31,7 @@ export class AccountSessionManager {
   #loading: Promise<void> | null = null;
   /** The user has signed in or out, which outweighs what was stored before. */
   #hasChosen = false;
-  #refreshing: Promise<AccountSession | null> | null = null;
+  #refreshing: Renewal | null = null;
 
   constructor(
     store: Pick<EncryptedSessionStore, 'load' | 'save' | 'clear'>,
@@ -86,13 +95,23 @@ export class AccountSessionManager {
     if (session.refreshToken === '') return session;
     if (session.authToken !== refusedToken && !isNearExpiry(session, now)) return session;
     // Everybody who asks meanwhile waits for the same answer.
-    if (!this.#refreshing) {
-      const refreshing = this.#runRefresh(session).finally(() => {
-        if (this.#refreshing === refreshing) this.#refreshing = null;
-      });
-      this.#refreshing = refreshing;
-    }
-    return this.#refreshing;
+    this.#refreshing ??= this.#renew(session);
+    const { outcome, overdue } = this.#refreshing;
+    const isGood = session.authToken !== refusedToken && session.tokenExpiry > now;
+    return isGood ? Promise.race([outcome, overdue.then(() => this.#session)]) : outcome;
+  }
+
+  #renew(session: AccountSession): Renewal {
+    let timer: NodeJS.Timeout | undefined;
+    const overdue = new Promise<void>((resolve) => {
+      timer = setTimeout(resolve, renewalPatienceMs);
+    });
+    const outcome = this.#runRefresh(session).finally(() => {
+      clearTimeout(timer);
+      if (this.#refreshing === renewal) this.#refreshing = null;
+    });
+    const renewal = { outcome, overdue };
+    return renewal;
   }
 
   async #load(): Promise<void> {
@@ -107,7 +126,8 @@ export class AccountSessionManager {
       const refreshed = await this.#refresh(session);
       if (this.#session !== session) return this.#session;
       this.#session = refreshed;
-      await this.#persist(refreshed);
+      // A keyring may ask for a password first, and nobody has to wait for that.
+      void this.#persist(refreshed);
       return refreshed;
     } catch (error) {
       if (this.#session !== session) return this.#session;

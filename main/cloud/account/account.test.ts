@@ -80,7 +80,7 @@ test('an account is left only when the service says that it must be', async () =
   await api.request(wallet);
   await api.request(wallet);
   clock.now += hour;
-  await expect(api.request(wallet)).rejects.toMatchObject({ code: 'UNAUTHORIZED' });
+  await expect(api.request(wallet)).rejects.toMatchObject({ code: 'NETWORK' });
   expect(account.account().signedIn).toBe(true);
 
   service.state.refreshToken = 'another';

@@ -1,4 +1,5 @@
 import { isStructured } from '../errors';
+import { exchange } from '../exchange';
 import type { Fetch } from '../networkLog';
 import { type AccountSession, expiryOf } from './accountSession';
 
@@ -44,28 +45,24 @@ export async function refreshAccessToken(
   now: number,
 ): Promise<AccountSession> {
   const variables = { refresh_token: session.refreshToken, user_id: session.userId };
-  let response: Response;
-  try {
-    response = await fetch(graphqlUrl, {
-      method: 'POST',
-      headers: { 'Content-Type': 'application/json' },
-      body: JSON.stringify({ operationName: 'RefreshTokenV5', query: document, variables }),
-    });
-  } catch (error) {
+  const { status, isOk, body } = await exchange(fetch, {
+    url: graphqlUrl,
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    body: JSON.stringify({ operationName: 'RefreshTokenV5', query: document, variables }),
+  }).catch((error) => {
     throw new TokenRefreshError(`Network error during token refresh: ${error}`, false);
-  }
-  if (!response.ok) throw new TokenRefreshError(`Token refresh HTTP ${response.status}`, false);
-
-  const body: unknown = await response.json().catch(() => null);
+  });
+  if (!isOk) throw new TokenRefreshError(`Token refresh HTTP ${status}`, false);
   const answer = readAnswer(body);
   const authToken = answer?.status === 'success' ? answer.auth_token : null;
   if (typeof authToken !== 'string' || authToken === '') {
-    const status = typeof answer?.status === 'string' ? answer.status : null;
+    const verdict = typeof answer?.status === 'string' ? answer.status : null;
     const error = readFirstError(body);
     throw new TokenRefreshError(
-      `Token refresh rejected: ${error ?? status ?? 'invalid response'}`,
+      `Token refresh rejected: ${error ?? verdict ?? 'invalid response'}`,
       // A reply that says neither may be anybody's, such as a hotel's network that wants a login.
-      status !== null || refusal.test(error ?? ''),
+      verdict !== null || refusal.test(error ?? ''),
     );
   }
   const refreshToken = answer?.refresh_token;

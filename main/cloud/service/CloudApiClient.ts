@@ -1,5 +1,7 @@
 import type { AccountSessionManager } from '../account/AccountSessionManager';
-import { isAbort, isStructured, networkError, QuillaryApiError, toApiError } from '../errors';
+import type { AccountSession } from '../account/accountSession';
+import { isStructured, networkError, QuillaryApiError, toApiError } from '../errors';
+import { exchange, type Reply } from '../exchange';
 import type { Fetch } from '../networkLog';
 
 export interface ApiRequestOptions {
@@ -8,32 +10,32 @@ export interface ApiRequestOptions {
   /** Sent as JSON. */
   body?: unknown;
   signal?: AbortSignal;
+  /** For what takes the service longer than looking something up. */
+  limitMs?: number;
 }
 
-export function signInFirst(): QuillaryApiError {
-  return new QuillaryApiError(401, 'UNAUTHORIZED', 'Sign in to Quillary first.');
-}
-
-/** A cancelled request fails with its abort error, every other one as a matter of the network. */
-async function reach<Result>(request: () => Promise<Result>): Promise<Result> {
-  try {
-    return await request();
-  } catch (error) {
-    throw isAbort(error) ? error : networkError('Cannot reach Quillary', error);
+/**
+ * The session for a call, whose failure tells why there is none. A token that the service has refused
+ * is of no use again, unless there is no way to replace it.
+ */
+export async function requireSession(
+  account: AccountSessionManager,
+  refusedToken?: string,
+): Promise<AccountSession> {
+  const session = await account.getValidSession(refusedToken);
+  const isUsable = session?.authToken !== refusedToken || session?.refreshToken === '';
+  if (session && isUsable) return session;
+  // The user is still signed in: a new token could just not be had at this moment.
+  if (account.account().signedIn) {
+    throw networkError('Cannot reach Quillary', 'the session could not be renewed');
   }
+  throw new QuillaryApiError(401, 'UNAUTHORIZED', 'Sign in to Quillary first.');
 }
 
-async function parse(response: Response): Promise<unknown> {
-  const text = await reach(() => response.text());
-  let body: unknown = text || null;
-  try {
-    if (text) body = JSON.parse(text);
-  } catch {
-    // A plain text is an answer, too.
-  }
-  if (!response.ok) throw toApiError(response.status, body);
+function bodyOf({ status, isOk, body }: Reply): unknown {
+  if (!isOk) throw toApiError(status, body);
   if (isStructured(body) && body.success === false) {
-    throw toApiError(response.status === 200 ? 400 : response.status, body);
+    throw toApiError(status === 200 ? 400 : status, body);
   }
   return body;
 }
@@ -53,36 +55,32 @@ export class CloudApiClient {
   /** What the service answers, parsed; fails with a `QuillaryApiError` or when it is cancelled. */
   async request(path: string, options: ApiRequestOptions = {}): Promise<unknown> {
     const first = await this.#send(path, options);
-    if (first.response.status !== 401) return parse(first.response);
-    await first.response.body?.cancel();
+    if (first.reply.status !== 401) return bodyOf(first.reply);
     const second = await this.#send(path, options, first.token);
-    if (second.response.status === 401) await this.#account.signOut();
-    return parse(second.response);
+    if (second.reply.status === 401) await this.#account.signOut();
+    return bodyOf(second.reply);
   }
 
   async requireUserId(): Promise<string> {
-    const session = await this.#account.getValidSession();
-    if (!session) throw signInFirst();
-    return session.userId;
+    return (await requireSession(this.#account)).userId;
   }
 
   async #send(path: string, options: ApiRequestOptions, refusedToken?: string) {
-    const { body, method = body === undefined ? 'GET' : 'POST', signal } = options;
-    const session = await this.#account.getValidSession(refusedToken);
-    if (!session) throw signInFirst();
-    const response = await reach(() =>
-      this.#fetch(this.#apiUrl + path, {
-        method,
-        headers: {
-          Accept: 'application/json',
-          ...(body !== undefined && { 'Content-Type': 'application/json' }),
-          Authorization: `Bearer ${session.authToken}`,
-          'X-User-ID': session.userId,
-        },
-        body: body === undefined ? undefined : JSON.stringify(body),
-        signal,
-      }),
-    );
-    return { response, token: session.authToken };
+    const { body, method = body === undefined ? 'GET' : 'POST', signal, limitMs } = options;
+    const { authToken, userId } = await requireSession(this.#account, refusedToken);
+    const reply = await exchange(this.#fetch, {
+      url: this.#apiUrl + path,
+      method,
+      headers: {
+        Accept: 'application/json',
+        ...(body !== undefined && { 'Content-Type': 'application/json' }),
+        Authorization: `Bearer ${authToken}`,
+        'X-User-ID': userId,
+      },
+      body: body === undefined ? undefined : JSON.stringify(body),
+      signal,
+      limitMs,
+    });
+    return { reply, token: authToken };
   }
 }

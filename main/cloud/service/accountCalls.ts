@@ -1,7 +1,7 @@
 import type { AccountProfile, Wallet } from '../../../bridge/records/cloud';
 import { decodeJwtPayload } from '../account/accountSession';
 import { QuillaryApiError } from '../errors';
-import { signInFirst } from './CloudApiClient';
+import { requireSession } from './CloudApiClient';
 import {
   count,
   member,
@@ -56,8 +56,7 @@ export function createAccountCalls(connection: ServiceConnection) {
       };
     },
     async getProfile(): Promise<AccountProfile> {
-      const session = await connection.account.getValidSession();
-      if (!session) throw signInFirst();
+      const session = await requireSession(connection.account);
       return {
         userId: session.userId,
         ...profileFromTokenClaims(decodeJwtPayload(session.authToken)),

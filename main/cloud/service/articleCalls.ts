@@ -5,12 +5,14 @@ import type {
 } from '../../../bridge/records/cloudDocuments';
 import { resolveCdnUrl } from '../../../bridge/records/cloudService';
 import { isStructured, QuillaryApiError } from '../errors';
+import { workLimitMs } from '../exchange';
 import { member, optionalText, type ServiceConnection } from './connection';
-import { requestOrNull } from './scriptCalls';
+import { readArticle } from './documents';
+import { readUnless } from './scriptCalls';
 
 function articleOf(reply: unknown): InstructionArticle | null {
   const article = member(reply, 'instructionArticle');
-  return isStructured(article) ? article : null;
+  return isStructured(article) ? readArticle(article) : null;
 }
 
 /** The step-by-step article that the service writes from a script. */
@@ -18,7 +20,7 @@ export function createArticleCalls({ api, endpoints }: ServiceConnection) {
   const pathOf = (sessionId: string) => `/api/recordings/${encodeURIComponent(sessionId)}/article`;
 
   async function requestArticle(path: string, body: unknown, failure: string) {
-    const article = articleOf(await api.request(path, { body }));
+    const article = articleOf(await api.request(path, { body, limitMs: workLimitMs }));
     if (!article) throw new QuillaryApiError(502, 'UPSTREAM_FAILURE', failure);
     return article;
   }
@@ -26,10 +28,9 @@ export function createArticleCalls({ api, endpoints }: ServiceConnection) {
   return {
     generateArticle: (sessionId: string) =>
       requestArticle('/api/generate-article', { sessionId }, 'The article could not be generated.'),
-    async getArticle(sessionId: string): Promise<InstructionArticle | null> {
-      // Of a recording without an article the service says that nobody may read it.
-      return (await requestOrNull(api, pathOf(sessionId), [403, 404])) as InstructionArticle | null;
-    },
+    // Of a recording without an article the service says that nobody may read it.
+    getArticle: (sessionId: string) =>
+      readUnless([403, 404], api.request(pathOf(sessionId)), readArticle),
     async updateArticle(sessionId: string, article: InstructionArticle): Promise<void> {
       const body = { instructionArticle: article };
       await api.request(`${pathOf(sessionId)}/update`, { method: 'PUT', body });
@@ -42,7 +43,8 @@ export function createArticleCalls({ api, endpoints }: ServiceConnection) {
       ),
     /** Answers where the file is. */
     async exportArticle(sessionId: string, format: ArticleExportFormat): Promise<string> {
-      const reply = await api.request('/api/export-article', { body: { sessionId, format } });
+      const body = { sessionId, format };
+      const reply = await api.request('/api/export-article', { body, limitMs: workLimitMs });
       const url = optionalText(member(reply, 'url'));
       if (url === null) throw new QuillaryApiError(502, 'UPSTREAM_FAILURE', 'Export failed.');
       return resolveCdnUrl(url, endpoints.cdnUrl);
@@ -53,7 +55,7 @@ export function createArticleCalls({ api, endpoints }: ServiceConnection) {
       article: InstructionArticle,
     ): Promise<ArticleChatReply> {
       const body = { sessionId, message, article };
-      const reply = await api.request('/api/article/chat', { body });
+      const reply = await api.request('/api/article/chat', { body, limitMs: workLimitMs });
       return {
         reply: String(member(reply, 'message') ?? ''),
         article: articleOf(reply) ?? article,

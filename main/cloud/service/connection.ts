@@ -1,8 +1,9 @@
 import type { CloudEndpoints } from '../../../bridge/records/cloudService';
 import type { AccountSessionManager } from '../account/AccountSessionManager';
-import { isStructured, networkError, QuillaryApiError } from '../errors';
+import { isStructured, QuillaryApiError } from '../errors';
+import { exchange } from '../exchange';
 import type { Fetch } from '../networkLog';
-import { type CloudApiClient, signInFirst } from './CloudApiClient';
+import { type CloudApiClient, requireSession } from './CloudApiClient';
 
 /** What every call to the service is made with. */
 export interface ServiceConnection {
@@ -38,30 +39,20 @@ export async function queryGraphql(
   query: string,
   variables: Record<string, unknown>,
 ): Promise<unknown> {
-  const session = await account.getValidSession();
-  if (!session) throw signInFirst();
-  let response: Response;
-  try {
-    response = await fetch(endpoints.hasuraUrl, {
-      method: 'POST',
-      headers: {
-        'Content-Type': 'application/json',
-        Authorization: `Bearer ${session.authToken}`,
-      },
-      body: JSON.stringify({ query, variables }),
-    });
-  } catch (error) {
-    throw networkError('Cannot reach Quillary', error);
-  }
-  const body: unknown = await response.json().catch(() => null);
+  const { authToken } = await requireSession(account);
+  const { status, isOk, body } = await exchange(fetch, {
+    url: endpoints.hasuraUrl,
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${authToken}` },
+    body: JSON.stringify({ query, variables }),
+  });
   const [error] = rowsOf(body, 'errors');
   const data = member(body, 'data');
-  if (response.ok && error === undefined && data) return data;
+  if (isOk && error === undefined && data) return data;
 
-  const isRefused =
-    response.status === 401 || member(member(error, 'extensions'), 'code') === 'invalid-jwt';
+  const isRefused = status === 401 || member(member(error, 'extensions'), 'code') === 'invalid-jwt';
   throw new QuillaryApiError(
-    isRefused ? 401 : response.status,
+    isRefused ? 401 : status,
     isRefused ? 'UNAUTHORIZED' : 'UPSTREAM_FAILURE',
     optionalText(member(error, 'message')) ?? 'Quillary request failed.',
   );

@@ -3,10 +3,13 @@ import { mkdir, rename, rm } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { deliveryHosts, resolveCdnUrl } from '../../../bridge/records/cloudService';
-import { networkError, QuillaryApiError } from '../errors';
+import { QuillaryApiError } from '../errors';
+import { createDeadline, type Deadline } from '../exchange';
 import type { ServiceConnection } from './connection';
 
 const longestDownloadBytes = 200 * 1024 * 1024;
+/** A file may take as long as it needs, while something still arrives. */
+const standstillLimitMs = 30_000;
 
 /** The service names what is to be fetched; it must be a file of its own. */
 export function isAllowedCdnUrl(url: string, cdnUrl: string): boolean {
@@ -28,16 +31,19 @@ export function narrationFileName(fileName: string): string {
   return `${/[a-z\d]/i.test(safe) ? safe : 'voiceover'}.mp3`;
 }
 
-async function* readWhole(body: ReadableStream<Uint8Array>, tooLarge: string) {
+async function* readWhole(body: ReadableStream<Uint8Array>, deadline: Deadline, tooLarge: string) {
   let size = 0;
   try {
     for await (const chunk of body as unknown as AsyncIterable<Uint8Array>) {
+      deadline.renew();
       size += chunk.length;
       if (size > longestDownloadBytes) throw new QuillaryApiError(413, 'VALIDATION', tooLarge);
       yield chunk;
     }
   } catch (error) {
-    throw error instanceof QuillaryApiError ? error : networkError('Download failed', error);
+    throw deadline.explain('Download failed', error);
+  } finally {
+    deadline.end();
   }
 }
 
@@ -60,18 +66,23 @@ export function createDownloads({ endpoints: { cdnUrl }, fetch }: ServiceConnect
     const { elsewhere, failed, tooLarge } = fileKinds[kind];
     const url = resolveCdnUrl(pathOrUrl, cdnUrl);
     if (!isAllowedCdnUrl(url, cdnUrl)) throw new QuillaryApiError(400, 'VALIDATION', elsewhere);
-    const response = await fetch(url).catch((error) => {
-      throw networkError('Download failed', error);
+    const deadline = createDeadline(standstillLimitMs);
+    const response = await fetch(url, { signal: deadline.signal }).catch((error) => {
+      deadline.end();
+      throw deadline.explain('Download failed', error);
     });
-    if (!response.ok || !response.body) {
+    const refuse = async (status: number, code: string, message: string) => {
+      deadline.end();
       await response.body?.cancel();
-      throw new QuillaryApiError(response.status, 'UPSTREAM_FAILURE', failed);
+      return new QuillaryApiError(status, code, message);
+    };
+    if (!response.ok || !response.body) {
+      throw await refuse(response.status, 'UPSTREAM_FAILURE', failed);
     }
     if (Number(response.headers.get('content-length')) > longestDownloadBytes) {
-      await response.body.cancel();
-      throw new QuillaryApiError(413, 'VALIDATION', tooLarge);
+      throw await refuse(413, 'VALIDATION', tooLarge);
     }
-    return readWhole(response.body, tooLarge);
+    return readWhole(response.body, deadline, tooLarge);
   }
 
   return {

@@ -1,16 +1,18 @@
 import type { InstructionsDocument, SpeechOptions } from '../../../bridge/records/cloudDocuments';
 import { isStructured, QuillaryApiError, unwrapData } from '../errors';
+import { workLimitMs } from '../exchange';
 import type { CloudApiClient } from './CloudApiClient';
 import { member } from './connection';
+import { readScript } from './documents';
 
 /** Null when the service says that there is nothing under this address, or one of these statuses. */
-export async function requestOrNull(
-  api: CloudApiClient,
-  path: string,
-  statuses = [404],
-): Promise<unknown> {
+export async function readUnless<Document>(
+  statuses: readonly number[],
+  request: Promise<unknown>,
+  read: (reply: unknown) => Document,
+): Promise<Document | null> {
   try {
-    return await api.request(path);
+    return read(await request);
   } catch (error) {
     if (error instanceof QuillaryApiError && statuses.includes(error.status)) return null;
     throw error;
@@ -19,7 +21,7 @@ export async function requestOrNull(
 
 function updatedInstructions(reply: unknown): InstructionsDocument | null {
   const document = member(unwrapData(reply), 'updatedInstructions');
-  return isStructured(document) ? document : null;
+  return isStructured(document) ? readScript(document) : null;
 }
 
 /** The script of an uploaded recording, which the service calls its instructions. */
@@ -27,9 +29,8 @@ export function createScriptCalls(api: CloudApiClient) {
   const pathOf = (sessionId: string) =>
     `/api/session/${encodeURIComponent(sessionId)}/instructions`;
 
-  async function getInstructions(sessionId: string): Promise<InstructionsDocument | null> {
-    return (await requestOrNull(api, pathOf(sessionId))) as InstructionsDocument | null;
-  }
+  const getInstructions = (sessionId: string) =>
+    readUnless([404], api.request(pathOf(sessionId)), readScript);
   async function requireInstructions(sessionId: string): Promise<InstructionsDocument> {
     const document = await getInstructions(sessionId);
     if (!document) throw new QuillaryApiError(404, 'NOT_FOUND', 'Script not found.');
@@ -50,12 +51,13 @@ export function createScriptCalls(api: CloudApiClient) {
       sessionId: string,
       options: SpeechOptions = {},
     ): Promise<InstructionsDocument> {
-      const reply = await api.request('/api/generate-speech', { body: { sessionId, ...options } });
+      const body = { sessionId, ...options };
+      const reply = await api.request('/api/generate-speech', { body, limitMs: workLimitMs });
       return updatedInstructions(reply) ?? requireInstructions(sessionId);
     },
     async translateVideo(sessionId: string, targetLanguage: string): Promise<InstructionsDocument> {
       const path = `/api/recordings/${encodeURIComponent(sessionId)}/video/translate`;
-      await api.request(path, { body: { targetLanguage } });
+      await api.request(path, { body: { targetLanguage }, limitMs: workLimitMs });
       return requireInstructions(sessionId);
     },
   };

@@ -1,5 +1,6 @@
 import type { Voice, VoiceCatalog } from '../../../bridge/records/cloud';
-import { isStructured, networkError, QuillaryApiError } from '../errors';
+import { isStructured, QuillaryApiError } from '../errors';
+import { exchange, unreadableReply } from '../exchange';
 import { member, optionalText, rowsOf, type ServiceConnection } from './connection';
 
 const keptForMs = 60 * 60 * 1000;
@@ -45,13 +46,11 @@ export function createVoices({ endpoints, fetch }: ServiceConnection, now: () =>
     /** Everybody's voices; a list of the last hour will do. */
     async voices(): Promise<VoiceCatalog> {
       if (latest && now() - latest.at < keptForMs) return latest.catalog;
-      const response = await fetch(endpoints.voicesUrl, { cache: 'no-cache' }).catch((error) => {
-        throw networkError('Cannot load voices', error);
-      });
-      if (!response.ok) {
-        throw new QuillaryApiError(response.status, 'UPSTREAM_FAILURE', 'Cannot load voices.');
-      }
-      const catalog = normalizeVoiceCatalog(await response.json());
+      const question = { url: endpoints.voicesUrl, cache: 'no-cache' } as const;
+      const { status, isOk, body } = await exchange(fetch, question, 'Cannot load voices');
+      if (!isOk) throw new QuillaryApiError(status, 'UPSTREAM_FAILURE', 'Cannot load voices.');
+      if (!isStructured(body)) throw unreadableReply();
+      const catalog = normalizeVoiceCatalog(body);
       latest = { at: now(), catalog };
       return catalog;
     },

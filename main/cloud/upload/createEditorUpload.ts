@@ -1,4 +1,5 @@
 import type { UploadProgress, UploadRequest } from '../../../bridge/records/cloud';
+import type { ScriptJobs } from './createScriptJobs';
 import type { RunUploadPipeline } from './createUploadPipeline';
 
 export interface EditorUpload {
@@ -10,6 +11,7 @@ export interface EditorUpload {
 /** The upload of an edit, of which the editor shows how far it is. */
 export function createEditorUpload(
   runUploadPipeline: RunUploadPipeline,
+  jobs: Pick<ScriptJobs, 'run'>,
   emitProgress: (progress: UploadProgress) => void,
 ): EditorUpload {
   let active: AbortController | null = null;
@@ -21,16 +23,27 @@ export function createEditorUpload(
 
   return {
     cancelUpload,
-    async uploadForAi({ filePath, projectName }) {
+    async uploadForAi({ filePath, projectName, owner }) {
       cancelUpload();
-      const upload = new AbortController();
-      active = upload;
+      const handle = new AbortController();
+      active = handle;
+      const run = { filePath, projectName, signal: handle.signal };
       try {
-        const { signal } = upload;
-        const run = { filePath, projectName, signal, onStage: emitProgress };
-        return { sessionId: await runUploadPipeline(run) };
+        const sessionId = owner
+          ? await jobs.run({ ...owner, handle }, ({ onStage, onSession }) =>
+              runUploadPipeline({
+                ...run,
+                onSession,
+                onStage(progress) {
+                  emitProgress(progress);
+                  onStage(progress);
+                },
+              }),
+            )
+          : await runUploadPipeline({ ...run, onStage: emitProgress });
+        return { sessionId };
       } finally {
-        if (active === upload) active = null;
+        if (active === handle) active = null;
       }
     },
   };

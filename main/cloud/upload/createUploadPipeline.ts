@@ -13,11 +13,14 @@ export interface PipelineRun {
   signal: AbortSignal;
   /** The session's id is empty until the upload has one. */
   onStage(progress: ProcessingProgress & { sessionId: string }): void;
+  /** Comes before the service begins to work, which waits for it. */
+  onSession?(sessionId: string): Promise<void>;
 }
 
 /**
  * Sends a video and waits until its script is written; answers the session's id. When the service
- * hears nobody speak, the failure's details tell the session and where its video is.
+ * hears nobody speak, the failure's details tell the session and where its video is; when it takes too
+ * long, the session, which may still get its script.
  */
 export type RunUploadPipeline = (run: PipelineRun) => Promise<string>;
 
@@ -42,7 +45,7 @@ export function createUploadPipeline(
         Boolean((await services.getInstructions(sessionId))?.narrations?.length),
     });
 
-  return async ({ filePath, projectName, signal, onStage }) => {
+  return async ({ filePath, projectName, signal, onStage, onSession }) => {
     let sessionId = '';
     let videoS3Key: string | null = null;
     let lastStage = '';
@@ -75,6 +78,7 @@ export function createUploadPipeline(
           }),
         async beforeProcess(id) {
           sessionId = id;
+          await onSession?.(id);
           const session = await account.getValidSession();
           // Listening first, so that nothing of what the service says is lost.
           watching = watch(id, session?.authToken, report);
@@ -91,7 +95,10 @@ export function createUploadPipeline(
       const code = error instanceof QuillaryApiError ? error.code : 'ERR';
       const message = errorMessage(error);
       log.write({ kind: 'upload-failed', status: code, detail: `${sessionId} ${message}` });
-      if (!(error instanceof PipelineError) || !error.isForSilence) throw error;
+      if (!(error instanceof PipelineError)) throw error;
+      if (error.code === 'TIMEOUT')
+        throw new QuillaryApiError(0, 'TIMEOUT', message, { sessionId });
+      if (!error.isForSilence) throw error;
       const videoUrl = videoS3Key && resolveCdnUrl(videoS3Key, endpoints.cdnUrl);
       throw new QuillaryApiError(422, 'NO_SPEECH', message, { sessionId, videoUrl });
     } finally {

@@ -3,7 +3,11 @@ import { type ClientRequest, request as requestHttp } from 'node:http';
 import { request as requestHttps } from 'node:https';
 import { text as readText } from 'node:stream/consumers';
 import { pipeline } from 'node:stream/promises';
-import { errorMessage, isAbort, QuillaryApiError } from '../errors';
+import { errorMessage, QuillaryApiError } from '../errors';
+import { createDeadline, type Deadline } from '../exchange';
+
+/** A slow line holds back what it was given last for a while. */
+const standstillLimitMs = 2 * 60_000;
 
 export interface PresignedUpload {
   /** It carries the permission, so that nothing else is sent with it. */
@@ -18,20 +22,26 @@ export interface PresignedUpload {
 
 /** Sends a file to where the service wants it, a piece at a time. */
 export async function putPresignedUpload(upload: PresignedUpload): Promise<void> {
-  const { url, contentType, size, signal } = upload;
+  const { url, contentType, size } = upload;
   const headers = { 'Content-Type': contentType, 'Content-Length': size };
+  const deadline = createDeadline(standstillLimitMs, upload.signal);
   let answer: { status: number; text: string };
   try {
     const request = url.startsWith('http:') ? requestHttp : requestHttps;
-    const sending = request(url, { method: 'PUT', headers, signal });
+    const sending = request(url, {
+      method: 'PUT',
+      headers,
+      signal: deadline.signal,
+    });
     try {
-      answer = await sendFile(sending, upload);
+      answer = await sendFile(sending, upload, deadline);
     } finally {
       sending.destroy();
     }
   } catch (error) {
-    if (isAbort(error)) throw error;
-    throw new QuillaryApiError(0, 'NETWORK', `Upload failed: ${errorMessage(error)}`);
+    throw deadline.explain('Upload failed', error, errorMessage);
+  } finally {
+    deadline.end();
   }
   const { status, text } = answer;
   if (status < 200 || status > 299) {
@@ -44,6 +54,7 @@ export async function putPresignedUpload(upload: PresignedUpload): Promise<void>
 async function sendFile(
   sending: ClientRequest,
   { filePath, onProgress }: PresignedUpload,
+  deadline: Deadline,
 ): Promise<{ status: number; text: string }> {
   let hasAnswer = false;
   const answered = new Promise<{ status: number; text: string }>((resolve, reject) => {
@@ -59,6 +70,7 @@ async function sendFile(
   let sentBytes = 0;
   async function* countBytes(chunks: AsyncIterable<Buffer>) {
     for await (const chunk of chunks) {
+      deadline.renew();
       sentBytes += chunk.length;
       onProgress(sentBytes);
       yield chunk;

@@ -121,6 +121,7 @@ test('the processing is followed over a broken connection, and asked about when 
     const { ready, done } = watchProcessing({
       wsUrl: `${service.url.replace('http', 'ws')}/`,
       sessionId: 'a b',
+      token: service.state.signIn().auth_token,
       onProgress: ({ stage, percent }) => log.push(`${stage} ${percent}`),
       onEvent: (type) => log.push(type),
       onLog: (kind) => log.push(kind),

@@ -72,13 +72,15 @@ export function useAnnouncements(presentation: Announcement['presentation']) {
   };
 }
 
+/** Since the window opened; what shows them may come and go. */
+const counted = new Set<string>();
+
 /** Counts an announcement as seen, once for each opening of the window. */
 export function useImpression(id: string | undefined): void {
-  const counted = useRef(new Set<string>());
   useEffect(() => {
-    if (id === undefined || counted.current.has(id)) return;
+    if (id === undefined || counted.has(id)) return;
     return whenPageShows(() => {
-      counted.current.add(id);
+      counted.add(id);
       recordAnnouncementImpression(id);
     });
   }, [id]);

@@ -1,5 +1,5 @@
 import { ArrowUpIcon, BookOpenTextIcon, SparkleIcon } from '@phosphor-icons/react';
-import { type FormEvent, useEffect, useState } from 'react';
+import { type ComponentProps, type FormEvent, useEffect, useState } from 'react';
 import { useStore } from 'zustand';
 import type {
   ArticleDownloadFormat,
@@ -12,7 +12,13 @@ import { Button } from '../../ui/Button';
 import { IconButton } from '../../ui/IconButton';
 import { TextField } from '../../ui/TextField';
 import { toast } from '../../ui/toasts';
-import { CloudPanelHint, CloudPanelSection, CloudPanelShell } from '../cloud/CloudPanel';
+import {
+  CloudPanelHint,
+  CloudPanelNotice,
+  CloudPanelSection,
+  CloudPanelShell,
+  CloudPanelWaiting,
+} from '../cloud/CloudPanel';
 import { SignInPrompt } from '../cloud/SignInPrompt';
 import { TranslationPicker } from '../cloud/TranslationPicker';
 import { WebPicture } from '../cloud/WebPicture';
@@ -20,7 +26,7 @@ import { useEditorStores } from '../document/EditorStoresProvider';
 import { useVoiceoverState } from '../script/VoiceoverProvider';
 import { ArticleDownloadControls } from './ArticleDownloadControls';
 import { ArticleViewer } from './ArticleViewer';
-import { type ArticleDesk, createArticleDesk } from './createArticleDesk';
+import { type ArticleDesk, takeArticleDesk } from './createArticleDesk';
 
 function ArticleCard({ article, onOpen }: { article: InstructionArticle; onOpen(): void }) {
   const { t } = useI18n();
@@ -81,20 +87,38 @@ function AskForm({ desk }: { desk: ArticleDesk }) {
           className="bg-control"
         />
       </form>
-      {busy === 'chatting' && <CloudPanelHint>{t('cloud.article.asking')}</CloudPanelHint>}
       {reply && <CloudPanelHint>{reply}</CloudPanelHint>}
       <CloudPanelHint>{t('cloud.article.askHint')}</CloudPanelHint>
     </CloudPanelSection>
   );
 }
 
-function GenerateArticle({ desk }: { desk: ArticleDesk }) {
+/** Which text tells what the service does. */
+const busyTexts = {
+  saving: 'cloud.article.saving',
+  generating: 'cloud.article.patience',
+  exporting: 'cloud.article.downloading',
+  chatting: 'cloud.article.asking',
+  translating: 'cloud.article.translating',
+} as const;
+
+function Waiting({ desk }: { desk: ArticleDesk }) {
   const { t } = useI18n();
   const busy = useStore(desk.state, (state) => state.busy);
+  if (busy === null || busy === 'loading') return null;
+  return <CloudPanelWaiting text={t(busyTexts[busy])} onCancel={desk.stopWaiting} />;
+}
+
+function GenerateArticle({ desk }: { desk: ArticleDesk }) {
+  const { t } = useI18n();
+  const { busy, isMissing } = useStore(desk.state);
   const isGenerating = busy === 'generating';
   return (
     <>
       <p className="text-base text-pretty text-muted">{t('cloud.article.introduction')}</p>
+      {isMissing && busy === null && (
+        <LoadAgain desk={desk} kind="warning" text={t('cloud.article.missing')} />
+      )}
       <Button
         variant="primary"
         icon={<SparkleIcon size={16} weight="fill" />}
@@ -104,26 +128,39 @@ function GenerateArticle({ desk }: { desk: ArticleDesk }) {
       >
         {isGenerating ? t('cloud.article.generating') : t('cloud.article.generate')}
       </Button>
-      {isGenerating && <CloudPanelHint>{t('cloud.article.patience')}</CloudPanelHint>}
+      <Waiting desk={desk} />
     </>
+  );
+}
+
+function LoadAgain({
+  desk,
+  ...notice
+}: { desk: ArticleDesk } & Pick<ComponentProps<typeof CloudPanelNotice>, 'kind' | 'text'>) {
+  const { t } = useI18n();
+  return (
+    <CloudPanelNotice {...notice}>
+      <Button size="sm" onClick={() => void desk.load()}>
+        {t('cloud.script.tryAgain')}
+      </Button>
+    </CloudPanelNotice>
   );
 }
 
 function ArticleOfSession({ sessionId }: { sessionId: string }) {
   const { t } = useI18n();
   const account = useCloudAccount();
-  const [desk] = useState(() => createArticleDesk(sessionId, { account, notify: toast }));
+  const [desk] = useState(() => takeArticleDesk(sessionId, { account, notify: toast }));
   const [isOpen, setOpen] = useState(false);
   const [format, setFormat] = useState<ArticleDownloadFormat>('pdf');
-  const { article, busy } = useStore(desk.state);
+  const { article, busy, loadError } = useStore(desk.state);
   useEffect(() => desk.open(), [desk]);
 
   if (!article) {
-    return busy === 'loading' ? (
-      <CloudPanelHint>{t('cloud.article.loading')}</CloudPanelHint>
-    ) : (
-      <GenerateArticle desk={desk} />
-    );
+    if (busy === 'loading') return <CloudPanelHint>{t('cloud.article.loading')}</CloudPanelHint>;
+    // There may be one, and a new one would cost credits and take its place.
+    if (loadError !== null) return <LoadAgain desk={desk} kind="error" text={loadError} />;
+    return <GenerateArticle desk={desk} />;
   }
   const download = <ArticleDownloadControls desk={desk} format={format} onFormat={setFormat} />;
   return (
@@ -136,6 +173,7 @@ function ArticleOfSession({ sessionId }: { sessionId: string }) {
       >
         {t('cloud.article.open')}
       </Button>
+      <Waiting desk={desk} />
       <CloudPanelSection label={t('cloud.article.download')}>
         {download}
         <CloudPanelHint>{t('cloud.article.downloadHint')}</CloudPanelHint>

@@ -6,7 +6,9 @@ import type {
   InstructionArticle,
 } from '../../../bridge/records/cloudDocuments';
 import type { CloudAccount } from '../../account/createCloudAccount';
+import { describeCloudError } from '../../account/describeCloudError';
 import { say } from '../../locales/say';
+import { forgetAskedFor, isAnswerLost, readAskedFor, rememberAskedFor } from '../cloud/askedFor';
 import { keepUnsavedWork, takeUnsavedWork } from '../cloud/unsavedWork';
 import type { Notify } from '../document/documentContext';
 
@@ -18,6 +20,10 @@ export interface ArticleState {
   busy: 'loading' | 'saving' | 'generating' | 'exporting' | 'chatting' | 'translating' | null;
   /** What the service last said to a wish. */
   reply: string | null;
+  /** Why it isn't known whether there is an article. */
+  loadError: string | null;
+  /** An article was asked for that hasn't come yet. */
+  isMissing: boolean;
 }
 
 /** The article of one recording, while someone works on it. */
@@ -25,6 +31,10 @@ export interface ArticleDesk {
   readonly state: StoreApi<ArticleState>;
   /** Reads the article; returns the way to leave it, which saves what is unsaved. */
   open(): () => void;
+  /** Reads it once more. */
+  load(): Promise<void>;
+  /** Lets the user go on; what the request still brings is left aside. */
+  stopWaiting(): void;
   generate(): Promise<void>;
   change(article: InstructionArticle): void;
   /** True when nothing is left to be saved. */
@@ -44,10 +54,29 @@ export function createArticleDesk(
     isDirty: false,
     busy: null,
     reply: null,
+    loadError: null,
+    isMissing: false,
   }));
   const { getState, setState } = state;
   const cloud = () => getBridge().quillary;
   const show = (article: InstructionArticle) => setState({ article, isDirty: false });
+  let stopWaiting = () => {};
+
+  /** The answer; null when the user has stopped waiting for it. */
+  async function wait<Value>(
+    busy: ArticleState['busy'],
+    call: () => Promise<CloudResult<Value>>,
+  ): Promise<CloudResult<Value> | null> {
+    setState({ busy });
+    const stopped = new Promise<null>((resolve) => {
+      stopWaiting = () => resolve(null);
+    });
+    try {
+      return await Promise.race([call(), stopped]);
+    } finally {
+      setState({ busy: null });
+    }
+  }
 
   /** The request's value; null when it has failed, which the user is told. */
   async function request<Value>(
@@ -55,12 +84,24 @@ export function createArticleDesk(
     call: () => Promise<CloudResult<Value>>,
     fallback: string,
   ): Promise<Value | null> {
-    setState({ busy });
-    try {
-      return account.unwrap(await call(), fallback);
-    } finally {
-      setState({ busy: null });
+    const reply = await wait(busy, call);
+    return reply && account.unwrap(reply, fallback);
+  }
+
+  async function load(): Promise<void> {
+    setState({ loadError: null });
+    const reply = await wait('loading', () => cloud().getArticle(sessionId));
+    if (!reply?.ok) {
+      const failure = say('cloud.article.failures.load');
+      setState({ loadError: reply ? describeCloudError(reply.error, failure) : failure });
+      return;
     }
+    setState({ isMissing: !reply.value && readAskedFor('article', sessionId) !== null });
+    if (!reply.value) return;
+    forgetAskedFor('article', sessionId);
+    show(reply.value);
+    const unsaved = takeUnsavedWork('article', sessionId) as InstructionArticle | null;
+    if (unsaved) setState({ article: unsaved, isDirty: true });
   }
 
   async function save(): Promise<boolean> {
@@ -85,36 +126,42 @@ export function createArticleDesk(
     void account.refreshWallet();
   }
 
-  return {
+  const desk: ArticleDesk = {
     state,
     save,
+    load,
+    stopWaiting: () => stopWaiting(),
     change: (article) => setState({ article, isDirty: true }),
     open() {
-      const read = () => cloud().getArticle(sessionId);
-      void request('loading', read, say('cloud.article.failures.load')).then((article) => {
-        if (!article) return;
-        show(article);
-        const unsaved = takeUnsavedWork('article', sessionId) as InstructionArticle | null;
-        if (unsaved) setState({ article: unsaved, isDirty: true });
-      });
+      // What the user asked for before turning to another panel still goes on.
+      const wasLeft = atWork.delete(sessionId);
+      const { busy, isDirty } = getState();
+      if (!wasLeft || (!busy && !isDirty)) void load();
       const stopKeeping = keepUnsavedWork('article', () => {
         const { article, isDirty } = getState();
         return isDirty ? { sessionId, work: article } : null;
       });
       return () => {
-        stopKeeping();
-        void save();
+        void save().then((isSaved) => isSaved && stopKeeping());
+        const { busy } = getState();
+        if (busy && busy !== 'loading') atWork.set(sessionId, desk);
       };
     },
     generate: () =>
       spend(async () => {
-        const generate = () => cloud().generateArticle(sessionId);
-        const article = await request(
-          'generating',
-          generate,
-          say('cloud.article.failures.generate'),
-        );
-        if (article) show(article);
+        rememberAskedFor('article', sessionId, '');
+        setState({ isMissing: true });
+        const generate = async () => {
+          const reply = await cloud().generateArticle(sessionId);
+          if (reply.ok || !isAnswerLost(reply.error)) {
+            forgetAskedFor('article', sessionId);
+            setState({ isMissing: false });
+          }
+          // It is paid for, and welcome also when nobody waits for it any more.
+          if (reply.ok && !getState().article) show(reply.value);
+          return reply;
+        };
+        await request('generating', generate, say('cloud.article.failures.generate'));
       }),
     async ask(message) {
       let isDone = false;
@@ -155,4 +202,13 @@ export function createArticleDesk(
         });
       }),
   };
+  return desk;
+}
+
+/** Desks that were left while the service was at work. */
+const atWork = new Map<string, ArticleDesk>();
+
+/** The desk for a recording's article, where the last request may still go on. */
+export function takeArticleDesk(...parts: Parameters<typeof createArticleDesk>): ArticleDesk {
+  return atWork.get(parts[0]) ?? createArticleDesk(...parts);
 }

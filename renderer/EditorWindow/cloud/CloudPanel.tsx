@@ -1,6 +1,9 @@
 import type { ReactNode } from 'react';
+import { useI18n } from '../../locales/i18n';
+import { Button } from '../../ui/Button';
 import { ProgressBar } from '../../ui/ProgressBar';
 import { ScrollArea } from '../../ui/ScrollArea';
+import { Spinner } from '../../ui/Spinner';
 
 /** The frame of the panels that work with the online service. */
 export function CloudPanelShell({
@@ -67,5 +70,19 @@ export function CloudProgressBar({ percent, message }: { percent: number; messag
       </span>
       <ProgressBar label={message} value={value} />
     </output>
+  );
+}
+
+/** What the service does at the moment; nobody has to wait for it. */
+export function CloudPanelWaiting({ text, onCancel }: { text: string; onCancel(): void }) {
+  const { t } = useI18n();
+  return (
+    <div className="flex items-center gap-2 text-sm text-muted">
+      <Spinner size={14} />
+      <output className="min-w-0 grow">{text}</output>
+      <Button size="sm" variant="ghost" onClick={onCancel}>
+        {t('common.actions.cancel')}
+      </Button>
+    </div>
   );
 }

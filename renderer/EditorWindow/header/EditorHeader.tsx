@@ -1,4 +1,5 @@
 import { ArrowUUpLeftIcon, ArrowUUpRightIcon, FolderOpenIcon } from '@phosphor-icons/react';
+import { helpPage, leadsNowhere } from '../../../bridge/records/cloudService';
 import { useI18n } from '../../locales/i18n';
 import { classNames } from '../../ui/classNames';
 import { IconButton } from '../../ui/IconButton';
@@ -25,7 +26,7 @@ function DocumentControls() {
         tooltipSide="bottom"
         onClick={handleOpenProjectBrowser}
       />
-      <FeedbackDialog />
+      {!leadsNowhere(helpPage) && <FeedbackDialog />}
       <span className="mx-1 h-4 w-px bg-line" />
       <IconButton
         label={t('common.actions.undo')}

@@ -1,14 +1,13 @@
 import { ArrowUpRightIcon, ChatCircleDotsIcon } from '@phosphor-icons/react';
 import { useState } from 'react';
 import { getBridge } from '../../../bridge/page';
+import { helpPage } from '../../../bridge/records/cloudService';
 import { useI18n } from '../../locales/i18n';
 import { Button } from '../../ui/Button';
 import { Dialog } from '../../ui/Dialog';
 import { IconButton } from '../../ui/IconButton';
 import { toast } from '../../ui/toasts';
 import { describeError } from '../document/describeError';
-
-const helpPage = 'https://quillary.example/help';
 
 /** The way to those who make the program. */
 export function FeedbackDialog() {

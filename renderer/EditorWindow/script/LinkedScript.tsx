@@ -3,9 +3,13 @@ import { useState } from 'react';
 import type { ProjectLink } from '../../../bridge/records/cloud';
 import { useI18n } from '../../locales/i18n';
 import { Button } from '../../ui/Button';
-import { Spinner } from '../../ui/Spinner';
 import { SwitchField } from '../../ui/Switch';
-import { CloudPanelHint, CloudPanelNotice, CloudPanelSection } from '../cloud/CloudPanel';
+import {
+  CloudPanelHint,
+  CloudPanelNotice,
+  CloudPanelSection,
+  CloudPanelWaiting,
+} from '../cloud/CloudPanel';
 import { TranslationPicker } from '../cloud/TranslationPicker';
 import { useEditorUiState, useTimelineState } from '../document/EditorStoresProvider';
 import { AddToPlaylistDialog } from './AddToPlaylistDialog';
@@ -63,7 +67,7 @@ function PlacedVoiceover({ link }: { link: ProjectLink }) {
 
 function Voiceover({ link }: { link: ProjectLink }) {
   const { t } = useI18n();
-  const { chooseVoice, generateVoiceover } = useVoiceover();
+  const { chooseVoice, generateVoiceover, fetchVoiceover, stopWaiting } = useVoiceover();
   const [replaceOriginalVoice, setReplaceOriginalVoice] = useState(true);
   const isBusy = useIsBusy();
   const phase = useVoiceoverState((state) => state.phase);
@@ -74,6 +78,7 @@ function Voiceover({ link }: { link: ProjectLink }) {
     ({ draft, instructions }) => (draft ?? scriptText(instructions)).trim() === '',
   );
   const isPlaced = useTimelineState(({ audioRegions }) => hasVoiceover(link, audioRegions));
+  const isMissing = useVoiceoverState((state) => state.isVoiceoverMissing);
   return (
     <>
       <CloudPanelSection label={t('cloud.voices.title')}>
@@ -95,10 +100,14 @@ function Voiceover({ link }: { link: ProjectLink }) {
           {isPlaced ? t('cloud.script.regenerate') : t('cloud.script.generate')}
         </Button>
         {(phase === 'saving' || phase === 'generating' || phase === 'translating') && (
-          <output className="flex items-center gap-2 text-sm text-muted">
-            <Spinner size={14} />
-            {t(`cloud.script.phases.${phase}`)}
-          </output>
+          <CloudPanelWaiting text={t(`cloud.script.phases.${phase}`)} onCancel={stopWaiting} />
+        )}
+        {isMissing && !isBusy && (
+          <CloudPanelNotice kind="warning" text={t('cloud.script.voiceoverMissing')}>
+            <Button size="sm" onClick={() => void fetchVoiceover({ replaceOriginalVoice })}>
+              {t('cloud.script.tryAgain')}
+            </Button>
+          </CloudPanelNotice>
         )}
         {isPlaced && <PlacedVoiceover link={link} />}
       </div>

@@ -3,6 +3,7 @@ import { type ReactNode, useEffect } from 'react';
 import { getBridge } from '../../../bridge/page';
 import type { BackgroundJob } from '../../../bridge/records/cloud';
 import { useCloudAccountState } from '../../account/CloudAccountProvider';
+import { describeCloudError } from '../../account/describeCloudError';
 import { useI18n } from '../../locales/i18n';
 import { Button } from '../../ui/Button';
 import {
@@ -16,6 +17,7 @@ import { LinkedScript } from './LinkedScript';
 import { ScriptField } from './ScriptField';
 import { scriptText } from './scriptText';
 import { useVoiceover, useVoiceoverState } from './VoiceoverProvider';
+import { makingPhases, waitingPhases } from './voiceoverDesk';
 
 /** The edit is on its way to becoming a script. */
 function MakingScript() {
@@ -103,7 +105,9 @@ function ScriptIntroduction() {
       <p className="text-base text-pretty text-muted">{t('cloud.script.introduction')}</p>
       {failedJob && (
         <p className="text-sm text-pretty text-danger">
-          {t('cloud.script.uploadFailed', { message: failedJob.message })}
+          {t('cloud.script.uploadFailed', {
+            message: describeCloudError({ code: '', ...failedJob }),
+          })}
         </p>
       )}
       <Button
@@ -133,9 +137,6 @@ function StudioButton({ sessionId }: { sessionId: string }) {
     </Button>
   );
 }
-
-const makingPhases = ['rendering', 'uploading', 'processing'];
-const waitingPhases = ['preparing', 'uploading', 'processing'];
 
 function useContent(): { content: ReactNode; action?: ReactNode } {
   const { t } = useI18n();

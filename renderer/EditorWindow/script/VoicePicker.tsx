@@ -2,6 +2,7 @@ import { PlayIcon, StopIcon } from '@phosphor-icons/react';
 import { type RefObject, useEffect, useRef, useState } from 'react';
 import { getBridge } from '../../../bridge/page';
 import type { CloudResult, Voice, VoiceCatalog } from '../../../bridge/records/cloud';
+import { describeCloudError } from '../../account/describeCloudError';
 import { useI18n } from '../../locales/i18n';
 import { byLabel, nameLanguages } from '../../locales/nameLanguages';
 import { resolveWebMediaUrl } from '../../scene/media/mediaUrls';
@@ -131,6 +132,6 @@ export function VoicePicker(props: VoicePickerProps) {
   const reply = useVoices();
   if (!reply) return <CloudPanelHint>{t('cloud.voices.loading')}</CloudPanelHint>;
   if (reply.ok) return <VoiceChoice catalog={reply.value} {...props} />;
-  const { message } = reply.error;
+  const message = describeCloudError(reply.error);
   return <p className="text-sm text-danger">{t('cloud.voices.unavailable', { message })}</p>;
 }

@@ -20,6 +20,8 @@ export interface AiVoiceoverController {
   createScript(): Promise<void>;
   /** Ends the upload, and the waiting for what the service makes of it. */
   cancel(): void;
+  /** Doesn't wait any longer for what the service does with the script. */
+  stopWaiting(): void;
   cancelBackgroundJob(): void;
   reload(): Promise<void>;
   /** What is typed; null takes it back. */
@@ -29,6 +31,8 @@ export interface AiVoiceoverController {
   saveScript(): Promise<boolean>;
   chooseVoice(voiceId: string): Promise<void>;
   generateVoiceover(options: { replaceOriginalVoice: boolean }): Promise<void>;
+  /** Places a voiceover that was asked for before, and costs nothing. */
+  fetchVoiceover(options: { replaceOriginalVoice: boolean }): Promise<void>;
   translate(language: string): Promise<void>;
   removeVoiceover(): void;
   setOriginalVoiceMuted(isMuted: boolean): void;
@@ -37,7 +41,7 @@ export interface AiVoiceoverController {
 }
 
 /** Of a video that isn't open any more, nothing is shown. */
-const ELSEWHERE: Place = { sourcePath: null, isOpen: () => false };
+const ELSEWHERE: Place = { sourcePath: null, isOpen: () => false, isAwaited: () => true };
 
 export function createAiVoiceover(
   parts: VoiceoverParts,
@@ -54,6 +58,7 @@ export function createAiVoiceover(
     state: desk.state,
     createScript: maker.createScript,
     reload: follower.reload,
+    stopWaiting: desk.stopWaiting,
     cancel: () => void getBridge().quillary.cancelUpload(),
     cancelBackgroundJob() {
       const { sourcePath } = desk.markPlace();

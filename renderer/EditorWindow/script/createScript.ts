@@ -5,31 +5,41 @@ import { findNarrationIds, findVoiceoverMutedClips } from './narrationRegions';
 import { computeLayoutSignature } from './scriptLayout';
 import type { Place, VoiceoverDesk } from './voiceoverDesk';
 
+type NewLink = Omit<ProjectLink, 'sessionId'>;
+
 /** Sends the edit to the service, which writes down what is said in it. */
 export function createScriptMaker(desk: VoiceoverDesk) {
   const { editor, account, notify, state, run, show, storeLink } = desk;
   /** Progress is told to every window; here only that of an own upload counts. */
   let uploadingFrom: Place | null = null;
 
-  function takeUploadFailure(place: Place, link: ProjectLink, error: CloudError) {
+  function takeUploadFailure(place: Place, link: NewLink, error: CloudError) {
     const { code, message, details } = error;
     if (code === 'CANCELLED' || /abort/i.test(message)) return;
+    const sessionId = String(details?.sessionId ?? '');
     if (code !== 'NO_SPEECH') {
       account.reportError(error, say('cloud.script.failures.create'));
+      // It takes longer than anybody waits, but it may still be written.
+      if (code !== 'TIMEOUT' || !sessionId) return;
+      storeLink(place, { ...link, sessionId });
+      show(place, { instructions: null, loadError: say('cloud.script.notReady') });
       return;
     }
-    const sessionId = String(details?.sessionId ?? '');
     const videoUrl = typeof details?.videoUrl === 'string' ? details.videoUrl : null;
     storeLink(place, { ...link, sessionId, videoUrl, noSpeech: true });
     show(place, { manualScript: { sessionId, videoUrl } });
   }
 
-  async function upload(place: Place, filePath: string, projectName: string, link: ProjectLink) {
+  async function upload(place: Place, filePath: string, projectName: string, edit: NewLink) {
     show(place, { phase: 'uploading' });
     uploadingFrom = place;
     try {
-      const reply = await getBridge().quillary.uploadForAi({ filePath, projectName });
-      const uploaded = { ...link, uploadedAt: new Date().toISOString() };
+      const uploaded = { ...edit, uploadedAt: new Date().toISOString() };
+      const reply = await getBridge().quillary.uploadForAi({
+        filePath,
+        projectName,
+        owner: place.sourcePath ? { videoPath: place.sourcePath, link: uploaded } : undefined,
+      });
       if (!reply.ok) {
         takeUploadFailure(place, uploaded, reply.error);
         return;
@@ -39,7 +49,7 @@ export function createScriptMaker(desk: VoiceoverDesk) {
       const script = await getBridge().quillary.getInstructions(sessionId);
       const instructions = account.unwrap(script, say('cloud.script.failures.load'));
       const loadError = instructions ? null : say('cloud.script.notReady');
-      show(place, { instructions, loadError, draft: null });
+      show(place, { instructions, loadError, draft: null, isVoiceoverMissing: false });
       if (instructions) notify.success(say('cloud.script.ready'));
     } finally {
       if (uploadingFrom === place) uploadingFrom = null;
@@ -52,8 +62,7 @@ export function createScriptMaker(desk: VoiceoverDesk) {
     const projectName = editor.project.status.projectDisplayName;
     const mutedClipIds = findVoiceoverMutedClips(before, tracks);
     // As the edit is now: the user may change it while the rest takes its time.
-    const link: ProjectLink = {
-      sessionId: '',
+    const link: NewLink = {
       layoutSignature: computeLayoutSignature(tracks.clipRegions),
       uploadedAt: '',
       narrationAudioRegionIds: before?.narrationAudioRegionIds ?? [],

@@ -1,14 +1,18 @@
 import { getBridge } from '../../../bridge/page';
 import type { BackgroundJob, ProjectLink } from '../../../bridge/records/cloud';
+import { describeCloudError } from '../../account/describeCloudError';
 import { say } from '../../locales/say';
+import { readAskedFor } from '../cloud/askedFor';
 import { takeUnsavedWork } from '../cloud/unsavedWork';
 import { createSettledTask } from '../document/settledTask';
 import {
   type AiVoiceoverState,
   describeFailure,
+  makingPhases,
   NO_SCRIPT,
   type Place,
   type VoiceoverDesk,
+  waitingPhases,
 } from './voiceoverDesk';
 
 const ignore = () => {};
@@ -22,7 +26,7 @@ export function createScriptFollower(desk: VoiceoverDesk) {
 
   async function readScript(link: ProjectLink): Promise<Partial<AiVoiceoverState>> {
     const reply = await getBridge().quillary.getInstructions(link.sessionId);
-    if (!reply.ok) return { loadError: reply.error.message };
+    if (!reply.ok) return { loadError: describeCloudError(reply.error) };
     if (reply.value) return { instructions: reply.value };
     const { sessionId, videoUrl = null, noSpeech } = link;
     return noSpeech
@@ -38,11 +42,18 @@ export function createScriptFollower(desk: VoiceoverDesk) {
       if (load === latestLoad) state.setState(changes);
     };
     const { currentSourcePath } = status;
-    showLatest({ instructions: null, manualScript: null, loadError: null });
+    showLatest({
+      instructions: null,
+      manualScript: null,
+      loadError: null,
+      isVoiceoverMissing: false,
+    });
     if (!currentSourcePath) return;
     try {
       const link = await getBridge().quillary.getProjectLink(currentSourcePath);
-      showLatest({ link });
+      const isVoiceoverMissing =
+        link !== null && readAskedFor('voiceover', link.sessionId) !== null;
+      showLatest({ link, isVoiceoverMissing });
       if (!link || !account.state.getState().account.signedIn) return;
       showLatest(await readScript(link));
       const draft = takeUnsavedWork('script', link.sessionId);
@@ -55,10 +66,12 @@ export function createScriptFollower(desk: VoiceoverDesk) {
   function takeJob(job: BackgroundJob) {
     const { currentSourcePath } = status;
     if (!currentSourcePath || comparable(job.sourcePath) !== comparable(currentSourcePath)) return;
+    // An upload of this window shows itself how far it is, and what it brings.
+    if (makingPhases.includes(state.getState().phase)) return;
     state.setState({ backgroundJob: job });
     // It comes with the recording's last file, which the editor doesn't wait for.
     if (job.phase === 'preparing') readTranscript(markPlace());
-    if (job.phase === 'ready' || job.phase === 'no-speech') void load();
+    if (!waitingPhases.includes(job.phase)) void load();
   }
 
   function readTranscript(place: Place) {

@@ -3,6 +3,7 @@ import type { ProjectLink } from '../../../bridge/records/cloud';
 import type { InstructionsDocument } from '../../../bridge/records/cloudDocuments';
 import { say } from '../../locales/say';
 import { findEndOfSound } from '../../mediaTiming/film';
+import { isAnswerLost, readAskedFor, rememberAskedFor } from '../cloud/askedFor';
 import {
   createNarrationRegion,
   findVoiceoverMutedClips,
@@ -10,7 +11,7 @@ import {
   nextNarrationTrackIndex,
   rememberMuting,
 } from './narrationRegions';
-import { generatedNarrationUrl, videoNarration } from './scriptText';
+import { generatedNarrationUrl, videoNarration, voiceoverVersion } from './scriptText';
 import type { Place, VoiceoverDesk } from './voiceoverDesk';
 
 const NOTHING_MUTED = { mutedClipIds: [], mutedBefore: [] };
@@ -20,7 +21,7 @@ export function createVoiceoverPlacer(
   desk: VoiceoverDesk,
   readDurationMs: (path: string) => Promise<number>,
 ) {
-  const { editor, account, notify, state, run, markPlace, takeScript, storeLink } = desk;
+  const { editor, account, notify, state, run, markPlace, show, takeScript, storeLink } = desk;
   const { timeline } = editor.stores;
 
   /** Answers what the link has to remember of it. */
@@ -38,22 +39,25 @@ export function createVoiceoverPlacer(
     return { ...link, ...NOTHING_MUTED };
   }
 
-  /** Answers whether the voiceover lies on the timeline now. */
   async function insertNarration(
     place: Place,
     link: ProjectLink,
     document: InstructionsDocument,
     replaceOriginalVoice: boolean,
-  ): Promise<boolean> {
+  ): Promise<void> {
     const url = generatedNarrationUrl(document);
-    if (!url) throw new Error(say('cloud.script.failures.missingVoiceover'));
+    if (!url) {
+      desk.forgetVoiceover(place, link.sessionId);
+      throw new Error(say('cloud.script.failures.missingVoiceover'));
+    }
     const fileName = `voiceover-v${videoNarration(document)?.audioVersion ?? Date.now()}.mp3`;
     const reply = await getBridge().quillary.downloadNarration(link.sessionId, url, fileName);
+    if (!place.isAwaited()) return;
     const path = account.unwrap(reply, say('cloud.script.failures.download'));
-    if (path === null) return false;
+    if (path === null) return;
     const durationMs = await readDurationMs(path);
     // It was spoken for another edit than the one that is open now.
-    if (!place.isOpen()) return false;
+    if (!place.isOpen()) return;
     const { projection } = editor.editing;
     const timelineMs = Math.round(projection.timelineDuration * 1000);
     const endMs = Math.min(findEndOfSound(projection.film, 0, durationMs), timelineMs);
@@ -65,26 +69,61 @@ export function createVoiceoverPlacer(
     const region = createNarrationRegion(path, endMs, nextNarrationTrackIndex(others));
     setAudioRegions([...others, region]);
     storeLink(place, { ...changed, narrationAudioRegionIds: [region.id] });
-    return true;
+    desk.forgetVoiceover(place, link.sessionId);
+    notify.success(say('cloud.script.voiceoverAdded'));
+  }
+
+  /** Has the script spoken, which costs credits. */
+  async function order(
+    place: Place,
+    sessionId: string,
+    script: InstructionsDocument | null,
+  ): Promise<InstructionsDocument | null> {
+    rememberAskedFor('voiceover', sessionId, voiceoverVersion(script));
+    show(place, { isVoiceoverMissing: true });
+    const reply = await getBridge().quillary.generateSpeech(sessionId, { clipName: 'video' });
+    if (!reply.ok && !isAnswerLost(reply.error)) desk.forgetVoiceover(place, sessionId);
+    return takeScript(place, reply, say('cloud.script.failures.generate'));
+  }
+
+  /** Whether what was asked for is there already, and only has to be downloaded. */
+  function isSpoken(sessionId: string, script: InstructionsDocument | null): boolean {
+    const before = readAskedFor('voiceover', sessionId);
+    return (
+      before !== null &&
+      voiceoverVersion(script) !== before &&
+      videoNarration(script)?.scriptStatus === 'speech-generated'
+    );
   }
 
   return {
     async generateVoiceover(replaceOriginalVoice: boolean) {
-      const { link } = state.getState();
+      const { link, instructions } = state.getState();
       if (!link) return;
+      const { sessionId } = link;
       await run(
         'generating',
         async (place) => {
-          const options = { clipName: 'video' };
-          const reply = await getBridge().quillary.generateSpeech(link.sessionId, options);
-          const document = takeScript(place, reply, say('cloud.script.failures.generate'));
-          if (!document) return;
-          const isPlaced = await insertNarration(place, link, document, replaceOriginalVoice);
-          if (isPlaced) notify.success(say('cloud.script.voiceoverAdded'));
+          const script = isSpoken(sessionId, instructions)
+            ? instructions
+            : await order(place, sessionId, instructions);
+          if (script) await insertNarration(place, link, script, replaceOriginalVoice);
         },
         say('cloud.script.generatingVoiceover'),
       );
       void account.refreshWallet();
+    },
+    async fetchVoiceover({ replaceOriginalVoice }: { replaceOriginalVoice: boolean }) {
+      const { link } = state.getState();
+      if (!link) return;
+      await run('generating', async (place) => {
+        const reply = await getBridge().quillary.getInstructions(link.sessionId);
+        if (reply.ok && !isSpoken(link.sessionId, reply.value)) {
+          throw new Error(say('cloud.script.failures.voiceoverNotReady'));
+        }
+        const script = takeScript(place, reply, say('cloud.script.failures.load'));
+        if (script) await insertNarration(place, link, script, replaceOriginalVoice);
+      });
     },
     removeVoiceover() {
       const { link } = state.getState();

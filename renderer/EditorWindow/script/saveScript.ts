@@ -7,7 +7,8 @@ import type { Place, VoiceoverDesk } from './voiceoverDesk';
 
 /** Keeps what the user changes of the script. */
 export function createScriptSaver(desk: VoiceoverDesk) {
-  const { editor, account, notify, state, run, markPlace, show, takeScript } = desk;
+  const { editor, account, notify, state, run, markPlace, show, takeScript, forgetVoiceover } =
+    desk;
   const { getState, setState } = state;
 
   /** Where nobody speaks, the service has no document that could be changed. */
@@ -46,6 +47,7 @@ export function createScriptSaver(desk: VoiceoverDesk) {
       `${note} in Quillary Desktop`,
     );
     if (!takeScript(place, reply, say('cloud.script.failures.save'))) return false;
+    forgetVoiceover(place, link.sessionId);
     show(place, { manualScript: null });
     // More may have been typed while it was on its way.
     if (getState().draft === draft) show(place, { draft: null });
@@ -84,7 +86,9 @@ export function createScriptSaver(desk: VoiceoverDesk) {
         });
         const note = 'Voice changed in Quillary Desktop';
         const reply = await getBridge().quillary.saveInstructions(link.sessionId, document, note);
-        takeScript(place, reply, say('cloud.script.failures.voice'));
+        if (takeScript(place, reply, say('cloud.script.failures.voice'))) {
+          forgetVoiceover(place, link.sessionId);
+        }
       });
     },
     async translate(language: string) {
@@ -93,7 +97,9 @@ export function createScriptSaver(desk: VoiceoverDesk) {
       await run('translating', async (place) => {
         const reply = await getBridge().quillary.translateVideo(link.sessionId, language);
         const document = takeScript(place, reply, say('cloud.script.failures.translate'));
-        if (document) notify.success(say('cloud.script.translated'));
+        if (!document) return;
+        forgetVoiceover(place, link.sessionId);
+        notify.success(say('cloud.script.translated'));
       });
       void account.refreshWallet();
     },

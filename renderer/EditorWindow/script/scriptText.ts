@@ -91,3 +91,9 @@ export function generatedNarrationUrl(document: InstructionsDocument): string | 
   const isSpoken = ['speech-generated', 'edited'].includes(narration?.scriptStatus ?? '');
   return (isSpoken && narration?.generatedAudioUrl) || null;
 }
+
+/** Tells one voiceover of a script from the next. */
+export function voiceoverVersion(document: InstructionsDocument | null): string {
+  const { audioVersion, generatedAudioUrl } = videoNarration(document) ?? {};
+  return `${audioVersion ?? ''} ${generatedAudioUrl ?? ''}`;
+}

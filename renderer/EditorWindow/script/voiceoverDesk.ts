@@ -3,6 +3,7 @@ import { getBridge } from '../../../bridge/page';
 import type { BackgroundJob, CloudResult, ProjectLink } from '../../../bridge/records/cloud';
 import type { InstructionsDocument } from '../../../bridge/records/cloudDocuments';
 import type { CloudAccount } from '../../account/createCloudAccount';
+import { forgetAskedFor } from '../cloud/askedFor';
 import type { Notify } from '../document/documentContext';
 import type { Editor } from '../editor/createEditor';
 
@@ -16,6 +17,11 @@ export type AiVoiceoverPhase =
   | 'generating'
   | 'translating';
 
+/** The edit is on its way to becoming a script. */
+export const makingPhases: readonly string[] = ['rendering', 'uploading', 'processing'];
+/** So is the recording itself, or an edit that another window has sent. */
+export const waitingPhases: readonly string[] = ['preparing', 'uploading', 'processing'];
+
 export interface AiVoiceoverState {
   phase: AiVoiceoverPhase;
   progress: { percent: number; message: string } | null;
@@ -27,6 +33,8 @@ export interface AiVoiceoverState {
   /** Nobody speaks in the video, so that the script has to be typed. */
   manualScript: { sessionId: string; videoUrl: string | null } | null;
   loadError: string | null;
+  /** A voiceover was asked for that isn't on the timeline yet. */
+  isVoiceoverMissing: boolean;
   /** The upload that follows a recording. */
   backgroundJob: BackgroundJob | null;
   /** What was heard while recording. */
@@ -40,6 +48,8 @@ export interface AiVoiceoverState {
 export interface Place {
   readonly sourcePath: string | null;
   isOpen(): boolean;
+  /** False once the user has stopped waiting for the step. */
+  isAwaited(): boolean;
 }
 
 export interface VoiceoverParts {
@@ -56,6 +66,7 @@ export const NO_SCRIPT: AiVoiceoverState = {
   draft: null,
   manualScript: null,
   loadError: null,
+  isVoiceoverMissing: false,
   backgroundJob: null,
   liveTranscript: '',
 };
@@ -76,13 +87,17 @@ export interface VoiceoverDesk extends VoiceoverParts {
     work: (place: Place) => Promise<unknown>,
     message?: string,
   ): Promise<void>;
+  /** Lets the user go on; what the step still brings is left aside. */
+  stopWaiting(): void;
   /** Shows the script that a call has answered; null when it failed, which the user is told. */
   takeScript(
     place: Place,
-    result: CloudResult<InstructionsDocument>,
+    result: CloudResult<InstructionsDocument | null>,
     fallback: string,
   ): InstructionsDocument | null;
   storeLink(place: Place, link: ProjectLink): void;
+  /** It has arrived, or belongs to a script that has changed since. */
+  forgetVoiceover(place: Place, sessionId: string): void;
 }
 
 export function createVoiceoverDesk(parts: VoiceoverParts): VoiceoverDesk {
@@ -91,9 +106,12 @@ export function createVoiceoverDesk(parts: VoiceoverParts): VoiceoverDesk {
   const state = createStore<AiVoiceoverState>(() => NO_SCRIPT);
   const { setState } = state;
 
+  let stopWaiting = () => {};
+
   function markPlace(): Place {
     const { documentId, currentSourcePath: sourcePath } = status;
-    return { sourcePath, isOpen: () => status.documentId === documentId };
+    const isOpen = () => status.documentId === documentId;
+    return { sourcePath, isOpen, isAwaited: () => true };
   }
   function show(place: Place, changes: Partial<AiVoiceoverState>) {
     if (place.isOpen()) setState(changes);
@@ -105,20 +123,37 @@ export function createVoiceoverDesk(parts: VoiceoverParts): VoiceoverDesk {
     markPlace,
     show,
     async run(phase, work, message) {
-      const place = markPlace();
+      const { sourcePath, isOpen } = markPlace();
+      let isAwaited = true;
+      const place: Place = {
+        sourcePath,
+        isOpen: () => isAwaited && isOpen(),
+        isAwaited: () => isAwaited,
+      };
+      const end = () => {
+        show(place, { phase: 'idle', progress: null });
+        isAwaited = false;
+      };
+      stopWaiting = end;
       setState({ phase, progress: message === undefined ? null : { percent: 0, message } });
       try {
         await work(place);
       } catch (error) {
-        notify.error(describeFailure(error));
+        if (isAwaited) notify.error(describeFailure(error));
       } finally {
-        show(place, { phase: 'idle', progress: null });
+        end();
       }
     },
+    stopWaiting: () => stopWaiting(),
     takeScript(place, result, fallback) {
+      if (!place.isAwaited()) return null;
       const instructions = account.unwrap(result, fallback);
       if (instructions) show(place, { instructions });
       return instructions;
+    },
+    forgetVoiceover(place, sessionId) {
+      forgetAskedFor('voiceover', sessionId);
+      show(place, { isVoiceoverMissing: false });
     },
     storeLink(place, link) {
       show(place, { link });

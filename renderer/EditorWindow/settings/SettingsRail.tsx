@@ -12,6 +12,8 @@ import {
 import type { ComponentType } from 'react';
 import { useCloudAccount } from '../../account/CloudAccountProvider';
 import { useI18n } from '../../locales/i18n';
+import { Button } from '../../ui/Button';
+import { CrashGuard } from '../../ui/CrashGuard';
 import { classNames } from '../../ui/classNames';
 import { Tooltip } from '../../ui/Tooltip';
 import { ArticlePanel } from '../article/ArticlePanel';
@@ -105,6 +107,17 @@ function RailButton({ entry, isActive }: { entry: RailEntry; isActive: boolean }
   );
 }
 
+/** The rest of the editor stays, and so does the way out of the account. */
+function CrashedPanel({ onGoOn }: { onGoOn(): void }) {
+  const { t } = useI18n();
+  return (
+    <div role="alert" className="flex flex-col items-start gap-3 p-4">
+      <p className="text-base text-pretty text-muted">{t('editor.crash.panel')}</p>
+      <Button onClick={onGoOn}>{t('editor.actions.tryAgain')}</Button>
+    </div>
+  );
+}
+
 /** The sections of the settings, and the panel of the one that is open. */
 export function SettingsRail() {
   const { hasService } = useCloudAccount();
@@ -131,7 +144,9 @@ export function SettingsRail() {
         {hasService && <AccountPopover />}
       </nav>
       <aside className="w-[clamp(280px,24vw,332px)] border-r border-line">
-        {Panel ? <Panel /> : <SettingsPanel key={documentId} section={section} />}
+        <CrashGuard content={section} renderCrash={(goOn) => <CrashedPanel onGoOn={goOn} />}>
+          {Panel ? <Panel /> : <SettingsPanel key={documentId} section={section} />}
+        </CrashGuard>
       </aside>
     </div>
   );

@@ -18,8 +18,11 @@ export function useStudioVideos(): StudioVideos {
   const reload = useCallback(async () => {
     if (isLoading.current) return;
     isLoading.current = true;
-    const reply = await getBridge().quillary.listStudioProjects();
-    isLoading.current = false;
+    const reply = await getBridge()
+      .quillary.listStudioProjects()
+      .finally(() => {
+        isLoading.current = false;
+      });
     if (reply.ok) setVideos(reply.value);
     setError(reply.ok ? null : reply.error);
   }, []);
