@@ -1,6 +1,6 @@
 import { mkdirSync, readdirSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { argv } from 'node:process';
+import { argv, env } from 'node:process';
 import { fileURLToPath } from 'node:url';
 import { ensureInstalled, modifiedAt, projectRoot, runScript } from './setup.mjs';
 
@@ -82,6 +82,8 @@ async function buildMainProcess() {
 }
 
 async function buildPages() {
+  // A test run names itself there, and the pages would get React's slow version for development.
+  env.NODE_ENV = 'production';
   const { build } = await import('vite');
   await build({ configFile: join(projectRoot, 'vite.config.ts'), logLevel: 'warn' });
 }

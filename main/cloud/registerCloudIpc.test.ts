@@ -145,6 +145,40 @@ test('an edit is uploaded only from the folder for it, and a newer upload ends t
   await expect(readFile(path)).rejects.toThrow('ENOENT');
 });
 
+test('a script finds its video when the page that asked for it is gone, or the whole program', async () => {
+  const { page, shell, service, video, jobs } = await startProgram();
+  await page.request('quillary:sign-in');
+  const link = {
+    layoutSignature: '',
+    uploadedAt: '',
+    narrationAudioRegionIds: [],
+    mutedClipIds: [],
+  };
+  const before = { ...link, sessionId: 'before' };
+  await page.request('quillary:set-project-link', video, before);
+  const readSession = async () =>
+    (await page.request('quillary:get-project-link', video))?.sessionId;
+  const filePath = await page.request('quillary:create-proxy-path');
+  makeVideo(filePath, '-f', 'lavfi', '-i', 'sine=d=0.2');
+  const owner = { videoPath: video, link };
+  const upload = () =>
+    page.request('quillary:upload-for-ai', { filePath, projectName: 'Tour', owner });
+
+  service.interrupt('user-video-upload/process', { status: 200 }, { status: 200 });
+  const cancelled = upload();
+  await expect.poll(() => jobs().at(-1)?.phase).toBe('processing');
+  expect(await readSession()).not.toBe('before');
+  await page.request('quillary:cancel-background-job', video);
+  expect(await cancelled).toMatchObject({ ok: false, error: { code: 'CANCELLED' } });
+  expect(await readSession()).toBe('before');
+
+  const interrupted = upload();
+  await expect.poll(() => jobs().at(-1)?.phase).toBe('processing');
+  shell.app.quit();
+  await interrupted;
+  expect(await readSession()).toBe([...service.state.sessions.keys()].at(-1));
+});
+
 test('an article has its pictures and is saved where the user wants it, and nothing is paid for when he does not', async () => {
   const { page, shell, service, userData, approvedMedia } = await startProgram();
   await page.request('quillary:sign-in');

@@ -94,6 +94,32 @@ test('an account is left only when the service says that it must be', async () =
   expect(account.account().signedIn).toBe(false);
 });
 
+test('a network that is gone for a moment doesn’t end an account, and a token that is still good is used', async () => {
+  const { start, credentials, service, clock } = await connectToTestService();
+  const { account, api } = start();
+  await account.signIn(credentials());
+  service.state.accessToken = 'another';
+  service.interrupt('/graphql', 'hang up');
+  await expect(api.request(wallet)).rejects.toMatchObject({ code: 'NETWORK' });
+  expect(account.account().signedIn).toBe(true);
+  await api.request(wallet);
+
+  clock.now += 23.5 * hour;
+  service.interrupt('/graphql', 'silent');
+  const refreshes = service.count('/graphql');
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  try {
+    const asking = api.request(wallet);
+    while (service.count('/graphql') === refreshes) await new Promise(setImmediate);
+    vi.advanceTimersByTime(5000);
+    await asking;
+    await api.request(wallet);
+    expect(service.count('/graphql')).toBe(refreshes + 1);
+  } finally {
+    vi.useRealTimers();
+  }
+});
+
 test('without a refresh token an account ends a minute before its token does', async () => {
   const { start, credentials, clock } = await connectToTestService();
   const { account } = start();

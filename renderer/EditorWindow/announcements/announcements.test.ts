@@ -1,4 +1,6 @@
 // @vitest-environment jsdom
+import { act, createElement } from 'react';
+import { createRoot } from 'react-dom/client';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { listExportTips } from '../header/useExportTips';
 import type { Announcement } from './announcement';
@@ -16,6 +18,7 @@ import {
   sanitizeAnnouncement,
 } from './readAnnouncementFeed';
 import { compareAppVersions, selectAnnouncements } from './selectAnnouncements';
+import { useImpression } from './useAnnouncements';
 
 const settings = new Map<string, unknown>();
 beforeEach(() => {
@@ -134,6 +137,21 @@ test('what was dismissed and seen is remembered, the newest 200 of it', () => {
   recordAnnouncementImpression('a');
   expect(settings.get('announcementImpressionCounts')).toEqual({ a: 2 });
   expect(readAnnouncementImpressions()).toEqual({ a: 2 });
+});
+
+function Tip() {
+  useImpression('tip');
+  return null;
+}
+
+test('an announcement counts once for each opening of the window, however often its place is shown', async () => {
+  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
+  for (let opened = 0; opened < 2; opened++) {
+    const root = createRoot(document.createElement('div'));
+    await act(async () => root.render(createElement(Tip)));
+    await act(async () => root.unmount());
+  }
+  expect(readAnnouncementImpressions()).toEqual({ tip: 1 });
 });
 
 test('a button opens a panel here or a page in the browser', async () => {

@@ -1,6 +1,8 @@
 // @vitest-environment jsdom
 import { afterEach, expect, test, vi } from 'vitest';
 import type { Bridge } from '../../../bridge/page';
+import type { CloudResult } from '../../../bridge/records/cloud';
+import type { InstructionArticle } from '../../../bridge/records/cloudDocuments';
 import { articleAssetUrl } from '../../../bridge/records/cloudService';
 import { createCloudAccount } from '../../account/createCloudAccount';
 import {
@@ -10,31 +12,73 @@ import {
   parseFontWeight,
   replaceSegmentText,
 } from './articleText';
-import { createArticleDesk } from './createArticleDesk';
+import { takeArticleDesk } from './createArticleDesk';
 
 afterEach(() => {
   globalThis.quillaryBridge = undefined;
 });
 
-test('an article is saved before anything is made of it, and when it is left', async () => {
-  const ok = <Value>(value: Value) => ({ ok: true, value }) as const;
-  const service = {
-    getArticle: async () => ok({ title: 'Tour' }),
-    getWallet: async () => ok(null as never),
-    updateArticle: vi.fn<Bridge['quillary']['updateArticle']>(async () => ok(undefined)),
-    downloadArticle: vi.fn(async () => ok('/guide.pdf')),
-  } satisfies Partial<Bridge['quillary']>;
-  globalThis.quillaryBridge = { quillary: service as never };
+const ok = <Value>(value: Value) => ({ ok: true, value }) as const;
+const refuse = (code: string, message: string) =>
+  ({ ok: false, error: { status: 0, code, message, details: null } }) as const;
+
+function serve(service: Partial<Bridge['quillary']>) {
+  const quillary = { getWallet: async () => ok(null as never), ...service };
+  globalThis.quillaryBridge = { quillary: quillary as never };
   const messages: string[] = [];
   const say = (message: string) => messages.push(message);
   const notify = { success: say, error: say, info: say, warning: say };
-  const account = createCloudAccount(notify, true);
-  const desk = createArticleDesk('s', { account, notify });
+  return { messages, parts: { account: createCloudAccount(notify, true), notify } };
+}
+
+test('an article that can’t be loaded isn’t taken for none, and one that was paid for is fetched later', async () => {
+  const getArticle = vi.fn<Bridge['quillary']['getArticle']>(async () => ok(null));
+  const generateArticle = vi.fn<Bridge['quillary']['generateArticle']>();
+  const { parts, messages } = serve({ getArticle, generateArticle });
+  getArticle.mockResolvedValueOnce(refuse('INTERNAL', 'Out of order'));
+  const desk = takeArticleDesk('paid', parts);
+  const leave = desk.open();
+  const state = () => desk.state.getState();
+  await expect.poll(() => state().loadError).toBe('Could not load the article. Out of order');
+  await desk.load();
+  expect(state()).toMatchObject({ loadError: null, isMissing: false });
+
+  generateArticle.mockResolvedValueOnce(refuse('CREDIT_INSUFFICIENT', ''));
+  await desk.generate();
+  expect(state().isMissing).toBe(false);
+  generateArticle.mockResolvedValueOnce(refuse('TIMEOUT', 'Too late'));
+  await desk.generate();
+  expect([messages.at(-1), state().isMissing]).toEqual(['Too late', true]);
+
+  // Left while the service writes, and found again.
+  let answer = (_: CloudResult<InstructionArticle>) => {};
+  generateArticle.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
+  const generating = desk.generate();
+  await expect.poll(() => state().busy).toBe('generating');
+  leave();
+  expect(takeArticleDesk('paid', parts)).toBe(desk);
+  desk.open();
+  expect(state().busy).toBe('generating');
+  desk.stopWaiting();
+  await generating;
+  expect(state()).toMatchObject({ busy: null, isMissing: true });
+  answer(ok({ title: 'Tour' }));
+  await expect.poll(() => state().article?.title).toBe('Tour');
+  expect(state().isMissing).toBe(false);
+});
+
+test('an article is saved before anything is made of it, and when it is left', async () => {
+  const service = {
+    getArticle: async () => ok({ title: 'Tour' }),
+    updateArticle: vi.fn<Bridge['quillary']['updateArticle']>(async () => ok(undefined)),
+    downloadArticle: vi.fn(async () => ok('/guide.pdf')),
+  } satisfies Partial<Bridge['quillary']>;
+  const { parts, messages } = serve(service);
+  const desk = takeArticleDesk('s', parts);
   const leave = desk.open();
   await expect.poll(() => desk.state.getState().article).toEqual({ title: 'Tour' });
 
-  const error = { status: 500, code: 'INTERNAL', message: 'Full', details: null };
-  service.updateArticle.mockResolvedValueOnce({ ok: false, error });
+  service.updateArticle.mockResolvedValueOnce(refuse('INTERNAL', 'Full'));
   desk.change({ title: 'Mine' });
   await desk.download('pdf');
   expect(messages).toEqual(['Full']);
@@ -47,12 +91,12 @@ test('an article is saved before anything is made of it, and when it is left', a
   leave();
   expect(service.updateArticle).toHaveBeenLastCalledWith('s', { title: 'Last word' });
 
-  const closing = createArticleDesk('s', { account, notify });
+  const closing = takeArticleDesk('s', parts);
   closing.open();
   await expect.poll(() => closing.state.getState().article).not.toBeNull();
   closing.change({ title: 'Cut short' });
   window.dispatchEvent(new Event('pagehide'));
-  const reopened = createArticleDesk('s', { account, notify });
+  const reopened = takeArticleDesk('s', parts);
   reopened.open();
   await expect
     .poll(() => reopened.state.getState())

@@ -93,7 +93,7 @@ export function createArticleDesk(
     const reply = await wait('loading', () => cloud().getArticle(sessionId));
     if (!reply?.ok) {
       const failure = say('cloud.article.failures.load');
-      setState({ loadError: reply ? describeCloudError(reply.error, failure) : failure });
+      setState({ loadError: reply ? `${failure} ${describeCloudError(reply.error)}` : failure });
       return;
     }
     setState({ isMissing: !reply.value && readAskedFor('article', sessionId) !== null });

@@ -26,7 +26,10 @@ export function createScriptFollower(desk: VoiceoverDesk) {
 
   async function readScript(link: ProjectLink): Promise<Partial<AiVoiceoverState>> {
     const reply = await getBridge().quillary.getInstructions(link.sessionId);
-    if (!reply.ok) return { loadError: describeCloudError(reply.error) };
+    if (!reply.ok) {
+      const failure = say('cloud.script.failures.load');
+      return { loadError: `${failure} ${describeCloudError(reply.error)}` };
+    }
     if (reply.value) return { instructions: reply.value };
     const { sessionId, videoUrl = null, noSpeech } = link;
     return noSpeech

@@ -37,6 +37,16 @@ const scriptOf = (text: string): InstructionsDocument => ({
   ],
 });
 
+const spoken: InstructionsDocument = {
+  narrations: [
+    {
+      ...scriptOf('Hello.').narrations![0],
+      scriptStatus: 'speech-generated',
+      generatedAudioUrl: 'n.mp3',
+    },
+  ],
+};
+
 /** The editor on a recording of ten seconds, with a service that does as it is told. */
 async function openEditor(link: ProjectLink | null = null) {
   const main = createFakeMainProcess();
@@ -53,7 +63,9 @@ async function openEditor(link: ProjectLink | null = null) {
     onProgress: () => () => {},
     uploadForAi: vi.fn<Bridge['quillary']['uploadForAi']>(async () => answer({ sessionId: 'new' })),
     discardProxyRender: async () => {},
-    getInstructions: vi.fn(async () => answer(scriptOf('Hello.'))),
+    getInstructions: vi.fn<Bridge['quillary']['getInstructions']>(async () =>
+      answer(scriptOf('Hello.')),
+    ),
     saveInstructions: vi.fn<Bridge['quillary']['saveInstructions']>(async (_, script) =>
       answer(script),
     ),
@@ -62,12 +74,10 @@ async function openEditor(link: ProjectLink | null = null) {
     ),
     getVoices: async () =>
       answer({ defaultVoiceId: 'v', voices: [], languageNames: {}, languageDefaults: {} }),
-    generateSpeech: async () => {
-      const [narration] = scriptOf('Hello.').narrations!;
-      const spoken = { scriptStatus: 'speech-generated', generatedAudioUrl: 'n.mp3' };
-      return answer({ narrations: [{ ...narration, ...spoken }] });
-    },
-    downloadNarration: async () => answer('/media/n.mp3'),
+    generateSpeech: vi.fn<Bridge['quillary']['generateSpeech']>(async () => answer(spoken)),
+    downloadNarration: vi.fn<Bridge['quillary']['downloadNarration']>(async () =>
+      answer('/media/n.mp3'),
+    ),
   } satisfies Partial<Bridge['quillary']>;
   globalThis.quillaryBridge = { ...main.bridge, quillary: service as never };
   const messages: string[] = [];
@@ -169,6 +179,36 @@ test('a voiceover mutes the recorded voice, and gives back just what it has mute
   expect(muted()).toEqual([true, true, false, false]);
   expect(timeline.getState().audioRegions).toEqual([]);
   expect(state().link).toMatchObject({ mutedClipIds: [], narrationAudioRegionIds: [] });
+});
+
+test('a voiceover is paid for once, however often its way to the timeline breaks off', async () => {
+  const { voiceover, service, state, messages, timeline } = await openEditor(linked);
+  const generate = () => voiceover.generateVoiceover({ replaceOriginalVoice: false });
+  const fetchIt = () => voiceover.fetchVoiceover({ replaceOriginalVoice: false });
+  service.generateSpeech.mockResolvedValueOnce(refuse('CREDIT_INSUFFICIENT'));
+  await generate();
+  expect(state().isVoiceoverMissing).toBe(false);
+
+  service.generateSpeech.mockResolvedValueOnce(refuse('TIMEOUT', 'Too late'));
+  await generate();
+  expect([messages.at(-1), state().isVoiceoverMissing]).toEqual(['Too late', true]);
+  await fetchIt();
+  expect(messages.at(-1)).toMatch(/isn’t ready yet/);
+  service.getInstructions.mockResolvedValue(answer(spoken));
+  service.downloadNarration.mockResolvedValueOnce(refuse('NETWORK'));
+  await fetchIt();
+  expect(timeline.getState().audioRegions).toEqual([]);
+  await generate();
+  expect(timeline.getState().audioRegions).toHaveLength(1);
+  expect(state().isVoiceoverMissing).toBe(false);
+  expect(service.generateSpeech).toHaveBeenCalledTimes(2);
+
+  // Nobody has to wait for the next one, nor does it come by itself then.
+  service.generateSpeech.mockReturnValueOnce(new Promise(() => {}));
+  void generate();
+  await expect.poll(() => state().phase).toBe('generating');
+  voiceover.stopWaiting();
+  expect(state()).toMatchObject({ phase: 'idle', isVoiceoverMissing: true });
 });
 
 test('what was typed is saved before the script is replaced, or nothing is replaced', async () => {
