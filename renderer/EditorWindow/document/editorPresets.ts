@@ -29,12 +29,15 @@ export interface EditorPreset {
 
 export const EDITOR_PRESETS_KEY = 'quillary.editor.presets';
 
-/** When a webcam was started beside its recording is no look either. */
+/**
+ * Whether there is a speaker, and when the webcam was started, is no look either: the preset of a
+ * film without one would remove the speaker from the next.
+ */
 export function withoutWebcamSource({
   sourcePath: _,
   ...webcam
 }: WebcamOverlaySettings): Omit<WebcamOverlaySettings, 'sourcePath'> {
-  return { ...webcam, timeOffsetMs: 0 };
+  return { ...webcam, enabled: false, timeOffsetMs: 0 };
 }
 
 export function normalizePresetSnapshot(value: unknown): EditorPresetSnapshot {

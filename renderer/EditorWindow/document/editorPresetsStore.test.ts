@@ -56,14 +56,14 @@ test('the preset that the look matches is the current one', () => {
   expect(currentName()).toBe('My look');
 });
 
-test('applying a preset changes the whole look but not the webcam file and its start', () => {
+test('applying a preset changes the whole look but neither removes the speaker nor moves him in time', () => {
   const { stores, presets, save, currentName, undo } = createPresets();
   stores.ui.setState({ aspectRatio: '1:1' });
   stores.exportSettings.setState({ exportFormat: 'gif' });
   save('Square');
   stores.ui.setState({ aspectRatio: '16:9' });
   stores.exportSettings.setState({ exportFormat: 'mp4' });
-  const recorded = { sourcePath: '/cam.webm', timeOffsetMs: 120 };
+  const recorded = { enabled: true, sourcePath: '/cam.webm', timeOffsetMs: 120 };
   stores.appearance.getState().setWebcam((webcam) => ({ ...webcam, ...recorded, size: 90 }));
   presets.getState().handleApplyEditorPreset(presets.getState().editorPresets[0]!.id);
   expect(stores.ui.getState().aspectRatio).toBe('1:1');

@@ -64,9 +64,9 @@ function readCurrentLook({
 
 function applyLook(stores: EditorStores, snapshot: EditorPresetSnapshot): void {
   const { aspectRatio, autoCaptionSettings } = snapshot;
-  stores.appearance.setState(({ webcam: { sourcePath, timeOffsetMs } }) => ({
+  stores.appearance.setState(({ webcam: { enabled, sourcePath, timeOffsetMs } }) => ({
     ...pickFields(
-      { ...snapshot, webcam: { ...snapshot.webcam, sourcePath, timeOffsetMs } },
+      { ...snapshot, webcam: { ...snapshot.webcam, enabled, sourcePath, timeOffsetMs } },
       APPEARANCE_LOOK_FIELDS,
     ),
     cropRegion: snapshot.cropRegion,

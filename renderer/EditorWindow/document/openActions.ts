@@ -3,7 +3,7 @@ import { say } from '../../locales/say';
 import { fileUrlToPath } from '../../project/fileUrls';
 import { describeError } from './describeError';
 import type { DocumentContext } from './documentContext';
-import type { DocumentOpener } from './openDocument';
+import { type DocumentOpener, recordingToOpen } from './openDocument';
 import type { ProjectDialogs } from './projectDialogs';
 import type { DocumentSaver } from './saveDocument';
 import type { SourceSession } from './sourceSession';
@@ -94,11 +94,12 @@ export function createOpenActions(
         }
         const sourcePath = fileUrlToPath(reply.path);
         await session.setSource(sourcePath, { preserveProjectPath: false });
-        const outcome = await opener.openBareSource({
-          sourcePath,
-          isFreshRecording: true,
-          session: null,
-        });
+        // The main process knows what else was recorded with it.
+        const current = await findBridge().getCurrentRecordingSession?.();
+        const found = current?.success ? current.session : null;
+        const outcome = await opener.openBareSource(
+          recordingToOpen(found?.videoPath === sourcePath ? found : { videoPath: sourcePath }),
+        );
         if (outcome !== 'opened') return;
         setProjectBrowserOpen(false);
         await refreshLibrary();

@@ -7,6 +7,7 @@ import {
   PICTURE_FIELDS,
   TIMELINE_FIELDS,
 } from '../../project/editFields';
+import { fileUrlToPath } from '../../project/fileUrls';
 import { DEFAULT_EDITOR_STATE, type EditorState } from '../../project/normalizeEditorState';
 import { pickFields } from '../../project/pickFields';
 import { createProjectFile, isValidProjectFile, readProjectFile } from '../../project/projectFile';
@@ -27,6 +28,17 @@ export interface BareSource {
   isFreshRecording: boolean;
   /** Left out, the present one stays. */
   session?: RecordingSession | null;
+}
+
+/** A recording with its webcam, and with what it says about its cursor. */
+export function recordingToOpen(session: RecordingSession): BareSource {
+  const { videoPath, webcamPath, timeOffsetMs = 0 } = session;
+  return {
+    sourcePath: fileUrlToPath(videoPath),
+    isFreshRecording: true,
+    session,
+    ...(webcamPath ? { webcam: { sourcePath: fileUrlToPath(webcamPath), timeOffsetMs } } : {}),
+  };
 }
 
 export type OpenOutcome = 'opened' | 'refused' | 'superseded';

@@ -323,6 +323,24 @@ describe('opening another document', () => {
     expect(zoomIds()).toEqual(['zoom-9']);
   });
 
+  test('an imported recording comes with its webcam', async () => {
+    const { controller, main, stores } = await start(withProject);
+    const found = { videoPath: '/v/take2.webm', webcamPath: '/v/take2-webcam.webm' };
+    Object.assign(globalThis.quillaryBridge!, {
+      openVideoFilePicker: async () => ({ success: true, kind: 'media', path: found.videoPath }),
+      async setCurrentVideoPath() {
+        main.changeSession({ ...found, timeOffsetMs: 40 });
+        return { success: true, webcamPath: found.webcamPath };
+      },
+    });
+    await controller.openActions.handleImportMediaOrProject();
+    expect(stores.appearance.getState().webcam).toMatchObject({
+      enabled: true,
+      sourcePath: found.webcamPath,
+      timeOffsetMs: 40,
+    });
+  });
+
   test('what is no project is refused and changes nothing', async () => {
     const { controller, main, zoomIds, toasts } = await start(withTwo);
     main.files.set(OTHER, { ...main.files.get(OTHER)!, videoPath: '  ' });

@@ -2,7 +2,7 @@ import { findBridge } from '../../../bridge/page';
 import { say } from '../../locales/say';
 import { fileUrlToPath } from '../../project/fileUrls';
 import type { WebcamOverlaySettings } from '../../project/types';
-import type { DocumentOpener } from './openDocument';
+import { type DocumentOpener, recordingToOpen } from './openDocument';
 import type { SourceSession } from './sourceSession';
 
 /** What the page's address asks the editor to open first. */
@@ -60,15 +60,7 @@ async function openCurrentDocument(opener: DocumentOpener): Promise<void> {
   }
   const recording = await bridge.getCurrentRecordingSession?.();
   if (recording?.success && recording.session?.videoPath) {
-    const { session } = recording;
-    await opener.openBareSource({
-      sourcePath: fileUrlToPath(session.videoPath),
-      isFreshRecording: true,
-      session,
-      ...(session.webcamPath
-        ? { webcam: { sourcePath: session.webcamPath, timeOffsetMs: session.timeOffsetMs ?? 0 } }
-        : {}),
-    });
+    await opener.openBareSource(recordingToOpen(recording.session));
     return;
   }
   const video = await bridge.getCurrentVideoPath?.();
