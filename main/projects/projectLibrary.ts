@@ -42,7 +42,7 @@ async function readProjectLibraryEntry(
   }
 }
 
-/** As many as a page shows at most. */
+/** As many as a page shows at first. */
 const CHECKED_ENTRIES = 24;
 /** The recordings that projects name, which only change with the project. */
 const videoPaths = new Map<string, { updatedAt: number; videoPath: string | null }>();
@@ -86,12 +86,12 @@ export async function listProjectLibrary(
   const listed = entries.map(({ path }) => path);
   // A project that was opened while the files were being read stays in the list.
   await changeRecentProjects((now) => [...now.filter((path) => !recent.includes(path)), ...listed]);
-  await Promise.all(
-    entries.slice(0, CHECKED_ENTRIES).map(async (entry) => {
+  await Promise.all([
+    ...entries.slice(0, CHECKED_ENTRIES).map(async (entry) => {
       if (await isVideoMissing(entry)) entry.isVideoMissing = true;
-      // Projects may lie anywhere, and pages show their pictures.
-      await approvedMedia.approveMediaPathWithRealpath(entry.thumbnailPath);
     }),
-  );
+    // Projects may lie anywhere, and pages show their pictures.
+    ...entries.map((entry) => approvedMedia.approveMediaPathWithRealpath(entry.thumbnailPath)),
+  ]);
   return { success: true, projectsDir, entries };
 }

@@ -1,5 +1,5 @@
 import { FilmStripIcon } from '@phosphor-icons/react';
-import { type ComponentProps, type RefObject, useEffect, useRef } from 'react';
+import { type ComponentProps, type RefObject, useEffect, useRef, useState } from 'react';
 import type { ProjectLibraryEntry } from '../../bridge/records/projects';
 import { useI18n } from '../locales/i18n';
 import { Button } from '../ui/Button';
@@ -10,7 +10,8 @@ import { ProjectThumbnail } from './ProjectThumbnail';
 import type { PanelDirection } from './placeProjectBrowser';
 import { usePanelPlace } from './usePanelPlace';
 
-const maxEntries = 24;
+/** What most people look for is among these; the others come when they are asked for. */
+const FIRST_ENTRIES = 24;
 
 interface PanelProps {
   entries: readonly ProjectLibraryEntry[];
@@ -65,6 +66,8 @@ function Panel({
   ...frame
 }: PanelProps & ComponentProps<'div'>) {
   const { t } = useI18n();
+  const [showsAll, setShowsAll] = useState(false);
+  const shown = showsAll ? entries : entries.slice(0, FIRST_ENTRIES);
   return (
     <div
       ref={ref}
@@ -86,7 +89,7 @@ function Panel({
       ) : (
         <ScrollArea>
           <div className="grid grid-cols-2 gap-0.5 p-2 pt-0">
-            {entries.slice(0, maxEntries).map((entry) => (
+            {shown.map((entry) => (
               <ProjectCard
                 key={entry.path}
                 entry={entry}
@@ -94,6 +97,13 @@ function Panel({
               />
             ))}
           </div>
+          {shown.length < entries.length && (
+            <div className="flex justify-center p-2 pt-0">
+              <Button variant="ghost" size="sm" onClick={() => setShowsAll(true)}>
+                {t('dialogs.projects.all', { count: entries.length })}
+              </Button>
+            </div>
+          )}
         </ScrollArea>
       )}
     </div>

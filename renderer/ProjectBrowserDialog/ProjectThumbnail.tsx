@@ -30,6 +30,14 @@ export function ProjectThumbnail({
   }, [thumbnailPath, updatedAt]);
   if (url === null) return children;
   return (
-    url && <img src={url} alt="" className="size-full object-cover" onError={() => setUrl(null)} />
+    url && (
+      <img
+        src={url}
+        alt=""
+        loading="lazy"
+        className="size-full object-cover"
+        onError={() => setUrl(null)}
+      />
+    )
   );
 }

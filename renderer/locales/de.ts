@@ -1080,6 +1080,7 @@ export const de: Translation = {
       saveFailed: 'Die Tastenkürzel konnten nicht gespeichert werden',
     },
     projects: {
+      all: 'Alle {{count}} Projekte zeigen',
       noPreview: 'Noch keine Vorschau',
       current: 'Geöffnet',
       title: 'Projekte',

@@ -1110,6 +1110,7 @@ export const en = {
       saveFailed: 'Keyboard shortcuts could not be saved',
     },
     projects: {
+      all: 'Show all {{count}} projects',
       noPreview: 'No preview yet',
       current: 'Current',
       title: 'Projects',

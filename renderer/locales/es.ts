@@ -1055,6 +1055,7 @@ export const es: Translation = {
       saveFailed: 'No se pudieron guardar los atajos de teclado',
     },
     projects: {
+      all: 'Mostrar los {{count}} proyectos',
       noPreview: 'Sin vista previa',
       current: 'Abierto',
       title: 'Proyectos',

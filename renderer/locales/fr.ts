@@ -1068,6 +1068,7 @@ export const fr: Translation = {
       saveFailed: 'Impossible d’enregistrer les raccourcis clavier',
     },
     projects: {
+      all: 'Afficher les {{count}} projets',
       noPreview: 'Pas encore d’aperçu',
       current: 'Ouvert',
       title: 'Projets',

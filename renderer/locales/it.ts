@@ -1064,6 +1064,7 @@ export const it: Translation = {
       saveFailed: 'Impossibile salvare le scorciatoie da tastiera',
     },
     projects: {
+      all: 'Mostra tutti i {{count}} progetti',
       noPreview: 'Ancora nessuna anteprima',
       current: 'Aperto',
       title: 'Progetti',

@@ -1051,6 +1051,7 @@ export const ko: Translation = {
       saveFailed: '키보드 단축키를 저장하지 못했습니다',
     },
     projects: {
+      all: '프로젝트 {{count}}개 모두 보기',
       noPreview: '아직 미리보기가 없습니다',
       current: '현재',
       title: '프로젝트',

@@ -1063,6 +1063,7 @@ export const nl: Translation = {
       saveFailed: 'De sneltoetsen konden niet worden opgeslagen',
     },
     projects: {
+      all: 'Alle {{count}} projecten tonen',
       noPreview: 'Nog geen voorbeeld',
       current: 'Geopend',
       title: 'Projecten',

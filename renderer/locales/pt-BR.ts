@@ -1052,6 +1052,7 @@ export const ptBR: Translation = {
       saveFailed: 'Não foi possível salvar os atalhos do teclado',
     },
     projects: {
+      all: 'Mostrar todos os {{count}} projetos',
       noPreview: 'Ainda sem prévia',
       current: 'Aberto',
       title: 'Projetos',

@@ -1035,6 +1035,7 @@ export const zhCN: Translation = {
       saveFailed: '无法保存键盘快捷键',
     },
     projects: {
+      all: '显示全部 {{count}} 个项目',
       noPreview: '还没有预览',
       current: '当前',
       title: '项目',

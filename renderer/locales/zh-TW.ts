@@ -1035,6 +1035,7 @@ export const zhTW: Translation = {
       saveFailed: '無法儲存鍵盤快速鍵',
     },
     projects: {
+      all: '顯示全部 {{count}} 個專案',
       noPreview: '還沒有預覽',
       current: '目前',
       title: '專案',
