@@ -53,6 +53,23 @@ test('what changes in one step is undone together, selection included', async ()
   expect(flags()).toEqual({ canUndo: true, canRedo: false });
 });
 
+test('the settings follow what an undo selects', async () => {
+  const { history, addZoom, setSelectedZoomId, ui, timeline } = await openHistory();
+  await addZoom(1);
+  setSelectedZoomId(null);
+  ui.getState().setActiveEffectSection('cursor');
+  await Promise.resolve();
+  timeline.setState({ selectedCaptionId: 'caption-1' });
+  history.handleUndo();
+  expect(timeline.getState()).toMatchObject({
+    selectedZoomId: 'zoom-1',
+    selectedCaptionId: null,
+  });
+  expect(ui.getState().activeEffectSection).toBe('zoom');
+  history.handleUndo();
+  expect(ui.getState().activeEffectSection).toBe('scene');
+});
+
 test('a new edit after an undo discards what could have been redone', async () => {
   const { history, addZoom, zoomIds, flags } = await openHistory();
   await addZoom(1);

@@ -16,13 +16,21 @@ const LIST_FIELDS = [
   'autoCaptions',
 ] as const satisfies (keyof TimelineValues)[];
 
-const HISTORY_FIELDS = [
-  ...LIST_FIELDS,
+const SELECTION_FIELDS = [
   'selectedZoomId',
   'selectedClipId',
   'selectedAnnotationId',
   'selectedAudioId',
 ] as const satisfies (keyof TimelineValues)[];
+
+const HISTORY_FIELDS = [...LIST_FIELDS, ...SELECTION_FIELDS] as const;
+
+/** An annotation has its panel without a section of its own. */
+const SECTIONS = [
+  ['selectedZoomId', 'zoom'],
+  ['selectedClipId', 'clip'],
+  ['selectedAudioId', 'audio'],
+] as const;
 
 type HistoryField = (typeof HISTORY_FIELDS)[number];
 
@@ -66,8 +74,9 @@ function readEntry(timeline: TimelineValues): EditorHistoryEntry {
 /** Watches the timeline store and records a step whenever an edit has settled, whoever made it. */
 export function createEditorHistory({
   timeline,
+  ui,
   regionNumbers,
-}: Pick<EditorStores, 'timeline' | 'regionNumbers'>): EditorHistory {
+}: Pick<EditorStores, 'timeline' | 'ui' | 'regionNumbers'>): EditorHistory {
   const state = createValueStore({ canUndo: false, canRedo: false });
   let past: EditorHistoryEntry[] = [];
   let current = readEntry(timeline.getState());
@@ -102,13 +111,27 @@ export function createEditorHistory({
     if (HISTORY_FIELDS.some((field) => now[field] !== before[field])) record.schedule();
   });
 
+  /** Shows the settings of what a step has selected, and leaves those of what it hasn't. */
+  const followSelection = (before: TimelineValues) => {
+    const now = timeline.getState();
+    const changed = SECTIONS.filter(([key]) => now[key] !== before[key]);
+    const selected = changed.find(([key]) => now[key] !== null);
+    ui.getState().setActiveEffectSection((shown) => {
+      if (selected) return selected[1];
+      return changed.some(([, section]) => section === shown) ? 'scene' : shown;
+    });
+  };
+
   /** Takes the last entry of one side and leaves the current one on the other. */
   const step = (from: EditorHistoryEntry[], to: EditorHistoryEntry[]) => {
     const entry = from.pop();
     if (!entry) return;
     to.push(current);
     current = entry;
-    timeline.setState(entry);
+    const before = timeline.getState();
+    const hasSelection = SELECTION_FIELDS.some((field) => entry[field] !== null);
+    timeline.setState({ ...entry, ...(hasSelection && { selectedCaptionId: null }) });
+    followSelection(before);
     continueRegionNumbers(regionNumbers, entry);
     announce();
   };

@@ -1,7 +1,8 @@
-import { type PointerEvent, useCallback } from 'react';
+import { type PointerEvent, useCallback, useEffect } from 'react';
 import { useStore } from 'zustand';
 import { useI18n } from '../../locales/i18n';
 import { useProjectState, useTimelineState } from '../document/EditorStoresProvider';
+import { isTextField } from '../document/textFields';
 import { useShortcuts } from '../shortcuts/ShortcutsProvider';
 import type { Timeline } from './createTimeline';
 import { GhostPlayhead } from './GhostPlayhead';
@@ -73,6 +74,14 @@ export function TimelineSurface() {
     (surface: HTMLElement | null) => (surface ? attachSurface(timeline, surface) : undefined),
     [timeline],
   );
+
+  // A document that has just been opened is worked on with the keys at once.
+  useEffect(() => {
+    const { activeElement } = document;
+    if (!isTextField(activeElement) && !activeElement?.closest('[data-modal]')) {
+      timeline.controls.focus();
+    }
+  }, [timeline]);
 
   const scrub = (event: PointerEvent) => {
     const { left } = event.currentTarget.getBoundingClientRect();
