@@ -110,6 +110,17 @@ test('a page can only save where the user has put the project', async () => {
   });
 });
 
+test('a save that ends after another project was opened leaves that one current', async () => {
+  const { page, inProjects, project, write, activeMedia } = await start();
+  const first = await write(inProjects('first.quillary'), project({ projectId: 'first' }));
+  const second = await write(inProjects('second.quillary'), project({ projectId: 'second' }));
+  await page.request('open-project-file-at-path', second);
+  const edited = project({ projectId: 'first', editor: { padding: 1 } });
+  await page.request('save-project-file', edited, null, first);
+  expect(await readJson(first)).toEqual(edited);
+  expect(activeMedia.currentProjectPath).toBe(second);
+});
+
 test('a version that came from elsewhere outlives the next save, and a rename', async () => {
   const { page, inProjects, project, write } = await start();
   const path = await write(inProjects('film.quillary'), project({ projectId: 'film' }));

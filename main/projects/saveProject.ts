@@ -5,7 +5,7 @@ import type { MainContext } from '../context';
 import { addMissingExtension } from '../ground/addMissingExtension';
 import { isPathInside } from '../ground/localPaths';
 import { say } from '../texts/say';
-import { ensureProjectId, isProjectEnvelope } from './projectEnvelope';
+import { ensureProjectId, isProjectEnvelope, videoPathOf } from './projectEnvelope';
 import type { ProjectFileWriter } from './projectFileWriter';
 import { isProjectFilePath, projectExtension, sanitizeProjectName } from './projectPaths';
 import { resolveProjectsDirectory } from './projectsFolder';
@@ -61,6 +61,19 @@ export interface ProjectSave {
   parent: ShellWindow | null;
 }
 
+/**
+ * Whether what was saved is what the editor has open. A save may end after another document was
+ * opened, which then stays the current one.
+ */
+function isStillOpen(
+  { currentProjectPath, currentVideoPath }: MainContext['activeMedia'],
+  path: string,
+  project: ProjectData,
+): boolean {
+  if (currentProjectPath !== null) return resolve(currentProjectPath) === path;
+  return currentVideoPath === null || currentVideoPath === videoPathOf(project);
+}
+
 /** Saves to the project's own file, or to one that the user chooses. */
 export async function saveProject(
   context: MainContext,
@@ -88,7 +101,9 @@ export async function saveProject(
     : await askForPath(shell, folder, suggestedName, parent);
   if (path === null) return { success: false, canceled: true, message: 'Save project canceled' };
   const written = await writeProject(stores, path, projectData);
-  activeMedia.currentProjectPath = path;
+  if (!existingPath || isStillOpen(activeMedia, path, projectData)) {
+    activeMedia.currentProjectPath = path;
+  }
   await writeProjectThumbnail(path, thumbnail);
   await stores.rememberRecentProject(path);
   return { success: true, path, projectId, ...written, message: 'Project saved successfully' };

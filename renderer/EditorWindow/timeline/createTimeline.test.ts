@@ -72,6 +72,25 @@ test('the commands add, split and mark at the playhead', () => {
   expect(timeline.controls.keyframes).toMatchObject([{ time: 10_000 }]);
 });
 
+test('zooms that a faster clip makes very short don’t run into each other', () => {
+  const zoomRegions = [
+    { ...zoom, endMs: 2150 },
+    { ...zoom, id: 'zoom-2', startMs: 2150 },
+    { ...zoom, id: 'zoom-3', startMs: 9000, endMs: 12_000 },
+  ];
+  const { stores, editing } = open({ zoomRegions });
+  const spans = () =>
+    stores.timeline.getState().zoomRegions.map(({ startMs, endMs }) => [startMs, endMs]);
+  expect(spans()[2]).toEqual([9000, 10_000]);
+  editing.clipCommands.handleSelectClip('clip-1');
+  editing.clipCommands.handleClipSpeedChange(2);
+  expect(spans()).toEqual([
+    [1000, 1075],
+    [1075, 1500],
+    [4500, 5000],
+  ]);
+});
+
 test('Delete removes what was selected last', () => {
   const { timeline, press, ids } = open({ zoomRegions: [zoom], annotationRegions: [note] });
   timeline.selection.selectBlock({ variant: 'clip', id: 'clip-1' });

@@ -6,10 +6,10 @@ import { clampRegionSpan } from './placement/spans';
 /** The same list when all regions lie inside. */
 function pullInside<Kind extends Region>(regions: Kind[], totalMs: number): Kind[] {
   const pulled = regions.map((region) => {
+    // A short one that lies inside keeps its length: drawn out, it would run into the next.
+    if (region.endMs <= totalMs) return region;
     const { start, end } = clampRegionSpan({ start: region.startMs, end: region.endMs }, totalMs);
-    return start === region.startMs && end === region.endMs
-      ? region
-      : { ...region, startMs: start, endMs: end };
+    return { ...region, startMs: start, endMs: end };
   });
   return pulled.every((region, index) => region === regions[index]) ? regions : pulled;
 }
