@@ -1,5 +1,6 @@
 import type { ShellWindow } from '../../shell';
 import { pageAddress } from '../ground/pageAddress';
+import { applyContentProtection } from './hudCaptureProtection';
 import { centredIn } from './hudGeometry';
 import { createWindowSlot } from './liveWindow';
 import { loadPage } from './loadPage';
@@ -31,6 +32,8 @@ export function createCountdownWindowKeeper({
         bridge: true,
       });
       slot.set(window);
+      // The film may begin before the desktop has closed the window.
+      applyContentProtection(window, true);
       window.page.on('finished-load', () => {
         if (platform === 'win32') {
           window.showInactive();

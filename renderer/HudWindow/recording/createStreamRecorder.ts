@@ -67,9 +67,12 @@ export function createStreamRecorder(
         onEnded(errorToText(error));
       });
   });
-  recorder.addEventListener('error', () => onEnded());
+  const tellEnd = () => {
+    if (state !== 'cancelled') onEnded();
+  };
+  recorder.addEventListener('error', tellEnd);
   // The recorder goes on with the sound alone.
-  stream.getVideoTracks()[0]?.addEventListener('ended', () => onEnded());
+  stream.getVideoTracks()[0]?.addEventListener('ended', tellEnd);
   const stopped = new Promise<void>((resolve) => {
     recorder.addEventListener('stop', () => resolve());
   });

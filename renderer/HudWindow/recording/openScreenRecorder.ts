@@ -64,23 +64,22 @@ export async function openScreenRecorder(
   if (/^(screen|window):fallback:/.test(id)) {
     throw new Error(say('launch.permissions.displayUnavailable'));
   }
-  if (showsPointer) return openRecorder(id, sound, onEnded, showsPointer, signal);
+  const recorder = await openRecorder(id, sound, onEnded, showsPointer, signal);
+  if (showsPointer) return recorder;
 
   const bridge = getBridge();
-  await bridge.hideOsCursor().catch(() => {});
-  // Windows shows its pointer again when it hears that nothing is recorded.
-  const showOsCursor = () => void bridge.setRecordingState(false).catch(() => {});
-  try {
-    const recorder = await openRecorder(id, sound, onEnded, showsPointer);
-    return {
-      ...recorder,
-      cancel() {
-        recorder.cancel();
-        showOsCursor();
-      },
-    };
-  } catch (error) {
-    showOsCursor();
-    throw error;
-  }
+  let isPointerHidden = false;
+  return {
+    ...recorder,
+    async start(name) {
+      isPointerHidden = true;
+      await bridge.hideOsCursor().catch(() => {});
+      await recorder.start(name);
+    },
+    cancel() {
+      recorder.cancel();
+      // Windows shows its pointer again when it hears that nothing is recorded.
+      if (isPointerHidden) bridge.setRecordingState(false).catch(() => {});
+    },
+  };
 }

@@ -64,6 +64,7 @@ async function open(setting: Setting = {}) {
   };
   let endCountdown = (_reply: { success: boolean; cancelled?: boolean }) => {};
   let pressTrayStop = () => {};
+  let chooseSource = (_source: CaptureSource) => {};
   let interrupt = (_interruption: RecordingInterruption) => {};
   const own: Partial<Bridge> = {
     startCountdown: () =>
@@ -80,6 +81,10 @@ async function open(setting: Setting = {}) {
       return () => {};
     },
     onHudOverlayShown: () => () => {},
+    onSelectedSourceChanged(listener) {
+      chooseSource = listener;
+      return () => {};
+    },
     async checkRecordingsFolder() {
       refusingFolders -= 1;
       const path = '/films';
@@ -163,6 +168,7 @@ async function open(setting: Setting = {}) {
       return log.splice(0);
     },
     pressTrayStop: () => pressTrayStop(),
+    chooseSource: (source: CaptureSource) => chooseSource(source),
     endCountdown: () => endCountdown({ success: true }),
     endCapture: () => endCapture(),
     interrupt: (reason: RecordingInterruption['reason']) => interrupt({ reason, message: '' }),
@@ -261,7 +267,7 @@ test('a capture that ends by itself is kept like one that was stopped', async ()
   expect(await news()).toContain('switchToEditor');
 });
 
-test('stopping during the countdown gives the camera back and records nothing', async () => {
+test('stopping during the countdown gives back what was opened and records nothing', async () => {
   const { controller, phase, news, pressTrayStop } = await open({
     source: screen,
     countdownDelay: 3,
@@ -270,30 +276,42 @@ test('stopping during the countdown gives the camera back and records nothing', 
   controller.toggleRecording();
   expect(await news()).toEqual(['startCountdown']);
   pressTrayStop();
-  expect(await news()).toEqual(['webcam is cancelled']);
+  expect(await news()).toEqual(['webcam is cancelled', 'screen is cancelled']);
   expect(phase()).toBe('idle');
 });
 
-test('what is chosen while the seconds are counted is what is recorded', async () => {
+test('what is chosen while the seconds are counted is ready when they end', async () => {
+  const openScreen = vi.fn(async () => {});
+  const setting = { source: screen, countdownDelay: 3, openScreen, webcamEnabled: true };
+  const { controller, news, chooseSource, endCountdown } = await open(setting);
+  controller.toggleRecording();
+  expect(await news()).toEqual(['startCountdown']);
+  expect(openScreen).toHaveBeenLastCalledWith(screen);
+  controller.changeChoices({ webcamEnabled: false });
+  expect(await news()).toContain('webcam is cancelled');
+  const notes: CaptureSource = { id: 'window:7', name: 'Notes' };
+  chooseSource(notes);
+  expect(await news()).toEqual(['screen is cancelled']);
+  expect(openScreen).toHaveBeenLastCalledWith(notes);
+  controller.changeChoices({ microphoneEnabled: true });
+  controller.changeChoices({ webcamEnabled: true });
+  await news();
+  expect(openScreen).toHaveBeenCalledTimes(3);
+  endCountdown();
+  expect((await news()).slice(0, 2)).toEqual(['webcam starts', 'screen starts']);
+});
+
+test('a window that closes while the seconds are counted is opened once more, to tell why', async () => {
   const openScreen = vi.fn(async () => {});
   const setting = { source: screen, countdownDelay: 3, openScreen };
-  const { controller, news, endCountdown } = await open({ ...setting, webcamEnabled: true });
+  const { controller, phase, news, endCapture, endCountdown } = await open(setting);
   controller.toggleRecording();
   await news();
-  controller.changeChoices({ webcamEnabled: false });
-  const chosen: CaptureSource = { id: 'window:7', name: 'Notes' };
-  globalThis.quillaryBridge!.getSelectedSource = async () => chosen;
-  await news();
+  openScreen.mockRejectedValue(new Error('The window is gone'));
+  endCapture();
   endCountdown();
-  expect((await news()).slice(0, 2)).toEqual(['webcam is cancelled', 'screen starts']);
-  expect(openScreen).toHaveBeenCalledWith(chosen);
-
-  const late = await open(setting);
-  late.controller.toggleRecording();
-  late.controller.changeChoices({ webcamEnabled: true });
-  await late.news();
-  late.endCountdown();
-  expect(await late.news()).toContain('webcam starts');
+  expect((await news()).at(-1)).toBe('message: Failed to start recording: The window is gone');
+  expect(phase()).toBe('idle');
 });
 
 test('a failed start switches the camera off before it tells why', async () => {

@@ -15,6 +15,7 @@ import { findRecordingsFolder } from './findRecordingsFolder';
 import { announceRecording, handOverRecording, takeLiveTranscript } from './handOverRecording';
 import { AlreadyToldError } from './helperFailures';
 import { isRefusal } from './isRefusal';
+import { keepReady } from './keepReady';
 import { microphoneConstraints } from './microphoneConstraints';
 import { openHelperRecorder } from './openHelperRecorder';
 import type { openScreenRecorder, ScreenRecorder } from './openScreenRecorder';
@@ -67,10 +68,6 @@ export interface RecordingTools {
 
 const ignore = () => {};
 
-/** Null without a webcam; an empty text is the system's default one. */
-const chosenWebcam = ({ webcamEnabled, webcamDeviceId = '' }: RecordingPreferences) =>
-  webcamEnabled ? webcamDeviceId : null;
-
 /** Usually the first picture comes at once. A window that is minimised has none. */
 const firstPictureMs = 500;
 const patienceMs = 3000;
@@ -96,6 +93,8 @@ export function createRecordingController(tools: RecordingTools) {
   let hasShownFallback = false;
   /** The capture has ended by itself before the recording had begun. */
   let earlyEnd: { reason: string | undefined } | null = null;
+  /** Hears what the user changes until the recording begins. */
+  let followChoices = ignore;
 
   function notifyFallback(text: string) {
     if (!hasShownFallback) tools.showNotice(text);
@@ -221,10 +220,13 @@ export function createRecordingController(tools: RecordingTools) {
     recordingAttemptId += 1;
     const attempt = recordingAttemptId;
     const isStale = () => attempt !== recordingAttemptId;
-    const acquired: Pick<ScreenRecorder, 'cancel'>[] = [];
+    const webcams = keepReady<WebcamRecorder>();
+    const screens = keepReady<ScreenRecorder>();
+    const acquired: Pick<ScreenRecorder, 'cancel'>[] = [webcams, screens];
     const giveBack = () => {
       for (const recorder of acquired.splice(0)) recorder.cancel();
     };
+    let stopFollowing = ignore;
     earlyEnd = null;
     setPhase({ name: 'starting', isCountingDown: false, isCaptureOpen: false });
     try {
@@ -236,34 +238,57 @@ export function createRecordingController(tools: RecordingTools) {
       }
       if (!(await findRecordingsFolder(tools))) return;
       if (!(await preparePermissions({}, tools.showMessage))) return;
-      const { choices, countdownDelay } = getState();
-      let webcam = await openWebcam();
-      if (webcam) acquired.push(webcam);
+      const followWebcam = () => {
+        const { webcamEnabled, webcamDeviceId } = getState().choices;
+        webcams.want(JSON.stringify({ webcamEnabled, webcamDeviceId }), openWebcam);
+      };
+      followChoices = followWebcam;
+      followWebcam();
       const route = await chooseCaptureRoute(platform, source, notifyFallback);
       if (isStale()) return;
 
       const helper = route === 'helper' ? await openHelper(source, platform) : null;
       const asksUser = platform === 'linux' && (await getBridge().getDesktopAsksForSource());
       // Nobody can answer the desktop while the seconds are counted.
-      const early = helper ?? (asksUser ? await openChosen(source) : null);
-      if (early) acquired.push(early);
+      const fixed = helper ?? (asksUser ? await openChosen(source) : null);
+      if (fixed) acquired.push(fixed);
       if (isStale()) return;
+      let latestSource = source;
+      const followScreen = () => {
+        const { webcamEnabled: _on, webcamDeviceId: _camera, ...sound } = getState().choices;
+        screens.want(JSON.stringify({ source: latestSource.id, ...sound }), () =>
+          // Where its helper fails, Windows can't keep the pointer out of the picture.
+          openScreen(latestSource, route === 'helper'),
+        );
+      };
+      if (!fixed) {
+        stopFollowing = getBridge().onSelectedSourceChanged((chosen) => {
+          latestSource = chosen;
+          followScreen();
+        });
+        followChoices = () => {
+          followWebcam();
+          followScreen();
+        };
+        followScreen();
+      }
+      const { countdownDelay } = getState();
       if (countdownDelay > 0) {
-        if (!(await countDown(countdownDelay, early !== null))) return;
+        if (!(await countDown(countdownDelay, fixed !== null))) return;
         // The picture is there already, and begins with what was seen in it last.
         if (asksUser) await new Promise((resolve) => setTimeout(resolve, countdownFadesMs));
-        // The user may have thought of it while the seconds were counted.
-        if (chosenWebcam(getState().choices) !== chosenWebcam(choices)) {
-          webcam?.cancel();
-          webcam = await openWebcam();
-          if (webcam) acquired.push(webcam);
+        if (earlyEnd && !fixed) {
+          // Opened once more, it tells why it has ended.
+          earlyEnd = null;
+          screens.cancel();
+          followScreen();
         }
-        if (isStale()) return;
       }
-      const latestSource = (await getBridge().getSelectedSource()) ?? source;
-      // Where its helper fails, Windows can't keep the pointer out of the picture.
-      const screen = early ?? (await openScreen(latestSource, route === 'helper'));
-      if (!early) acquired.push(screen);
+      const webcam = await webcams.take();
+      if (webcam) acquired.push(webcam);
+      const screen = fixed ?? (await screens.take())!;
+      if (!fixed) acquired.push(screen);
+      if (isStale()) return;
       await begin(screen, webcam);
       acquired.length = 0;
     } catch (error) {
@@ -273,6 +298,8 @@ export function createRecordingController(tools: RecordingTools) {
       const reason = errorToText(error);
       await tools.showMessage(say('launch.permissions.failedToStart', { error: reason }));
     } finally {
+      stopFollowing();
+      followChoices = ignore;
       giveBack();
       if (getState().phase.name === 'starting') setPhase({ name: 'idle' });
     }
@@ -369,6 +396,7 @@ export function createRecordingController(tools: RecordingTools) {
 
   function changeChoices(patch: Partial<RecordingPreferences>) {
     setState({ choices: { ...getState().choices, ...patch } });
+    followChoices();
     getBridge().setRecordingPreferences(patch).catch(ignore);
   }
 
