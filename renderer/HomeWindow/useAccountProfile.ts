@@ -11,12 +11,18 @@ export function useAccountProfile(): AccountProfile | null {
   useEffect(() => {
     if (!isSignedIn) return undefined;
     let isCurrent = true;
-    void getBridge()
-      .quillary.getProfile()
-      .then((reply) => {
-        if (isCurrent && reply.ok) setProfile(reply.value);
-      });
-    const refresh = () => void refreshWallet();
+    let isKnown = false;
+    const load = async () => {
+      const reply = await getBridge().quillary.getProfile();
+      if (!isCurrent || !reply.ok) return;
+      isKnown = true;
+      setProfile(reply.value);
+    };
+    const refresh = () => {
+      void refreshWallet();
+      if (!isKnown) void load();
+    };
+    void load();
     window.addEventListener('focus', refresh);
     return () => {
       isCurrent = false;

@@ -57,6 +57,22 @@ test('an article is written, changed and exported', async () => {
   expect(new TextDecoder().decode(await services.fetchExport(url))).toContain('# Tour (revised)');
 });
 
+test('what is broken in a document is left out, and what nobody here reads stays', async () => {
+  const { services, sessionId, service } = await signedIn();
+  const step = { text: 'Press', textContent: [null, { text: 5, style: 'bold' }], screenshotUrl: 7 };
+  const body = { title: {}, intro: 'Hi', outro: null, segments: [null, step], version: null };
+  service.interrupt('/article', { status: 200, body });
+  expect(await services.getArticle(sessionId)).toEqual({
+    segments: [{ text: 'Press', textContent: [{}] }],
+    version: null,
+  });
+  const narrations = [{ voiceId: null, clipId: 7, narrations: [null, { start: 1, text: null }] }];
+  service.interrupt('/instructions', { status: 200, body: { narrations: ['', ...narrations] } });
+  expect(await services.getInstructions(sessionId)).toEqual({
+    narrations: [{ voiceId: null, clipId: 7, narrations: [{ start: 1 }] }],
+  });
+});
+
 test('a video is put into a playlist of the website', async () => {
   const { services, sessionId } = await signedIn();
   await expect(services.createPlaylist('   ')).rejects.toThrow('1–500');
