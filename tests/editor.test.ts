@@ -108,7 +108,7 @@ test('the edit is saved under a name, renamed and opened again', async () => {
 
 test('the export menu tells how large each video becomes', async () => {
   await button('Export').click();
-  await editor.getByText('360 x 360').waitFor();
+  await editor.getByText('360 × 360').waitFor();
   await editor.getByRole('radio', { name: 'GIF' }).click();
   await button('Export GIF').waitFor();
 });
