@@ -3,12 +3,14 @@
  * zooms, a cursor, a webcam, a shadow and sound. FFmpeg does what comes nearest to it in the same run,
  * because only the ratio can be compared between machines. `-- 600` takes another length in seconds.
  */
+
 import { execFileSync } from 'node:child_process';
 import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import type { CursorTelemetrySample } from '../bridge/records/recording';
+import { DEFAULT_CROP_REGION } from '../renderer/project/frameDefaults';
 import { normalizeEditorState } from '../renderer/project/normalizeEditorState';
 import { createProjectFile } from '../renderer/project/projectFile';
 import type { ZoomRegion } from '../renderer/project/types';
@@ -69,6 +71,7 @@ async function writeEdit(): Promise<void> {
       endMs: 10_000 * index + 7000,
       depth: 3,
       focus: { cx: 0.4, cy: 0.6 },
+      placedIn: DEFAULT_CROP_REGION,
     }),
   );
   const edit = normalizeEditorState({

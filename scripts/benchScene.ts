@@ -3,7 +3,9 @@
  * drawing it: on a recording of 2 hours with 108,000 cursor samples and 200 zooms, and on one twelve
  * times as short with the same density.
  */
+
 import type { CursorTelemetrySample } from '../bridge/records/recording';
+import { DEFAULT_CROP_REGION } from '../renderer/project/frameDefaults';
 import { normalizeEditorState } from '../renderer/project/normalizeEditorState';
 import type { CaptionCue, ZoomRegion } from '../renderer/project/types';
 import { advanceCamera, createCameraRig } from '../renderer/scene/camera/cameraRig';
@@ -42,6 +44,7 @@ function createRecording(minutes: number) {
       endMs: index * zoomMs + 20_000,
       depth: 3,
       focus: { cx: 0.4, cy: 0.6 },
+      placedIn: DEFAULT_CROP_REGION,
     }),
   );
   const cues = list(

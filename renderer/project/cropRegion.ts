@@ -1,6 +1,6 @@
 import { clamp } from './clamp';
 import { readNumber, readRecord } from './readValue';
-import type { CropRegion } from './types';
+import type { AnnotationRegion, CropRegion } from './types';
 
 /** Source pixels, not rounded. */
 export interface CropSourceRect {
@@ -44,5 +44,30 @@ export function getCropSourceRect(
     sy,
     sw: clamp(width * fullWidth, 1, fullWidth - sx),
     sh: clamp(height * fullHeight, 1, fullHeight - sy),
+  };
+}
+
+/** Where something lies, in percent of a picture. */
+export type PicturePlace = Pick<AnnotationRegion, 'position' | 'size'>;
+
+export const isSameCrop = (a: CropRegion, b: CropRegion) =>
+  a.x === b.x && a.y === b.y && a.width === b.width && a.height === b.height;
+
+/** The same place of the recording, in percent of the picture that another crop shows. */
+export function changeCropOfPlace(
+  { position, size }: PicturePlace,
+  from: CropRegion,
+  to: CropRegion,
+): PicturePlace {
+  if (isSameCrop(from, to)) return { position, size };
+  return {
+    position: {
+      x: (100 * (from.x - to.x) + position.x * from.width) / to.width,
+      y: (100 * (from.y - to.y) + position.y * from.height) / to.height,
+    },
+    size: {
+      width: (size.width * from.width) / to.width,
+      height: (size.height * from.height) / to.height,
+    },
   };
 }

@@ -188,7 +188,7 @@ export const EDIT_FIELDS = {
   padding: look(normalizePadding),
   cropRegion: picture(normalizeCropRegion),
   webcam: look(normalizeWebcamOverlay),
-  zoomRegions: timeline(normalizeZoomRegions),
+  zoomRegions: timeline((value, stored) => normalizeZoomRegions(value, stored.cropRegion)),
   trimRegions: timeline(normalizeTrimRegions),
   clipRegions: timeline(normalizeClipRegions),
   speedRegions: timeline(normalizeSpeedRegions),

@@ -57,7 +57,14 @@ describe('regions', () => {
       annotationRegions: [{ startMs: 0 }, { id: 'a', style: { color: 'red' }, trackIndex: -2 }],
     });
     expect(state.zoomRegions).toEqual([
-      { id: 'z', startMs: 0, endMs: 1000, depth: 3, focus: { cx: 1, cy: 0.5 } },
+      {
+        id: 'z',
+        startMs: 0,
+        endMs: 1000,
+        depth: 3,
+        focus: { cx: 1, cy: 0.5 },
+        placedIn: { x: 0, y: 0, width: 1, height: 1 },
+      },
     ]);
     expect(state.speedRegions[0]?.speed).toBe(1.5);
     expect(state.annotationRegions).toHaveLength(1);

@@ -57,13 +57,15 @@ function optionalText<Key extends string>(key: Key, value: unknown): { [K in Key
 const readTrackIndex = (value: unknown) =>
   isFiniteNumber(value) ? Math.max(0, Math.floor(value)) : 0;
 
-export function normalizeZoomRegions(list: unknown): ZoomRegion[] {
-  return readRegions(list, (region, { depth, focus, mode }) => {
+/** `cropRegion` is the project's: in older projects the focus counts in what it shows. */
+export function normalizeZoomRegions(list: unknown, cropRegion?: unknown): ZoomRegion[] {
+  return readRegions(list, (region, { depth, focus, placedIn, mode }) => {
     const { cx, cy } = readRecord(focus);
     return {
       ...region,
       depth: isOneOf(ZOOM_DEPTHS, depth) ? depth : STORED_ZOOM_FALLBACK_DEPTH,
       focus: { cx: readNumber(cx, 0, 1, 0.5), cy: readNumber(cy, 0, 1, 0.5) },
+      placedIn: normalizeCropRegion(isRecord(placedIn) ? placedIn : cropRegion),
       ...(isOneOf(ZOOM_MODES, mode) ? { mode } : {}),
     };
   });

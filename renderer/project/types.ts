@@ -32,6 +32,8 @@ export interface ZoomFocus {
 export interface ZoomRegion extends Region {
   depth: ZoomDepth;
   focus: ZoomFocus;
+  /** How the recording was cropped when the focus was set, which counts in that picture. */
+  placedIn: CropRegion;
   mode?: ZoomMode;
 }
 

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { DEFAULT_CROP_REGION } from '../../project/frameDefaults';
 import type { ClipRegion, ZoomRegion } from '../../project/types';
 import { createEditorHistory } from './editorHistory';
 import { DEFAULT_EDITOR_PREFERENCES } from './editorPreferences';
@@ -10,6 +11,7 @@ const zoom = (number: number): ZoomRegion => ({
   endMs: number * 1000 + 500,
   depth: 2,
   focus: { cx: 0.5, cy: 0.5 },
+  placedIn: DEFAULT_CROP_REGION,
 });
 
 const clip = (endMs: number): ClipRegion => ({ id: 'clip-1', startMs: 0, endMs, speed: 1 });

@@ -1,5 +1,7 @@
 // @vitest-environment jsdom
+
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { DEFAULT_CROP_REGION } from '../../project/frameDefaults';
 import type { ClipRegion, ZoomRegion } from '../../project/types';
 import { createTestDocument } from './testing';
 
@@ -11,6 +13,7 @@ const zoom = (id: string): ZoomRegion => ({
   endMs: 1000,
   depth: 2,
   focus: { cx: 0.5, cy: 0.5 },
+  placedIn: DEFAULT_CROP_REGION,
 });
 const clip: ClipRegion = { id: 'clip-1', startMs: 0, endMs: 5000, speed: 1 };
 

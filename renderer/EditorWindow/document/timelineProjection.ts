@@ -25,6 +25,7 @@ import type {
   ZoomRegion,
 } from '../../project/types';
 import { placeInCrop } from '../../scene/annotations/annotationPlacement';
+import { placeZoomsInCrop } from '../../scene/camera/zoomFocus';
 import type { EditorStores } from './editorStores';
 
 /**
@@ -71,6 +72,7 @@ export function createTimelineProjection({
   ui,
 }: Pick<EditorStores, 'timeline' | 'appearance' | 'ui'>): TimelineProjection {
   const getMapping = rememberLatest(createTimeMapping);
+  const placeZooms = rememberLatest(placeZoomsInCrop);
   const mapZooms = rememberLatest(mapRegionsToFilm<ZoomRegion>);
   const placeAnnotations = rememberLatest(placeInCrop);
   const mapAnnotations = rememberLatest(mapRegionsToFilm<AnnotationRegion>);
@@ -103,7 +105,9 @@ export function createTimelineProjection({
       return findPlaceOfSource(this.film, Math.round(1000 * currentTime), playedStretch);
     },
     get effectiveZoomRegions() {
-      return mapZooms(timeline.getState().zoomRegions, this.film, HELD_ZOOM_MS);
+      const { cropRegion } = appearance.getState();
+      const placed = placeZooms(timeline.getState().zoomRegions, cropRegion);
+      return mapZooms(placed, this.film, HELD_ZOOM_MS);
     },
     get effectiveAnnotationRegions() {
       const { cropRegion } = appearance.getState();

@@ -1,4 +1,5 @@
 import type { TimelineSpan } from '../../mediaTiming/TimelineSpan';
+import { changeCropOfPlace, type PicturePlace } from '../../project/cropRegion';
 import type {
   AnnotationPosition,
   AnnotationRegion,
@@ -7,11 +8,7 @@ import type {
   AnnotationType,
   FigureData,
 } from '../../project/types';
-import {
-  type AnnotationPlace,
-  changeCropOfPlace,
-  placeInCrop,
-} from '../../scene/annotations/annotationPlacement';
+import { placeInCrop } from '../../scene/annotations/annotationPlacement';
 import type { EditorStores } from '../document/editorStores';
 import { NO_SELECTION } from '../document/timelineStore';
 import {
@@ -35,7 +32,7 @@ export function createAnnotationCommands({
     setAnnotationRegions((annotations) => changeRegion(annotations, id, edit));
 
   /** Moves it to a place in the picture as it is cropped now. */
-  const move = (id: string, place: Partial<AnnotationPlace>) =>
+  const move = (id: string, place: Partial<PicturePlace>) =>
     change(id, (annotation) => {
       const { placedIn } = annotation;
       const { cropRegion } = appearance.getState();

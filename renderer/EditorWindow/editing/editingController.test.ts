@@ -424,6 +424,21 @@ test('an annotation stays over the same part of the recording, however it is cro
   expect(findHidden()).toEqual([10, 70, 16, 10]);
 });
 
+test('a zoom shows the same thing after another crop', async () => {
+  const { stores, editing } = await open({
+    editor: {
+      cropRegion: { x: 0.5, y: 0, width: 0.5, height: 1 },
+      zoomRegions: [{ id: 'zoom-1', endMs: 5000, focus: { cx: 0.5, cy: 0.4 }, mode: 'manual' }],
+    },
+  });
+  const readFocus = () => editing.projection.effectiveZoomRegions.flat()[0]?.focus;
+  expect(readFocus()).toEqual({ cx: 0.5, cy: 0.4 });
+  stores.appearance.getState().setCropRegion({ ...DEFAULT_CROP_REGION });
+  expect(readFocus()).toEqual({ cx: 0.75, cy: 0.4 });
+  editing.zoomCommands.handleZoomFocusChange('zoom-1', { cx: 0.1, cy: 0.1 });
+  expect(readFocus()).toEqual({ cx: 0.1, cy: 0.1 });
+});
+
 test('an annotation that changes its type and back keeps what was typed', async () => {
   const { stores, editing } = await open();
   const commands = editing.annotationCommands;

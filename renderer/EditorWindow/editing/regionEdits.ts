@@ -47,12 +47,18 @@ export function removeRegion<Kind extends Region>(regions: Kind[], id: string): 
     : regions;
 }
 
-export function createZoom(id: string, span: TimelineSpan, focus: ZoomFocus): ZoomRegion {
+export function createZoom(
+  id: string,
+  span: TimelineSpan,
+  focus: ZoomFocus,
+  placedIn: CropRegion = DEFAULT_CROP_REGION,
+): ZoomRegion {
   return {
     id,
     ...toSpan(span),
     depth: DEFAULT_ZOOM_DEPTH,
     focus: clampZoomFocus(focus),
+    placedIn,
     mode: 'auto',
   };
 }

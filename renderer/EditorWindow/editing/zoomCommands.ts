@@ -1,5 +1,6 @@
 import type { TimelineSpan } from '../../mediaTiming/TimelineSpan';
-import type { ZoomDepth, ZoomFocus, ZoomMode } from '../../project/types';
+import { DEFAULT_CROP_REGION } from '../../project/frameDefaults';
+import type { CropRegion, ZoomDepth, ZoomFocus, ZoomMode } from '../../project/types';
 import { clampZoomFocus } from '../../project/zoomDefaults';
 import type { EditorStores } from '../document/editorStores';
 import { NO_SELECTION } from '../document/timelineStore';
@@ -8,11 +9,15 @@ import { followSelection, leaveSection } from './selection';
 
 export function createZoomCommands({
   timeline,
+  appearance,
   project,
   ui,
   regionNumbers,
   automaticEdits,
-}: Pick<EditorStores, 'timeline' | 'project' | 'ui' | 'regionNumbers' | 'automaticEdits'>) {
+}: Pick<
+  EditorStores,
+  'timeline' | 'appearance' | 'project' | 'ui' | 'regionNumbers' | 'automaticEdits'
+>) {
   const { setZoomRegions } = timeline.getState();
 
   /** A zoom of the user's own is the word on what a fresh recording should zoom to. */
@@ -25,9 +30,9 @@ export function createZoomCommands({
     pending.current = null;
   };
 
-  const addZoom = (span: TimelineSpan, focus: ZoomFocus) => {
+  const addZoom = (span: TimelineSpan, focus: ZoomFocus, placedIn: CropRegion) => {
     endAutomaticSuggestion();
-    const zoom = createZoom(`zoom-${regionNumbers.nextZoomIdRef.current++}`, span, focus);
+    const zoom = createZoom(`zoom-${regionNumbers.nextZoomIdRef.current++}`, span, focus, placedIn);
     setZoomRegions((zooms) => [...zooms, zoom]);
     return zoom;
   };
@@ -47,18 +52,22 @@ export function createZoomCommands({
       ui.getState().setActiveEffectSection('zoom');
     },
     handleZoomAdded(span: TimelineSpan) {
-      const { id } = addZoom(span, { cx: 0.5, cy: 0.5 });
+      const { id } = addZoom(span, { cx: 0.5, cy: 0.5 }, appearance.getState().cropRegion);
       timeline.setState({ ...NO_SELECTION, selectedZoomId: id });
       followSelection({ ui }, 'zoom');
     },
     handleZoomSuggested(span: TimelineSpan, focus: ZoomFocus) {
-      addZoom(span, focus);
+      // It comes from the pointer, which was recorded on the whole screen.
+      addZoom(span, focus, DEFAULT_CROP_REGION);
     },
     handleZoomSpanChange(id: string, span: TimelineSpan) {
       setZoomRegions((zooms) => changeSpan(zooms, id, span));
     },
     handleZoomFocusChange(id: string, focus: ZoomFocus) {
-      setZoomRegions((zooms) => changeRegion(zooms, id, () => ({ focus: clampZoomFocus(focus) })));
+      const placedIn = appearance.getState().cropRegion;
+      setZoomRegions((zooms) =>
+        changeRegion(zooms, id, () => ({ focus: clampZoomFocus(focus), placedIn })),
+      );
     },
     handleZoomDepthChange(depth: ZoomDepth) {
       changeSelected((zoom) => ({ depth, focus: clampZoomFocus(zoom.focus, depth) }));

@@ -229,10 +229,13 @@ test('caption files hold what the exported video shows, at its times', () => {
 test('a zoom over a moved clip stays with the footage that the clip shows', () => {
   const stores = createEditorStores(DEFAULT_EDITOR_PREFERENCES);
   const focus = { cx: 0.5, cy: 0.5 };
+  const placedIn = stores.appearance.getState().cropRegion;
   stores.timeline.setState({
     // The recording's 2nd to 4th second were moved behind its 8th.
     clipRegions: [{ id: 'clip-1', startMs: 8000, endMs: 10_000, sourceStartMs: 2000, speed: 1 }],
-    zoomRegions: [{ id: 'zoom-1', startMs: 8500, endMs: 9500, depth: 3, focus, mode: 'manual' }],
+    zoomRegions: [
+      { id: 'zoom-1', startMs: 8500, endMs: 9500, depth: 3, focus, placedIn, mode: 'manual' },
+    ],
   });
   const { zoomRegions } = buildExportRenderConfig({
     appearance: stores.appearance.getState(),

@@ -1,3 +1,4 @@
+import { changeCropOfPlace, isSameCrop } from '../../project/cropRegion';
 import { REFERENCE_FRAME_WIDTH } from '../../project/frameDefaults';
 import type { AnnotationRegion, CropRegion, Span } from '../../project/types';
 import type { CameraTransform } from '../camera/cameraTransform';
@@ -44,32 +45,6 @@ export function placeAnnotation(
     y: videoRect.y + (position.y / 100) * videoRect.height,
     width: (size.width / 100) * videoRect.width,
     height: (size.height / 100) * videoRect.height,
-  };
-}
-
-/** Where an annotation lies, in percent of a picture. */
-export type AnnotationPlace = Pick<AnnotationRegion, 'position' | 'size'>;
-
-const isSameCrop = (a: CropRegion, b: CropRegion) =>
-  a.x === b.x && a.y === b.y && a.width === b.width && a.height === b.height;
-
-/** The same place of the recording, in percent of the picture that another crop shows. */
-export function changeCropOfPlace(
-  place: AnnotationPlace,
-  from: CropRegion,
-  to: CropRegion,
-): AnnotationPlace {
-  const { position, size } = place;
-  if (isSameCrop(from, to)) return { position, size };
-  return {
-    position: {
-      x: (100 * (from.x - to.x) + position.x * from.width) / to.width,
-      y: (100 * (from.y - to.y) + position.y * from.height) / to.height,
-    },
-    size: {
-      width: (size.width * from.width) / to.width,
-      height: (size.height * from.height) / to.height,
-    },
   };
 }
 

@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import { DEFAULT_CROP_REGION } from '../../project/frameDefaults';
 import type { ZoomRegion } from '../../project/types';
 import {
   type ApplyCameraInput,
@@ -112,6 +113,7 @@ describe('camera rig', () => {
     endMs: 5000,
     depth: 3,
     focus: { cx: 0.3, cy: 0.3 },
+    placedIn: DEFAULT_CROP_REGION,
   };
 
   function advance(rig: CameraRig, timeMs: number, change: Partial<CameraFrame> = {}) {

@@ -1,4 +1,5 @@
-import type { ZoomDepth, ZoomFocus, ZoomRegion } from '../../project/types';
+import { changeCropOfPlace, isSameCrop } from '../../project/cropRegion';
+import type { CropRegion, ZoomDepth, ZoomFocus, ZoomRegion } from '../../project/types';
 import { clampZoomFocus, ZOOM_DEPTH_SCALES } from '../../project/zoomDefaults';
 
 /** Reported while no zoom is active; the camera stands still then, wherever it points. */
@@ -24,4 +25,15 @@ export function clampRegionFocus(region: Pick<ZoomRegion, 'focus'>, scale: numbe
 
 export function clampFocusForDepth(focus: ZoomFocus, depth: ZoomDepth): ZoomFocus {
   return clampFocusForScale(clampZoomFocus(focus), ZOOM_DEPTH_SCALES[depth]);
+}
+
+/** The zooms with their focus in the picture that this crop shows: on the same thing as ever. */
+export function placeZoomsInCrop(zooms: readonly ZoomRegion[], crop: CropRegion): ZoomRegion[] {
+  return zooms.map((zoom) => {
+    if (isSameCrop(zoom.placedIn, crop)) return zoom;
+    const { cx, cy } = zoom.focus;
+    const place = { position: { x: 100 * cx, y: 100 * cy }, size: { width: 0, height: 0 } };
+    const { position } = changeCropOfPlace(place, zoom.placedIn, crop);
+    return { ...zoom, focus: clampZoomFocus({ cx: position.x / 100, cy: position.y / 100 }) };
+  });
 }

@@ -1,4 +1,5 @@
 import type { CursorTelemetrySample } from '../../../bridge/records/recording';
+import { isSameCrop } from '../../project/cropRegion';
 import type { CropRegion } from '../../project/types';
 import { isPointerOutside } from './interpolateCursorPosition';
 
@@ -53,8 +54,4 @@ export function cropCursorTelemetry(
   });
   croppedTelemetry.set(samples, { crop, samples: cropped });
   return cropped;
-}
-
-function isSameCrop(a: CropRegion, b: CropRegion): boolean {
-  return a === b || (a.x === b.x && a.y === b.y && a.width === b.width && a.height === b.height);
 }
