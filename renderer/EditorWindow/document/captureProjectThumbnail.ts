@@ -45,6 +45,12 @@ export async function captureProjectThumbnail(
     // The preview's own picture has to do.
   }
 
+  // Only the drawn edit has its blurs: the preview's own picture would show what they hide.
+  const hidesSomething = stores.timeline
+    .getState()
+    .annotationRegions.some(({ type }) => type === 'blur');
+  if (!drawn && hidesSomething) return null;
+
   const shown =
     drawn ?? preview?.containerRef?.current?.querySelector<HTMLCanvasElement>(':scope > canvas');
   const canvas = document.createElement('canvas');
