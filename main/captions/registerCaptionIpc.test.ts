@@ -39,7 +39,8 @@ function prepareRun(play = '') {
   const fileOf = (name: string) => join(app.documents, name);
   const whisperExecutablePath = fileOf('whisper-cli');
   const script = join(import.meta.dirname, 'fixtures/whisperCli.mjs');
-  writeFileSync(whisperExecutablePath, `#!/bin/sh\nexec '${process.execPath}' '${script}' "$@"\n`);
+  // Like a wrapper of the user's own, it starts another program and waits for it.
+  writeFileSync(whisperExecutablePath, `#!/bin/sh\n'${process.execPath}' '${script}' "$@"\n`);
   chmodSync(whisperExecutablePath, 0o755);
   const whisperModelPath = fileOf('model.bin');
   writeFileSync(whisperModelPath, 'lmgg');
@@ -180,6 +181,11 @@ test.each<[string, RequestListener, string]>([
       response.writeHead(200, { 'content-length': 1000 }).write('lmgg');
       setTimeout(() => response.destroy(), 20);
     },
+    'connection broke off',
+  ],
+  [
+    'an end that nobody has announced',
+    (_, response) => response.socket!.end('HTTP/1.1 200 OK\r\nConnection: close\r\n\r\nlmgg'),
     'connection broke off',
   ],
   ['no such file', (_, response) => response.writeHead(404).end('no'), 'failed with status 404'],

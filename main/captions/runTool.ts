@@ -35,12 +35,19 @@ export function createRunTool(signal: AbortSignal): RunTool {
   return (program, args, { limitMs, onOutput }) =>
     new Promise((resolve, reject) => {
       signal.throwIfAborted();
-      const child = spawn(program, args, { stdio: ['ignore', 'pipe', 'pipe'] });
+      // In a group of its own: a script may start others, which must end with it.
+      const child = spawn(program, args, { detached: true, stdio: ['ignore', 'pipe', 'pipe'] });
       let errors = '';
       let outputLength = 0;
       let failure: string | null = null;
 
-      const kill = () => child.kill('SIGKILL');
+      const kill = () => {
+        try {
+          if (child.pid) process.kill(-child.pid, 'SIGKILL');
+        } catch {
+          // All of them have just ended.
+        }
+      };
       const giveUp = (reason: string) => {
         failure = reason;
         kill();

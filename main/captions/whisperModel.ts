@@ -59,6 +59,7 @@ export async function downloadWithRedirects(
 ): Promise<void> {
   const response = await followRedirects(address, options);
   const expected = Number.parseInt(response.headers['content-length'] ?? '', 10) || 0;
+  const tellsItsEnd = expected > 0 || /chunked/i.test(response.headers['transfer-encoding'] ?? '');
   const { bavail, bsize } = await statfs(dirname(path));
   if (expected > bavail * bsize) {
     response.destroy();
@@ -78,7 +79,7 @@ export async function downloadWithRedirects(
   await pipeline(response, count, file, { signal: options.signal }).catch((error: Error) => {
     throw error.message === 'aborted' ? new Error(brokenOff(), { cause: error }) : error;
   });
-  if (received < expected) throw new Error(brokenOff());
+  if (received < expected || !tellsItsEnd) throw new Error(brokenOff());
   options.onProgress(100);
 }
 

@@ -5,10 +5,19 @@ import { dirname, join, parse } from 'node:path';
 const hasCode = (error: unknown, ...codes: string[]) =>
   codes.includes((error as NodeJS.ErrnoException).code ?? '');
 
+/** Together with everything around it, this stays below the 255 bytes that a name may have. */
+const longestNameBytes = 180;
+
+function shorten(name: string): string {
+  const start = Buffer.from(name).subarray(0, longestNameBytes).toString();
+  // The cut may have gone through a letter.
+  return start.replace(/\uFFFD+$/, '');
+}
+
 /** A hidden neighbour, so that the last step to the destination is a rename on one volume. */
 function partialExportPath(destination: string): string {
   const { dir, name, ext } = parse(destination);
-  return join(dir, `.quillary-partial-${name}-${randomUUID().slice(0, 8)}${ext}`);
+  return join(dir, `.quillary-partial-${shorten(name)}-${randomUUID().slice(0, 8)}${ext}`);
 }
 
 async function refuseFolder(destination: string) {

@@ -1,4 +1,6 @@
+import { execFile } from 'node:child_process';
 import { get } from 'node:http';
+import { promisify } from 'node:util';
 import { expect, onTestFinished, test } from 'vitest';
 import type { SignInCredentials } from '../account/accountSession';
 import { createSignIn } from './createSignIn';
@@ -41,6 +43,27 @@ test('a sign-in goes on through whatever other pages send, until the right one c
   expect(await post({ ...account, padding: 'x'.repeat(padding) })).toBe(204);
   expect(await result).toEqual({ authToken: 'token', refreshToken: '', userId });
 });
+
+test.runIf(process.getuid?.() === 0)(
+  'another user of the computer can’t sign this one in, even with the right state',
+  async () => {
+    const { callback, post, result } = await begin();
+    const account = { state: 'right', auth_token: 'token', user_id: userId };
+    const request = { method: 'POST', headers: { 'Content-Type': 'application/json' } };
+    const { stdout } = await promisify(execFile)(
+      process.execPath,
+      [
+        '--eval',
+        `fetch('${callback}', ${JSON.stringify({ ...request, body: JSON.stringify(account) })})
+          .then(({ status }) => console.log(status))`,
+      ],
+      { uid: 65534, cwd: '/' },
+    );
+    expect(stdout.trim()).toBe('400');
+    expect(await post({ ...account, auth_token: 'mine' })).toBe(204);
+    expect(await result).toMatchObject({ authToken: 'mine' });
+  },
+);
 
 test.each([
   [{ error: 'No licence', auth_token: 'token', user_id: userId }, 'Sign-in failed: No licence'],

@@ -6,6 +6,7 @@ import { say } from '../../texts/say';
 import type { SignInCredentials } from '../account/accountSession';
 import { isStructured } from '../errors';
 import { signInCallbackPage } from './callbackPage';
+import { isOwnConnection } from './isOwnConnection';
 
 /** One attempt to sign in, while the user is in the browser. */
 export interface LoopbackSignIn {
@@ -70,6 +71,7 @@ export async function startLoopbackSignIn(
   result.catch(() => undefined);
 
   async function takeCallback(request: IncomingMessage): Promise<number> {
+    if (!isOwnConnection(request.socket)) return 400;
     const callback = parseSignInCallback(await readCallbackBody(request), state);
     if (callback.kind === 'signed-in') end(() => resolve(callback.credentials));
     if (callback.kind === 'refused') fail(`Sign-in failed: ${callback.reason}`);
