@@ -354,6 +354,15 @@ test('a background that an older project holds as text is opened as a file', asy
 
 test.each([
   ['a damaged file', () => '{"version": 2, ', /^Failed to read project file: /],
+  [
+    'a file of boxes within boxes',
+    (project: object) =>
+      JSON.stringify({ ...project, editor: 0 }).replace(
+        /0(?=}$)/,
+        `{"boxes":${'['.repeat(9000)}${']'.repeat(9000)}}`,
+      ),
+    /^Invalid project file format$/,
+  ],
   ['a foreign file', () => '{"version": 2, "layers": []}', /^Invalid project file format$/],
   [
     'a newer project',
