@@ -439,6 +439,8 @@ export interface FileDialogOptions {
   filters?: FileFilter[];
   /** The window that asks: the dialog stays above it, and there is only one at a time. */
   parent: ShellWindow | null;
+  /** Long work has led to it: who has gone on in another program keeps the keyboard. */
+  isUnexpected?: boolean;
 }
 
 export interface ShellDialogs {

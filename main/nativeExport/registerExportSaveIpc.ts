@@ -33,6 +33,7 @@ export function registerExportSaveIpc(
       defaultPath: join(shell.app.getFolder('downloads'), fileName),
       filters: [{ name: say(kind.name), extensions: [extension] }],
       parent: owner,
+      isUnexpected: true,
     });
     if (!chosen) return null;
     const named = { title, extension: `.${extension}` };

@@ -12,14 +12,17 @@ import {
   type ShellWindow,
   type Unsubscribe,
 } from '../../index';
+import type { Activation } from '../x11/activateWindowOf';
 
 export interface DialogParts {
   env: Environment;
   /** The X11 id of a window, so that a dialog stands above it. */
   getNativeId(window: ShellWindow): number | null;
   /** Brings the window of a process to the front once it has one, and keeps it above its parent. */
-  activateWindowOf(pid: number, parentId: number | null): Unsubscribe;
+  activateWindowOf(pid: number, activation: Activation): Unsubscribe;
 }
+
+type Asker = Pick<FileDialogOptions, 'title' | 'isUnexpected'> & { parent?: ShellWindow | null };
 
 const kinds = { info: '--info', question: '--info', warning: '--warning', error: '--error' };
 
@@ -78,13 +81,13 @@ async function startDialog(args: string[], env: Environment) {
 /** The desktop's own dialogs, each a program that answers on its standard output. */
 export function createDialogs({ env, getNativeId, activateWindowOf }: DialogParts): ShellDialogs {
   async function show(
-    { title, parent }: { title: string; parent?: ShellWindow | null },
+    { title, parent, isUnexpected = false }: Asker,
     args: string[],
   ): Promise<{ isConfirmed: boolean; answer: string }> {
     const parentId = parent && !parent.isDestroyed() ? getNativeId(parent) : null;
     const attached = parentId ? [`--attach=${parentId}`, '--modal'] : [];
     const dialog = await startDialog([`--title=${title}`, ...attached, ...args], env);
-    const stopActivating = activateWindowOf(dialog.pid!, parentId);
+    const stopActivating = activateWindowOf(dialog.pid!, { parent: parentId, isUnexpected });
     const endWithProgram = () => dialog.kill();
     process.once('exit', endWithProgram);
     try {
