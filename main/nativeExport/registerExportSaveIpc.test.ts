@@ -64,6 +64,7 @@ test('a finished export goes where the user chooses, once', async () => {
     defaultPath: join(folder, 'export-1.mp4'),
     filters: [{ name: 'MP4 Video', extensions: ['mp4'] }],
     parent: page.window,
+    isUnexpected: true,
   });
   expect(approvedMedia.isApprovedMediaPath(path)).toBe(true);
   expect(readdirSync(directories.temp)).toEqual([]);
