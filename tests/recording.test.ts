@@ -1,13 +1,15 @@
 import { execFileSync, spawn } from 'node:child_process';
 import { readFileSync } from 'node:fs';
+import { availableParallelism } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
 import type { CursorTelemetrySample } from '../bridge/records/recording';
 import { X11Connection } from '../shell/real/x11/connection';
+import { findBeeps, noteBeeps, playBeeps } from './beeps';
 import { findFlashes, flashingCamera, lateness, showFlashes } from './flashes';
-import { measureSound } from './media/measureSound';
+import { decodeSound, measureSound } from './media/measureSound';
 import { desktopWindows, eventually, Program } from './program';
 import {
   button,
@@ -128,6 +130,67 @@ test('picture, webcam, sounds and pointer are in step after two pauses', async (
   const { duration } = sound;
   expect(Math.abs(sound.between(0.5, 0.8).tone - 440)).toBeLessThan(100);
   expect(Math.abs(sound.between(duration - 0.5, duration - 0.2).tone - 880)).toBeLessThan(100);
+});
+
+/** What a film shows at first in the middle of the screen, from 0 (black) to 255. */
+function brightestAtFirst(film: string): number {
+  const middle = ['-vf', 'crop=200:200,format=gray', '-frames:v', '1', '-f', 'rawvideo', '-'];
+  return Math.max(...execFileSync('ffmpeg', ['-v', 'error', '-i', film, ...middle]));
+}
+
+test('a film begins when the seconds are counted, and its sounds are in time on a busy machine', async () => {
+  await choose(bar, 'Countdown delay', '3s');
+  await choose(bar, 'Enable microphone', 'Enable system audio', 'Microphone');
+  await bar.evaluate(`
+    globalThis.moments = {};
+    const { startCountdown: count, setRecordingState: tell } = quillaryBridge;
+    quillaryBridge.startCountdown = async (seconds) => {
+      const result = await count(seconds);
+      moments.counted = Date.now();
+      return result;
+    };
+    quillaryBridge.setRecordingState = (isOn, startedAt) => {
+      moments.started ??= startedAt;
+      return tell(isOn, startedAt);
+    };
+  `);
+  const place = { x: 200, y: 100, width: 400, height: 300 };
+  const endings = [
+    showFlashes(x11, place),
+    playBeeps('speakers', 0),
+    playBeeps('room', 500),
+    ...Array.from({ length: availableParallelism() }, () => {
+      const burner = spawn(process.execPath, ['-e', 'for(;;);']);
+      return () => burner.kill();
+    }),
+  ];
+  const endNotes = [noteBeeps('speakers.monitor'), noteBeeps('room.monitor')];
+  let moments = { counted: 0, started: 0 };
+  try {
+    await record(bar);
+    await sleep(5000);
+    moments = await bar.evaluate('moments');
+    await press(bar, 'Stop');
+    await handedOver();
+  } finally {
+    for (const end of endings) end();
+  }
+  const beepsAt = endNotes.flatMap((end) => end());
+  const film = join(folder(), recordedFiles(program).find((name) => name.endsWith('.webm'))!);
+  expect(moments.started - moments.counted).toBeLessThan(250);
+  expect(brightestAtFirst(film)).toBeLessThan(50);
+
+  const picture = lowerQuartile(
+    findFlashes(film, place).map((flash) => lateness(moments.started + flash.atMs, flash)),
+  );
+  // The first one may have begun before the film.
+  const heard = findBeeps(decodeSound(film)).slice(1);
+  expect(heard.length).toBeGreaterThan(7);
+  const sound = heard.map((atMs) => {
+    const late = beepsAt.map((beepAt) => moments.started + atMs - beepAt);
+    return late.reduce((least, each) => (Math.abs(each) < Math.abs(least) ? each : least));
+  });
+  for (const late of sound) expect(Math.abs(late - picture)).toBeLessThan(40);
 });
 
 test('a window is recorded until it closes', async () => {

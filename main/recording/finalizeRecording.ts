@@ -1,7 +1,6 @@
 import { readdir, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { StoredRecordingResult } from '../../bridge/records/recording';
-import type { ShellWindow } from '../../shell';
 import type { MainContext } from '../context';
 import type { FfmpegPrograms } from '../ffmpeg/ffmpegPrograms';
 import { isOwnRecording, isWebcamFile } from '../ground/recordingFiles';
@@ -21,9 +20,9 @@ export interface PendingCursorTelemetry {
 export interface RecordingFinalizer {
   /**
    * Every new recording passes here before it is handed on. Throws with the reason when it can't
-   * be played; the file stays where it is. `by` is the window that recorded it.
+   * be played; the file stays where it is.
    */
-  finalizeStoredRecording(path: string, by: ShellWindow | null): Promise<StoredRecordingResult>;
+  finalizeStoredRecording(path: string): Promise<StoredRecordingResult>;
   /** False only for what is known to be no video. */
   canBePlayed(path: string): Promise<boolean>;
   findNewestRecording(): Promise<StoredRecordingResult>;
@@ -51,7 +50,7 @@ export function createRecordingFinalizer(
   { resolveFfmpegPath }: Pick<FfmpegPrograms, 'resolveFfmpegPath'>,
   telemetry: PendingCursorTelemetry,
 ): RecordingFinalizer {
-  const { activeMedia, windows, recordingsFolder } = context;
+  const { recordingsFolder } = context;
 
   async function validate(path: string): Promise<RecordedOutput> {
     let ffmpegPath: string;
@@ -74,16 +73,8 @@ export function createRecordingFinalizer(
     }
   }
 
-  async function makeCurrent(path: string, by: ShellWindow | null) {
+  async function storeTelemetry(path: string) {
     telemetry.mergeLiveCursorSamples();
-    await windows.chooseDocument({
-      by,
-      videoPath: path,
-      makeCurrent() {
-        activeMedia.currentVideoPath = path;
-        activeMedia.currentProjectPath = null;
-      },
-    });
     await telemetry
       .flushCursorTelemetry(path)
       .catch((error) => console.error('Failed to persist cursor telemetry:', error));
@@ -95,10 +86,10 @@ export function createRecordingFinalizer(
       : 'Video stored successfully';
 
   return {
-    async finalizeStoredRecording(path, by) {
+    async finalizeStoredRecording(path) {
       const output = await check(path);
       // The telemetry is the screen's.
-      if (!isWebcamFile(path)) await makeCurrent(path, by);
+      if (!isWebcamFile(path)) await storeTelemetry(path);
       if (isOwnRecording(path)) {
         await pruneAutoRecordings(context, [path]).catch((error) =>
           console.error('[prune] Old recordings were left alone:', error),

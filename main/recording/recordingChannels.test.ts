@@ -63,7 +63,7 @@ const end = { state: 'finished', durationMs: 1430 } as const;
 test.each([7, 700, 10_000])(
   'a recording that comes in parts of %i bytes gets its length and can be sought',
   async (partLength) => {
-    const { page, send, names, folder, activeMedia } = open();
+    const { page, send, names, folder } = open();
     const name = 'recording-5.webm';
     await send(name, recorded, partLength);
     expect(await names()).toEqual([`${name}.part`]);
@@ -71,7 +71,6 @@ test.each([7, 700, 10_000])(
     expect(reply).toMatchObject({ success: true, path: join(folder, name) });
     expect(reply.message).toMatch(/\(\d+ bytes, 1\.43s\)/);
     expect(await names()).toEqual([name]);
-    expect(activeMedia.currentVideoPath).toBe(join(folder, name));
     expect(await readVideo(join(folder, name))).toEqual(keyframes);
   },
 );

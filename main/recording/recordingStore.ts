@@ -93,7 +93,7 @@ export function createRecordingStore(
       }
       if (!part) await writeFile(path, data);
       const place = part ? await unfinished.finish(path, part.durationMs) : { path };
-      const stored = await finalizer.finalizeStoredRecording(place.path, sender);
+      const stored = await finalizer.finalizeStoredRecording(place.path);
       await telemetry.removeJournal(path);
       return { ...stored, ...place };
     },

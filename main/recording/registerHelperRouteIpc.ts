@@ -80,7 +80,7 @@ export function registerHelperRouteIpc(
 
   async function finalize(path: string, by: ShellWindow | null): Promise<StoredRecordingResult> {
     if (by) {
-      const stored = await finalizer.finalizeStoredRecording(path, by);
+      const stored = await finalizer.finalizeStoredRecording(path);
       await telemetry.removeJournal(path);
       return stored;
     }

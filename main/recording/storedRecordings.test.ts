@@ -81,18 +81,16 @@ function start() {
   };
 }
 
-test('a recording becomes the current video with its telemetry; its webcam picture does not', async () => {
-  const { add, finalizer, telemetry, activeMedia } = start();
-  activeMedia.currentProjectPath = '/open.quillary';
+test('the telemetry goes with the recording, not with its webcam picture', async () => {
+  const { add, finalizer, telemetry } = start();
   const screen = await add('recording-1.webm', { from: 'silent.webm' });
-  expect(await finalizer.finalizeStoredRecording(screen, null)).toEqual({
+  expect(await finalizer.finalizeStoredRecording(screen)).toEqual({
     success: true,
     path: screen,
     message: expect.stringMatching(/^Video stored successfully \(\d{4,} bytes, 1\.50s\)$/),
   });
   const webcam = await add('recording-1-webcam.webm', { from: 'silent.webm' });
-  expect(await finalizer.finalizeStoredRecording(webcam, null)).toMatchObject({ path: webcam });
-  expect(activeMedia).toMatchObject({ currentVideoPath: screen, currentProjectPath: null });
+  expect(await finalizer.finalizeStoredRecording(webcam)).toMatchObject({ path: webcam });
   expect(telemetry.flushCursorTelemetry.mock.calls).toEqual([[screen]]);
 });
 
@@ -101,11 +99,10 @@ test.each([
   ['1023 bytes', 'x'.repeat(1023), 'too small to contain playable video (1023 bytes): '],
   ['1024 bytes that are no video', 'x'.repeat(1024), 'Invalid data found'],
 ])('%s is refused with its reason and kept', async (_, content, reason) => {
-  const { write, finalizer, activeMedia } = start();
+  const { write, finalizer } = start();
   const path = await write('recording-1.webm', content);
-  await expect(finalizer.finalizeStoredRecording(path, null)).rejects.toThrow(reason);
+  await expect(finalizer.finalizeStoredRecording(path)).rejects.toThrow(reason);
   expect(await readFile(path, 'utf8')).toBe(content);
-  expect(activeMedia.currentVideoPath).toBeNull();
 });
 
 test('a file needs a picture and a length to be a recording', async () => {
@@ -117,20 +114,19 @@ test('a file needs a picture and a length to be a recording', async () => {
 });
 
 test('a good recording is kept when FFmpeg is ended while it checks it', async () => {
-  const { add, directories, activeMedia, ...context } = start();
+  const { add, directories, ...context } = start();
   const programs = join(directories.temp, 'ffmpeg');
   await writeFile(programs, '#!/bin/sh\nkill -9 $$', { mode: 0o755 });
   const finalizer = createRecordingFinalizer(
-    { ...context, directories, activeMedia },
+    { ...context, directories },
     { resolveFfmpegPath: () => programs },
     context.telemetry,
   );
   const path = await add('recording-1.webm', { from: 'silent.webm' });
-  expect(await finalizer.finalizeStoredRecording(path, null)).toMatchObject({
+  expect(await finalizer.finalizeStoredRecording(path)).toMatchObject({
     success: true,
     path,
   });
-  expect(activeMedia.currentVideoPath).toBe(path);
 });
 
 test('a projects folder that can’t be understood costs no recording', async () => {
@@ -138,7 +134,7 @@ test('a projects folder that can’t be understood costs no recording', async ()
   await write('Projects/broken.quillary', '{');
   await add('recording-1.webm', { daysOld: 30 });
   const path = await add('recording-2.webm', { from: 'silent.webm' });
-  expect(await finalizer.finalizeStoredRecording(path, null)).toMatchObject({ success: true });
+  expect(await finalizer.finalizeStoredRecording(path)).toMatchObject({ success: true });
   expect(await names()).toEqual(['Projects', 'recording-1.webm', 'recording-2.webm']);
 });
 

@@ -20,7 +20,8 @@ export interface SoundMeter {
   between(startSec: number, endSec: number): MeasuredSound;
 }
 
-export function measureSound(path: string): SoundMeter {
+/** One channel of 48 kHz, on the file's own clock. */
+export function decodeSound(path: string): Float32Array {
   const options = ['-v', 'error', '-i', path, '-map', '0:a:0', '-ac', '1', '-ar', `${RATE}`];
   // Silence stands for what a track leaves out before it begins.
   const pcm = execFileSync(
@@ -29,7 +30,11 @@ export function measureSound(path: string): SoundMeter {
     { maxBuffer: 1 << 30 },
   );
   const integers = new Int16Array(new Uint8Array(pcm).buffer);
-  const samples = Float32Array.from(integers, (integer) => integer / 32_768);
+  return Float32Array.from(integers, (integer) => integer / 32_768);
+}
+
+export function measureSound(path: string): SoundMeter {
+  const samples = decodeSound(path);
   const isLoud = (sample: number) => Math.abs(sample) > 0.01;
   return {
     duration: samples.length / RATE,
