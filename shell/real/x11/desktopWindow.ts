@@ -241,11 +241,20 @@ export class DesktopWindow implements Surface {
     // A window that draws its own shadow gets none from the desktop. This program's windows draw
     // none, so the shadow is declared as 0 wide.
     if (!shadow) this.#x11.setNumbers(id, '_GTK_FRAME_EXTENTS', 'CARDINAL', [0, 0, 0, 0]);
+    this.#setBackground();
     this.#setFrameHints();
     this.#setFocusHints();
     this.#x11.setText(id, 'WM_CLASS', 'STRING', 'quillary\0Quillary\0');
     this.#keepTitle();
     if (frame) this.#x11.sendToWindowManager(id, '_NET_REQUEST_FRAME_EXTENTS', []);
+  }
+
+  /** What is seen of it until the browser paints it anew; without a colour that can be anything. */
+  #setBackground(): void {
+    const { backgroundColor } = this.#options;
+    if (!backgroundColor) return;
+    const backgroundPixel = Number.parseInt(backgroundColor.slice(1).padStart(8, 'f'), 16);
+    this.#x11.tell('ChangeWindowAttributes', this.id, { backgroundPixel });
   }
 
   #setFocusHints(): void {
@@ -367,10 +376,14 @@ export class DesktopWindow implements Surface {
     this.#takesFocus = false;
   }
 
-  async #readFrame(): Promise<void> {
+  async #askFrame(): Promise<Frame> {
     const extents = await this.#x11.getNumbers(this.id, '_NET_FRAME_EXTENTS').catch(() => []);
     const [left = 0, right = 0, top = 0, bottom = 0] = extents;
-    const frame = this.#options.frame === false ? noFrame : { left, right, top, bottom };
+    return this.#options.frame === false ? noFrame : { left, right, top, bottom };
+  }
+
+  async #readFrame(): Promise<void> {
+    const frame = await this.#askFrame();
     if (JSON.stringify(frame) === JSON.stringify(this.#frame)) return;
     this.#frame = frame;
     this.#configure();
@@ -379,7 +392,7 @@ export class DesktopWindow implements Surface {
   /** The user, or the window manager, has moved or resized the window. */
   async #follow(): Promise<void> {
     if (this.#state !== 'shown') return;
-    const [corner, size] = await Promise.all([
+    const [corner, size, frame] = await Promise.all([
       this.#x11.ask<{ destX: number; destY: number }>(
         'TranslateCoordinates',
         this.id,
@@ -388,8 +401,11 @@ export class DesktopWindow implements Surface {
         0,
       ),
       this.#x11.ask<{ width: number; height: number }>('GetGeometry', this.id),
-    ]).catch(() => [null, null]);
+      this.#askFrame(),
+    ]).catch(() => [null, null, null]);
     if (!corner || !size || this.#state !== 'shown') return;
+    // A new title bar moves what is below it. The window gets its place back as soon as that is known.
+    if (JSON.stringify(frame) !== JSON.stringify(this.#frame)) return;
     const { left, right, top, bottom } = this.#frame;
     const place = {
       x: corner.destX - left,
