@@ -1,6 +1,8 @@
 export interface FrameHolderStart {
   frames: ReadableStream<VideoFrame>;
   output: WritableStream<VideoFrame>;
+  /** Frames come only when something changes, as from a Wayland desktop. */
+  isSparse: boolean;
 }
 
 export interface FrameHolder {
@@ -32,9 +34,17 @@ const longestWayMs = 2000;
 function runFrameHolder(): void {
   /** What a window without a picture delivers. */
   const smallestSize = 8;
+  /** A recorder needs a picture now and then, or it keeps the sound to itself. */
+  const longestGapMs = 500;
+  /** How often that is looked after. A held recording begins this late at most. */
+  const lookMs = 50;
   let memory = new ArrayBuffer(0);
   let canvas: OffscreenCanvas | null = null;
   let order: Order | null = null;
+  /** The picture in the memory, which is seen until the next one comes; null while it is written. */
+  let seen: { frame: VideoFrameBufferInit; since: number } | null = null;
+  let lastTimestamp = Number.NEGATIVE_INFINITY;
+  let handedOnAt = 0;
 
   function fitInto(frame: VideoFrame, target: OffscreenCanvas): VideoFrame {
     const context = target.getContext('2d', { alpha: false })!;
@@ -71,6 +81,7 @@ function runFrameHolder(): void {
     if (!format || !visibleRect) return frame;
     const size = frame.allocationSize();
     if (memory.byteLength !== size) memory = new ArrayBuffer(size);
+    seen = null;
     const layout = await frame.copyTo(memory);
     frame.close();
     const { matrix, fullRange } = colorSpace;
@@ -78,36 +89,63 @@ function runFrameHolder(): void {
       const start = Math.ceil(layout[1]!.offset / 4) * 4;
       makeColorsEven(new Uint32Array(memory, start, Math.floor((size - start) / 4)));
     }
-    return new VideoFrame(memory, {
+    const copy: VideoFrameBufferInit = {
       format,
-      timestamp,
+      // A picture that was repeated meanwhile may seem to be newer. Recorders want them in order.
+      timestamp: Math.max(timestamp, lastTimestamp + 1),
       layout,
       codedWidth: visibleRect.width,
       codedHeight: visibleRect.height,
       colorSpace: { primaries: 'bt709', transfer: 'iec61966-2-1', matrix, fullRange },
-    });
+    };
+    seen = { frame: copy, since: performance.now() };
+    return new VideoFrame(memory, copy);
   }
 
-  const holder = new TransformStream<VideoFrame, VideoFrame>({
-    async transform(frame, controller) {
-      const { displayWidth: width, displayHeight: height } = frame;
-      if (order === 'hold' || width < smallestSize || height < smallestSize) {
-        frame.close();
-        return;
-      }
-      canvas ??= new OffscreenCanvas(width, height);
-      const takenMs = frame.timestamp / 1000;
-      const picture = await correctColors(frame);
-      if (width === canvas.width && height === canvas.height) {
-        controller.enqueue(picture);
-      } else {
-        controller.enqueue(fitInto(picture, canvas));
-        picture.close();
-      }
-      if (order === 'next') postMessage({ takenMs, arrivedAt: Date.now() } satisfies FrameTime);
-      order = null;
-    },
-  });
+  type Output = TransformStreamDefaultController<VideoFrame>;
+
+  function handOn(picture: VideoFrame, output: Output): void {
+    const { displayWidth: width, displayHeight: height, timestamp } = picture;
+    canvas ??= new OffscreenCanvas(width, height);
+    if (width === canvas.width && height === canvas.height) {
+      output.enqueue(picture);
+    } else {
+      output.enqueue(fitInto(picture, canvas));
+      picture.close();
+    }
+    lastTimestamp = timestamp;
+    handedOnAt = performance.now();
+    if (order !== 'next') return;
+    order = null;
+    postMessage({ takenMs: timestamp / 1000, arrivedAt: Date.now() } satisfies FrameTime);
+  }
+
+  /** Hands on once more what is still to be seen, as if it had been taken now. */
+  function repeat(output: Output): void {
+    const now = performance.now();
+    const isWanted = order === 'next' || (order === null && now - handedOnAt >= longestGapMs);
+    if (!seen || !isWanted) return;
+    const timestamp = seen.frame.timestamp + Math.round((now - seen.since) * 1000);
+    handOn(new VideoFrame(memory, { ...seen.frame, timestamp }), output);
+  }
+
+  const createHolder = (isSparse: boolean) =>
+    new TransformStream<VideoFrame, VideoFrame>({
+      start(output) {
+        if (isSparse) setInterval(repeat, lookMs, output);
+      },
+      async transform(frame, output) {
+        const isUnwanted = order === 'hold' && !isSparse;
+        const { displayWidth: width, displayHeight: height } = frame;
+        if (isUnwanted || width < smallestSize || height < smallestSize) {
+          frame.close();
+          return;
+        }
+        const picture = await correctColors(frame);
+        if (order === 'hold') picture.close();
+        else handOn(picture, output);
+      },
+    });
 
   addEventListener('message', ({ data }: MessageEvent<FrameHolderStart | Order>) => {
     if (typeof data === 'string') {
@@ -115,10 +153,10 @@ function runFrameHolder(): void {
       if (order === 'hold') postMessage(null);
       return;
     }
-    const { frames, output } = data;
+    const { frames, output, isSparse } = data;
     // The recorder or the capture may close its end of the stream at any time, which is no failure.
     frames
-      .pipeThrough(holder)
+      .pipeThrough(createHolder(isSparse))
       .pipeTo(output)
       .catch(() => {})
       .finally(() => close());

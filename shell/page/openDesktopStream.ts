@@ -30,8 +30,8 @@ export interface DesktopStreamRequest {
 
 export interface PreparedCapture {
   surface: 'monitor' | 'window';
-  /** The browser or the system may ask what to capture; a person needs time to answer. */
-  asksUser: boolean;
+  /** Who may ask the user what to capture; a person needs time to answer. */
+  asker: 'browser' | 'desktop' | null;
   isPointerInPicture: boolean;
   /** The moment from which the browser counts the time of its frames, by `Date.now()`. */
   clockZero: number;
@@ -71,11 +71,14 @@ function whenEnded(track: MediaStreamTrack, release: () => void): void {
 
 function holdFrames(
   raw: MediaStreamTrack,
-  clockZero: number,
+  { clockZero, asker }: PreparedCapture,
 ): { track: MediaStreamTrack; holder: FrameHolder } {
   const frames = new MediaStreamTrackProcessor({ track: raw, maxBufferSize: 4 }).readable;
   const track = new MediaStreamTrackGenerator({ kind: 'video' });
-  const holder = startFrameHolder({ frames, output: track.writable }, clockZero);
+  const holder = startFrameHolder(
+    { frames, output: track.writable, isSparse: asker === 'desktop' },
+    clockZero,
+  );
   whenEnded(track, () => raw.stop());
   return { track, holder };
 }
@@ -93,7 +96,7 @@ function untilTakenBack(signal: AbortSignal | undefined): Promise<never> {
 
 async function openPicture(
   { getDisplayMedia }: MediaCalls,
-  { surface, asksUser }: PreparedCapture,
+  { surface, asker }: PreparedCapture,
   { cursor, maxWidth, maxHeight, frameRate, signal }: DesktopStreamOptions,
 ): Promise<MediaStreamTrack> {
   const video = {
@@ -105,17 +108,16 @@ async function openPicture(
   };
   signal?.throwIfAborted();
   const monitorTypeSurfaces = surface === 'monitor' ? 'include' : 'exclude';
-  const opening = getDisplayMedia.call(
-    navigator.mediaDevices,
-    asksUser ? ({ video, monitorTypeSurfaces } as DisplayMediaStreamOptions) : { video },
-  );
+  // Where the desktop asks, a browser that may show no screens would take its own page instead.
+  const request = asker === 'browser' ? { video, monitorTypeSurfaces } : { video };
+  const opening = getDisplayMedia.call(navigator.mediaDevices, request);
   let limit: ReturnType<typeof setTimeout> | undefined;
   try {
     const stream = await Promise.race([
       opening,
       untilTakenBack(signal),
       new Promise<never>((_, reject) => {
-        if (!asksUser) limit = setTimeout(() => reject(new SourceGoneError()), openLimitMs);
+        if (!asker) limit = setTimeout(() => reject(new SourceGoneError()), openLimitMs);
       }),
     ]);
     return stream.getVideoTracks()[0]!;
@@ -218,10 +220,10 @@ export function createDesktopStreamOpener(connection: CaptureConnection): OpenDe
     try {
       if (options.audio) tracks.push(await openSound());
       const { prepared, picture } = await openPreparedPicture(sourceId, options);
-      const { track, holder } = holdFrames(picture, prepared.clockZero);
+      const { track, holder } = holdFrames(picture, prepared);
       tracks.push(track);
       // The browser answers before the desktop has asked.
-      if (prepared.asksUser) await untilChosen(picture, holder, options.signal);
+      if (prepared.asker) await untilChosen(picture, holder, options.signal);
       const { isPointerInPicture } = prepared;
       return {
         ...holder,

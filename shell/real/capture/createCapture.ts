@@ -87,7 +87,8 @@ export function createCapture(channels: ShellChannels, parts: CaptureParts): Des
       if (asksUser) {
         await checkPortal(env);
         const surface = sourceId.startsWith('window:') ? 'window' : 'monitor';
-        return { surface, asksUser, isPointerInPicture: true, clockZero: findClockZero() };
+        const clockZero = findClockZero();
+        return { surface, asker: 'desktop', isPointerInPicture: true, clockZero };
       }
       const target = await findTarget(sourceId, listMonitors(), x11);
       // The browser draws the pointer only into pictures of windows that it knows by their number.
@@ -95,7 +96,7 @@ export function createCapture(channels: ShellChannels, parts: CaptureParts): Des
       await filter.setView({ target, showsPointer });
       return {
         surface: target.kind,
-        asksUser: !filter.isActive,
+        asker: filter.isActive ? null : 'browser',
         isPointerInPicture: !filter.isActive || showsPointer,
         clockZero: findClockZero(),
       };
