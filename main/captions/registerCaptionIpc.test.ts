@@ -186,7 +186,7 @@ test.each<[string, RequestListener, string]>([
   [
     'an end that nobody has announced',
     (_, response) => response.socket!.end('HTTP/1.1 200 OK\r\nConnection: close\r\n\r\nlmgg'),
-    'connection broke off',
+    'doesn’t tell where the speech model ends',
   ],
   ['no such file', (_, response) => response.writeHead(404).end('no'), 'failed with status 404'],
   ['a page that asks for a login', (_, response) => response.end('<html>'), 'not a speech model'],

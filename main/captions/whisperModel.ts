@@ -60,6 +60,10 @@ export async function downloadWithRedirects(
   const response = await followRedirects(address, options);
   const expected = Number.parseInt(response.headers['content-length'] ?? '', 10) || 0;
   const tellsItsEnd = expected > 0 || /chunked/i.test(response.headers['transfer-encoding'] ?? '');
+  if (!tellsItsEnd) {
+    response.destroy();
+    throw new Error('The server doesn’t tell where the speech model ends.');
+  }
   const { bavail, bsize } = await statfs(dirname(path));
   if (expected > bavail * bsize) {
     response.destroy();
@@ -79,7 +83,7 @@ export async function downloadWithRedirects(
   await pipeline(response, count, file, { signal: options.signal }).catch((error: Error) => {
     throw error.message === 'aborted' ? new Error(brokenOff(), { cause: error }) : error;
   });
-  if (received < expected || !tellsItsEnd) throw new Error(brokenOff());
+  if (received < expected) throw new Error(brokenOff());
   options.onProgress(100);
 }
 

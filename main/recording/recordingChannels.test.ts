@@ -115,6 +115,15 @@ test('what was recorded outlives its window, stops with it, and is offered to th
   expect(await next.request('get-rescued-recordings')).toEqual([]);
 });
 
+test('a recording without a pointer is offered by the next start, too', async () => {
+  const { page, send, names } = open();
+  await send('recording-5.webm', recorded, 700);
+  page.window.destroy();
+  await vi.waitFor(async () =>
+    expect(await names()).toEqual(['recording-5.webm', 'recording-5.webm.cursor.part']),
+  );
+});
+
 test.each([
   ['deleted', (folder: string) => rm(folder, { recursive: true })],
   ['moved away', (folder: string) => rename(folder, `${folder}-old`)],
