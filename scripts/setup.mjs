@@ -4,6 +4,7 @@ import { spawnSync } from 'node:child_process';
 import { accessSync, constants, lstatSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { continueWithFittingNode, isFittingNode } from './fittingNode.mjs';
 import { adviseInstall } from './installAdvice.mjs';
 
 export const projectRoot = fileURLToPath(new URL('..', import.meta.url));
@@ -49,15 +50,17 @@ function isOnPath(program) {
   });
 }
 
-function run(command, args, options = {}) {
-  const { status, error } = spawnSync(command, args, {
+/** For programs that talk a lot: what they have said is shown only if they fail. */
+function runQuietly(command, args, options = {}) {
+  const spoken = { encoding: 'utf8', maxBuffer: 1 << 28, stdio: ['ignore', 'pipe', 'pipe'] };
+  const { status, stdout, stderr, error } = spawnSync(command, args, {
     cwd: projectRoot,
-    stdio: 'inherit',
+    ...spoken,
     ...options,
   });
-  if (error) throw error;
-  // It has told why.
-  if (status !== 0) throw new SetupError(`"${command} ${args.join(' ')}" has failed.`);
+  if (status === 0) return;
+  const said = error?.message ?? `${stdout}${stderr}`;
+  throw new SetupError(`${said}\n"${command} ${args.join(' ')}" has failed.`);
 }
 
 function installPackages() {
@@ -71,7 +74,9 @@ function installPackages() {
   // Packages that are linked from another checkout would be emptied there.
   const folder = lstatSync(join(projectRoot, 'node_modules'), { throwIfNoEntry: false });
   if (folder?.isSymbolicLink()) return;
-  run('npm', ['ci', '--no-audit', '--no-fund']);
+  console.log('Fetching the npm packages it is built from: about a minute …');
+  // All of them bring their native parts along, so none needs a script of its own.
+  runQuietly('npm', ['ci', '--ignore-scripts', '--no-audit', '--no-fund']);
   writeFileSync(stamp, lock);
 }
 
@@ -88,9 +93,13 @@ function adviseHere(names) {
 const mayInstall = () => process.getuid?.() === 0 && isOnPath('apt-get');
 
 function install(names) {
+  console.log(`Installing ${names.join(', ')}: up to some minutes …`);
   const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
-  run('apt-get', ['update', '-qq'], { env });
-  run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', ...names], { env });
+  // Another installation may be running, as right after a machine's start.
+  const patiently = ['-o', 'DPkg::Lock::Timeout=300'];
+  runQuietly('apt-get', ['update', ...patiently], { env });
+  const install = ['install', '-y', '--no-install-recommends', ...patiently];
+  runQuietly('apt-get', [...install, ...names], { env });
 }
 
 /** Installs what is missing when it may, else says what to install. */
@@ -129,6 +138,10 @@ export function ensureInstalled({ forTests = false } = {}) {
 /** Runs a script's work; what its user has to do is told in plain lines, without a stack. */
 export async function runScript(work, { tell = () => {} } = {}) {
   try {
+    if (!isFittingNode(process.versions.node)) {
+      await continueWithFittingNode(join(projectRoot, 'native/node'));
+      throw new SetupError('Quillary needs Node.js 20.19, 22.13 or newer.');
+    }
     await work();
   } catch (error) {
     console.error(error instanceof SetupError ? error.message : error);

@@ -3,6 +3,14 @@ import module from 'node:module';
 import { buildStale } from './build.mjs';
 import { ensureInstalled, runScript } from './setup.mjs';
 
+const { env } = process;
+
+// Without a language set, GTK's dialogs refuse texts with anything but plain letters.
+if (!/utf-?8/i.test(env.LC_ALL || env.LC_CTYPE || env.LANG || '')) {
+  delete env.LC_ALL;
+  env.LC_CTYPE = 'C.UTF-8';
+}
+
 /** For someone who has started the program from a menu and sees no terminal. */
 async function showOnDesktop(message) {
   const args = ['--error', '--no-markup', '--width=400', '--title=Quillary', `--text=${message}`];
@@ -10,8 +18,18 @@ async function showOnDesktop(message) {
   await new Promise((resolve) => dialog.once('spawn', resolve).once('error', resolve));
 }
 
+const needsDisplay = env.QUILLARY_SMOKE_EXPORT !== '1';
+
 await runScript(
   async () => {
+    if (needsDisplay && !env.DISPLAY && !env.WAYLAND_DISPLAY) {
+      console.log(
+        'There is no display here to show Quillary on. It makes a short film on a virtual one instead.',
+      );
+      const { makeDemo } = await import('./demo.mjs');
+      await makeDemo();
+      return;
+    }
     ensureInstalled();
     await buildStale();
     // Since Node.js 22: the next start needn't compile everything again.

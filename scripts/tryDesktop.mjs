@@ -5,11 +5,11 @@
 // For people who change the desktop layer. The desktop has to be installed, and GNOME wants to be
 // started by an ordinary user. Its home folder is a new one, so nothing of yours changes.
 import { spawn, spawnSync } from 'node:child_process';
-import { once } from 'node:events';
 import { chmodSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
+import { tsImport } from 'tsx/esm/api';
 import { buildStale } from './build.mjs';
 import { projectRoot, runScript, SetupError } from './setup.mjs';
 
@@ -24,9 +24,11 @@ const desktops = {
   plasma: { name: 'KDE', start: 'kded5 & kwin_x11 & sleep 1; plasmashell &' },
   gnome: {
     name: 'GNOME',
-    // It looks for services of the system, which need not be there.
-    start:
-      'export DBUS_SYSTEM_BUS_ADDRESS=$(dbus-daemon --session --print-address --fork); /usr/libexec/gsd-xsettings & gnome-shell --x11 &',
+    // It looks for services of the system, which need not be there. Escape leaves the overview, in
+    // which it starts.
+    start: `export DBUS_SYSTEM_BUS_ADDRESS=unix:path=$XDG_RUNTIME_DIR/system
+      dbus-daemon --session --nofork --address=$DBUS_SYSTEM_BUS_ADDRESS & sleep 1
+      /usr/libexec/gsd-xsettings & gnome-shell --x11 & sleep 6; xdotool key Escape;`,
   },
 };
 
@@ -38,15 +40,12 @@ await runScript(async () => {
   const desktop = desktops[name];
   if (!desktop) throw new SetupError(`Name a desktop: ${Object.keys(desktops).join(', ')}`);
   await buildStale();
+  const { startScreen } = await tsImport('../tests/desktop.ts', import.meta.url);
+  const { screen, display } = await startScreen(size);
   const home = mkdtempSync(join(tmpdir(), 'quillary-try-'));
   const runtime = join(home, 'run');
   mkdirSync(runtime);
   chmodSync(runtime, 0o700);
-  const screen = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', `${size}x24`], {
-    stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
-  });
-  const [number] = await once(screen.stdio[3], 'data');
-  const display = `:${String(number).trim()}`;
   const program = `node '${join(projectRoot, 'build/main.js')}'`;
   const session = spawn(
     'dbus-run-session',

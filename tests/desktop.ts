@@ -20,7 +20,10 @@ const startBound = (
   options: Parameters<typeof spawn>[2],
 ): ChildProcess => spawn('setpriv', ['--pdeathsig', 'TERM', program, ...args], options);
 
-async function startScreen(size: string): Promise<{ screen: ChildProcess; display: string }> {
+/** Rejects with the reason when it can't be opened. */
+export async function startScreen(
+  size: string,
+): Promise<{ screen: ChildProcess; display: string }> {
   const screen = startBound(
     'Xvfb',
     ['-displayfd', '3', '-screen', '0', `${size}x24`, '-nolisten', 'tcp', '-dpi', '96'],

@@ -2,12 +2,18 @@ import { chmod, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
-/** Notes what it is asked and gives the answer of a file. */
+/**
+ * Notes what it is asked and gives the answer of a file. A chosen file is a success; the button of a
+ * message is one only if it is the first, which has no name here.
+ */
 const dialogProgram = `#!/bin/sh
 cd "$(dirname "$0")"
 printf '%s\\n' "$@" >> asked
 cat answer
-[ ! -s answer ]
+case "$*" in
+  *--file-selection*) [ -s answer ] ;;
+  *) [ ! -s answer ] ;;
+esac
 `;
 
 /** Stands in for the program that shows the desktop's dialogs. */

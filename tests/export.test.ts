@@ -76,12 +76,13 @@ test.each([
       },
     ],
   };
-  const { exitCode, report, output, left } = await exportEdit(name, edit, more);
+  const { exitCode, report, output, left, log } = await exportEdit(name, edit, more);
   expect(report).toMatchObject({
     ...{ success: true, phase: 'saved', outputPath: output },
     metrics: { encodeBackend: 'ffmpeg' },
   });
   expect([exitCode, left]).toEqual([0, []]);
+  expect(log.trimEnd()).toMatch(new RegExp(`\\nSaved ${output}$`));
 
   const shown = readBrightness(output);
   const seconds = [...Array(30).fill(0), ...Array(15).fill(4), ...Array(15).fill(5)];
@@ -112,7 +113,7 @@ test('a recording that breaks off ends the export with the reason, and the old v
   await writeFile(join(folder, 'damaged.mp4'), data.subarray(0, 0.6 * data.length));
   await writeFile(join(folder, 'failed.mp4'), 'the old video');
 
-  const { exitCode, report, output, left } = await exportEdit(
+  const { exitCode, report, output, left, log } = await exportEdit(
     'failed',
     {},
     {
@@ -122,5 +123,6 @@ test('a recording that breaks off ends the export with the reason, and the old v
   expect(report).toMatchObject({ success: false, phase: 'export' });
   expect(report.success || report.error).toMatch(/^The recording is damaged: it breaks off at/m);
   expect([exitCode, left]).toEqual([1, []]);
+  expect(log).toMatch(/No video was saved: [\s\S]*^The recording is damaged/m);
   expect(await readFile(output, 'utf8')).toBe('the old video');
 });

@@ -16,8 +16,9 @@ const patienceMs = 15_000;
 export async function eventually<T>(
   what: string,
   ask: () => T | Promise<T>,
+  patience = patienceMs,
 ): Promise<NonNullable<T>> {
-  const end = Date.now() + patienceMs;
+  const end = Date.now() + patience;
   let failure: unknown;
   while (Date.now() < end) {
     try {

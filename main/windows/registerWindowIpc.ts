@@ -1,5 +1,6 @@
 import type { AppWindows } from './appWindows';
 import { isUnattendedExport } from './editorWindowQuery';
+import { tellExportOutcome } from './tellExportOutcome';
 import type { WindowContext } from './windowContext';
 
 /** Channels that open the program's windows, or end with them. */
@@ -13,6 +14,8 @@ export function registerWindowIpc({
   });
   ipc.handle('quillary:show-recorder', () => windows.showRecorder());
   ipc.on('end-unattended-export', (_, isSaved) => {
-    if (isUnattendedExport(shell.env)) shell.app.quit(isSaved === true ? 0 : 1);
+    if (!isUnattendedExport(shell.env)) return;
+    tellExportOutcome(shell.env.QUILLARY_SMOKE_EXPORT_OUTPUT ?? '', isSaved === true);
+    shell.app.quit(isSaved === true ? 0 : 1);
   });
 }

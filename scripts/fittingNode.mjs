@@ -1,0 +1,39 @@
+import { spawn, spawnSync } from 'node:child_process';
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+
+/** The same as "engines" in package.json: what the tools that build the program need. */
+export function isFittingNode(version) {
+  const [major, minor] = version.split('.').map(Number);
+  return major >= 24 || (major === 22 && minor >= 13) || (major === 20 && minor >= 19);
+}
+
+/** Fetches ready programs with the npm that came with the Node.js that is too old. */
+function fetchNode(folder) {
+  const programs = join(folder, 'node_modules/.bin');
+  const isThere = () => ['node', 'npm'].every((name) => existsSync(join(programs, name)));
+  if (isThere()) return programs;
+  const { node } = process.versions;
+  console.log(`Fetching Node.js 22 for Quillary alone, as it can’t be built with ${node} …`);
+  // With an npm of its own: the old one leaves out packages that the old Node.js can't run.
+  const args = ['install', '--prefix', folder, '--no-save', '--no-audit', '--no-fund'];
+  spawnSync('npm', [...args, '--loglevel=error', 'node@22', 'npm@10'], {
+    stdio: ['ignore', 'ignore', 'inherit'],
+  });
+  return isThere() ? programs : null;
+}
+
+/** Runs this same script again with a Node.js that fits, and ends as it does. Returns if there is none. */
+export async function continueWithFittingNode(folder) {
+  const programs = fetchNode(folder);
+  if (!programs) return;
+  const child = spawn('node', process.argv.slice(1), {
+    stdio: 'inherit',
+    env: { ...process.env, PATH: `${programs}:${process.env.PATH}` },
+  });
+  process.on('SIGTERM', () => child.kill());
+  // A terminal sends these to both, and a second one would end the program without a question.
+  for (const signal of ['SIGINT', 'SIGHUP']) process.on(signal, () => {});
+  const code = await new Promise((resolve) => child.once('exit', resolve));
+  process.exit(code ?? 1);
+}
