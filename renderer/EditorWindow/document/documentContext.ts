@@ -7,6 +7,8 @@ interface ToastOptions {
   description?: string;
   /** Milliseconds. */
   duration?: number;
+  /** For one that stays until the user has read it. */
+  closeButton?: boolean;
   action?: { label: string; onClick(): void };
 }
 

@@ -128,6 +128,7 @@ export function createDocumentSaver(
           name: getBaseName(reply.otherVersion),
         }),
         duration: Number.POSITIVE_INFINITY,
+        closeButton: true,
       });
     }
     // An answer that comes after another document was opened says nothing about that one.

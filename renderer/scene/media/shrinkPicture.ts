@@ -1,5 +1,7 @@
-/** As many as a film of 8K has. More are never seen, but each needs four bytes at every redraw. */
-const MOST_PIXELS = 7680 * 4320;
+/** More than the photos of most cameras have. Each pixel costs time and memory at every redraw. */
+const MOST_PIXELS = 50_000_000;
+/** Enough for a film of 4K, also when the picture has another shape. */
+const SHRUNK_PIXELS = 2 * 3840 * 2160;
 
 /** The header is enough for it: nothing is decoded. */
 async function readPictureSize(picture: Blob): Promise<{ width: number; height: number }> {
@@ -20,8 +22,8 @@ async function readPictureSize(picture: Blob): Promise<{ width: number; height: 
 export async function shrinkPicture(picture: Blob): Promise<Blob> {
   try {
     const { width, height } = await readPictureSize(picture);
-    const scale = Math.sqrt(MOST_PIXELS / (width * height));
-    if (!(scale < 1)) return picture;
+    if (!(width * height > MOST_PIXELS)) return picture;
+    const scale = Math.sqrt(SHRUNK_PIXELS / (width * height));
     const bitmap = await createImageBitmap(picture, {
       resizeWidth: Math.max(1, Math.floor(width * scale)),
       resizeHeight: Math.max(1, Math.floor(height * scale)),
