@@ -231,6 +231,10 @@ export const de: Translation = {
       sourceGone: 'Der Bildschirm oder das Fenster für die Aufnahme ist nicht mehr da.',
       noPortal:
         'Dieser Desktop lässt kein Programm den Bildschirm aufnehmen. Installieren Sie das Paket xdg-desktop-portal und das für Ihren Desktop, etwa xdg-desktop-portal-gnome, und melden Sie sich neu an.',
+      noWindows:
+        'Dieser Desktop lässt Programme nur den ganzen Bildschirm aufnehmen, kein einzelnes Fenster. Wählen Sie stattdessen den Bildschirm.',
+      noPictureSent:
+        'Der Desktop hat kein Bild geliefert. Versuchen Sie es noch einmal, und melden Sie sich neu an, falls das nicht hilft.',
       displayUnavailable:
         'Der gewählte Bildschirm lässt sich auf diesem System nicht über den Browser aufnehmen.',
     },

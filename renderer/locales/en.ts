@@ -237,6 +237,10 @@ export const en = {
       sourceGone: 'The screen or window to record is no longer there.',
       noPortal:
         'This desktop lets no program record the screen. Install the package xdg-desktop-portal and the one for your desktop, such as xdg-desktop-portal-gnome, and log in again.',
+      noWindows:
+        'This desktop lets programs record only the whole screen, not a single window. Choose the screen instead.',
+      noPictureSent:
+        'The desktop sent no picture. Try again, and if that doesn’t help, log out and in again.',
       displayUnavailable: 'Selected display is not available for browser capture on this system.',
     },
     helper: {

@@ -229,6 +229,10 @@ export const es: Translation = {
       sourceGone: 'La pantalla o la ventana que se iba a grabar ya no está disponible.',
       noPortal:
         'Este escritorio no permite que ningún programa grabe la pantalla. Instala el paquete xdg-desktop-portal y el de tu escritorio, por ejemplo xdg-desktop-portal-gnome, y vuelve a iniciar sesión.',
+      noWindows:
+        'Este escritorio solo permite grabar la pantalla completa, no una ventana. Elige la pantalla.',
+      noPictureSent:
+        'El escritorio no ha enviado ninguna imagen. Inténtalo de nuevo y, si no funciona, cierra la sesión y vuelve a iniciarla.',
       displayUnavailable:
         'En este sistema, la pantalla elegida no se puede grabar a través del navegador.',
     },

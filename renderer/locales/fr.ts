@@ -230,6 +230,10 @@ export const fr: Translation = {
       sourceGone: 'L’écran ou la fenêtre à enregistrer n’est plus disponible.',
       noPortal:
         'Cet environnement de bureau ne laisse aucun programme enregistrer l’écran. Installez le paquet xdg-desktop-portal et celui de votre bureau, par exemple xdg-desktop-portal-gnome, puis reconnectez-vous.',
+      noWindows:
+        'Cet environnement de bureau ne permet d’enregistrer que l’écran entier, pas une seule fenêtre. Choisissez plutôt l’écran.',
+      noPictureSent:
+        'Le bureau n’a envoyé aucune image. Réessayez et, si cela ne suffit pas, fermez puis rouvrez votre session.',
       displayUnavailable:
         'Sur ce système, l’écran choisi ne peut pas être enregistré par le navigateur.',
     },

@@ -230,6 +230,10 @@ export const it: Translation = {
       sourceGone: 'Lo schermo o la finestra da registrare non è più disponibile.',
       noPortal:
         'Questo desktop non permette a nessun programma di registrare lo schermo. Installa il pacchetto xdg-desktop-portal e quello del tuo desktop, ad esempio xdg-desktop-portal-gnome, poi accedi di nuovo.',
+      noWindows:
+        'Questo desktop permette di registrare solo lo schermo intero, non una singola finestra. Scegli lo schermo.',
+      noPictureSent:
+        'Il desktop non ha inviato alcuna immagine. Riprova e, se non basta, esci e accedi di nuovo.',
       displayUnavailable:
         'Su questo sistema lo schermo scelto non si può registrare tramite il browser.',
     },

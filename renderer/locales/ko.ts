@@ -227,6 +227,10 @@ export const ko: Translation = {
       sourceGone: '녹화할 화면이나 창이 더 이상 없습니다.',
       noPortal:
         '이 데스크톱에서는 어떤 프로그램도 화면을 녹화할 수 없습니다. xdg-desktop-portal 패키지와 사용 중인 데스크톱용 패키지(예: xdg-desktop-portal-gnome)를 설치한 다음 다시 로그인하세요.',
+      noWindows:
+        '이 데스크톱에서는 전체 화면만 녹화할 수 있고 창 하나만 녹화할 수는 없습니다. 대신 화면을 선택하세요.',
+      noPictureSent:
+        '데스크톱에서 화면을 보내지 않았습니다. 다시 시도하고, 그래도 안 되면 로그아웃한 다음 다시 로그인하세요.',
       displayUnavailable: '이 시스템에서는 선택한 화면을 브라우저로 녹화할 수 없습니다.',
     },
     helper: {

@@ -230,6 +230,10 @@ export const nl: Translation = {
       sourceGone: 'Het scherm of venster dat u wilt opnemen, is er niet meer.',
       noPortal:
         'Op dit bureaublad kan geen enkel programma het scherm opnemen. Installeer het pakket xdg-desktop-portal en dat voor uw bureaublad, bijvoorbeeld xdg-desktop-portal-gnome, en meld u opnieuw aan.',
+      noWindows:
+        'Op dit bureaublad kan alleen het hele scherm worden opgenomen, niet één venster. Kies in plaats daarvan het scherm.',
+      noPictureSent:
+        'Het bureaublad heeft geen beeld gestuurd. Probeer het opnieuw en meld u opnieuw aan als dat niet helpt.',
       displayUnavailable:
         'Het gekozen scherm kan op dit systeem niet via de browser worden opgenomen.',
     },

@@ -228,6 +228,10 @@ export const ptBR: Translation = {
       sourceGone: 'A tela ou janela a ser gravada não está mais disponível.',
       noPortal:
         'Este ambiente não permite que nenhum programa grave a tela. Instale o pacote xdg-desktop-portal e o do seu ambiente, por exemplo xdg-desktop-portal-gnome, e entre na sessão de novo.',
+      noWindows:
+        'Este ambiente só permite gravar a tela inteira, não uma única janela. Escolha a tela.',
+      noPictureSent:
+        'O ambiente não enviou nenhuma imagem. Tente de novo e, se não resolver, saia da sessão e entre novamente.',
       displayUnavailable: 'Neste sistema, a tela escolhida não pode ser gravada pelo navegador.',
     },
     helper: {

@@ -225,6 +225,8 @@ export const zhCN: Translation = {
       sourceGone: '要录制的屏幕或窗口已不存在。',
       noPortal:
         '此桌面不允许任何程序录制屏幕。请安装 xdg-desktop-portal 软件包以及适合您桌面的软件包（例如 xdg-desktop-portal-gnome），然后重新登录。',
+      noWindows: '此桌面只允许录制整个屏幕，不能录制单个窗口。请改为选择屏幕。',
+      noPictureSent: '桌面没有传来画面。请重试；如果仍然不行，请注销后重新登录。',
       displayUnavailable: '在此系统上，无法通过浏览器录制所选屏幕。',
     },
     helper: {

@@ -225,6 +225,8 @@ export const zhTW: Translation = {
       sourceGone: '要錄製的螢幕或視窗已不存在。',
       noPortal:
         '此桌面不允許任何程式錄製螢幕。請安裝 xdg-desktop-portal 套件以及適合您桌面的套件（例如 xdg-desktop-portal-gnome），然後重新登入。',
+      noWindows: '此桌面只允許錄製整個螢幕，無法錄製單一視窗。請改為選擇螢幕。',
+      noPictureSent: '桌面沒有傳來畫面。請再試一次；如果仍然不行，請登出後重新登入。',
       displayUnavailable: '在此系統上，無法透過瀏覽器錄製所選螢幕。',
     },
     helper: {

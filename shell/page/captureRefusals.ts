@@ -11,3 +11,13 @@ export class SourceGoneError extends Error {
 export class NoPortalError extends Error {
   override readonly name = 'NoPortalError';
 }
+
+/** The portal of this desktop gives only whole screens away. */
+export class NoWindowsError extends Error {
+  override readonly name = 'NoWindowsError';
+}
+
+/** The user has chosen what to record, and the portal failed to deliver it. */
+export class NoPictureSentError extends Error {
+  override readonly name = 'NoPictureSentError';
+}

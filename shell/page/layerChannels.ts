@@ -10,6 +10,7 @@ export const layerChannels = {
   menuChanged: 'shell:menu-changed',
   menuChosen: 'shell:menu-chosen',
   streamPrepare: 'shell:stream-prepare',
+  streamRefused: 'shell:stream-refused',
   streamOpened: 'shell:stream-opened',
   soundPrepare: 'shell:sound-prepare',
   soundEnded: 'shell:sound-ended',

@@ -1,4 +1,4 @@
-import { SourceGoneError } from './captureRefusals';
+import { NoPictureSentError, SourceGoneError } from './captureRefusals';
 import { type FrameHolder, startFrameHolder } from './frameHolder';
 import { layerChannels, soundDeviceLabel } from './layerChannels';
 
@@ -140,13 +140,16 @@ async function untilChosen(
   picture: MediaStreamTrack,
   holder: FrameHolder,
   signal: AbortSignal | undefined,
+  isRefusal: () => Promise<unknown>,
 ): Promise<void> {
-  const refused = new Promise<never>((_, reject) => {
-    const refuse = () => reject(new DOMException('Nothing was chosen', 'AbortError'));
-    picture.addEventListener('ended', refuse);
-    if (picture.readyState === 'ended') refuse();
+  const ended = new Promise<'ended'>((resolve) => {
+    picture.addEventListener('ended', () => resolve('ended'));
+    if (picture.readyState === 'ended') resolve('ended');
   });
-  await Promise.race([holder.nextFrameAt(), refused, untilTakenBack(signal)]);
+  const first = await Promise.race([holder.nextFrameAt(), ended, untilTakenBack(signal)]);
+  if (first !== 'ended') return;
+  if (await isRefusal()) throw new DOMException('Nothing was chosen', 'AbortError');
+  throw new NoPictureSentError('The desktop sent no picture');
 }
 
 async function openSystemAudio(
@@ -223,7 +226,8 @@ export function createDesktopStreamOpener(connection: CaptureConnection): OpenDe
       const { track, holder } = holdFrames(picture, prepared);
       tracks.push(track);
       // The browser answers before the desktop has asked.
-      if (prepared.asker) await untilChosen(picture, holder, options.signal);
+      const isRefusal = () => connection.request(layerChannels.streamRefused);
+      if (prepared.asker) await untilChosen(picture, holder, options.signal, isRefusal);
       const { isPointerInPicture } = prepared;
       return {
         ...holder,

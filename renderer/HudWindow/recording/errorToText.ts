@@ -5,6 +5,8 @@ import { say } from '../../locales/say';
 const known: Record<string, MessageKeyUnder<'launch.permissions'>> = {
   SourceGoneError: 'sourceGone',
   NoPortalError: 'noPortal',
+  NoWindowsError: 'noWindows',
+  NoPictureSentError: 'noPictureSent',
 };
 
 /** What a user can be told of any failure. */

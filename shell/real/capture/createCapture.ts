@@ -10,6 +10,7 @@ import type { CaptureTarget } from './captureView';
 import { checkPortal } from './checkPortal';
 import { hideSharingStrip } from './hideSharingStrip';
 import { listSources } from './listSources';
+import { followPortalAnswers, type PortalAnswers } from './portalAnswers';
 import { reviveBrowserSound } from './reviveBrowserSound';
 import { openSystemAudio } from './systemAudio';
 
@@ -58,6 +59,9 @@ export function createCapture(channels: ShellChannels, parts: CaptureParts): Des
   /** How to end the sound that is recorded for a window. */
   const sounds = new Map<ShellWindow, () => Promise<void>>();
 
+  /** While the desktop asks what to record. */
+  let portalAnswers: PortalAnswers | null = null;
+
   async function endSound(window: ShellWindow): Promise<void> {
     const end = sounds.get(window);
     sounds.delete(window);
@@ -85,8 +89,10 @@ export function createCapture(channels: ShellChannels, parts: CaptureParts): Des
       if (!mayCapture(window)) throw new Error('This window may not capture the screen');
       const { sourceId, cursor } = request as DesktopStreamRequest;
       if (asksUser) {
-        await checkPortal(env);
         const surface = sourceId.startsWith('window:') ? 'window' : 'monitor';
+        await checkPortal(env, surface);
+        await portalAnswers?.close();
+        portalAnswers = await followPortalAnswers(env);
         const clockZero = findClockZero();
         return { surface, asker: 'desktop', isPointerInPicture: true, clockZero };
       }
@@ -102,7 +108,10 @@ export function createCapture(channels: ShellChannels, parts: CaptureParts): Des
       };
     },
   );
+  channels.handle(layerChannels.streamRefused, () => portalAnswers?.isRefusal() ?? true);
   channels.handle(layerChannels.streamOpened, async () => {
+    await portalAnswers?.close();
+    portalAnswers = null;
     if (filter.isActive) await filter.setView(null);
     else await hideSharingStrip(x11, getBrowserPid());
   });
