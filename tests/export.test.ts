@@ -6,6 +6,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { EditorState } from '../renderer/project/normalizeEditorState';
 import { normalizeEditorState } from '../renderer/project/normalizeEditorState';
 import { createProjectFile } from '../renderer/project/projectFile';
+import { numberFramesFilter } from './binaryStrip';
 import { measureSound } from './media/measureSound';
 import { runUnattendedExport } from './unattendedExport';
 
@@ -20,7 +21,7 @@ beforeAll(async () => {
     ...['-f', 'lavfi', '-i', 'color=black:s=320x180:r=30:d=6'],
     ...['-f', 'lavfi', '-i', 'aevalsrc=0.5*sin(2*PI*(300+100*floor(t))*t):s=48000:d=6'],
     ...['-vf', "format=gray,geq='40+30*floor(T)',format=yuv420p"],
-    ...['-c:v', 'libx264', '-qp', '10', '-c:a', 'aac', '-b:a', '192k'],
+    ...['-c:v', 'libx264', '-qp', '10', '-colorspace', 'bt709', '-c:a', 'aac', '-b:a', '192k'],
     join(folder, 'recording.mp4'),
   );
   ffmpeg('-f', 'lavfi', '-i', 'sine=f=2000:d=1', '-af', 'volume=4', join(folder, 'added.wav'));
@@ -95,6 +96,55 @@ test.each([
   expect(sound.between(0.05, 0.45).tone).toBeCloseTo(300, -1);
   expect(sound.between(0.55, 0.95).tone).toBeGreaterThan(1900);
   expect(sound.between(1.55, 1.95).tone).toBeCloseTo(800, -1);
+});
+
+/** For each frame of two videos, how much their pictures differ at most, from 0 to 255. */
+function compareFrames(one: string, other: string): number[] {
+  const size = { width: 160, height: 90 };
+  const filter = `scale=${size.width}:${size.height}:flags=area,format=gray`;
+  const [pixels, others] = [one, other].map((video) =>
+    execFileSync('ffmpeg', ['-v', 'error', '-i', video, '-vf', filter, '-f', 'rawvideo', '-'], {
+      maxBuffer: 2 ** 26,
+    }),
+  ) as [Buffer, Buffer];
+  expect(pixels.length).toBe(others.length);
+  const frameBytes = size.width * size.height;
+  return Array.from({ length: pixels.length / frameBytes }, (_, frame) => {
+    let largest = 0;
+    for (let i = frame * frameBytes; i < (frame + 1) * frameBytes; i++) {
+      largest = Math.max(largest, Math.abs(pixels[i]! - others[i]!));
+    }
+    return largest;
+  });
+}
+
+test('a film that is rendered as a whole shows the pictures that the page would draw', async () => {
+  // Each picture shows its number. Its pixels are wide, and its file begins late.
+  const [numbered, late] = ['numbered.mp4', 'late.mp4'].map((name) => join(folder, name));
+  ffmpeg(
+    ...['-f', 'lavfi', '-i', 'color=black:s=320x240:r=30:d=5', '-vf', numberFramesFilter()],
+    ...['-c:v', 'libx264', '-qp', '12', '-colorspace', 'bt709', '-aspect', '16:9', numbered!],
+  );
+  ffmpeg('-itsoffset', '0.067', '-i', numbered!, '-c', 'copy', late!);
+  const edit: Partial<EditorState> = {
+    padding: { top: 20, bottom: 20, left: 20, right: 20, linked: true },
+    ...{ borderRadius: 10, shadowIntensity: 0.5 },
+    cropRegion: { x: 0, y: 0.2, width: 1, height: 0.6 },
+    clipRegions: [
+      { id: 'clip-1', startMs: 0, endMs: 710, speed: 1 },
+      { id: 'clip-2', startMs: 710, endMs: 1300, sourceStartMs: 710, speed: 2 },
+      { id: 'clip-3', startMs: 1300, endMs: 2000, sourceStartMs: 3003, speed: 1.5 },
+    ],
+  };
+  const drawn = await exportEdit('page', edit, { recording: 'late.mp4' });
+  const whole = await exportEdit('main', edit, { recording: 'late.mp4', USE_NATIVE: '1' });
+  expect(whole.report).toMatchObject({
+    metrics: { finalizationStageMs: { ffmpegAudioMuxBreakdown: { chunkCount: 1 } } },
+  });
+  const differences = compareFrames(drawn.output, whole.output);
+  expect(differences.length).toBeGreaterThan(45);
+  // Edges may lie half a pixel apart. Another picture would have black for white.
+  expect(Math.max(...differences), differences.join()).toBeLessThan(130);
 });
 
 test('parts that are drawn at the same time follow each other in the video', async () => {

@@ -11,6 +11,19 @@ export interface TimelineMapSegment {
   speed: number;
 }
 
+/**
+ * Pictures of the source that follow each other in the output as regularly as the output's frames do. A
+ * picture at `timeMs` is seen from output frame `ceil((timeMs - originMs) / stepMs)` on, but not before
+ * `firstFrame`, and until another one takes its place.
+ */
+export interface PictureRun {
+  /** The time of the last picture; all are on the clock of the source's file. */
+  lastMs: number;
+  originMs: number;
+  stepMs: number;
+  firstFrame: number;
+}
+
 /** The cursor in one output frame. */
 export interface StaticLayoutCursorSample {
   /** Output time. */
@@ -60,8 +73,6 @@ export interface NativeStaticLayoutRequest {
   /** Names the export in progress reports and for a cancel. */
   sessionId: string;
   inputPath: string;
-  /** How the colours of the source are coded when its file doesn't tell. */
-  assumedColorSpace: 'bt709' | 'smpte170m';
   width: number;
   height: number;
   frameRate: number;
@@ -73,6 +84,9 @@ export interface NativeStaticLayoutRequest {
   contentHeight: number;
   offsetX: number;
   offsetY: number;
+  /** The upright picture with square pixels, as it is seen. */
+  sourceWidth: number;
+  sourceHeight: number;
   /** Source pixels; the whole picture without it. */
   sourceCrop?: { x: number; y: number; width: number; height: number };
   /**
@@ -82,19 +96,82 @@ export interface NativeStaticLayoutRequest {
   surroundingsPath?: string;
   /** In the order of the recording and of the output, without gaps in the output. */
   timelineSegments: TimelineMapSegment[];
+  /** Which picture each frame shows, in the same order: FFmpeg would choose others. */
+  pictureRuns: PictureRun[];
   /** Only where such a program may be installed. */
   graphicsCard?: GraphicsCardLayout;
 }
 
-export interface NativeStaticLayoutProgress {
+/** What a program for graphics cards tells of its speed, and of its work since the last report. */
+export type HelperCounter =
+  | 'averageFps'
+  | 'instantFps'
+  | `interval${
+      | 'Ms'
+      | 'Frames'
+      | 'DecodeWallMs'
+      | 'EncodeMs'
+      | 'PipelineWaitMs'
+      | 'CompositeMs'
+      | 'NvencMs'
+      | 'PacketWriteMs'
+      | 'WebcamDecodeMs'
+      | 'WebcamCopyMs'
+      | 'RoiCompositeFrames'
+      | 'MonolithicCompositeFrames'
+      | 'CopyCompositeFrames'}`;
+
+export interface NativeStaticLayoutProgress extends Partial<Record<HelperCounter, number>> {
   sessionId: string;
   currentFrame: number;
   totalFrames: number;
+  /** 0 to 100. */
+  percentage: number;
+  stage?: 'preparing' | 'finalizing';
+  /** The program for graphics cards that is at work. */
+  backend?: CardBackend;
+  /** Since that program has started. */
+  elapsedMs?: number;
+}
+
+export type CardBackend = 'nvidia-cuda-compositor' | 'windows-d3d11-compositor';
+
+/** A piece of the video that was rendered at once; mostly that is all of it. */
+export interface StaticLayoutChunk {
+  index: number;
+  startSec: number;
+  durationSec: number;
+  /** Where no graphics card takes part, the name of FFmpeg's encoder. */
+  backend:
+    | CardBackend
+    | 'cuda-static-composite'
+    | 'cuda-overlay'
+    | 'cuda-scale-cpu-pad'
+    | (string & {});
+  elapsedMs: number;
+  outputBytes: number;
+  fallbackReason?: 'cuda-oom' | 'cuda-overlay-failed';
+  nvidiaCudaSummary?: Record<string, unknown>;
+  windowsGpuSummary?: Record<string, unknown>;
+}
+
+export interface StaticLayoutMetrics {
+  chunkCount: number;
+  chunkDurationSec: number;
+  /** Of the programs that made the video. */
+  chunkExecMs: number;
+  /** How often another way had to be taken. */
+  fallbackChunkCount: number;
+  chunks: StaticLayoutChunk[];
+  /** What had to be made before, such as a copy of the recording that a graphics card can read. */
+  staticAssetExecMs?: number;
+  concatExecMs?: number;
+  videoOnlyBytes?: number;
 }
 
 /** The video has no sound yet. */
 export type NativeStaticLayoutResult = IpcResult<{
   tempPath: string;
   encoderName: string;
-  renderMs: number;
+  metrics: StaticLayoutMetrics;
 }>;

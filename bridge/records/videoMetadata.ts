@@ -1,7 +1,12 @@
 /** What is known of a video file, read by the editor's decoder or by FFmpeg. */
 export interface VideoSourceMetadata {
+  /** Of the picture as it is seen: upright, with square pixels. */
   width: number;
   height: number;
+  /** Only FFmpeg tells this and the next. Decoded pictures lie on their side, or are squeezed. */
+  needsReshaping?: boolean;
+  /** How the file says that its colours are coded. */
+  colorMatrix?: string;
   /** Seconds, as the next three. */
   duration: number;
   mediaStartTime: number;

@@ -87,6 +87,19 @@ test.each([
 });
 
 test.each([
+  ['lies on its side', '1920x1080 [SAR 1:1 DAR 16:9]', '-90.00', { width: 1080, height: 1920 }],
+  ['has wide pixels', '720x576 [SAR 1:1 DAR 5:4], SAR 64:45 DAR 16:9', '0.00', { width: 1024 }],
+  ['has high pixels', '720x480, SAR 8:9 DAR 4:3', '180.00', { width: 720, height: 540 }],
+])('a picture that %s is as large as it is seen', (_, size, angle, expected) => {
+  const details = `    Side data:\n      displaymatrix: rotation of ${angle} degrees`;
+  const text = `${banner(`h264, yuv420p(tv, bt709/unknown/unknown), ${size}, 25 fps`)}\n${details}`;
+  expect(parseFfmpegBanner(text)).toMatchObject({
+    ...expected,
+    ...{ needsReshaping: true, colorMatrix: 'bt709' },
+  });
+});
+
+test.each([
   ['has no known length', banner('vp8, 1920x1080, 30 fps', 'N/A')],
   ['is empty', banner('vp8, 1920x1080, 30 fps', '00:00:00.00')],
   ['has no picture size', banner('vp8, 30 fps')],

@@ -43,23 +43,29 @@ const partArgs: Record<EncodingMode, string[]> = {
 };
 
 /**
- * A part of a video that other parts follow. x264 keeps text far sharper than the encoders of browsers
- * do with the same bits. It takes what the picture needs; the bit rate only ends what a long zoom would
- * take beyond that. More threads take more memory, and the page still needs some.
+ * x264 keeps text far sharper than the encoders of browsers do with the same bits. It takes what the
+ * picture needs; the bit rate only ends what a long zoom would take beyond that.
  */
-export function buildPartEncodeArgs(
-  { width, height, frameRate, bitrate, encodingMode }: RawVideoOptions,
-  threads: number,
-): string[] {
+export const buildX264Args = ({
+  frameRate,
+  bitrate,
+  encodingMode,
+}: Pick<RawVideoOptions, 'frameRate' | 'bitrate' | 'encodingMode'>): string[] => [
+  ...(partArgs[encodingMode] ?? partArgs.balanced),
+  // Pictures that point to later ones, and a search for cuts, take a third of the time and hardly save
+  // bits on screens.
+  ...['-bf', '0', '-sc_threshold', '0'],
+  ...['-maxrate', `${Math.round(bitrate)}`, '-bufsize', `${Math.round(2 * bitrate)}`],
+  ...['-g', String(Math.max(1, Math.round(frameRate * 5)))],
+];
+
+/** A part of a video that other parts follow. More threads take more memory, which the page needs. */
+export function buildPartEncodeArgs(options: RawVideoOptions, threads: number): string[] {
+  const { width, height, frameRate } = options;
   return [
     ...[...quietly, '-f', 'rawvideo', '-pix_fmt', 'yuv420p', '-s:v', `${width}x${height}`],
     ...['-framerate', String(frameRate), ...bt709Args, '-i', 'pipe:0', '-an', '-c:v', 'libx264'],
-    ...[...(partArgs[encodingMode] ?? partArgs.balanced), '-threads', `${threads}`],
-    // Pictures that point to later ones, and a search for cuts, take a third of the time and hardly save
-    // bits on screens.
-    ...['-bf', '0', '-sc_threshold', '0'],
-    ...['-maxrate', `${Math.round(bitrate)}`, '-bufsize', `${Math.round(2 * bitrate)}`],
-    ...['-g', String(Math.max(1, Math.round(frameRate * 5))), ...bt709Args, '-f', 'h264', 'pipe:1'],
+    ...[...buildX264Args(options), '-threads', `${threads}`, ...bt709Args, '-f', 'h264', 'pipe:1'],
   ];
 }
 

@@ -1,5 +1,6 @@
 import { execFile } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
+import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import type { EncodingMode } from '../../bridge/records/nativeExport';
@@ -15,6 +16,12 @@ const nativeEncoderCandidates: Record<Platform, string[]> = {
   darwin: ['h264_videotoolbox', 'libx264'],
   win32: ['h264_nvenc', 'h264_qsv', 'h264_amf', 'h264_mf', 'libx264'],
   linux: ['h264_nvenc', 'h264_qsv', 'libx264'],
+};
+
+/** Without these devices there is no such card, and nothing to try. */
+const devicesOfLinux: Record<string, string[]> = {
+  h264_nvenc: ['/dev/nvidiactl', '/dev/dxg'],
+  h264_qsv: ['/dev/dri'],
 };
 
 export async function listFfmpegEncoders(ffmpegPath: string): Promise<Set<string>> {
@@ -67,7 +74,10 @@ export function createNativeEncoderSelection(
     const listed = await listFfmpegEncoders(ffmpegPath);
     for (const encoder of nativeEncoderCandidates[platform]) {
       if (!listed.has(encoder)) continue;
-      if (!(await probeNativeEncoder(ffmpegPath, encoder, encodingMode))) continue;
+      const devices = platform === 'linux' ? devicesOfLinux[encoder] : undefined;
+      if (devices && !devices.some(existsSync)) continue;
+      const needsCard = encoder !== 'libx264';
+      if (needsCard && !(await probeNativeEncoder(ffmpegPath, encoder, encodingMode))) continue;
       chosen = { key, encoder };
       return encoder;
     }

@@ -1,5 +1,6 @@
 import type {
   NativeStaticLayoutRequest,
+  PictureRun,
   TimelineMapSegment,
 } from '../../../bridge/records/staticLayoutExport';
 
@@ -37,6 +38,14 @@ function checkTimeline(segments: readonly TimelineMapSegment[], durationSec: num
   }
 }
 
+function checkPictureRuns(runs: readonly PictureRun[]) {
+  const isUsable = ({ lastMs, originMs, stepMs, firstFrame }: PictureRun) =>
+    [lastMs, originMs].every(Number.isFinite) && isPositive(stepMs) && isPlace(firstFrame);
+  if (!Array.isArray(runs) || runs.length === 0 || !runs.every(isUsable)) {
+    throw new Error('Native static layout export requires to know which pictures are shown');
+  }
+}
+
 /** The numbers come from a page and end up in a command line. */
 export function checkLayoutRequest(request: NativeStaticLayoutRequest) {
   const { width, height, durationSec, frameRate, bitrate, sourceCrop: crop } = request;
@@ -50,9 +59,6 @@ export function checkLayoutRequest(request: NativeStaticLayoutRequest) {
   if (!isPositive(frameRate) || !isPositive(bitrate)) {
     throw new Error('Native static layout export requires a usable frame rate and bit rate');
   }
-  if (!['bt709', 'smpte170m'].includes(request.assumedColorSpace)) {
-    throw new Error('Native static layout export knows no such colours');
-  }
   const isInside =
     [contentWidth, contentHeight, offsetX, offsetY].every(isEven) &&
     contentWidth > 0 &&
@@ -60,9 +66,12 @@ export function checkLayoutRequest(request: NativeStaticLayoutRequest) {
     offsetX + contentWidth <= width &&
     offsetY + contentHeight <= height;
   const isCropUsable =
-    !crop || ([crop.x, crop.y, crop.width, crop.height].every(isPlace) && crop.width * crop.height);
+    [request.sourceWidth, request.sourceHeight].every(isPositive) &&
+    (!crop ||
+      ([crop.x, crop.y, crop.width, crop.height].every(isPlace) && crop.width * crop.height > 0));
   if (!isInside || !isCropUsable) {
     throw new Error('Native static layout export requires the video to lie inside the picture');
   }
   checkTimeline(request.timelineSegments, durationSec);
+  checkPictureRuns(request.pictureRuns);
 }

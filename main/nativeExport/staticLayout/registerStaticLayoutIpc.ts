@@ -1,14 +1,9 @@
-import { rm } from 'node:fs/promises';
+import { rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { NativeStaticLayoutRequest } from '../../../bridge/records/staticLayoutExport';
 import type { ShellWindow } from '../../../shell';
 import type { MainContext } from '../../context';
-import {
-  cancelRun,
-  describeFfmpegFailure,
-  type FfmpegRun,
-  runFfmpegProcess,
-} from '../../ffmpeg/ffmpegProcess';
+import { cancelRun, type FfmpegRun } from '../../ffmpeg/ffmpegProcess';
 import type { FfmpegPrograms } from '../../ffmpeg/ffmpegPrograms';
 import { onPageGone } from '../../ground/pageBelongings';
 import {
@@ -16,14 +11,17 @@ import {
   deleteFileQuietly,
   type ManagedExportTemps,
 } from '../managedExportTemps';
-import { createMuxProgressParser } from '../muxProgress';
 import { createNativeEncoderSelection } from '../selectNativeEncoder';
 import { checkLayoutRequest } from './checkLayoutRequest';
-import { type CardRendering, createCardRenderer } from './graphicsCard/renderOnGraphicsCard';
-import { buildStaticLayoutArgs, countFrames } from './layoutArgs';
+import {
+  CardFailure,
+  type CardRendering,
+  createCardRenderer,
+  type RenderedLayout,
+} from './graphicsCard/renderOnGraphicsCard';
+import { countFrames } from './layoutArgs';
+import { renderWithFfmpeg } from './renderWithFfmpeg';
 import { verifyNativeOutput } from './verifyNativeOutput';
-
-const shortestTimeLimitMs = 15 * 60 * 1000;
 
 type LayoutRendering = Omit<CardRendering, 'layout'>;
 
@@ -60,32 +58,24 @@ export function registerStaticLayoutIpc(
     return { ...request, inputPath: input };
   }
 
-  /** The name of the encoder. */
-  async function renderWithFfmpeg({ request, ...rendering }: LayoutRendering): Promise<string> {
-    const { ffmpegPath, outputPath, frameCount, run, onProgress, verify } = rendering;
-    const encoderName = await selectNativeEncoder(ffmpegPath, request.encodingMode);
-    const rendered = await runFfmpegProcess(
-      ffmpegPath,
-      buildStaticLayoutArgs(request, encoderName, outputPath),
-      Math.max(shortestTimeLimitMs, 4000 * request.durationSec),
-      run,
-      createMuxProgressParser(request.durationSec, ({ ratio }) =>
-        onProgress(Math.floor(ratio * frameCount)),
-      ),
-    );
-    if (!rendered.success) throw new Error(describeFfmpegFailure(rendered));
+  async function renderWithoutCard(rendering: LayoutRendering): Promise<RenderedLayout> {
+    const { request, ffmpegPath, verify } = rendering;
+    const encoder = await selectNativeEncoder(ffmpegPath, request.encodingMode);
+    const metrics = await renderWithFfmpeg({ ...rendering, encoder });
     await verify();
-    return encoderName;
+    const way = metrics.chunkCount > 1 ? 'chunked' : 'static-layout';
+    const encoderName = encoder === 'h264_nvenc' ? `${way}-h264-nvenc` : encoder;
+    return { encoderName, metrics };
   }
 
-  async function renderSomehow(rendering: LayoutRendering): Promise<string> {
+  async function renderSomehow(rendering: LayoutRendering): Promise<RenderedLayout> {
     const { request, outputPath, run } = rendering;
     const { graphicsCard: layout } = request;
     if (!layout || shell.platform !== 'win32') {
       if (layout?.cursor || layout?.zoom) {
         throw new Error('Native cursor and zoom require the Windows GPU compositor');
       }
-      return renderWithFfmpeg(rendering);
+      return renderWithoutCard(rendering);
     }
     try {
       return await renderOnGraphicsCard({ ...rendering, layout });
@@ -97,16 +87,18 @@ export function registerStaticLayoutIpc(
         error,
       );
       await deleteFileQuietly(outputPath);
-      return renderWithFfmpeg(rendering);
+      const { encoderName, metrics } = await renderWithoutCard(rendering);
+      const failedWays = error instanceof CardFailure ? error.triedPrograms : 1;
+      const fallbackChunkCount = metrics.fallbackChunkCount + failedWays;
+      return { encoderName, metrics: { ...metrics, fallbackChunkCount } };
     }
   }
 
   async function render(
     request: NativeStaticLayoutRequest,
     run: FfmpegRun,
-    onProgress: (currentFrame: number) => void,
+    onProgress: CardRendering['onProgress'],
   ) {
-    const startedAt = performance.now();
     const frameCount = countFrames(request);
     const { durationSec } = request;
     const ffmpegPath = await programs.resolveFfmpegPath();
@@ -116,15 +108,15 @@ export function registerStaticLayoutIpc(
     const verify = () => verifyNativeOutput(ffprobePath, outputPath, { durationSec, frameCount });
     const files = { outputPath, ffmpegPath, ffprobePath };
     try {
-      const encoderName = await renderSomehow({
+      const { encoderName, metrics } = await renderSomehow({
         ...{ request, run, frameCount, ...files, verify, onProgress },
       });
       // The cancel may have come when there was nothing left to end.
       if (run.terminating) throw new Error('cancelled');
+      const videoOnlyBytes = (await stat(outputPath)).size;
       temps.registerManagedExportTemp(outputPath);
-      const renderMs = Math.round(performance.now() - startedAt);
-      console.log('[native-static-layout-export] Rendered', { frameCount, encoderName, renderMs });
-      return { tempPath: outputPath, encoderName, renderMs };
+      console.log('[native-static-layout-export] Rendered', { frameCount, encoderName, metrics });
+      return { tempPath: outputPath, encoderName, metrics: { ...metrics, videoOnlyBytes } };
     } catch (error) {
       await rm(folder, { recursive: true, force: true }).catch(() => undefined);
       throw error;
@@ -141,13 +133,16 @@ export function registerStaticLayoutIpc(
       const request = await approveFiles(asked);
       const { sessionId } = request;
       const totalFrames = countFrames(request);
-      let furthest = 0;
-      const video = await render(request, run, (frame) => {
+      let [furthest, percentage] = [0, 0];
+      const video = await render(request, run, (frame, details = {}) => {
         if (run.terminating || sender.isDestroyed()) return;
         // Another program may have to begin anew.
         furthest = Math.max(furthest, Math.min(frame, totalFrames));
-        const progress = { sessionId, currentFrame: furthest, totalFrames };
-        ipc.send(sender, 'native-static-layout-export-progress', progress);
+        percentage = Math.max(percentage, details.percentage ?? (100 * furthest) / totalFrames);
+        ipc.send(sender, 'native-static-layout-export-progress', {
+          ...details,
+          ...{ sessionId, currentFrame: furthest, totalFrames, percentage },
+        });
       });
       return { success: true as const, ...video };
     } catch (error) {

@@ -88,8 +88,8 @@ test.each([0, 12])(
     stencil.lay(white, stencil.area, black, frame);
     const rows = Array.from({ length: 64 }, (_, y) => read(black.y, y));
     const covered = rows.flat().reduce((sum, value) => sum + value / 200, 0);
-    // Rounded corners leave a twelfth of their squares open.
-    const corners = radius && (4 * radius ** 2) / 12;
+    // Rounded corners leave a sixteenth of their squares open.
+    const corners = radius && (4 * radius ** 2) / 16;
     expect(covered / (50.5 * 40.8 - corners)).toBeCloseTo(1, 2);
     expect([rows[20]![8], rows[20]![58], rows[6]![30], rows[47]![30]].map((v) => v! / 200)).toEqual(
       [0.7, 0.8, 0.4, 0.4].map((part) => expect.closeTo(part, 1)),

@@ -91,7 +91,9 @@ export class ExportSound {
     );
     if (!reply) throw new Error('FFmpeg audio fallback is unavailable in this environment.');
     if (!reply.success) throw new Error(reply.error || 'Failed to mux exported audio with FFmpeg');
-    meter.stages.ffmpegAudioMuxBreakdown = reply.metrics;
+    // Where the main process has rendered the picture, too, it has told of that already.
+    const breakdown = Object(meter.stages.ffmpegAudioMuxBreakdown);
+    meter.stages.ffmpegAudioMuxBreakdown = { ...breakdown, ...reply.metrics };
     return { tempFilePath: reply.tempPath };
   }
 

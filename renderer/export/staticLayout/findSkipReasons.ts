@@ -3,9 +3,6 @@ import { isVideoWallpaper } from '../../project/wallpapers';
 import { resolveLocalMediaPath } from '../../scene/media/mediaReferences';
 import type { VideoExportConfig } from '../types';
 
-/** FFmpeg goes through all of them for each frame of the recording. */
-const MOST_STRETCHES = 400;
-
 /**
  * What of an edit only the page can draw; nothing where the main process can render it whole. A program
  * for graphics cards draws cursor and zooms too, but no click effects.
@@ -21,8 +18,10 @@ export function findSkipReasons(config: VideoExportConfig, hasCardProgram: boole
     'odd-output-dimensions': width % 2 !== 0 || height % 2 !== 0,
     'unsupported-background-video': isVideoWallpaper(config.wallpaper),
     'native-cursor-requires-windows-gpu': hasCursor && !hasCardProgram,
-    'unsupported-cursor-click-effect': hasCursor && config.cursorClickEffect !== 'none',
-    'unsupported-native-trim-timeline': lastPassage > 0 || film.stretches.length > MOST_STRETCHES,
+    // They are drawn without the cursor, too.
+    'unsupported-cursor-click-effect':
+      cursorTelemetry.length > 0 && config.cursorClickEffect !== 'none',
+    'unsupported-native-trim-timeline': lastPassage > 0,
     'native-zoom-requires-windows-gpu': config.zoomRegions.flat().length > 0 && !hasCardProgram,
     'unsupported-annotation-overlay': config.annotationRegions.flat().length > 0,
     'unsupported-caption-overlay': config.autoCaptionSettings.enabled && autoCaptions.length > 0,

@@ -1,11 +1,16 @@
 import { findBridge } from '../../../bridge/page';
-import type { GraphicsCardLayout } from '../../../bridge/records/staticLayoutExport';
+import type {
+  GraphicsCardLayout,
+  NativeStaticLayoutResult,
+  PictureRun,
+} from '../../../bridge/records/staticLayoutExport';
 import type { VideoSourceMetadata } from '../../../bridge/records/videoMetadata';
 import { type Film, fitFilm, getFilmDurationMs } from '../../mediaTiming/film';
 import { countFilmFrames } from '../../mediaTiming/filmFrames';
 import { resolveMediaDurationSeconds } from '../../mediaTiming/mediaTime';
 import { computeFrameLayout, toSceneLayout } from '../../scene/frame/frameLayout';
 import { resolveLocalMediaPath } from '../../scene/media/mediaReferences';
+import { StreamingDecoder } from '../../scene/media/StreamingDecoder';
 import type { FinishedVideo } from '../encode/videoRoute';
 import { placeVideo } from '../picture/ExportScene';
 import type { FinishingTools } from '../sound/ExportSound';
@@ -13,6 +18,7 @@ import type { ExportRendererConfig, VideoExportConfig } from '../types';
 import { describeLayout, listTimelineSegments } from './describeLayout';
 import { drawBackground, drawSurroundings, writePicture } from './drawSurroundings';
 import { findSkipReasons } from './findSkipReasons';
+import { listPictureRuns } from './listPictureRuns';
 import { describeMotion } from './sampleMotion';
 
 /** The main process has rendered the edit, or why the page has to draw its frames. */
@@ -34,11 +40,46 @@ interface WholeVideoTools extends FinishingTools {
   hasCardProgram: boolean;
 }
 
+/** What the page would draw. */
+interface PlannedVideo {
+  source: VideoSourceMetadata;
+  film: Film;
+  pictureRuns: PictureRun[];
+}
+
+/** Browsers take the colours of a smaller video for those of old television sets, and change them. */
 const HD_HEIGHT = 720;
 
-async function probeSource({ videoUrl }: VideoExportConfig): Promise<VideoSourceMetadata | null> {
-  const reply = await findBridge().probeNativeVideoMetadata?.(resolveLocalMediaPath(videoUrl)!);
-  return reply?.success ? reply.metadata : null;
+/** The reason when the main process couldn't render the same. */
+async function planVideo(
+  { videoUrl, ...config }: VideoExportConfig,
+  signal: AbortSignal,
+): Promise<PlannedVideo | string> {
+  const decoder = new StreamingDecoder();
+  const stop = () => decoder.destroy();
+  signal.addEventListener('abort', stop);
+  try {
+    const [probed, source] = await Promise.all([
+      findBridge().probeNativeVideoMetadata?.(resolveLocalMediaPath(videoUrl)!),
+      decoder.loadMetadata(videoUrl),
+    ]);
+    const film = fitFilm(config.film, 1000 * resolveMediaDurationSeconds(source));
+    if (!probed?.success || countFilmFrames(film, config.frameRate) < 1) {
+      return 'invalid-layout-or-duration';
+    }
+    const { colorMatrix = source.height < HD_HEIGHT ? null : 'bt709' } = probed.metadata;
+    if (colorMatrix !== 'bt709') return 'unsupported-source-colors';
+    const pictureRuns = await listPictureRuns(decoder, film, config.frameRate);
+    return pictureRuns ? { source, film, pictureRuns } : 'unsupported-native-trim-timeline';
+  } catch (error) {
+    // The page says it when it can't read the recording either.
+    signal.throwIfAborted();
+    console.warn('The main process can’t be told what to render:', error);
+    return 'invalid-layout-or-duration';
+  } finally {
+    signal.removeEventListener('abort', stop);
+    stop();
+  }
 }
 
 async function discardFile(path: string): Promise<void> {
@@ -47,13 +88,12 @@ async function discardFile(path: string): Promise<void> {
     .catch(() => {});
 }
 
-/** Has the main process render the whole picture; `film` fits the recording. */
+/** Has the main process render the whole picture. */
 async function renderPicture(
   config: VideoExportConfig,
-  film: Film,
-  source: VideoSourceMetadata,
+  { film, source, pictureRuns }: PlannedVideo,
   { progress, signal, hasCardProgram }: WholeVideoTools,
-): Promise<{ tempPath: string; encoderName: string }> {
+): Promise<Extract<NativeStaticLayoutResult, { success: true }>> {
   const { width, height, frameRate, bitrate, encodingMode = 'balanced' } = config;
   const look: ExportRendererConfig = {
     ...config,
@@ -96,8 +136,7 @@ async function renderPicture(
       ...layout,
       ...{ sessionId, width, height, frameRate, bitrate, encodingMode },
       ...{ surroundingsPath, graphicsCard },
-      // As the browser does, whose frames have to look the same.
-      assumedColorSpace: source.height < HD_HEIGHT ? 'smpte170m' : 'bt709',
+      ...{ pictureRuns, sourceWidth: source.width, sourceHeight: source.height },
       inputPath: resolveLocalMediaPath(config.videoUrl)!,
       durationSec: getFilmDurationMs(film) / 1000,
       timelineSegments: listTimelineSegments(film),
@@ -118,20 +157,19 @@ export async function renderWholeVideo(
   const { meter, signal } = tools;
   const skipReasons = findSkipReasons(config, tools.hasCardProgram);
   if (skipReasons.length > 0) return { video: null, skipReasons };
-  const source = await meter.time('metadataLoadMs', () => probeSource(config));
-  const film = source && fitFilm(config.film, 1000 * resolveMediaDurationSeconds(source));
-  if (!film || countFilmFrames(film, config.frameRate) < 1) {
-    return { video: null, skipReasons: ['invalid-layout-or-duration'] };
-  }
+  const plan = await meter.time('metadataLoadMs', () => planVideo(config, signal));
+  if (typeof plan === 'string') return { video: null, skipReasons: [plan] };
 
   const picture = await meter
-    .time('decodeLoopMs', () => renderPicture(config, film, source, tools))
+    .time('decodeLoopMs', () => renderPicture(config, plan, tools))
     .catch((error) => {
       signal.throwIfAborted();
       console.warn('The main process could not render the video; its frames are drawn.', error);
       return null;
     });
   if (!picture) return { video: null, skipReasons: ['native-static-runtime-failed'] };
-  const { tempPath: tempFilePath, encoderName } = picture;
+  const { tempPath: tempFilePath, encoderName, metrics } = picture;
+  meter.stages.ffmpegAudioMuxBreakdown = metrics;
+  const { film, source } = plan;
   return { video: { tempFilePath }, film, source, encoderName };
 }

@@ -12,10 +12,10 @@ import { cornerRadiusFromPercent, squirclePoints, squircleSvgPath } from './squi
 describe('squircle', () => {
   test('runs clockwise inside its rectangle, mirrored on both axes', () => {
     const points = squirclePoints({ x: 10, y: 20, width: 100, height: 50, radius: 40 });
-    expect(points).toHaveLength(41);
-    expect(points[0]).toEqual({ x: 35, y: 20 });
     const area = points.reduce((sum, point, index) => {
       const next = points[(index + 1) % points.length]!;
+      const [dx, dy] = [Math.abs(next.x - point.x), Math.abs(next.y - point.y)];
+      if (dx + dy > 20) expect(Math.min(dx, dy), 'a long edge is straight').toBeLessThan(0.001);
       return sum + (point.x * next.y - next.x * point.y) / 2;
     }, 0);
     // Between the plain rectangle and one with circular corners of the same radius.

@@ -14,7 +14,7 @@ export function superellipsePoint(cx: number, cy: number, radius: number, angle:
   return { x: cx + reach(Math.cos(angle)), y: cy + reach(Math.sin(angle)) };
 }
 
-/** Clockwise from the left end of the top edge. */
+/** Clockwise from the right end of the top edge. */
 export function squirclePoints({ x, y, width, height, radius }: RoundedRect): Point[] {
   if (!(width > 0 && height > 0)) return [];
   const right = x + width;
@@ -34,9 +34,10 @@ export function squirclePoints({ x, y, width, height, radius }: RoundedRect): Po
     { x: x + arc, y: bottom - arc },
     { x: x + arc, y: y + arc },
   ];
-  const points: Point[] = [{ x: x + arc, y }];
+  const points: Point[] = [];
   for (const [corner, centre] of centres.entries()) {
-    for (let step = 1; step <= POINTS_PER_CORNER; step++) {
+    // Both ends of a corner belong to it: the long edges between them would otherwise be slanted.
+    for (let step = 0; step <= POINTS_PER_CORNER; step++) {
       const angle = (corner - 1 + step / POINTS_PER_CORNER) * (Math.PI / 2);
       points.push(superellipsePoint(centre.x, centre.y, arc, angle));
     }

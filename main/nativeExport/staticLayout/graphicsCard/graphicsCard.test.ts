@@ -97,9 +97,11 @@ async function exportOnWindows(
   await page.request('export-stream-write', streamId, 0, new Uint8Array([1]));
   await page.request('export-stream-close', streamId);
   const request: NativeStaticLayoutRequest = {
-    ...{ sessionId: 'card', inputPath: recording, assumedColorSpace: 'bt709', durationSec: 1 },
+    ...{ sessionId: 'card', inputPath: recording, durationSec: 1 },
     ...{ width: 160, height: 90, frameRate: 30, bitrate: 8_000_000, encodingMode: 'balanced' },
     ...{ contentWidth: 160, contentHeight: 90, offsetX: 0, offsetY: 0 },
+    ...{ sourceWidth: 160, sourceHeight: 90 },
+    pictureRuns: [{ lastMs: 1500, originMs: 516, stepMs: 1000 / 30, firstFrame: 0 }],
     timelineSegments: [
       { sourceStartMs: 500, sourceEndMs: 1500, outputStartMs: 0, outputEndMs: 1000, speed: 1 },
     ],
@@ -161,8 +163,12 @@ test('what the programs print and take is read and written exactly', () => {
   expect(parseHelperProgressLine('PROGRESS{}')).toBeNull();
   expect(parseHelperProgressLine('PROGRESS {"currentFrame":1,"totalFrames":0}')).toBeNull();
   const isStep = createStepDetector();
-  const step = { currentFrame: 3, totalFrames: 9, percentage: 30, isFinalizing: false };
-  expect([step, step, { ...step, isFinalizing: true }].map(isStep)).toEqual([true, false, true]);
+  const step = { currentFrame: 3, totalFrames: 9, percentage: 30 };
+  expect([step, step, { ...step, stage: 'finalizing' as const }].map(isStep)).toEqual([
+    true,
+    false,
+    true,
+  ]);
   expect(['5000', 'off', undefined].map(readStallLimit)).toEqual([10_000, null, 120_000]);
 
   const summary = { outputVideo: { duration: '10.6' }, nativeSummary: { frames: 284 } };

@@ -1,12 +1,24 @@
+import type {
+  HelperCounter,
+  NativeStaticLayoutProgress,
+} from '../../../../bridge/records/staticLayoutExport';
 import { isJsonObject } from '../../../ground/jsonFileStore';
 
 /** One progress line of a program for graphics cards. */
-export interface GpuHelperProgress {
-  currentFrame: number;
-  totalFrames: number;
-  /** 0 to 100. */
-  percentage: number;
-  isFinalizing: boolean;
+export type GpuHelperProgress = Pick<
+  NativeStaticLayoutProgress,
+  'currentFrame' | 'totalFrames' | 'percentage' | 'stage' | HelperCounter
+>;
+
+const isCounter = (name: string): name is HelperCounter =>
+  /^(averageFps|instantFps|interval[A-Z]\w*)$/.test(name);
+
+function readCounters(report: Record<string, unknown>): Partial<Record<HelperCounter, number>> {
+  const counters = Object.entries(report)
+    .filter(([name]) => isCounter(name))
+    .map(([name, value]) => [name, Number(value)] as const)
+    .filter(([, value]) => Number.isFinite(value) && value >= 0);
+  return Object.fromEntries(counters);
 }
 
 export const isProgressLine = (line: string) => line.trim().startsWith('PROGRESS ');
@@ -22,11 +34,13 @@ export function parseHelperProgressLine(line: string): GpuHelperProgress | null 
       Number(report.percentage),
     ] as const;
     if (![frame, total, percentage].every(Number.isFinite) || total <= 0) return null;
+    const { stage } = report;
     return {
       currentFrame: Math.max(0, Math.floor(frame)),
       totalFrames: Math.max(1, Math.floor(total)),
       percentage: Math.min(100, Math.max(0, percentage)),
-      isFinalizing: report.stage === 'finalizing',
+      ...((stage === 'preparing' || stage === 'finalizing') && { stage }),
+      ...readCounters(report),
     };
   } catch {
     return null;
@@ -35,12 +49,15 @@ export function parseHelperProgressLine(line: string): GpuHelperProgress | null 
 
 /** Tells whether a program has got on since the latest step; one that only repeats itself hangs. */
 export function createStepDetector(): (progress: GpuHelperProgress) => boolean {
-  let last = { currentFrame: -1, percentage: -1, isFinalizing: false };
+  let last: Pick<GpuHelperProgress, 'currentFrame' | 'percentage' | 'stage'> = {
+    currentFrame: -1,
+    percentage: -1,
+  };
   return (progress) => {
     const isStep =
       progress.currentFrame > last.currentFrame ||
       progress.percentage > last.percentage + 0.1 ||
-      (progress.isFinalizing && !last.isFinalizing);
+      (progress.stage === 'finalizing' && last.stage !== 'finalizing');
     if (isStep) last = progress;
     return isStep;
   };

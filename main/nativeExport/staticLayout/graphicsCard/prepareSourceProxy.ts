@@ -23,28 +23,48 @@ export function chooseProxyBitrate(
   return Math.min(highestBitrate, wanted);
 }
 
-/** The recording as graphics cards can decode it: H.264 in MP4, encoded anew where it isn't. */
+async function checkProxy(ffmpegPath: string, proxyPath: string, wantedSec: number) {
+  const { codec, duration } = await probeVideoMetadataWithFfmpeg(ffmpegPath, proxyPath);
+  const toleranceSec = Math.min(2, Math.max(0.5, 0.03 * wantedSec));
+  const issues: string[] = [];
+  if (!isH264CodecName(codec)) issues.push(`proxy codec is not H.264/AVC: ${codec}`);
+  if (duration + toleranceSec < wantedSec) {
+    const [found, wanted] = [duration, wantedSec].map((seconds) => seconds.toFixed(3));
+    issues.push(`proxy duration ${found}s shorter than expected ${wanted}s`);
+  }
+  if (issues.length > 0) throw new Error(`Native source proxy is invalid: ${issues.join('; ')}`);
+}
+
+/**
+ * The recording as graphics cards can decode it: upright H.264 with square pixels in MP4, encoded anew
+ * where it isn't.
+ */
 export async function prepareSourceProxy(
   ffmpegPath: string,
   request: NativeStaticLayoutRequest,
   proxyPath: string,
   run: FfmpegRun,
-): Promise<string> {
+): Promise<{ inputPath: string; elapsedMs: number }> {
   const { inputPath, frameRate } = request;
   const source = await probeVideoMetadataWithFfmpeg(ffmpegPath, inputPath);
   const isReadable = ['.mp4', '.m4v', '.mov'].includes(extname(inputPath).toLowerCase());
-  if (isReadable && isH264CodecName(source.codec)) return inputPath;
+  if (isReadable && isH264CodecName(source.codec) && !source.needsReshaping) {
+    return { inputPath, elapsedMs: 0 };
+  }
 
   const rate = Math.max(1, Math.round(frameRate));
   const bitrate = chooseProxyBitrate(request, source);
+  const [width, height] = [source.width, source.height].map((length) => length - (length % 2));
   const filter = [
     `fps=fps=${rate}:start_time=0`,
-    'scale=trunc(iw/2)*2:trunc(ih/2)*2,setsar=1,format=yuv420p,setpts=PTS-STARTPTS',
+    `scale=${width}:${height},setsar=1,format=yuv420p,setpts=PTS-STARTPTS`,
   ].join();
   const result = await runFfmpegProcess(
     ffmpegPath,
     [
-      ...['-y', '-hide_banner', '-loglevel', 'error', '-i', inputPath, '-map', '0:v:0', '-an'],
+      // The film counts by the times in the recording's own file.
+      ...['-y', '-hide_banner', '-loglevel', 'error', '-copyts', '-i', inputPath],
+      ...['-map', '0:v:0', '-an'],
       ...['-vf', filter, '-c:v', 'libx264', '-preset', 'veryfast', '-tune', 'zerolatency'],
       ...['-g', `${2 * rate}`, '-b:v', `${bitrate}`, '-maxrate', `${Math.round(1.25 * bitrate)}`],
       ...['-bufsize', `${2 * bitrate}`, '-movflags', '+faststart', proxyPath],
@@ -53,5 +73,6 @@ export async function prepareSourceProxy(
     run,
   );
   if (!result.success) throw new Error(describeFfmpegFailure(result));
-  return proxyPath;
+  await checkProxy(ffmpegPath, proxyPath, source.duration);
+  return { inputPath: proxyPath, elapsedMs: result.elapsedMs };
 }

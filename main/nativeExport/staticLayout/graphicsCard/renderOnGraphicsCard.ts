@@ -1,8 +1,11 @@
-import { mkdir, rm } from 'node:fs/promises';
+import { mkdir, rm, stat } from 'node:fs/promises';
 import { delimiter, dirname, isAbsolute, join } from 'node:path';
 import type {
   GraphicsCardLayout,
+  NativeStaticLayoutProgress,
   NativeStaticLayoutRequest,
+  StaticLayoutChunk,
+  StaticLayoutMetrics,
 } from '../../../../bridge/records/staticLayoutExport';
 import type { MainContext } from '../../../context';
 import type { FfmpegRun } from '../../../ffmpeg/ffmpegProcess';
@@ -20,7 +23,7 @@ import {
 } from './checkHelperSummary';
 import { buildCudaCompositorArgs, buildWindowsGpuExporterArgs, type HelperJob } from './helperArgs';
 import { writeHelperFiles } from './helperFiles';
-import { type GpuHelperProgress, readStallLimit } from './helperProgress';
+import { readStallLimit } from './helperProgress';
 import { prepareSourceProxy } from './prepareSourceProxy';
 import { type HelperProgram, runHelper } from './runHelper';
 
@@ -35,9 +38,24 @@ export interface CardRendering {
   ffmpegPath: string;
   ffprobePath: string;
   run: FfmpegRun;
-  onProgress(currentFrame: number): void;
+  onProgress(currentFrame: number, details?: Partial<NativeStaticLayoutProgress>): void;
   /** Fails when the finished file isn't the video. */
   verify(): Promise<void>;
+}
+
+/** A video without its sound. */
+export interface RenderedLayout {
+  encoderName: string;
+  metrics: StaticLayoutMetrics;
+}
+
+export class CardFailure extends Error {
+  constructor(
+    cause: unknown,
+    readonly triedPrograms: number,
+  ) {
+    super(cause instanceof Error ? cause.message : String(cause), { cause });
+  }
 }
 
 interface Attempt {
@@ -79,7 +97,7 @@ export function createCardRenderer({
       return null;
     }
     const script = (await findCudaCompositorScript(search))!;
-    const { ffmpegPath, ffprobePath, request } = rendering;
+    const { ffmpegPath, ffprobePath, request, outputPath } = rendering;
     const workFolder = join(dirname(rendering.outputPath), 'card', 'nvidia-cuda-work');
     const pathName = platform === 'win32' && 'Path' in env ? 'Path' : 'PATH';
     return {
@@ -87,6 +105,7 @@ export function createCardRenderer({
       program: {
         backend: 'nvidia-cuda-compositor',
         label: 'Experimental NVIDIA CUDA exporter',
+        ...{ sessionId: request.sessionId, outputPath },
         command: env.QUILLARY_NVIDIA_CUDA_NODE_EXE || process.execPath,
         args: [script, ...buildCudaCompositorArgs(job, workFolder, env)],
         env: {
@@ -120,6 +139,7 @@ export function createCardRenderer({
       program: {
         backend: 'windows-d3d11-compositor',
         label: 'Experimental Windows GPU exporter',
+        ...{ sessionId: job.request.sessionId, outputPath: job.outputPath },
         command,
         args: buildWindowsGpuExporterArgs(job),
         env,
@@ -130,41 +150,70 @@ export function createCardRenderer({
     };
   }
 
-  async function attempt({ program, check }: Attempt, rendering: CardRendering): Promise<string> {
-    const { request, frameCount, run, verify, onProgress } = rendering;
+  async function attempt(
+    { program, check }: Attempt,
+    rendering: CardRendering,
+  ): Promise<StaticLayoutChunk> {
+    const { request, frameCount, outputPath, run, verify, onProgress } = rendering;
+    const { backend, label } = program;
+    const { durationSec } = request;
     const allowSuspension = app.blockPowerSave('Exporting a video');
+    const startedAt = performance.now();
+    const elapsed = () => Math.round(performance.now() - startedAt);
     try {
-      const report = ({ currentFrame, totalFrames, percentage }: GpuHelperProgress) =>
-        onProgress(Math.floor(frameCount * Math.max(currentFrame / totalFrames, percentage / 100)));
-      const summary = await runHelper(program, run, report);
-      const issues = check(summary, { durationSec: request.durationSec, frameCount });
+      const summary = await runHelper(program, run, (progress) => {
+        const { currentFrame, totalFrames, percentage } = progress;
+        const measuredFps = (1000 * currentFrame) / Math.max(1, elapsed());
+        const averageFps =
+          (backend === 'nvidia-cuda-compositor' && progress.averageFps) || measuredFps;
+        const part = Math.max(currentFrame / totalFrames, percentage / 100);
+        const details = { ...progress, backend, elapsedMs: elapsed(), averageFps };
+        onProgress(Math.floor(frameCount * part), details);
+      });
+      const issues = check(summary, { durationSec, frameCount });
       if (issues.length > 0) {
-        throw new Error(`${program.label} produced an invalid output: ${issues.join('; ')}`);
+        throw new Error(`${label} produced an invalid output: ${issues.join('; ')}`);
       }
       await verify();
-      return program.backend;
+      const summaryName =
+        backend === 'nvidia-cuda-compositor' ? 'nvidiaCudaSummary' : 'windowsGpuSummary';
+      return {
+        ...{ index: 0, startSec: 0, durationSec, backend, elapsedMs: elapsed() },
+        outputBytes: (await stat(outputPath)).size,
+        [summaryName]: summary,
+      };
     } finally {
       allowSuspension();
     }
   }
 
-  /** The name of the program that has rendered the video; fails when none could. */
-  return async function renderOnGraphicsCard(rendering: CardRendering): Promise<string> {
+  /** Fails with a `CardFailure` when no program could render the video. */
+  return async function renderOnGraphicsCard(rendering: CardRendering): Promise<RenderedLayout> {
     const { layout, outputPath, ffmpegPath, run } = rendering;
     const folder = join(dirname(outputPath), 'card');
     await mkdir(folder);
+    let failedPrograms = 0;
     try {
       const proxyPath = join(folder, 'source-proxy.mp4');
-      const inputPath = await prepareSourceProxy(ffmpegPath, rendering.request, proxyPath, run);
-      const request = { ...rendering.request, inputPath };
+      const proxy = await prepareSourceProxy(ffmpegPath, rendering.request, proxyPath, run);
+      const request = { ...rendering.request, inputPath: proxy.inputPath };
       const files = await writeHelperFiles(request, layout, folder);
       const job: HelperJob = { request, layout, files, outputPath };
+      const describe = (chunk: StaticLayoutChunk): RenderedLayout => ({
+        encoderName: chunk.backend,
+        metrics: {
+          ...{ chunkCount: 1, chunkDurationSec: chunk.durationSec, chunkExecMs: chunk.elapsedMs },
+          ...{ fallbackChunkCount: failedPrograms, chunks: [chunk] },
+          ...(proxy.elapsedMs > 0 && { staticAssetExecMs: proxy.elapsedMs }),
+        },
+      });
       const cuda = await prepareCuda(job, rendering);
       if (cuda) {
         try {
-          return await attempt(cuda, rendering);
+          return describe(await attempt(cuda, rendering));
         } catch (error) {
           if (run.terminating) throw error;
+          failedPrograms += 1;
           console.warn(
             '[native-static-layout-export] Experimental NVIDIA CUDA compositor failed or produced invalid output; falling back to Windows GPU compositor:',
             error,
@@ -172,7 +221,9 @@ export function createCardRenderer({
           await deleteFileQuietly(outputPath);
         }
       }
-      return await attempt(await prepareWindows(job), rendering);
+      return describe(await attempt(await prepareWindows(job), rendering));
+    } catch (error) {
+      throw new CardFailure(error, failedPrograms + 1);
     } finally {
       await rm(folder, { recursive: true, force: true }).catch(() => undefined);
     }

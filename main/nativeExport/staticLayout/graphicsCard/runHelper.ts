@@ -1,7 +1,8 @@
 import { spawn } from 'node:child_process';
-import { mkdir, writeFile } from 'node:fs/promises';
+import { copyFile, mkdir, writeFile } from 'node:fs/promises';
 import { constants, setPriority } from 'node:os';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
+import type { CardBackend } from '../../../../bridge/records/staticLayoutExport';
 import type { FfmpegRun } from '../../../ffmpeg/ffmpegProcess';
 import { type HelperSummary, readHelperSummary } from './checkHelperSummary';
 import {
@@ -12,7 +13,10 @@ import {
 } from './helperProgress';
 
 export interface HelperProgram {
-  backend: 'nvidia-cuda-compositor' | 'windows-d3d11-compositor';
+  backend: CardBackend;
+  /** Of the export. */
+  sessionId: string;
+  outputPath: string;
   /** For messages. */
   label: string;
   command: string;
@@ -26,19 +30,33 @@ export interface HelperProgram {
   diagnosticsFolder: string | null;
 }
 
+/** What a file name may hold everywhere. */
+const toFileName = (text: string) => text.replace(/[^\w.-]+/g, '-').slice(0, 96) || 'session';
+
+/** The files that NVIDIA's program was given, which are gone with the export. */
+const keptArguments = [
+  ...['--cursor-json', '--cursor-atlas-png', '--cursor-atlas-metadata', '--zoom-telemetry'],
+];
+
 async function keepDiagnostics(
-  { backend, args, diagnosticsFolder: folder }: HelperProgram,
+  { backend, args, diagnosticsFolder: folder, sessionId }: HelperProgram,
   output: { stdout: string; stderr: string },
   outcome: object,
 ) {
   if (!folder) return;
-  const base = join(folder, `${Date.now()}-${backend}`);
-  const manifest = { backend, ...outcome, args };
-  await mkdir(folder, { recursive: true });
-  await Promise.all([
+  const isCuda = backend === 'nvidia-cuda-compositor';
+  const base = join(folder, `${Date.now()}-${toFileName(isCuda ? sessionId : backend)}`);
+  const artifacts = keptArguments.filter((name) => isCuda && args.includes(name));
+  const manifest = { backend, ...outcome, ...(isCuda && { sessionId }), args };
+  await mkdir(artifacts.length > 0 ? `${base}.artifacts` : folder, { recursive: true });
+  await Promise.allSettled([
     writeFile(`${base}.manifest.json`, `${JSON.stringify(manifest, null, 2)}\n`),
-    writeFile(`${base}.stdout.log`, output.stdout),
+    writeFile(`${base}.stdout.${isCuda ? 'json' : 'log'}`, output.stdout),
     writeFile(`${base}.stderr.log`, output.stderr),
+    ...artifacts.map((name) => {
+      const path = args[args.indexOf(name) + 1]!;
+      return copyFile(path, join(`${base}.artifacts`, `${name.slice(2)}-${basename(path)}`));
+    }),
   ]);
 }
 
@@ -58,9 +76,11 @@ export async function runHelper(
   const kill = () => child.kill('SIGKILL');
   run.currentProcess = child;
   if (run.terminating) kill();
+  let isBoosted = false;
   if (program.isUrgent && child.pid) {
     try {
       setPriority(child.pid, constants.priority.PRIORITY_HIGH);
+      isBoosted = true;
     } catch (error) {
       console.warn(`[native-static-layout-export] Failed to raise ${label} priority`, error);
     }
@@ -106,7 +126,19 @@ export async function runHelper(
   if (run.terminating) throw new Error('Native static layout export was cancelled');
 
   const summary = readHelperSummary(output.stdout);
-  const outcome = { startedAt, completedAt: new Date(), exitCode: code, signal, summary };
+  if (summary && program.isUrgent) {
+    summary.appRuntimeGuard = {
+      powerGuardStarted: true,
+      wrapperProcessPriorityBoosted: isBoosted,
+      nativeProcessPriorityBoosted: summary.nativeProcessPriorityBoosted === true,
+    };
+  }
+  const completedAt = new Date();
+  const elapsedMs = completedAt.getTime() - startedAt.getTime();
+  const { outputPath } = program;
+  const outcome = {
+    ...{ startedAt, completedAt, elapsedMs, outputPath, exitCode: code, signal, summary },
+  };
   await keepDiagnostics(program, output, { ...outcome, timedOut: isStalled }).catch((error) => {
     console.warn('[native-static-layout-export] Failed to persist GPU diagnostics', error);
   });
