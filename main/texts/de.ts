@@ -48,7 +48,7 @@ export const de: Translation = {
   'This window has stopped working.': 'Dieses Fenster funktioniert nicht mehr.',
   'Reload it to go on from what was last saved.':
     'Laden Sie es neu, um beim zuletzt Gespeicherten weiterzumachen.',
-  'Quillary has to close.': 'Quillary muss sich schließen.',
+  'Quillary has to close.': 'Quillary muss beendet werden.',
   'The browser behind its windows keeps ending. What was saved or recorded is still there.':
     'Der Browser hinter seinen Fenstern beendet sich immer wieder. Gespeichertes und Aufgenommenes ist noch da.',
   'Quillary had to open its windows again.': 'Quillary musste seine Fenster neu öffnen.',

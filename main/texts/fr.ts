@@ -32,10 +32,10 @@ export const fr: Translation = {
   Cancel: 'Annuler',
   OK: 'OK',
   'Unsaved Changes': 'Modifications non enregistrées',
-  'Unfinished Export': 'Exportation inachevée',
-  'An export isn’t finished yet.': 'Une exportation n’est pas encore terminée.',
+  'Unfinished Export': 'Export inachevé',
+  'An export isn’t finished yet.': 'Un export n’est pas encore terminé.',
   'If you go on, its video is lost.': 'Si vous continuez, sa vidéo sera perdue.',
-  'Discard Export': 'Abandonner l’exportation',
+  'Discard Export': 'Abandonner l’export',
   'You have unsaved changes.': 'Certaines modifications ne sont pas enregistrées.',
   'Do you want to save your project before closing?':
     'Voulez-vous enregistrer le projet avant de fermer ?',
@@ -99,7 +99,7 @@ export const fr: Translation = {
   'Your new recording is saved, but not opened.':
     'Votre nouvel enregistrement est sauvegardé, mais pas ouvert.',
   'To open it, choose “Open video file” in the menu of the launch bar, or “Edit a video” on the home page.':
-    'Pour l’ouvrir, choisissez « Ouvrir un fichier vidéo » dans le menu de la barre, ou « Monter une vidéo » sur la page d’accueil.',
+    'Pour l’ouvrir, choisissez « Ouvrir une vidéo » dans le menu de la barre, ou « Monter une vidéo » sur la page d’accueil.',
   'Show in Folder': 'Afficher dans le dossier',
   'Update Ready': 'Mise à jour prête',
   'Update Available': 'Mise à jour disponible',

@@ -98,7 +98,7 @@ export const it: Translation = {
   'Your new recording is saved, but not opened.':
     'La nuova registrazione è salvata, ma non aperta.',
   'To open it, choose “Open video file” in the menu of the launch bar, or “Edit a video” on the home page.':
-    'Per aprirla, scegli «Apri file video» nel menu della barra o «Modifica un video» nella home.',
+    'Per aprirla, scegli «Apri un video» nel menu della barra o «Modifica un video» nella home.',
   'Show in Folder': 'Mostra nella cartella',
   'Update Ready': 'Aggiornamento pronto',
   'Update Available': 'Aggiornamento disponibile',

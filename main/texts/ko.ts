@@ -3,7 +3,7 @@ import type { Translation } from './en';
 export const ko: Translation = {
   'Show Controls': '컨트롤 표시',
   'Quillary is still there': 'Quillary가 아직 실행 중입니다',
-  'Click here to bring the launch bar back.': '실행 막대를 다시 표시하려면 여기를 클릭하세요.',
+  'Click here to bring the launch bar back.': '녹화 바를 다시 표시하려면 여기를 클릭하세요.',
   Open: '열기',
   Quit: '종료',
   'Stop Recording': '녹화 중지',

@@ -35,7 +35,7 @@ export const nl: Translation = {
   'Unfinished Export': 'Onvoltooide export',
   'An export isn’t finished yet.': 'Een export is nog niet klaar.',
   'If you go on, its video is lost.': 'Als u doorgaat, gaat de video verloren.',
-  'Discard Export': 'Export niet bewaren',
+  'Discard Export': 'Export weggooien',
   'You have unsaved changes.': 'Er zijn niet-opgeslagen wijzigingen.',
   'Do you want to save your project before closing?': 'Wilt u uw project opslaan voordat u sluit?',
   'Do you want to save your project before reloading?':

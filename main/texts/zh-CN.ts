@@ -3,7 +3,7 @@ import type { Translation } from './en';
 export const zhCN: Translation = {
   'Show Controls': '显示控件',
   'Quillary is still there': 'Quillary 仍在运行',
-  'Click here to bring the launch bar back.': '点击此处找回启动栏。',
+  'Click here to bring the launch bar back.': '点击此处找回录制栏。',
   Open: '打开',
   Quit: '退出',
   'Stop Recording': '停止录制',

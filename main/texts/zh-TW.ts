@@ -3,7 +3,7 @@ import type { Translation } from './en';
 export const zhTW: Translation = {
   'Show Controls': '顯示控制項',
   'Quillary is still there': 'Quillary 仍在執行',
-  'Click here to bring the launch bar back.': '按一下這裡找回啟動列。',
+  'Click here to bring the launch bar back.': '按一下這裡找回錄製列。',
   Open: '開啟',
   Quit: '結束',
   'Stop Recording': '停止錄製',
@@ -156,7 +156,7 @@ export const zhTW: Translation = {
   'The speech model can’t be read. Delete it and download it again.':
     '無法讀取語音模型。請刪除後重新下載。',
   'No audio was found to transcribe in the saved recording file. Captions need an audio track. If this recording should have contained sound, the recording was saved without an audio stream.':
-    '錄製內容中沒有可轉寫的聲音。字幕需要音軌。',
+    '錄製內容中沒有可轉成文字的聲音。字幕需要音軌。',
   'Whisper model download timed out.': '語音模型下載逾時。',
   'The connection broke off before the speech model was complete.':
     '語音模型尚未下載完成，連線就中斷了。',

@@ -234,6 +234,8 @@ export const en = {
       // Not shown yet.
       failedToStartGeneric: 'Failed to start recording',
       unexpectedError: 'An unexpected error occurred',
+      deviceMissing: 'The device was not found',
+      deviceBusy: 'Another program is using the device',
       sourceGone: 'The screen or window to record is no longer there.',
       noPortal:
         'This desktop lets no program record the screen. Install the package xdg-desktop-portal and the one for your desktop, such as xdg-desktop-portal-gnome, and log in again.',
@@ -419,7 +421,10 @@ export const en = {
     project: {
       untitled: 'Untitled',
       unsavedChangesTitle: 'Unsaved changes',
+      // Not shown yet.
       unsavedChangesDescription: 'Save your current project before you {{action}}?',
+      saveBeforeOpening: 'Save your current project before you open another project?',
+      saveBeforeImporting: 'Save your current project before you import a file?',
       discardChanges: 'Discard changes',
       saveProject: 'Save project',
       saveTitle: 'Save Project',
@@ -466,6 +471,8 @@ export const en = {
       recordingDamaged: 'The recording is damaged: it breaks off at {{position}} of {{length}} s.',
       recordingUnreadable: 'A part of the recording can’t be read. It may be damaged.',
       ffmpegEnded: 'FFmpeg ended before the video was finished. Try to export again.',
+      nothingLeft: 'There is nothing to export: everything has been cut out of the recording.',
+      stuck: 'The export got stuck and was ended. Try to export again.',
     },
     exportStatus: {
       exporting: 'Exporting',
@@ -491,6 +498,8 @@ export const en = {
     },
     toolbar: {
       addLayer: 'Add Layer',
+      nativeShape: 'Native',
+      customShape: 'Custom {{shape}}',
       // Not shown yet.
       splitClip: 'Split Clip (C)',
     },
@@ -545,8 +554,6 @@ export const en = {
       importFailed: 'Failed to import file',
       noMediaSelected: 'No media file selected',
       mediaImported: 'Media imported',
-      openAnother: 'open another project',
-      importFile: 'import a file',
       nameRequired: 'Project name is required',
       saveCanceled: 'Project save canceled',
       projectSavedTo: 'Project saved to {{path}}',
@@ -554,6 +561,10 @@ export const en = {
       noVideo: 'No video loaded',
       saveFailed: 'Failed to save project',
       videoLoadFailed: 'Error loading video: {{error}}',
+      videoNotLoaded: 'Failed to load video ({{reason}})',
+      networkError: 'network error',
+      decodeError: 'decode error',
+      unknownFormat: 'format not supported',
       audioUnreadable: 'Could not read audio file',
       audioUnreadableHint: 'The selected file may be corrupted or in an unsupported format.',
       audioNoPlace: 'Cannot place audio here',
@@ -1248,7 +1259,7 @@ export const en = {
       failures: {
         load: 'Could not load the script.',
         create: 'Could not create the script.',
-        prepare: 'Could not prepare the script. Recreate it from the AI voiceover panel.',
+        prepare: 'Could not prepare the script. Recreate it in the Script panel.',
         save: 'Could not save the script.',
         voice: 'Could not change the voice.',
         generate: 'Could not generate the voiceover.',

@@ -36,7 +36,7 @@ export const fr: Translation = {
       fileReadError: 'Une erreur est survenue à la lecture du fichier.',
     },
     colorPicker: {
-      shade: 'Nuance',
+      shade: 'Saturation et luminosité',
       shadeValue: 'Saturation {{saturation}} %, luminosité {{brightness}} %',
       hue: 'Teinte',
       alpha: 'Opacité',
@@ -227,6 +227,8 @@ export const fr: Translation = {
       failedToStart: 'Impossible de démarrer l’enregistrement : {{error}}',
       failedToStartGeneric: 'Impossible de démarrer l’enregistrement',
       unexpectedError: 'Une erreur inattendue est survenue',
+      deviceMissing: 'L’appareil est introuvable',
+      deviceBusy: 'Un autre programme utilise l’appareil',
       sourceGone: 'L’écran ou la fenêtre à enregistrer n’est plus disponible.',
       noPortal:
         'Cet environnement de bureau ne laisse aucun programme enregistrer l’écran. Installez le paquet xdg-desktop-portal et celui de votre bureau, par exemple xdg-desktop-portal-gnome, puis reconnectez-vous.',
@@ -411,6 +413,8 @@ export const fr: Translation = {
       untitled: 'Sans titre',
       unsavedChangesTitle: 'Modifications non enregistrées',
       unsavedChangesDescription: 'Enregistrer le projet actuel avant de {{action}} ?',
+      saveBeforeOpening: 'Enregistrer le projet actuel avant d’en ouvrir un autre ?',
+      saveBeforeImporting: 'Enregistrer le projet actuel avant d’importer un fichier ?',
       discardChanges: 'Abandonner les modifications',
       saveProject: 'Enregistrer le projet',
       saveTitle: 'Enregistrer le projet',
@@ -460,6 +464,8 @@ export const fr: Translation = {
       recordingUnreadable:
         'Une partie de l’enregistrement est illisible. Il est peut-être endommagé.',
       ffmpegEnded: 'FFmpeg s’est arrêté avant la fin de la vidéo. Exportez à nouveau.',
+      nothingLeft: 'Il n’y a rien à exporter : tout l’enregistrement a été coupé.',
+      stuck: 'L’export s’est bloqué et a été arrêté. Exportez à nouveau.',
     },
     exportStatus: {
       exporting: 'Export en cours',
@@ -485,6 +491,8 @@ export const fr: Translation = {
     },
     toolbar: {
       addLayer: 'Ajouter un calque',
+      nativeShape: 'D’origine',
+      customShape: 'Personnalisé {{shape}}',
       splitClip: 'Diviser le clip (C)',
     },
     timeline: {
@@ -534,8 +542,6 @@ export const fr: Translation = {
       importFailed: 'Impossible d’importer le fichier',
       noMediaSelected: 'Aucun fichier choisi',
       mediaImported: 'Média importé',
-      openAnother: 'ouvrir un autre projet',
-      importFile: 'importer un fichier',
       nameRequired: 'Donnez un nom au projet',
       saveCanceled: 'Enregistrement du projet annulé',
       projectSavedTo: 'Projet enregistré : {{path}}',
@@ -543,6 +549,10 @@ export const fr: Translation = {
       noVideo: 'Aucune vidéo chargée',
       saveFailed: 'Impossible d’enregistrer le projet',
       videoLoadFailed: 'Erreur au chargement de la vidéo : {{error}}',
+      videoNotLoaded: 'Impossible de charger la vidéo ({{reason}})',
+      networkError: 'erreur réseau',
+      decodeError: 'erreur de décodage',
+      unknownFormat: 'format non pris en charge',
       audioUnreadable: 'Impossible de lire le fichier audio',
       audioUnreadableHint: 'Le fichier est peut-être endommagé ou d’un format inconnu.',
       audioNoPlace: 'Pas de place pour le son ici',
@@ -809,7 +819,7 @@ export const fr: Translation = {
       sizePresetLargeShort: 'Grand',
       loadProject: 'Charger un projet',
       saveProject: 'Enregistrer le projet',
-      exportVideo: 'Exporter {{format}}',
+      exportVideo: 'Exporter le {{format}}',
       reportBug: 'Signaler un bug',
       starOnGithub: 'Étoile sur GitHub',
       encoding: {

@@ -83,9 +83,14 @@ export function I18nProvider({
   return <I18nContext value={value}>{children}</I18nContext>;
 }
 
+let wanted: Locale | null = null;
+
 async function switchTo(locale: Locale, show: (language: Language) => void): Promise<void> {
+  wanted = locale;
   try {
     const language = await loadLanguage(locale);
+    // Another one was chosen while its texts were on their way.
+    if (wanted !== locale) return;
     speak(language);
     show(language);
   } catch (error) {

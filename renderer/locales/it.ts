@@ -36,9 +36,9 @@ export const it: Translation = {
       fileReadError: 'Si è verificato un errore nella lettura del file.',
     },
     colorPicker: {
-      shade: 'Tonalità',
+      shade: 'Saturazione e luminosità',
       shadeValue: 'Saturazione {{saturation}}%, luminosità {{brightness}}%',
-      hue: 'Tinta',
+      hue: 'Tonalità',
       alpha: 'Opacità',
     },
   },
@@ -189,7 +189,7 @@ export const it: Translation = {
       notNow: 'Non ora',
       microphoneNumber: 'Microfono {{number}}',
       cameraNumber: 'Videocamera {{number}}',
-      home: 'Inizio',
+      home: 'Home',
     },
     storage: {
       unusableFolder: 'Impossibile salvare registrazioni in {{path}}. {{reason}}',
@@ -227,6 +227,8 @@ export const it: Translation = {
       failedToStart: 'Impossibile avviare la registrazione: {{error}}',
       failedToStartGeneric: 'Impossibile avviare la registrazione',
       unexpectedError: 'Si è verificato un errore imprevisto',
+      deviceMissing: 'Il dispositivo non è stato trovato',
+      deviceBusy: 'Un altro programma sta usando il dispositivo',
       sourceGone: 'Lo schermo o la finestra da registrare non è più disponibile.',
       noPortal:
         'Questo desktop non permette a nessun programma di registrare lo schermo. Installa il pacchetto xdg-desktop-portal e quello del tuo desktop, ad esempio xdg-desktop-portal-gnome, poi accedi di nuovo.',
@@ -238,7 +240,7 @@ export const it: Translation = {
         'Su questo sistema lo schermo scelto non si può registrare tramite il browser.',
     },
     helper: {
-      windowsFailed: 'La cattura di Windows non si è avviata. Registra il browser.',
+      windowsFailed: 'La cattura di Windows non si è avviata. A registrare sarà il browser.',
       windowUnavailable:
         'La finestra scelta non si può più registrare. Scegli di nuovo una finestra.',
       stopped: 'La registrazione si è interrotta in modo imprevisto.',
@@ -251,8 +253,8 @@ export const it: Translation = {
       noMicrophone: '{{error}}. La registrazione continua senza microfono.',
       microphoneLost:
         '{{error}}. La registrazione è stata salvata senza la traccia di riserva del microfono.',
-      windowsUnavailable: 'La cattura di Windows non è disponibile. Registra il browser.',
-      windowsUnknown: 'Impossibile verificare la cattura di Windows. Registra il browser.',
+      windowsUnavailable: 'La cattura di Windows non è disponibile. A registrare sarà il browser.',
+      windowsUnknown: 'Impossibile verificare la cattura di Windows. A registrare sarà il browser.',
     },
     updateToast: {
       label: 'Aggiornamento di Quillary',
@@ -409,6 +411,8 @@ export const it: Translation = {
       untitled: 'Senza titolo',
       unsavedChangesTitle: 'Modifiche non salvate',
       unsavedChangesDescription: 'Salvare il progetto attuale prima di {{action}}?',
+      saveBeforeOpening: 'Salvare il progetto attuale prima di aprirne un altro?',
+      saveBeforeImporting: 'Salvare il progetto attuale prima di importare un file?',
       discardChanges: 'Scarta le modifiche',
       saveProject: 'Salva il progetto',
       saveTitle: 'Salva il progetto',
@@ -458,6 +462,8 @@ export const it: Translation = {
       recordingUnreadable:
         'Una parte della registrazione non è leggibile. Potrebbe essere danneggiata.',
       ffmpegEnded: 'FFmpeg si è interrotto prima di completare il video. Esporta di nuovo.',
+      nothingLeft: 'Non c’è nulla da esportare: tutta la registrazione è stata tagliata.',
+      stuck: 'L’esportazione si è bloccata ed è stata interrotta. Esporta di nuovo.',
     },
     exportStatus: {
       exporting: 'Esportazione in corso',
@@ -483,6 +489,8 @@ export const it: Translation = {
     },
     toolbar: {
       addLayer: 'Aggiungi livello',
+      nativeShape: 'Originale',
+      customShape: 'Personalizzato {{shape}}',
       splitClip: 'Dividi la clip (C)',
     },
     timeline: {
@@ -532,8 +540,6 @@ export const it: Translation = {
       importFailed: 'Impossibile importare il file',
       noMediaSelected: 'Nessun file scelto',
       mediaImported: 'File importato',
-      openAnother: 'aprire un altro progetto',
-      importFile: 'importare un file',
       nameRequired: 'Il progetto ha bisogno di un nome',
       saveCanceled: 'Salvataggio annullato',
       projectSavedTo: 'Progetto salvato: {{path}}',
@@ -541,6 +547,10 @@ export const it: Translation = {
       noVideo: 'Nessun video caricato',
       saveFailed: 'Impossibile salvare il progetto',
       videoLoadFailed: 'Errore nel caricamento del video: {{error}}',
+      videoNotLoaded: 'Impossibile caricare il video ({{reason}})',
+      networkError: 'errore di rete',
+      decodeError: 'errore di decodifica',
+      unknownFormat: 'formato non supportato',
       audioUnreadable: 'Impossibile leggere il file audio',
       audioUnreadableHint: 'Il file potrebbe essere danneggiato o in un formato sconosciuto.',
       audioNoPlace: 'Qui non c’è posto per l’audio',
@@ -847,7 +857,7 @@ export const it: Translation = {
       motionPresetsTitle: 'Movimento',
       motionPresets: {
         focused: {
-          label: 'Deciso',
+          label: 'Rapido',
           description: 'Movimento rapido per demo, guide e registrazioni di tutti i giorni.',
         },
         smooth: {

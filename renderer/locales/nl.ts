@@ -36,9 +36,9 @@ export const nl: Translation = {
       fileReadError: 'Er ging iets mis bij het lezen van het bestand.',
     },
     colorPicker: {
-      shade: 'Tint',
+      shade: 'Verzadiging en helderheid',
       shadeValue: 'Verzadiging {{saturation}}%, helderheid {{brightness}}%',
-      hue: 'Kleur',
+      hue: 'Tint',
       alpha: 'Dekking',
     },
   },
@@ -212,11 +212,11 @@ export const nl: Translation = {
     },
     permissions: {
       screenRecordingNeeded:
-        'Quillary heeft toestemming nodig om het scherm op te nemen voordat u begint. Systeeminstellingen is geopend. Sluit Quillary daarna en open het opnieuw.',
+        'Quillary heeft toestemming nodig om het scherm op te nemen voordat u begint. Systeeminstellingen is geopend. Geef daar de toestemming, sluit Quillary en open het opnieuw.',
       screenRecordingMissing:
         'De toestemming om het scherm op te nemen ontbreekt nog. Systeeminstellingen is weer geopend. Geef de toestemming, sluit Quillary en open het opnieuw voordat u opneemt.',
       accessibilityNeeded:
-        'Quillary heeft ook de toestemming Toegankelijkheid nodig om de muisaanwijzer te volgen. Systeeminstellingen is geopend. Sluit Quillary daarna en open het opnieuw.',
+        'Quillary heeft ook de toestemming Toegankelijkheid nodig om de muisaanwijzer te volgen. Systeeminstellingen is geopend. Geef daar de toestemming, sluit Quillary en open het opnieuw.',
       accessibilityMissing:
         'De toestemming Toegankelijkheid ontbreekt nog. Systeeminstellingen is weer geopend. Geef de toestemming, sluit Quillary en open het opnieuw voordat u opneemt.',
       selectSource: 'Kies een bron om op te nemen',
@@ -227,6 +227,8 @@ export const nl: Translation = {
       failedToStart: 'De opname kon niet starten: {{error}}',
       failedToStartGeneric: 'De opname kon niet starten',
       unexpectedError: 'Er is een onverwachte fout opgetreden',
+      deviceMissing: 'Het apparaat is niet gevonden',
+      deviceBusy: 'Een ander programma gebruikt het apparaat',
       sourceGone: 'Het scherm of venster dat u wilt opnemen, is er niet meer.',
       noPortal:
         'Op dit bureaublad kan geen enkel programma het scherm opnemen. Installeer het pakket xdg-desktop-portal en dat voor uw bureaublad, bijvoorbeeld xdg-desktop-portal-gnome, en meld u opnieuw aan.',
@@ -407,6 +409,8 @@ export const nl: Translation = {
       untitled: 'Naamloos',
       unsavedChangesTitle: 'Niet-opgeslagen wijzigingen',
       unsavedChangesDescription: 'Wilt u het project opslaan voordat u {{action}}?',
+      saveBeforeOpening: 'Wilt u het project opslaan voordat u een ander opent?',
+      saveBeforeImporting: 'Wilt u het project opslaan voordat u een bestand importeert?',
       discardChanges: 'Wijzigingen weggooien',
       saveProject: 'Project opslaan',
       saveTitle: 'Project opslaan',
@@ -415,7 +419,7 @@ export const nl: Translation = {
       saving: 'Opslaan…',
       trimmed: 'Delen van dit project waren te veel of te lang en zijn weggelaten',
       changedElsewhere: 'Het projectbestand is elders gewijzigd',
-      otherVersionKept: 'Die versie blijft bewaard als ‘{{name}}’.',
+      otherVersionKept: 'Die versie blijft bewaard als “{{name}}”.',
       autosaveFailed: 'Uw laatste wijzigingen zijn nog niet opgeslagen',
       saveNameLabel: 'Projectnaam',
       projects: 'Projecten openen',
@@ -455,6 +459,8 @@ export const nl: Translation = {
       recordingUnreadable:
         'Een deel van de opname kan niet worden gelezen. Misschien is die beschadigd.',
       ffmpegEnded: 'FFmpeg stopte voordat de video klaar was. Exporteer opnieuw.',
+      nothingLeft: 'Er is niets om te exporteren: de hele opname is weggeknipt.',
+      stuck: 'De export bleef hangen en is gestopt. Exporteer opnieuw.',
     },
     exportStatus: {
       exporting: 'Exporteren',
@@ -480,6 +486,8 @@ export const nl: Translation = {
     },
     toolbar: {
       addLayer: 'Laag toevoegen',
+      nativeShape: 'Origineel',
+      customShape: 'Aangepast {{shape}}',
       splitClip: 'Clip splitsen (C)',
     },
     timeline: {
@@ -529,8 +537,6 @@ export const nl: Translation = {
       importFailed: 'Het bestand kon niet worden geïmporteerd',
       noMediaSelected: 'Geen bestand gekozen',
       mediaImported: 'Bestand geïmporteerd',
-      openAnother: 'een ander project opent',
-      importFile: 'een bestand importeert',
       nameRequired: 'Het project heeft een naam nodig',
       saveCanceled: 'Opslaan geannuleerd',
       projectSavedTo: 'Project opgeslagen: {{path}}',
@@ -538,6 +544,10 @@ export const nl: Translation = {
       noVideo: 'Geen video geladen',
       saveFailed: 'Het project kon niet worden opgeslagen',
       videoLoadFailed: 'Fout bij het laden van de video: {{error}}',
+      videoNotLoaded: 'De video kon niet worden geladen ({{reason}})',
+      networkError: 'netwerkfout',
+      decodeError: 'decodeerfout',
+      unknownFormat: 'formaat wordt niet ondersteund',
       audioUnreadable: 'Het geluidsbestand kon niet worden gelezen',
       audioUnreadableHint: 'Het bestand is misschien beschadigd of heeft een onbekend formaat.',
       audioNoPlace: 'Hier is geen plaats voor geluid',
@@ -845,7 +855,7 @@ export const nl: Translation = {
       motionPresetsTitle: 'Beweging',
       motionPresets: {
         focused: {
-          label: 'Gericht',
+          label: 'Vlot',
           description: 'Vlotte beweging voor demo’s, uitleg en dagelijkse opnamen.',
         },
         smooth: {

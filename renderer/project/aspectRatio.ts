@@ -36,8 +36,3 @@ export function getAspectRatioValue(aspectRatio: string, nativeRatio = FALLBACK_
   if (aspectRatio === 'native') return nativeRatio > 0 ? nativeRatio : FALLBACK_RATIO;
   return parseRatio(aspectRatio) ?? FALLBACK_RATIO;
 }
-
-export function formatAspectRatioLabel(aspectRatio: string): string {
-  if (aspectRatio === 'native') return 'Native';
-  return isCustomAspectRatio(aspectRatio) ? `Custom ${aspectRatio}` : aspectRatio;
-}

@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
-import { formatAspectRatioLabel, getAspectRatioValue } from './aspectRatio';
+import { getAspectRatioValue } from './aspectRatio';
 import { normalizeHexColor } from './cursorDefaults';
 import { findMatchingMotionPreset, MOTION_PRESETS } from './motionPresets';
 import { getTemporalMotionBlurConfig, getTemporalMotionBlurSamples } from './temporalMotionBlur';
@@ -23,11 +23,6 @@ test.each([
   ['native', 0, 16 / 9],
 ])('the ratio of %s (native %s) is %f', (aspectRatio, nativeRatio, value) => {
   expect(getAspectRatioValue(aspectRatio, nativeRatio)).toBeCloseTo(value, 10);
-});
-
-test('only ratios outside the presets are called custom', () => {
-  expect(formatAspectRatioLabel('16:9')).toBe('16:9');
-  expect(formatAspectRatioLabel('21:9')).toBe('Custom 21:9');
 });
 
 test('colours become six upper-case digits', () => {

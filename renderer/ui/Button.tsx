@@ -43,7 +43,7 @@ export function Button({
       disabled={disabled || busy}
       aria-busy={busy || undefined}
       className={classNames(
-        'inline-flex shrink-0 items-center justify-center rounded-control font-medium whitespace-nowrap transition-[background-color,color,transform] active:not-disabled:scale-[0.98] disabled:not-aria-busy:bg-control disabled:not-aria-busy:text-ink/45 disabled:not-aria-busy:shadow-none',
+        'inline-flex shrink-0 items-center justify-center rounded-control font-medium whitespace-nowrap [&>svg]:shrink-0 transition-[background-color,color,transform] active:not-disabled:scale-[0.98] disabled:not-aria-busy:bg-control disabled:not-aria-busy:text-ink/45 disabled:not-aria-busy:shadow-none',
         variants[variant],
         sizes[size],
         className,

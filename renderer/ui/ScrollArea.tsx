@@ -8,13 +8,20 @@ export interface ScrollAreaProps {
   className?: string;
   /** For the part that scrolls. */
   viewportClassName?: string;
+  /** Keeps the bar in sight while there is more than fits. */
+  showsBar?: boolean;
 }
 
 /** Scrolls without taking width for its bar, which shows while the pointer is over it. */
-export function ScrollArea({ children, className, viewportClassName }: ScrollAreaProps) {
+export function ScrollArea({
+  children,
+  className,
+  viewportClassName,
+  showsBar = false,
+}: ScrollAreaProps) {
   return (
     <Primitive.Root
-      type="hover"
+      type={showsBar ? 'auto' : 'hover'}
       scrollHideDelay={400}
       className={classNames('flex min-h-0 flex-col overflow-hidden', className)}
     >

@@ -9,13 +9,13 @@ export function UnsavedChangesDialog() {
   const { t } = useI18n();
   const { resolveUnsavedChangesDialog: answer } = useProjectController().lifecycle;
   const open = useProjectState((state) => state.unsavedChangesDialogOpen);
-  const action = useProjectState((state) => state.unsavedChangesDialogActionLabel);
+  const question = useProjectState((state) => state.unsavedChangesDialogQuestion);
   return (
     <Dialog
       open={open}
       onOpenChange={(isOpen) => !isOpen && answer('cancel')}
       title={t('editor.project.unsavedChangesTitle')}
-      description={t('editor.project.unsavedChangesDescription', { action })}
+      description={question}
       footer={
         <>
           <Button variant="ghost" onClick={() => answer('cancel')}>

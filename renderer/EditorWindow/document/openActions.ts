@@ -29,9 +29,9 @@ export function createOpenActions(
   const { dialogs, saver, opener, session, hasUnsavedChanges, refreshLibrary } = parts;
   const { setProjectBrowserOpen } = stores.project.getState();
 
-  const mayReplaceDocument = async (actionLabel: string): Promise<boolean> => {
+  const mayReplaceDocument = async (question: string): Promise<boolean> => {
     if (!hasUnsavedChanges()) return true;
-    switch (await dialogs.openUnsavedChangesDialog(actionLabel)) {
+    switch (await dialogs.openUnsavedChangesDialog(question)) {
       case 'discard':
         return true;
       case 'save':
@@ -42,10 +42,10 @@ export function createOpenActions(
   };
 
   /** Saves are over before the main process turns to another document, and start after it. */
-  const replaceDocument = async (actionLabel: string, replace: () => Promise<void>) => {
+  const replaceDocument = async (question: string, replace: () => Promise<void>) => {
     const resumeAutosave = saver.pauseAutosave();
     try {
-      if (!(await mayReplaceDocument(actionLabel))) return;
+      if (!(await mayReplaceDocument(question))) return;
       await saver.settle();
       await replace();
     } catch (error) {
@@ -70,7 +70,7 @@ export function createOpenActions(
 
   return {
     handleOpenProjectFromLibrary: (path) =>
-      replaceDocument(say('editor.messages.openAnother'), async () => {
+      replaceDocument(say('editor.project.saveBeforeOpening'), async () => {
         const reply = await findBridge().openProjectFileAtPath?.(path);
         if (reply?.success) await showLoadedProject(reply.project, reply.path ?? null);
         else if (!reply?.canceled)
@@ -78,7 +78,7 @@ export function createOpenActions(
       }),
 
     handleImportMediaOrProject: () =>
-      replaceDocument(say('editor.messages.importFile'), async () => {
+      replaceDocument(say('editor.project.saveBeforeImporting'), async () => {
         const reply = await findBridge().openVideoFilePicker?.({ includeProjects: true });
         if (!reply?.success) {
           if (!reply?.canceled) notify.error(reply?.message ?? say('editor.messages.importFailed'));

@@ -270,7 +270,7 @@ describe('opening another document', () => {
     const { controller, stores, addZoom, zoomIds, savedZoomIds } = await start(withTwo);
     await addZoom('zoom-5');
     const cancelled = controller.openActions.handleOpenProjectFromLibrary(OTHER);
-    expect(stores.project.getState().unsavedChangesDialogActionLabel).toBe('open another project');
+    expect(stores.project.getState().unsavedChangesDialogQuestion).toMatch(/open another/);
     controller.lifecycle.resolveUnsavedChangesDialog('cancel');
     await cancelled;
     expect(zoomIds()).toEqual(['zoom-4', 'zoom-5']);

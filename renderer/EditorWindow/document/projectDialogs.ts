@@ -25,8 +25,8 @@ export interface ProjectDialogs {
   /** Resolves to whether the dialog saved the project. */
   openProjectSaveDialog(name: string): Promise<boolean>;
   resolveProjectSaveDialog(wasSaved: boolean): void;
-  /** The label completes the dialog's question: "import a file". */
-  openUnsavedChangesDialog(actionLabel: string): Promise<UnsavedChangesChoice>;
+  /** The question is a whole sentence, such as "Save your current project before …?". */
+  openUnsavedChangesDialog(question: string): Promise<UnsavedChangesChoice>;
   resolveUnsavedChangesDialog(choice: UnsavedChangesChoice): void;
 }
 
@@ -43,10 +43,10 @@ export function createProjectDialogs(project: StoreApi<ProjectState>): ProjectDi
       project.setState({ projectSaveDialogOpen: false, isSavingProjectDialog: false });
       saving.answer(wasSaved);
     },
-    openUnsavedChangesDialog(actionLabel) {
+    openUnsavedChangesDialog(question) {
       const answer = unsavedChanges.ask();
       project.setState({
-        unsavedChangesDialogActionLabel: actionLabel,
+        unsavedChangesDialogQuestion: question,
         unsavedChangesDialogOpen: true,
       });
       return answer;

@@ -20,7 +20,7 @@ export interface ProjectValues {
   projectSaveDialogDraft: string;
   isSavingProjectDialog: boolean;
   unsavedChangesDialogOpen: boolean;
-  unsavedChangesDialogActionLabel: string;
+  unsavedChangesDialogQuestion: string;
   /** What the document is compared with to tell whether it has unsaved changes. */
   lastSavedSnapshot: ProjectFile | null;
   /** The first document isn't chosen yet. */
@@ -45,7 +45,7 @@ export function createProjectStore(): StoreApi<ProjectState> {
     projectSaveDialogDraft: '',
     isSavingProjectDialog: false,
     unsavedChangesDialogOpen: false,
-    unsavedChangesDialogActionLabel: 'continue',
+    unsavedChangesDialogQuestion: '',
     lastSavedSnapshot: null,
     loading: true,
     error: null,

@@ -277,6 +277,7 @@ function AnnotationPicture({
   drawingScale,
   magnification,
 }: AnnotationContentProps) {
+  const { t } = useI18n();
   const canvasRef = useRef<HTMLCanvasElement>(null);
   const fontCount = useFontCount();
   const wanted = magnification * (window.devicePixelRatio || 1);
@@ -308,7 +309,7 @@ function AnnotationPicture({
     <canvas
       ref={canvasRef}
       role="img"
-      aria-label={annotation.type === 'text' ? annotation.content : 'Annotation'}
+      aria-label={annotation.type === 'text' ? annotation.content : t('timeline.annotation.label')}
       className="block size-full"
     />
   );

@@ -1,6 +1,6 @@
 import { CaretDownIcon, CropIcon } from '@phosphor-icons/react';
 import { useI18n } from '../../locales/i18n';
-import { ASPECT_RATIO_PRESETS, formatAspectRatioLabel } from '../../project/aspectRatio';
+import { ASPECT_RATIO_PRESETS, isCustomAspectRatio } from '../../project/aspectRatio';
 import { Button } from '../../ui/Button';
 import { DropdownMenu, MenuItem } from '../../ui/DropdownMenu';
 import {
@@ -17,13 +17,17 @@ export function PreviewToolbar() {
   const { setAspectRatio, handleOpenCropEditor } = ui.getState();
   const aspectRatio = useEditorUiState((state) => state.aspectRatio);
   const isCropVisible = useAppearanceState((state) => isCropped(state.cropRegion));
+  const nameShape = (shape: string) => {
+    if (shape === 'native') return t('editor.toolbar.nativeShape');
+    return isCustomAspectRatio(shape) ? t('editor.toolbar.customShape', { shape }) : shape;
+  };
   return (
     <div className="flex h-11 shrink-0 items-center justify-center gap-1">
       <DropdownMenu
         align="center"
         trigger={
           <Button variant="ghost" size="sm" className="tabular-nums">
-            {formatAspectRatioLabel(aspectRatio)}
+            {nameShape(aspectRatio)}
             <CaretDownIcon size={12} />
           </Button>
         }
@@ -34,7 +38,7 @@ export function PreviewToolbar() {
             selected={preset === aspectRatio}
             onSelect={() => setAspectRatio(preset)}
           >
-            {formatAspectRatioLabel(preset)}
+            {nameShape(preset)}
           </MenuItem>
         ))}
       </DropdownMenu>

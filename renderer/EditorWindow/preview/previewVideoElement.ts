@@ -66,7 +66,7 @@ export function watchPreviewVideo(options: PreviewVideoOptions): () => void {
     error() {
       const isUnplayable = video.error?.code === MediaError.MEDIA_ERR_SRC_NOT_SUPPORTED;
       const report = isUnplayable ? options.onUnplayable : options.onError;
-      report(`Failed to load video (${describeMediaError(video.error)})`);
+      report(say('editor.messages.videoNotLoaded', { reason: describeMediaError(video.error) }));
     },
   };
   for (const [event, handler] of Object.entries(handlers)) video.addEventListener(event, handler);
@@ -83,11 +83,11 @@ export function watchPreviewVideo(options: PreviewVideoOptions): () => void {
 export function describeMediaError(error: MediaError | null): string {
   switch (error?.code) {
     case 2:
-      return 'network error';
+      return say('editor.messages.networkError');
     case 3:
-      return 'decode error';
+      return say('editor.messages.decodeError');
     case 4:
-      return 'format not supported';
+      return say('editor.messages.unknownFormat');
     default:
       return error?.message || `code ${error?.code ?? 'unknown'}`;
   }

@@ -49,7 +49,10 @@ export function LaunchPopover({
           onKeyDown={walkRows}
           className={classNames(risingCard, 'flex w-75 flex-col')}
         >
-          <ScrollArea viewportClassName="max-h-100">
+          <ScrollArea
+            showsBar
+            viewportClassName="max-h-[var(--radix-popover-content-available-height)]"
+          >
             <div className="p-1.5">{children}</div>
           </ScrollArea>
         </Popover.Content>

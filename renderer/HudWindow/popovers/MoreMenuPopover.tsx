@@ -1,12 +1,9 @@
 import {
-  DesktopIcon,
   EyeIcon,
   EyeSlashIcon,
   FilmStripIcon,
   FolderIcon,
   FolderOpenIcon,
-  MoonIcon,
-  SunIcon,
 } from '@phosphor-icons/react';
 import type { ReactElement } from 'react';
 import {
@@ -20,11 +17,7 @@ import { LaunchMenuHeading, LaunchMenuItem } from './LaunchMenuItem';
 import { LaunchPopover } from './LaunchPopover';
 import { useLaunchPopover } from './launchPopoverCoordinator';
 
-const themes = [
-  { preference: 'light', Icon: SunIcon },
-  { preference: 'dark', Icon: MoonIcon },
-  { preference: 'system', Icon: DesktopIcon },
-] as const;
+const themes = ['light', 'dark', 'system'] as const;
 
 export interface MoreMenuPopoverProps {
   trigger: ReactElement;
@@ -76,29 +69,33 @@ export function MoreMenuPopover(props: MoreMenuPopoverProps) {
       </LaunchMenuItem>
 
       <LaunchMenuHeading>{t('recording.appearance')}</LaunchMenuHeading>
-      {themes.map(({ preference: theme, Icon }) => (
-        <LaunchMenuItem
-          key={theme}
-          icon={<Icon size={18} />}
-          selected={theme === preference}
-          onClick={closeThen(() => setPreference(theme))}
-        >
-          {translate(`editor.theme.${theme}`)}
-        </LaunchMenuItem>
-      ))}
+      {/* Beside each other, so that all of the menu fits above the bar. */}
+      <div className="grid grid-cols-3">
+        {themes.map((theme) => (
+          <LaunchMenuItem
+            key={theme}
+            selected={theme === preference}
+            onClick={closeThen(() => setPreference(theme))}
+          >
+            {translate(`editor.theme.${theme}`)}
+          </LaunchMenuItem>
+        ))}
+      </div>
 
       <LaunchMenuHeading>{t('recording.language')}</LaunchMenuHeading>
-      {supportedLocales.map((tag) => (
-        <LaunchMenuItem
-          key={tag}
-          selected={tag === locale}
-          onClick={closeThen(() => setLocale(tag))}
-        >
-          {uiLanguageNames[tag]}
-        </LaunchMenuItem>
-      ))}
+      <div className="grid grid-cols-3">
+        {supportedLocales.map((tag) => (
+          <LaunchMenuItem
+            key={tag}
+            selected={tag === locale}
+            onClick={closeThen(() => setLocale(tag))}
+          >
+            {uiLanguageNames[tag]}
+          </LaunchMenuItem>
+        ))}
+      </div>
       {props.appVersion && (
-        <p className="py-2 text-center text-xs text-faint select-text">v{props.appVersion}</p>
+        <p className="py-1 text-center text-xs text-faint select-text">v{props.appVersion}</p>
       )}
     </LaunchPopover>
   );

@@ -1,12 +1,14 @@
 import type { MessageKeyUnder } from '../../locales/i18n';
 import { say } from '../../locales/say';
 
-/** Failures that the desktop layer has names for; what it says of them is English. */
+/** Failures that the desktop layer and the browser have names for; what they say of them is English. */
 const known: Record<string, MessageKeyUnder<'launch.permissions'>> = {
   SourceGoneError: 'sourceGone',
   NoPortalError: 'noPortal',
   NoWindowsError: 'noWindows',
   NoPictureSentError: 'noPictureSent',
+  NotFoundError: 'deviceMissing',
+  NotReadableError: 'deviceBusy',
 };
 
 /** What a user can be told of any failure. */

@@ -36,6 +36,8 @@ const EXPLANATIONS: readonly [RegExp, MessageKeyUnder<'editor.exportFailures'>][
   [/breaks off at (?<position>[\d.]+) of (?<length>[\d.]+) s/, 'recordingDamaged'],
   [DECODER_FAILURE, 'recordingUnreadable'],
   [/FFmpeg.* (exited|ended)/i, 'ffmpegEnded'],
+  [/everything has been cut out/, 'nothingLeft'],
+  [/Export timed out/, 'stuck'],
 ];
 
 function explain(message: string): string | false {

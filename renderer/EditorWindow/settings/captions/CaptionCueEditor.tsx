@@ -101,7 +101,7 @@ export function CaptionCueEditor({ cue, nextId }: { cue: CaptionCue; nextId: str
         <CueTime cue={cue} end="startMs" label={t('settings.captions.editor.start')} />
         <CueTime cue={cue} end="endMs" label={t('settings.captions.editor.end')} />
       </div>
-      <div className="grid grid-cols-3 gap-2">
+      <div className="flex flex-wrap gap-2 *:grow">
         <Button icon={<ScissorsIcon size={16} />} onClick={split}>
           {t('settings.captions.editor.split')}
         </Button>
