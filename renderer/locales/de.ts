@@ -779,7 +779,7 @@ export const de: Translation = {
       modelDeleted: 'Das kleine Whisper-Modell wurde gelöscht',
       generateFailed: 'Untertitel konnten nicht erzeugt werden',
       editCurrent: 'Diesen Untertitel bearbeiten',
-      autoDetect: 'Automatisch erkennen',
+      autoDetect: 'Automatisch',
     },
     crop: {
       title: 'Video zuschneiden',

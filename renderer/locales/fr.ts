@@ -769,7 +769,7 @@ export const fr: Translation = {
       modelDeleted: 'Petit modèle Whisper supprimé',
       generateFailed: 'Impossible de créer les sous-titres',
       editCurrent: 'Modifier ce sous-titre',
-      autoDetect: 'Détection automatique',
+      autoDetect: 'Automatique',
     },
     crop: {
       title: 'Recadrer la vidéo',
