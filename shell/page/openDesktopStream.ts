@@ -211,10 +211,10 @@ export function createDesktopStreamOpener(connection: CaptureConnection): OpenDe
 
   async function openPreparedPicture(sourceId: string, options: DesktopStreamOptions) {
     const request: DesktopStreamRequest = { sourceId, cursor: options.cursor };
-    const prepared = (await connection.request(
-      layerChannels.streamPrepare,
-      request,
-    )) as PreparedCapture;
+    const prepared = (await Promise.race([
+      connection.request(layerChannels.streamPrepare, request),
+      untilTakenBack(options.signal),
+    ])) as PreparedCapture;
     return { prepared, picture: await openPicture(calls, prepared, options) };
   }
 

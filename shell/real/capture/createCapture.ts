@@ -113,7 +113,8 @@ export function createCapture(channels: ShellChannels, parts: CaptureParts): Des
     await portalAnswers?.close();
     portalAnswers = null;
     if (filter.isActive) await filter.setView(null);
-    else await hideSharingStrip(x11, getBrowserPid());
+    // Where the desktop asks, it also shows that it is recorded.
+    else if (!asksUser) await hideSharingStrip(x11, getBrowserPid());
   });
   channels.handle(layerChannels.soundPrepare, async (window) => {
     if (!mayCapture(window)) throw new Error('This window may not record sound');

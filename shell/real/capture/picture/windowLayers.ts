@@ -8,6 +8,7 @@ import {
   type RenderExtension,
 } from '../../x11/drawing';
 import { intersect } from '../../x11/screens';
+import { drawGnomeWallpaper } from './gnomeWallpaper';
 
 const viewable = 2;
 const inputOnly = 2;
@@ -101,12 +102,12 @@ export class WindowLayers {
   /** Null where the desktop has none, or draws it in a way of its own. */
   async wallpaper(): Promise<number | null> {
     if (this.#wallpaper !== undefined) return this.#wallpaper;
+    const { render } = this.#extensions;
     const [pixmap] = await this.#x11.getNumbers(this.#x11.root, wallpaperProperty);
     if (!pixmap) {
-      this.#wallpaper = null;
-      return null;
+      this.#wallpaper = await drawGnomeWallpaper(this.#x11, render).catch(() => null);
+      return this.#wallpaper;
     }
-    const { render } = this.#extensions;
     this.#wallpaper = this.#x11.newId();
     render.CreatePicture(this.#wallpaper, pixmap, render.rgb24, { repeat: 1 });
     return this.#wallpaper;
