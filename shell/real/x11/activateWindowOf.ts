@@ -8,6 +8,35 @@ export interface Activation {
   isUnexpected: boolean;
 }
 
+/** So long some desktops take to give a new window the keys. */
+const settleMs = 1000;
+
+/** Calls with each event about one of the desktop's own properties. */
+function onDesktopChange(
+  x11: X11Connection,
+  property: '_NET_CLIENT_LIST' | '_NET_ACTIVE_WINDOW',
+  listener: () => Promise<void>,
+): Unsubscribe {
+  return x11.onWindowEvent(x11.root, ({ name, atom }) => {
+    if (name === 'PropertyNotify' && atom === x11.atom(property)) listener().catch(() => {});
+  });
+}
+
+const findActive = async (x11: X11Connection) =>
+  (await x11.getNumbers(x11.root, '_NET_ACTIVE_WINDOW'))[0] ?? 0;
+
+/** A new window may have taken the keys already, or takes them in a moment. */
+async function leaveKeysWith(x11: X11Connection, owner: number, newWindow: number): Promise<void> {
+  const giveBack = async () => {
+    if ((await findActive(x11)) !== newWindow) return;
+    stopListening();
+    x11.activate(owner);
+  };
+  const stopListening = onDesktopChange(x11, '_NET_ACTIVE_WINDOW', giveBack);
+  setTimeout(stopListening, settleMs).unref();
+  await giveBack();
+}
+
 /**
  * Brings the first window of another program to the front once it is there, and keeps it above one of
  * ours. Some desktops would leave it behind the active one, since it wasn't that program that the user
@@ -19,9 +48,9 @@ export function activateWindowOf(
   { parent, isUnexpected }: Activation,
 ): Unsubscribe {
   const known = new Set<number>();
-  const activeBefore = x11.getNumbers(x11.root, '_NET_ACTIVE_WINDOW').catch((): number[] => []);
+  const activeBefore = findActive(x11).catch(() => 0);
 
-  async function search(): Promise<void> {
+  async function search() {
     for (const window of await x11.getNumbers(x11.root, '_NET_CLIENT_LIST')) {
       if (known.has(window)) continue;
       known.add(window);
@@ -29,15 +58,13 @@ export function activateWindowOf(
       if (owner !== pid) continue;
       stopListening();
       if (parent !== null) x11.setNumbers(window, 'WM_TRANSIENT_FOR', 'WINDOW', [parent]);
-      const [active = 0] = await activeBefore;
+      const active = await activeBefore;
       const isElsewhere = active !== 0 && active !== parent;
-      x11.activate(isUnexpected && isElsewhere ? active : window);
+      if (isUnexpected && isElsewhere) await leaveKeysWith(x11, active, window);
+      else x11.activate(window);
     }
   }
 
-  const stopListening = x11.onWindowEvent(x11.root, (event) => {
-    const isList = event.name === 'PropertyNotify' && event.atom === x11.atom('_NET_CLIENT_LIST');
-    if (isList) search().catch(() => {});
-  });
+  const stopListening = onDesktopChange(x11, '_NET_CLIENT_LIST', search);
   return stopListening;
 }
