@@ -127,6 +127,29 @@ test('the bounds of a window with a frame include it', async () => {
   expect(window.getBounds()).toEqual(bounds);
 });
 
+test('a file dialog stays above its window, and takes the keys only from who waits for it', async () => {
+  const find = (name: string) => desktopWindows().find(({ title }) => title === name);
+  const [film, mail] = [await openWindow('/film'), await openWindow('/mail')];
+  const ask = async (title: string, isUnexpected: boolean) => {
+    const answer = shell.dialogs.saveFile({ title, parent: film, isUnexpected });
+    const { id } = await eventually(title, () => find(title));
+    await sleep(1000);
+    const hasKeys = find(title)?.isFocused;
+    const parent = execFileSync('xprop', ['-id', id, 'WM_TRANSIENT_FOR'], { encoding: 'utf8' });
+    execFileSync('wmctrl', ['-i', '-c', id]);
+    expect(await answer).toBeNull();
+    return { hasKeys, parent: Number(parent.match(/0x\w+/)?.[0]) };
+  };
+  film.show();
+  const { id } = await eventually('the window', () => find('Page /film'));
+  await eventually('the keyboard', () => film.isFocused());
+  expect(await ask('Asked for', false)).toEqual({ hasKeys: true, parent: Number(id) });
+  mail.show();
+  await eventually('the keyboard for the other', () => mail.isFocused());
+  expect(await ask('Unexpected', true)).toEqual({ hasKeys: false, parent: Number(id) });
+  expect(mail.isFocused()).toBe(true);
+});
+
 test('a transparent window is cut to the parts that its page names', async () => {
   const window = await openWindow('/', { frame: false, transparent: true });
   await inPage(
