@@ -40,6 +40,11 @@ export function withoutWebcamSource({
   return { ...webcam, enabled: false, timeOffsetMs: 0 };
 }
 
+/** Nor is it one whether a film has captions: the preset of one without any would hide the next's. */
+export function withoutCaptionSwitch(settings: AutoCaptionSettings): AutoCaptionSettings {
+  return { ...settings, enabled: false };
+}
+
 export function normalizePresetSnapshot(value: unknown): EditorPresetSnapshot {
   const stored = readRecord(value);
   const preferences = normalizeEditorPreferences(stored);
@@ -53,7 +58,7 @@ export function normalizePresetSnapshot(value: unknown): EditorPresetSnapshot {
     webcam: withoutWebcamSource(webcam),
     borderRadiusUnit: 'percent',
     cropRegion,
-    autoCaptionSettings,
+    autoCaptionSettings: withoutCaptionSwitch(autoCaptionSettings),
     whisperExecutablePath: preferences.whisperExecutablePath,
     whisperModelPath: preferences.whisperModelPath,
   };

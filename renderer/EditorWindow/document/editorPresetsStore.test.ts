@@ -1,4 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
+import { DEFAULT_CROP_REGION } from '../../project/frameDefaults';
 import { DEFAULT_EDITOR_PREFERENCES } from './editorPreferences';
 import { createCurrentPresetReader, createEditorPresetsStore } from './editorPresetsStore';
 import { createEditorStores } from './editorStores';
@@ -73,6 +74,33 @@ test('applying a preset changes the whole look but neither removes the speaker n
   undo();
   expect(stores.ui.getState().aspectRatio).toBe('16:9');
   expect(stores.appearance.getState().webcam).toMatchObject({ ...recorded, size: 90 });
+});
+
+test('the preset of a film without crop and captions leaves those of another one alone', () => {
+  const { stores, presets, save, currentName, undo } = createPresets();
+  save('Plain');
+  const apply = () =>
+    presets.getState().handleApplyEditorPreset(presets.getState().editorPresets[0]!.id);
+  const cropRegion = { x: 0.1, y: 0.2, width: 0.5, height: 0.5 };
+  stores.appearance.setState(({ webcam }) => ({
+    cropRegion,
+    webcam: { ...webcam, cropRegion },
+    wallpaper: '#000000',
+  }));
+  stores.timeline.setState(({ autoCaptionSettings }) => ({
+    autoCaptionSettings: { ...autoCaptionSettings, enabled: true },
+  }));
+  apply();
+  expect(stores.appearance.getState()).toMatchObject({ cropRegion, webcam: { cropRegion } });
+  expect(stores.timeline.getState().autoCaptionSettings.enabled).toBe(true);
+  expect(currentName()).toBe('Plain');
+
+  save('Cropped');
+  stores.appearance.setState({ cropRegion: DEFAULT_CROP_REGION });
+  apply();
+  expect(stores.appearance.getState().cropRegion).toEqual(cropRegion);
+  undo();
+  expect(stores.appearance.getState().cropRegion).toEqual(DEFAULT_CROP_REGION);
 });
 
 test('a preset from before the speech model leaves it in use', () => {

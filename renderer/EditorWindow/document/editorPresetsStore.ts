@@ -1,8 +1,11 @@
 import type { StoreApi } from 'zustand/vanilla';
 import type { MessageKeyUnder } from '../../locales/i18n';
 import { say } from '../../locales/say';
+import { isFullCropRegion } from '../../project/cropRegion';
 import { APPEARANCE_LOOK_FIELDS, EXPORT_FIELDS, LOOK_FIELDS } from '../../project/editFields';
+import { DEFAULT_CROP_REGION } from '../../project/frameDefaults';
 import { pickFields } from '../../project/pickFields';
+import type { CropRegion } from '../../project/types';
 import type { DocumentContext } from './documentContext';
 import {
   collapseWhiteSpace,
@@ -11,6 +14,7 @@ import {
   loadEditorPresets,
   presetSnapshotKey,
   saveEditorPresets,
+  withoutCaptionSwitch,
   withoutWebcamSource,
 } from './editorPresets';
 import type { EditorStores } from './editorStores';
@@ -56,7 +60,7 @@ function readCurrentLook({
     webcam: withoutWebcamSource(webcam),
     borderRadiusUnit: 'percent',
     cropRegion,
-    autoCaptionSettings: timeline.getState().autoCaptionSettings,
+    autoCaptionSettings: withoutCaptionSwitch(timeline.getState().autoCaptionSettings),
     whisperExecutablePath,
     whisperModelPath,
   };
@@ -72,13 +76,41 @@ function applyLook(stores: EditorStores, snapshot: EditorPresetSnapshot): void {
     cropRegion: snapshot.cropRegion,
   }));
   stores.exportSettings.setState(pickFields(snapshot, EXPORT_FIELDS));
-  stores.timeline.setState({ autoCaptionSettings });
+  stores.timeline.setState(({ autoCaptionSettings: { enabled } }) => ({
+    autoCaptionSettings: { ...autoCaptionSettings, enabled },
+  }));
   stores.ui.setState(({ whisperExecutablePath, whisperModelPath }) => ({
     aspectRatio,
     // A preset may be older than the speech model, which takes long to download.
     whisperExecutablePath: snapshot.whisperExecutablePath ?? whisperExecutablePath,
     whisperModelPath: snapshot.whisperModelPath ?? whisperModelPath,
   }));
+}
+
+/**
+ * The preset's look, with the crops of the present one where the preset has none: a film that wasn't
+ * cropped says nothing about what another one hides.
+ */
+function keepCropped(
+  preset: EditorPresetSnapshot,
+  present: EditorPresetSnapshot,
+): EditorPresetSnapshot {
+  const choose = (own: CropRegion, shown: CropRegion) => (isFullCropRegion(own) ? shown : own);
+  const cropRegion = choose(preset.webcam.cropRegion, present.webcam.cropRegion);
+  return {
+    ...preset,
+    cropRegion: choose(preset.cropRegion, present.cropRegion),
+    webcam: { ...preset.webcam, cropRegion },
+  };
+}
+
+/** All looks that a preset can have whose application leaves this one as it is. */
+function withAndWithoutCrops(look: EditorPresetSnapshot): EditorPresetSnapshot[] {
+  const cropRegion = DEFAULT_CROP_REGION;
+  return [look, { ...look, cropRegion }].flatMap((variant) => [
+    variant,
+    { ...variant, webcam: { ...variant.webcam, cropRegion } },
+  ]);
 }
 
 /**
@@ -102,8 +134,8 @@ export function createCurrentPresetReader(
     const look = readCurrentLook(stores);
     const values = Object.values({ ...look, webcam, editorPresets, activeEditorPresetId });
     if (!compared?.values.every((value, index) => Object.is(value, values[index]))) {
-      const key = presetSnapshotKey(look);
-      const matching = editorPresets.filter((preset) => keyOf(preset) === key);
+      const keys = withAndWithoutCrops(look).map(presetSnapshotKey);
+      const matching = editorPresets.filter((preset) => keys.includes(keyOf(preset)));
       const active = matching.find((preset) => preset.id === activeEditorPresetId);
       compared = { values, match: active ?? matching[0] ?? null };
     }
@@ -136,7 +168,7 @@ export function createEditorPresetsStore({
           const before = readCurrentLook(stores);
           const { videoPath, currentProjectPath } = stores.project.getState();
           setState({ activeEditorPresetId: id });
-          applyLook(stores, preset.snapshot);
+          applyLook(stores, keepCropped(preset.snapshot, before));
           // The look has no undo history, and is saved a moment later.
           notify.success(say('editor.presets.toasts.applied', { name: preset.name }), {
             duration: UNDO_MS,
