@@ -1,12 +1,12 @@
-import { execFileSync } from 'node:child_process';
+import { execFileSync, spawn } from 'node:child_process';
 import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { availableParallelism, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { EditorState } from '../renderer/project/normalizeEditorState';
 import { normalizeEditorState } from '../renderer/project/normalizeEditorState';
 import { createProjectFile } from '../renderer/project/projectFile';
-import { numberFramesFilter } from './binaryStrip';
+import { numberFramesFilter, readStrips } from './binaryStrip';
 import { measureSound } from './media/measureSound';
 import { runUnattendedExport } from './unattendedExport';
 
@@ -155,6 +155,53 @@ test('parts that are drawn at the same time follow each other in the video', asy
     Array.from({ length: 180 }, (_, index) => Math.floor(index / 30)),
   );
 });
+
+/** Every processor has more to do than it can until the returned function is called. */
+function keepBusy(): () => void {
+  const programs = Array.from({ length: availableParallelism() }, () =>
+    spawn(process.execPath, ['-e', 'for (;;);'], { stdio: 'ignore' }),
+  );
+  return () => {
+    for (const program of programs) program.kill('SIGKILL');
+  };
+}
+
+test('each picture and each sound is at its moment, also on a busy machine', async () => {
+  const rate = 24_000 / 1001;
+  const startSec = 1.4;
+  // The clock of this file begins late, and its picture ends before its sound. The noise keeps x264 busy.
+  ffmpeg(
+    ...['-f', 'lavfi', '-i', `testsrc2=s=1280x720:r=${rate}:d=5`],
+    ...['-f', 'lavfi', '-i', `color=s=100x8:r=${rate}:d=5`],
+    ...['-f', 'lavfi', '-i', 'aevalsrc=0.5*sin(2*PI*1000*t)*lt(mod(t\\,1)\\,0.05):s=48000:d=6'],
+    '-filter_complex',
+    `[1]${numberFramesFilter()},scale=1280:80:flags=neighbor[strip];[0]noise=alls=30:allf=t[noise];[noise][strip]overlay,format=yuv420p`,
+    ...['-c:v', 'libx264', '-preset', 'ultrafast', '-g', '48', '-c:a', 'aac'],
+    ...['-output_ts_offset', `${startSec}`, join(folder, 'strips.mp4')],
+  );
+  const rest = keepBusy();
+  const options = { recording: 'strips.mp4', FPS: '60' };
+  const { report, output } = await exportEdit('busy', {}, options).finally(rest);
+  expect(report.success).toBe(true);
+
+  const frames = readStrips(output, 'iw:ih/9:0:0');
+  expect(frames.at(-1)!.timeMs / 1000).toBeCloseTo(startSec + 6, 1);
+  const last = Math.floor(5 * rate);
+  const wrong = frames.filter(({ timeMs, number }) => {
+    const shown = Math.min(last, Math.max(0, (timeMs / 1000 - startSec) * rate));
+    return number === null || Math.abs(number - shown) > 1;
+  });
+  expect(wrong).toEqual([]);
+
+  const sound = measureSound(output);
+  const beeps = Array.from({ length: 6 }, (_, second) => startSec + second);
+  const inTime = beeps.filter(
+    (sec) =>
+      sound.between(sec - 0.035, sec - 0.015).level < 0.05 &&
+      sound.between(sec + 0.015, sec + 0.035).level > 0.4,
+  );
+  expect(inTime).toEqual(beeps);
+}, 300_000);
 
 test('a recording that breaks off ends the export with the reason, and the old video stays', async () => {
   const whole = join(folder, 'index-first.mp4');

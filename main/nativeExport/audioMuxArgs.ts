@@ -33,16 +33,24 @@ function cutPiece({ startMs, endMs, speed = 1 }: SoundPiece): string {
     ...(Math.abs(speed - 1) > 0.0005 ? [`atempo=${speed.toFixed(6)}`] : []),
     'apad',
     `atrim=duration=${seconds.toFixed(6)}`,
+    // Where a piece has no sound at all its silence has no times, and all sound behind it would be lost.
+    'asetpts=N/SR/TB',
     `afade=d=${seamSeconds}`,
     `afade=t=out:st=${fadeOutAt}:d=${seamSeconds}`,
   ].join();
 }
 
-/** Every piece is an input of its own, so that only what is heard is read. */
-const openPiece = (soundPath: string, { startMs, endMs }: SoundPiece): string[] => [
-  ...['-ss', toSeconds(startMs), '-t', toSeconds(endMs - startMs)],
-  ...['-i', soundPath],
-];
+/**
+ * Every piece is an input of its own, so that only what is heard is read. `firstMs` is where the file's
+ * clock begins: a piece from before that starts with silence.
+ */
+function openPiece(soundPath: string, { startMs, endMs }: SoundPiece, firstMs: number): string[] {
+  const start =
+    startMs < firstMs
+      ? ['-itsoffset', toSeconds(firstMs - startMs)]
+      : ['-ss', toSeconds(startMs - firstMs)];
+  return [...start, '-t', toSeconds(endMs - startMs), '-i', soundPath];
+}
 
 /** Plays the inputs from the first one on one after another. */
 function soundPiecesGraph(pieces: readonly SoundPiece[], first: number): string {
@@ -69,9 +77,12 @@ function chooseSound(options: AudioMuxOptions, first: number): string[] {
   if (pieces.length > 0) {
     return ['-filter_complex', soundPiecesGraph(pieces, first), '-map', '[aout]', ...encode];
   }
-  const { audioMode, audioSourceCodec, editedAudioPath } = options;
+  const { audioMode, audioSourceCodec, audioSourceStartSec, editedAudioPath } = options;
   const isCopied =
-    (audioMode === 'copy-source' && isCopyCompatibleAudioCodec(audioSourceCodec)) ||
+    // Some players ignore that a sound is to begin later, so that silence is written before it.
+    (audioMode === 'copy-source' &&
+      !audioSourceStartSec &&
+      isCopyCompatibleAudioCodec(audioSourceCodec)) ||
     (audioMode === 'edited-track' && editedAudioPath?.endsWith(encodedSoundExtension));
   const sound = isCopied ? ['-c:a', 'copy'] : ['-af', fillGaps, ...encode];
   return ['-map', `${first}:a:0`, ...sound];
@@ -90,12 +101,14 @@ export function buildAudioMuxArgs(
   options: AudioMuxOptions,
 ): string[] {
   const pieces = findPieces(options);
+  const firstMs = 1000 * (options.audioSourceStartSec ?? 0);
+  const delay = firstMs > 0 ? ['-itsoffset', toSeconds(firstMs)] : [];
   return [
     ...['-y', '-hide_banner', '-loglevel', 'error'],
     ...(videoPath === null ? [] : ['-i', videoPath]),
     ...(pieces.length > 0
-      ? pieces.flatMap((piece) => openPiece(audioPath, piece))
-      : ['-i', audioPath]),
+      ? pieces.flatMap((piece) => openPiece(audioPath, piece, firstMs))
+      : [...delay, '-i', audioPath]),
     ...(videoPath === null ? [] : ['-map', '0:v:0', '-c:v', 'copy']),
     ...chooseSound(options, videoPath === null ? 0 : 1),
     ...[...limitLength(options), '-movflags', '+faststart', outputPath],

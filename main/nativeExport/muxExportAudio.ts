@@ -48,8 +48,9 @@ const hasEditedFile = ({ audioMode, editedTrackStrategy }: AudioMuxOptions) =>
 
 /** They come from a page and end up in a command line. */
 function checkTimes(options: AudioMuxOptions) {
-  const { audioMode, outputDurationSec = 0, trimSegments = [], editedTrackSegments = [] } = options;
-  if (!Number.isFinite(outputDurationSec) || outputDurationSec < 0) {
+  const { audioMode, trimSegments = [], editedTrackSegments = [] } = options;
+  const { outputDurationSec = 0, audioSourceStartSec = 0 } = options;
+  if (![outputDurationSec, audioSourceStartSec].every((sec) => Number.isFinite(sec) && sec >= 0)) {
     throw new Error('The duration of the export is not a usable number');
   }
   if (audioMode === 'trim-source' && !trimSegments.every(isSpan)) {

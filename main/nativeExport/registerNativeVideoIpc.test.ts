@@ -20,12 +20,16 @@ const folder = mkdtempSync(join(tmpdir(), 'quillary-film-'));
 const recording = join(folder, 'recording.webm');
 const stream = makeH264Stream(4);
 const soundFile = join(folder, 'recording.m4a');
+/** Its clock begins at 1.4 s. */
+const lateRecording = join(folder, 'late.webm');
 const silentFilm = join(folder, 'silent.mp4');
 
 beforeAll(() => {
   makeRecording(recording, 5);
   const copy = ['-f', 'h264', '-r', '30', '-i', 'pipe:0', '-c', 'copy', silentFilm];
   execFileSync('ffmpeg', ['-v', 'fatal', ...copy], { input: stream });
+  const later = ['-c', 'copy', '-output_ts_offset', '1.4', lateRecording];
+  execFileSync('ffmpeg', ['-v', 'error', '-i', recording, ...later]);
   const fromStart = ['-vn', '-af', 'aresample=async=1:first_pts=0', soundFile];
   execFileSync('ffmpeg', ['-v', 'error', '-i', recording, ...fromStart]);
 });
@@ -46,7 +50,7 @@ async function start(resolveFfmpegPath: () => string | Promise<string> = () => '
   const context = createTestContext();
   const programs = { resolveFfmpegPath, resolveFfprobePath: () => 'ffprobe' };
   registerNativeExportIpc(context, programs);
-  for (const path of [recording, soundFile]) {
+  for (const path of [recording, soundFile, lateRecording]) {
     await context.approvedMedia.approveMediaPathWithRealpath(path);
   }
   const page = context.page();
@@ -165,6 +169,31 @@ test.each<[string, AudioMuxOptions, ...[number, number | null][]]>([
     [2000, 2],
     [2500, 3],
     [3500, 4],
+  ],
+  [
+    'on the clock of its picture, which can begin later than at 0',
+    { audioMode: 'copy-source', audioSourcePath: lateRecording, audioSourceStartSec: 1.4 },
+    [0, null],
+    [1450, 0],
+    [2400, 1],
+    [3400, 2],
+  ],
+  [
+    'cut on that clock, also where there is none yet',
+    {
+      audioMode: 'trim-source',
+      audioSourcePath: lateRecording,
+      audioSourceStartSec: 1.4,
+      trimSegments: [
+        { startMs: 0, endMs: 1000 },
+        { startMs: 1000, endMs: 2000 },
+        { startMs: 3400, endMs: 5400 },
+      ],
+    },
+    [0, null],
+    [1450, 0],
+    [2000, 2],
+    [3000, 3],
   ],
 ])('the sound of a recording is %s', async (_, audio, ...sound) => {
   const { page, openStream } = await start();

@@ -11,6 +11,8 @@ interface AudioFile {
   audioSourcePath: string;
   /** Known only for the recording itself, not for the files beside it. */
   audioSourceCodec?: string;
+  /** Missing where the file's clock begins at 0. */
+  audioSourceStartSec?: number;
 }
 
 /** How an export gets its sound: from one file as it is or cut by FFmpeg, or mixed by the editor. */
@@ -67,6 +69,7 @@ export function buildNativeAudioPlan(edit: AudioEdit, source: AudioSource): Nati
   const file: AudioFile = {
     audioSourcePath,
     ...(isRecording && { audioSourceCodec: source.audioCodec }),
+    ...(isRecording && source.mediaStartTime && { audioSourceStartSec: source.mediaStartTime }),
   };
   const segments = track.pieces.map(({ startMs, lengthMs, speed }) => ({
     startMs,

@@ -16,7 +16,8 @@ export function readSourceMetadata({
     duration,
     mediaStartTime: playedFrom(startTime),
     streamStartTime: playedFrom(video?.startTime ?? startTime),
-    ...(video && { streamDuration: video.duration }),
+    // A still screen has no new pictures: the last one stays for as long as there is sound.
+    ...(video && { streamDuration: Math.max(video.duration, audio?.duration ?? 0) }),
     frameRate: video?.averageFrameRate || 60,
     codec: video?.decoderConfig?.codec ?? 'unknown',
     hasAudio: audio !== null,
