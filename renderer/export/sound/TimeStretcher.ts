@@ -3,8 +3,14 @@ import { EXPORT_AUDIO_SAMPLE_RATE, type SoundFile } from './SoundFile';
 
 /** Each step takes a window of 40 ms and lays half of it over the one before. */
 const STEP = Math.floor(0.02 * EXPORT_AUDIO_SAMPLE_RATE);
-/** How far a window may move to continue the tone of the one before. */
-const TOLERANCE = Math.floor(0.015 * EXPORT_AUDIO_SAMPLE_RATE);
+/** A window moves to continue the tone of the one before: so far in the file … */
+const MOST_MOVED = Math.floor(0.015 * EXPORT_AUDIO_SAMPLE_RATE);
+/** … but in a slow sound not so far that it is heard before or after its picture … */
+const MOST_HEARD = Math.floor(0.025 * EXPORT_AUDIO_SAMPLE_RATE);
+/** … and always by half a wave of the deepest voice. */
+const HALF_WAVE = Math.floor(0.006 * EXPORT_AUDIO_SAMPLE_RATE);
+/** How much less alike the sound at a place may be for each part of that way that it is nearer. */
+const NEARNESS = 0.3;
 /** The search looks at every so many samples first, and at each one around the best. */
 const COARSE = 4;
 
@@ -13,18 +19,20 @@ const FADE_IN = Float32Array.from(
   (_, i) => Math.sin((Math.PI * i) / (2 * STEP)) ** 2,
 );
 
-/** How well the sound at a place continues the one that is fading out. */
+/** How well the sound at a place continues the one that is fading out: 1 is the same. */
 function similarity(fading: Stereo, input: Stereo, place: number, every: number): number {
   let product = 0;
+  let fadingEnergy = 1e-9;
   let energy = 1e-9;
   for (let channel = 0; channel < 2; channel++) {
     const [was, is] = [fading[channel]!, input[channel]!];
     for (let i = 0; i < STEP; i += every) {
       product += was[i]! * is[place + i]!;
+      fadingEnergy += was[i]! ** 2;
       energy += is[place + i]! ** 2;
     }
   }
-  return product / Math.sqrt(energy);
+  return product / Math.sqrt(fadingEnergy * energy);
 }
 
 /** Plays a sound faster or slower without changing its pitch. */
@@ -33,13 +41,16 @@ export class TimeStretcher {
   private fading: Stereo | null = null;
   private steps = 0;
   private ready: Stereo = [new Float32Array(0), new Float32Array(0)];
+  private readonly tolerance: number;
 
   /** `start` is the place in the file, in samples of the export's rate. */
   constructor(
     private readonly file: Pick<SoundFile, 'read'>,
     private readonly start: number,
     private readonly speed: number,
-  ) {}
+  ) {
+    this.tolerance = Math.min(MOST_MOVED, Math.max(HALF_WAVE, Math.floor(MOST_HEARD * speed)));
+  }
 
   /** The next samples. */
   async read(count: number): Promise<Stereo> {
@@ -49,19 +60,27 @@ export class TimeStretcher {
     return result;
   }
 
+  /**
+   * Where a window begins in the file. Its middle is what belongs to its moment: placed by its start, a
+   * slow sound would run ahead of its picture.
+   */
+  private placeOf(step: number): number {
+    return Math.round(this.start + (step + 1) * STEP * this.speed) - STEP;
+  }
+
   private async stretch(count: number): Promise<void> {
+    const { tolerance } = this;
     const steps = Math.ceil(count / STEP);
-    const placeOf = (step: number) => Math.round(this.start + step * STEP * this.speed);
-    const inputStart = placeOf(this.steps) - TOLERANCE;
-    const inputEnd = placeOf(this.steps + steps) + TOLERANCE + 2 * STEP;
+    this.fading ??= await this.file.read(this.start, STEP);
+    const inputStart = this.placeOf(this.steps) - tolerance;
+    const inputEnd = this.placeOf(this.steps + steps) + tolerance + 2 * STEP;
     const input = await this.file.read(inputStart, inputEnd - inputStart);
     const output: Stereo = [new Float32Array(steps * STEP), new Float32Array(steps * STEP)];
     for (let step = 0; step < steps; step++, this.steps++) {
-      const wanted = placeOf(this.steps) - inputStart;
-      const place = this.fading ? findContinuation(this.fading, input, wanted) : wanted;
+      const wanted = this.placeOf(this.steps) - inputStart;
+      const place = findContinuation(this.fading, input, wanted, tolerance);
       for (let channel = 0; channel < 2; channel++) {
-        const samples = input[channel]!;
-        const fading = this.fading?.[channel] ?? samples.subarray(place, place + STEP);
+        const [fading, samples] = [this.fading[channel]!, input[channel]!];
         for (let i = 0; i < STEP; i++) {
           const share = FADE_IN[i]!;
           output[channel]![step * STEP + i] =
@@ -79,19 +98,27 @@ export class TimeStretcher {
   }
 }
 
-function findContinuation(fading: Stereo, input: Stereo, wanted: number): number {
+/** Of places that fit nearly as well the nearest: the best one would be further off with every step. */
+function findContinuation(
+  fading: Stereo,
+  input: Stereo,
+  wanted: number,
+  tolerance: number,
+): number {
+  const rate = (place: number, every: number) =>
+    similarity(fading, input, place, every) - NEARNESS * (Math.abs(place - wanted) / tolerance);
   const findBest = (from: number, until: number, every: number): number => {
-    let best = { place: wanted, similarity: similarity(fading, input, wanted, every) };
+    let best = { place: wanted, rating: rate(wanted, every) };
     for (let place = from; place <= until; place += every) {
-      const found = similarity(fading, input, place, every);
-      if (found > best.similarity) best = { place, similarity: found };
+      const rating = rate(place, every);
+      if (rating > best.rating) best = { place, rating };
     }
     return best.place;
   };
-  const near = findBest(wanted - TOLERANCE, wanted + TOLERANCE, COARSE);
+  const near = findBest(wanted - tolerance, wanted + tolerance, COARSE);
   return findBest(
-    Math.max(wanted - TOLERANCE, near - COARSE + 1),
-    Math.min(wanted + TOLERANCE, near + COARSE - 1),
+    Math.max(wanted - tolerance, near - COARSE + 1),
+    Math.min(wanted + tolerance, near + COARSE - 1),
     1,
   );
 }
