@@ -1,7 +1,7 @@
 import { clamp } from '../project/clamp';
 
 /** Chromium throws for rates beyond these. */
-const SLOWEST_RATE = 1 / 16;
+export const SLOWEST_RATE = 1 / 16;
 export const FASTEST_RATE = 16;
 
 /**

@@ -57,7 +57,6 @@ export async function playEdit(
   recorder.start();
   await started;
   const startedAt = performance.now();
-  audio.playSourceAudioPreview();
   stores.ui.setState({ isPlaying: true });
   for (let after = 0; after < lengthSec; after = (performance.now() - startedAt) / 1000) {
     const [from, position, speed] = positions.findLast(([sec]) => sec <= after)!;

@@ -10,20 +10,17 @@ const REACHED_MS = 50;
 export function createPlaybackCommands(
   { parts }: Pick<EditorStores, 'parts'>,
   projection: TimelineProjection,
-  audio: Pick<SourceAudioPreview, 'playSourceAudioPreview' | 'pauseSourceAudioPreview'>,
+  audio: Pick<SourceAudioPreview, 'pauseSourceAudioPreview'>,
 ) {
   const getPreview = () => parts.videoPlaybackRef.current;
   const getKeyframeTimes = () =>
     (parts.timelineRef.current?.keyframes ?? []).map((keyframe) => keyframe.time);
 
   const startPlayback = async () => {
-    const preview = getPreview();
-    if (!preview?.video) return;
-    audio.playSourceAudioPreview();
     try {
-      await preview.play();
+      await getPreview()?.play();
     } catch {
-      audio.pauseSourceAudioPreview();
+      // Paused again before it has started.
     }
   };
 

@@ -1,6 +1,7 @@
 import type { OutputMs } from '../../mediaTiming/clocks';
 import { type Film, timelineSpanToOutput } from '../../mediaTiming/film';
 import { getCompanionAudioStartDelaySeconds } from '../../mediaTiming/mediaTime';
+import { SLOWEST_RATE } from '../../mediaTiming/playbackRate';
 import type { AudioRegion } from '../../project/types';
 import { audioVersionCacheKey, withAudioVersionParam } from '../../scene/audio/audioVersions';
 import { SoundPlayer } from '../../scene/audio/SoundPlayer';
@@ -9,6 +10,8 @@ import { type MediaElementSource, resolveMediaElementSource } from '../../scene/
 /** The edit at one moment. */
 export interface PreviewAudioMoment {
   isPlaying: boolean;
+  /** Where the preview's video stands; null without one. */
+  videoClock: number | null;
   /** Seconds of the recording, as `duration`. */
   currentTime: number;
   duration: number;
@@ -46,6 +49,8 @@ export class PreviewAudioEngine {
   private readonly added = new Map<string, SoundPlayer>();
   private readonly companions = new Map<string, SoundPlayer>();
   private isOn = false;
+  /** Where the video stood when it was told to play; null once it has moved. */
+  private standsAt: number | null = null;
   private moment: PreviewAudioMoment | null = null;
   /** What the separate sound files have followed to. */
   private last: PreviewAudioMoment | null = null;
@@ -60,15 +65,28 @@ export class PreviewAudioEngine {
 
   /** To be called whenever anything of the moment has changed. */
   update(moment: PreviewAudioMoment): void {
-    // Sound is switched on before the video starts, and must not be stopped until that has happened.
-    if (moment.isPlaying !== this.moment?.isPlaying) this.isOn = moment.isPlaying;
+    if (moment.isPlaying !== this.moment?.isPlaying) {
+      this.isOn = moment.isPlaying;
+      this.standsAt = moment.isPlaying ? moment.videoClock : null;
+    } else if (moment.videoClock !== this.standsAt) {
+      this.standsAt = null;
+    }
     this.moment = moment;
     this.updateAdded(moment);
     this.updateCompanions(moment);
   }
 
-  switchOn(isOn: boolean): void {
-    this.isOn = isOn;
+  /**
+   * A video that has rested needs up to half a second to start, and a sound some time, too. Until the
+   * video moves, the sounds run so slowly that they are there at once then, and can't be heard.
+   */
+  get isAwaitingVideo(): boolean {
+    return this.isOn && this.standsAt !== null;
+  }
+
+  /** At once, until the preview is played again. */
+  silence(): void {
+    this.isOn = false;
     if (this.moment) this.update(this.moment);
   }
 
@@ -101,7 +119,8 @@ export class PreviewAudioEngine {
   }
 
   private updateAdded(moment: PreviewAudioMoment): void {
-    const { audioRegions, volume, film, outputMs } = moment;
+    const { audioRegions, film, outputMs } = moment;
+    const volume = this.isAwaitingVideo ? 0 : moment.volume;
     const { resolveSource = resolveMediaElementSource } = this.options;
     this.keepOnly(this.added, new Set(audioRegions.map(addedSoundKey)));
     for (const region of audioRegions) {
@@ -116,7 +135,7 @@ export class PreviewAudioEngine {
       player.follow({
         target: (outputMs - startMs) / 1000,
         // Speed changes are for the recording; music keeps its tempo, in the export too.
-        rate: 1,
+        rate: this.isAwaitingVideo ? SLOWEST_RATE : 1,
         isPlaying: true,
         hasJumped: false,
         allowedDrift: ADDED_DRIFT_SECONDS,
@@ -135,7 +154,7 @@ export class PreviewAudioEngine {
         const { src, revoke } = await resolveSource(path);
         return { src: withAudioVersionParam(src, resourceVersion), revoke };
       });
-      const volume = moment.isCurrentClipMuted ? 0 : moment.volume;
+      const volume = moment.isCurrentClipMuted || this.isAwaitingVideo ? 0 : moment.volume;
       player.setVolume(moment.getSourceTrackPreviewGain(path) * volume);
       const delay = getCompanionAudioStartDelaySeconds(
         duration,
@@ -144,7 +163,7 @@ export class PreviewAudioEngine {
       );
       player.follow({
         target: currentTime - delay,
-        rate: moment.speed,
+        rate: this.isAwaitingVideo ? SLOWEST_RATE : moment.speed,
         isPlaying: this.isOn,
         hasJumped,
         nextTarget: nextJoint === null ? undefined : nextJoint - delay,

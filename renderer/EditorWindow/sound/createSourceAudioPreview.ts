@@ -1,6 +1,6 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import { say } from '../../locales/say';
-import { findNextJoint, timelineMsToOutputMs } from '../../mediaTiming/film';
+import { findNextJoint, placeToTimelineMs, timelineMsToOutputMs } from '../../mediaTiming/film';
 import type {
   AudioRegion,
   SourceAudioTrackId,
@@ -57,11 +57,13 @@ export interface SourceAudioPreview {
   getAddedSoundDuration(region: AudioRegion): number;
   /** Told by the timeline, which shows the tracks. */
   onSourceAudioTracksMetaChange(tracks: readonly SourceAudioTrackMeta[]): void;
-  playSourceAudioPreview(): void;
   pauseSourceAudioPreview(): void;
   /** Starts to follow the document; returns the way to stop. */
   connect(): () => void;
 }
+
+/** Until the video has started. */
+const LOOK_AGAIN_MS = 10;
 
 export function createSourceAudioPreview({
   stores,
@@ -69,7 +71,7 @@ export function createSourceAudioPreview({
   notify,
   createElement,
 }: {
-  stores: Pick<EditorStores, 'project' | 'timeline' | 'ui'>;
+  stores: Pick<EditorStores, 'project' | 'timeline' | 'ui' | 'parts'>;
   projection: TimelineProjection;
   notify: Notify;
   createElement?(): HTMLAudioElement;
@@ -148,20 +150,26 @@ export function createSourceAudioPreview({
       const { sourceAudioTrackMeta, setSourceAudioTrackMeta } = timeline.getState();
       if (!isDeepEqual(tracks, sourceAudioTrackMeta)) setSourceAudioTrackMeta(tracks);
     },
-    playSourceAudioPreview: () => engine.switchOn(true),
-    pauseSourceAudioPreview: () => engine.switchOn(false),
+    pauseSourceAudioPreview: () => engine.silence(),
     connect() {
+      let waiting: ReturnType<typeof setTimeout> | undefined;
       const update = () => {
-        const { isPlaying, currentTime, duration, previewVolume } = ui.getState();
+        const { isPlaying, duration, previewVolume, ...reported } = ui.getState();
         const { audioRegions, sourceAudioFallbackRefreshKey } = timeline.getState();
-        const stretch = projection.playedPlace?.stretch ?? null;
-        const joint = findNextJoint(projection.film, stretch);
+        const { film, playedPlace } = projection;
+        const stretch = playedPlace?.stretch ?? null;
+        const joint = findNextJoint(film, stretch);
+        const videoClock = stores.parts.videoPlaybackRef.current?.video?.currentTime ?? null;
+        // What is reported is the time of the last picture, which may be long ago on a busy machine.
+        const currentTime = (isPlaying ? videoClock : null) ?? reported.currentTime;
+        const timelineMs = stretch && placeToTimelineMs({ stretch, sourceMs: 1000 * currentTime });
         engine.update({
           isPlaying,
+          videoClock,
           currentTime,
           duration,
-          film: projection.film,
-          outputMs: timelineMsToOutputMs(projection.film, 1000 * projection.timelinePlayheadTime),
+          film,
+          outputMs: timelineMsToOutputMs(film, timelineMs ?? 0),
           volume: previewVolume,
           audioRegions,
           companionPaths: audio.previewSourceAudioFallbackPaths,
@@ -174,6 +182,8 @@ export function createSourceAudioPreview({
           run: stretch?.run ?? 0,
           nextJoint: joint && joint.startMs / 1000,
         });
+        clearTimeout(waiting);
+        if (engine.isAwaitingVideo) waiting = setTimeout(update, LOOK_AGAIN_MS);
       };
       const stops = [
         followCompanionAudio(stores, companions, notify),
@@ -182,6 +192,7 @@ export function createSourceAudioPreview({
       update();
       return () => {
         for (const stop of stops) stop();
+        clearTimeout(waiting);
         engine.dispose();
       };
     },

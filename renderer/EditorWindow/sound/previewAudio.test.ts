@@ -3,6 +3,7 @@ import { buildAudioMixPlan } from '../../scene/audio/audioMixPlan';
 import { withAudioVersionParam } from '../../scene/audio/audioVersions';
 import { createTestDocument } from '../document/testing';
 import { createTimelineProjection } from '../document/timelineProjection';
+import type { PreviewControls } from '../document/windowParts';
 import { createSourceAudioPreview } from './createSourceAudioPreview';
 import { createMeasuredGains } from './measuredGains';
 
@@ -119,7 +120,6 @@ test('separate sound files follow the recording, each from where it starts', asy
   });
   const [system, mic] = [soundOf(SYSTEM), soundOf(MIC)];
   expect(audio.shouldMutePreviewVideo).toBe(true);
-  audio.playSourceAudioPreview();
   stores.ui.setState({ isPlaying: true });
   expect([system.paused, mic.paused]).toEqual([true, true]);
   stores.ui.setState({ currentTime: 0.25 });
@@ -143,6 +143,19 @@ test('separate sound files follow the recording, each from where it starts', asy
 
   stores.ui.setState({ isPlaying: false });
   expect([system.paused, mic.paused]).toEqual([true, true]);
+});
+
+test('a sound is heard once the video has started, and from where that is', async () => {
+  const { stores, soundOf } = await open({ paths: [MIC] });
+  const video = { currentTime: 2 };
+  stores.parts.videoPlaybackRef.current = { video } as unknown as PreviewControls;
+  stores.ui.setState({ currentTime: 2 });
+  stores.ui.setState({ isPlaying: true });
+  const mic = soundOf(MIC);
+  expect([mic.paused, mic.volume, mic.currentTime]).toEqual([false, 0, 2]);
+  expect(mic.playbackRate).toBeLessThan(0.1);
+  video.currentTime = 2.01;
+  await vi.waitFor(() => expect([mic.volume, mic.playbackRate]).toEqual([1, 1]));
 });
 
 test('behind a joint a second element plays on, which has waited there', async () => {

@@ -1,3 +1,4 @@
+import { getDriftCorrectedPlaybackRate } from '../../mediaTiming/mediaTime';
 import { setPlaybackRate } from '../../mediaTiming/playbackRate';
 import { MediaRelay } from '../media/MediaRelay';
 import type { MediaElementSource } from '../media/mediaUrls';
@@ -19,6 +20,16 @@ export interface SoundMoment {
 const PAUSED_DRIFT_SECONDS = 0.01;
 /** Nobody hears a sound that is this much too early or late. */
 const UNHEARD_SECONDS = 0.03;
+
+/** A sound starts some hundredths of a second late, and makes up for them by a tempo that nobody hears. */
+function catchUp({ currentTime }: HTMLMediaElement, targetTime: number, rate: number): number {
+  return getDriftCorrectedPlaybackRate({
+    ...{ basePlaybackRate: rate, currentTime, targetTime },
+    toleranceSeconds: 0.02,
+    correctionWindowSeconds: 1,
+    maxAdjustment: 0.05,
+  });
+}
 
 /** One sound file that plays beside the recording. */
 export class SoundPlayer {
@@ -83,16 +94,17 @@ export class SoundPlayer {
   }
 
   follow({ target, rate, isPlaying, hasJumped, nextTarget, allowedDrift }: SoundMoment): void {
-    const isMisplaced = hasJumped && !this.relay.jumpTo(target, UNHEARD_SECONDS);
+    if (hasJumped) this.relay.jumpTo(target, UNHEARD_SECONDS);
     const { element } = this;
     const hasEnded = element.duration <= target;
     const position = Math.max(0, hasEnded ? element.duration : target);
     const drift = Math.abs(element.currentTime - position);
-    const isAstray = drift > (element.paused ? PAUSED_DRIFT_SECONDS : allowedDrift);
-    if ((isMisplaced || isAstray) && element.currentTime !== position) {
+    const isStarting = isPlaying && element.paused;
+    const allowed = isPlaying ? allowedDrift : PAUSED_DRIFT_SECONDS;
+    if (drift > (isStarting || hasJumped ? UNHEARD_SECONDS : allowed)) {
       element.currentTime = position;
     }
-    setPlaybackRate(element, rate);
+    setPlaybackRate(element, isPlaying ? catchUp(element, position, rate) : rate);
     // Playing an ended file would start it from its beginning.
     if (!isPlaying || hasEnded || target < -0.001) this.pause();
     // Refused while another seek or pause is under way; the next step tries again.
