@@ -24,6 +24,25 @@ test('a zoom brings its focus to the middle of the stage', () => {
   expect(computeZoomTransform({ ...zoom, baseMask: empty })).toEqual({ scale: 1, x: 0, y: 0 });
 });
 
+test('a zoom leaves no thin strip of background at an edge, but a margin that was meant', () => {
+  const leftEdge = (focusX: number, scaleOfStage = 1) => {
+    const sized = (box: typeof baseMask) => ({
+      x: box.x * scaleOfStage,
+      y: box.y * scaleOfStage,
+      width: box.width * scaleOfStage,
+      height: box.height * scaleOfStage,
+    });
+    const stage = sized({ x: 0, y: 0, ...stageSize });
+    const zoom = { stageSize: stage, baseMask: sized(baseMask), zoomScale: 2, focusX, focusY: 0.5 };
+    return computeZoomTransform(zoom).x + 2 * zoom.baseMask.x;
+  };
+  // 160 px of background belong to the picture; 4 px would look like a mistake.
+  expect(leftEdge(0.25)).toBe(160);
+  expect(leftEdge(0.29875)).toBe(0);
+  // As in the smaller preview.
+  expect(leftEdge(0.29875, 0.25)).toBe(0);
+});
+
 describe('camera blur', () => {
   function createCamera(change: Partial<ApplyCameraInput> = {}) {
     const motionBlurFilter = { velocity: { x: 9, y: 9 }, kernelSize: 0, offset: 9, enabled: true };

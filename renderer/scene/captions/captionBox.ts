@@ -42,7 +42,7 @@ export function computeCaptionBox(input: CaptionBoxInput): CaptionBox | null {
   const { cues, settings, timeMs, surface } = input;
   if (!settings?.enabled || cues.length === 0) return null;
   const fontFamily = settings.fontFamily || getCaptionFontFamily();
-  const fontSize = captionFontSize(settings.fontSize, surface.width, settings.maxWidth);
+  const fontSize = captionFontSize(settings.fontSize, surface, settings.maxWidth);
   const measureText = getCaptionTextMeasurer(fontSize, fontFamily);
   if (!measureText) return null;
   const maxTextWidth = captionMaxTextWidth(surface.width, settings.maxWidth, fontSize);

@@ -1,5 +1,6 @@
 import { DEFAULT_AUTO_CAPTION_SETTINGS } from '../../project/captionDefaults';
 import { REFERENCE_FRAME_WIDTH } from '../../project/frameDefaults';
+import type { Size } from '../frame/frameLayout';
 
 /** All sizes are in pixels of the surface on which the caption is drawn. */
 
@@ -18,13 +19,17 @@ export const captionReferenceWidth = captionMaxWidthPx(
   DEFAULT_AUTO_CAPTION_SETTINGS.maxWidth,
 );
 
-/** The font grows with the room that captions have, not with the surface alone. */
+/**
+ * The font grows with the room that captions have, and with the area of the surface: by its width alone,
+ * nobody could read the captions of an upright film on a phone.
+ */
 export function captionFontSize(
   fontSize: number,
-  surfaceWidth: number,
+  { width, height }: Size,
   maxWidthPercent: number,
 ): number {
-  const growth = captionMaxWidthPx(surfaceWidth, maxWidthPercent) / captionReferenceWidth;
+  const widthAtSixteenToNine = Math.sqrt((width * height * 16) / 9);
+  const growth = captionMaxWidthPx(widthAtSixteenToNine, maxWidthPercent) / captionReferenceWidth;
   return Math.max(SMALLEST_FONT_PX, fontSize * growth);
 }
 

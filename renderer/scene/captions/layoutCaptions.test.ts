@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import type { CaptionAnimationStyle, CaptionCue } from '../../project/types';
 import { captionWordText } from './breakCaptionLines';
+import { captionFontSize } from './captionMetrics';
 import { findShownStretch } from './captionTimeline';
 import { layoutCaptions } from './layoutCaptions';
 
@@ -128,6 +129,11 @@ test('a page fades in, dips when the next follows and goes out before a pause', 
   expect(layout(cues, 90, { animationStyle: 'rise' })).toMatchObject({ translateY: 9 });
   expect(layout(cues, 2000)).toMatchObject({ opacity: 1, translateY: 0, scale: 1 });
   expect(layout([cue('a', 0, 200, 'brief')], 100, { animationStyle: 'fade' })?.opacity).toBe(1);
+});
+
+test('captions are as large in an upright film as in a wide one', () => {
+  expect(captionFontSize(30, { width: 1920, height: 1080 }, 62)).toBeCloseTo(30);
+  expect(captionFontSize(30, { width: 1080, height: 1920 }, 62)).toBeCloseTo(30);
 });
 
 test('text without blanks is broken between its words, and stays in its box', () => {
