@@ -1,4 +1,12 @@
-import { type KeyboardEvent, type Ref, useImperativeHandle, useRef, useState } from 'react';
+import {
+  type KeyboardEvent,
+  type Ref,
+  useEffect,
+  useImperativeHandle,
+  useReducer,
+  useRef,
+  useState,
+} from 'react';
 import { useStore } from 'zustand';
 import { useI18n } from '../../locales/i18n';
 import { REFERENCE_FRAME_WIDTH } from '../../project/frameDefaults';
@@ -6,6 +14,7 @@ import type { AutoCaptionSettings, CaptionCue } from '../../project/types';
 import { captionWordText } from '../../scene/captions/breakCaptionLines';
 import { type CaptionBox, computeCaptionBox } from '../../scene/captions/captionBox';
 import { captionFontWeight } from '../../scene/captions/captionMetrics';
+import { forgetTextWidths } from '../../scene/captions/captionTextMeasurer';
 import type { CaptionEditTarget } from '../../scene/captions/layoutCaptions';
 import { quoteFontFamilies } from '../../scene/fontFamily';
 import type { Size } from '../../scene/frame/frameLayout';
@@ -44,6 +53,19 @@ interface CaptionEdit {
   draft: string;
 }
 
+/** Draws its component anew when a font comes in whose place another one has taken. */
+function useLoadedFonts(): void {
+  const [, drawAnew] = useReducer((count: number) => count + 1, 0);
+  useEffect(() => {
+    const measureAnew = () => {
+      forgetTextWidths();
+      drawAnew();
+    };
+    document.fonts.addEventListener('loadingdone', measureAnew);
+    return () => document.fonts.removeEventListener('loadingdone', measureAnew);
+  }, []);
+}
+
 /** The caption of this moment. A click on it turns it into a text field. */
 export function CaptionLayer({
   ref,
@@ -56,6 +78,7 @@ export function CaptionLayer({
 }: CaptionLayerProps) {
   const timeMs = useStore(view, (state) => state.currentTimeMs);
   const [edit, setEdit] = useState<CaptionEdit | null>(null);
+  useLoadedFonts();
   // Leaving the field commits, also when Escape has just ended the edit.
   const isEndedRef = useRef(true);
   const end = () => {

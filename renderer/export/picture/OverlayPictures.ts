@@ -11,6 +11,7 @@ import {
 } from '../../scene/annotations/annotationPlacement';
 import { drawAnnotationContent } from '../../scene/annotations/drawAnnotations';
 import { computeCaptionBox, drawCaptionBox } from '../../scene/captions/captionBox';
+import { captionFont, forgetTextWidths } from '../../scene/captions/captionTextMeasurer';
 import { quoteFontFamilies } from '../../scene/fontFamily';
 import type { MaskRect } from '../../scene/frame/frameLayout';
 import type { Rect } from '../../scene/geometry';
@@ -21,20 +22,34 @@ import type { FrameContent, PlacedPicture } from './frameContent';
 /** How long an export waits for a font that comes from the web. */
 const FONT_TIMEOUT_MS = 3000;
 
-/** A canvas doesn't wait for fonts, so the first frames would be drawn in another one. */
-async function loadFonts({ annotationRegions, autoCaptionSettings }: ExportRendererConfig) {
-  const fonts = annotationRegions
+/**
+ * A canvas doesn't wait for fonts, so the first frames would be drawn in another one. A font from the web comes
+ * in a file for each script, of which only those are loaded that the text needs.
+ */
+async function loadFonts({
+  annotationRegions,
+  autoCaptions,
+  autoCaptionSettings,
+}: ExportRendererConfig) {
+  const texts = annotationRegions
     .flat()
     .filter(({ type }) => type === 'text')
-    .map(
-      ({ style }) =>
-        `${style.fontStyle} ${style.fontWeight} 16px ${quoteFontFamilies(style.fontFamily)}`,
-    );
-  fonts.push(`16px ${quoteFontFamilies(autoCaptionSettings.fontFamily || getCaptionFontFamily())}`);
+    .map(({ style, content }) => ({
+      font: `${style.fontStyle} ${style.fontWeight} 16px ${quoteFontFamilies(style.fontFamily)}`,
+      text: content,
+    }));
+  const captionFamily = autoCaptionSettings.fontFamily || getCaptionFontFamily();
+  texts.push({
+    font: captionFont(16, captionFamily),
+    text: autoCaptions.map(({ text }) => text).join(''),
+  });
   await Promise.race([
-    Promise.allSettled([...new Set(fonts)].map((font) => document.fonts.load(font))),
+    Promise.allSettled(
+      texts.map(({ font, text }) => document.fonts.load(font, [...new Set(text)].join(''))),
+    ),
     new Promise((resolve) => setTimeout(resolve, FONT_TIMEOUT_MS)),
   ]);
+  forgetTextWidths();
 }
 
 /** Browsers refuse much larger canvases. */

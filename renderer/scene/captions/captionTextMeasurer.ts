@@ -10,6 +10,11 @@ export function captionFont(fontPx: number, fontFamily: string): string {
 const KEPT_FONTS = 8;
 const measurers = new Map<string, MeasureText>();
 
+/** To be called when a font has been loaded: until then another one was measured in its place. */
+export function forgetTextWidths(): void {
+  measurers.clear();
+}
+
 /**
  * Measures text in the caption font. The same font gives the same function, by which the layout
  * knows that nothing has changed. Null where there is nothing to measure with.
