@@ -1,6 +1,7 @@
 import { findBridge } from '../../../bridge/page';
 import type { RecordingSession } from '../../../bridge/records/recording';
 import { say } from '../../locales/say';
+import { deriveFilm } from '../../mediaTiming/film';
 import {
   APPEARANCE_FIELDS,
   EXPORT_FIELDS,
@@ -95,6 +96,9 @@ export function createDocumentOpener(
       showCropModal: false,
     });
     show(videoPath);
+    // A film may begin in the middle of its recording.
+    const [first] = deriveFilm(timeline.getState()).stretches;
+    if (first) ui.setState({ currentTime: first.startMs / 1000, playedStretch: first });
     ui.getState().remountPreview();
     return 'opened';
   };
