@@ -9,7 +9,6 @@ import { ProjectDialogs } from './dialogs/ProjectDialogs';
 import {
   useEditorStores,
   useExportSessionState,
-  useExportSettingsState,
   useProjectState,
 } from './document/EditorStoresProvider';
 import { useProjectController } from './editor/EditorProvider';
@@ -80,8 +79,6 @@ function CrashScreen({ onGoOn }: { onGoOn(): void }) {
 }
 
 function WorkingEditor() {
-  const isExporting = useExportSessionState((state) => state.exportJob.state === 'running');
-  const isVideo = useExportSettingsState((state) => state.exportFormat === 'mp4');
   return (
     <div className="flex h-full flex-col overflow-hidden">
       <EditorHeader />
@@ -91,7 +88,7 @@ function WorkingEditor() {
       <main className="flex min-h-0 grow flex-col">
         <div className="flex min-h-0 grow">
           <SettingsRail />
-          <PreviewPanel suspendRendering={isExporting && isVideo} />
+          <PreviewPanel />
         </div>
         <TimelinePane />
       </main>

@@ -19,18 +19,11 @@ export interface PreviewBackgroundProps {
   look: Pick<AppearanceSettings, 'wallpaper' | 'backgroundBlur'>;
   cells: PreviewCells;
   view: PreviewViewStore;
-  isSuspended: boolean;
   onError(): void;
 }
 
 /** The wallpaper, colour or moving picture behind the framed video. */
-export function PreviewBackground({
-  look,
-  cells,
-  view,
-  isSuspended,
-  onError,
-}: PreviewBackgroundProps) {
+export function PreviewBackground({ look, cells, view, onError }: PreviewBackgroundProps) {
   const background = useBackground(look.wallpaper, onError);
   const viewportWidth = useStore(view, (state) => state.layout?.stageSize.width ?? 640);
   const { backgroundBlurPx, backgroundOverscanPx } = frameEffectMetrics({
@@ -53,7 +46,6 @@ export function PreviewBackground({
           source={background.value}
           cells={cells}
           view={view}
-          isSuspended={isSuspended}
           onError={onError}
         />
       )}
@@ -89,7 +81,7 @@ interface BackgroundVideoProps extends Omit<PreviewBackgroundProps, 'look'> {
   source: string;
 }
 
-function BackgroundVideo({ source, cells, view, isSuspended, onError }: BackgroundVideoProps) {
+function BackgroundVideo({ source, cells, view, onError }: BackgroundVideoProps) {
   const videoRef = useRef<HTMLVideoElement>(null);
   const lastTimeRef = useRef<number | null>(null);
   const { currentTimeMs, isPlaying } = useStore(view, useShallow(selectTime));
@@ -97,10 +89,6 @@ function BackgroundVideo({ source, cells, view, isSuspended, onError }: Backgrou
   useEffect(() => {
     const video = videoRef.current;
     if (!video) return;
-    if (isSuspended) {
-      video.pause();
-      return;
-    }
     // It is no part of the recording: cuts and speeds don't reach it.
     const { current: film } = cells.filmRef;
     const place = findPlaceOfSource(film, currentTimeMs, cells.stretchRef.current);
@@ -114,7 +102,7 @@ function BackgroundVideo({ source, cells, view, isSuspended, onError }: Backgrou
       speed: 1,
     });
     lastTimeRef.current = time;
-  }, [currentTimeMs, isPlaying, isSuspended, cells]);
+  }, [currentTimeMs, isPlaying, cells]);
 
   return (
     <video

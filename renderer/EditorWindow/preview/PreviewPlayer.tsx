@@ -6,6 +6,7 @@ import type { ZoomRegion } from '../../project/types';
 import { AnnotationLayer } from './AnnotationLayer';
 import { CaptionLayer, type CaptionLayerControls } from './CaptionLayer';
 import { FrameShadow } from './FrameShadow';
+import { LoadingNotice } from './LoadingNotice';
 import { PreviewBackground } from './PreviewBackground';
 import { PreviewFrame } from './PreviewFrame';
 import type { PreviewPlayerProps } from './PreviewPlayerProps';
@@ -27,7 +28,7 @@ function findManualZoom({ zoomRegions, selectedZoomId }: PreviewPlayerProps): Zo
  * large as its parent allows.
  */
 export function PreviewPlayer(props: PreviewPlayerProps) {
-  const { look, suspendRendering: isSuspended = false } = props;
+  const { look } = props;
   const manualZoom = findManualZoom(props);
   const { cells, view, hostRef, videoRef, controllerRef } = usePreview(props, {
     look,
@@ -86,7 +87,6 @@ export function PreviewPlayer(props: PreviewPlayerProps) {
         look={look}
         cells={cells}
         view={view}
-        isSuspended={isSuspended}
         onError={() => props.onWarning(say('editor.messages.backgroundLoadFailed'))}
       />
       {layout && <FrameShadow look={look} layout={layout} view={view} />}
@@ -107,6 +107,7 @@ export function PreviewPlayer(props: PreviewPlayerProps) {
           </div>
         </div>
       </div>
+      {props.videoPath && !isVideoReady && <LoadingNotice />}
       {layout && isVideoReady && hasFont && (
         <div className="pointer-events-none absolute inset-0 overflow-hidden">
           <div className="contents" onPointerDownCapture={props.onPress}>
@@ -139,7 +140,6 @@ export function PreviewPlayer(props: PreviewPlayerProps) {
               surface={layout.stageSize}
               cells={cells}
               view={view}
-              isSuspended={isSuspended}
               onError={() => props.onWarning(say('editor.messages.webcamLoadFailed'))}
             />
           )}

@@ -17,7 +17,7 @@ import { explainUnplayableVideo } from './explainUnplayableVideo';
 import { PreviewPlayer } from './PreviewPlayer';
 
 /** Connects the live preview with the editor's document. */
-export function PreviewPlayerBinding({ suspendRendering }: { suspendRendering: boolean }) {
+export function PreviewPlayerBinding() {
   const { ui, project, parts } = useEditorStores();
   const { zoomCommands, annotationCommands, autoCaption, handleSelectAnnotation } =
     useEditingController();
@@ -48,7 +48,6 @@ export function PreviewPlayerBinding({ suspendRendering }: { suspendRendering: b
       webcamVideoPath={look.webcam.sourcePath ? look.resolvedWebcamVideoUrl : null}
       aspectRatio={aspectRatio}
       volume={previewVolume * videoGain}
-      suspendRendering={suspendRendering}
       look={look}
       zoomRegions={zoomRegions}
       film={film}

@@ -22,7 +22,6 @@ export interface PreviewPlayerProps extends Omit<PreviewSubject, 'isChoosingFocu
   aspectRatio: string;
   /** Of the recording's own track; 1 is as loud as the file. */
   volume: number;
-  suspendRendering?: boolean;
   film: Film;
   annotationRegions: ByPassage<InSource<AnnotationRegion>>;
   autoCaptions: readonly CaptionCue[];

@@ -59,7 +59,6 @@ export class PreviewStage {
   private lastTimeMs: number | null = null;
   private lastTickMs = 0;
   private animation = 0;
-  private isSuspended = false;
   private isDestroyed = false;
 
   constructor(private readonly options: PreviewStageOptions) {
@@ -150,12 +149,6 @@ export class PreviewStage {
     this.refresh();
   }
 
-  /** While an export runs it needs the machine for itself; the picture stays. */
-  setSuspended(isSuspended: boolean): void {
-    this.isSuspended = isSuspended;
-    this.wake();
-  }
-
   private refresh(): void {
     this.cursor.config = cursorOverlayConfigFrom(this.subject.look);
     this.arrange();
@@ -192,7 +185,7 @@ export class PreviewStage {
 
   /** Lets the next frame be computed, and those after it while the preview plays. */
   private wake(): void {
-    if (!this.video || this.isSuspended) return;
+    if (!this.video) return;
     this.animation ||= requestAnimationFrame(this.tick);
   }
 
@@ -203,7 +196,6 @@ export class PreviewStage {
 
   private readonly tick = (): void => {
     this.animation = 0;
-    if (this.isSuspended) return;
     const now = performance.now();
     if (now - this.lastTickMs < FRAME_MS - EARLY_MS) {
       this.wake();

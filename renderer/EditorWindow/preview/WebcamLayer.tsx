@@ -16,20 +16,11 @@ export interface WebcamLayerProps {
   surface: Size;
   cells: PreviewCells;
   view: PreviewViewStore;
-  isSuspended: boolean;
   onError(): void;
 }
 
 /** The webcam's bubble: laid out once, then only moved and scaled with the camera. */
-export function WebcamLayer({
-  webcam,
-  source,
-  surface,
-  cells,
-  view,
-  isSuspended,
-  onError,
-}: WebcamLayerProps) {
+export function WebcamLayer({ webcam, source, surface, cells, view, onError }: WebcamLayerProps) {
   const bubbleRef = useRef<HTMLDivElement>(null);
   const videoRef = useRef<HTMLVideoElement>(null);
   const [webcamSize, setWebcamSize] = useState<Size | null>(null);
@@ -38,7 +29,7 @@ export function WebcamLayer({
 
   useEffect(() => {
     const video = videoRef.current;
-    if (!video || isSuspended) return;
+    if (!video) return;
     return createWebcamFollower({
       video,
       cells,
@@ -49,7 +40,7 @@ export function WebcamLayer({
         setIsInStep(true);
       },
     });
-  }, [cells, view, timeOffsetMs, isSuspended]);
+  }, [cells, view, timeOffsetMs]);
 
   const resting = layoutWebcamBubble(webcam, surface, webcamSize, 1);
   useLayoutEffect(() => {

@@ -1,7 +1,6 @@
 import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import { SoundChannel } from '../../scene/audio/SoundChannel';
-import { clampMediaTime } from '../../scene/frame/mediaFrames';
 import { duplicateVideo, MediaRelay } from '../../scene/media/MediaRelay';
 import type { PreviewPlayerProps } from './PreviewPlayerProps';
 import { type PreviewElements, PreviewStage, type PreviewSubject } from './PreviewStage';
@@ -144,7 +143,6 @@ function findElements(host: HTMLElement, video: HTMLVideoElement): PreviewElemen
 
 function useStage(preview: Preview, props: PreviewPlayerProps, subject: PreviewSubject): void {
   const { cells, view, hostRef, videoRef } = preview;
-  const { suspendRendering: isSuspended = false } = props;
   const { look, zoomRegions, cursorTelemetry, showCursor, isChoosingFocus } = subject;
   const [stage, setStage] = useState<PreviewStage | null>(null);
   const onWarning = useEffectEvent(props.onWarning);
@@ -171,13 +169,4 @@ function useStage(preview: Preview, props: PreviewPlayerProps, subject: PreviewS
   useEffect(() => {
     if (isVideoReady) return stage?.bindVideo(videoRef.current!);
   }, [stage, isVideoReady, videoRef]);
-
-  useEffect(() => {
-    stage?.setSuspended(isSuspended);
-    const video = videoRef.current!;
-    if (isSuspended || !Number.isFinite(video.duration)) return;
-    // An export may have moved the editor on meanwhile.
-    const time = clampMediaTime(cells.currentTimeRef.current / 1000, video.duration);
-    if (Math.abs(video.currentTime - time) > 0.001) video.currentTime = time;
-  }, [stage, isSuspended, cells, videoRef]);
 }
