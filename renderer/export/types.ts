@@ -177,7 +177,14 @@ export interface ExportMetrics {
 export type ExportResult = { metrics?: ExportMetrics } & (
   | { success: true; tempFilePath: string; blob?: undefined }
   | { success: true; blob: Blob; tempFilePath?: undefined }
-  | { success: false; error: string; withoutSound?: VideoWithoutSound }
+  | {
+      success: false;
+      /** All that is known of the failure. */
+      error: string;
+      /** The failure's own words, where `error` holds more than them. */
+      reason?: string;
+      withoutSound?: VideoWithoutSound;
+    }
 );
 
 /** A finished picture whose sound has failed. The receiver deletes its file. */

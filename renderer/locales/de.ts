@@ -414,6 +414,8 @@ export const de: Translation = {
       saveAgain: 'Erneut speichern',
       tryAgain: 'Erneut versuchen',
       showInFolder: 'Im Ordner anzeigen',
+      copyDetails: 'Details kopieren',
+      copied: 'Kopiert',
     },
     project: {
       untitled: 'Ohne Titel',
@@ -462,15 +464,19 @@ export const de: Translation = {
     exportFailures: {
       diskFull: 'Der Datenträger ist voll. Schaffen Sie Platz und exportieren Sie noch einmal.',
       soundFile:
-        'Die Tondatei „{{name}}“ kann nicht gelesen werden. Vielleicht wurde sie verschoben, gelöscht oder beschädigt.',
+        'Die Tondatei „{{name}}“ kann nicht gelesen werden. Legen Sie sie an ihren Ort zurück oder löschen Sie sie aus der Zeitleiste, und exportieren Sie noch einmal.',
       recordingMissing:
-        'Die Aufnahme kann nicht geöffnet werden. Vielleicht wurde sie verschoben oder gelöscht.',
+        'Die Aufnahme „{{name}}“ kann nicht geöffnet werden. Falls sie verschoben oder umbenannt wurde, machen Sie das rückgängig und exportieren Sie noch einmal.',
       recordingDamaged:
-        'Die Aufnahme ist beschädigt: Sie bricht bei {{position}} von {{length}} s ab.',
+        'Die Aufnahme ist beschädigt: Sie bricht bei {{position}} von {{length}} s ab. Schneiden Sie ab, was danach kommt, und exportieren Sie noch einmal.',
       recordingUnreadable:
-        'Ein Teil der Aufnahme kann nicht gelesen werden. Vielleicht ist sie beschädigt.',
-      ffmpegEnded: 'FFmpeg hat aufgehört, bevor das Video fertig war. Exportieren Sie noch einmal.',
-      nothingLeft: 'Es gibt nichts zu exportieren: Die ganze Aufnahme wurde herausgeschnitten.',
+        'Ein Teil der Aufnahme kann nicht gelesen werden. Wandeln Sie die Aufnahme in H.264 um und öffnen Sie sie noch einmal.',
+      tooLarge:
+        'In dieser Größe lässt sich das Video nicht erstellen. Wählen Sie eine niedrigere Qualität und exportieren Sie noch einmal.',
+      nothingLeft:
+        'Die ganze Aufnahme ist weggeschnitten. Holen Sie einen Teil zurück und exportieren Sie noch einmal.',
+      unfinished:
+        'Das Video konnte nicht fertiggestellt werden. Exportieren Sie noch einmal oder wählen Sie eine niedrigere Qualität.',
       stuck: 'Der Export ist stecken geblieben und wurde beendet. Exportieren Sie noch einmal.',
     },
     exportStatus: {
@@ -490,7 +496,6 @@ export const de: Translation = {
       finalizingPercent: 'Abschluss: {{percent}} %',
       renderSpeed: '{{fps}} Bilder pro Sekunde',
       timeLeft: 'Noch {{time}}',
-      madeWith: 'Erstellt mit {{parts}}',
     },
     export: {
       processingAudioEdits: 'Ton wird mit Tempo und zusätzlichen Spuren bearbeitet',
@@ -577,7 +582,6 @@ export const de: Translation = {
       exportFailed: 'Export fehlgeschlagen',
       saveCanceledKept:
         'Speichern abgebrochen. Sie können ohne neuen Export noch einmal speichern.',
-      exportFailedBecause: 'Export fehlgeschlagen: {{error}}',
       loadingVideo: 'Video wird geladen …',
       strangeFormat:
         'Dieses Video hat das Format {{format}}, das sich hier nicht bearbeiten lässt. Wandeln Sie es in H.264 um und öffnen Sie es noch einmal.',
@@ -1173,7 +1177,6 @@ export const de: Translation = {
     },
     proxy: {
       noVideo: 'Kein Video geladen',
-      renderFailed: 'Das Video konnte für Quillary nicht erstellt werden.',
       saveFailed: 'Das Video konnte für Quillary nicht gespeichert werden.',
     },
     script: {

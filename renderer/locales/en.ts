@@ -417,6 +417,8 @@ export const en = {
       saveAgain: 'Save Again',
       tryAgain: 'Try again',
       showInFolder: 'Show In Folder',
+      copyDetails: 'Copy details',
+      copied: 'Copied',
     },
     project: {
       untitled: 'Untitled',
@@ -466,12 +468,17 @@ export const en = {
     exportFailures: {
       diskFull: 'The disk is full. Free some space and export again.',
       soundFile:
-        'The sound file “{{name}}” can’t be read. It may have been moved, deleted or damaged.',
-      recordingMissing: 'The recording can’t be opened. It may have been moved or deleted.',
-      recordingDamaged: 'The recording is damaged: it breaks off at {{position}} of {{length}} s.',
-      recordingUnreadable: 'A part of the recording can’t be read. It may be damaged.',
-      ffmpegEnded: 'FFmpeg ended before the video was finished. Try to export again.',
-      nothingLeft: 'There is nothing to export: everything has been cut out of the recording.',
+        'The sound file “{{name}}” can’t be read. Put it back in its place or delete it from the timeline, and export again.',
+      recordingMissing:
+        'The recording “{{name}}” can’t be opened. If it was moved or renamed, put it back and export again.',
+      recordingDamaged:
+        'The recording is damaged: it breaks off at {{position}} of {{length}} s. Cut off what follows and export again.',
+      recordingUnreadable:
+        'A part of the recording can’t be read. Convert the recording to H.264 and open it again.',
+      tooLarge: 'The video can’t be made in this size. Choose a lower quality and export again.',
+      nothingLeft:
+        'Everything has been cut out of the recording. Bring a part of it back and export again.',
+      unfinished: 'The video could not be finished. Export it again, or try a lower quality.',
       stuck: 'The export got stuck and was ended. Try to export again.',
     },
     exportStatus: {
@@ -491,7 +498,6 @@ export const en = {
       finalizingPercent: 'Finalizing {{percent}}%',
       renderSpeed: 'Render speed {{fps}} FPS',
       timeLeft: '{{time}} left',
-      madeWith: 'Made with {{parts}}',
     },
     export: {
       processingAudioEdits: 'Processing audio with speed/overlay edits',
@@ -581,7 +587,6 @@ export const en = {
       captionFilesFailed: 'The caption files could not be saved beside the video.',
       exportFailed: 'Export failed',
       saveCanceledKept: 'Save canceled. You can save again without re-exporting.',
-      exportFailedBecause: 'Export failed: {{error}}',
       loadingVideo: 'Loading video...',
       strangeFormat:
         'This video is in the {{format}} format, which can’t be edited here. Convert it to H.264 and open it again.',
@@ -1205,7 +1210,6 @@ export const en = {
     },
     proxy: {
       noVideo: 'No video loaded',
-      renderFailed: 'Could not render the video for Quillary.',
       saveFailed: 'Could not save the video for Quillary.',
     },
     script: {

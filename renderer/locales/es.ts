@@ -401,6 +401,8 @@ export const es: Translation = {
       saveAgain: 'Guardar de nuevo',
       tryAgain: 'Reintentar',
       showInFolder: 'Mostrar en la carpeta',
+      copyDetails: 'Copiar detalles',
+      copied: 'Copiado',
     },
     project: {
       untitled: 'Sin título',
@@ -448,12 +450,18 @@ export const es: Translation = {
     exportFailures: {
       diskFull: 'El disco está lleno. Libera espacio y exporta de nuevo.',
       soundFile:
-        'No se puede leer el archivo de sonido «{{name}}». Puede que se haya movido, eliminado o dañado.',
-      recordingMissing: 'No se puede abrir la grabación. Puede que se haya movido o eliminado.',
-      recordingDamaged: 'La grabación está dañada: se interrumpe en {{position}} de {{length}} s.',
-      recordingUnreadable: 'No se puede leer una parte de la grabación. Puede que esté dañada.',
-      ffmpegEnded: 'FFmpeg terminó antes de completar el vídeo. Exporta de nuevo.',
-      nothingLeft: 'No hay nada que exportar: se ha recortado toda la grabación.',
+        'No se puede leer el archivo de sonido «{{name}}». Devuélvelo a su sitio o elimínalo de la línea de tiempo y exporta de nuevo.',
+      recordingMissing:
+        'No se puede abrir la grabación «{{name}}». Si se ha movido o se le ha cambiado el nombre, déjala como estaba y exporta de nuevo.',
+      recordingDamaged:
+        'La grabación está dañada: se interrumpe en {{position}} de {{length}} s. Recorta lo que sigue y exporta de nuevo.',
+      recordingUnreadable:
+        'No se puede leer una parte de la grabación. Conviértela a H.264 y ábrela de nuevo.',
+      tooLarge:
+        'El vídeo no se puede crear en este tamaño. Elige una calidad más baja y exporta de nuevo.',
+      nothingLeft: 'Se ha recortado toda la grabación. Recupera una parte y exporta de nuevo.',
+      unfinished:
+        'No se pudo terminar el vídeo. Exporta de nuevo o prueba con una calidad más baja.',
       stuck: 'La exportación se atascó y se detuvo. Exporta de nuevo.',
     },
     exportStatus: {
@@ -473,7 +481,6 @@ export const es: Translation = {
       finalizingPercent: 'Finalizando: {{percent}} %',
       renderSpeed: '{{fps}} fotogramas por segundo',
       timeLeft: 'Quedan {{time}}',
-      madeWith: 'Hecho con {{parts}}',
     },
     export: {
       processingAudioEdits: 'Procesando el sonido (velocidad y pistas añadidas)',
@@ -558,7 +565,6 @@ export const es: Translation = {
       captionFilesFailed: 'No se pudieron guardar los subtítulos junto al vídeo.',
       exportFailed: 'La exportación falló',
       saveCanceledKept: 'Guardado cancelado. Puedes guardar de nuevo sin exportar otra vez.',
-      exportFailedBecause: 'La exportación falló: {{error}}',
       loadingVideo: 'Cargando el vídeo…',
       strangeFormat:
         'Este vídeo está en formato {{format}}, que no se puede editar aquí. Conviértelo a H.264 y ábrelo de nuevo.',
@@ -1148,7 +1154,6 @@ export const es: Translation = {
     },
     proxy: {
       noVideo: 'No hay ningún vídeo cargado',
-      renderFailed: 'No se pudo crear el vídeo para Quillary.',
       saveFailed: 'No se pudo guardar el vídeo para Quillary.',
     },
     script: {

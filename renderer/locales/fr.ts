@@ -408,6 +408,8 @@ export const fr: Translation = {
       saveAgain: 'Réessayer de sauvegarder',
       tryAgain: 'Réessayer',
       showInFolder: 'Afficher dans le dossier',
+      copyDetails: 'Copier les détails',
+      copied: 'Copié',
     },
     project: {
       untitled: 'Sans titre',
@@ -456,15 +458,19 @@ export const fr: Translation = {
     exportFailures: {
       diskFull: 'Le disque est plein. Libérez de l’espace et exportez à nouveau.',
       soundFile:
-        'Impossible de lire le fichier son « {{name}} ». Il a peut-être été déplacé, supprimé ou endommagé.',
+        'Impossible de lire le fichier son « {{name}} ». Remettez-le à sa place ou supprimez-le de la timeline, puis exportez à nouveau.',
       recordingMissing:
-        'Impossible d’ouvrir l’enregistrement. Il a peut-être été déplacé ou supprimé.',
+        'Impossible d’ouvrir l’enregistrement « {{name}} ». S’il a été déplacé ou renommé, remettez-le à sa place, puis exportez à nouveau.',
       recordingDamaged:
-        'L’enregistrement est endommagé : il s’interrompt à {{position}} sur {{length}} s.',
+        'L’enregistrement est endommagé : il s’interrompt à {{position}} sur {{length}} s. Coupez la suite, puis exportez à nouveau.',
       recordingUnreadable:
-        'Une partie de l’enregistrement est illisible. Il est peut-être endommagé.',
-      ffmpegEnded: 'FFmpeg s’est arrêté avant la fin de la vidéo. Exportez à nouveau.',
-      nothingLeft: 'Il n’y a rien à exporter : tout l’enregistrement a été coupé.',
+        'Une partie de l’enregistrement est illisible. Convertissez-le en H.264 et rouvrez-le.',
+      tooLarge:
+        'La vidéo ne peut pas être créée dans cette taille. Choisissez une qualité inférieure, puis exportez à nouveau.',
+      nothingLeft:
+        'Tout l’enregistrement a été coupé. Rétablissez-en une partie, puis exportez à nouveau.',
+      unfinished:
+        'La vidéo n’a pas pu être terminée. Exportez à nouveau ou essayez une qualité inférieure.',
       stuck: 'L’export s’est bloqué et a été arrêté. Exportez à nouveau.',
     },
     exportStatus: {
@@ -484,7 +490,6 @@ export const fr: Translation = {
       finalizingPercent: 'Finalisation : {{percent}} %',
       renderSpeed: '{{fps}} images par seconde',
       timeLeft: 'Encore {{time}}',
-      madeWith: 'Créé avec {{parts}}',
     },
     export: {
       processingAudioEdits: 'Traitement du son (vitesse et pistes ajoutées)',
@@ -570,7 +575,6 @@ export const fr: Translation = {
       captionFilesFailed: 'Les sous-titres n’ont pas pu être enregistrés à côté de la vidéo.',
       exportFailed: 'L’export a échoué',
       saveCanceledKept: 'Enregistrement annulé. Vous pouvez réessayer sans nouvel export.',
-      exportFailedBecause: 'L’export a échoué : {{error}}',
       loadingVideo: 'Chargement de la vidéo…',
       strangeFormat:
         'Cette vidéo est au format {{format}}, qui ne peut pas être monté ici. Convertissez-la en H.264 et rouvrez-la.',
@@ -1160,7 +1164,6 @@ export const fr: Translation = {
     },
     proxy: {
       noVideo: 'Aucune vidéo chargée',
-      renderFailed: 'Impossible de créer la vidéo pour Quillary.',
       saveFailed: 'Impossible d’enregistrer la vidéo pour Quillary.',
     },
     script: {

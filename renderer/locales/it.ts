@@ -406,6 +406,8 @@ export const it: Translation = {
       saveAgain: 'Salva di nuovo',
       tryAgain: 'Riprova',
       showInFolder: 'Mostra nella cartella',
+      copyDetails: 'Copia dettagli',
+      copied: 'Copiato',
     },
     project: {
       untitled: 'Senza titolo',
@@ -454,15 +456,19 @@ export const it: Translation = {
     exportFailures: {
       diskFull: 'Il disco è pieno. Libera spazio ed esporta di nuovo.',
       soundFile:
-        'Impossibile leggere il file audio «{{name}}». Potrebbe essere stato spostato, eliminato o danneggiato.',
+        'Impossibile leggere il file audio «{{name}}». Rimettilo al suo posto o eliminalo dalla timeline, poi esporta di nuovo.',
       recordingMissing:
-        'Impossibile aprire la registrazione. Potrebbe essere stata spostata o eliminata.',
+        'Impossibile aprire la registrazione «{{name}}». Se è stata spostata o rinominata, rimettila al suo posto ed esporta di nuovo.',
       recordingDamaged:
-        'La registrazione è danneggiata: si interrompe a {{position}} di {{length}} s.',
+        'La registrazione è danneggiata: si interrompe a {{position}} di {{length}} s. Taglia quello che segue ed esporta di nuovo.',
       recordingUnreadable:
-        'Una parte della registrazione non è leggibile. Potrebbe essere danneggiata.',
-      ffmpegEnded: 'FFmpeg si è interrotto prima di completare il video. Esporta di nuovo.',
-      nothingLeft: 'Non c’è nulla da esportare: tutta la registrazione è stata tagliata.',
+        'Una parte della registrazione non è leggibile. Convertila in H.264 e riaprila.',
+      tooLarge:
+        'Il video non può essere creato in queste dimensioni. Scegli una qualità inferiore ed esporta di nuovo.',
+      nothingLeft:
+        'Tutta la registrazione è stata tagliata. Recuperane una parte ed esporta di nuovo.',
+      unfinished:
+        'Non è stato possibile completare il video. Esporta di nuovo o prova una qualità inferiore.',
       stuck: 'L’esportazione si è bloccata ed è stata interrotta. Esporta di nuovo.',
     },
     exportStatus: {
@@ -482,7 +488,6 @@ export const it: Translation = {
       finalizingPercent: 'Completamento: {{percent}} %',
       renderSpeed: '{{fps}} fotogrammi al secondo',
       timeLeft: 'Mancano {{time}}',
-      madeWith: 'Creato con {{parts}}',
     },
     export: {
       processingAudioEdits: 'Elaborazione dell’audio (velocità e tracce aggiunte)',
@@ -568,7 +573,6 @@ export const it: Translation = {
       exportFailed: 'Esportazione non riuscita',
       saveCanceledKept:
         'Salvataggio annullato. Puoi salvare di nuovo senza esportare un’altra volta.',
-      exportFailedBecause: 'Esportazione non riuscita: {{error}}',
       loadingVideo: 'Caricamento del video…',
       strangeFormat:
         'Questo video è in formato {{format}}, che qui non si può modificare. Convertilo in H.264 e riaprilo.',
@@ -1156,7 +1160,6 @@ export const it: Translation = {
     },
     proxy: {
       noVideo: 'Nessun video caricato',
-      renderFailed: 'Impossibile creare il video per Quillary.',
       saveFailed: 'Impossibile salvare il video per Quillary.',
     },
     script: {

@@ -398,6 +398,8 @@ export const ko: Translation = {
       saveAgain: '다시 저장',
       tryAgain: '다시 시도',
       showInFolder: '폴더에서 보기',
+      copyDetails: '세부 정보 복사',
+      copied: '복사됨',
     },
     project: {
       untitled: '제목 없음',
@@ -444,12 +446,16 @@ export const ko: Translation = {
     exportFailures: {
       diskFull: '디스크가 가득 찼습니다. 공간을 비우고 다시 내보내세요.',
       soundFile:
-        '소리 파일 “{{name}}”을(를) 읽을 수 없습니다. 옮겨졌거나 삭제되었거나 손상되었을 수 있습니다.',
-      recordingMissing: '녹화를 열 수 없습니다. 옮겨졌거나 삭제되었을 수 있습니다.',
-      recordingDamaged: '녹화가 손상되었습니다. {{length}}초 중 {{position}}초에서 끊깁니다.',
-      recordingUnreadable: '녹화의 일부를 읽을 수 없습니다. 손상되었을 수 있습니다.',
-      ffmpegEnded: '동영상이 완성되기 전에 FFmpeg가 종료되었습니다. 다시 내보내세요.',
-      nothingLeft: '내보낼 내용이 없습니다. 녹화가 모두 잘려 나갔습니다.',
+        '소리 파일 “{{name}}”을(를) 읽을 수 없습니다. 원래 위치로 되돌리거나 타임라인에서 삭제한 다음 다시 내보내세요.',
+      recordingMissing:
+        '녹화 “{{name}}”을(를) 열 수 없습니다. 옮기거나 이름을 바꿨다면 원래대로 되돌린 다음 다시 내보내세요.',
+      recordingDamaged:
+        '녹화가 손상되었습니다. {{length}}초 중 {{position}}초에서 끊깁니다. 그 뒤를 잘라 낸 다음 다시 내보내세요.',
+      recordingUnreadable:
+        '녹화의 일부를 읽을 수 없습니다. 녹화를 H.264로 변환한 다음 다시 여세요.',
+      tooLarge: '이 크기로는 동영상을 만들 수 없습니다. 더 낮은 품질을 선택하고 다시 내보내세요.',
+      nothingLeft: '녹화가 모두 잘려 나갔습니다. 일부를 되살린 다음 다시 내보내세요.',
+      unfinished: '동영상을 완성하지 못했습니다. 다시 내보내거나 더 낮은 품질로 시도해 보세요.',
       stuck: '내보내기가 멈춰 종료했습니다. 다시 내보내세요.',
     },
     exportStatus: {
@@ -468,7 +474,6 @@ export const ko: Translation = {
       finalizingPercent: '마무리 중 {{percent}}%',
       renderSpeed: '렌더링 속도 {{fps}} FPS',
       timeLeft: '{{time}} 남음',
-      madeWith: '{{parts}}(으)로 제작',
     },
     export: {
       processingAudioEdits: '속도와 추가 소리를 반영해 오디오를 처리하는 중',
@@ -554,7 +559,6 @@ export const ko: Translation = {
       captionFilesFailed: '동영상 옆에 자막 파일을 저장하지 못했습니다.',
       exportFailed: '내보내기 실패',
       saveCanceledKept: '저장이 취소되었습니다. 다시 내보내지 않고 저장할 수 있습니다.',
-      exportFailedBecause: '내보내기 실패: {{error}}',
       loadingVideo: '동영상 불러오는 중…',
       strangeFormat:
         '이 동영상은 {{format}} 형식이어서 여기에서 편집할 수 없습니다. H.264로 변환한 다음 다시 여세요.',
@@ -1144,7 +1148,6 @@ export const ko: Translation = {
     },
     proxy: {
       noVideo: '불러온 동영상이 없습니다',
-      renderFailed: 'Quillary에 보낼 동영상을 만들지 못했습니다.',
       saveFailed: 'Quillary에 보낼 동영상을 저장하지 못했습니다.',
     },
     script: {

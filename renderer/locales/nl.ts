@@ -404,6 +404,8 @@ export const nl: Translation = {
       saveAgain: 'Opnieuw opslaan',
       tryAgain: 'Opnieuw proberen',
       showInFolder: 'In map tonen',
+      copyDetails: 'Details kopiëren',
+      copied: 'Gekopieerd',
     },
     project: {
       untitled: 'Naamloos',
@@ -452,14 +454,18 @@ export const nl: Translation = {
     exportFailures: {
       diskFull: 'De schijf is vol. Maak ruimte vrij en exporteer opnieuw.',
       soundFile:
-        'Het geluidsbestand “{{name}}” kan niet worden gelezen. Misschien is het verplaatst, verwijderd of beschadigd.',
+        'Het geluidsbestand “{{name}}” kan niet worden gelezen. Zet het terug of verwijder het van de tijdlijn, en exporteer opnieuw.',
       recordingMissing:
-        'De opname kan niet worden geopend. Misschien is die verplaatst of verwijderd.',
-      recordingDamaged: 'De opname is beschadigd: die breekt af na {{position}} van {{length}} s.',
+        'De opname “{{name}}” kan niet worden geopend. Als die is verplaatst of hernoemd, zet die dan terug en exporteer opnieuw.',
+      recordingDamaged:
+        'De opname is beschadigd: die breekt af na {{position}} van {{length}} s. Knip weg wat daarna komt en exporteer opnieuw.',
       recordingUnreadable:
-        'Een deel van de opname kan niet worden gelezen. Misschien is die beschadigd.',
-      ffmpegEnded: 'FFmpeg stopte voordat de video klaar was. Exporteer opnieuw.',
-      nothingLeft: 'Er is niets om te exporteren: de hele opname is weggeknipt.',
+        'Een deel van de opname kan niet worden gelezen. Zet de opname om naar H.264 en open die opnieuw.',
+      tooLarge:
+        'De video kan niet in dit formaat worden gemaakt. Kies een lagere kwaliteit en exporteer opnieuw.',
+      nothingLeft: 'De hele opname is weggeknipt. Haal een deel terug en exporteer opnieuw.',
+      unfinished:
+        'De video kon niet worden voltooid. Exporteer opnieuw of probeer een lagere kwaliteit.',
       stuck: 'De export bleef hangen en is gestopt. Exporteer opnieuw.',
     },
     exportStatus: {
@@ -479,7 +485,6 @@ export const nl: Translation = {
       finalizingPercent: 'Afronden: {{percent}}%',
       renderSpeed: '{{fps}} beelden per seconde',
       timeLeft: 'Nog {{time}}',
-      madeWith: 'Gemaakt met {{parts}}',
     },
     export: {
       processingAudioEdits: 'Geluid verwerken (snelheid en extra sporen)',
@@ -565,7 +570,6 @@ export const nl: Translation = {
       captionFilesFailed: 'De ondertitelbestanden konden niet naast de video worden bewaard.',
       exportFailed: 'Exporteren mislukt',
       saveCanceledKept: 'Opslaan geannuleerd. U kunt opnieuw opslaan zonder opnieuw te exporteren.',
-      exportFailedBecause: 'Exporteren mislukt: {{error}}',
       loadingVideo: 'Video wordt geladen…',
       strangeFormat:
         'Deze video heeft het formaat {{format}}, dat hier niet kan worden bewerkt. Zet hem om naar H.264 en open hem opnieuw.',
@@ -1156,7 +1160,6 @@ export const nl: Translation = {
     },
     proxy: {
       noVideo: 'Geen video geladen',
-      renderFailed: 'De video voor Quillary kon niet worden gemaakt.',
       saveFailed: 'De video voor Quillary kon niet worden opgeslagen.',
     },
     script: {

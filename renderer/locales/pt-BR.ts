@@ -401,6 +401,8 @@ export const ptBR: Translation = {
       saveAgain: 'Salvar de novo',
       tryAgain: 'Tentar de novo',
       showInFolder: 'Mostrar na pasta',
+      copyDetails: 'Copiar detalhes',
+      copied: 'Copiado',
     },
     project: {
       untitled: 'Sem título',
@@ -447,12 +449,18 @@ export const ptBR: Translation = {
     exportFailures: {
       diskFull: 'O disco está cheio. Libere espaço e exporte de novo.',
       soundFile:
-        'Não foi possível ler o arquivo de som “{{name}}”. Ele pode ter sido movido, excluído ou danificado.',
-      recordingMissing: 'Não foi possível abrir a gravação. Ela pode ter sido movida ou excluída.',
-      recordingDamaged: 'A gravação está danificada: ela para em {{position}} de {{length}} s.',
-      recordingUnreadable: 'Não foi possível ler uma parte da gravação. Ela pode estar danificada.',
-      ffmpegEnded: 'O FFmpeg encerrou antes de terminar o vídeo. Exporte de novo.',
-      nothingLeft: 'Não há nada para exportar: toda a gravação foi cortada.',
+        'Não foi possível ler o arquivo de som “{{name}}”. Coloque-o de volta no lugar ou exclua-o da linha do tempo e exporte de novo.',
+      recordingMissing:
+        'Não foi possível abrir a gravação “{{name}}”. Se ela foi movida ou renomeada, coloque-a de volta e exporte de novo.',
+      recordingDamaged:
+        'A gravação está danificada: ela para em {{position}} de {{length}} s. Corte o que vem depois e exporte de novo.',
+      recordingUnreadable:
+        'Não foi possível ler uma parte da gravação. Converta-a para H.264 e abra-a de novo.',
+      tooLarge:
+        'Não é possível criar o vídeo neste tamanho. Escolha uma qualidade menor e exporte de novo.',
+      nothingLeft: 'Toda a gravação foi cortada. Recupere uma parte dela e exporte de novo.',
+      unfinished:
+        'Não foi possível terminar o vídeo. Exporte de novo ou tente uma qualidade menor.',
       stuck: 'A exportação travou e foi encerrada. Exporte de novo.',
     },
     exportStatus: {
@@ -472,7 +480,6 @@ export const ptBR: Translation = {
       finalizingPercent: 'Finalizando: {{percent}}%',
       renderSpeed: '{{fps}} quadros por segundo',
       timeLeft: 'Faltam {{time}}',
-      madeWith: 'Feito com {{parts}}',
     },
     export: {
       processingAudioEdits: 'Processando o áudio (velocidade e faixas adicionadas)',
@@ -557,7 +564,6 @@ export const ptBR: Translation = {
       captionFilesFailed: 'Não foi possível salvar as legendas ao lado do vídeo.',
       exportFailed: 'A exportação falhou',
       saveCanceledKept: 'Salvamento cancelado. Você pode salvar de novo sem exportar outra vez.',
-      exportFailedBecause: 'A exportação falhou: {{error}}',
       loadingVideo: 'Carregando o vídeo…',
       strangeFormat:
         'Este vídeo está no formato {{format}}, que não pode ser editado aqui. Converta-o para H.264 e abra-o de novo.',
@@ -1144,7 +1150,6 @@ export const ptBR: Translation = {
     },
     proxy: {
       noVideo: 'Nenhum vídeo carregado',
-      renderFailed: 'Não foi possível criar o vídeo para o Quillary.',
       saveFailed: 'Não foi possível salvar o vídeo para o Quillary.',
     },
     script: {

@@ -394,6 +394,8 @@ export const zhCN: Translation = {
       saveAgain: '再次保存',
       tryAgain: '重试',
       showInFolder: '在文件夹中显示',
+      copyDetails: '复制详细信息',
+      copied: '已复制',
     },
     project: {
       untitled: '未命名',
@@ -438,12 +440,15 @@ export const zhCN: Translation = {
     },
     exportFailures: {
       diskFull: '磁盘已满。请释放一些空间，然后重新导出。',
-      soundFile: '无法读取声音文件“{{name}}”。它可能已被移动、删除或损坏。',
-      recordingMissing: '无法打开录制内容。它可能已被移动或删除。',
-      recordingDamaged: '录制内容已损坏：在 {{length}} 秒中的第 {{position}} 秒中断。',
-      recordingUnreadable: '无法读取部分录制内容。它可能已损坏。',
-      ffmpegEnded: 'FFmpeg 在视频完成之前退出。请重新导出。',
-      nothingLeft: '没有可导出的内容：录制内容已全部剪掉。',
+      soundFile: '无法读取声音文件“{{name}}”。请将它放回原处或从时间轴中删除，然后重新导出。',
+      recordingMissing:
+        '无法打开录制内容“{{name}}”。如果它被移动或重命名，请恢复原状，然后重新导出。',
+      recordingDamaged:
+        '录制内容已损坏：在 {{length}} 秒中的第 {{position}} 秒中断。请剪掉之后的部分，然后重新导出。',
+      recordingUnreadable: '无法读取部分录制内容。请将其转换为 H.264，然后重新打开。',
+      tooLarge: '无法以此尺寸生成视频。请选择较低的质量，然后重新导出。',
+      nothingLeft: '录制内容已全部剪掉。请恢复一部分，然后重新导出。',
+      unfinished: '视频未能完成。请重新导出，或尝试较低的质量。',
       stuck: '导出停滞，已被终止。请重新导出。',
     },
     exportStatus: {
@@ -462,7 +467,6 @@ export const zhCN: Translation = {
       finalizingPercent: '正在收尾 {{percent}}%',
       renderSpeed: '渲染速度 {{fps}} FPS',
       timeLeft: '剩余 {{time}}',
-      madeWith: '使用 {{parts}} 制作',
     },
     export: {
       processingAudioEdits: '正在按速度更改和添加的声音处理音频',
@@ -545,7 +549,6 @@ export const zhCN: Translation = {
       captionFilesFailed: '无法在视频旁边保存字幕文件。',
       exportFailed: '导出失败',
       saveCanceledKept: '已取消保存。您可以再次保存，无需重新导出。',
-      exportFailedBecause: '导出失败：{{error}}',
       loadingVideo: '正在加载视频…',
       strangeFormat: '此视频为 {{format}} 格式，无法在此编辑。请将其转换为 H.264，然后重新打开。',
       noPicture: '此文件没有画面，因此无法编辑。声音可以从视频的时间轴添加。',
@@ -1123,7 +1126,6 @@ export const zhCN: Translation = {
     },
     proxy: {
       noVideo: '未加载视频',
-      renderFailed: '无法为 Quillary 渲染视频。',
       saveFailed: '无法为 Quillary 保存视频。',
     },
     script: {

@@ -394,6 +394,8 @@ export const zhTW: Translation = {
       saveAgain: '再次儲存',
       tryAgain: '重試',
       showInFolder: '在資料夾中顯示',
+      copyDetails: '複製詳細資訊',
+      copied: '已複製',
     },
     project: {
       untitled: '未命名',
@@ -438,12 +440,15 @@ export const zhTW: Translation = {
     },
     exportFailures: {
       diskFull: '磁碟已滿。請釋出一些空間，然後重新匯出。',
-      soundFile: '無法讀取聲音檔案「{{name}}」。它可能已被移動、刪除或損壞。',
-      recordingMissing: '無法開啟錄製內容。它可能已被移動或刪除。',
-      recordingDamaged: '錄製內容已損壞：在 {{length}} 秒中的第 {{position}} 秒中斷。',
-      recordingUnreadable: '無法讀取部分錄製內容。它可能已損壞。',
-      ffmpegEnded: 'FFmpeg 在影片完成之前結束。請重新匯出。',
-      nothingLeft: '沒有可匯出的內容：錄製內容已全部剪掉。',
+      soundFile: '無法讀取聲音檔案「{{name}}」。請將它放回原處或從時間軸中刪除，然後重新匯出。',
+      recordingMissing:
+        '無法開啟錄製內容「{{name}}」。如果它被移動或重新命名，請恢復原狀，然後重新匯出。',
+      recordingDamaged:
+        '錄製內容已損壞：在 {{length}} 秒中的第 {{position}} 秒中斷。請剪掉之後的部分，然後重新匯出。',
+      recordingUnreadable: '無法讀取部分錄製內容。請將其轉換為 H.264，然後重新開啟。',
+      tooLarge: '無法以此尺寸產生影片。請選擇較低的品質，然後重新匯出。',
+      nothingLeft: '錄製內容已全部剪掉。請恢復一部分，然後重新匯出。',
+      unfinished: '影片未能完成。請重新匯出，或嘗試較低的品質。',
       stuck: '匯出停滯，已被終止。請重新匯出。',
     },
     exportStatus: {
@@ -462,7 +467,6 @@ export const zhTW: Translation = {
       finalizingPercent: '正在收尾 {{percent}}%',
       renderSpeed: '算繪速度 {{fps}} FPS',
       timeLeft: '剩餘 {{time}}',
-      madeWith: '使用 {{parts}} 製作',
     },
     export: {
       processingAudioEdits: '正在按速度變更和新增的聲音處理音訊',
@@ -545,7 +549,6 @@ export const zhTW: Translation = {
       captionFilesFailed: '無法在影片旁邊儲存字幕檔案。',
       exportFailed: '匯出失敗',
       saveCanceledKept: '已取消儲存。您可以再次儲存，無需重新匯出。',
-      exportFailedBecause: '匯出失敗：{{error}}',
       loadingVideo: '正在載入影片…',
       strangeFormat: '此影片為 {{format}} 格式，無法在此編輯。請將其轉換為 H.264，然後重新開啟。',
       noPicture: '此檔案沒有畫面，因此無法編輯。聲音可以從影片的時間軸新增。',
@@ -1123,7 +1126,6 @@ export const zhTW: Translation = {
     },
     proxy: {
       noVideo: '未載入影片',
-      renderFailed: '無法為 Quillary 算繪影片。',
       saveFailed: '無法為 Quillary 儲存影片。',
     },
     script: {

@@ -91,7 +91,7 @@ test('forgetting an export that waits to be saved deletes its file', () => {
   const session = createStores().exportSession;
   const { setExportJob, discardExportJob } = session.getState();
   const pendingSave = { fileName: 'a.mp4', tempFilePath: '/tmp/a' };
-  setExportJob({ state: 'unsaved', pendingSave, error: 'Canceled', progress: null });
+  setExportJob({ state: 'unsaved', pendingSave, error: 'Canceled' });
   discardExportJob();
   discardExportJob();
   expect(discardExportedTemp.mock.calls).toEqual([['/tmp/a']]);

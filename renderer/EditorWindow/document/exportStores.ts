@@ -47,27 +47,22 @@ export interface PendingExportSave {
   sourcePaths?: readonly string[];
 }
 
-/** Where the export stands. How far it came is kept, since it tells which parts did the work. */
+/** Where the export stands. Each `error` is for people, `details` for whoever looks into it. */
 export type ExportJob =
-  | { state: 'idle'; progress?: undefined }
+  | { state: 'idle' }
   | { state: 'running'; run: { cancel(): void }; progress: ExportProgress | null }
   /** The video is there, and can be saved without being rendered again. */
-  | {
-      state: 'unsaved';
-      pendingSave: PendingExportSave;
-      error: string;
-      progress: ExportProgress | null;
-    }
+  | { state: 'unsaved'; pendingSave: PendingExportSave; error: string }
   /** All pictures are drawn; the sound can be made once more by itself. */
   | {
       state: 'withoutSound';
       tempFilePath?: string;
       retrySound(): Promise<void>;
       error: string;
-      progress: ExportProgress | null;
+      details: string;
     }
-  | { state: 'failed'; error: string; progress: ExportProgress | null }
-  | { state: 'saved'; path: string; progress: ExportProgress | null };
+  | { state: 'failed'; error: string; details: string }
+  | { state: 'saved'; path: string };
 
 export interface ExportSessionValues {
   exportJob: ExportJob;

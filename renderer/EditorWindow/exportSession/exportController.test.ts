@@ -152,7 +152,7 @@ const video: ExportResult = { success: true, tempFilePath: '/tmp/video' };
 const HALF_WAY = { currentFrame: 5, totalFrames: 9, percentage: 50, estimatedTimeRemaining: 1 };
 const DISMISSED = { success: false, canceled: true } as const;
 
-test('an export is saved, and the preview goes on where it was', async () => {
+test('an export is saved, and leaves the preview to whoever works with it meanwhile', async () => {
   const editor = openEditor();
   const saved = { success: true, path: '/videos/mine', lacksCaptions: true } as const;
   editor.bridge.finalizeExportedVideo.mockResolvedValueOnce(saved);
@@ -163,7 +163,8 @@ test('an export is saved, and the preview goes on where it was', async () => {
   expect(editor.preview.pause).toHaveBeenCalled();
   exporter.config.onProgress!(HALF_WAY);
   editor.handleOpenExportDropdown();
-  expect(editor.session().exportJob.progress).toEqual(HALF_WAY);
+  expect(editor.session().exportJob).toMatchObject({ progress: HALF_WAY });
+  editor.preview.video.currentTime = 7;
   await exporter.finish(video);
   expect(editor.messages).toEqual([
     'Exported successfully to /videos/mine',
@@ -173,7 +174,8 @@ test('an export is saved, and the preview goes on where it was', async () => {
     exportJob: { state: 'saved', path: '/videos/mine' },
     showExportDropdown: false,
   });
-  expect(editor.preview.play).toHaveBeenCalled();
+  expect(editor.preview.play).not.toHaveBeenCalled();
+  expect(editor.preview.video.currentTime).toBe(7);
 });
 
 test('nobody is asked for a name in the middle of a sentence', async () => {
@@ -194,19 +196,17 @@ test('nobody is asked for a name in the middle of a sentence', async () => {
 });
 
 test('an export goes on under its own name while another recording is edited', async () => {
-  const { stores, bridge, preview, showRecording, start } = openEditor();
+  const { stores, bridge, showRecording, start } = openEditor();
   const setHasUnfinishedExport = vi.fn();
   globalThis.quillaryBridge = { ...bridge, setHasUnfinishedExport };
   showRecording();
   stores.project.setState({ videoSourcePath: '/films/first.mp4' });
   const exporter = await start();
   stores.project.setState({ videoPath: 'media:/b.mp4', videoSourcePath: '/films/second.mp4' });
-  preview.video.currentTime = 7;
   await exporter.finish(video);
   const sourcePaths = expect.arrayContaining(['/films/first.mp4']);
   const saved = { fileName: 'first.mp4', sourcePaths };
   expect(bridge.finalizeExportedVideo).toHaveBeenCalledWith(expect.objectContaining(saved));
-  expect(preview.video.currentTime).toBe(7);
   expect(setHasUnfinishedExport.mock.calls).toEqual([[true], [false]]);
 });
 
@@ -300,16 +300,23 @@ test('an editor that goes away ends its export', async () => {
   expect(editor.messages).toEqual([]);
 });
 
-test('a failure stays in the menu, and the next export can start', async () => {
+test('a failure stays in the menu with advice, and the next export can start', async () => {
   const editor = openEditor();
   editor.showRecording();
-  await (await editor.start()).finish({ success: false, error: '\nNo luck\nReason: none' });
+  const reason = 'The file can’t be opened. It may have been moved or deleted.';
+  const failure = { success: false, error: `Reason: ${reason}\nPlatform: Linux`, reason } as const;
+  await (await editor.start()).finish(failure);
   expect(editor.session()).toMatchObject({
     showExportDropdown: true,
-    exportJob: { state: 'failed', error: '\nNo luck\nReason: none' },
+    exportJob: {
+      state: 'failed',
+      error: expect.stringContaining('If it was moved or renamed, put it back'),
+      details: failure.error,
+    },
   });
   await (await editor.start()).finish(new Error('Lost'));
-  expect(editor.messages).toEqual(['No luck', 'Export failed: Lost']);
+  expect(editor.session().exportJob).toMatchObject({ details: 'Lost' });
+  expect(editor.messages).toEqual(['Export failed', 'Export failed']);
   await (await editor.start()).finish(video);
   expect(editor.session().exportJob.state).toBe('saved');
 });
@@ -327,7 +334,7 @@ test('when only the sound of an export fails, it can be tried again by itself', 
   await (await editor.start()).finish(withoutSound(addSound));
   expect(editor.session()).toMatchObject({
     showExportDropdown: true,
-    exportJob: { state: 'withoutSound', error: 'No sound' },
+    exportJob: { state: 'withoutSound', details: 'No sound' },
   });
   editor.handleRetrySound();
   expect(editor.session().exportJob.state).toBe('running');

@@ -93,14 +93,14 @@ export function createExportDialogActions(
     async handleRetrySaveExport() {
       const { exportJob: job } = session.getState();
       if (job.state !== 'unsaved') return;
-      const { pendingSave, progress } = job;
+      const { pendingSave } = job;
       const reply = await savePendingExport(pendingSave);
       // Closed or exported anew while the dialog was open: the file is gone.
       const { exportJob: current } = session.getState();
       const isForgotten = current.state !== 'unsaved' || current.pendingSave !== pendingSave;
       if (reply.success) {
         if (!isForgotten) {
-          setExportJob({ state: 'saved', path: reply.path, progress });
+          setExportJob({ state: 'saved', path: reply.path });
           setShowExportDropdown(true);
         }
         tellSaved(reply);

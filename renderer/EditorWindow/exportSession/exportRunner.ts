@@ -1,6 +1,7 @@
 import { findBridge } from '../../../bridge/page';
 import type { ExportSaveResult } from '../../../bridge/records/nativeExport';
 import { assertNever } from '../../assertNever';
+import { explainFailure } from '../../export/explainFailure';
 import type { ExportProgress } from '../../export/progress/ExportProgress';
 import type {
   ExportMetrics,
@@ -51,7 +52,9 @@ type Outcome =
   | {
       state: 'failed';
       phase: 'export' | 'exception';
+      /** For people; `details` are for whoever looks into it. */
       error: string;
+      details: string;
       withoutSound?: VideoWithoutSound;
     };
 
@@ -64,31 +67,28 @@ interface Run {
   report(progress: ExportProgress): void;
   /** Of the edit that is exported: another one may be open by the time it is saved. */
   wanted: Pick<PendingExportSave, 'fileName' | 'sourcePaths'>;
+  /** The recording. */
+  videoPath: string;
   startedAtMs: number;
   prepared?: PreparedExport;
   elapsedMs?: number;
   metrics?: ExportMetrics;
 }
 
-function buildSavingProgress(previous?: ExportProgress | null): ExportProgress {
+function describeForReport(outcome: Exclude<Outcome, { state: 'saved' }>): string {
+  if (outcome.state === 'failed') return `${outcome.error}\n${outcome.details}`;
+  return outcome.isCanceled ? 'Save canceled' : outcome.error;
+}
+
+function buildSavingProgress(previous: ExportProgress | null): ExportProgress {
   const frames = previous?.totalFrames ?? previous?.currentFrame ?? 1;
   return {
     currentFrame: frames,
     totalFrames: frames,
     percentage: 100,
     estimatedTimeRemaining: 0,
-    renderFps: previous?.renderFps,
-    renderBackend: previous?.renderBackend,
-    encodeBackend: previous?.encodeBackend,
-    encoderName: previous?.encoderName,
     phase: 'saving',
   };
-}
-
-/** A message has room for the first two lines; the export menu shows the rest. */
-function showErrorToast(notify: Notify, text: string): void {
-  const [title = text, description] = text.split('\n').filter((line) => line.trim());
-  notify.error(title, { description, duration: ERROR_TOAST_MS });
 }
 
 export async function revealExport(path: string, notify: Notify): Promise<void> {
@@ -106,9 +106,8 @@ export function createExportRunner(context: ExportRunnerContext): ExportRunner {
   const { project, ui, parts } = stores;
   const session = stores.exportSession;
   const { setExportJob, setShowExportDropdown, discardExportJob } = session.getState();
-  let latestRun: Run | null = null;
 
-  function startRun({ format }: ExportRequest): Run {
+  function startRun({ format }: ExportRequest, videoPath: string): Run {
     discardExportJob();
     const { currentProjectPath } = project.getState();
     const name = getProjectDisplayName(currentProjectPath, getCurrentSourcePath(stores));
@@ -125,9 +124,9 @@ export function createExportRunner(context: ExportRunnerContext): ExportRunner {
         fileName: `${name || `export-${Date.now()}`}.${format}`,
         sourcePaths: listEditedFiles(context),
       },
+      videoPath,
       startedAtMs: performance.now(),
     };
-    latestRun = run;
     setExportJob({ state: 'running', run, progress: null });
     return run;
   }
@@ -148,7 +147,8 @@ export function createExportRunner(context: ExportRunnerContext): ExportRunner {
     { isStale, report, prepared, ...run }: Run,
   ): Promise<Outcome | null> {
     const wanted = { ...run.wanted, captionSidecar: prepared?.captionSidecar };
-    report(buildSavingProgress(session.getState().exportJob.progress));
+    const { exportJob } = session.getState();
+    report(buildSavingProgress(exportJob.state === 'running' ? exportJob.progress : null));
     const pendingSave = result.blob
       ? await handOverExport(result.blob, wanted)
       : { ...wanted, tempFilePath: result.tempFilePath };
@@ -188,60 +188,54 @@ export function createExportRunner(context: ExportRunnerContext): ExportRunner {
         return null;
       }
       if (result.success) return await save(result, run);
-      return {
-        state: 'failed',
-        phase: 'export',
-        error: result.error || say('editor.messages.exportFailed'),
-        withoutSound: result.withoutSound,
-      };
-    } catch (error) {
-      console.error('The export failed:', error);
-      const message = error instanceof Error ? error.message : 'Unknown error';
-      return { state: 'failed', phase: 'exception', error: message };
+      const { error: details, reason = details, withoutSound } = result;
+      const error = explainFailure(reason, run.videoPath);
+      return { state: 'failed', phase: 'export', error, details, withoutSound };
+    } catch (failure) {
+      console.error('The export failed:', failure);
+      const details = failure instanceof Error ? failure.message : String(failure);
+      const error = explainFailure(details, run.videoPath);
+      return { state: 'failed', phase: 'exception', error, details };
     }
   }
 
   async function retrySound(run: Run, { addSound }: VideoWithoutSound): Promise<void> {
-    const { progress = null } = session.getState().exportJob;
-    setExportJob({ state: 'running', run, progress });
+    setExportJob({ state: 'running', run, progress: null });
     const outcome = await finishRun(run, addSound);
     if (outcome && !run.isStale()) report(outcome, run);
   }
 
   /** Tells the user. The menu stays open when there is something to do. */
   function report(outcome: Outcome, run: Run): void {
-    const progress = session.getState().exportJob.progress ?? null;
     setShowExportDropdown(outcome.state !== 'saved');
     switch (outcome.state) {
       case 'saved':
-        setExportJob({ state: 'saved', path: outcome.saved.path, progress });
+        setExportJob({ state: 'saved', path: outcome.saved.path });
         tellSaved(outcome.saved);
         break;
       case 'unsaved': {
         const { pendingSave, error, isCanceled } = outcome;
-        setExportJob({ state: 'unsaved', pendingSave, error, progress });
+        setExportJob({ state: 'unsaved', pendingSave, error });
         if (isCanceled) notify.info(say('editor.messages.saveCanceledKept'));
-        else showErrorToast(notify, error);
+        else notify.error(error, { duration: ERROR_TOAST_MS });
         break;
       }
       case 'failed': {
-        const { error, withoutSound } = outcome;
+        const { error, details, withoutSound } = outcome;
         setExportJob(
           withoutSound
             ? {
                 state: 'withoutSound',
                 tempFilePath: withoutSound.tempFilePath,
                 retrySound: () => retrySound(run, withoutSound),
-                ...{ error, progress },
+                ...{ error, details },
               }
-            : { state: 'failed', error, progress },
+            : { state: 'failed', error, details },
         );
-        showErrorToast(
-          notify,
-          outcome.phase === 'exception'
-            ? say('editor.messages.exportFailedBecause', { error })
-            : error,
-        );
+        notify.error(say('editor.messages.exportFailed'), {
+          description: error,
+          duration: ERROR_TOAST_MS,
+        });
         break;
       }
       default:
@@ -272,26 +266,11 @@ export function createExportRunner(context: ExportRunnerContext): ExportRunner {
           success: false,
           phase: outcome.state === 'unsaved' ? 'save' : outcome.phase,
           ...facts,
-          error:
-            outcome.state === 'unsaved' && outcome.isCanceled ? 'Save canceled' : outcome.error,
+          error: describeForReport(outcome),
           ...details,
         };
     await writeSmokeExportReport(smoke.outputPath, smokeReport);
     if (outcome.state !== 'unsaved' || !outcome.isCanceled) context.endSmokeRun(isSaved);
-  }
-
-  /** Stops the preview for the time of an export; returns the way to let it go on. */
-  function holdPreview(): () => void {
-    const { isPlaying } = ui.getState();
-    const { videoPath } = project.getState();
-    const preview = parts.videoPlaybackRef.current;
-    const seconds = preview?.video?.currentTime ?? 0;
-    if (isPlaying) preview?.pause();
-    return () => {
-      if (project.getState().videoPath !== videoPath) return;
-      if (isPlaying) preview?.play().catch(() => {});
-      else if (preview?.video) preview.video.currentTime = seconds;
-    };
   }
 
   return {
@@ -307,9 +286,10 @@ export function createExportRunner(context: ExportRunnerContext): ExportRunner {
         notify.error(say('editor.messages.videoNotReady'));
         return;
       }
-      const run = startRun(request);
+      const run = startRun(request, videoPath);
       const sampler = createSmokeProgressSampler(run.startedAtMs);
-      const releasePreview = holdPreview();
+      // Afterwards the preview is left as it is: someone may have worked with it for minutes.
+      if (ui.getState().isPlaying) parts.videoPlaybackRef.current.pause();
       const showProgress = (progress: ExportProgress) => {
         if (run.isStale()) return;
         if (smoke.enabled) sampler.record(progress);
@@ -320,13 +300,8 @@ export function createExportRunner(context: ExportRunnerContext): ExportRunner {
         return run.isStale() ? null : run.prepared.exporter.export();
       });
 
-      if (run.isStale() || !outcome) {
-        // A newer run holds the preview for itself.
-        if (latestRun === run) releasePreview();
-        return;
-      }
+      if (run.isStale() || !outcome) return;
       report(outcome, run);
-      releasePreview();
       if (smoke.enabled) await endSmokeRun(outcome, run, request.format, sampler.samples);
     },
   };

@@ -21,28 +21,12 @@ export interface ExportStatus {
   isExportFinalSaveIndeterminate: boolean;
   isVuvavedarExportInProgress: boolean;
   isLegacyExportInProgress: boolean;
-  /** The preview leaves the machine to the export. */
-  shouldSuspendPreviewRendering: boolean;
   renderSpeedFps: string | null;
-  runtimeLabel: string | null;
   nativeSkipReasons: readonly string[];
   nativeSkipLabel: string | null;
   exportRenderSpeedLabel: string | null;
   timeLeftLabel: string | null;
   exportPercentLabel: string;
-}
-
-const RENDERER_NAMES = { webgpu: 'WebGPU', webgl: 'WebGL', canvas: 'Canvas' };
-const ENCODER_NAMES = { ffmpeg: 'Vazeza', webcodecs: 'WebCodecs' };
-
-function describeRuntime(progress: ExportProgress | null): string | null {
-  const { renderBackend, encodeBackend, encoderName } = progress ?? {};
-  const names = [
-    renderBackend && RENDERER_NAMES[renderBackend],
-    encodeBackend && ENCODER_NAMES[encodeBackend],
-  ].filter(Boolean);
-  if (names.length === 0) return encoderName ?? null;
-  return names.join(' + ') + (encoderName ? ` (${encoderName})` : '');
 }
 
 function describeSkip([first, ...others]: readonly string[]): string | null {
@@ -95,10 +79,9 @@ export function getExportStatus(
   }: Pick<ExportSettings, 'exportFormat'> & { exportPipelineModel: PipelineModel },
   t: Translate,
 ): ExportStatus {
-  const progress = job.progress ?? null;
   const isExporting = job.state === 'running';
+  const progress = isExporting ? job.progress : null;
   const { phase } = progress ?? {};
-  const isRunning = isExporting || progress !== null;
   const isModernVideo = exportFormat === 'mp4' && exportPipelineModel === 'modern';
   const isExportFinalizing = phase === 'finalizing';
   const isRenderingAudio = isExportFinalizing && progress?.audioProgress !== undefined;
@@ -127,12 +110,10 @@ export function getExportStatus(
     ...steps,
     isExportFinalizing,
     exportFinalizingProgress,
-    isVuvavedarExportInProgress: isModernVideo && isRunning,
+    isVuvavedarExportInProgress: isModernVideo && isExporting,
     isLegacyExportInProgress:
-      exportFormat === 'mp4' && exportPipelineModel === 'legacy' && isRunning,
-    shouldSuspendPreviewRendering: isExporting && isModernVideo,
+      exportFormat === 'mp4' && exportPipelineModel === 'legacy' && isExporting,
     renderSpeedFps,
-    runtimeLabel: describeRuntime(progress),
     nativeSkipReasons,
     nativeSkipLabel: describeSkip(nativeSkipReasons),
     exportRenderSpeedLabel:

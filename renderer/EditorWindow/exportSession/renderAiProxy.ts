@@ -1,5 +1,6 @@
 import { getBridge } from '../../../bridge/page';
 import { DEFAULT_EXPORT_CODEC } from '../../export/encode/encoderSupport';
+import { explainFailure } from '../../export/explainFailure';
 import { computeExportBitrate } from '../../export/exportBitrate';
 import { computeQualityDimensions } from '../../export/exportSize';
 import type { Size } from '../../export/types';
@@ -79,7 +80,7 @@ export async function renderAiProxy(
   }).export();
   if (!result.success) {
     discardResult(result);
-    throw new Error(result.error || say('cloud.proxy.renderFailed'));
+    throw new Error(explainFailure(result.reason ?? result.error, videoPath));
   }
 
   const rendered = result.blob

@@ -1,5 +1,5 @@
 import { CheckCircleIcon, ExportIcon, WarningCircleIcon } from '@phosphor-icons/react';
-import { memo, type ReactNode, useEffect, useRef } from 'react';
+import { memo, type ReactNode, useEffect, useRef, useState } from 'react';
 import { useShallow } from 'zustand/shallow';
 import { assertNever } from '../../assertNever';
 import type { ExportProgress } from '../../export/progress/ExportProgress';
@@ -8,6 +8,7 @@ import { Button } from '../../ui/Button';
 import { Popover } from '../../ui/Popover';
 import { ProgressBar } from '../../ui/ProgressBar';
 import { useEditorStores, useExportSessionState } from '../document/EditorStoresProvider';
+import type { ExportSessionValues } from '../document/exportStores';
 import { useExportController } from '../editor/EditorProvider';
 import type { ExportStatus } from '../exportSession/exportStatus';
 import { ExportSettingsPanel } from './ExportSettingsPanel';
@@ -35,6 +36,9 @@ function getBarPercent(
   return Math.min(percent, 100);
 }
 
+const selectProgress = ({ exportJob }: ExportSessionValues) =>
+  exportJob.state === 'running' ? exportJob.progress : null;
+
 function View({ title, icon, children }: { title: string; icon?: ReactNode; children: ReactNode }) {
   return (
     <div className="flex flex-col gap-3">
@@ -47,23 +51,10 @@ function View({ title, icon, children }: { title: string; icon?: ReactNode; chil
   );
 }
 
-/** Which parts of the machine did the work. */
-function RouteLine() {
-  const { runtimeLabel } = useExportStatus();
-  const { t } = useI18n();
-  return (
-    runtimeLabel && (
-      <p className="text-xs text-faint">
-        {t('editor.exportStatus.madeWith', { parts: runtimeLabel })}
-      </p>
-    )
-  );
-}
-
 function ProgressView() {
   const { t } = useI18n();
   const { dialogActions } = useExportController();
-  const progress = useExportSessionState((state) => state.exportJob.progress ?? null);
+  const progress = useExportSessionState(selectProgress);
   const status = useExportStatus();
   const tip = useExportTips(status.isVuvavedarExportInProgress);
   const title = t('editor.exportStatus.exporting');
@@ -85,7 +76,6 @@ function ProgressView() {
           <span className="font-medium">{status.exportPercentLabel}</span>
           <span className="text-right text-muted">{detail}</span>
         </p>
-        <RouteLine />
         {status.nativeSkipLabel && <p className="text-warning">{status.nativeSkipLabel}</p>}
       </div>
       {tip && (
@@ -97,12 +87,35 @@ function ProgressView() {
   );
 }
 
+/** For a report: what it says helps those who look into it, and nobody else. */
+function CopyDetails({ details }: { details: string }) {
+  const { t } = useI18n();
+  const [isCopied, setIsCopied] = useState(false);
+  return (
+    <Button
+      variant="ghost"
+      size="sm"
+      className="self-start"
+      onClick={async () => {
+        await navigator.clipboard.writeText(details);
+        setIsCopied(true);
+      }}
+    >
+      <span aria-live="polite">
+        {isCopied ? t('editor.actions.copied') : t('editor.actions.copyDetails')}
+      </span>
+    </Button>
+  );
+}
+
 /** The button that closes it also gives up what can still be done. */
 function IssueView({
   error,
+  details,
   remedy,
 }: {
   error: string;
+  details?: string;
   remedy?: { explanation?: string; label: string; act(): void };
 }) {
   const { t } = useI18n();
@@ -116,7 +129,7 @@ function IssueView({
       <p className="max-h-60 overflow-y-auto text-base break-words whitespace-pre-line text-muted select-text">
         {error}
       </p>
-      <RouteLine />
+      {details && <CopyDetails details={details} />}
       <div className="mt-1 flex gap-2 *:flex-1">
         <Button onClick={dialogActions.handleExportDropdownClose}>
           {remedy?.explanation ? t('common.actions.cancel') : t('common.actions.close')}
@@ -146,7 +159,6 @@ function CompletionView({ path }: { path: string }) {
           {fileName}
         </p>
       </div>
-      <RouteLine />
       <div className="mt-1 flex gap-2 *:flex-1">
         <Button onClick={dialogActions.revealExportedFile}>
           {t('editor.actions.showInFolder')}
@@ -164,7 +176,7 @@ function CompletionView({ path }: { path: string }) {
  * graphics card the window would take more processors than the export.
  */
 function ExportRing() {
-  const percent = useExportSessionState((state) => state.exportJob.progress?.percentage ?? 0);
+  const percent = useExportSessionState((state) => selectProgress(state)?.percentage ?? 0);
   return (
     <svg
       width={16}
@@ -226,6 +238,7 @@ function JobView() {
         <FocusedState key="withoutSound" role="alert">
           <IssueView
             error={job.error}
+            details={job.details}
             remedy={{
               explanation: t('editor.exportStatus.withoutSound'),
               label: t('editor.actions.tryAgain'),
@@ -237,7 +250,7 @@ function JobView() {
     case 'failed':
       return (
         <FocusedState key="failed" role="alert">
-          <IssueView error={job.error} />
+          <IssueView error={job.error} details={job.details} />
         </FocusedState>
       );
     case 'saved':

@@ -1,7 +1,7 @@
 import { getCompanionAudioStartDelaySeconds } from '../../mediaTiming/mediaTime';
 import { Limiter } from '../../scene/audio/Limiter';
 import type { Stereo } from '../../scene/audio/stereo';
-import { extractLocalSourcePath } from '../../scene/media/mediaReferences';
+import { nameMediaFile } from '../../scene/media/mediaReferences';
 import { measureMissingGain } from './measureLoudness';
 import type { SoundPiece, SoundPlan, SoundTrack } from './planSound';
 import { EXPORT_AUDIO_SAMPLE_RATE, SoundFile } from './SoundFile';
@@ -13,9 +13,6 @@ const BLOCK_SAMPLES = EXPORT_AUDIO_SAMPLE_RATE;
 const SEAM_SAMPLES = 0.005 * EXPORT_AUDIO_SAMPLE_RATE;
 
 export const countSamples = (ms: number) => Math.round((ms * EXPORT_AUDIO_SAMPLE_RATE) / 1000);
-
-const fileNameOf = (reference: string) =>
-  (extractLocalSourcePath(reference) ?? reference).split(/[\\/]/).at(-1);
 
 async function openTrack(track: SoundTrack): Promise<SoundFile> {
   try {
@@ -30,7 +27,7 @@ async function openTrack(track: SoundTrack): Promise<SoundFile> {
  */
 function describeFailure({ path, kind }: SoundTrack, cause: unknown): Error {
   const what =
-    kind === 'recording' ? 'The recording’s sound' : `The sound file “${fileNameOf(path)}”`;
+    kind === 'recording' ? 'The recording’s sound' : `The sound file “${nameMediaFile(path)}”`;
   const reason = cause instanceof Error ? cause.message : String(cause);
   return new Error(`${what} can’t be read: ${reason}`, { cause });
 }

@@ -63,7 +63,8 @@ export class ModernVideoExporter implements Exporter {
       if (silentVideo) discardVideo(silentVideo);
       return { success: false, error: 'Export cancelled', metrics };
     }
-    const result = { success: false, error: await describe(error), metrics } as const;
+    const reason = error instanceof Error ? error.message : String(error);
+    const result = { success: false, error: await describe(error), reason, metrics } as const;
     if (!silentVideo) return result;
     const addSound = () =>
       attempt.retrySound(silentVideo).then(

@@ -49,7 +49,6 @@ test('a failed export tells what broke, on which machine and how far it was', ()
     },
   );
   expect(report).toBe(`Vuvavedar (Beta) export failed.
-A part of the recording can’t be read. It may be damaged.
 Failure code: VIDEO_DECODE_FAILED
 Failure stage: Input video decoding
 Reason: [VIDEO_DECODE_FAILED] VideoDecoder failure: no key frame
@@ -78,20 +77,9 @@ Suggested actions:
 - Check that the packaged FFmpeg build includes a compatible Vazeza encoder path for Linux, plus libx264 as a software fallback.`);
 });
 
-test.each([
-  ['Error: ENOSPC: no space left on device, write', 'The disk is full. Free some space'],
-  [
-    'VideoDecoder failure: The file is damaged: it breaks off at 14.5 of 20.0 s (codec=avc1)',
-    'The recording is damaged: it breaks off at 14.5 of 20.0 s.',
-  ],
-  [
-    'The sound file “music.mp3” can’t be read: It may have been moved or deleted.',
-    'The sound file “music.mp3” can’t be read.',
-  ],
-  ['FFmpeg audio mux exited with code unknown (signal SIGKILL)', 'FFmpeg ended before'],
-])('a user understands the second line: %s', (message, explanation) => {
-  const [, second] = buildVuvavedarExportError(new Error(message), facts).split('\n');
-  expect(second).toContain(explanation);
+test('a lost file brings no advice on encoders', () => {
+  const lost = new Error('The file can’t be opened. It may have been moved or deleted.');
+  expect(buildVuvavedarExportError(lost, facts)).not.toContain('Suggested actions');
 });
 
 test('what an early failure knows nothing of is left out', () => {

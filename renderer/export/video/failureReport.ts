@@ -1,7 +1,6 @@
 import type { ExportHardwareInfo, GraphicsDevice } from '../../../bridge/records/exportHardware';
 import type { VideoSourceMetadata } from '../../../bridge/records/videoMetadata';
-import type { MessageKeyUnder } from '../../locales/messages';
-import { say } from '../../locales/say';
+import { isEncodingFailure } from '../explainFailure';
 import type { ExportProgress } from '../progress/ExportProgress';
 import type { QueueLimits, VideoExportConfig } from '../types';
 import type { ExportRuntimeDiagnostics } from './runtimeDiagnostics';
@@ -27,27 +26,6 @@ export interface FailureFacts {
 
 const DECODER_FAILURE = /VideoDecoder failure|VIDEO_DECODE|VIDEO_CODEC/i;
 
-/** What a user can understand and perhaps mend; the first that fits. */
-const EXPLANATIONS: readonly [RegExp, MessageKeyUnder<'editor.exportFailures'>][] = [
-  [/disk is full|ENOSPC/i, 'diskFull'],
-  // Before the recording, which isn't to blame for another file.
-  [/The sound file “(?<name>.+?)” can’t be read/, 'soundFile'],
-  [/moved or deleted/, 'recordingMissing'],
-  [/breaks off at (?<position>[\d.]+) of (?<length>[\d.]+) s/, 'recordingDamaged'],
-  [DECODER_FAILURE, 'recordingUnreadable'],
-  [/FFmpeg.* (exited|ended)/i, 'ffmpegEnded'],
-  [/everything has been cut out/, 'nothingLeft'],
-  [/Export timed out/, 'stuck'],
-];
-
-function explain(message: string): string | false {
-  for (const [pattern, explanation] of EXPLANATIONS) {
-    const found = pattern.exec(message);
-    if (found) return say(`editor.exportFailures.${explanation}`, found.groups ?? {});
-  }
-  return false;
-}
-
 const PLATFORM_ADVICE: Readonly<Record<string, string>> = {
   Windows:
     'Windows Vuvavedar exports can use WebCodecs or FFmpeg encoders such as h264_nvenc, h264_qsv, h264_amf, h264_mf, or libx264 depending on the machine.',
@@ -59,6 +37,7 @@ const PLATFORM_ADVICE: Readonly<Record<string, string>> = {
 
 function listActions(message: string, { platformLabel, nativeStartError }: FailureFacts): string[] {
   const isDecoderFailure = DECODER_FAILURE.test(message);
+  if (!isDecoderFailure && !isEncodingFailure(message)) return [];
   const actions = isDecoderFailure
     ? [
         'The input video decoder failed before Quillary could finish rendering the source frames.',
@@ -163,7 +142,7 @@ function describeRoute({ route, tuning }: FailureFacts): (string | false)[] {
   ];
 }
 
-/** What went wrong, where, and what the user can do; the first two lines say it in short. */
+/** Everything that helps to find the cause, for whoever looks into it: people get `explainFailure`. */
 export function buildVuvavedarExportError(error: unknown, facts: FailureFacts): string {
   const message = error instanceof Error ? error.message : String(error);
   const { config, source, nativeStartError } = facts;
@@ -172,7 +151,6 @@ export function buildVuvavedarExportError(error: unknown, facts: FailureFacts): 
   const actions = listActions(message, facts);
   return [
     'Vuvavedar (Beta) export failed.',
-    explain(message),
     !!code && `Failure code: ${code}`,
     DECODER_FAILURE.test(message) && 'Failure stage: Input video decoding',
     `Reason: ${message}`,
@@ -187,7 +165,7 @@ export function buildVuvavedarExportError(error: unknown, facts: FailureFacts): 
     !!nativeStartError &&
       !message.includes(nativeStartError) &&
       `Vazeza fallback: ${nativeStartError}`,
-    'Suggested actions:',
+    actions.length > 0 && 'Suggested actions:',
     ...actions.map((action) => `- ${action}`),
   ]
     .filter((line) => line !== false)

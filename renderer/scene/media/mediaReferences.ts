@@ -33,3 +33,8 @@ export function extractLocalSourcePath(reference: string | null | undefined): st
 export function resolveLocalMediaPath(reference: string | null | undefined): string | null {
   return reference && !isShippedAssetPath(reference) ? extractLocalSourcePath(reference) : null;
 }
+
+/** The name of a media file, for people. */
+export function nameMediaFile(reference: string): string {
+  return (extractLocalSourcePath(reference) ?? reference).split(/[\\/]/).at(-1)!;
+}
