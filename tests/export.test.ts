@@ -6,8 +6,9 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { EditorState } from '../renderer/project/normalizeEditorState';
 import { normalizeEditorState } from '../renderer/project/normalizeEditorState';
 import { createProjectFile } from '../renderer/project/projectFile';
+import { findBeeps } from './beeps';
 import { numberFramesFilter, readStrips } from './binaryStrip';
-import { measureSound } from './media/measureSound';
+import { decodeSound, measureSound } from './media/measureSound';
 import { runUnattendedExport } from './unattendedExport';
 
 let folder: string;
@@ -193,14 +194,9 @@ test('each picture and each sound is at its moment, also on a busy machine', asy
   });
   expect(wrong).toEqual([]);
 
-  const sound = measureSound(output);
-  const beeps = Array.from({ length: 6 }, (_, second) => startSec + second);
-  const inTime = beeps.filter(
-    (sec) =>
-      sound.between(sec - 0.035, sec - 0.015).level < 0.05 &&
-      sound.between(sec + 0.015, sec + 0.035).level > 0.4,
-  );
-  expect(inTime).toEqual(beeps);
+  const late = findBeeps(decodeSound(output)).map((ms, second) => ms - 1000 * (startSec + second));
+  expect(late.length).toBe(6);
+  expect(Math.max(...late.map(Math.abs)), late.join()).toBeLessThan(15);
 }, 300_000);
 
 test('a recording that breaks off ends the export with the reason, and the old video stays', async () => {
@@ -220,6 +216,6 @@ test('a recording that breaks off ends the export with the reason, and the old v
   expect(report).toMatchObject({ success: false, phase: 'export' });
   expect(report.success || report.error).toMatch(/^The recording is damaged: it breaks off at/m);
   expect([exitCode, left]).toEqual([1, []]);
-  expect(log).toMatch(/No video was saved: [\s\S]*^The recording is damaged/m);
+  expect(log).toMatch(/^No video was saved: The recording is damaged/m);
   expect(await readFile(output, 'utf8')).toBe('the old video');
 });
