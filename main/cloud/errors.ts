@@ -1,4 +1,5 @@
 import type { CloudError, CloudResult } from '../../bridge/records/cloud';
+import { say } from '../texts/say';
 
 type Details = Record<string, unknown> | null;
 
@@ -59,7 +60,7 @@ const isText = (value: unknown): value is string => typeof value === 'string' &&
 /** What a refused request means; the service may name the reason in one of two forms, or not at all. */
 export function toApiError(status: number, body: unknown): QuillaryApiError {
   const code = codes[status] ?? 'INTERNAL';
-  const unexplained = `Request failed (${status})`;
+  const unexplained = say('Request failed ({{status}})', { status: `${status}` });
   if (!isStructured(body)) return new QuillaryApiError(status, code, unexplained);
   const { error } = body;
   if (isStructured(error)) {

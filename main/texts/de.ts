@@ -186,6 +186,25 @@ export const de: Translation = {
     'Die Antwort von Quillary ist nicht lesbar. Versuchen Sie es später erneut.',
   'Quillary takes too long to answer. Try again later.':
     'Quillary antwortet nicht rechtzeitig. Versuchen Sie es später erneut.',
+  'Script not found.': 'Das Skript wurde nicht gefunden.',
+  'The article could not be generated.': 'Der Artikel konnte nicht erzeugt werden.',
+  'The article could not be translated.': 'Der Artikel konnte nicht übersetzt werden.',
+  'Export failed.': 'Der Export ist fehlgeschlagen.',
+  'Quillary request failed.': 'Quillary konnte die Anfrage nicht ausführen.',
+  'Cannot load voices.': 'Die Stimmen konnten nicht geladen werden.',
+  'Audio download failed.': 'Der Ton konnte nicht heruntergeladen werden.',
+  'Export download failed.': 'Die Datei konnte nicht heruntergeladen werden.',
+  'The exported file is too large.': 'Die exportierte Datei ist zu groß.',
+  'The voiceover file is too large.': 'Die Datei des Voiceovers ist zu groß.',
+  'Upload could not be prepared.': 'Das Hochladen konnte nicht vorbereitet werden.',
+  'Upload failed (HTTP {{status}}): {{reason}}':
+    'Das Hochladen ist fehlgeschlagen (HTTP {{status}}): {{reason}}',
+  'Playlist not created.': 'Die Playlist wurde nicht angelegt.',
+  'Request failed ({{status}})': 'Die Anfrage ist fehlgeschlagen ({{status}})',
+  'Processing failed': 'Die Verarbeitung ist fehlgeschlagen',
+  'Could not prepare the video for Quillary: {{reason}}':
+    'Das Video konnte nicht für Quillary vorbereitet werden: {{reason}}',
+  'Untitled video': 'Video ohne Titel',
   'This recording is not on Quillary yet.': 'Diese Aufnahme ist noch nicht bei Quillary.',
   'Generated {{count}} caption cues from the microphone audio sidecar.':
     'Untertitel erzeugt: {{count}} (aus dem Mikrofonton)',

@@ -181,6 +181,25 @@ export const it: Translation = {
     'La risposta di Quillary è illeggibile. Riprova più tardi.',
   'Quillary takes too long to answer. Try again later.':
     'Quillary impiega troppo tempo a rispondere. Riprova più tardi.',
+  'Script not found.': 'Il copione non è stato trovato.',
+  'The article could not be generated.': 'Impossibile creare l’articolo.',
+  'The article could not be translated.': 'Impossibile tradurre l’articolo.',
+  'Export failed.': 'L’esportazione non è riuscita.',
+  'Quillary request failed.': 'Quillary non ha potuto eseguire la richiesta.',
+  'Cannot load voices.': 'Impossibile caricare le voci.',
+  'Audio download failed.': 'Impossibile scaricare l’audio.',
+  'Export download failed.': 'Impossibile scaricare il file.',
+  'The exported file is too large.': 'Il file esportato è troppo grande.',
+  'The voiceover file is too large.': 'Il file della voce narrante è troppo grande.',
+  'Upload could not be prepared.': 'Impossibile preparare il caricamento.',
+  'Upload failed (HTTP {{status}}): {{reason}}':
+    'Caricamento non riuscito (HTTP {{status}}): {{reason}}',
+  'Playlist not created.': 'La playlist non è stata creata.',
+  'Request failed ({{status}})': 'Richiesta non riuscita ({{status}})',
+  'Processing failed': 'Elaborazione non riuscita',
+  'Could not prepare the video for Quillary: {{reason}}':
+    'Impossibile preparare il video per Quillary: {{reason}}',
+  'Untitled video': 'Video senza titolo',
   'This recording is not on Quillary yet.': 'Questa registrazione non è ancora su Quillary.',
   'Generated {{count}} caption cues from the microphone audio sidecar.':
     'Sottotitoli creati: {{count}} (dal microfono)',

@@ -180,6 +180,25 @@ export const ko: Translation = {
     'Quillary의 응답을 읽을 수 없습니다. 나중에 다시 시도하세요.',
   'Quillary takes too long to answer. Try again later.':
     'Quillary의 응답이 너무 오래 걸립니다. 나중에 다시 시도하세요.',
+  'Script not found.': '대본을 찾을 수 없습니다.',
+  'The article could not be generated.': '문서를 만들지 못했습니다.',
+  'The article could not be translated.': '문서를 번역하지 못했습니다.',
+  'Export failed.': '내보내지 못했습니다.',
+  'Quillary request failed.': 'Quillary에서 요청을 처리하지 못했습니다.',
+  'Cannot load voices.': '목소리를 불러오지 못했습니다.',
+  'Audio download failed.': '소리를 다운로드하지 못했습니다.',
+  'Export download failed.': '파일을 다운로드하지 못했습니다.',
+  'The exported file is too large.': '내보낸 파일이 너무 큽니다.',
+  'The voiceover file is too large.': '보이스오버 파일이 너무 큽니다.',
+  'Upload could not be prepared.': '업로드를 준비하지 못했습니다.',
+  'Upload failed (HTTP {{status}}): {{reason}}':
+    '업로드하지 못했습니다(HTTP {{status}}): {{reason}}',
+  'Playlist not created.': '재생 목록이 만들어지지 않았습니다.',
+  'Request failed ({{status}})': '요청 실패({{status}})',
+  'Processing failed': '처리하지 못했습니다',
+  'Could not prepare the video for Quillary: {{reason}}':
+    'Quillary에 보낼 동영상을 준비하지 못했습니다: {{reason}}',
+  'Untitled video': '제목 없는 동영상',
   'This recording is not on Quillary yet.': '이 녹화는 아직 Quillary에 없습니다.',
   'Generated {{count}} caption cues from the microphone audio sidecar.':
     '자막 {{count}}개를 만들었습니다 (마이크 소리에서)',

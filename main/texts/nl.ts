@@ -182,6 +182,25 @@ export const nl: Translation = {
     'Het antwoord van Quillary is onleesbaar. Probeer het later opnieuw.',
   'Quillary takes too long to answer. Try again later.':
     'Het duurt te lang voordat Quillary antwoordt. Probeer het later opnieuw.',
+  'Script not found.': 'Het script is niet gevonden.',
+  'The article could not be generated.': 'Het artikel kon niet worden gemaakt.',
+  'The article could not be translated.': 'Het artikel kon niet worden vertaald.',
+  'Export failed.': 'Exporteren is mislukt.',
+  'Quillary request failed.': 'Quillary kon het verzoek niet uitvoeren.',
+  'Cannot load voices.': 'De stemmen konden niet worden geladen.',
+  'Audio download failed.': 'Het geluid kon niet worden gedownload.',
+  'Export download failed.': 'Het bestand kon niet worden gedownload.',
+  'The exported file is too large.': 'Het geëxporteerde bestand is te groot.',
+  'The voiceover file is too large.': 'Het bestand van de voice-over is te groot.',
+  'Upload could not be prepared.': 'Het uploaden kon niet worden voorbereid.',
+  'Upload failed (HTTP {{status}}): {{reason}}':
+    'Het uploaden is mislukt (HTTP {{status}}): {{reason}}',
+  'Playlist not created.': 'De afspeellijst is niet gemaakt.',
+  'Request failed ({{status}})': 'Het verzoek is mislukt ({{status}})',
+  'Processing failed': 'De verwerking is mislukt',
+  'Could not prepare the video for Quillary: {{reason}}':
+    'De video kon niet voor Quillary worden voorbereid: {{reason}}',
+  'Untitled video': 'Naamloze video',
   'This recording is not on Quillary yet.': 'Deze opname staat nog niet op Quillary.',
   'Generated {{count}} caption cues from the microphone audio sidecar.':
     'Ondertitels gemaakt: {{count}} (uit het microfoongeluid)',

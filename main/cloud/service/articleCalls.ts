@@ -4,6 +4,7 @@ import type {
   InstructionArticle,
 } from '../../../bridge/records/cloudDocuments';
 import { resolveCdnUrl } from '../../../bridge/records/cloudService';
+import { say } from '../../texts/say';
 import { isStructured, QuillaryApiError } from '../errors';
 import { workLimitMs } from '../exchange';
 import { member, optionalText, type ServiceConnection } from './connection';
@@ -27,7 +28,11 @@ export function createArticleCalls({ api, endpoints }: ServiceConnection) {
 
   return {
     generateArticle: (sessionId: string) =>
-      requestArticle('/api/generate-article', { sessionId }, 'The article could not be generated.'),
+      requestArticle(
+        '/api/generate-article',
+        { sessionId },
+        say('The article could not be generated.'),
+      ),
     // Of a recording without an article the service says that nobody may read it.
     getArticle: (sessionId: string) =>
       readUnless([403, 404], api.request(pathOf(sessionId)), readArticle),
@@ -39,14 +44,14 @@ export function createArticleCalls({ api, endpoints }: ServiceConnection) {
       requestArticle(
         `${pathOf(sessionId)}/translate`,
         { targetLanguage },
-        'The article could not be translated.',
+        say('The article could not be translated.'),
       ),
     /** Answers where the file is. */
     async exportArticle(sessionId: string, format: ArticleExportFormat): Promise<string> {
       const body = { sessionId, format };
       const reply = await api.request('/api/export-article', { body, limitMs: workLimitMs });
       const url = optionalText(member(reply, 'url'));
-      if (url === null) throw new QuillaryApiError(502, 'UPSTREAM_FAILURE', 'Export failed.');
+      if (url === null) throw new QuillaryApiError(502, 'UPSTREAM_FAILURE', say('Export failed.'));
       return resolveCdnUrl(url, endpoints.cdnUrl);
     },
     async chatArticle(

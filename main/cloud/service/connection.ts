@@ -1,4 +1,5 @@
 import type { CloudEndpoints } from '../../../bridge/records/cloudService';
+import { say } from '../../texts/say';
 import type { AccountSessionManager } from '../account/AccountSessionManager';
 import { isStructured, QuillaryApiError } from '../errors';
 import { exchange } from '../exchange';
@@ -54,6 +55,6 @@ export async function queryGraphql(
   throw new QuillaryApiError(
     isRefused ? 401 : status,
     isRefused ? 'UNAUTHORIZED' : 'UPSTREAM_FAILURE',
-    optionalText(member(error, 'message')) ?? 'Quillary request failed.',
+    optionalText(member(error, 'message')) ?? say('Quillary request failed.'),
   );
 }

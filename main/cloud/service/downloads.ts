@@ -3,6 +3,7 @@ import { mkdir, rename, rm } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { deliveryHosts, resolveCdnUrl } from '../../../bridge/records/cloudService';
+import { say } from '../../texts/say';
 import { QuillaryApiError } from '../errors';
 import { createDeadline, type Deadline } from '../exchange';
 import type { ServiceConnection } from './connection';
@@ -50,13 +51,13 @@ async function* readWhole(body: ReadableStream<Uint8Array>, deadline: Deadline, 
 const fileKinds = {
   export: {
     elsewhere: 'Unexpected export location.',
-    failed: 'Export download failed.',
-    tooLarge: 'The exported file is too large.',
+    failed: () => say('Export download failed.'),
+    tooLarge: () => say('The exported file is too large.'),
   },
   audio: {
     elsewhere: 'Unexpected audio location.',
-    failed: 'Audio download failed.',
-    tooLarge: 'The voiceover file is too large.',
+    failed: () => say('Audio download failed.'),
+    tooLarge: () => say('The voiceover file is too large.'),
   },
 };
 
@@ -77,12 +78,12 @@ export function createDownloads({ endpoints: { cdnUrl }, fetch }: ServiceConnect
       return new QuillaryApiError(status, code, message);
     };
     if (!response.ok || !response.body) {
-      throw await refuse(response.status, 'UPSTREAM_FAILURE', failed);
+      throw await refuse(response.status, 'UPSTREAM_FAILURE', failed());
     }
     if (Number(response.headers.get('content-length')) > longestDownloadBytes) {
-      throw await refuse(413, 'VALIDATION', tooLarge);
+      throw await refuse(413, 'VALIDATION', tooLarge());
     }
-    return readWhole(response.body, deadline, tooLarge);
+    return readWhole(response.body, deadline, tooLarge());
   }
 
   return {

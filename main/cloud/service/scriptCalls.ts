@@ -1,4 +1,5 @@
 import type { InstructionsDocument, SpeechOptions } from '../../../bridge/records/cloudDocuments';
+import { say } from '../../texts/say';
 import { isStructured, QuillaryApiError, unwrapData } from '../errors';
 import { workLimitMs } from '../exchange';
 import type { CloudApiClient } from './CloudApiClient';
@@ -33,7 +34,7 @@ export function createScriptCalls(api: CloudApiClient) {
     readUnless([404], api.request(pathOf(sessionId)), readScript);
   async function requireInstructions(sessionId: string): Promise<InstructionsDocument> {
     const document = await getInstructions(sessionId);
-    if (!document) throw new QuillaryApiError(404, 'NOT_FOUND', 'Script not found.');
+    if (!document) throw new QuillaryApiError(404, 'NOT_FOUND', say('Script not found.'));
     return document;
   }
 

@@ -71,7 +71,7 @@ function toStudioProject(row: unknown): StudioProject[] {
   return [
     {
       id,
-      name: read('project_name') ?? 'Untitled video',
+      name: read('project_name') ?? say('Untitled video'),
       sessionId: read('session_id'),
       folderId: read('folder_id'),
       createdAt: read('created_at'),
@@ -109,7 +109,7 @@ export function createStudioCalls(connection: ServiceConnection, now: () => numb
       };
       const data = await query(insertPlaylist, { playlist });
       const [row] = rowsOf(member(data, 'insert_tessarine_playlists'), 'returning');
-      if (!row) throw new QuillaryApiError(502, 'UPSTREAM_FAILURE', 'Playlist not created.');
+      if (!row) throw new QuillaryApiError(502, 'UPSTREAM_FAILURE', say('Playlist not created.'));
       return toPlaylist(row);
     },
     async addToPlaylist(playlistId: string, sessionId: string): Promise<void> {

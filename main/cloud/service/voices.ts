@@ -1,4 +1,5 @@
 import type { Voice, VoiceCatalog } from '../../../bridge/records/cloud';
+import { say } from '../../texts/say';
 import { isStructured, QuillaryApiError } from '../errors';
 import { exchange, unreadableReply } from '../exchange';
 import { member, optionalText, rowsOf, type ServiceConnection } from './connection';
@@ -48,7 +49,7 @@ export function createVoices({ endpoints, fetch }: ServiceConnection, now: () =>
       if (latest && now() - latest.at < keptForMs) return latest.catalog;
       const question = { url: endpoints.voicesUrl, cache: 'no-cache' } as const;
       const { status, isOk, body } = await exchange(fetch, question, 'Cannot load voices');
-      if (!isOk) throw new QuillaryApiError(status, 'UPSTREAM_FAILURE', 'Cannot load voices.');
+      if (!isOk) throw new QuillaryApiError(status, 'UPSTREAM_FAILURE', say('Cannot load voices.'));
       if (!isStructured(body)) throw unreadableReply();
       const catalog = normalizeVoiceCatalog(body);
       latest = { at: now(), catalog };

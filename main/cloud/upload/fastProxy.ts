@@ -7,6 +7,7 @@ import {
 import type { FfmpegPrograms } from '../../ffmpeg/ffmpegPrograms';
 import { resolveAudioFallbackPaths } from '../../recording/audioSidecars';
 import { hasAudioStream } from '../../recording/probeRecording';
+import { say } from '../../texts/say';
 
 export interface FastProxyAudioInput {
   /** A sound file, or the video itself. */
@@ -87,5 +88,5 @@ export async function prepareFastProxy(
   const result = await running;
   if (result.success) return;
   const reason = describeFfmpegFailure(result).slice(-300);
-  throw new Error(`Could not prepare the video for Quillary: ${reason}`);
+  throw new Error(say('Could not prepare the video for Quillary: {{reason}}', { reason }));
 }

@@ -3,6 +3,7 @@ import { type ClientRequest, request as requestHttp } from 'node:http';
 import { request as requestHttps } from 'node:https';
 import { text as readText } from 'node:stream/consumers';
 import { pipeline } from 'node:stream/promises';
+import { say } from '../../texts/say';
 import { errorMessage, QuillaryApiError } from '../errors';
 import { createDeadline, type Deadline } from '../exchange';
 
@@ -45,7 +46,8 @@ export async function putPresignedUpload(upload: PresignedUpload): Promise<void>
   }
   const { status, text } = answer;
   if (status < 200 || status > 299) {
-    const message = `Upload failed (HTTP ${status}): ${text.slice(0, 200)}`;
+    const values = { status: `${status}`, reason: text.slice(0, 200) };
+    const message = say('Upload failed (HTTP {{status}}): {{reason}}', values);
     throw new QuillaryApiError(status, 'UPSTREAM_FAILURE', message);
   }
 }

@@ -1,5 +1,6 @@
 import { stat } from 'node:fs/promises';
 import { basename, extname } from 'node:path';
+import { say } from '../../texts/say';
 import { errorMessage, QuillaryApiError, unwrapData } from '../errors';
 import type { NetworkLogEntry } from '../networkLog';
 import type { CloudApiClient } from '../service/CloudApiClient';
@@ -54,7 +55,7 @@ export async function uploadRecordingForProcessing(
     optionalText(member(place, name)),
   );
   if (!sessionId || !url || !videoS3Key) {
-    throw new QuillaryApiError(502, 'UPSTREAM_FAILURE', 'Upload could not be prepared.');
+    throw new QuillaryApiError(502, 'UPSTREAM_FAILURE', say('Upload could not be prepared.'));
   }
 
   const startedAt = performance.now();
