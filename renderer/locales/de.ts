@@ -1146,7 +1146,7 @@ export const de: Translation = {
       shift: 'Umschalt',
       space: 'Leertaste',
       del: 'Entf',
-      scroll: 'Mausrad',
+      scroll: 'Rad',
     },
   },
   cloud: {
