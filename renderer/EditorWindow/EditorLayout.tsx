@@ -58,7 +58,10 @@ function ErrorScreen({ error }: { error: string }) {
   );
 }
 
-/** The document doesn't live in what was being drawn: nothing of it is lost. */
+/**
+ * Shown when a part of the page has crashed. The document is kept elsewhere, so nothing of it is
+ * lost.
+ */
 function CrashScreen({ onGoOn }: { onGoOn(): void }) {
   const { t } = useI18n();
   const { handleSaveProject } = useProjectController().saveActions;
@@ -98,14 +101,14 @@ function WorkingEditor() {
 }
 
 /**
- * For an export without a user: each panel would cost it time and memory. The recording is known once
- * the preview shows it, and the preview isn't needed any more when the export has begun.
+ * The editor for an export without a user: drawing the panels would cost the export time and
+ * memory. The preview is needed only until it has shown the recording.
  */
 function UnattendedEditor() {
   const exportState = useExportSessionState(({ exportJob }) => exportJob.state);
   const [stage, setStage] = useState<'loading' | 'exporting' | 'taken over'>('loading');
   if (stage === 'loading' && exportState === 'running') setStage('exporting');
-  // Someone has cancelled it, or dismissed the question for the file's name, and may go on here.
+  // After a cancelled export, or a dismissed save dialog, there is a user who may go on here.
   const hasUser = exportState === 'idle' || exportState === 'unsaved';
   if (stage === 'exporting' && hasUser) setStage('taken over');
   switch (stage) {

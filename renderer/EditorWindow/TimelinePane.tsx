@@ -8,14 +8,14 @@ import { TimelineEditor } from './timeline/TimelineEditor';
 
 const HEIGHT_SETTING = 'quillary.editor.timelineHeight';
 const SMALLEST_PX = 160;
-/** Of the window: the preview keeps the rest. */
+/** The largest part of the window that the timeline may take. */
 const LARGEST_SHARE = 0.6;
 const KEY_STEP_PX = 24;
 
 const clampHeight = (height: number) =>
   Math.round(clamp(height, SMALLEST_PX, Math.max(SMALLEST_PX, LARGEST_SHARE * innerHeight)));
 
-/** As high as the user has drawn it; a small part of the window until then. */
+/** The height that the user has chosen by dragging; at first a small part of the window. */
 function useHeight() {
   const [height, setHeight] = useState(() => {
     const stored = readStoredSetting(HEIGHT_SETTING);
@@ -54,7 +54,7 @@ export function TimelinePane() {
     keep();
   };
   return (
-    // The lit edge tells that the timeline's keys work.
+    // The lit edge shows that key presses now go to the timeline.
     <div
       className="relative shrink-0 border-t border-line bg-canvas transition-colors has-[[data-timeline]:focus]:border-accent/70"
       style={{ height }}

@@ -13,7 +13,7 @@ import { useShortcuts } from './shortcuts/ShortcutsProvider';
 import { matchesShortcut } from './shortcuts/shortcutKeys';
 import { configurableShortcutActions } from './shortcuts/shortcutTables';
 
-/** Deleting is for who looks at the timeline, where it can be seen what goes. */
+/** Deleting works only in the timeline, where the user can see what is deleted. */
 const everywhereActions = configurableShortcutActions.filter((name) => name !== 'deleteSelected');
 
 /** Makes the parts of the editor and connects them. */

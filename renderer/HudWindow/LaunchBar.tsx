@@ -86,7 +86,7 @@ export function LaunchBar() {
     };
   }, [isPreviewShown]);
 
-  // From the record button on they would be in the film.
+  // From the press of the record button on, a tooltip would be in the film.
   const hasTooltips = phase.name === 'idle';
   const movesWholeWindow =
     settings.platform === 'linux' || settings.hudOverlayMousePassthroughSupported === false;

@@ -49,7 +49,8 @@ export function MessageBox() {
       if (key === 'Escape') message.close(false);
     };
     window.addEventListener('keydown', dismiss);
-    // On the message itself: a key that was meant for something else answers nothing.
+    // The message itself gets the focus, and not a button: a key press that was meant for something
+    // else must not answer it.
     const opener = document.activeElement;
     boxRef.current?.focus();
     return () => {

@@ -6,7 +6,7 @@ import { showMessage } from './messages';
 
 const noSource = 'Screen';
 
-/** Dismissing a dialog is no failure. */
+/** A dismissed dialog isn't reported as a failure. */
 async function tellFailure({ canceled, message }: { canceled?: boolean; message?: string }) {
   if (!canceled && message) await showMessage(message);
 }
@@ -30,7 +30,7 @@ async function openProjectFromLibrary(path: string): Promise<void> {
   else await tellFailure(opened);
 }
 
-/** Where nobody knows a reason, the launch bar just stays as it was. */
+/** Failures without a reason aren't reported; the launch bar stays as it was. */
 const quietly =
   <Args extends unknown[]>(operation: (...args: Args) => Promise<void>) =>
   (...args: Args) =>

@@ -17,7 +17,7 @@ export function useRescuedRecordings(): void {
         if (!isWanted) continue;
         await bridge.setCurrentVideoPath(path);
         await bridge.switchToEditor();
-        // The others are offered at the next start.
+        // The remaining recordings are offered at the next start.
         return;
       }
     };

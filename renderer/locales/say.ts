@@ -12,8 +12,9 @@ export function speak(language: Language): void {
 export const spokenLocale = () => spoken.locale;
 
 /**
- * Texts for what is told once, such as a notice. What stays on the screen asks `useI18n`, which draws
- * it anew when the language changes.
+ * The one way to say a text outside of components, such as in a notice. Components use `t` of
+ * `useI18n`, which draws them anew when the language changes; a function that a component calls
+ * while it is drawn gets its `t`.
  */
 export const say: Translate = (key, values) => translateMessage(spoken.texts, key, values);
 

@@ -25,7 +25,7 @@ export function AnnouncementToasts() {
         description: <span className="whitespace-pre-line select-text">{body}</span>,
         duration: 1000 * (announcement.displayDurationSeconds ?? SHOWN_SECONDS),
         closeButton: controls.close !== false,
-        // Only the user does that: a toast whose time is over just goes.
+        // Called only when the user closes the toast, and not when its time is over.
         onDismiss: () => dismissAnnouncements([id]),
         ...(action &&
           controls.action !== false && {

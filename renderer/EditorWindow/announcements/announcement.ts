@@ -1,6 +1,6 @@
 import type { EditorSection } from '../document/editorUiStore';
 
-/** What a button of an announcement leads to: a page in the user's browser, or a panel. */
+/** Where a button of an announcement leads: to a page in the user's browser, or to a panel. */
 export type AnnouncementAction = { label: string } & (
   | { url: string; section?: undefined }
   | { section: EditorSection; url?: undefined }

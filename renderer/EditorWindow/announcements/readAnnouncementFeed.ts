@@ -74,7 +74,8 @@ function readMedia(value: unknown): AnnouncementMediaSource | undefined {
 function readAction(value: unknown): AnnouncementAction | undefined {
   if (!isRecord(value)) return undefined;
   const label = readBoundedText(value.label, 80);
-  // Whoever says both has not decided where to go.
+  // An announcement's button leads to one place. With both an address and a panel, the feed is
+  // wrong.
   if (!label || (value.url !== undefined && value.section !== undefined)) return undefined;
   if (isOpenableSection(value.section)) return { label, section: value.section };
   const url = readSafeUrl(value.url, false);

@@ -47,7 +47,7 @@ export function useAnnouncements(presentation: Announcement['presentation']) {
       ...current,
       announcements: current.announcements.filter((each) => each.id !== id),
     }));
-  /** For good: it doesn't come back when the editor opens again. */
+  /** Dismissed announcements don't come back, also not when the editor opens again. */
   const dismiss = (id: string) => {
     dismissAnnouncements([id]);
     drop(id);

@@ -113,13 +113,16 @@ export function createArticleDesk(
     };
     const isSaved = await request('saving', update, say('cloud.article.failures.save'));
     if (!isSaved) return false;
-    // More may have been written while it was on its way.
+    // The user may have typed more while this was being saved.
     if (getState().article === article) setState({ isDirty: false });
     notify.success(say('cloud.article.saved'));
     return true;
   }
 
-  /** For what costs credits and works on the article as the service has it. */
+  /**
+   * Runs a request that costs credits. The service works on the article that it has, so unsaved
+   * changes are sent first.
+   */
   async function spend(work: () => Promise<void>): Promise<void> {
     if (!(await save())) return;
     await work();

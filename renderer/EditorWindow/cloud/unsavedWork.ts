@@ -3,8 +3,8 @@ type Kind = 'script' | 'article';
 const keyOf = (kind: Kind, sessionId: string) => `quillary.unsaved.${kind}.${sessionId}`;
 
 /**
- * Keeps what was written when the window closes: there is no time left to send it to the service.
- * `read` answers null when all of it is there. Returns the way to stop.
+ * Keeps unsaved text when the window closes, because there is no time left to send it to the
+ * service. `read` answers null when everything is saved. Returns the way to stop.
  */
 export function keepUnsavedWork(
   kind: Kind,

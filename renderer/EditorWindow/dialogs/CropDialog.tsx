@@ -68,7 +68,9 @@ interface Drag {
   y: number;
 }
 
-/** The grips as sliders for the arrow keys. The corners do nothing that the edges don't. */
+/**
+ * Makes the edges sliders, for the arrow keys. The corners need none: they only combine two edges.
+ */
 function useGripSliders() {
   const { t } = useI18n();
   const { setCropRegion } = useEditorStores().appearance.getState();

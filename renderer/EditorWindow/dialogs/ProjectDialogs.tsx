@@ -18,7 +18,7 @@ function ProjectBrowser() {
       onOpenChange={project.getState().setProjectBrowserOpen}
       entries={entries}
       anchorRef={hasError ? projectBrowserFallbackTriggerRef : projectBrowserTriggerRef}
-      // Above the button stands what went wrong.
+      // The error message stands above the button, so the panel opens below it.
       preferredDirection="down"
       onOpenProject={openActions.handleOpenProjectFromLibrary}
       onImportFile={openActions.handleImportMediaOrProject}

@@ -24,7 +24,8 @@ export function createAppearanceStore(
 ): StoreApi<AppearanceState> {
   const start: EditorPreferences = {
     ...DEFAULT_EDITOR_PREFERENCES,
-    // Only a look without these two falls back to them; new looks have those of a motion preset.
+    // Defaults for a stored look without these two values. New looks get the values of a motion
+    // preset.
     zoomInDurationMs: DEFAULT_ZOOM_IN_DURATION_MS,
     zoomOutDurationMs: DEFAULT_ZOOM_OUT_DURATION_MS,
     ...preferences,

@@ -42,7 +42,7 @@ export async function captureProjectThumbnail(
     }
     drawn = video?.videoWidth ? await drawEdit?.({ width: WIDTH, height: HEIGHT }) : null;
   } catch {
-    // The preview's own picture has to do.
+    // The thumbnail then shows the preview's picture.
   }
 
   // Only the drawn edit has its blurs: the preview's own picture would show what they hide.

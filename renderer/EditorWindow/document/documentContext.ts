@@ -28,6 +28,9 @@ export interface DocumentContext {
   readonly notify: Notify;
   /** The document as a save would write it; null while no source is open. */
   readSnapshot(): ProjectFile | null;
-  /** Changes whenever another document is opened, so that late answers know they are late. */
+  /**
+   * Changes with every opened document, so that an answer which arrives late can tell that it
+   * belongs to another one.
+   */
   getDocumentId(): number;
 }

@@ -48,7 +48,7 @@ export interface EditorHistory {
   /** Whatever changes until the gesture ends is one step: a drag changes something many times. */
   beginGesture(): void;
   endGesture(): void;
-  /** The present state is where undo ends. */
+  /** Forgets all steps: undo ends at the present state. */
   resetHistory(): void;
   /**
    * Makes a change that isn't the user's: there is nothing to undo, and recorded states that held
@@ -62,8 +62,8 @@ const has = (regions: readonly { id: string }[], id: string | null) =>
 
 function readEntry(timeline: TimelineValues): EditorHistoryEntry {
   const entry = pickFields(timeline, HISTORY_FIELDS);
-  // The editor drops such selections a moment later; recorded, each would be a step of its own
-  // that comes back whenever it is undone.
+  // Such a selection is dropped a moment later. Recorded here, it would become a step of its own,
+  // and come back with every undo.
   if (!has(entry.zoomRegions, entry.selectedZoomId)) entry.selectedZoomId = null;
   if (!has(entry.clipRegions, entry.selectedClipId)) entry.selectedClipId = null;
   if (!has(entry.annotationRegions, entry.selectedAnnotationId)) entry.selectedAnnotationId = null;
@@ -174,7 +174,7 @@ export function createEditorHistory({
       };
       past = past.map((entry) => take(entry, LIST_FIELDS));
       future = future.map((entry) => take(entry, LIST_FIELDS));
-      // What was selected earlier comes back with an undo; here only the present selection changes.
+      // An undo also restores what was selected then. Here, only the present selection changes.
       current = take(current, HISTORY_FIELDS);
     },
   };

@@ -66,7 +66,7 @@ export function normalizePresetSnapshot(value: unknown): EditorPresetSnapshot {
 
 /** Two snapshots are the same look exactly when their keys are equal. */
 export function presetSnapshotKey(snapshot: EditorPresetSnapshot): string {
-  // The programs for captions come along, but nobody sees them.
+  // The paths of the speech programs are stored as well, but they don't change how the film looks.
   const { whisperExecutablePath, whisperModelPath, ...look } = normalizePresetSnapshot(snapshot);
   return JSON.stringify(look);
 }

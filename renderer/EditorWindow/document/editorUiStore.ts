@@ -37,7 +37,7 @@ export interface EditorUiValues {
   duration: number;
   /** Where the film was at that time: it may show the same footage several times. */
   playedStretch: FilmStretch | null;
-  /** The open recording's own word on whether the cursor is drawn. */
+  /** What the open recording says about drawing a cursor; null leaves it to the user's setting. */
   sessionShowCursorOverride: boolean | null;
   sessionNativeCaptureUnavailable: boolean;
   nativeCaptureUnavailableModalOpen: boolean;
@@ -48,7 +48,7 @@ export interface EditorUiValues {
   /** 0 to 100. */
   whisperModelDownloadProgress: number;
   isGeneratingCaptions: boolean;
-  /** How far that is, once it is known. */
+  /** The progress of the captions; null until there is one. */
   captionProgress: AutoCaptionProgress | null;
   /** Captions were asked for, but the program that listens has to be built first. */
   isCaptionRuntimeMissing: boolean;
@@ -71,7 +71,7 @@ export interface EditorUiActions {
       | ((previous: EditorSection) => EditorSection | MergedSection),
   ): void;
   applySessionPresentation(session: RecordingSession | null): void;
-  /** The user's choice ends what the recording says. */
+  /** After the user's choice, the recording's own value no longer counts. */
   handleShowCursorChange(isShown: boolean): void;
   remountPreview(): void;
   handleOpenCropEditor(): void;
@@ -198,7 +198,7 @@ export function connectEditorUi({
   const openSection = (event: Event) => {
     const section = event instanceof CustomEvent ? event.detail : null;
     if (!isOpenableSection(section)) return;
-    // It has the panel for as long as it is selected.
+    // A selected annotation keeps the panel, so it is deselected first.
     timeline.setState({ selectedAnnotationId: null });
     ui.getState().setActiveEffectSection(section);
   };

@@ -96,7 +96,8 @@ export function createExportSessionStore(): StoreApi<ExportSessionState> {
         if (exportJob.state === 'running') exportJob.run.cancel();
         const abandonedFile = findWaitingFile(exportJob);
         if (abandonedFile) {
-          // Nobody waits for it: a file that stays is cleaned up when the program starts.
+          // No code waits for this. A file that can't be deleted now is deleted when the program
+          // starts the next time.
           findBridge()
             .discardExportedTemp?.(abandonedFile)
             .catch(() => {});

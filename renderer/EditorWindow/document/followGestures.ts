@@ -36,7 +36,7 @@ export function followGestures({
   window.addEventListener('pointerdown', begin, true);
   window.addEventListener('pointerup', endAfterwards, true);
   window.addEventListener('pointercancel', endAfterwards, true);
-  // Only the window's own: controls lose the focus whenever another one is pressed.
+  // The event of the window itself: each control that loses the focus causes one, too.
   window.addEventListener('blur', endAfterwards);
   window.addEventListener('beforeinput', type, true);
   window.addEventListener('focusout', stopTyping, true);

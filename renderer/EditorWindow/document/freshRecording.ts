@@ -69,7 +69,7 @@ export function followFreshRecording(
 
 const INTERACTION_EVENTS = ['pointerdown', 'pointerup', 'keydown', 'input', 'change', 'drop'];
 
-/** Playing the recording changes nothing of it. */
+/** Playing a recording doesn't change the document. */
 function isPlayback(event: Event): boolean {
   if (event instanceof KeyboardEvent && (event.key === ' ' || event.key.startsWith('Media'))) {
     return true;

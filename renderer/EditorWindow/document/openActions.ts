@@ -41,7 +41,10 @@ export function createOpenActions(
     }
   };
 
-  /** Saves are over before the main process turns to another document, and start after it. */
+  /**
+   * All saves end before the main process opens another document, and new ones start only
+   * afterwards.
+   */
   const replaceDocument = async (question: string, replace: () => Promise<void>) => {
     const resumeAutosave = saver.pauseAutosave();
     try {

@@ -66,7 +66,7 @@ export function createDocumentOpener(
     try {
       parts.videoPlaybackRef.current?.pause();
     } catch {
-      // The preview is about to be replaced.
+      // A failure doesn't matter, because the preview is about to be replaced.
     }
   };
 

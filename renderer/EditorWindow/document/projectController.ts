@@ -125,7 +125,10 @@ export function createProjectController({
     },
   };
 
-  /** Makes a change about which nobody is to be asked: an unchanged document stays unchanged. */
+  /**
+   * Makes a change that the user needn't be asked about: a document without unsaved changes stays
+   * so.
+   */
   const changeQuietly = (change: () => void) => {
     const wasUnchanged = !hasUnsavedChanges();
     change();

@@ -8,6 +8,6 @@ export async function refreshProjectLibrary(project: StoreApi<ProjectState>): Pr
     const listing = await findBridge().listProjectFiles?.();
     if (listing?.success) project.setState({ projectLibraryEntries: listing.entries });
   } catch {
-    // The next refresh may succeed.
+    // The list is kept, and the next refresh may succeed.
   }
 }

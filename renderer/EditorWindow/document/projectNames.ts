@@ -15,7 +15,7 @@ export interface ProjectNameActions {
   closeProjectNameEditor(): void;
 }
 
-/** In the next picture: only then is the field there, or enabled again. */
+/** Waits for the next drawn picture, since the field appears or is enabled only then. */
 function selectSoon(field: Cell<HTMLInputElement | null>): void {
   requestAnimationFrame(() => {
     field.current?.focus();

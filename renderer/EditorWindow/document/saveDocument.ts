@@ -9,9 +9,9 @@ import type { ProjectDialogs } from './projectDialogs';
 import { getBaseName, getProjectDisplayName } from './projectSnapshot';
 
 export interface SaveOptions {
-  /** Nobody has asked for it: nothing is asked in return, and only a failure is told. */
+  /** An autosave asks no questions, and reports only failures. */
   isAutosave?: boolean;
-  /** The document is about to be left: nothing can be drawn afterwards. */
+  /** The document is about to be closed, so there is no time to draw a thumbnail. */
   isLeaving?: boolean;
 }
 
@@ -85,7 +85,10 @@ export function createDocumentSaver(
     return result;
   };
 
-  /** Drawing takes a while: the project is on the disk first, and nobody waits for its picture. */
+  /**
+   * Drawing the thumbnail takes a while, so the project is written first and the save doesn't wait
+   * for the picture.
+   */
   const drawAndStore = async (documentId: number) => {
     const thumbnail = await captureThumbnail();
     if (!thumbnail) return;
@@ -131,7 +134,7 @@ export function createDocumentSaver(
         closeButton: true,
       });
     }
-    // An answer that comes after another document was opened says nothing about that one.
+    // Another document may have been opened meanwhile, to which this answer doesn't apply.
     if (documentId === getDocumentId()) {
       project.setState(({ currentProjectPath }) => ({
         currentProjectPath: reply.path ?? currentProjectPath,
@@ -195,7 +198,7 @@ export function createDocumentSaver(
     };
     const asks = !options.isAutosave && (forceDialog || version.path === null);
     if (!asks) return save();
-    // The keys pressed again while it asks don't ask again.
+    // Pressing the keys again while the dialog is open doesn't open a second one.
     question ??= save().finally(() => {
       question = null;
     });

@@ -20,8 +20,8 @@ export function cell<Value>(current: Value): Cell<Value> {
 }
 
 /**
- * A store of plain values with a setter for each. Values are replaced, never changed in place, so
- * whoever holds an old list can compare it with the new one by identity.
+ * A store of plain values with a setter for each. Values are replaced and never changed in place,
+ * so an old list can be compared with the new one by identity.
  */
 export function createValueStore<Values extends object, Actions extends object = object>(
   values: Values,

@@ -123,7 +123,7 @@ export function createAutoCaptionController(
     notify.success(message ?? say('settings.captions.generated', { count: cues.length }));
   };
 
-  /** One piece of work at a time; a second click changes nothing. */
+  /** Only one job runs at a time, so a second click does nothing. */
   const run = async (work: (isOpen: () => boolean) => Promise<void>) => {
     if (ui.getState().isGeneratingCaptions) return;
     const { documentId } = status;
@@ -171,7 +171,7 @@ export function createAutoCaptionController(
       }
       if (result?.canceled) return;
       ui.setState({ whisperModelDownloadStatus: 'error' });
-      // The event that tells of the failure has shown its reason.
+      // The reason has been shown with the event that reported the failure.
       if (!result?.error) notify.error(say('settings.captions.downloadFailed'));
     },
     async handleCancelModelDownload() {

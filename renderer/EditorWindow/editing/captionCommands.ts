@@ -25,7 +25,10 @@ export function createCaptionCommands(
 
   const cancelInlineEdit = () => parts.videoPlaybackRef.current?.cancelCaptionEdit();
 
-  /** An edit that is open in the preview would write the old words over the change. */
+  /**
+   * Closes the edit that is open in the preview, which would otherwise write the old words over
+   * this change.
+   */
   const change = (edit: (cues: CaptionCue[]) => CaptionCue[]) => {
     cancelInlineEdit();
     setAutoCaptions(edit);
@@ -94,7 +97,7 @@ export function createCaptionCommands(
         autoCaptionSettings: { ...autoCaptionSettings, enabled: false },
       });
       if (!autoCaptionSettings.enabled) return;
-      // Undo brings back the captions alone: they are to be seen in the video, too.
+      // An undo restores only the captions, so showing them in the video is switched on again here.
       const stopWaiting = timeline.subscribe(({ autoCaptions }) => {
         if (autoCaptions.length === 0) return;
         stopWaiting();

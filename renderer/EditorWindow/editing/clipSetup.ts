@@ -28,7 +28,8 @@ export function keepClipsSetUp(
     automaticEdits.clipInitializedRef.current = true;
     if (clipRegions.length > 0) return;
     const clips = deriveClipsFromTrimRegions(trimRegions, durationMs);
-    // A project whose trims leave nothing starts anew, too: it could never get a clip again.
+    // A project whose trims leave nothing also starts anew, because it could never get a clip
+    // otherwise.
     if (trimRegions.length > 0 && clips.length > 0) {
       const ids = clips.map((clip) => clip.id);
       regionNumbers.nextClipIdRef.current = nextRegionIdNumber('clip', ids);

@@ -1,19 +1,22 @@
 import type { EditorHistory } from '../document/editorHistory';
 import { isTextField } from '../document/textFields';
 
-/** What is open over the editor keeps its keys: letters choose from a menu or list. */
+/** Open menus, lists and dialogs keep their keys: a letter chooses an entry there. */
 const OPEN_PARTS = '[role=dialog], [role=menu], [role=listbox]';
 /** Controls that do something of their own when the space bar is pressed. */
 const PRESSED_BY_SPACE =
   'button, summary, input, [role=button], [role=switch], [role=checkbox], [role=radio], [role=tab], [role=combobox]';
 
-/** Fields that get the focus by themselves: until something is typed there, undoing means the edit. */
+/**
+ * Fields that get the focus by themselves. As long as nothing was typed there, the undo keys are
+ * meant for the edit.
+ */
 const WAITING_FIELDS = '[data-awaits-text]';
 
 const isIn = ({ target }: KeyboardEvent, parts: string) =>
   target instanceof Element && target.closest(parts) !== null;
 
-/** A closed list can be set by typing what stands in it. */
+/** A closed list can be set by typing the start of an entry. */
 function isMeantForControl(event: KeyboardEvent): boolean {
   return event.key === ' ' ? isIn(event, PRESSED_BY_SPACE) : isIn(event, '[role=combobox]');
 }
@@ -42,7 +45,8 @@ export function listenToEditorKeys({
   findCommand(event: KeyboardEvent): (() => void) | null;
   history: Pick<EditorHistory, 'handleUndo' | 'handleRedo'>;
 }): () => void {
-  // Who has clicked a control is done with it; who has come by keyboard wants to press it.
+  // After a click on a control, the space bar plays the film. After reaching a control by keyboard,
+  // it presses the control.
   let isFocusByKeyboard = false;
   const notePress = () => {
     isFocusByKeyboard = false;

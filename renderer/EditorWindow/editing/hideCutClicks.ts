@@ -26,8 +26,8 @@ function hide(samples: Samples, cutClicks: string): Samples {
 }
 
 /**
- * The rings of a click last longer than the click: one that was cut out would be seen behind the cut.
- * The same list comes back until another click is cut out.
+ * The rings of a click last longer than the click itself, so those of a click that was cut out
+ * would still be seen after the cut. The same list comes back until another click is cut out.
  */
 export function createClickHider(): (samples: Samples, film: Film) => Samples {
   const list = rememberLatest(listCutClicks);

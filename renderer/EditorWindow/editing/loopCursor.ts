@@ -64,7 +64,7 @@ export function loopCursorTelemetry(
       looped.push({ ...sample, timeMs });
       continue;
     }
-    // Moments fall together; a click among them must still be seen.
+    // Several samples can get the same time. A click among them must still be seen.
     const click = isClickSample(previous) && !isClickSample(sample) ? previous : sample;
     looped[looped.length - 1] = {
       ...sample,

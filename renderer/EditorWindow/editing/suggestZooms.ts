@@ -69,7 +69,8 @@ export function suggestZoomSlots({
   const samples = prepareCursorTelemetry(cursorTelemetry, totalMs);
   const [first] = samples;
   if (!first || (samples.length === 1 && !isClickSample(first))) return none('no-telemetry');
-  // Resting is too weak a sign: zooming to it surprises more often than it helps.
+  // Only clicks count: a pointer that rests is too weak a sign, and zooming to it is more often
+  // surprising than helpful.
   const interactions = detectCursorInteractions(samples).filter(
     ({ source, centerTimeMs }) => source === 'explicit' && isShown(centerTimeMs),
   );
@@ -121,7 +122,8 @@ export function suggestZoomsForTimeline({
       end: sourceMsToTimelineMs(end),
       focus,
     }))
-    // A slot over clips in another order than recorded has no one place on the timeline.
+    // When the clips are in another order than recorded, such a slot has no single place on the
+    // timeline.
     .filter(({ start, end }) => start < end)
     .sort((a, b) => a.start - b.start);
   if (status !== 'ok') return { status, suggestions: [] };

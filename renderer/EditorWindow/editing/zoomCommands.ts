@@ -20,7 +20,7 @@ export function createZoomCommands({
 >) {
   const { setZoomRegions } = timeline.getState();
 
-  /** A zoom of the user's own is the word on what a fresh recording should zoom to. */
+  /** Once the user has added a zoom, no zooms are suggested by themselves for this recording. */
   const endAutomaticSuggestion = () => {
     const { videoPath } = project.getState();
     const { pendingFreshRecordingAutoZoomPathRef: pending, autoSuggestedVideoPathRef } =

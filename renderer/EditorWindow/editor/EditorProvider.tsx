@@ -72,7 +72,8 @@ function useDerived<Value>(read: (editor: Editor) => Value): Value {
   return useSyncExternalStore(subscribe, () => read(editor));
 }
 
-// Select members, and don't make new objects of them: that would redraw the component for ever.
+// Select existing values here. A selector that makes a new object would redraw its component
+// endlessly.
 
 export function useTimelineProjection<Value>(
   select: (projection: TimelineProjection) => Value,

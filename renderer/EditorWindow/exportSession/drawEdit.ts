@@ -38,7 +38,8 @@ export async function drawEdit(
     videoWidth,
     videoHeight,
   });
-  // A frame taken from the element itself would forget how the picture is to be turned.
+  // A frame that is taken from the element itself would lose the information how the picture has to
+  // be turned.
   const picture = createCanvas(videoWidth, videoHeight);
   picture.drawImage(video, 0, 0);
   const frame = new VideoFrame(picture.canvas, { timestamp: 0 });

@@ -88,7 +88,10 @@ export function createExportController({
   const runner = createExportRunner({ ...source, notify, endSmokeRun });
   const { handleExport } = runner;
 
-  /** The main process asks before it lets the window close, and keeps the files readable. */
+  /**
+   * Reports a running export to the main process, which then asks before the window closes, and
+   * keeps the files readable.
+   */
   const followExport = () =>
     stores.exportSession.subscribe((now, before) => {
       const isUnfinished = isExportUnfinished(now.exportJob);
@@ -97,7 +100,10 @@ export function createExportController({
       }
     });
 
-  /** Loading it would take as long as drawing a second of the film. */
+  /**
+   * Loads the exporter while the menu is open, because that takes as long as drawing a second of
+   * the film.
+   */
   const loadExporter = () => {
     const { exportPipelineModel } = stores.exportSettings.getState();
     void awaitedLater(loaders.video(exportPipelineModel));
@@ -115,7 +121,7 @@ export function createExportController({
     });
   };
 
-  /** Nobody can ask for the running export's file any more. */
+  /** The file of a running export can't be saved any more when the editor closes. */
   const abandonExport = stores.exportSession.getState().discardExportJob;
 
   return {

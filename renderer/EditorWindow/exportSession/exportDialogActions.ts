@@ -95,7 +95,8 @@ export function createExportDialogActions(
       if (job.state !== 'unsaved') return;
       const { pendingSave } = job;
       const reply = await savePendingExport(pendingSave);
-      // Closed or exported anew while the dialog was open: the file is gone.
+      // The export was closed or started anew while the dialog was open, so its file no longer
+      // exists.
       const { exportJob: current } = session.getState();
       const isForgotten = current.state !== 'unsaved' || current.pendingSave !== pendingSave;
       if (reply.success) {
@@ -111,7 +112,7 @@ export function createExportDialogActions(
       } else {
         const error = reply.message ?? say('editor.messages.videoSaveFailed');
         if (!isForgotten) setExportJob({ ...job, error });
-        // Whoever has chosen a place expects the video there.
+        // The user has chosen a place and expects the video there, so a failure is always shown.
         notify.error(error);
       }
     },

@@ -12,7 +12,10 @@ import type { EditorStores } from '../document/editorStores';
 
 /** How large exports of the open edit become. */
 export interface ExportDimensions {
-  /** Its owner may wonder why no size is larger. */
+  /**
+   * True when no larger size is offered because the recording itself is small; the menu explains
+   * that.
+   */
   isSmallRecording: boolean;
   gifOutputDimensions: Size;
   mp4OutputDimensions: Readonly<Record<ExportQuality, Size>>;
@@ -113,7 +116,7 @@ export function createExportDimensions(
       const probe = async (facts: Facts) => {
         const found = await support
           .findSupportedDimensions(facts.target, facts.frameRate)
-          // Whoever starts an export is told. Until then the menu shows the size that was wanted.
+          // A failure is shown when an export starts. Until then the menu shows the wanted size.
           .catch(() => null);
         if (!found || latest !== facts) return;
         base = found;

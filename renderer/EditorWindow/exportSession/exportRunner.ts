@@ -243,7 +243,7 @@ export function createExportRunner(context: ExportRunnerContext): ExportRunner {
     }
   }
 
-  /** A dismissed dialog leaves the window to whoever dismissed it. */
+  /** After a dismissed save dialog the window stays open, because there is a user. */
   async function endSmokeRun(
     outcome: Outcome,
     { prepared, startedAtMs, elapsedMs, metrics }: Run,

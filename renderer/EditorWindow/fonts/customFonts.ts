@@ -31,7 +31,7 @@ function saveCustomFonts(fonts: readonly CustomFont[]): void {
   try {
     localStorage.setItem(STORAGE_KEY, JSON.stringify(fonts));
   } catch {
-    // Without room for it the font is there until the window closes.
+    // Without room in the storage, the font can be used until the window closes.
   }
 }
 
@@ -53,7 +53,10 @@ export async function addCustomFont(
 
 const arrivals = new Map<string, Promise<void>>();
 
-/** Brings back the fonts of earlier days. One that doesn't come is left out until the next start. */
+/**
+ * Loads the fonts that were added earlier. A font that can't be loaded is left out until the next
+ * start.
+ */
 export function loadStoredFonts(load = loadCustomFont): void {
   for (const font of getCustomFonts()) {
     arrivals.set(
@@ -63,7 +66,7 @@ export function loadStoredFonts(load = loadCustomFont): void {
   }
 }
 
-/** Resolves once those of the families that are on their way have come, or won't. */
+/** Resolves when the wanted families that are still loading have arrived or failed. */
 export async function awaitStoredFonts(fontFamilies: readonly string[]): Promise<void> {
   await Promise.all(fontFamilies.map((family) => arrivals.get(family)));
 }

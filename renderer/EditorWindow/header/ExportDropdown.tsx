@@ -194,7 +194,7 @@ function ExportRing() {
   );
 }
 
-/** Each state takes the focus when it begins: the button that led to it has gone. */
+/** Takes the focus when the state begins, because the button that had it has disappeared. */
 function FocusedState({ role, children }: { role?: 'status' | 'alert'; children: ReactNode }) {
   const ref = useRef<HTMLDivElement>(null);
   useEffect(() => ref.current?.focus({ preventScroll: true }), []);
@@ -208,7 +208,7 @@ function FocusedState({ role, children }: { role?: 'status' | 'alert'; children:
 function JobView() {
   const { t } = useI18n();
   const { dialogActions } = useExportController();
-  // Not its progress, which changes all the time.
+  // Leaves out the progress, which changes all the time.
   const job = useExportSessionState(
     useShallow(({ exportJob }) => ({ ...exportJob, progress: undefined })),
   );

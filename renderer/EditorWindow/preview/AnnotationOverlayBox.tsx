@@ -154,7 +154,7 @@ export function AnnotationOverlayBox({
       )}
       {isSelected &&
         gripHost &&
-        // Elsewhere in the page, but its presses arrive here like those of any other child.
+        // Drawn elsewhere in the page, but React passes its events on to this component.
         createPortal(
           <div className="absolute" style={place}>
             <div
@@ -255,7 +255,7 @@ function EmptyAnnotation({ children }: { children: string }) {
   );
 }
 
-/** Grows whenever the page has got another font. */
+/** A number that grows whenever the page has loaded another font. */
 function useFontCount(): number {
   const [count, setCount] = useState(0);
   useEffect(() => {

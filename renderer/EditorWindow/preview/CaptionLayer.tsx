@@ -79,7 +79,8 @@ export function CaptionLayer({
   const timeMs = useStore(view, (state) => state.currentTimeMs);
   const [edit, setEdit] = useState<CaptionEdit | null>(null);
   useLoadedFonts();
-  // Leaving the field commits, also when Escape has just ended the edit.
+  // Leaving the field saves the text. That also happens after Escape, when the edit has ended
+  // already and nothing must be saved.
   const isEndedRef = useRef(true);
   const end = () => {
     isEndedRef.current = true;

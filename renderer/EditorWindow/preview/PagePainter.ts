@@ -23,7 +23,8 @@ export class PagePainter implements PreviewPainter {
     private readonly camera: HTMLElement,
     private readonly picture: HTMLElement,
   ) {
-    // Moved as it is; otherwise the browser draws everything anew at each step of a zoom.
+    // The browser moves the finished picture, instead of drawing everything anew at each step of a
+    // zoom.
     camera.style.willChange = 'transform';
     camera.append(this.cursor.element);
     picture.append(this.still.canvas);
@@ -34,7 +35,8 @@ export class PagePainter implements PreviewPainter {
     this.video = video;
     this.still.setVideo(video);
     if (!before || before === video) return;
-    // An element has no picture until the browser has painted it once: the one before shows through.
+    // An element has no picture until the browser has painted it once. Until then, the one before
+    // shows through.
     before.style.zIndex = '-1';
     video.requestVideoFrameCallback(() =>
       requestAnimationFrame(() => {

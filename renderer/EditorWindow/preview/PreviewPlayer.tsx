@@ -59,7 +59,8 @@ export function PreviewPlayer(props: PreviewPlayerProps) {
         controllerRef.current.seek(place);
         return;
       }
-      // The recording isn't there yet; it will be parked where the editor stands.
+      // Before the recording is loaded there is nothing to seek; it will open at the editor's
+      // position.
       const seconds = place.sourceMs / 1000;
       props.onTimeUpdate(seconds, place.stretch);
       if (videoRef.current) videoRef.current.currentTime = seconds;

@@ -72,7 +72,7 @@ export class PreviewStage {
     else this.setPainter(painter);
   }
 
-  /** Takes so long that the recording's first picture must not wait for it. */
+  /** Loading the cursor takes so long that the first picture doesn't wait for it. */
   private async loadCursor(): Promise<void> {
     try {
       await preloadCursorAssets();
@@ -123,7 +123,7 @@ export class PreviewStage {
     this.resizeObserver.observe(this.options.elements.host);
     if (!this.hasCursor) void this.loadCursor();
     const stopFollowing = this.options.view.subscribe(({ video }, previous) => {
-      // Whatever happens to the element is told to the view.
+      // Reports every change of the element to the view.
       this.wake();
       if (video && video !== previous.video) this.changeVideo(video);
     });

@@ -56,7 +56,7 @@ export class StillPicture {
     if (!hasPicture) return;
     canvas.width = Math.max(1, Math.round(video.videoWidth * scale));
     canvas.height = Math.max(1, Math.round(video.videoHeight * scale));
-    // A canvas that gets a size forgets how it smooths.
+    // A canvas loses its smoothing settings whenever its size changes.
     enableHighQualitySmoothing(canvas.getContext('2d'))?.drawImage(
       video,
       0,

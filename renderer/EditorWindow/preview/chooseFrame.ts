@@ -23,6 +23,7 @@ export function chooseFrame(moment: FrameMoment): Pick<CameraFrame, 'motion' | '
   if (!hasMoved && !moment.isRequested) return null;
   if (moment.isSnapping || moment.isClassic) return { motion: 'snap', elapsedMs };
   if (!moment.isPlaying) return null;
-  // Time that steps back without a seek is a stumble of the element, not a movement.
+  // When the time steps back without a seek, the element has only corrected its clock, and the
+  // camera keeps still.
   return { motion: elapsedMs === undefined || elapsedMs > 0 ? 'glide' : 'hold', elapsedMs };
 }

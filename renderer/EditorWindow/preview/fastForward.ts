@@ -24,7 +24,7 @@ export function createFastForward(now: () => number): FastForward {
       const expectedMs = last
         ? last.positionMs + (atMs - last.atMs) * stretch.speed
         : Number.NEGATIVE_INFINITY;
-      // Someone may have gone elsewhere meanwhile.
+      // False when the user has moved the playhead elsewhere meanwhile.
       const isOnItsWay =
         last !== null &&
         last.positionMs - TOLERANCE_MS <= positionMs &&

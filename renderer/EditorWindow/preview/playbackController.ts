@@ -42,7 +42,10 @@ const NEAR_END_MS = 100;
 const SEEK_PATIENCE_MS = 500;
 /** In the film. More than this, and the pictures have run ahead of the clock. */
 const LEAD_MS = 250;
-/** Nobody plays a film from where the playhead is only drawn past. */
+/**
+ * When the position changes by a seek and then rests for this long, the user means to play from
+ * there.
+ */
 const REST_MS = 250;
 
 /**
@@ -64,13 +67,16 @@ export function createPlaybackController(options: PlaybackControllerOptions): Pl
   let patienceTimer: ReturnType<typeof setTimeout> | undefined;
   let restTimer: ReturnType<typeof setTimeout> | undefined;
 
-  /** The picture that is seen, since the last jump. */
+  /** The time of the picture on the screen, since the last jump. */
   let shownSeconds: number | null = null;
 
   const getPosition = () => wantedSeconds ?? videos.current.currentTime;
   const getPositionMs = () => 1000 * getPosition();
 
-  /** Sent on before it has found the place before, an element shows nothing until the pointer rests. */
+  /**
+   * Seeks, or remembers the place while the element is still seeking: an element that gets a new
+   * place before it has shown the last one stays black until the pointer rests.
+   */
   function moveTo(seconds: number): void {
     wantedSeconds = seconds;
     clearTimeout(patienceTimer);
@@ -235,7 +241,8 @@ export function createPlaybackController(options: PlaybackControllerOptions): Pl
     },
     handlePlay() {
       if (!options.allowPlaybackRef.current) {
-        // Media keys and the like must not start the preview behind the editor's back.
+        // Pauses again when the element was started by something else than the editor, such as a
+        // media key.
         videos.current.pause();
         return;
       }
@@ -268,7 +275,7 @@ export function createPlaybackController(options: PlaybackControllerOptions): Pl
         !stretch ||
         positionMs < stretch.startMs - POSITION_TOLERANCE_MS ||
         positionMs > stretch.endMs;
-      // Someone has moved the element itself.
+      // The element was moved by something else than the editor.
       if (isElsewhere) {
         stretchRef.current =
           findPlaceOfSource(filmRef.current, positionMs, stretch)?.stretch ?? null;

@@ -115,7 +115,7 @@ function usePlayback(preview: Preview, props: PreviewPlayerProps): void {
     });
     controllerRef.current = controller;
     listen(first);
-    // Someone may have been quicker than the first picture.
+    // The user may have started playing before the first picture was there.
     if (!first.paused) controller.handlePlay();
     return () => {
       controllerRef.current = null;

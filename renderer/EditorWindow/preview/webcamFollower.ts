@@ -29,7 +29,7 @@ export function createWebcamFollower(options: WebcamFollowerOptions): () => void
   const videos = new MediaRelay(options.video, {
     createOther: () => duplicateVideo(options.video),
     onChanged(current, before) {
-      // The one before is seen until the other has been painted.
+      // The old element stays visible until the new one has been painted.
       current.style.zIndex = '0';
       before.style.zIndex = '-1';
     },

@@ -40,7 +40,7 @@ export interface AiVoiceoverController {
   connect(): () => void;
 }
 
-/** Of a video that isn't open any more, nothing is shown. */
+/** The place that is reported for a video which isn't open any more: nothing is shown for it. */
 const ELSEWHERE: Place = { sourcePath: null, isOpen: () => false, isAwaited: () => true };
 
 export function createAiVoiceover(

@@ -10,7 +10,10 @@ type NewLink = Omit<ProjectLink, 'sessionId'>;
 /** Sends the edit to the service, which writes down what is said in it. */
 export function createScriptMaker(desk: VoiceoverDesk) {
   const { editor, account, notify, state, run, show, storeLink } = desk;
-  /** Progress is told to every window; here only that of an own upload counts. */
+  /**
+   * Set while this window uploads. Every window receives the progress of all uploads, and only its
+   * own counts here.
+   */
   let uploadingFrom: Place | null = null;
 
   function takeUploadFailure(place: Place, link: NewLink, error: CloudError) {

@@ -37,7 +37,10 @@ export function createScriptFollower(desk: VoiceoverDesk) {
       : { loadError: say('cloud.script.notReady') };
   }
 
-  /** What the user has typed stays: the account may only have ended while it was being saved. */
+  /**
+   * Text that the user has typed is kept, since the session may only have ended while it was being
+   * saved.
+   */
   async function load(): Promise<void> {
     latestLoad += 1;
     const load = latestLoad;
@@ -72,7 +75,7 @@ export function createScriptFollower(desk: VoiceoverDesk) {
     // An upload of this window shows itself how far it is, and what it brings.
     if (makingPhases.includes(state.getState().phase)) return;
     state.setState({ backgroundJob: job });
-    // It comes with the recording's last file, which the editor doesn't wait for.
+    // The transcript is written after the editor has opened, so it is read later.
     if (job.phase === 'preparing') readTranscript(markPlace());
     if (!waitingPhases.includes(job.phase)) void load();
   }
@@ -93,7 +96,7 @@ export function createScriptFollower(desk: VoiceoverDesk) {
     getBridge()
       .quillary.getBackgroundJob(place.sourcePath)
       .then((backgroundJob) => {
-        // An event that came meanwhile is newer.
+        // An event that arrived while this was asked for is newer than the answer.
         if (!state.getState().backgroundJob) show(place, { backgroundJob });
       }, ignore);
   }

@@ -49,7 +49,7 @@ export function createScriptSaver(desk: VoiceoverDesk) {
     if (!takeScript(place, reply, say('cloud.script.failures.save'))) return false;
     forgetVoiceover(place, link.sessionId);
     show(place, { manualScript: null });
-    // More may have been typed while it was on its way.
+    // The user may have typed more while this was being saved.
     if (getState().draft === draft) show(place, { draft: null });
     return true;
   }

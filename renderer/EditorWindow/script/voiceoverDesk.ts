@@ -160,7 +160,7 @@ export function createVoiceoverDesk(parts: VoiceoverParts): VoiceoverDesk {
       if (!place.sourcePath) return;
       getBridge()
         .quillary.setProjectLink(place.sourcePath, link)
-        // It then holds until the editor closes.
+        // The link then lasts until the editor closes.
         .catch((error) => console.warn('The script could not be tied to its video:', error));
     },
   };

@@ -1,7 +1,7 @@
 import { useEditorStores } from '../document/EditorStoresProvider';
 
 /**
- * Deletes what a panel is about. Its button goes with it, and whoever has pressed that goes on in the
+ * Deletes what a panel is about. The panel's button disappears with it, so the focus moves to the
  * timeline.
  */
 export function useDeletion(): (remove: () => void) => void {

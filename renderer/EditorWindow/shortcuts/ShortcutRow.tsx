@@ -10,7 +10,7 @@ export interface ShortcutRowProps {
   action: ShortcutAction;
   binding: ShortcutBinding;
   isCapturing: boolean;
-  /** Who has the keys that this action is to get. */
+  /** The action that already has these keys. */
   conflictWith: ShortcutAction | null;
   onToggleCapture(): void;
   onSwap(): void;

@@ -43,7 +43,7 @@ export function ShortcutsProvider({ children }: { children: ReactNode }) {
     load().then(
       (stored) => setShortcuts(mergeStoredShortcuts(stored)),
       () => {
-        // The defaults are there already.
+        // When the stored keys can't be read, the default ones stay.
       },
     );
   }, []);

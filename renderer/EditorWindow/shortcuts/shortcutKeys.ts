@@ -92,7 +92,7 @@ function findReservation(binding: ShortcutBinding): MessageKey | null {
   return owner?.name ?? null;
 }
 
-/** Who else has the keys that an action is about to get. */
+/** Finds another action that already has the keys. */
 export function findShortcutConflict(
   binding: ShortcutBinding,
   forAction: ShortcutAction,
@@ -110,7 +110,10 @@ function isBinding(value: unknown): value is ShortcutBinding {
   return typeof (value as Partial<ShortcutBinding> | null)?.key === 'string';
 }
 
-/** Earlier versions let the menu's keys be given away; both would act on one press. */
+/**
+ * Earlier versions allowed the menu's keys to be given to other actions. Both would then act on one
+ * press.
+ */
 const isUsable = (value: unknown) => isBinding(value) && findReservation(value) === null;
 
 /** The defaults with what the user has saved, as far as it can be understood. */

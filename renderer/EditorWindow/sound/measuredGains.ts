@@ -25,7 +25,7 @@ export function createMeasuredGains(measureGain = measure) {
       const key = `${path} ${version}`;
       if (!asked.has(key)) {
         asked.add(key);
-        // Whoever plays the file says what is wrong with it.
+        // A file that can't be read is reported by the player that plays it.
         measureGain(path).then(
           (gain) => store.setState({ [key]: gain }),
           () => {},

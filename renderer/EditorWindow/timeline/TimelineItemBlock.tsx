@@ -18,7 +18,7 @@ function ResizeHandle({ edge, onPress }: { edge: BlockEdge; onPress(event: Point
       title={t(isStart ? 'timeline.resizeLeft' : 'timeline.resizeRight')}
       onPointerDown={onPress}
       className={classNames(
-        // Narrow blocks keep a middle to hold them by.
+        // The handles of a narrow block are smaller, so that its middle can still be grabbed.
         'group/handle absolute inset-y-0 flex w-[min(14px,25%)] cursor-col-resize touch-none items-center',
         isStart ? 'left-0 pl-[min(5px,30%)]' : 'right-0 justify-end pr-[min(5px,30%)]',
       )}

@@ -80,7 +80,7 @@ export function TimelinePlayhead({ isLoading }: { isLoading: boolean }) {
       onPointerDown={drag}
       className={classNames(
         'group pointer-events-none absolute inset-y-0 left-0 z-30 -ml-px w-0.5 cursor-ew-resize touch-none will-change-transform',
-        // Gone from sight it keeps the focus.
+        // Outside of the visible range it is only made invisible, so that it keeps the focus.
         !isInView && 'opacity-0 *:pointer-events-none!',
       )}
       style={{ translate: `${isInView ? toPixels(view, timeMs) : 0}px` }}

@@ -36,7 +36,7 @@ function attachSurface(timeline: Timeline, surface: HTMLElement): () => void {
   const sizeWatcher = new ResizeObserver(measure);
   sizeWatcher.observe(surface);
   measure();
-  // React listens to the wheel passively, and the page would zoom along.
+  // React's own wheel events can't be cancelled, and the browser would zoom the whole page.
   const listener = (event: WheelEvent) => handleWheel(timeline, surface, event);
   surface.parentElement!.addEventListener('wheel', listener, { passive: false });
   return () => {
@@ -102,7 +102,7 @@ export function TimelineSurface() {
   return (
     <section
       data-timeline
-      // A screen reader leaves the arrow keys to it.
+      // With this role, screen readers pass the arrow keys on to the timeline.
       role="application"
       // biome-ignore lint/a11y/noNoninteractiveTabindex: the timeline has keys of its own
       tabIndex={0}
@@ -111,7 +111,8 @@ export function TimelineSurface() {
       onPointerMove={hover}
       onPointerLeave={() => timeline.hover.setState(null, true)}
       onKeyDown={(event) => handleTimelineKey(event.nativeEvent, { timeline, shortcuts, isMac })}
-      // Room for the bar at all times: the blocks don't move when one row more needs it.
+      // The space for the scroll bar is always kept free, so that the blocks don't move when it
+      // appears.
       className="size-full overflow-x-hidden overflow-y-auto pr-2.5 pl-5 outline-none [scrollbar-gutter:stable]"
     >
       <div ref={attach} className="relative flex min-h-full flex-col">

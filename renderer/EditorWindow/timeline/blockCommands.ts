@@ -30,7 +30,9 @@ export function createBlockCommands(
   const { projection, zoomCommands, clipCommands } = editing;
   const { annotationCommands, audioCommands, captionCommands } = editing;
 
-  /** Its frame lies over the picture, which must be of the same moment. */
+  /**
+   * Selecting a zoom shows its frame over the picture, so the picture must be one of that moment.
+   */
   const showZoom = (id: string | null) => {
     const zoom = stores.timeline.getState().zoomRegions.find((region) => region.id === id);
     if (!zoom) return;

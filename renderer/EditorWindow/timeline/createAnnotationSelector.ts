@@ -2,7 +2,7 @@ import { isRegionActiveAt } from '../../scene/annotations/annotationPlacement';
 import type { EditorStores } from '../document/editorStores';
 import type { EditingController } from '../editing/editingController';
 
-/** A seek takes a moment; one that takes longer than this isn't for the sake of the selection. */
+/** When a seek takes longer than this, the user has moved on, and the annotation isn't selected. */
 const PATIENCE_MS = 1000;
 
 /**

@@ -68,7 +68,7 @@ export function createTimeline({
   const additions = createTimelineAdditions({ stores, editing, document, notify });
   const surface = cell<HTMLElement | null>(null);
 
-  /** A seek takes a moment: the next key counts from where it leads. */
+  /** While a seek is under way, the next key press starts from the place to which it leads. */
   let ahead: { shownMs: number; timeMs: number } | null = null;
   const seek = (timeMs: number) => {
     ahead = null;
@@ -76,7 +76,10 @@ export function createTimeline({
   };
 
   const focus = () => surface.current?.parentElement?.focus({ preventScroll: true });
-  /** A button elsewhere has acted here: the next keys are meant for what it has done. */
+  /**
+   * Runs an action for a button outside of the timeline and then gives the timeline the focus,
+   * because the next keys are meant for the result.
+   */
   const thenFocus = (act: () => void) => () => {
     act();
     focus();

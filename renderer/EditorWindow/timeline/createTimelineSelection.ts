@@ -100,7 +100,10 @@ export function createTimelineSelection({
     clear();
   };
 
-  /** The same key again answers the question while it is shown. */
+  /**
+   * Asks before a clip is deleted. Pressing the same key again while the question is shown confirms
+   * it.
+   */
   const askBeforeClip = (id: string) => {
     const isAnswer = asked?.id === id && Date.now() < asked.untilMs;
     asked = isAnswer ? null : { id, untilMs: Date.now() + QUESTION_MS };

@@ -57,13 +57,14 @@ export function handleTimelineKey(
     event.key === 'Backspace' ||
     matchesShortcut(event, shortcuts.deleteSelected, isMac)
   ) {
-    // Also with nothing to delete: the browser has plans of its own for some of these keys.
+    // Called also when there is nothing to delete, because the browser uses some of these keys
+    // itself.
     event.preventDefault();
-    // Holding it down is no answer to what is asked before a clip goes.
+    // A key that is held down doesn't count as the confirmation for deleting a clip.
     if (event.repeat) return;
     const item = selection.findSelected();
     selection.deleteSelected();
-    // A clip asks first.
+    // Deleting a clip needs a second press.
     if (item && !selection.findSelected()) {
       timeline.told.setState(say('timeline.deleted', { name: describeBlock(item) }), true);
     }

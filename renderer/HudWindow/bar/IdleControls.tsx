@@ -44,7 +44,9 @@ export function IdleControls(props: IdleControlsProps) {
   const { isOpen, requestOpen } = useLaunchPopoverCoordinator();
   const t = useScopedTranslation('launch');
 
-  /** Asks again: the bar can be pressed before it has learned what it shows. */
+  /**
+   * Asks the main process again, because the bar can be pressed before it knows the chosen source.
+   */
   const canRecord = async () => {
     if (sources.hasSelectedSource) return true;
     const bridge = getBridge();

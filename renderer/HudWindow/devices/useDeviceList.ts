@@ -40,7 +40,7 @@ export function useDeviceList(
       setDevices(entries);
       setSelectedDeviceId((previousId) => rules.choose({ entries, storedId, previousId }));
     };
-    // What can't be read changes nothing.
+    // When the devices can't be read, the list stays as it was.
     const updateQuietly = () =>
       void update()
         .catch(() => {})

@@ -1,7 +1,7 @@
 import { chooseMicrophone, microphoneEntries } from './deviceEntries';
 import { type DeviceListRules, readLabelledDevices, useDeviceList } from './useDeviceList';
 
-/** A refusal isn't asked again in this page. */
+/** After the user has refused, the page doesn't ask again. */
 const labelUnlock = { wasTried: false, retriesRefusal: false, constraints: { audio: true } };
 
 const rules: DeviceListRules = {

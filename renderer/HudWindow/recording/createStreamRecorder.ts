@@ -71,7 +71,7 @@ export function createStreamRecorder(
     if (state !== 'cancelled') onEnded();
   };
   recorder.addEventListener('error', tellEnd);
-  // The recorder goes on with the sound alone.
+  // A recorder would go on with the sound alone when the picture ends.
   stream.getVideoTracks()[0]?.addEventListener('ended', tellEnd);
   const stopped = new Promise<void>((resolve) => {
     recorder.addEventListener('stop', () => resolve());

@@ -2,7 +2,7 @@ import { getBridge } from '../../../bridge/page';
 import type { LiveTranscript } from '../../../bridge/records/cloud';
 import { pendingLiveTranscriber } from './pendingLiveTranscriber';
 
-/** What was said in the recording that has just ended; nothing when nobody wrote it down. */
+/** The text of what was said in the finished recording; undefined when there is none. */
 export async function takeLiveTranscript(): Promise<LiveTranscript | undefined> {
   const transcriber = pendingLiveTranscriber.current;
   pendingLiveTranscriber.current = null;

@@ -1,4 +1,4 @@
-/** The user was asked by the desktop what to record, and didn't want to. */
+/** True when the user has refused the desktop's question what to record. */
 export function isRefusal(error: unknown): boolean {
   return error instanceof DOMException && error.name === 'AbortError';
 }

@@ -1,6 +1,6 @@
 import type { BrowserMicrophoneProfile } from '../../../bridge/records/settings';
 
-/** Everything that makes speech clearer is on, unless the profile says otherwise. */
+/** All filters that make speech clearer are on, unless the profile switches some off. */
 export function microphoneConstraints(
   deviceId: string | undefined,
   profile: BrowserMicrophoneProfile,

@@ -76,7 +76,7 @@ export function openFallbackMicrophone(
   onFailure: (error: unknown) => void,
 ): FallbackMicrophone {
   const opening = navigator.mediaDevices.getUserMedia(constraints);
-  // Told when the recording starts.
+  // A failure is reported when the recording starts.
   opening.catch(() => {});
   const film = new RecordingClock();
   const parts: Blob[] = [];
@@ -115,7 +115,7 @@ export function openFallbackMicrophone(
     isEnded = true;
     const current = await running;
     current?.timing.resume();
-    // An unplugged device has ended it already.
+    // The recorder has stopped already when the device was unplugged.
     if (current && current.recorder.state !== 'inactive') {
       const stopped = new Promise((resolve) => {
         current.recorder.addEventListener('stop', resolve);

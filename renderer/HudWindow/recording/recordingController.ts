@@ -88,7 +88,10 @@ export function createRecordingController(tools: RecordingTools) {
   const setPhase = (phase: RecordingPhase) => setState({ phase });
   const clock = new RecordingClock();
   let microphoneProfile: BrowserMicrophoneProfile = 'processed';
-  /** Whoever ends a recording raises it; a start that finds it raised gives back what it has. */
+  /**
+   * Grows when a recording is ended or cancelled. A start that finds another number than its own
+   * releases what it has opened.
+   */
   let recordingAttemptId = 0;
   let hasShownFallback = false;
   /** The capture has ended by itself before the recording had begun. */
@@ -125,7 +128,7 @@ export function createRecordingController(tools: RecordingTools) {
       ...getState().choices,
       microphoneConstraints: chosenMicrophone(),
       async onMicrophoneRefused() {
-        // Only here: the next launch bar asks for it again.
+        // Stored only in this window, so that the next launch bar asks for the microphone again.
         setState({ choices: { ...getState().choices, microphoneEnabled: false } });
         await tools.showMessage(say('launch.permissions.microphoneDenied'));
       },
@@ -153,7 +156,7 @@ export function createRecordingController(tools: RecordingTools) {
     }
   }
 
-  /** Null when Windows has to do without. */
+  /** Null when the helper fails on Windows, where the browser records instead. */
   async function openHelper(source: CaptureSource, platform: NodeJS.Platform) {
     const { choices, countdownDelay } = getState();
     const options = {
@@ -292,7 +295,7 @@ export function createRecordingController(tools: RecordingTools) {
       await begin(screen, webcam);
       acquired.length = 0;
     } catch (error) {
-      // The camera must not look on while the user reads.
+      // The camera is released first, so that it isn't on while the user reads the message.
       giveBack();
       if (error instanceof AlreadyToldError || isRefusal(error)) return;
       const reason = errorToText(error);
@@ -437,7 +440,8 @@ export function createRecordingController(tools: RecordingTools) {
       if (phase.name !== 'recording') return;
       phase.recording.screen.cancel();
       phase.recording.webcam?.cancel();
-      // Left there, it would listen on, and the next recording would get what was said in this one.
+      // A transcriber that is left behind would go on listening, and its text would go to the next
+      // recording.
       void takeLiveTranscript();
       setPhase({ name: 'idle' });
       getBridge().setRecordingState(false).catch(ignore);

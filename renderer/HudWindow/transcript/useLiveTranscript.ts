@@ -26,7 +26,7 @@ export function useLiveTranscript(
         stopListening = transcriber.onUpdate(setText);
         return transcriber.start(microphoneDeviceId);
       })
-      // The recording doesn't need it.
+      // The recording itself works without the transcript.
       .catch((error) => console.warn('Nothing is written down while recording:', error));
     return () => {
       hasEnded = true;
@@ -34,7 +34,7 @@ export function useLiveTranscript(
       setText('');
       setTimeout(() => {
         if (pendingLiveTranscriber.current === transcriber) pendingLiveTranscriber.current = null;
-        // Another one may have taken its place. One that was claimed has stopped already.
+        // Stopped unless the recording has taken it over, which stops it itself.
         void transcriber.stop();
       }, UNCLAIMED_AFTER_MS);
     };

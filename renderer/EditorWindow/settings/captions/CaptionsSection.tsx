@@ -44,7 +44,8 @@ function ModelButton() {
   const { autoCaption } = useEditingController();
   const status = useEditorUiState((state) => state.whisperModelDownloadStatus);
   const progress = useEditorUiState((state) => state.whisperModelDownloadProgress);
-  // One of the user's own isn't ours to delete, and leaves the way to ours open.
+  // A model that the user has selected isn't the program's to delete. The program's own model can
+  // still be downloaded then.
   const hasOurModel = useEditorUiState(
     (state) =>
       state.downloadedWhisperModelPath !== null &&

@@ -222,7 +222,7 @@ export function BackgroundSection() {
   const [wallpaper] = useWallpaper();
   const kind = wallpaperKind(wallpaper);
   const [view, setView] = useState({ tab: kind, of: wallpaper });
-  // The tab follows the wallpaper; between its changes it is the user's.
+  // The tab shows the kind of the present wallpaper, until the user chooses another tab.
   const tab = view.of === wallpaper ? view.tab : kind;
 
   const reset = () => {

@@ -52,7 +52,7 @@ export class WaveformPeakGenerator {
     try {
       return await file.done;
     } catch (error) {
-      // What has failed may work the next time.
+      // A failed file is forgotten, since reading it may work the next time.
       if (this.files.get(url) === file) this.files.delete(url);
       throw error;
     } finally {

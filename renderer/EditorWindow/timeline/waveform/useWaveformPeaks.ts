@@ -30,7 +30,7 @@ export function useWaveformPeaks(path: string | null | undefined, version = 0): 
     };
     load().then(
       (peaks) => show(peaks, false),
-      // Not every file has sound, and a block does without its waveform.
+      // Some files have no sound. Their blocks are shown without a waveform.
       () => show(null, false),
     );
     return () => {
@@ -39,6 +39,7 @@ export function useWaveformPeaks(path: string | null | undefined, version = 0): 
   }, [path, version, key]);
   if (!path) return NOTHING;
   if (loaded.key === key) return loaded;
-  // Mostly nothing has changed in it, and its row would go and come back.
+  // While a new version is read, the old waveform stays: usually nothing has changed, and the row
+  // would disappear and come back.
   return { peaks: loaded.path === path ? loaded.peaks : null, loading: true };
 }

@@ -50,7 +50,7 @@ async function readPeaks(
       const { peaks, durationMs } = collector.read();
       const waveform = { peaks: normalizePeaks(peaks), durationMs };
       if (status === 'done' && identity) {
-        // A full disk costs the next opening its time, and nothing else.
+        // When the disk is full, the waveform is only read anew at the next opening.
         keepWaveform(identity, { ...waveform, peaks: waveform.peaks.slice() }).catch(() => {});
       }
       post({ requestId, status, ...waveform });
