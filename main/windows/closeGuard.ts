@@ -10,8 +10,11 @@ export interface CloseGuard {
    * call while the question is open gets the same answer.
    */
   agreeToLeaveDocument(wayToLeave?: WayToLeave): Promise<boolean>;
-  /** The user has agreed to close the editor, which is still saving. */
-  isSavingToClose(): boolean;
+  /**
+   * Someone calls for the program. If the editor is just being closed, the launch bar takes its place;
+   * the program would end otherwise.
+   */
+  programIsWanted(): void;
   /** The next close needs no question and leads nowhere else. */
   confirmClose(): void;
 }
@@ -69,7 +72,7 @@ export function guardEditor(
   let hasUnsavedChanges = false;
   let isConfirmed = false;
   let isClosing = false;
-  let isSaving = false;
+  let isProgramWanted = false;
   let pendingQuestion: Promise<boolean> | null = null;
 
   const endings = [
@@ -135,9 +138,7 @@ export function guardEditor(
       if (!hasUnsavedChanges) return true;
       const answer = await ask(waysToLeave[wayToLeave]);
       if (answer === 'discard') return true;
-      isSaving = answer === 'save';
-      const isSaved = isSaving && (await saveBeforeClose(context, editor));
-      isSaving = false;
+      const isSaved = answer === 'save' && (await saveBeforeClose(context, editor));
       holdAutosave(false);
       return isSaved;
     } catch (error) {
@@ -160,6 +161,7 @@ export function guardEditor(
 
   async function closeWhenAgreed() {
     isClosing = true;
+    isProgramWanted = false;
     const mayClose = await agreeToLeaveDocument();
     isClosing = false;
     if (editor.isDestroyed()) return;
@@ -167,8 +169,9 @@ export function guardEditor(
       quit.abandonQuit();
       return;
     }
+    if (isProgramWanted) quit.abandonQuit();
     if (!quit.isQuitting()) {
-      if (shell.platform === 'win32') closeToHud();
+      if (shell.platform === 'win32' || isProgramWanted) closeToHud();
       else close();
       return;
     }
@@ -190,7 +193,9 @@ export function guardEditor(
 
   return {
     agreeToLeaveDocument,
-    isSavingToClose: () => isClosing && isSaving,
+    programIsWanted() {
+      isProgramWanted = true;
+    },
     confirmClose() {
       isConfirmed = true;
     },

@@ -113,12 +113,7 @@ export function createMainWindow(context: WindowContext, hud: HudWindow, quit: Q
       ensureHudWindow();
       return;
     }
-    if (isEditorWindow(window) && editorGuard?.isSavingToClose()) {
-      // Without another window the program would end with the editor.
-      quit.abandonQuit();
-      showRecorder();
-      return;
-    }
+    editorGuard?.programIsWanted();
     main.set(window);
     const isHud = !isEditorWindow(window);
     if (isHud && platform === 'linux' && !window.isFocused() && hud.isHudReplaceable()) {
