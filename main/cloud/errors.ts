@@ -103,7 +103,7 @@ export function unwrapData(body: unknown): unknown {
   return isStructured(body) && 'data' in body ? body.data : body;
 }
 
-/** Whoever cancelled a request gets its abort error back, and not one about the network. */
+/** The error of a request that was cancelled, which is no matter of the network. */
 export function isAbort(error: unknown): boolean {
   return error instanceof Error && error.name === 'AbortError';
 }

@@ -220,7 +220,7 @@ export async function startCloudService({
     const { query = '', variables } = (body ?? {}) as { query?: string; variables: never };
     const operation = query.match(/(?:query|mutation) (\w+)/)?.[1] ?? '';
     const isDatabase = pathname === '/graphql';
-    // Whoever refreshes a token has none that is good any more.
+    // A refresh is asked for when the token is no longer good, so that it comes without one.
     if (!(isDatabase && operation === 'RefreshTokenV5')) {
       const isKnown = headers.authorization === `Bearer ${state.accessToken}`;
       if (!isKnown || (!isDatabase && headers['x-user-id'] !== state.userId)) {

@@ -9,7 +9,7 @@ export class ProcessingSockets {
   /** How large each piece of live speech was. */
   readonly spokenBytes: number[] = [];
 
-  /** Whoever starts with another token than the one that is good is sent away. */
+  /** Closes a socket that starts with another token than the current one. */
   add(sessionId: string, socket: WebSocket, readToken: () => string): void {
     const sockets = this.#sockets.get(sessionId) ?? new Set();
     this.#sockets.set(sessionId, sockets.add(socket));

@@ -13,7 +13,7 @@ export interface ScriptJob {
 
 export type JobChange = Omit<BackgroundJob, 'sourcePath'>;
 
-/** The scripts that are being written, for whoever looks at their videos meanwhile. */
+/** The scripts that are being written. Every window that shows their videos can follow them. */
 export interface ScriptJobs {
   /** How far the script of a video is, or how it ended in this run of the program. */
   getBackgroundJob(videoPath: string): BackgroundJob | null;
