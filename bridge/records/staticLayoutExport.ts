@@ -98,6 +98,11 @@ export interface NativeStaticLayoutRequest {
   timelineSegments: TimelineMapSegment[];
   /** Which picture each frame shows, in the same order: FFmpeg would choose others. */
   pictureRuns: PictureRun[];
+  /**
+   * Also where no graphics card takes part. The page is faster then, by a quarter on eight processors,
+   * so that it is only done when somebody asks for it.
+   */
+  allowsSoftware: boolean;
   /** Only where such a program may be installed. */
   graphicsCard?: GraphicsCardLayout;
 }

@@ -40,7 +40,7 @@ const show = (first: number, last: number, firstFrame: number, speed = 1): Pictu
 const layout: NativeStaticLayoutRequest = {
   sessionId: 'layout-1',
   inputPath: recording,
-  ...{ sourceWidth: 160, sourceHeight: 90 },
+  ...{ sourceWidth: 160, sourceHeight: 90, allowsSoftware: true },
   ...{ width: 160, height: 90, frameRate: 30, bitrate: 8_000_000, encodingMode: 'balanced' },
   ...{ contentWidth: 160, contentHeight: 90, offsetX: 0, offsetY: 0, durationSec: 1.5 },
   timelineSegments: [
@@ -168,6 +168,7 @@ test.each<[string, Partial<NativeStaticLayoutRequest>]>([
   ['Native static layout export requires the video to lie inside the picture', { offsetX: 2 }],
   ['Native timeline map duration does not match', { durationSec: 3 }],
   ['Native input is not an approved readable media file', { inputPath: '/etc/hostname' }],
+  ['Native static layout export would be slower than the page', { allowsSoftware: false }],
   ['Native background image is not an app-managed export temp', { surroundingsPath: recording }],
 ])('what can’t be rendered is refused: %s', async (reason, change) => {
   const { page, leftovers } = await start();

@@ -61,6 +61,9 @@ export function registerStaticLayoutIpc(
   async function renderWithoutCard(rendering: LayoutRendering): Promise<RenderedLayout> {
     const { request, ffmpegPath, verify } = rendering;
     const encoder = await selectNativeEncoder(ffmpegPath, request.encodingMode);
+    if (encoder === 'libx264' && !request.allowsSoftware) {
+      throw new Error('Native static layout export would be slower than the page');
+    }
     const metrics = await renderWithFfmpeg({ ...rendering, encoder });
     await verify();
     const way = metrics.chunkCount > 1 ? 'chunked' : 'static-layout';

@@ -136,6 +136,7 @@ async function renderPicture(
       ...layout,
       ...{ sessionId, width, height, frameRate, bitrate, encodingMode },
       ...{ surroundingsPath, graphicsCard },
+      allowsSoftware: config.backendPreference === 'vazeza',
       ...{ pictureRuns, sourceWidth: source.width, sourceHeight: source.height },
       inputPath: resolveLocalMediaPath(config.videoUrl)!,
       durationSec: getFilmDurationMs(film) / 1000,

@@ -7,12 +7,13 @@ import type {
   GraphicsCardLayout,
   NativeStaticLayoutRequest,
 } from '../../../../bridge/records/staticLayoutExport';
+import { probeVideoMetadataWithFfmpeg } from '../../../ffmpeg/probeVideo';
 import { createTestContext } from '../../../testContext';
 import { registerNativeExportIpc } from '../../registerNativeExportIpc';
 import { checkCudaCompositorOutput } from './checkHelperSummary';
 import { formatNumberArg } from './helperFiles';
 import { createStepDetector, parseHelperProgressLine, readStallLimit } from './helperProgress';
-import { chooseProxyBitrate, isH264CodecName } from './prepareSourceProxy';
+import { chooseProxyBitrate, isH264CodecName, prepareSourceProxy } from './prepareSourceProxy';
 
 // Real programs take their time on a busy machine.
 vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
@@ -100,7 +101,7 @@ async function exportOnWindows(
     ...{ sessionId: 'card', inputPath: recording, durationSec: 1 },
     ...{ width: 160, height: 90, frameRate: 30, bitrate: 8_000_000, encodingMode: 'balanced' },
     ...{ contentWidth: 160, contentHeight: 90, offsetX: 0, offsetY: 0 },
-    ...{ sourceWidth: 160, sourceHeight: 90 },
+    ...{ sourceWidth: 160, sourceHeight: 90, allowsSoftware: true },
     pictureRuns: [{ lastMs: 1500, originMs: 516, stepMs: 1000 / 30, firstFrame: 0 }],
     timelineSegments: [
       { sourceStartMs: 500, sourceEndMs: 1500, outputStartMs: 0, outputEndMs: 1000, speed: 1 },
@@ -126,7 +127,11 @@ const readLog = (path: string) =>
 
 test('a program for graphics cards gets cursor, zoom and cuts, and its video is taken', async () => {
   const { reply, userData } = await exportOnWindows({ cursor, zoom });
-  expect(reply).toMatchObject({ success: true, encoderName: 'windows-d3d11-compositor' });
+  const backend = 'windows-d3d11-compositor';
+  expect(reply).toMatchObject({
+    ...{ success: true, encoderName: backend },
+    metrics: { chunks: [{ backend, windowsGpuSummary: { frames: 30 } }], fallbackChunkCount: 0 },
+  });
   const { args, files } = readLog(exporter);
   expect(args.join(' ')).toContain('--radius 8 --shadow 32 --content-left 0');
   expect(files).toEqual({
@@ -145,7 +150,10 @@ test('when NVIDIA’s way fails the next one is taken, and the progress never go
     QUILLARY_NATIVE_EXPORT_DIAGNOSTICS: 'off',
   };
   const { reply, frames, userData } = await exportOnWindows({ cursor }, env);
-  expect(reply).toMatchObject({ success: true, encoderName: 'windows-d3d11-compositor' });
+  expect(reply).toMatchObject({
+    ...{ success: true, encoderName: 'windows-d3d11-compositor' },
+    metrics: { fallbackChunkCount: 1 },
+  });
   expect(readLog(compositor).args).toContain('--video-only');
   expect(frames).toEqual(frames.toSorted((a, b) => a - b));
   expect(readdirSync(userData)).not.toContain('native-export-diagnostics');
@@ -156,6 +164,25 @@ test('without such a program FFmpeg renders, but never a video that misses its z
   expect((await exportOnWindows({}, env)).reply).toMatchObject({ encoderName: 'libx264' });
   const { reply } = await exportOnWindows({ zoom }, env);
   expect(reply).toEqual({ success: false, error: 'The card is gone' });
+});
+
+test('a film that cards can’t read is copied for them, upright and to its end', async () => {
+  const lying = join(folder, 'lying.mp4');
+  const turn = ['-c', 'copy', '-metadata:s:v:0', 'rotate=90'];
+  execFileSync('ffmpeg', ['-v', 'error', '-i', recording, ...turn, lying]);
+  const request = { inputPath: lying, frameRate: 30, bitrate: 1e6 } as NativeStaticLayoutRequest;
+  const copy = join(folder, 'copy.mp4');
+  const run = { terminating: false, currentProcess: null };
+  expect(await prepareSourceProxy('ffmpeg', request, copy, run)).toMatchObject({ inputPath: copy });
+  expect(await probeVideoMetadataWithFfmpeg('ffmpeg', copy)).toMatchObject({
+    ...{ width: 90, height: 160, duration: 2 },
+  });
+
+  const hasty = join(folder, 'hasty.sh');
+  writeFileSync(hasty, '#!/bin/sh\nexec ffmpeg -t 1 "$@"\n', { mode: 0o755 });
+  await expect(prepareSourceProxy(hasty, request, copy, run)).rejects.toThrow(
+    'Native source proxy is invalid: proxy duration 1.000s shorter than expected 2.000s',
+  );
 });
 
 test('what the programs print and take is read and written exactly', () => {
