@@ -24,9 +24,10 @@ const startBound = (
 export async function startScreen(
   size: string,
 ): Promise<{ screen: ChildProcess; display: string }> {
+  // Without "-noreset" it starts anew, and throws out who is just coming, when its last client goes.
   const screen = startBound(
     'Xvfb',
-    ['-displayfd', '3', '-screen', '0', `${size}x24`, '-nolisten', 'tcp', '-dpi', '96'],
+    ['-displayfd', '3', '-screen', '0', `${size}x24`, '-nolisten', 'tcp', '-dpi', '96', '-noreset'],
     { stdio: ['ignore', 'ignore', 'pipe', 'pipe'] },
   );
   let complaint = '';
