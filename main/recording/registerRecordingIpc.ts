@@ -70,7 +70,9 @@ export function registerRecordingIpc(
   ipc.handle('check-recordings-folder', () => checkRecordingsFolder(context.recordingsFolder));
   ipc.handle('get-rescued-recordings', async () => {
     await helpersSettled();
-    return rescued.list();
+    const found = await rescued.list();
+    // The question would be in the picture of a recording that has begun meanwhile.
+    return windows.isRecording() ? [] : found;
   });
   ipc.handle('forget-rescued-recording', (_, path) => rescued.forget(path));
   // In development several instances may share the folder, and one of them may be recording.
