@@ -99,7 +99,7 @@ export const es: Translation = {
   'Your new recording is saved, but not opened.':
     'Tu nueva grabación está guardada, pero no se ha abierto.',
   'To open it, choose “Open video file” in the menu of the launch bar, or “Edit a video” on the home page.':
-    'Para abrirla, elige «Abrir un vídeo» en el menú de la barra o «Editar un vídeo» en el inicio.',
+    'Para abrirla, elige «Abrir un vídeo» en el menú de la barra o «Editar un vídeo» en la página de inicio.',
   'Show in Folder': 'Mostrar en la carpeta',
   'Update Ready': 'Actualización lista',
   'Update Available': 'Actualización disponible',

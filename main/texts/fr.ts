@@ -42,9 +42,9 @@ export const fr: Translation = {
   'Do you want to save your project before reloading?':
     'Voulez-vous enregistrer le projet avant de recharger ?',
   'Save & Close': 'Enregistrer et fermer',
-  'Discard & Close': 'Ignorer et fermer',
+  'Discard & Close': 'Abandonner et fermer',
   'Save & Reload': 'Enregistrer et recharger',
-  'Discard & Reload': 'Ignorer et recharger',
+  'Discard & Reload': 'Abandonner et recharger',
   'This window has stopped working.': 'Cette fenêtre a cessé de fonctionner.',
   'Reload it to go on from what was last saved.':
     'Rechargez-la pour reprendre au dernier enregistrement.',
@@ -92,9 +92,9 @@ export const fr: Translation = {
   'Your new recording is about to be opened. Do you want to save your project first?':
     'Votre nouvel enregistrement va s’ouvrir. Voulez-vous d’abord enregistrer le projet ?',
   'Save & Open': 'Enregistrer et ouvrir',
-  'Discard & Open': 'Ignorer et ouvrir',
+  'Discard & Open': 'Abandonner et ouvrir',
   'Save & Open Recording': 'Enregistrer et ouvrir l’enregistrement',
-  'Discard & Open Recording': 'Ignorer et ouvrir l’enregistrement',
+  'Discard & Open Recording': 'Abandonner et ouvrir l’enregistrement',
   'Recording Saved': 'Enregistrement sauvegardé',
   'Your new recording is saved, but not opened.':
     'Votre nouvel enregistrement est sauvegardé, mais pas ouvert.',

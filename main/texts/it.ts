@@ -41,9 +41,9 @@ export const it: Translation = {
   'Do you want to save your project before reloading?':
     'Vuoi salvare il progetto prima di ricaricare?',
   'Save & Close': 'Salva e chiudi',
-  'Discard & Close': 'Ignora e chiudi',
+  'Discard & Close': 'Scarta e chiudi',
   'Save & Reload': 'Salva e ricarica',
-  'Discard & Reload': 'Ignora e ricarica',
+  'Discard & Reload': 'Scarta e ricarica',
   'This window has stopped working.': 'Questa finestra ha smesso di funzionare.',
   'Reload it to go on from what was last saved.':
     'Ricaricala per riprendere dall’ultimo salvataggio.',
@@ -91,9 +91,9 @@ export const it: Translation = {
   'Your new recording is about to be opened. Do you want to save your project first?':
     'Sta per aprirsi la nuova registrazione. Vuoi prima salvare il progetto?',
   'Save & Open': 'Salva e apri',
-  'Discard & Open': 'Ignora e apri',
+  'Discard & Open': 'Scarta e apri',
   'Save & Open Recording': 'Salva e apri la registrazione',
-  'Discard & Open Recording': 'Ignora e apri la registrazione',
+  'Discard & Open Recording': 'Scarta e apri la registrazione',
   'Recording Saved': 'Registrazione salvata',
   'Your new recording is saved, but not opened.':
     'La nuova registrazione è salvata, ma non aperta.',

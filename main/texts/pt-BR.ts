@@ -97,7 +97,7 @@ export const ptBR: Translation = {
   'Recording Saved': 'Gravação salva',
   'Your new recording is saved, but not opened.': 'Sua nova gravação foi salva, mas não aberta.',
   'To open it, choose “Open video file” in the menu of the launch bar, or “Edit a video” on the home page.':
-    'Para abri-la, escolha “Abrir um vídeo” no menu da barra ou “Editar um vídeo” no início.',
+    'Para abri-la, escolha “Abrir um vídeo” no menu da barra ou “Editar um vídeo” na página inicial.',
   'Show in Folder': 'Mostrar na pasta',
   'Update Ready': 'Atualização pronta',
   'Update Available': 'Atualização disponível',

@@ -122,7 +122,7 @@ export const de: Translation = {
       countdownDelay: 'Countdown',
       cancelCountdown: 'Countdown abbrechen',
       more: 'Mehr',
-      hideHud: 'HUD ausblenden',
+      hideHud: 'Leiste ausblenden',
       closeApp: 'Programm beenden',
       noDelay: 'Ohne Countdown',
       microphone: 'Mikrofon',
@@ -138,8 +138,8 @@ export const de: Translation = {
       selectWebcamToEnable: 'Zum Einschalten eine Webcam wählen',
       noWebcamsFound: 'Keine Webcams gefunden',
       searching: 'Wird gesucht …',
-      hideHudFromVideo: 'HUD in der Aufnahme ausblenden',
-      showHudInVideo: 'HUD in der Aufnahme zeigen',
+      hideHudFromVideo: 'Leiste in der Aufnahme ausblenden',
+      showHudInVideo: 'Leiste in der Aufnahme zeigen',
       recordingsFolder: 'Aufnahmeordner',
       openVideoFile: 'Videodatei öffnen',
       openProject: 'Projekt öffnen',
@@ -373,7 +373,8 @@ export const de: Translation = {
       howTrimmingWorks: 'So funktioniert das Schneiden',
       title: 'So funktioniert das Schneiden',
       understanding: 'Wie Sie unerwünschte Teile aus Ihrem Video schneiden.',
-      descriptionP1: 'Mit dem Trim-Werkzeug legen Sie die Abschnitte fest, die Sie aus Ihrem Video',
+      descriptionP1:
+        'Mit dem Schnittwerkzeug legen Sie die Abschnitte fest, die Sie aus Ihrem Video',
       descriptionRemove: 'entfernen',
       descriptionP2: 'möchten.',
       descriptionP3: 'Alles auf der Zeitleiste, was ein roter Abschnitt bedeckt, fehlt im Export.',
@@ -382,7 +383,7 @@ export const de: Translation = {
       kept: 'Bleibt',
       finalVideo: 'Fertiges Video',
       part: 'Teil {{number}}',
-      addTrimStep: '1. Trim hinzufügen',
+      addTrimStep: '1. Schnitt hinzufügen',
       addTrimDesc:
         'Drücken Sie T oder klicken Sie auf die Schere, um einen Abschnitt zum Entfernen zu markieren.',
       adjustStep: '2. Anpassen',
@@ -619,14 +620,14 @@ export const de: Translation = {
       noneWhileLooping: 'Solange der Mauszeiger in Schleife läuft, gibt es keine Zoomvorschläge.',
     },
     trim: {
-      cannotPlace: 'Hier ist kein Platz für einen Trim',
-      existsOrNoSpace: 'Hier liegt schon ein Trim, oder der Platz reicht nicht.',
-      label: 'Trim {{index}}',
-      addTrim: 'Trim hinzufügen (T)',
+      cannotPlace: 'Hier ist kein Platz für einen Schnitt',
+      existsOrNoSpace: 'Hier liegt schon ein Schnitt, oder der Platz reicht nicht.',
+      label: 'Schnitt {{index}}',
+      addTrim: 'Schnitt hinzufügen (T)',
     },
     speed: {
-      cannotPlace: 'Hier ist kein Platz für ein Tempo',
-      existsOrNoSpace: 'Hier gilt schon ein Tempo, oder der Platz reicht nicht.',
+      cannotPlace: 'Hier ist kein Platz für eine Tempoänderung',
+      existsOrNoSpace: 'Hier gibt es schon eine Tempoänderung, oder der Platz reicht nicht.',
       label: 'Tempo',
     },
     annotation: {
@@ -684,7 +685,7 @@ export const de: Translation = {
       globalSettings: 'Animation',
     },
     trim: {
-      deleteRegion: 'Trim löschen',
+      deleteRegion: 'Schnitt löschen',
     },
     speed: {
       playbackSpeed: 'Wiedergabetempo',
@@ -745,7 +746,7 @@ export const de: Translation = {
       bottomOffset: 'Abstand von unten',
       maxWidth: 'Größte Breite',
       boxRadius: 'Eckenradius',
-      backgroundOpacity: 'Deckkraft des Grunds',
+      backgroundOpacity: 'Hintergrund-Deckkraft',
       textColor: 'Textfarbe',
       editor: {
         text: 'Text',
@@ -758,7 +759,7 @@ export const de: Translation = {
       editSaved: 'Untertitel geändert',
       generatingStatus: 'Untertitel werden erzeugt. Das kann einen Moment dauern.',
       progress: {
-        installing: 'Das Programm, das zuhört, wird gebaut',
+        installing: 'Spracherkennung wird gebaut',
         sound: 'Ton wird gelesen',
         listening: 'Sprache wird erkannt',
         cutting: 'Untertitel werden eingeteilt',
@@ -768,7 +769,7 @@ export const de: Translation = {
       modelHint:
         'Untertitel entstehen auf diesem Computer; nichts wird hochgeladen. Das Sprachmodell (466 MB) wird einmal geladen.',
       missingRuntime:
-        'Das Programm, das zuhört, fehlt noch. Es wird einmal gebaut; das dauert ein paar Minuten.',
+        'Die Spracherkennung fehlt noch. Sie wird einmal gebaut; das dauert ein paar Minuten.',
       buildRuntime: 'Jetzt bauen',
       selectRuntime: 'Programm wählen',
       selectModel: 'Modell wählen',
@@ -879,7 +880,7 @@ export const de: Translation = {
         },
         smooth: {
           label: 'Sanft',
-          description: 'Ruhige Bewegung für Präsentationen, Vorträge und edle Enthüllungen.',
+          description: 'Ruhige Bewegung für Präsentationen, Vorträge und Produktvorstellungen.',
         },
       },
       motionPresetsZoomHint: 'Die Bewegung der Zooms steht in den Einstellungen.',
@@ -949,10 +950,10 @@ export const de: Translation = {
         duration: 'Dauer des Effekts',
         none: {
           label: 'Aus',
-          description: 'Kein Bild beim Klick. Nur der Mauszeiger bewegt sich.',
+          description: 'Beim Klick erscheint nichts. Nur der Mauszeiger bewegt sich.',
         },
         ripple: {
-          label: 'Ripple',
+          label: 'Wellen',
           description:
             'Ringe breiten sich von jedem Klick aus, damit er in Bewegung gut zu sehen ist.',
         },
@@ -1110,7 +1111,7 @@ export const de: Translation = {
     actions: {
       addZoom: 'Zoom hinzufügen',
       splitClip: 'Clip teilen',
-      addTrim: 'Trim hinzufügen',
+      addTrim: 'Schnitt hinzufügen',
       addSpeed: 'Tempo hinzufügen',
       addAnnotation: 'Anmerkung hinzufügen',
       addKeyframe: 'Marke setzen',
@@ -1304,8 +1305,8 @@ export const de: Translation = {
       fileName: 'Quillary-Artikel',
       downloaded: 'Artikel heruntergeladen',
       showInFolder: 'Im Ordner anzeigen',
-      ask: 'KI bearbeiten lassen',
-      askField: 'Die KI den Artikel bearbeiten lassen',
+      ask: 'Von KI bearbeiten lassen',
+      askField: 'Den Artikel von der KI bearbeiten lassen',
       askPlaceholder: 'Mach ihn kürzer und freundlicher',
       send: 'Senden',
       asking: 'Der Artikel wird geändert …',

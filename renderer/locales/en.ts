@@ -774,7 +774,7 @@ export const en = {
       editSaved: 'Caption updated',
       generatingStatus: 'Generating captions. This can take a moment.',
       progress: {
-        installing: 'Building the program that listens',
+        installing: 'Building speech recognition',
         sound: 'Getting the sound',
         listening: 'Listening',
         cutting: 'Cutting into captions',
@@ -783,8 +783,7 @@ export const en = {
       noSpeech: 'No speech was heard. Your captions are as they were.',
       modelHint:
         'Captions are made on this computer; nothing is uploaded. The speech model (466 MB) is downloaded once.',
-      missingRuntime:
-        'The program that listens is not there yet. Building it takes a few minutes, once.',
+      missingRuntime: 'Speech recognition is not there yet. Building it takes a few minutes, once.',
       buildRuntime: 'Build it',
       selectRuntime: 'Choose a program',
       selectModel: 'Select Model',

@@ -121,7 +121,7 @@ export const es: Translation = {
       countdownDelay: 'Cuenta atrás',
       cancelCountdown: 'Cancelar la cuenta atrás',
       more: 'Más',
-      hideHud: 'Ocultar el HUD',
+      hideHud: 'Ocultar la barra',
       closeApp: 'Salir',
       noDelay: 'Sin espera',
       microphone: 'Micrófono',
@@ -137,8 +137,8 @@ export const es: Translation = {
       selectWebcamToEnable: 'Elige una webcam para activarla',
       noWebcamsFound: 'No se encontraron webcams',
       searching: 'Buscando…',
-      hideHudFromVideo: 'Ocultar el HUD en la grabación',
-      showHudInVideo: 'Mostrar el HUD en la grabación',
+      hideHudFromVideo: 'Ocultar la barra en la grabación',
+      showHudInVideo: 'Mostrar la barra en la grabación',
       recordingsFolder: 'Carpeta de grabaciones',
       openVideoFile: 'Abrir un vídeo',
       openProject: 'Abrir un proyecto',
@@ -608,8 +608,8 @@ export const es: Translation = {
       addTrim: 'Añadir corte (T)',
     },
     speed: {
-      cannotPlace: 'Aquí no hay sitio para una velocidad',
-      existsOrNoSpace: 'Aquí ya hay una velocidad o no cabe.',
+      cannotPlace: 'Aquí no hay sitio para un cambio de velocidad',
+      existsOrNoSpace: 'Aquí ya hay un cambio de velocidad o no cabe.',
       label: 'Velocidad',
     },
     annotation: {
@@ -740,7 +740,7 @@ export const es: Translation = {
       editSaved: 'Subtítulo cambiado',
       generatingStatus: 'Creando subtítulos. Puede tardar un momento.',
       progress: {
-        installing: 'Construyendo el programa que escucha',
+        installing: 'Preparando el reconocimiento de voz',
         sound: 'Leyendo el sonido',
         listening: 'Escuchando',
         cutting: 'Dividiendo en subtítulos',
@@ -748,10 +748,10 @@ export const es: Translation = {
       documentLeft: 'No se crearon subtítulos porque se abrió otro proyecto.',
       noSpeech: 'No se oyó ninguna voz. Tus subtítulos siguen como estaban.',
       modelHint:
-        'Los subtítulos se crean en este ordenador; no se sube nada. El modelo de voz (466 MB) se descarga una sola vez.',
+        'Los subtítulos se crean en este equipo; no se sube nada. El modelo de voz (466 MB) se descarga una sola vez.',
       missingRuntime:
-        'El programa que escucha aún no está. Construirlo tarda unos minutos, una sola vez.',
-      buildRuntime: 'Construirlo',
+        'Aún falta el reconocimiento de voz. Prepararlo tarda unos minutos, una sola vez.',
+      buildRuntime: 'Prepararlo',
       selectRuntime: 'Elegir un programa',
       selectModel: 'Elegir modelo',
       generated: 'Subtítulos creados: {{count}}',
@@ -859,7 +859,7 @@ export const es: Translation = {
         },
         smooth: {
           label: 'Suave',
-          description: 'Movimiento tranquilo para presentaciones y grandes anuncios.',
+          description: 'Movimiento tranquilo para presentaciones y lanzamientos de productos.',
         },
       },
       motionPresetsZoomHint: 'El movimiento de los zooms está en los Ajustes.',
@@ -932,7 +932,7 @@ export const es: Translation = {
           description: 'No se dibuja nada al hacer clic. Solo se mueve el puntero.',
         },
         ripple: {
-          label: 'Ripple',
+          label: 'Ondas',
           description: 'De cada clic salen anillos para que se vea bien.',
         },
         spotlight: {
@@ -1140,7 +1140,7 @@ export const es: Translation = {
       waiting: 'Termina de iniciar sesión en el navegador…',
       signedIn: 'Sesión iniciada en Quillary',
       notRemembered:
-        'Este ordenador no tiene un llavero para proteger tu cuenta: la sesión se cerrará al salir de Quillary.',
+        'Este equipo no tiene un llavero para proteger tu cuenta: la sesión se cerrará al salir de Quillary.',
     },
     errors: {
       signIn: 'No se pudo iniciar sesión',
@@ -1266,7 +1266,7 @@ export const es: Translation = {
       open: 'Abrir el artículo',
       download: 'Descargar',
       downloading: 'Descargando…',
-      downloadHint: 'Guardado en tu ordenador (1 crédito).',
+      downloadHint: 'Guardado en tu equipo (1 crédito).',
       format: 'Formato',
       formats: {
         pdf: 'PDF (.pdf)',

@@ -45,7 +45,7 @@ export const fr: Translation = {
   home: {
     greeting: {
       morning: 'Bonjour',
-      afternoon: 'Bon après-midi',
+      afternoon: 'Bonjour',
       evening: 'Bonsoir',
       withName: '{{greeting}} {{name}}',
     },
@@ -122,7 +122,7 @@ export const fr: Translation = {
       countdownDelay: 'Compte à rebours',
       cancelCountdown: 'Annuler le compte à rebours',
       more: 'Plus',
-      hideHud: 'Masquer le HUD',
+      hideHud: 'Masquer la barre',
       closeApp: 'Quitter',
       noDelay: 'Sans délai',
       microphone: 'Micro',
@@ -138,8 +138,8 @@ export const fr: Translation = {
       selectWebcamToEnable: 'Choisissez une webcam pour l’activer',
       noWebcamsFound: 'Aucune webcam trouvée',
       searching: 'Recherche…',
-      hideHudFromVideo: 'Masquer le HUD dans l’enregistrement',
-      showHudInVideo: 'Afficher le HUD dans l’enregistrement',
+      hideHudFromVideo: 'Masquer la barre dans l’enregistrement',
+      showHudInVideo: 'Afficher la barre dans l’enregistrement',
       recordingsFolder: 'Dossier des enregistrements',
       openVideoFile: 'Ouvrir une vidéo',
       openProject: 'Ouvrir un projet',
@@ -617,8 +617,8 @@ export const fr: Translation = {
       addTrim: 'Ajouter une coupe (T)',
     },
     speed: {
-      cannotPlace: 'Pas de place pour une vitesse ici',
-      existsOrNoSpace: 'Il y a déjà une vitesse à cet endroit, ou pas assez de place.',
+      cannotPlace: 'Pas de place pour un changement de vitesse ici',
+      existsOrNoSpace: 'Il y a déjà un changement de vitesse à cet endroit, ou pas assez de place.',
       label: 'Vitesse',
     },
     annotation: {
@@ -749,7 +749,7 @@ export const fr: Translation = {
       editSaved: 'Sous-titre modifié',
       generatingStatus: 'Création des sous-titres. Cela peut prendre un moment.',
       progress: {
-        installing: 'Construction du programme qui écoute',
+        installing: 'Préparation de la reconnaissance vocale',
         sound: 'Lecture du son',
         listening: 'Écoute',
         cutting: 'Découpage en sous-titres',
@@ -759,8 +759,8 @@ export const fr: Translation = {
       modelHint:
         'Les sous-titres sont créés sur cet ordinateur ; rien n’est envoyé. Le modèle vocal (466 Mo) est téléchargé une seule fois.',
       missingRuntime:
-        'Le programme qui écoute n’est pas encore là. Sa construction prend quelques minutes, une seule fois.',
-      buildRuntime: 'Le construire',
+        'La reconnaissance vocale n’est pas encore là. Sa préparation prend quelques minutes, une seule fois.',
+      buildRuntime: 'La préparer',
       selectRuntime: 'Choisir un programme',
       selectModel: 'Choisir un modèle',
       generated: 'Sous-titres créés : {{count}}',
@@ -868,7 +868,8 @@ export const fr: Translation = {
         },
         smooth: {
           label: 'Doux',
-          description: 'Des mouvements calmes pour les présentations et les belles révélations.',
+          description:
+            'Des mouvements calmes pour les présentations et les lancements de produits.',
         },
       },
       motionPresetsZoomHint: 'Le mouvement des zooms se règle dans les Réglages.',
@@ -941,7 +942,7 @@ export const fr: Translation = {
           description: 'Rien ne s’affiche au clic. Seul le pointeur bouge.',
         },
         ripple: {
-          label: 'Ripple',
+          label: 'Ondes',
           description: 'Des anneaux partent de chaque clic pour qu’il se voie bien.',
         },
         spotlight: {
@@ -949,7 +950,7 @@ export const fr: Translation = {
           description: 'Un halo doux s’allume autour du pointeur à l’endroit du clic.',
         },
         echo: {
-          label: 'Echo',
+          label: 'Écho',
           description: 'Deux anneaux doux s’étendent d’une pulsation nette.',
         },
       },

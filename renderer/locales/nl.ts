@@ -121,7 +121,7 @@ export const nl: Translation = {
       countdownDelay: 'Aftellen',
       cancelCountdown: 'Aftellen annuleren',
       more: 'Meer',
-      hideHud: 'HUD verbergen',
+      hideHud: 'Balk verbergen',
       closeApp: 'Afsluiten',
       noDelay: 'Zonder aftellen',
       microphone: 'Microfoon',
@@ -137,8 +137,8 @@ export const nl: Translation = {
       selectWebcamToEnable: 'Kies een webcam om aan te zetten',
       noWebcamsFound: 'Geen webcams gevonden',
       searching: 'Zoeken…',
-      hideHudFromVideo: 'HUD verbergen in de opname',
-      showHudInVideo: 'HUD tonen in de opname',
+      hideHudFromVideo: 'Balk verbergen in de opname',
+      showHudInVideo: 'Balk tonen in de opname',
       recordingsFolder: 'Map met opnamen',
       openVideoFile: 'Videobestand openen',
       openProject: 'Project openen',
@@ -150,7 +150,7 @@ export const nl: Translation = {
       noSourcesFound: 'Geen bronnen gevonden',
       rec: 'OPN',
       paused: 'GEPAUZEERD',
-      micToggleDisabledTip: 'De microfoon kan tijdens de opname niet worden omgezet',
+      micToggleDisabledTip: 'De microfoon kan tijdens de opname niet aan- of uitgezet worden',
       pause: 'Pauze',
       resume: 'Hervatten',
       stop: 'Stop',
@@ -165,7 +165,7 @@ export const nl: Translation = {
         checkingTitle: 'Zoeken naar updates…',
         downloadingTitle: 'Update wordt gedownload…',
         errorTitle: 'Zoeken mislukt. Klik om het opnieuw te proberen.',
-        upToDateTitle: 'Quillary {{version}} is bijgewerkt.',
+        upToDateTitle: 'Quillary {{version}} is de nieuwste versie.',
         availableTitle: 'Quillary {{version}} is beschikbaar.',
         availableGenericTitle: 'Er is een update beschikbaar.',
       },
@@ -184,7 +184,7 @@ export const nl: Translation = {
         'Het geluid is weggevallen. De opname loopt door en het geluid komt terug zodra het kan.',
       savedElsewhere:
         'De map van de opname is intussen verwijderd. De opname is opnieuw opgeslagen: {{path}}',
-      rescued: 'Een opname werd onderbroken. Tot dat moment is ze opgeslagen: {{path}}',
+      rescued: 'Een opname werd onderbroken. Wat tot dan toe is opgenomen, is opgeslagen: {{path}}',
       openRescued: 'Opname openen',
       notNow: 'Niet nu',
       microphoneNumber: 'Microfoon {{number}}',
@@ -375,7 +375,7 @@ export const nl: Translation = {
       kept: 'Blijft',
       finalVideo: 'Uiteindelijke video',
       part: 'Deel {{number}}',
-      addTrimStep: '1. Trim toevoegen',
+      addTrimStep: '1. Knip toevoegen',
       addTrimDesc: 'Druk op T of klik op de schaar om een stuk te markeren dat weg moet.',
       adjustStep: '2. Aanpassen',
       adjustDesc: 'Sleep de randen van het rode gebied tot het precies bedekt wat weg moet.',
@@ -431,7 +431,7 @@ export const nl: Translation = {
     crash: {
       title: 'Er ging iets mis in de editor',
       description:
-        'Uw bewerking is er nog. Sla haar op of ga door; komt dit scherm terug, maak dan eerst uw laatste wijziging ongedaan.',
+        'Uw bewerking is er nog. Sla die op of ga door; komt dit scherm terug, maak dan eerst uw laatste wijziging ongedaan.',
       goOn: 'Verder bewerken',
       panel: 'Er ging iets mis in dit paneel.',
     },
@@ -607,14 +607,14 @@ export const nl: Translation = {
       noneWhileLooping: 'Zolang de muisaanwijzer in een lus loopt, zijn er geen zoomvoorstellen.',
     },
     trim: {
-      cannotPlace: 'Hier is geen plaats voor een trim',
-      existsOrNoSpace: 'Hier is al een trim, of er is te weinig plaats.',
-      label: 'Trim {{index}}',
-      addTrim: 'Trim toevoegen (T)',
+      cannotPlace: 'Hier is geen plaats voor een knip',
+      existsOrNoSpace: 'Hier is al een knip, of er is te weinig plaats.',
+      label: 'Knip {{index}}',
+      addTrim: 'Knip toevoegen (T)',
     },
     speed: {
-      cannotPlace: 'Hier is geen plaats voor een snelheid',
-      existsOrNoSpace: 'Hier geldt al een snelheid, of er is te weinig plaats.',
+      cannotPlace: 'Hier is geen plaats voor een andere snelheid',
+      existsOrNoSpace: 'Hier geldt al een andere snelheid, of er is te weinig plaats.',
       label: 'Snelheid',
     },
     annotation: {
@@ -671,7 +671,7 @@ export const nl: Translation = {
       globalSettings: 'Animatie',
     },
     trim: {
-      deleteRegion: 'Trim verwijderen',
+      deleteRegion: 'Knip verwijderen',
     },
     speed: {
       playbackSpeed: 'Afspeelsnelheid',
@@ -745,7 +745,7 @@ export const nl: Translation = {
       editSaved: 'Ondertitel gewijzigd',
       generatingStatus: 'Ondertitels worden gemaakt. Dit kan even duren.',
       progress: {
-        installing: 'Het programma dat luistert wordt gebouwd',
+        installing: 'Spraakherkenning wordt gebouwd',
         sound: 'Geluid wordt gelezen',
         listening: 'Luisteren',
         cutting: 'In ondertitels verdelen',
@@ -755,7 +755,7 @@ export const nl: Translation = {
       modelHint:
         'Ondertitels worden op deze computer gemaakt; er wordt niets geüpload. Het spraakmodel (466 MB) wordt één keer gedownload.',
       missingRuntime:
-        'Het programma dat luistert is er nog niet. Het bouwen duurt een paar minuten, één keer.',
+        'De spraakherkenning ontbreekt nog. Het bouwen duurt een paar minuten, één keer.',
       buildRuntime: 'Nu bouwen',
       selectRuntime: 'Programma kiezen',
       selectModel: 'Model kiezen',
@@ -864,13 +864,13 @@ export const nl: Translation = {
         },
         smooth: {
           label: 'Vloeiend',
-          description: 'Rustige beweging voor presentaties en verzorgde onthullingen.',
+          description: 'Rustige beweging voor presentaties en productintroducties.',
         },
       },
       motionPresetsZoomHint: 'De beweging van zooms staat in Instellingen.',
       title: 'Video-effecten',
       zoomMotionBlur: 'Bewegingsonscherpte bij zoomen',
-      temporalZoomMotionBlur: 'Tijdelijke zoomonscherpte',
+      temporalZoomMotionBlur: 'Temporele zoomonscherpte',
       temporalZoomMotionBlurDescription:
         'Regelt de sluiter en de tussenbeelden van de nieuwere zoomonscherpte.',
       zoomMotionBlurSamples: 'Tussenbeelden',
@@ -884,8 +884,8 @@ export const nl: Translation = {
       zoomOutDescription: 'Hoe de camera een zoom verlaat.',
       connectedZoomTitle: 'Tussen zooms',
       connectedZoomDescription: 'Hoe de camera tussen verbonden zooms glijdt.',
-      animationPresets: 'Animatie-instellingen',
-      cursorMotionPresets: 'Instellingen van de muisaanwijzer',
+      animationPresets: 'Voorinstellingen voor animatie',
+      cursorMotionPresets: 'Voorinstellingen voor de muisaanwijzer',
       zoomInDuration: 'Duur van het inzoomen',
       zoomInOverlap: 'Aanloop van het inzoomen',
       zoomOutDuration: 'Duur van het uitzoomen',
@@ -937,7 +937,7 @@ export const nl: Translation = {
           description: 'Bij een klik wordt niets getekend. Alleen de muisaanwijzer beweegt.',
         },
         ripple: {
-          label: 'Ripple',
+          label: 'Rimpeling',
           description: 'Ringen gaan uit van elke klik, zodat hij goed opvalt.',
         },
         spotlight: {
@@ -1093,7 +1093,7 @@ export const nl: Translation = {
     actions: {
       addZoom: 'Zoom toevoegen',
       splitClip: 'Clip splitsen',
-      addTrim: 'Trim toevoegen',
+      addTrim: 'Knip toevoegen',
       addSpeed: 'Snelheid toevoegen',
       addAnnotation: 'Aantekening toevoegen',
       addKeyframe: 'Markering toevoegen',

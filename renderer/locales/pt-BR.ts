@@ -121,7 +121,7 @@ export const ptBR: Translation = {
       countdownDelay: 'Contagem regressiva',
       cancelCountdown: 'Cancelar a contagem regressiva',
       more: 'Mais',
-      hideHud: 'Ocultar o HUD',
+      hideHud: 'Ocultar a barra',
       closeApp: 'Sair',
       noDelay: 'Sem espera',
       microphone: 'Microfone',
@@ -137,8 +137,8 @@ export const ptBR: Translation = {
       selectWebcamToEnable: 'Escolha uma webcam para ligar',
       noWebcamsFound: 'Nenhuma webcam encontrada',
       searching: 'Procurando…',
-      hideHudFromVideo: 'Ocultar o HUD na gravação',
-      showHudInVideo: 'Mostrar o HUD na gravação',
+      hideHudFromVideo: 'Ocultar a barra na gravação',
+      showHudInVideo: 'Mostrar a barra na gravação',
       recordingsFolder: 'Pasta de gravações',
       openVideoFile: 'Abrir um vídeo',
       openProject: 'Abrir um projeto',
@@ -443,7 +443,7 @@ export const ptBR: Translation = {
     nativeCaptureUnavailable: {
       title: 'Nada quebrou, mas aqui não é possível ter um ponteiro animado.',
       description:
-        'Seu aparelho não oferece a captura nativa, por motivos que ainda não conhecemos por completo. O Quillary funciona mesmo assim, só não dá para suavizar o ponteiro.',
+        'Seu computador não oferece a captura nativa, por motivos que ainda não conhecemos por completo. O Quillary funciona mesmo assim, só não dá para suavizar o ponteiro.',
       confirm: 'Tudo bem',
     },
     exportFailures: {
@@ -606,8 +606,8 @@ export const ptBR: Translation = {
       addTrim: 'Adicionar corte (T)',
     },
     speed: {
-      cannotPlace: 'Não há lugar para uma velocidade aqui',
-      existsOrNoSpace: 'Já há uma velocidade aqui, ou falta espaço.',
+      cannotPlace: 'Não há lugar para uma mudança de velocidade aqui',
+      existsOrNoSpace: 'Já há uma mudança de velocidade aqui, ou falta espaço.',
       label: 'Velocidade',
     },
     annotation: {
@@ -737,7 +737,7 @@ export const ptBR: Translation = {
       editSaved: 'Legenda alterada',
       generatingStatus: 'Criando legendas. Isso pode levar um momento.',
       progress: {
-        installing: 'Construindo o programa que escuta',
+        installing: 'Preparando o reconhecimento de fala',
         sound: 'Lendo o áudio',
         listening: 'Escutando',
         cutting: 'Dividindo em legendas',
@@ -747,8 +747,8 @@ export const ptBR: Translation = {
       modelHint:
         'As legendas são criadas neste computador; nada é enviado. O modelo de fala (466 MB) é baixado uma única vez.',
       missingRuntime:
-        'O programa que escuta ainda não está aqui. Construí-lo leva alguns minutos, uma única vez.',
-      buildRuntime: 'Construir',
+        'Ainda falta o reconhecimento de fala. Prepará-lo leva alguns minutos, uma única vez.',
+      buildRuntime: 'Preparar',
       selectRuntime: 'Escolher um programa',
       selectModel: 'Escolher o modelo',
       generated: 'Legendas criadas: {{count}}',
@@ -823,7 +823,7 @@ export const ptBR: Translation = {
       nvidiaCuda: {
         title: 'NVIDIA CUDA',
         badge: 'Experimental',
-        hint: 'Experimentar a exportação com a placa de vídeo deste aparelho Windows.',
+        hint: 'Experimentar a exportação com a placa de vídeo deste computador Windows.',
       },
       captionSidecar: {
         title: 'Exportar as legendas',
@@ -856,7 +856,7 @@ export const ptBR: Translation = {
         },
         smooth: {
           label: 'Suave',
-          description: 'Movimento calmo para apresentações e belas revelações.',
+          description: 'Movimento calmo para apresentações e lançamentos de produtos.',
         },
       },
       motionPresetsZoomHint: 'O movimento dos zooms fica nos Ajustes.',
@@ -929,7 +929,7 @@ export const ptBR: Translation = {
           description: 'Nada é desenhado ao clicar. Só o ponteiro se move.',
         },
         ripple: {
-          label: 'Ripple',
+          label: 'Ondas',
           description: 'De cada clique saem anéis, para que ele apareça bem.',
         },
         spotlight: {
@@ -1137,7 +1137,7 @@ export const ptBR: Translation = {
       waiting: 'Termine de entrar no navegador…',
       signedIn: 'Você entrou no Quillary',
       notRemembered:
-        'Este computador não tem um chaveiro para proteger sua conta: você sairá quando o Quillary fechar.',
+        'Este computador não tem um chaveiro para proteger sua conta: você terá de entrar de novo quando abrir o Quillary.',
     },
     errors: {
       signIn: 'Não foi possível entrar',
