@@ -3,7 +3,7 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, test } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type Dialogs, standInForDialogs } from './dialogs';
 import { eventually, Program } from './program';
 
@@ -65,6 +65,22 @@ test('an annotation that is pressed in the picture goes with the Delete key', as
   await annotation.click({ force: true });
   await editor.keyboard.press('Delete');
   await annotation.waitFor({ state: 'detached' });
+});
+
+test('Escape takes back a drag of the crop, and closes the dialog only after it', async () => {
+  await button('Crop Video').click();
+  const edge = editor.getByRole('dialog').getByRole('slider', { name: 'Top' });
+  const cropped = () => edge.getAttribute('aria-valuetext');
+  await edge.hover();
+  await editor.mouse.down();
+  await editor.mouse.move(640, 300, { steps: 3 });
+  await eventually('the crop', async () => (await cropped()) !== '0%');
+  await editor.keyboard.press('Escape');
+  await editor.mouse.move(640, 350, { steps: 3 });
+  await editor.mouse.up();
+  expect(await cropped()).toBe('0%');
+  await editor.keyboard.press('Escape');
+  await edge.waitFor({ state: 'detached' });
 });
 
 test('the window with an unsaved change stays when its question is dismissed', async () => {

@@ -1,10 +1,10 @@
-import { type PointerEvent, useEffect, useRef } from 'react';
+import { useEffect, useRef } from 'react';
 import { useI18n } from '../../locales/i18n';
-import type { CropRegion } from '../../project/types';
 import { Button } from '../../ui/Button';
 import { classNames } from '../../ui/classNames';
 import { Dialog } from '../../ui/Dialog';
 import { moveByKeys } from '../../ui/moveByKeys';
+import { useBoxDrag } from '../../ui/useBoxDrag';
 import {
   useAppearanceState,
   useEditorStores,
@@ -61,13 +61,6 @@ function VideoMirror({ video }: { video: HTMLVideoElement | null }) {
   );
 }
 
-interface Drag {
-  edges: readonly CropEdge[];
-  crop: CropRegion;
-  x: number;
-  y: number;
-}
-
 /**
  * Makes the edges sliders, for the arrow keys. The corners need none: they only combine two edges.
  */
@@ -95,27 +88,7 @@ function CropEditorSurface({ video }: { video: HTMLVideoElement | null }) {
   const crop = useAppearanceState((state) => state.cropRegion);
   const toSlider = useGripSliders();
   const boxRef = useRef<HTMLDivElement>(null);
-  const dragRef = useRef<Drag | null>(null);
-
-  const readPosition = ({ clientX, clientY }: PointerEvent) => {
-    const { left, top, width, height } = boxRef.current!.getBoundingClientRect();
-    return width && height ? { x: (clientX - left) / width, y: (clientY - top) / height } : null;
-  };
-  const start = (edges: readonly CropEdge[]) => (event: PointerEvent<HTMLElement>) => {
-    const position = readPosition(event);
-    if (event.button !== 0 || !position) return;
-    event.currentTarget.setPointerCapture(event.pointerId);
-    dragRef.current = { edges, crop, ...position };
-  };
-  const move = (event: PointerEvent) => {
-    const drag = dragRef.current;
-    const position = drag && readPosition(event);
-    if (!position) return;
-    setCropRegion(dragCrop(drag.crop, drag.edges, position.x - drag.x, position.y - drag.y));
-  };
-  const end = () => {
-    dragRef.current = null;
-  };
+  const toDragged = useBoxDrag(boxRef, crop, setCropRegion);
 
   const ratio = video?.videoHeight ? video.videoWidth / video.videoHeight : 16 / 9;
   const place = {
@@ -140,10 +113,7 @@ function CropEditorSurface({ video }: { video: HTMLVideoElement | null }) {
             key={edges.join()}
             data-crop-edge={edges.join('-')}
             {...toSlider(edges)}
-            onPointerDown={start(edges)}
-            onPointerMove={move}
-            onPointerUp={end}
-            onPointerCancel={end}
+            {...toDragged((begun, dx, dy) => dragCrop(begun, edges, dx, dy))}
             className={classNames('absolute grid place-items-center', side)}
           >
             <span

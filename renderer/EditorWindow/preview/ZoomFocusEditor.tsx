@@ -1,8 +1,9 @@
-import { type PointerEvent, useRef } from 'react';
+import type { PointerEvent } from 'react';
 import { useI18n } from '../../locales/i18n';
 import type { ZoomFocus, ZoomRegion } from '../../project/types';
 import type { Rect } from '../../scene/geometry';
 import { moveByKeys } from '../../ui/moveByKeys';
+import { useDrag } from '../../ui/useDrag';
 import { focusAtPoint, zoomFocusWindow } from './zoomFocusWindow';
 
 export interface ZoomFocusEditorProps {
@@ -24,7 +25,7 @@ export function ZoomFocusEditor({
   onZoomFocusChange,
 }: ZoomFocusEditorProps) {
   const { t } = useI18n();
-  const isDraggingRef = useRef(false);
+  const { begin, getStart, end } = useDrag<ZoomFocus>();
 
   const moveFocus = (event: PointerEvent<HTMLDivElement>) => {
     event.preventDefault();
@@ -40,16 +41,14 @@ export function ZoomFocusEditor({
       className="pointer-events-auto absolute inset-0 cursor-crosshair touch-none overflow-hidden"
       onPointerDown={(event) => {
         onSelectZoom(region.id);
-        isDraggingRef.current = true;
         event.currentTarget.setPointerCapture(event.pointerId);
+        begin(region.focus, () => onZoomFocusChange(region.id, region.focus));
         moveFocus(event);
       }}
       onPointerMove={(event) => {
-        if (isDraggingRef.current) moveFocus(event);
+        if (getStart()) moveFocus(event);
       }}
-      onLostPointerCapture={() => {
-        isDraggingRef.current = false;
-      }}
+      onLostPointerCapture={end}
     >
       <div
         data-zoom-focus

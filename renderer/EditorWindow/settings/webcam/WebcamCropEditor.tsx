@@ -1,10 +1,10 @@
-import { type PointerEvent, useEffect, useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useI18n } from '../../../locales/i18n';
-import { clamp } from '../../../project/clamp';
 import type { CropRegion } from '../../../project/types';
 import type { Size } from '../../../scene/frame/frameLayout';
 import { classNames } from '../../../ui/classNames';
 import { moveByKeys } from '../../../ui/moveByKeys';
+import { useBoxDrag } from '../../../ui/useBoxDrag';
 import { useEditorStores } from '../../document/EditorStoresProvider';
 import { useEditingController } from '../../editor/EditorProvider';
 import { dragWebcamCrop, mirrorWebcamCrop, type WebcamCropPart } from './dragWebcamCrop';
@@ -44,13 +44,6 @@ export interface WebcamCropEditorProps {
   size: Size | null;
   onSizeChange(size: Size): void;
   onCropChange(crop: CropRegion): void;
-}
-
-interface Drag {
-  part: WebcamCropPart;
-  crop: CropRegion;
-  x: number;
-  y: number;
 }
 
 function WebcamPicture({
@@ -102,34 +95,10 @@ export function WebcamCropEditor({
 }: WebcamCropEditorProps) {
   const { t } = useI18n();
   const boxRef = useRef<HTMLDivElement>(null);
-  const dragRef = useRef<Drag | null>(null);
   const shown = mirrored ? mirrorWebcamCrop(cropRegion) : cropRegion;
   const report = (crop: CropRegion) => onCropChange(mirrored ? mirrorWebcamCrop(crop) : crop);
+  const toDragged = useBoxDrag(boxRef, shown, report);
 
-  const readPosition = ({ clientX, clientY }: PointerEvent) => {
-    const { left, top, width, height } = boxRef.current!.getBoundingClientRect();
-    if (!width || !height) return null;
-    return {
-      x: clamp((clientX - left) / width, 0, 1),
-      y: clamp((clientY - top) / height, 0, 1),
-    };
-  };
-  const start = (part: WebcamCropPart) => (event: PointerEvent<HTMLElement>) => {
-    const position = readPosition(event);
-    if (event.button !== 0 || !position) return;
-    event.stopPropagation();
-    event.currentTarget.setPointerCapture(event.pointerId);
-    dragRef.current = { part, crop: shown, ...position };
-  };
-  const move = (event: PointerEvent) => {
-    const drag = dragRef.current;
-    const position = drag && readPosition(event);
-    if (!position) return;
-    report(dragWebcamCrop(drag.crop, drag.part, position.x - drag.x, position.y - drag.y));
-  };
-  const end = () => {
-    dragRef.current = null;
-  };
   /** Its width stands for the whole crop. */
   const partProps = (part: WebcamCropPart) => ({
     role: 'slider',
@@ -139,10 +108,7 @@ export function WebcamCropEditor({
     'aria-valuemax': 100,
     'aria-valuenow': Math.round(100 * shown.width),
     'aria-valuetext': `${Math.round(100 * shown.width)}%`,
-    onPointerDown: start(part),
-    onPointerMove: move,
-    onPointerUp: end,
-    onPointerCancel: end,
+    ...toDragged((begun, dx, dy) => dragWebcamCrop(begun, part, dx, dy)),
     onKeyDown: moveByKeys((dx, dy) => report(dragWebcamCrop(shown, part, dx, dy))),
   });
   const place = {

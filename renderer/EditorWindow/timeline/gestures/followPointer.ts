@@ -1,5 +1,6 @@
 import type { PointerEvent as ReactPointerEvent } from 'react';
 import { clamp } from '../../../project/clamp';
+import { listenForEscape } from '../../../ui/listenForEscape';
 import type { Timeline } from '../createTimeline';
 import { panRange, toMs } from '../view/visibleRange';
 
@@ -98,14 +99,5 @@ export function followPointer(
   window.addEventListener('pointerup', (event) => isOwn(event) && stop(end), { signal });
   window.addEventListener('pointercancel', (event) => isOwn(event) && stop(cancel), { signal });
   window.addEventListener('blur', () => stop(cancel), { signal });
-  window.addEventListener(
-    'keydown',
-    (event) => {
-      if (event.key !== 'Escape') return;
-      event.preventDefault();
-      event.stopPropagation();
-      stop(cancel);
-    },
-    { signal, capture: true },
-  );
+  listenForEscape(() => stop(cancel), signal);
 }
