@@ -219,19 +219,31 @@ test('a window is recorded until it closes', async () => {
   expect(Number(format.duration)).toBeLessThan(4);
 });
 
-test('a cancelled recording leaves nothing behind', async () => {
+/** Neither sound, camera nor picture is taken any more. */
+async function expectNothingOpen() {
+  await eventually('the end of the sound', () => !listSound().includes('screen_recording_'));
+  await eventually('the end of the pictures', () => bar.workers().length === 0);
+  const isOff = `cameraTracks.length > 0 && cameraTracks.every(({ readyState }) => readyState === 'ended')`;
+  await eventually('the end of the camera', () => bar.evaluate(isOff));
+}
+
+const listSound = () => execFileSync('pactl', ['list', 'short'], { encoding: 'utf8' });
+
+test('a recording that is cancelled, also before it begins, leaves nothing behind', async () => {
   await choose(bar, 'Enable microphone', 'Enable system audio', 'Microphone');
   await choose(bar, 'Enable webcam overlay', 'Flashes');
-  const listSound = () => execFileSync('pactl', ['list', 'short'], { encoding: 'utf8' });
+  await choose(bar, 'Countdown delay', '10s');
+  await press(bar, 'Record');
+  await eventually('the sound', () => listSound().includes('screen_recording_'));
+  await eventually('what takes pictures and sound', () => bar.workers().length === 2);
+  await bar.evaluate('quillaryBridge.cancelCountdown()');
+  await expectNothingOpen();
+
+  await choose(bar, 'Countdown delay', 'No delay');
   await record(bar);
   await eventually('something to keep', () => recordedFiles(program).length >= 2);
-  expect(listSound()).toContain('screen_recording_');
-  expect(bar.workers()).toHaveLength(2);
   await press(bar, 'Cancel');
   await button(bar, 'Record').waitFor();
   await eventually('the end of the files', () => recordedFiles(program).length === 0);
-  await eventually('the end of the sound', () => !listSound().includes('screen_recording_'));
-  await eventually('the end of the mixing', () => bar.workers().length === 0);
-  const isOff = `cameraTracks.every(({ readyState }) => readyState === 'ended')`;
-  expect(await bar.evaluate(isOff)).toBe(true);
+  await expectNothingOpen();
 });
