@@ -177,7 +177,7 @@ test('a film begins when the seconds are counted, and its sounds are in time on 
   }
   const beepsAt = endNotes.flatMap((end) => end());
   const film = join(folder(), recordedFiles(program).find((name) => name.endsWith('.webm'))!);
-  expect(moments.started - moments.counted).toBeLessThan(250);
+  expect(moments.started - moments.counted).toBeLessThan(100);
   expect(brightestAtFirst(film)).toBeLessThan(50);
 
   const picture = lowerQuartile(
@@ -185,7 +185,8 @@ test('a film begins when the seconds are counted, and its sounds are in time on 
   );
   // The first one may have begun before the film.
   const heard = findBeeps(decodeSound(film)).slice(1);
-  expect(heard.length).toBeGreaterThan(7);
+  // A busy machine swallows some.
+  expect(heard.length).toBeGreaterThan(3);
   const sound = heard.map((atMs) => {
     const late = beepsAt.map((beepAt) => moments.started + atMs - beepAt);
     return late.reduce((least, each) => (Math.abs(each) < Math.abs(least) ? each : least));

@@ -8,8 +8,11 @@ export interface FrameHolderStart {
 export interface FrameHolder {
   /** Hands nothing on until the next frame is asked for: a recorder's first one is then known. */
   hold(): Promise<void>;
-  /** When the next frame was taken, by `Date.now()`. */
-  nextFrameAt(): Promise<number>;
+  /**
+   * When the next frame was taken, by `Date.now()`. A frame that comes a little after `since` counts as
+   * taken then, so that what is recorded can begin at a given moment.
+   */
+  nextFrameAt(since?: number): Promise<number>;
   /** By `Date.now()`. Frames of cameras and screens have one clock; others count when they arrive. */
   takenAt(frame: FrameTime): number;
 }
@@ -21,7 +24,8 @@ export interface FrameTime {
   arrivedAt: number;
 }
 
-type Order = 'hold' | 'next';
+/** A number asks for the next frame, too: it is `since`, by the frames' own clock. */
+type Order = 'hold' | 'next' | number;
 
 /** A frame that seems to have been on its way for longer has a clock of its own. */
 const longestWayMs = 2000;
@@ -40,7 +44,10 @@ function runFrameHolder(): void {
   const lookMs = 50;
   let memory = new ArrayBuffer(0);
   let canvas: OffscreenCanvas | null = null;
-  let order: Order | null = null;
+  let order: Exclude<Order, number> | null = null;
+  let sinceMs = Number.NaN;
+  /** Where a frame comes later than this, there was nothing to be seen before. */
+  const longestDelayMs = 1500;
   /** The picture in the memory, which is seen until the next one comes; null while it is written. */
   let seen: { frame: VideoFrameBufferInit; since: number } | null = null;
   let lastTimestamp = Number.NEGATIVE_INFINITY;
@@ -104,7 +111,16 @@ function runFrameHolder(): void {
 
   type Output = TransformStreamDefaultController<VideoFrame>;
 
-  function handOn(picture: VideoFrame, output: Output): void {
+  function dateBack(picture: VideoFrame): VideoFrame {
+    const delayMs = picture.timestamp / 1000 - sinceMs;
+    if (!(delayMs > 0 && delayMs < longestDelayMs)) return picture;
+    const earlier = new VideoFrame(picture, { timestamp: Math.round(sinceMs * 1000) });
+    picture.close();
+    return earlier;
+  }
+
+  function handOn(next: VideoFrame, output: Output): void {
+    const picture = order === 'next' ? dateBack(next) : next;
     const { displayWidth: width, displayHeight: height, timestamp } = picture;
     canvas ??= new OffscreenCanvas(width, height);
     if (width === canvas.width && height === canvas.height) {
@@ -148,8 +164,9 @@ function runFrameHolder(): void {
     });
 
   addEventListener('message', ({ data }: MessageEvent<FrameHolderStart | Order>) => {
-    if (typeof data === 'string') {
-      order = data;
+    if (typeof data !== 'object') {
+      sinceMs = typeof data === 'number' ? data : Number.NaN;
+      order = typeof data === 'number' ? 'next' : data;
       if (order === 'hold') postMessage(null);
       return;
     }
@@ -183,7 +200,8 @@ export function startFrameHolder(start: FrameHolderStart, clockZero: number): Fr
     async hold() {
       await ask('hold');
     },
-    nextFrameAt: async () => takenAt((await ask('next'))!),
+    nextFrameAt: async (since) =>
+      takenAt((await ask(since === undefined ? 'next' : since - clockZero))!),
     takenAt,
   };
 }

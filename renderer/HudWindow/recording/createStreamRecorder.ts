@@ -12,6 +12,8 @@ export interface StreamRecorderOptions {
   audioBitsPerSecond?: number;
   /** What is told with each part. */
   describePart?(): Pick<RecordedPart & { state: 'recording' }, 'timeOffsetMs'>;
+  /** Settles when all that was to be recorded until now has arrived. */
+  finish?(): Promise<void>;
   /** Ends everything that the stream needs. Called once, as soon as nothing more is recorded. */
   release(): void;
   /** It can't go on; what there is can still be stored. The reason is missing when it just ended. */
@@ -32,7 +34,7 @@ export interface StreamRecorder {
 
 export function createStreamRecorder(
   stream: MediaStream,
-  { mimeCandidates, describePart, release, onEnded, ...bitrates }: StreamRecorderOptions,
+  { mimeCandidates, describePart, finish, release, onEnded, ...bitrates }: StreamRecorderOptions,
 ): StreamRecorder {
   const recorder = new MediaRecorder(stream, {
     mimeType: pickRecorderMimeType(mimeCandidates),
@@ -97,6 +99,7 @@ export function createStreamRecorder(
       if (recorder.state === 'paused') recorder.resume();
     },
     async stop(durationMs) {
+      if (recorder.state === 'recording') await finish?.();
       await end();
       await sending;
       return hasData ? store(new Uint8Array(), { state: 'finished', durationMs }) : null;

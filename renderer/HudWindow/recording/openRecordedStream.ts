@@ -19,8 +19,14 @@ export interface RecordedStream {
   /** The editor need not draw a pointer of its own. */
   isPointerInPicture: boolean;
   /** When the next picture was taken, by `Date.now()`. None is handed on before this is asked. */
-  nextFrameAt(): Promise<number>;
+  nextFrameAt(since?: number): Promise<number>;
   takenAt(frame: FrameTime): number;
+  /** Settles when all that was heard until now has been recorded. */
+  finish(): Promise<void>;
+  /** To be awaited right before the recorder is paused. */
+  pauseSound(): Promise<void>;
+  /** Right after the recorder goes on. */
+  resumeSound(): void;
   release(): void;
 }
 
@@ -127,11 +133,14 @@ export async function openRecordedStream(
       ...size,
       ...(sound && { audioBitsPerSecond: sound.audioBitsPerSecond }),
       ...capture,
-      async nextFrameAt() {
-        const takenAt = await nextFrameAt();
+      async nextFrameAt(since) {
+        const takenAt = await nextFrameAt(since);
         sound?.start(takenAt);
         return takenAt;
       },
+      finish: async () => sound?.finish(),
+      pauseSound: async () => sound?.pause(),
+      resumeSound: () => sound?.resume(),
       release,
     };
   } catch (error) {

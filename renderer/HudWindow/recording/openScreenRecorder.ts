@@ -17,8 +17,11 @@ export interface ScreenRecorder
   name?: string;
   /** `name` is the file's without its extension. */
   start(name: string): void | Promise<void>;
-  /** When the film's first picture was taken, by `Date.now()`; it comes after this is asked. */
-  nextFrameAt(): Promise<number>;
+  /**
+   * When the film's first picture was taken, by `Date.now()`; it comes after this is asked. It may
+   * stand for what has been heard `since` then, too.
+   */
+  nextFrameAt(since?: number): Promise<number>;
   /** When a camera took a frame, by `Date.now()`. Without this it counts when the frame arrived. */
   takenAt?(frame: FrameTime): number;
   /**
@@ -36,15 +39,28 @@ async function openRecorder(
 ): Promise<ScreenRecorder> {
   const recorded = await openRecordedStream(sourceId, sound, showsPointer, signal);
   try {
-    const { stream, width, height, audioBitsPerSecond, release, ...capture } = recorded;
+    const { stream, width, height, audioBitsPerSecond, finish, release, ...rest } = recorded;
+    const { pauseSound, resumeSound, ...capture } = rest;
     const recorder = createStreamRecorder(stream, {
       mimeCandidates: screenRecorderMimeCandidates,
       videoBitsPerSecond: screenRecorderBitrate(width, height),
       ...(audioBitsPerSecond && { audioBitsPerSecond }),
+      finish,
       release,
       onEnded,
     });
-    return { ...recorder, ...capture };
+    return {
+      ...recorder,
+      ...capture,
+      async pause() {
+        await pauseSound();
+        recorder.pause();
+      },
+      resume() {
+        recorder.resume();
+        resumeSound();
+      },
+    };
   } catch (error) {
     recorded.release();
     throw error;

@@ -127,10 +127,10 @@ async function open(setting: Setting = {}) {
       });
       await Promise.race([setting.openScreen?.(source), takenBack]);
       endCapture = onEnded;
-      const nextFrameAt = async () => {
+      const nextFrameAt = async (since?: number) => {
         const { firstPictureMs = 0 } = setting;
         if (firstPictureMs > 0) await new Promise((resolve) => setTimeout(resolve, firstPictureMs));
-        return Date.now() + 20;
+        return since ?? Date.now() + 20;
       };
       return { ...recorder('screen', stored), isPointerInPicture: false, nextFrameAt };
     },
@@ -225,10 +225,10 @@ test('a desktop that asks what to record does so before the countdown', async ()
   expect(await chosen.news()).toEqual(['end of the notice', 'startCountdown']);
   expect(chosen.controller.store.getState().phase).toMatchObject({ isCaptureOpen: true });
   chosen.endCountdown();
-  // Its last number would else be the first picture.
-  expect(await chosen.news()).toEqual([]);
+  expect(await chosen.news()).toEqual(['screen starts']);
+  // Its last number would else be the first picture, which counts from its end all the same.
   await vi.advanceTimersByTimeAsync(500);
-  expect((await chosen.news())[0]).toBe('screen starts');
+  expect(await chosen.news()).toEqual(['setRecordingState true 1000000']);
 
   const refuse = () => Promise.reject(new DOMException('Nothing was chosen', 'AbortError'));
   const refused = await open({ source: screen, countdownDelay, answers, openScreen: refuse });

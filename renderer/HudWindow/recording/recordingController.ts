@@ -176,12 +176,21 @@ export function createRecordingController(tools: RecordingTools) {
     }
   }
 
-  async function begin(screen: ScreenRecorder, webcam: WebcamRecorder | null) {
+  /** After a countdown, nothing is missing that was said since its end. */
+  async function begin(
+    screen: ScreenRecorder,
+    webcam: WebcamRecorder | null,
+    countdown: { endedAt: number; fadesMs: number } | null,
+  ) {
     const name = screen.name ?? `recording-${Date.now()}`;
     webcam?.start(`${name}-webcam`);
     await screen.start(name);
     clock.reset(performance.now());
-    const firstPicture = screen.nextFrameAt();
+    const takeFirstPicture = async () => {
+      if (countdown?.fadesMs) await new Promise((done) => setTimeout(done, countdown.fadesMs));
+      return screen.nextFrameAt(countdown?.endedAt);
+    };
+    const firstPicture = takeFirstPicture();
     await Promise.race([
       firstPicture,
       new Promise((resolve) => {
@@ -276,10 +285,11 @@ export function createRecordingController(tools: RecordingTools) {
         followScreen();
       }
       const { countdownDelay } = getState();
+      let countdown: { endedAt: number; fadesMs: number } | null = null;
       if (countdownDelay > 0) {
         if (!(await countDown(countdownDelay, fixed !== null))) return;
-        // The picture is there already, and begins with what was seen in it last.
-        if (asksUser) await new Promise((resolve) => setTimeout(resolve, countdownFadesMs));
+        // A desktop that asks shows the countdown's window in its pictures, too.
+        countdown = { endedAt: Date.now(), fadesMs: asksUser ? countdownFadesMs : 0 };
         if (earlyEnd && !fixed) {
           // Opened once more, it tells why it has ended.
           earlyEnd = null;
@@ -292,7 +302,7 @@ export function createRecordingController(tools: RecordingTools) {
       const screen = fixed ?? (await screens.take())!;
       if (!fixed) acquired.push(screen);
       if (isStale()) return;
-      await begin(screen, webcam);
+      await begin(screen, webcam, countdown);
       acquired.length = 0;
     } catch (error) {
       // The camera is released first, so that it isn't on while the user reads the message.

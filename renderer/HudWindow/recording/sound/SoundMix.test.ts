@@ -107,3 +107,20 @@ test('a loud voice beside system sound is turned down, not cut off', () => {
   // Cut off at the top, it would be 0.07.
   expect(measureDistortion(film, 500)).toBeLessThan(0.04);
 });
+
+test('what was heard until the end is in the film, though devices deliver it later', () => {
+  const mix = new SoundMix();
+  const line = mix.addLine(1);
+  const piece = new Float32Array(480).fill(0.5);
+  const blocks: Float32Array[] = [];
+  const take = (nowMs: number) => blocks.push(...[...mix.take(nowMs)].map(({ sound }) => sound[0]));
+  for (let timeMs = 0; timeMs < 1000; timeMs += 10) {
+    line.add(timeMs, 48_000, [piece, piece]);
+    if (timeMs === 100) mix.start(100);
+    if (timeMs === 900) mix.finish(980);
+    take(timeMs + 80);
+  }
+  expect(mix.isFinished).toBe(true);
+  const loud = blocks.flatMap((block) => [...block]).filter((sample) => sample > 0.4);
+  expect(loud.length / 48).toBeGreaterThan(879);
+});

@@ -11,6 +11,9 @@ const blockMs = 30;
 /** A device that is later than this is left out: the recorder holds its pictures back meanwhile. */
 const patienceMs = 400;
 
+/** The recorder keeps only whole packets, and the limiter looks one block ahead. */
+const tailMs = 60 + blockMs;
+
 export interface MixedBlock {
   timeMs: number;
   sound: Stereo;
@@ -21,6 +24,8 @@ export class SoundMix {
   private readonly lines = new Map<SoundLine, number>();
   private readonly limiter = new Limiter();
   private nextMs: number | null = null;
+  private finishMs = Number.POSITIVE_INFINITY;
+  private isPaused = false;
 
   addLine(volume: number): SoundLine {
     const line = new SoundLine();
@@ -36,12 +41,33 @@ export class SoundMix {
     this.nextMs = timeMs;
   }
 
+  pause(): void {
+    this.isPaused = true;
+  }
+
+  /** The recorder leaves the pause out, so what comes next has to follow without a gap. */
+  resume(pausedMs: number): void {
+    if (this.nextMs !== null) this.nextMs += pausedMs;
+    this.isPaused = false;
+  }
+
+  /** What was heard until then is still taken. */
+  finish(timeMs: number): void {
+    this.finishMs = timeMs;
+  }
+
+  get isFinished(): boolean {
+    return this.nextMs === null || this.nextMs >= this.finishMs + tailMs;
+  }
+
   /** What is ready. */
   *take(nowMs: number): Generator<MixedBlock, void> {
-    if (this.nextMs === null) return;
+    if (this.nextMs === null || this.isPaused) return;
     const latestMs = nowMs - patienceMs;
     const readyMs = Math.min(nowMs, ...[...this.lines.keys()].map(({ endMs }) => endMs));
-    while (this.nextMs + blockMs <= Math.max(latestMs, readyMs)) {
+    const heardMs = Math.max(latestMs, readyMs);
+    const untilMs = heardMs < this.finishMs ? heardMs : this.finishMs + tailMs + blockMs;
+    while (this.nextMs + blockMs <= untilMs) {
       const block = createStereo((blockMs * sampleRate) / 1000);
       for (const [line, volume] of this.lines) line.addTo(block, this.nextMs, volume);
       const sound = this.limiter.push(block);

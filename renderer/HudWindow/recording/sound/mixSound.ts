@@ -31,6 +31,12 @@ export function mixSound({ system, microphone, onLost }: SoundSources) {
   const worker = new Worker(new URL('./sound.worker.ts', import.meta.url), { type: 'module' });
   const ask = (request: SoundRequest, ...moved: Transferable[]) =>
     worker.postMessage(request, moved);
+  const askAndWait = (request: SoundRequest) =>
+    new Promise<void>((resolve) => {
+      worker.addEventListener('message', () => resolve(), { once: true });
+      ask(request);
+    });
+  let pausedAt = 0;
   const output = new MediaStreamTrackGenerator<'audio'>({ kind: 'audio' });
   ask({ name: 'open', output: output.writable }, output.writable);
   const tracks = new Set<MediaStreamTrack>();
@@ -72,6 +78,15 @@ export function mixSound({ system, microphone, onLost }: SoundSources) {
     audioBitsPerSecond: system ? mixedBitrate : microphoneBitrate,
     /** There is sound from the film's first picture on, which was taken then by `Date.now()`. */
     start: (startedAt: number) => ask({ name: 'start', startedAt }),
+    /** Settles when the recorder has all that was heard until now: sound takes its time. */
+    finish: () => askAndWait({ name: 'finish' }),
+    /** To be awaited right before the recorder is paused. */
+    async pause() {
+      await askAndWait({ name: 'pause' });
+      pausedAt = performance.now();
+    },
+    /** Right after the recorder goes on. */
+    resume: () => ask({ name: 'resume', pausedMs: performance.now() - pausedAt }),
     close() {
       isClosed = true;
       for (const track of tracks) track.stop();

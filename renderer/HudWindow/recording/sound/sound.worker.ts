@@ -9,11 +9,18 @@ export type SoundRequest =
   | { name: 'add'; sound: ReadableStream<AudioData>; volume: number }
   /** `startedAt` is when the film's first picture was taken, by `Date.now()`. */
   | { name: 'start'; startedAt: number }
+  /** Answered once nothing more is on its way to the recorder. */
+  | { name: 'pause' }
+  | { name: 'resume'; pausedMs: number }
+  /** Answered once the recorder has what was heard until now. */
+  | { name: 'finish' }
   /** Once all devices are released. */
   | { name: 'end' };
 
 const mix = new SoundMix();
-const following: Promise<void>[] = [];
+const readers: ReadableStreamDefaultReader<AudioData>[] = [];
+/** Settles when the recorder has taken the latest block. */
+let writing: Promise<void> | undefined;
 let writer: WritableStreamDefaultWriter<AudioData> | undefined;
 
 function readChannels(data: AudioData): Stereo {
@@ -35,11 +42,27 @@ function write(): void {
     data.set(right, left.length);
     const options = { numberOfChannels: 2, numberOfFrames: left.length, sampleRate: 48_000 };
     const timestamp = Math.round(timeMs * 1000);
-    writer
+    writing = writer
       ?.write(new AudioData({ ...options, format: 'f32-planar', timestamp, data }))
       // The recording has just ended.
       .catch(() => {});
   }
+}
+
+async function finish(): Promise<void> {
+  mix.finish(performance.now());
+  while (!mix.isFinished) await new Promise((resolve) => setTimeout(resolve, 10));
+  await writing;
+  postMessage(null);
+}
+
+/** A thread that is ended from outside while sound comes can take its page along. */
+async function end(): Promise<void> {
+  await Promise.race([
+    Promise.allSettled([...readers.map((reader) => reader.cancel()), writer?.close()]),
+    new Promise((resolve) => setTimeout(resolve, 1000)),
+  ]);
+  close();
 }
 
 function take(line: SoundLine, data: AudioData): void {
@@ -52,6 +75,7 @@ function take(line: SoundLine, data: AudioData): void {
 async function follow(sound: ReadableStream<AudioData>, volume: number): Promise<void> {
   const line = mix.addLine(volume);
   const reader = sound.getReader();
+  readers.push(reader);
   for (;;) {
     const { value, done } = await reader.read();
     if (done) break;
@@ -69,14 +93,23 @@ addEventListener('message', ({ data }: MessageEvent<SoundRequest>) => {
       setInterval(write, 50);
       break;
     case 'add':
-      following.push(follow(data.sound, data.volume));
+      void follow(data.sound, data.volume);
       break;
     case 'start':
       mix.start(toMonotonicMs(data.startedAt));
       break;
+    case 'pause':
+      mix.pause();
+      void Promise.resolve(writing).then(() => postMessage(null));
+      break;
+    case 'resume':
+      mix.resume(data.pausedMs);
+      break;
+    case 'finish':
+      void finish();
+      break;
     case 'end':
-      // A thread that is ended from outside while sound comes can take its page along.
-      void Promise.allSettled([...following, writer?.close()]).then(() => close());
+      void end();
       break;
   }
 });
