@@ -27,7 +27,7 @@ export function keepReady<Opened extends Closable>() {
         return current === next ? open() : null;
       };
       const next: Ready<Opened> = { choice, opening: Promise.resolve().then(openNext) };
-      // Whoever takes it learns of the failure.
+      // A failure is told by `take`.
       next.opening.catch(() => {});
       current = next;
     },

@@ -25,7 +25,7 @@ export interface SoundSources {
 /**
  * One steady sound track. A recorder holds its pictures back until there is sound for them: it loses
  * them when a device takes its time to start, or is unplugged. The browser's own mixer would do that
- * too, but nobody knows how late the sound comes out of it.
+ * too, but it delays the sound by an unknown time.
  */
 export function mixSound({ system, microphone, onLost }: SoundSources) {
   const worker = new Worker(new URL('./sound.worker.ts', import.meta.url), { type: 'module' });
