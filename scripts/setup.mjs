@@ -102,6 +102,16 @@ function install(names) {
   runQuietly('apt-get', [...install, ...names], { env });
 }
 
+/** For what the program can do without. */
+function tryToInstall(names) {
+  try {
+    if (mayInstall()) install(names);
+    return mayInstall();
+  } catch {
+    return false;
+  }
+}
+
 /** Installs what is missing when it may, else says what to install. */
 export function installPrograms(wanted) {
   if (process.platform !== 'linux') return;
@@ -120,8 +130,8 @@ function installFonts() {
   const hasFont = (language) =>
     spawnSync('fc-list', [`:lang=${language}`], { encoding: 'utf8' }).stdout?.trim();
   if (!hasFont('zh-cn') || !hasFont('ko')) {
-    if (mayInstall()) install(['fonts-noto-cjk']);
-    else console.log(`For Chinese and Korean texts: ${adviseHere(['fonts-noto-cjk'])}`);
+    const names = ['fonts-noto-cjk'];
+    if (!tryToInstall(names)) console.log(`For Chinese and Korean texts: ${adviseHere(names)}`);
   }
   writeFileSync(stamp, '');
 }
