@@ -1,5 +1,6 @@
 import type { Rect, SolidPart, WindowOptions } from '../../index';
 import type { Surface, SurfaceEvents } from '../windows/surface';
+import { createConfigureNotify } from './configureNotify';
 import { eventMask, type X11Connection } from './connection';
 import { DesktopWindow, type DesktopWindowParts, WindowCut } from './desktopWindow';
 import { scaleRect } from './screens';
@@ -38,16 +39,27 @@ function createOpening(x11: X11Connection, overrideRedirect: boolean): number {
   return id;
 }
 
+export interface DesktopHabits {
+  /** Whether it leaves out what a window was not cut to. */
+  knowsShapes: boolean;
+  /** Whether it puts every window that changes its size into the middle of the screen. */
+  centresWindows: boolean;
+}
+
 /**
- * For a desktop that shows all of a window and gives it every click, whatever it was cut to. The
- * browser's window, which has room for menus, stands behind another one that is only as large as what
- * is to be seen, and that is all the desktop knows of.
+ * The browser's window, which has room for menus, behind another one that is all the desktop knows of.
+ * The browser makes its own window whole now and then, which would cover the desktop as a dark block;
+ * the other one stays cut. On a desktop that shows all of a window and gives it every click, whatever
+ * it was cut to, the other one is only as large as what is to be seen.
  */
 export class ClippedWindow implements Surface {
   readonly #x11: X11Connection;
   readonly #scaleFactor: number;
   readonly #opening: DesktopWindow;
   readonly #cut: WindowCut;
+  readonly #knowsShapes: boolean;
+  /** Whether the window manager has to be kept from choosing its place. */
+  readonly #placesItself: boolean;
   /** The browser's window, in pixels of the screen and of the page. */
   #bounds: Rect;
   /** What is seen of it. */
@@ -58,22 +70,28 @@ export class ClippedWindow implements Surface {
     parts: DesktopWindowParts,
     options: WindowOptions,
     events: SurfaceEvents,
-    /** Whether the window manager has to be kept from choosing its place. */
-    private readonly placesItself: boolean,
+    { knowsShapes, centresWindows: placesItself }: DesktopHabits,
   ) {
     const { x11, holder, scaleFactor } = parts;
     this.#x11 = x11;
+    this.#knowsShapes = knowsShapes;
+    this.#placesItself = placesItself;
     this.#scaleFactor = scaleFactor;
     this.#bounds = options.bounds;
     this.#view = { ...options.bounds, x: 0, y: 0 };
     this.#cut = new WindowCut(inner, parts);
-    x11.onWindowEvent(inner, (event) => this.#cut.receive(event));
+    x11.onWindowEvent(inner, (event) => {
+      this.#cut.receive(event);
+      const isTitle = event.name === 'PropertyNotify' && event.atom === x11.atom('_NET_WM_NAME');
+      if (isTitle) this.#copyTitle().catch(() => {});
+    });
     const opening = createOpening(x11, placesItself);
     x11.tell('ReparentWindow', opening, holder, 0, 0);
     this.#opening = new DesktopWindow(opening, parts, options, {
       ...events,
       moved: ({ x, y }) => {
         this.#bounds = { ...this.#bounds, x: x - this.#view.x, y: y - this.#view.y };
+        this.#tellPlace();
         events.moved(this.#bounds);
       },
     });
@@ -95,7 +113,7 @@ export class ClippedWindow implements Surface {
 
   show(options: { focus: boolean }): void {
     this.#opening.show(options);
-    if (!this.placesItself) return;
+    if (!this.#placesItself) return;
     // The desktop hears of places that change, and not of the first one.
     this.#x11.tell('ConfigureWindow', this.id, { x: 0, y: 0 });
     this.#place();
@@ -114,7 +132,7 @@ export class ClippedWindow implements Surface {
   }
 
   focus(): void {
-    if (this.placesItself) this.#takeKeys();
+    if (this.#placesItself) this.#takeKeys();
     else this.#opening.focus();
   }
 
@@ -136,6 +154,10 @@ export class ClippedWindow implements Surface {
   }
 
   setShape(parts: SolidPart[]): void {
+    if (this.#knowsShapes) {
+      this.#opening.setShape(parts);
+      return;
+    }
     if (parts.length === 0) return;
     const view = surround(parts);
     this.#view = view;
@@ -146,6 +168,11 @@ export class ClippedWindow implements Surface {
   forget(): void {
     this.#opening.forget();
     this.#x11.tell('DestroyWindow', this.id);
+  }
+
+  async #copyTitle(): Promise<void> {
+    const title = await this.#x11.getProperty(this.inner, '_NET_WM_NAME');
+    this.#x11.setText(this.id, '_NET_WM_NAME', 'UTF8_STRING', title.toString());
   }
 
   /** The desktop gives them to the window that it knows. */
@@ -159,5 +186,12 @@ export class ClippedWindow implements Surface {
     this.#opening.setBounds({ ...view, x: x + view.x, y: y + view.y });
     const inside = scaleRect({ x: -view.x, y: -view.y, width, height }, this.#scaleFactor);
     this.#x11.tell('ConfigureWindow', this.inner, inside);
+    this.#tellPlace();
+  }
+
+  /** The browser isn't told when the window around its own moves, and goes by that place. */
+  #tellPlace(): void {
+    const place = createConfigureNotify(this.inner, scaleRect(this.#bounds, this.#scaleFactor));
+    this.#x11.tell('SendEvent', this.inner, 0, eventMask.structureNotify, place);
   }
 }

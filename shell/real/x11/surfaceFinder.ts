@@ -64,10 +64,9 @@ export async function createSurfaceFinder(
       search.resolve({
         become(options, events) {
           // The others are hardly larger than what they show.
-          const isClipped = !knowsShapes && options.transparent && options.focusable === 'by-click';
-
+          const isClipped = options.transparent && options.focusable === 'by-click';
           const window = isClipped
-            ? new ClippedWindow(id, parts, options, events, centresWindows)
+            ? new ClippedWindow(id, parts, options, events, { knowsShapes, centresWindows })
             : new DesktopWindow(id, parts, options, events);
           windows.set(window.id, window);
           return window;
