@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, expect, test } from 'vitest';
 import { normalizeEditorState } from '../../project/normalizeEditorState';
+import { activeAnnotationsAt } from '../../scene/annotations/annotationPlacement';
 import { createTestDocument } from '../document/testing';
 import type { PreviewControls } from '../document/windowParts';
 import { createEditingController } from '../editing/editingController';
@@ -261,6 +262,23 @@ test('the view follows playback, unless the user looks elsewhere', () => {
   view.show({ start: 7000, end: 9000 });
   expect(playTo(2.2)).toMatchObject({ start: 7000, end: 9000 });
 });
+
+test.each([
+  { speed: 1, currentTime: 1.000999, startMs: 1001 },
+  { speed: 1, currentTime: 3.222983, startMs: 3223 },
+  { speed: 8, currentTime: 4.166667, startMs: 520 },
+])(
+  'an annotation that is added at $currentTime s and speed $speed is on the screen there',
+  ({ speed, currentTime, startMs }) => {
+    const clip = { id: 'clip-1', startMs: 0, endMs: 10_000 / speed, speed };
+    const { stores, editing, timeline } = open({ clipRegions: [clip] });
+    stores.ui.setState({ currentTime });
+    timeline.controls.addAnnotation();
+    const [annotations = []] = editing.projection.effectiveAnnotationRegions;
+    expect(activeAnnotationsAt(annotations, 1000 * currentTime)).toHaveLength(1);
+    expect(stores.timeline.getState().annotationRegions).toMatchObject([{ startMs }]);
+  },
+);
 
 test('an annotation that the preview doesn’t show is selected once the playhead is there', () => {
   const { stores, timeline } = open({ annotationRegions: [note] });

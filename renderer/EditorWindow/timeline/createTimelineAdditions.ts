@@ -115,7 +115,13 @@ export function createTimelineAdditions({
     },
     addAnnotation(trackIndex = 0) {
       if (!hasTimeline()) return;
-      const span = findAnnotationSpan(document.getTotalMs(), document.getPlayheadMs());
+      const playheadMs = document.getPlayheadMs();
+      const { playedPlace, mapTimelineTimeToSourceTime } = editing.projection;
+      // A millisecond of a fast clip holds many of the recording: rounded up, the annotation would begin
+      // behind the picture that it is made for.
+      const isRoundedUp =
+        playedPlace !== null && mapTimelineTimeToSourceTime(playheadMs) > playedPlace.sourceMs;
+      const span = findAnnotationSpan(document.getTotalMs(), playheadMs - Number(isRoundedUp));
       editing.annotationCommands.handleAnnotationAdded(span, trackIndex);
     },
     splitClip() {

@@ -5,9 +5,15 @@ import type { CameraTransform } from '../camera/cameraTransform';
 import type { MaskRect } from '../frame/frameLayout';
 import type { Rect } from '../geometry';
 
-/** Both ends are included. */
+/**
+ * Both ends are included. Regions begin and end at whole milliseconds, but the picture that one begins
+ * with may have come a fraction earlier.
+ */
 export function isRegionActiveAt({ startMs, endMs }: Span, timeMs: number): boolean {
-  return Number.isFinite(startMs) && Number.isFinite(endMs) && startMs <= timeMs && timeMs <= endMs;
+  const wholeMs = Math.round(timeMs);
+  return (
+    Number.isFinite(startMs) && Number.isFinite(endMs) && startMs <= wholeMs && wholeMs <= endMs
+  );
 }
 
 /**
