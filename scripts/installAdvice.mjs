@@ -49,14 +49,18 @@ function findFamily(osRelease) {
   return names.map((name) => families[name.replace(/^opensuse.*/, 'suse')]).find(Boolean);
 }
 
+/** What a system calls Debian's packages. `osRelease` is the text in which it says what it is. */
+export function translateNames(packages, osRelease) {
+  const { names = {} } = findFamily(osRelease) ?? {};
+  return packages.map((name) => names[name] ?? name);
+}
+
 /**
- * What to type so that Debian's packages of these names, or their like, are installed. `osRelease` is
- * the text in which a system says what it is.
+ * What to type so that Debian's packages of these names, or their like, are installed.
  */
 export function adviseInstall(packages, osRelease, hasSudo) {
   const family = findFamily(osRelease);
   if (!family) return `install ${packages.join(', ')}`;
-  const names = packages.map((name) => family.names[name] ?? name);
-  const command = `${family.command} ${names.join(' ')}`;
+  const command = `${family.command} ${translateNames(packages, osRelease).join(' ')}`;
   return hasSudo ? `sudo ${command}` : `ask whoever looks after this machine to run: ${command}`;
 }

@@ -5,7 +5,7 @@ import { accessSync, constants, lstatSync, readFileSync, statSync, writeFileSync
 import { delimiter, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { continueWithFittingNode, isFittingNode } from './fittingNode.mjs';
-import { adviseInstall } from './installAdvice.mjs';
+import { adviseInstall, translateNames } from './installAdvice.mjs';
 
 export const projectRoot = fileURLToPath(new URL('..', import.meta.url));
 
@@ -80,26 +80,28 @@ function installPackages() {
   writeFileSync(stamp, lock);
 }
 
-function adviseHere(names) {
-  let osRelease = '';
+function readOsRelease() {
   try {
-    osRelease = readFileSync('/etc/os-release', 'utf8');
+    return readFileSync('/etc/os-release', 'utf8');
   } catch {
     // A system that doesn't say what it is.
+    return '';
   }
-  return adviseInstall(names, osRelease, isOnPath('sudo'));
 }
+
+const adviseHere = (names) => adviseInstall(names, readOsRelease(), isOnPath('sudo'));
 
 const mayInstall = () => process.getuid?.() === 0 && isOnPath('apt-get');
 
-function install(names) {
+function install(debianNames) {
+  const names = translateNames(debianNames, readOsRelease());
   console.log(`Installing ${names.join(', ')}: up to some minutes …`);
   const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
   // Another installation may be running, as right after a machine's start.
   const patiently = ['-o', 'DPkg::Lock::Timeout=300'];
   runQuietly('apt-get', ['update', ...patiently], { env });
-  const install = ['install', '-y', '--no-install-recommends', ...patiently];
-  runQuietly('apt-get', [...install, ...names], { env });
+  const installing = ['install', '-y', '--no-install-recommends', ...patiently];
+  runQuietly('apt-get', [...installing, ...names], { env });
 }
 
 /** For what the program can do without. */
