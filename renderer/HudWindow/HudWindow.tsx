@@ -14,6 +14,7 @@ export default function HudWindow() {
         label={t('common.app.notifications')}
         position="bottom-center"
         offset={offsetAboveBar}
+        isBelowMenus
       />
     </LaunchPopoverCoordinatorProvider>
   );

@@ -17,12 +17,15 @@ export function Toaster({
   label,
   position = 'bottom-right',
   offset = 24,
+  isBelowMenus = false,
 }: {
   /** For screen readers. */
   label: string;
   position?: 'top-center' | 'bottom-center' | 'bottom-right' | 'top-right';
   /** From the edges of the window. */
   offset?: ComponentProps<typeof Host>['offset'];
+  /** For a window that has room for menus only where its toasts are. */
+  isBelowMenus?: boolean;
 }) {
   const { toasts } = useSonner();
   // biome-ignore lint/correctness/useExhaustiveDependencies: each new toast is a new element
@@ -37,7 +40,7 @@ export function Toaster({
       position={position}
       offset={offset}
       gap={8}
-      style={{ '--width': '340px' } as CSSProperties}
+      style={{ '--width': '340px', ...(isBelowMenus && { zIndex: 40 }) } as CSSProperties}
       icons={{
         success: <CheckCircleIcon size={18} weight="fill" className="text-success" />,
         error: <WarningCircleIcon size={18} weight="fill" className="text-danger" />,
