@@ -127,6 +127,20 @@ test('while the playhead is drawn along, each place is shown before the next one
   expect(video.currentTime).toBe(5);
 });
 
+test('the film goes on while the recording has no new pictures', () => {
+  const { play, show, video, cells } = createPreview();
+  play();
+  show(1);
+  video.currentTime = 1.5;
+  vi.advanceTimersByTime(100);
+  expect(cells.currentTimeRef.current).toBe(1500);
+  // The next one began a little earlier.
+  show(1.7, 1.66);
+  expect(cells.currentTimeRef.current).toBe(1700);
+  show(1.75, 1.73);
+  expect(cells.currentTimeRef.current).toBe(1730);
+});
+
 describe('a joint', () => {
   const cut = filmOf([
     [0, 2000],

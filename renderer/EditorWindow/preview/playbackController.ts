@@ -36,8 +36,13 @@ const REPORT_INTERVAL_MS = 30;
 const POSITION_TOLERANCE_MS = 1;
 /** A stretch counts as played this much before its end, or the picture behind it would flash up. */
 const EARLY_MS = 6;
-/** An end that is nearer than this is waited for by the clock: the next picture may come too late. */
-const NEAR_END_MS = 100;
+/**
+ * A recording has no new pictures while its screen stands still, and none once only its sound goes on.
+ * After this time without one the film follows the element's clock: zooms, captions and the playhead move
+ * on.
+ */
+const STILL_MS = 50;
+const FRAME_MS = 1000 / 60;
 /** An element that takes longer to find a place may never find it. */
 const SEEK_PATIENCE_MS = 500;
 /** In the film. More than this, and the pictures have run ahead of the clock. */
@@ -57,7 +62,9 @@ export function createPlaybackController(options: PlaybackControllerOptions): Pl
   const { timeUpdateAnimationRef } = options;
   const now = options.now ?? (() => performance.now());
   let frameCallback: { video: HTMLVideoElement; id: number } | null = null;
-  let endTimer: ReturnType<typeof setTimeout> | undefined;
+  let clockTimer: ReturnType<typeof setTimeout> | undefined;
+  /** No picture has come for some time. */
+  let isStill = false;
   let lastReportMs = Number.NEGATIVE_INFINITY;
   const fastForward = createFastForward(now);
   enablePreservesPitch(videos.current);
@@ -203,11 +210,15 @@ export function createPlaybackController(options: PlaybackControllerOptions): Pl
     awaitJoint();
     const stretch = findStretch();
     const restMs = stretch ? getRestMs(stretch) - EARLY_MS : Number.POSITIVE_INFINITY;
-    if (restMs < NEAR_END_MS) endTimer = setTimeout(tick, restMs);
+    // The end of a stretch isn't left to the next picture either, which may come too late.
+    clockTimer = setTimeout(followClock, Math.min(restMs, isStill ? FRAME_MS : STILL_MS));
     if (video.requestVideoFrameCallback) {
       const id = video.requestVideoFrameCallback((_now, { mediaTime }) => {
         frameCallback = null;
-        tick(mediaTime);
+        // The film would step back to the beginning of this picture.
+        const seconds = isStill ? video.currentTime : mediaTime;
+        isStill = false;
+        tick(seconds);
       });
       frameCallback = { video, id };
       return;
@@ -218,8 +229,13 @@ export function createPlaybackController(options: PlaybackControllerOptions): Pl
     });
   }
 
+  function followClock(): void {
+    isStill = true;
+    tick();
+  }
+
   function cancel(): void {
-    clearTimeout(endTimer);
+    clearTimeout(clockTimer);
     if (frameCallback) frameCallback.video.cancelVideoFrameCallback?.(frameCallback.id);
     if (timeUpdateAnimationRef.current !== null) {
       cancelAnimationFrame(timeUpdateAnimationRef.current);
