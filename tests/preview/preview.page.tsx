@@ -3,6 +3,7 @@ import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import type { PreviewControls } from '../../renderer/EditorWindow/document/windowParts';
 import { PreviewPlayer } from '../../renderer/EditorWindow/preview/PreviewPlayer';
+import { I18nProvider } from '../../renderer/locales/i18n';
 import { deriveFilm, mapRegionsToFilm } from '../../renderer/mediaTiming/film';
 import { normalizeEditorState } from '../../renderer/project/normalizeEditorState';
 import type { ClipRegion } from '../../renderer/project/types';
@@ -51,40 +52,42 @@ function show({ source, edit, clips = [], cursor }: PreviewOptions, onReady: () 
   const note = (message: string) => void messages.push(message);
   flushSync(() =>
     root.render(
-      <PreviewPlayer
-        key={playerCount}
-        ref={player}
-        look={state}
-        videoPath={source}
-        webcamVideoPath={null}
-        aspectRatio="16:9"
-        volume={0}
-        film={film}
-        zoomRegions={mapRegionsToFilm(state.zoomRegions, film)}
-        annotationRegions={mapRegionsToFilm(state.annotationRegions, film)}
-        autoCaptions={state.autoCaptions}
-        autoCaptionSettings={state.autoCaptionSettings}
-        cursorTelemetry={cursor ? [{ timeMs: 0, ...cursor }] : []}
-        showCursor
-        selectedZoomId={null}
-        selectedAnnotationId={null}
-        getStartTime={() => 0}
-        onDurationChange={() => {}}
-        onPreviewReadyChange={(isReady) => isReady && onReady()}
-        onTimeUpdate={(seconds) => {
-          reportedTime = seconds;
-        }}
-        onPlayStateChange={() => {}}
-        onError={note}
-        onUnplayable={note}
-        onWarning={note}
-        onSelectZoom={() => {}}
-        onZoomFocusChange={() => {}}
-        onSelectAnnotation={() => {}}
-        onEditAnnotation={() => {}}
-        onAnnotationPositionChange={() => {}}
-        onAnnotationSizeChange={() => {}}
-      />,
+      <I18nProvider>
+        <PreviewPlayer
+          key={playerCount}
+          ref={player}
+          look={state}
+          videoPath={source}
+          webcamVideoPath={null}
+          aspectRatio="16:9"
+          volume={0}
+          film={film}
+          zoomRegions={mapRegionsToFilm(state.zoomRegions, film)}
+          annotationRegions={mapRegionsToFilm(state.annotationRegions, film)}
+          autoCaptions={state.autoCaptions}
+          autoCaptionSettings={state.autoCaptionSettings}
+          cursorTelemetry={cursor ? [{ timeMs: 0, ...cursor }] : []}
+          showCursor
+          selectedZoomId={null}
+          selectedAnnotationId={null}
+          getStartTime={() => 0}
+          onDurationChange={() => {}}
+          onPreviewReadyChange={(isReady) => isReady && onReady()}
+          onTimeUpdate={(seconds) => {
+            reportedTime = seconds;
+          }}
+          onPlayStateChange={() => {}}
+          onError={note}
+          onUnplayable={note}
+          onWarning={note}
+          onSelectZoom={() => {}}
+          onZoomFocusChange={() => {}}
+          onSelectAnnotation={() => {}}
+          onEditAnnotation={() => {}}
+          onAnnotationPositionChange={() => {}}
+          onAnnotationSizeChange={() => {}}
+        />
+      </I18nProvider>,
     ),
   );
 }
