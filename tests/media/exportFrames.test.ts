@@ -88,6 +88,23 @@ describe.each(['canvas', 'webgl'] as const)('drawn with %s', (preferredRenderBac
   });
 });
 
+test('a font is there for the script of its text, also when nothing else was written in it', async () => {
+  const text = 'Привет';
+  const isLoaded = () =>
+    page.page.evaluate(
+      (letters) => document.fonts.check('16px "Geist Mono Variable"', letters),
+      text,
+    );
+  expect(await isLoaded()).toBe(false);
+  const style = { fontFamily: 'Geist Mono Variable' };
+  const annotation = { id: 'a', startMs: 0, endMs: 3000, type: 'text', content: text, style };
+  await page.call.drawFrames(
+    { source, webcam: null, edit: { annotationRegions: [annotation] } },
+    { ...SIZE, compositor: 'modern', frameRate: 30, frames: [0] },
+  );
+  expect(await isLoaded()).toBe(true);
+});
+
 test('an open shutter smears what the camera moves, and nothing else', async () => {
   const focus = { cx: 0.3, cy: 0.5 };
   const edit = {

@@ -90,6 +90,21 @@ describe('the first document', () => {
     expect(main.current.project).toBe(PATH);
   });
 
+  test('begins with its first clip, wherever the recording has that', async () => {
+    const clips = [
+      { ...clip, id: 'clip-1', startMs: 0, endMs: 1000, sourceStartMs: 4000 },
+      { ...clip, id: 'clip-2', startMs: 1000, endMs: 3000, sourceStartMs: 0 },
+    ];
+    const { stores } = await start((main) => {
+      main.addProject(PATH, '/v/demo.mp4', { clipRegions: clips });
+      main.current.project = PATH;
+    });
+    expect(stores.ui.getState()).toMatchObject({
+      currentTime: 4,
+      playedStretch: { clip: { id: 'clip-1' } },
+    });
+  });
+
   test('is else the recording session, with its webcam', async () => {
     const { stores } = await start((main) => {
       main.current.session = {
