@@ -67,6 +67,18 @@ test('an annotation that is pressed in the picture goes with the Delete key', as
   await annotation.waitFor({ state: 'detached' });
 });
 
+test('all that is typed into a new annotation stays there, also when the film was playing', async () => {
+  await editor.keyboard.press('Space');
+  await button('Pause').waitFor();
+  await editor.keyboard.press('a');
+  await editor.keyboard.type('a zoo can cost', { delay: 120 });
+  expect(await editor.getByRole('textbox', { name: 'Text Content' }).inputValue()).toBe(
+    'a zoo can cost',
+  );
+  await editor.keyboard.press('Escape');
+  await editor.keyboard.press('Delete');
+});
+
 test('Escape takes back a drag of the crop, and closes the dialog only after it', async () => {
   await button('Crop Video').click();
   const edge = editor.getByRole('dialog').getByRole('slider', { name: 'Top' });

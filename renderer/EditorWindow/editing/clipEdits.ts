@@ -1,5 +1,5 @@
 import { getClipSourceEndMs, getClipSourceStartMs, getClipSpeed } from '../../mediaTiming/clips';
-import type { ClipRegion, Span, ZoomRegion } from '../../project/types';
+import type { AnnotationRegion, ClipRegion, Span, ZoomRegion } from '../../project/types';
 import type { TimelineValues } from '../document/timelineStore';
 import {
   changeEach,
@@ -8,6 +8,8 @@ import {
   giveWay,
   isOverOthers,
   makeRoom,
+  reachesOn,
+  reachNewEnds,
   withoutInside,
 } from './overClips';
 
@@ -99,13 +101,19 @@ export function changeClipSpan(
     : Math.max(0, Math.round(getClipSourceStartMs(clip) + shiftMs * getClipSpeed(clip)));
   const changed: ClipRegion = { ...clip, startMs, endMs, sourceStartMs };
   const clipRegions = replaceClip(lists.clipRegions, changed);
+  const doesReachOn = (annotation: AnnotationRegion) => reachesOn(annotation, lists.clipRegions);
   if (isMove) {
-    const follow = <Region extends Span>(regions: Region[]) =>
-      followClip(regions, lists.clipRegions, clip, changed);
+    const zooms = followClip(lists.zoomRegions, lists.clipRegions, clip, changed);
     return {
       clipRegions,
-      zoomRegions: makeRoom(follow(lists.zoomRegions), new Set(lists.zoomRegions)),
-      annotationRegions: follow(lists.annotationRegions),
+      zoomRegions: makeRoom(zooms, new Set(lists.zoomRegions)),
+      annotationRegions: followClip(
+        lists.annotationRegions,
+        lists.clipRegions,
+        clip,
+        changed,
+        doesReachOn,
+      ),
     };
   }
   const givenUp = cutOut(clip, changed);
@@ -113,7 +121,12 @@ export function changeClipSpan(
   return {
     clipRegions,
     zoomRegions: giveWay(lists.zoomRegions, givenUp),
-    annotationRegions: giveWay(lists.annotationRegions, givenUp),
+    annotationRegions: giveWay(
+      changeEach(lists.annotationRegions, (annotation) =>
+        doesReachOn(annotation) ? reachNewEnds(annotation, clip, changed) : annotation,
+      ),
+      givenUp,
+    ),
     audioRegions: withoutInside(lists.audioRegions, givenUp),
     // Speeds belong to the recording: they go with the source that is no longer shown.
     speedRegions: withoutInside(lists.speedRegions, hidden),

@@ -1,5 +1,5 @@
 import { MIN_ITEM_MS } from '../../mediaTiming/TimelineSpan';
-import type { ClipRegion, Span, ZoomRegion } from '../../project/types';
+import type { AnnotationRegion, ClipRegion, Span, ZoomRegion } from '../../project/types';
 
 // What becomes of the regions that lie over a clip when it is moved, shortened or deleted.
 
@@ -53,6 +53,39 @@ export function giveWay<Region extends Span>(
 export const isOverOthers = (region: Span, clips: readonly ClipRegion[], clip: ClipRegion) =>
   clips.some((other) => other !== clip && doSpansOverlap(region, other));
 
+/**
+ * Whether something is to reach on wherever its clips go: a blur still has to hide what it hid, and what
+ * lies over the whole film is meant for all of it.
+ */
+export const reachesOn = (annotation: AnnotationRegion, clips: readonly ClipRegion[]) =>
+  annotation.type === 'blur' ||
+  clips.every(({ startMs, endMs }) => annotation.startMs <= startMs && endMs <= annotation.endMs);
+
+/** The region from the first to the last of some stretches. */
+function reachOver<Region extends Span>(region: Region, stretches: readonly Span[]): Region {
+  const startMs = Math.min(...stretches.map((stretch) => stretch.startMs));
+  const endMs = Math.max(...stretches.map((stretch) => stretch.endMs));
+  return startMs === region.startMs && endMs === region.endMs
+    ? region
+    : { ...region, startMs, endMs };
+}
+
+/** What a clip shows anew is covered, too, by what reached to the end that was drawn out. */
+export function reachNewEnds<Region extends Span>(
+  region: Region,
+  clip: ClipRegion,
+  changed: ClipRegion,
+): Region {
+  if (!doSpansOverlap(region, clip)) return region;
+  return reachOver(region, [
+    region,
+    {
+      startMs: region.startMs <= clip.startMs ? changed.startMs : region.startMs,
+      endMs: region.endMs >= clip.endMs ? changed.endMs : region.endMs,
+    },
+  ]);
+}
+
 /** Whether no other clip has come between a moved clip and its neighbours. */
 const keepsOrder = (clips: readonly ClipRegion[], clip: ClipRegion, moved: ClipRegion) =>
   clips.every(
@@ -62,13 +95,14 @@ const keepsOrder = (clips: readonly ClipRegion[], clip: ClipRegion, moved: ClipR
 /**
  * What lies over a moved clip goes with it. What reaches over a cut is drawn out or shortened with the
  * gap between the clips; when another clip comes between them, it stays with the one that has more of
- * it.
+ * it, unless it `reachesOn` to both.
  */
 export function followClip<Region extends Span>(
   regions: Region[],
   clips: readonly ClipRegion[],
   clip: ClipRegion,
   moved: ClipRegion,
+  doesReachOn: (region: Region) => boolean = () => false,
 ): Region[] {
   const shiftMs = moved.startMs - clip.startMs;
   const staysBesideNeighbours = keepsOrder(clips, clip, moved);
@@ -85,12 +119,15 @@ export function followClip<Region extends Span>(
       const startMs = Math.max(0, region.startMs + shiftMs);
       return { ...region, startMs, endMs: region.endMs + shiftMs };
     }
-    if (!beginsThere && !endsThere) return region;
+    const isInside = !beginsThere && !endsThere;
+    const shifted = { startMs: over.startMs + shiftMs, endMs: over.endMs + shiftMs };
+    if ((isInside || !staysBesideNeighbours) && doesReachOn(region)) {
+      return reachOver(region, [leaveStretch(region, clip), shifted]);
+    }
+    if (isInside) return region;
     if (!staysBesideNeighbours) {
       const isMostlyOver = 2 * (over.endMs - over.startMs) >= region.endMs - region.startMs;
-      return isMostlyOver
-        ? { ...region, startMs: over.startMs + shiftMs, endMs: over.endMs + shiftMs }
-        : leaveStretch(region, clip);
+      return isMostlyOver ? { ...region, ...shifted } : leaveStretch(region, clip);
     }
     return {
       ...region,

@@ -12,6 +12,7 @@ import { ANNOTATION_TYPES, type AnnotationType } from '../../../project/types';
 import { Button } from '../../../ui/Button';
 import { ScrollArea } from '../../../ui/ScrollArea';
 import { SegmentedControl } from '../../../ui/SegmentedControl';
+import { isTextField } from '../../document/textFields';
 import { useEditingController } from '../../editor/EditorProvider';
 import { SettingsSection } from '../SettingsSection';
 import { useDeletion } from '../useDeletion';
@@ -37,12 +38,18 @@ const kinds: Record<AnnotationType, AnnotationKind> = {
 /** The selected annotation. It is moved and resized in the preview. */
 export function AnnotationPanel({ annotation }: AnnotationControlsProps) {
   const { t } = useI18n();
-  const { annotationCommands } = useEditingController();
+  const { annotationCommands, playback } = useEditingController();
   const deleteThenLeave = useDeletion();
   const say = (key: MessageKeyUnder<'editor.annotations'>) => t(`editor.annotations.${key}`);
   const { Controls } = kinds[annotation.type];
   return (
-    <div className="flex h-full flex-col">
+    // biome-ignore lint/a11y/noStaticElementInteractions: only listens to the fields within
+    <div
+      className="flex h-full flex-col"
+      // A film that plays on would take the annotation off the screen and this panel with it, and the
+      // next letters would act as shortcuts.
+      onFocus={({ target }) => isTextField(target) && playback.pausePlayback()}
+    >
       <ScrollArea className="grow">
         <SettingsSection title={say('settings')} badge={say('active')}>
           <SegmentedControl<AnnotationType>
