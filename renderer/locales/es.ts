@@ -764,7 +764,7 @@ export const es: Translation = {
       modelDeleted: 'Modelo pequeño de Whisper eliminado',
       generateFailed: 'No se pudieron crear los subtítulos',
       editCurrent: 'Editar este subtítulo',
-      autoDetect: 'Detección automática',
+      autoDetect: 'Automático',
     },
     crop: {
       title: 'Recortar el vídeo',

@@ -314,7 +314,7 @@ export const fr: Translation = {
       supportedFormats: 'Formats possibles : JPG, PNG, GIF, WebP',
       arrowDirection: 'Direction de la flèche',
       strokeWidth: 'Épaisseur du trait : {{width}} px',
-      arrowColor: 'Couleur de la flèche',
+      arrowColor: 'Couleur',
       deleteAnnotation: 'Supprimer l’annotation',
       shortcutsAndTips: 'Raccourcis et astuces',
       tipSelectAnnotation:

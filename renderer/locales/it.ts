@@ -313,7 +313,7 @@ export const it: Translation = {
       supportedFormats: 'Formati possibili: JPG, PNG, GIF, WebP',
       arrowDirection: 'Direzione della freccia',
       strokeWidth: 'Spessore del tratto: {{width}} px',
-      arrowColor: 'Colore della freccia',
+      arrowColor: 'Colore',
       deleteAnnotation: 'Elimina l’annotazione',
       shortcutsAndTips: 'Scorciatoie e consigli',
       tipSelectAnnotation: 'Porta la testina su annotazioni sovrapposte e scegline una.',

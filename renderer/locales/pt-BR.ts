@@ -761,7 +761,7 @@ export const ptBR: Translation = {
       modelDeleted: 'Modelo pequeno do Whisper excluído',
       generateFailed: 'Não foi possível criar as legendas',
       editCurrent: 'Editar esta legenda',
-      autoDetect: 'Detecção automática',
+      autoDetect: 'Automático',
     },
     crop: {
       title: 'Recortar o vídeo',
