@@ -102,13 +102,18 @@ const REORDERED_MS = 500;
 
 /**
  * The index of an MP4 file that was cut off lists more than there is. Other files only say when their
- * last track ends, and the picture of a still screen may end long before the sound.
+ * last track ends, and the picture of a still screen may end long before the sound. What was cut out of
+ * the film, from `neededMs` on, may be missing.
  */
-async function checkEnd(track: InputTrack, lastRead: EncodedPacket | null): Promise<void> {
+async function checkEnd(
+  track: InputTrack,
+  lastRead: EncodedPacket | null,
+  neededMs: number,
+): Promise<void> {
   if (!((await track.input.getFormat()) instanceof IsobmffInputFormat)) return;
   const end = lastRead ? lastRead.timestamp + lastRead.duration : 0;
   const duration = (await track.getDurationFromMetadata()) ?? 0;
-  if (duration - end > 1) {
+  if (Math.min(duration, neededMs / 1000) - end > 1) {
     throw new Error(
       `The file is damaged: it breaks off at ${end.toFixed(1)} of ${duration.toFixed(1)} s`,
     );
@@ -136,7 +141,7 @@ async function* readSpans(track: InputTrack, { spans, isTimesOnly }: ReadingRequ
       yield packet;
     }
   }
-  if (!next) await checkEnd(track, lastRead);
+  if (!next) await checkEnd(track, lastRead, Math.max(...spans.map(({ endMs }) => endMs)));
 }
 
 async function* readPackets(request: ReadingRequest) {
