@@ -187,7 +187,8 @@ export function createPlaybackController(options: PlaybackControllerOptions): Pl
       const isFromBefore = stretch && 1000 * mediaTime < stretch.startMs;
       reportNowAndThen(isFromBefore ? video.currentTime : mediaTime);
       shownSeconds = isFromBefore ? null : mediaTime;
-      const aheadMs = fastForward.findPosition(getPositionMs(), stretch);
+      // An element that is sent on before it has shown a picture shows none at all.
+      const aheadMs = isStill ? null : fastForward.findPosition(getPositionMs(), stretch);
       if (aheadMs !== null) video.currentTime = aheadMs / 1000;
     }
     schedule();
