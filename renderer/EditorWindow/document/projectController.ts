@@ -227,7 +227,10 @@ export function createProjectController({
         resumeAutosave();
         resumeAutosave = isHeld ? saver.pauseAutosave() : () => {};
       }),
-      bridge.onMenuLoadProject?.(openActions.handleOpenProjectBrowser),
+      bridge.onMenuLoadProject?.(() => {
+        // Behind an open dialog the list couldn't be reached.
+        if (!document.querySelector('[data-modal]')) openActions.handleOpenProjectBrowser();
+      }),
       bridge.onMenuSaveProject?.(() => void saveActions.handleSaveProject()),
       bridge.onMenuSaveProjectAs?.(() => void saveActions.handleSaveProjectAs()),
     ];
