@@ -7,6 +7,7 @@ import { NO_SELECTION } from '../document/timelineStore';
 import {
   createCaptionId,
   editCueText,
+  findRoomForCue,
   mergeCaptionCuePair,
   removeCaptionCue,
   retimeCaptionCue,
@@ -84,8 +85,10 @@ export function createCaptionCommands(
     },
     handleCaptionAdded(span: TimelineSpan) {
       const sourceSpan = projection.mapTimelineSpanToSource(span);
-      if (!sourceSpan) return;
-      const cue = { id: createCaptionId(), ...sourceSpan, text: '' };
+      // The timeline shows only a part of a caption whose clips have been taken apart.
+      const room = sourceSpan && findRoomForCue(timeline.getState().autoCaptions, sourceSpan);
+      if (!room) return;
+      const cue = { id: createCaptionId(), ...room, text: '' };
       change((cues) => sortCaptionCues([...cues, cue]));
       showCaption(cue.id);
       seekTo(cue);

@@ -31,6 +31,15 @@ export function sortCaptionCues(cues: readonly CaptionCue[]): CaptionCue[] {
   return [...cues].sort(bySpan);
 }
 
+/** The part of a span that a new cue can have before the next one; null when there is none. */
+export function findRoomForCue(cues: readonly CaptionCue[], span: Span): Span | null {
+  const under = cues.find((cue) => cue.startMs <= span.startMs && span.startMs < cue.endMs);
+  const startMs = under?.endMs ?? span.startMs;
+  const later = cues.filter((cue) => cue.startMs >= startMs).map((cue) => cue.startMs);
+  const endMs = Math.min(span.endMs, ...later);
+  return endMs > startMs ? { startMs, endMs } : null;
+}
+
 export function createCaptionId(): string {
   return `caption-${crypto.randomUUID()}`;
 }

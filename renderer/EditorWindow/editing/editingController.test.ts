@@ -222,8 +222,14 @@ describe('the projection', () => {
       { ...clip, id: 'clip-2', startMs: 4000, endMs: 9000, sourceStartMs: 0 },
     ];
     const autoCaptions = [{ id: 'caption-1', startMs: 4500, endMs: 5500, text: 'over the joint' }];
-    const { projection } = (await open({ editor: { clipRegions, autoCaptions } })).editing;
-    expect(projection.effectiveCaptionRegions).toMatchObject([{ startMs: 0, endMs: 500 }]);
+    const { stores, editing } = await open({ editor: { clipRegions, autoCaptions } });
+    expect(editing.projection.effectiveCaptionRegions).toMatchObject([{ startMs: 0, endMs: 500 }]);
+    // The part of it that the timeline doesn't show is in the way of others, too.
+    editing.captionCommands.handleCaptionAdded({ start: 8000, end: 9000 });
+    expect(stores.timeline.getState().autoCaptions).toMatchObject([
+      { startMs: 4000, endMs: 4500 },
+      { startMs: 4500, endMs: 5500 },
+    ]);
   });
 
   test('carries captions and seeks between timeline and recording', async () => {
