@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest';
 import { openPageModule, type PageModule } from '../pageModule';
+import { turnVideo } from './turnVideo';
 
 let folder: string;
 let browser: PageModule<typeof import('./decoding.page')>;
@@ -144,12 +145,7 @@ test('a recording without new frames keeps its last one, and shows nothing too e
 test('a video that was filmed lying down is turned upright', async () => {
   const picture = "color=s=64x32:r=30:d=1,geq=lum='if(lt(X,32),16,235)':cb=128:cr=128";
   const lying = recordPicture(picture, 'lying.mp4');
-  // FFmpeg's way of saying so has changed between its versions; the file's has not.
-  const file = await readFile(join(folder, 'lying.mp4'));
-  const matrix = file.indexOf('tkhd') + 44;
-  const quarterTurn = [0, -0x10000, 0, 0x10000, 0, 0, 0, 64 * 0x10000, 0x40000000];
-  for (const [index, value] of quarterTurn.entries()) file.writeInt32BE(value, matrix + 4 * index);
-  await writeFile(join(folder, 'turned.mp4'), file);
+  await turnVideo(join(folder, 'lying.mp4'), join(folder, 'turned.mp4'));
   expect(await browser.call.describeFirstFrame(lying)).toMatchObject({ width: 64, height: 32 });
   const turned = browser.mediaUrl(join(folder, 'turned.mp4'));
   const { width, height, top, bottom } = await browser.call.describeFirstFrame(turned);

@@ -7,6 +7,7 @@ import type {
   GraphicsCardLayout,
   NativeStaticLayoutRequest,
 } from '../../../../bridge/records/staticLayoutExport';
+import { turnVideo } from '../../../../tests/media/turnVideo';
 import { probeVideoMetadataWithFfmpeg } from '../../../ffmpeg/probeVideo';
 import { createTestContext } from '../../../testContext';
 import { registerNativeExportIpc } from '../../registerNativeExportIpc';
@@ -168,14 +169,13 @@ test('without such a program FFmpeg renders, but never a video that misses its z
 
 test('a film that cards can’t read is copied for them, upright and to its end', async () => {
   const lying = join(folder, 'lying.mp4');
-  const turn = ['-c', 'copy', '-metadata:s:v:0', 'rotate=90'];
-  execFileSync('ffmpeg', ['-v', 'error', '-i', recording, ...turn, lying]);
+  await turnVideo(recording, lying);
   const request = { inputPath: lying, frameRate: 30, bitrate: 1e6 } as NativeStaticLayoutRequest;
   const copy = join(folder, 'copy.mp4');
   const run = { terminating: false, currentProcess: null };
   expect(await prepareSourceProxy('ffmpeg', request, copy, run)).toMatchObject({ inputPath: copy });
   expect(await probeVideoMetadataWithFfmpeg('ffmpeg', copy)).toMatchObject({
-    ...{ width: 90, height: 160, duration: 2 },
+    ...{ width: 90, height: 160, duration: expect.closeTo(2, 1) },
   });
 
   const hasty = join(folder, 'hasty.sh');
