@@ -52,6 +52,8 @@ export interface WindowParts {
   readonly projectSaveDialogInputRef: Cell<HTMLInputElement | null>;
   /** Of the selected annotation, when it is a text. */
   readonly annotationTextRef: Cell<HTMLTextAreaElement | null>;
+  /** The annotation that has just been added, until its text field has taken the focus. */
+  readonly addedAnnotationIdRef: Cell<string | null>;
 }
 
 export const createWindowParts = (): WindowParts => ({
@@ -62,4 +64,5 @@ export const createWindowParts = (): WindowParts => ({
   projectNameInputRef: cell<HTMLInputElement | null>(null),
   projectSaveDialogInputRef: cell<HTMLInputElement | null>(null),
   annotationTextRef: cell<HTMLTextAreaElement | null>(null),
+  addedAnnotationIdRef: cell<string | null>(null),
 });

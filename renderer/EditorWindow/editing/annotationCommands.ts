@@ -54,6 +54,7 @@ export function createAnnotationCommands({
         appearance.getState().cropRegion,
         findAnnotationPlace(parts.videoPlaybackRef.current?.seenArea),
       );
+      parts.addedAnnotationIdRef.current = annotation.id;
       timeline.setState(({ annotationRegions }) => ({
         annotationRegions: [...annotationRegions, annotation],
         ...NO_SELECTION,

@@ -83,6 +83,17 @@ test('the panel follows what is selected, and the rail leads away from it', asyn
   expect(headings()).toContain('Webcam');
 });
 
+test('only a new annotation takes the keys for its text, not one that is come by', async () => {
+  const { annotationCommands, handleSelectAnnotation } = editor.editing;
+  const isTyping = () => document.activeElement instanceof HTMLTextAreaElement;
+  await act(async () => annotationCommands.handleAnnotationAdded({ start: 0, end: 1000 }));
+  expect(isTyping()).toBe(true);
+  await act(async () => handleSelectAnnotation(null));
+  await act(async () => handleSelectAnnotation('annotation-1'));
+  expect(headings()[0]).toBe('Annotation Settings');
+  expect(isTyping()).toBe(false);
+});
+
 test('the settings of a clip go with it', async () => {
   const { timeline } = editor.stores;
   await act(async () => {

@@ -190,11 +190,13 @@ export function TextControls({ annotation }: AnnotationControlsProps) {
     style: annotation.style,
     change: (style) => annotationCommands.handleAnnotationStyleChange(annotation.id, style),
   };
-  const { annotationTextRef, timelineRef } = useEditorStores().parts;
-  const isNew = annotation.content === exampleText();
+  const { annotationTextRef, addedAnnotationIdRef, timelineRef } = useEditorStores().parts;
+  // One that is only come by with the arrow keys, or with undo, leaves the keys to the timeline.
   useEffect(() => {
-    if (isNew) annotationTextRef.current?.focus();
-  }, [isNew, annotationTextRef]);
+    if (addedAnnotationIdRef.current !== annotation.id) return;
+    addedAnnotationIdRef.current = null;
+    annotationTextRef.current?.focus();
+  }, [annotation.id, addedAnnotationIdRef, annotationTextRef]);
   return (
     <>
       <TextArea
