@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, describe, expect, test } from 'vitest';
 import { normalizeEditorState } from '../../project/normalizeEditorState';
 import { activeAnnotationsAt } from '../../scene/annotations/annotationPlacement';
 import { createTestDocument } from '../document/testing';
@@ -280,19 +280,32 @@ test.each([
   },
 );
 
-test('an annotation that the preview doesn’t show is selected once the playhead is there', () => {
-  const { stores, timeline } = open({ annotationRegions: [note] });
-  const selected = () => stores.timeline.getState().selectedAnnotationId;
-  const video = { paused: true, currentTime: 5 } as HTMLVideoElement;
-  stores.parts.videoPlaybackRef.current = {
-    video,
-    seek({ sourceMs }) {
+describe('the playhead is brought to an annotation', () => {
+  const openAt = (currentTime: number) => {
+    const opened = open({ annotationRegions: [note] });
+    const { ui, parts } = opened.stores;
+    const video = { paused: true, currentTime } as HTMLVideoElement;
+    const seek: PreviewControls['seek'] = ({ sourceMs }) => {
       video.currentTime = sourceMs / 1000;
-    },
-  } as PreviewControls;
-  stores.ui.setState({ currentTime: 5 });
-  timeline.selection.selectBlock({ variant: 'annotation', id: 'note' });
-  expect([selected(), video.currentTime]).toEqual([null, 0.001]);
-  stores.ui.setState({ currentTime: video.currentTime });
-  expect(selected()).toBe('note');
+    };
+    parts.videoPlaybackRef.current = { video, seek } as PreviewControls;
+    ui.setState({ currentTime });
+    const selected = () => opened.stores.timeline.getState().selectedAnnotationId;
+    return { ...opened, video, selected };
+  };
+
+  test('that the preview doesn’t show, and selects it there', () => {
+    const { stores, timeline, video, selected } = openAt(5);
+    timeline.selection.selectBlock({ variant: 'annotation', id: 'note' });
+    expect([selected(), video.currentTime]).toEqual([null, 0.001]);
+    stores.ui.setState({ currentTime: video.currentTime });
+    expect(selected()).toBe('note');
+  });
+
+  test('that a key moves away from it, for the next key', () => {
+    const { timeline, video, press } = openAt(0);
+    timeline.selection.selectBlock({ variant: 'annotation', id: 'note' });
+    press('ArrowRight', { altKey: true });
+    expect(video.currentTime).toBe(0.101);
+  });
 });
