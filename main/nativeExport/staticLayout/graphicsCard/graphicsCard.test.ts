@@ -181,7 +181,8 @@ test('a film that cards can’t read is copied for them, upright and to its end'
   const hasty = join(folder, 'hasty.sh');
   writeFileSync(hasty, '#!/bin/sh\nexec ffmpeg -t 1 "$@"\n', { mode: 0o755 });
   await expect(prepareSourceProxy(hasty, request, copy, run)).rejects.toThrow(
-    'Native source proxy is invalid: proxy duration 1.000s shorter than expected 2.000s',
+    // FFmpeg's versions count the last picture's time or leave it out.
+    /^Native source proxy is invalid: proxy duration (1.000|0.9\d+)s shorter than expected 2.000s/,
   );
 });
 
