@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { X11Connection } from '../shell/real/x11/connection';
 import { soundServerArguments } from './desktop';
-import { eventually, Program } from './program';
+import { desktopWindows, eventually, Program } from './program';
 
 let program: Program;
 let x11: X11Connection;
@@ -39,6 +39,8 @@ function openWindow(title: string, color: number, width: number, height: number)
   x11.tell('MapWindow', id);
   return id;
 }
+
+const isShown = (id: number) => desktopWindows().some((shown) => Number(shown.id) === id);
 
 /** Below all windows; the window manager leaves it alone. */
 function paintDesktop(color: number, width: number): void {
@@ -90,14 +92,14 @@ const stopStream = () => inBar('for (const track of stream.getTracks()) track.st
 
 test('a window is captured alone, without what covers it and without the pointer', async () => {
   const id = openWindow('wanted', red, 640, 480);
-  await eventually('the window', () => execFileSync('wmctrl', ['-l']).includes('wanted'));
+  await eventually('the window', () => isShown(id));
   openWindow('above', green, 300, 300);
   execFileSync('xdotool', ['mousemove', '--window', String(id), '20', '20']);
   expect(await openStream(`window:${id}:0`)).toBe(false);
   expect(await look()).toEqual({ width: 640, height: 480, red: 1 });
 
   // A recorder that gets frames of another size may fail.
-  execFileSync('wmctrl', ['-r', 'wanted', '-e', '0,-1,-1,800,600']);
+  execFileSync('xdotool', ['windowsize', String(id), '800', '600']);
   await eventually('the larger window', () =>
     execFileSync('xwininfo', ['-id', String(id)]).includes('Width: 800'),
   );
@@ -140,9 +142,7 @@ test('a screen is captured without the pointer, unless it is wanted', async () =
     `return quillaryBridge.getSources({ types: ['screen'] })`,
   );
   const id = openWindow('below the pointer', red, 500, 500);
-  await eventually('the window', () =>
-    execFileSync('wmctrl', ['-l']).includes('below the pointer'),
-  );
+  await eventually('the window', () => isShown(id));
   execFileSync('xdotool', ['mousemove', '--window', String(id), '200', '200']);
   expect(await openStream(screen!.id)).toBe(false);
   const without = await look();
