@@ -44,6 +44,8 @@ export function createBlockCommands(
     );
   };
 
+  const selectAnnotation = createAnnotationSelector(stores, editing);
+
   return {
     zoom: {
       select(id) {
@@ -58,9 +60,12 @@ export function createBlockCommands(
       changeSpan: clipCommands.handleClipSpanChange,
     },
     annotation: {
-      select: createAnnotationSelector(stores, editing),
-      changeSpan: (id, span, rowId) =>
-        annotationCommands.handleAnnotationSpanChange(id, span, annotationTrackFromRowId(rowId)),
+      select: selectAnnotation,
+      changeSpan(id, span, rowId) {
+        annotationCommands.handleAnnotationSpanChange(id, span, annotationTrackFromRowId(rowId));
+        // The preview would let go of one that has left the playhead, and the next key would do nothing.
+        selectAnnotation(id);
+      },
       remove: annotationCommands.handleAnnotationDelete,
     },
     audio: {

@@ -302,7 +302,7 @@ describe('the playhead is brought to an annotation', () => {
     expect(selected()).toBe('note');
   });
 
-  test('that a key moves away from it, for the next key', () => {
+  test('that is moved away from it, for the next key', () => {
     const { timeline, video, press } = openAt(0);
     timeline.selection.selectBlock({ variant: 'annotation', id: 'note' });
     press('ArrowRight', { altKey: true });

@@ -31,7 +31,5 @@ export function nudgeBlock(
         });
   if (!span || isDeepEqual(span, item.span)) return null;
   blocks[item.variant].changeSpan(item.id, span, item.rowId);
-  // The preview lets go of an annotation that has left the playhead, and the next press would do nothing.
-  if (item.variant === 'annotation') blocks.annotation.select(item.id);
   return span;
 }
