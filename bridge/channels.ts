@@ -34,6 +34,7 @@ import type {
 } from './records/cloudDocuments';
 import type { SystemCursorAssetsReply } from './records/cursorAssets';
 import type { ExportHardwareInfo, NativeExportCapabilities } from './records/exportHardware';
+import type { EncodedPicture, FilmEncoderOptions } from './records/filmEncoder';
 import type { IpcResult } from './records/ipcResult';
 import type { Locale } from './records/locale';
 import type { MicrophoneSidecarMetadata } from './records/microphoneSidecar';
@@ -250,6 +251,19 @@ export const channels = {
     [data: Uint8Array, fileName: string, part?: RecordedPart],
     StoredRecordingResult
   >(),
+  /** x264 encodes what a page records, as long as the page is there. */
+  'film-encoder-open': request<[options: FilmEncoderOptions], IpcResult<{ encoderId: string }>>(),
+  /**
+   * Takes the frames at these places in the page's file. Answered when they have been read, with what
+   * has been encoded since the last answer.
+   */
+  'film-encoder-encode': request<
+    [encoderId: string, places: number[]],
+    IpcResult<{ pictures: EncodedPicture[] }>
+  >(),
+  /** Answers the last pictures. */
+  'film-encoder-finish': request<[encoderId: string], IpcResult<{ pictures: EncodedPicture[] }>>(),
+  'film-encoder-close': request<[encoderId: string], IpcResult>(),
   'store-microphone-sidecar': request<
     [data: Uint8Array, videoPath: string, metadata?: MicrophoneSidecarMetadata],
     IpcResult<{ path: string }>

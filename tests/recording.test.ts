@@ -212,10 +212,12 @@ test('a window is recorded until it closes', async () => {
   const video = recordedFiles(program).find((name) => name.endsWith('.webm'))!;
   const output = execFileSync('ffprobe', [
     ...['-v', 'error', '-show_entries', 'format=duration:stream=codec_type,width,height'],
-    ...['-of', 'json', join(folder(), video)],
+    ...['-show_entries', 'format_tags=encoder', '-of', 'json', join(folder(), video)],
   ]);
   const { format, streams } = JSON.parse(output.toString());
   expect(streams).toEqual([{ codec_type: 'video', width: 640, height: 360 }]);
+  // The browser would have encoded it where x264 can't.
+  expect(format.tags.encoder).toBe('Quillary');
   expect(Number(format.duration)).toBeGreaterThan(1.4);
   expect(Number(format.duration)).toBeLessThan(4);
 });

@@ -33,7 +33,8 @@ function letOthersGoFirst(pid: number) {
 export async function startEncoder(
   ffmpegPath: string,
   args: readonly string[],
-  { timeLimitMs = stalledAfterMs, hasOutput = false } = {},
+  /** What is live can't wait: its frames would be lost. */
+  { timeLimitMs = stalledAfterMs, hasOutput = false, isLive = false } = {},
 ): Promise<Encoder> {
   const child = spawn(ffmpegPath, args, { stdio: ['pipe', 'pipe', 'pipe'] });
   const output = hasOutput ? new PassThrough({ highWaterMark: Number.MAX_SAFE_INTEGER }) : null;
@@ -54,7 +55,7 @@ export async function startEncoder(
   });
   ended.catch(() => {});
   await once(child, 'spawn');
-  letOthersGoFirst(child.pid!);
+  if (!isLive) letOthersGoFirst(child.pid!);
 
   let failure: Error | null = null;
 

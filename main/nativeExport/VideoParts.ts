@@ -1,6 +1,7 @@
 import type { FileHandle } from 'node:fs/promises';
 import { awaitedLater } from '../../bridge/awaitedLater';
-import { STORED_FRAMES_START, type StoredFrames } from '../../bridge/records/nativeExport';
+import type { StoredFrames } from '../../bridge/records/nativeExport';
+import { readStoredFrame } from '../ffmpeg/readStoredFrame';
 import type { Encoder } from '../ffmpeg/startEncoder';
 
 interface PartsOptions {
@@ -68,11 +69,8 @@ export class VideoParts {
 
   private async take(part: Part, { isPartDone, file, places }: StoredFrames): Promise<void> {
     const [source, encoder] = await Promise.all([this.openFile(file), part.encoder]);
-    const { frameBytes } = this.options;
     for (const place of places) {
-      const position = STORED_FRAMES_START + place * frameBytes;
-      const { bytesRead } = await source.read(part.frame, 0, frameBytes, position);
-      if (bytesRead < frameBytes) throw new Error('A frame of the video is incomplete');
+      await readStoredFrame(source, place, part.frame);
       await encoder.write(part.frame);
     }
     if (isPartDone) this.end(encoder);

@@ -12,6 +12,7 @@ import type {
 import type { MainContext } from '../context';
 import { cancelRun, type FfmpegRun } from '../ffmpeg/ffmpegProcess';
 import type { FfmpegPrograms } from '../ffmpeg/ffmpegPrograms';
+import { listFfmpegEncoders } from '../ffmpeg/listFfmpegEncoders';
 import { type Encoder, startEncoder, startLater } from '../ffmpeg/startEncoder';
 import { encodedSoundExtension } from './audioMuxArgs';
 import {
@@ -25,7 +26,7 @@ import {
   type ManagedExportTemps,
 } from './managedExportTemps';
 import type { AudioMuxer } from './muxExportAudio';
-import { createNativeEncoderSelection, listFfmpegEncoders } from './selectNativeEncoder';
+import { createNativeEncoderSelection } from './selectNativeEncoder';
 import { VideoParts } from './VideoParts';
 
 interface NativeExportSession {

@@ -1,15 +1,13 @@
-import { execFile } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
-import { promisify } from 'node:util';
 import type { EncodingMode } from '../../bridge/records/nativeExport';
 import type { Platform } from '../../shell';
+import { listFfmpegEncoders } from '../ffmpeg/listFfmpegEncoders';
 import { startEncoder } from '../ffmpeg/startEncoder';
 import { buildRawVideoEncodeArgs } from './encoderArgs';
 import { deleteFileQuietly } from './managedExportTemps';
 
-const run = promisify(execFile);
 const timeLimitMs = 15_000;
 
 const nativeEncoderCandidates: Record<Platform, string[]> = {
@@ -23,12 +21,6 @@ const devicesOfLinux: Record<string, string[]> = {
   h264_nvenc: ['/dev/nvidiactl', '/dev/dxg'],
   h264_qsv: ['/dev/dri'],
 };
-
-export async function listFfmpegEncoders(ffmpegPath: string): Promise<Set<string>> {
-  const limits = { timeout: timeLimitMs, maxBuffer: 20 * 2 ** 20 };
-  const { stdout } = await run(ffmpegPath, ['-hide_banner', '-encoders'], limits);
-  return new Set([...stdout.matchAll(/^\s*[A-Z.]{6}\s+(\w+)/gim)].map(([, name]) => name!));
-}
 
 /** Chooses FFmpeg's encoder for raw frames. */
 export type SelectNativeEncoder = (

@@ -6,6 +6,7 @@ import { resolveAudioFallbackPaths } from './audioSidecars';
 import { checkRecordingsFolder } from './checkRecordingsFolder';
 import { createCursorTelemetry } from './cursor/cursorTelemetry';
 import { registerCursorTelemetryIpc } from './cursor/registerCursorTelemetryIpc';
+import { registerFilmEncoderIpc } from './film/registerFilmEncoderIpc';
 import { createRecordingFinalizer } from './finalizeRecording';
 import { createMonitoredPointer } from './helpers/cursorMonitor';
 import { createRecordingStateKeeper, type RecordingStateListener } from './recordingStateKeeper';
@@ -65,6 +66,7 @@ export function registerRecordingIpc(
     }
   });
   registerCursorTelemetryIpc(context, telemetry);
+  registerFilmEncoderIpc(context, programs);
   const helpersSettled = registerHelperRouteIpc(context, { programs, telemetry, finalizer, store });
 
   ipc.handle('check-recordings-folder', () => checkRecordingsFolder(context.recordingsFolder));

@@ -1,3 +1,13 @@
+import {
+  matroskaElement as element,
+  matroskaIds as ids,
+  KEY_FRAME_FLAG,
+  LONG_SIZE,
+  numberBytes,
+  sizeBytes,
+  VIDEO_TRACK,
+} from '../../bridge/matroska';
+
 /**
  * A recorder writes WebM as a stream: without a length, and without a list of places to jump to.
  * This reads along, leaves room at the start of the file, and at the end fills both in.
@@ -16,38 +26,10 @@ export interface WebmEnding {
   writes: { position: number; data: Uint8Array }[];
 }
 
-const ids = {
-  segment: 0x18538067,
-  seekHead: 0x114d9b74,
-  seek: 0x4dbb,
-  seekId: 0x53ab,
-  seekPosition: 0x53ac,
-  info: 0x1549a966,
-  duration: 0x4489,
-  tracks: 0x1654ae6b,
-  trackEntry: 0xae,
-  trackNumber: 0xd7,
-  trackType: 0x83,
-  cluster: 0x1f43b675,
-  timestamp: 0xe7,
-  simpleBlock: 0xa3,
-  cues: 0x1c53bb6b,
-  cuePoint: 0xbb,
-  cueTime: 0xb3,
-  cueTrackPositions: 0xb7,
-  cueTrack: 0xf7,
-  cueClusterPosition: 0xf1,
-  void: 0xec,
-};
-const videoType = 1;
-const keyframeFlag = 0x80;
-
 /** How long a screen on which nothing moves may go without a new picture. */
 const longestStillMs = 10_000;
 
 const roomLength = 512;
-/** How many bytes tell an element's size where a recorder doesn't know it yet. */
-const longSize = 8;
 
 interface Header {
   id: number;
@@ -110,36 +92,18 @@ function findVideoTrack(tracks: Uint8Array): number | null {
   for (const { content } of readElements(tracks)) {
     const fields = new Map([...readElements(content)].map((field) => [field.id, field.content]));
     const numberOf = (id: number) => readNumber(fields.get(id) ?? new Uint8Array());
-    if (numberOf(ids.trackType) === videoType) return numberOf(ids.trackNumber);
+    if (numberOf(ids.trackType) === VIDEO_TRACK) return numberOf(ids.trackNumber);
   }
   return null;
 }
 
-function toBytes(value: number, length: number): Buffer {
-  const bytes = Buffer.alloc(8);
-  bytes.writeBigUInt64BE(BigInt(value));
-  return bytes.subarray(8 - length);
-}
-
-function writeSize(size: number, length: number): Buffer {
-  const bytes = toBytes(size, length);
-  bytes[0]! |= 2 ** (8 - length);
-  return bytes;
-}
-
-function element(id: number, ...content: Uint8Array[]): Buffer {
-  const body = Buffer.concat(content);
-  const idLength = Math.ceil((32 - Math.clz32(id)) / 8);
-  return Buffer.concat([toBytes(id, idLength), writeSize(body.length, longSize), body]);
-}
-
 /** Nothing, of exactly this many bytes. */
-function gap(length: number): Buffer {
-  const headerLength = 1 + longSize;
-  return element(ids.void, Buffer.alloc(length - headerLength));
+function gap(length: number): Uint8Array {
+  const headerLength = 1 + LONG_SIZE;
+  return element(ids.void, new Uint8Array(length - headerLength));
 }
 
-function durationOf(ms: number): Buffer {
+function durationOf(ms: number): Uint8Array {
   const value = Buffer.alloc(8);
   value.writeDoubleBE(ms);
   return element(ids.duration, value);
@@ -178,7 +142,7 @@ export function createWebmIndex({ hasRoom = false } = {}): WebmIndex {
     const timeMs = cluster.timeMs + (((high << 24) >> 16) | low);
     lastTimeMs = Math.max(lastTimeMs, timeMs);
     const isVideo = track - 0x80 === videoTrack;
-    if (!isVideo || !(flags & keyframeFlag) || cluster.hasCue) return;
+    if (!isVideo || !(flags & KEY_FRAME_FLAG) || cluster.hasCue) return;
     cluster.hasCue = true;
     cues.push({ timeMs, clusterPosition: cluster.position - segmentStart });
   }
@@ -201,8 +165,8 @@ export function createWebmIndex({ hasRoom = false } = {}): WebmIndex {
     const seek = (id: number, at: number) =>
       element(
         ids.seek,
-        element(ids.seekId, toBytes(id, 4)),
-        element(ids.seekPosition, toBytes(at - segmentStart, 8)),
+        element(ids.seekId, numberBytes(id, 4)),
+        element(ids.seekPosition, numberBytes(at - segmentStart, 8)),
       );
     const targets = [
       ...(places.tracks ? [seek(ids.tracks, places.tracks.position)] : []),
@@ -215,15 +179,15 @@ export function createWebmIndex({ hasRoom = false } = {}): WebmIndex {
     return Buffer.concat([start, gap(roomLength - start.length)]);
   }
 
-  function writeCues(): Buffer {
+  function writeCues(): Uint8Array {
     const points = cues.map(({ timeMs, clusterPosition }) =>
       element(
         ids.cuePoint,
-        element(ids.cueTime, toBytes(timeMs, 8)),
+        element(ids.cueTime, numberBytes(timeMs, 8)),
         element(
           ids.cueTrackPositions,
-          element(ids.cueTrack, toBytes(videoTrack ?? 1, 1)),
-          element(ids.cueClusterPosition, toBytes(clusterPosition, 8)),
+          element(ids.cueTrack, numberBytes(videoTrack ?? 1, 1)),
+          element(ids.cueClusterPosition, numberBytes(clusterPosition, 8)),
         ),
       ),
     );
@@ -236,7 +200,7 @@ export function createWebmIndex({ hasRoom = false } = {}): WebmIndex {
       if (!isOpen) return [];
       const end = clusters[index + 1]?.position ?? completeLength;
       const position = start + 4;
-      return [{ position, data: writeSize(end - position - longSize, longSize) }];
+      return [{ position, data: sizeBytes(end - position - LONG_SIZE) }];
     });
   }
 
@@ -290,14 +254,14 @@ export function createWebmIndex({ hasRoom = false } = {}): WebmIndex {
       const wantedMs = givenMs ?? earlierMs ?? lastTimeMs;
       const durationMs = wantedMs > lastTimeMs + longestStillMs ? lastTimeMs : wantedMs;
       const cueList = writeCues();
-      const segmentSize = writeSize(completeLength + cueList.length - segmentStart, longSize);
+      const segmentSize = sizeBytes(completeLength + cueList.length - segmentStart);
       const start = writeStart(rest, durationMs);
       // An earlier ending has moved it into the room, where the new start takes its place.
       const isInRoom = info.position < segmentStart + roomLength;
       return {
         fileLength: completeLength,
         writes: [
-          { position: segmentStart - longSize, data: Buffer.concat([segmentSize, start]) },
+          { position: segmentStart - LONG_SIZE, data: Buffer.concat([segmentSize, start]) },
           ...(isInRoom ? [] : [{ position: info.position, data: gap(info.length) }]),
           ...closeClusters(),
           { position: completeLength, data: cueList },

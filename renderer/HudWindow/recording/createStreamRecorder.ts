@@ -1,15 +1,23 @@
 import { getBridge } from '../../../bridge/page';
 import type { RecordedPart, StoredRecordingResult } from '../../../bridge/records/recording';
 import { errorToText } from './errorToText';
-import { pickRecorderMimeType, recordingExtensionForMime } from './recorderFormats';
+import { recordingExtensionForMime } from './recorderFormats';
 
 /** A long recording has to be kept in pieces, and little is lost when the program dies. */
 const partMs = 250;
 
+/** What is needed of the browser's recorder, or of another one. */
+export interface Recorder extends Pick<EventTarget, 'addEventListener'> {
+  readonly mimeType: string;
+  readonly state: RecordingState;
+  start(partMs: number): void;
+  pause(): void;
+  resume(): void;
+  /** `durationMs` is where the film ends; the browser's recorder keeps a little more. */
+  stop(durationMs?: number): void;
+}
+
 export interface StreamRecorderOptions {
-  mimeCandidates: readonly string[];
-  videoBitsPerSecond: number;
-  audioBitsPerSecond?: number;
   /** What is told with each part. */
   describePart?(): Pick<RecordedPart & { state: 'recording' }, 'timeOffsetMs'>;
   /** Settles when all that was to be recorded until now has arrived. */
@@ -34,12 +42,9 @@ export interface StreamRecorder {
 
 export function createStreamRecorder(
   stream: MediaStream,
-  { mimeCandidates, describePart, finish, release, onEnded, ...bitrates }: StreamRecorderOptions,
+  recorder: Recorder,
+  { describePart, finish, release, onEnded }: StreamRecorderOptions,
 ): StreamRecorder {
-  const recorder = new MediaRecorder(stream, {
-    mimeType: pickRecorderMimeType(mimeCandidates),
-    ...bitrates,
-  });
   let name = '';
   let state: 'recording' | 'cancelled' | 'failed' = 'recording';
   let hasData = false;
@@ -59,7 +64,8 @@ export function createStreamRecorder(
     if (!reply.success) throw new Error(reply.error ?? reply.message);
   }
 
-  recorder.addEventListener('dataavailable', ({ data }) => {
+  recorder.addEventListener('dataavailable', (event) => {
+    const { data } = event as BlobEvent;
     if (data.size === 0) return;
     sending = sending
       .then(() => send(data))
@@ -79,9 +85,9 @@ export function createStreamRecorder(
     recorder.addEventListener('stop', () => resolve());
   });
 
-  async function end() {
+  async function end(durationMs?: number) {
     if (name !== '') {
-      if (recorder.state !== 'inactive') recorder.stop();
+      if (recorder.state !== 'inactive') recorder.stop(durationMs);
       await stopped;
     }
     release();
@@ -100,7 +106,7 @@ export function createStreamRecorder(
     },
     async stop(durationMs) {
       if (recorder.state === 'recording') await finish?.();
-      await end();
+      await end(durationMs);
       await sending;
       return hasData ? store(new Uint8Array(), { state: 'finished', durationMs }) : null;
     },

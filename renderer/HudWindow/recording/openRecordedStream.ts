@@ -5,15 +5,19 @@ import type { FrameTime } from './noticeFirstFrame';
 import { mixSound, type SoundSource } from './sound/mixSound';
 
 const maxSize = { width: 3840, height: 2160 };
-const usualSize = { width: 1920, height: 1080 };
 const frameRate = 60;
 const firstPictureLimitMs = 2000;
+
+export interface PictureSize {
+  width: number;
+  height: number;
+}
 
 /** Everything that goes into the file of a screen recording. */
 export interface RecordedStream {
   stream: MediaStream;
-  width: number;
-  height: number;
+  /** Of each picture; null for a window that hasn't had one yet. */
+  size: PictureSize | null;
   /** Missing without sound. */
   audioBitsPerSecond?: number;
   /** The editor need not draw a pointer of its own. */
@@ -82,7 +86,7 @@ async function openMicrophone(choices: SoundChoices): Promise<SoundSource | null
 }
 
 /** A track doesn't tell its size before its first picture has come. */
-async function measurePicture(track: MediaStreamTrack): Promise<{ width: number; height: number }> {
+async function measurePicture(track: MediaStreamTrack): Promise<PictureSize | null> {
   const video = document.createElement('video');
   video.muted = true;
   video.srcObject = new MediaStream([track]);
@@ -92,7 +96,7 @@ async function measurePicture(track: MediaStreamTrack): Promise<{ width: number;
   });
   const { videoWidth: width, videoHeight: height } = video;
   video.srcObject = null;
-  return width > 0 ? { width, height } : usualSize;
+  return width > 0 ? { width, height } : null;
 }
 
 export async function openRecordedStream(
@@ -130,7 +134,7 @@ export async function openRecordedStream(
     await hold();
     return {
       stream: new MediaStream([picture, ...(sound ? [sound.track] : [])]),
-      ...size,
+      size,
       ...(sound && { audioBitsPerSecond: sound.audioBitsPerSecond }),
       ...capture,
       async nextFrameAt(since) {

@@ -3,9 +3,16 @@ import type { CaptureSource } from '../../../bridge/records/recording';
 import { say } from '../../locales/say';
 import { resolveBrowserCaptureSource } from './chooseRecordingSource';
 import { createStreamRecorder, type StreamRecorder } from './createStreamRecorder';
+import { FilmRecorder } from './film/FilmRecorder';
 import type { FrameTime } from './noticeFirstFrame';
 import { openRecordedStream, type SoundChoices } from './openRecordedStream';
-import { screenRecorderBitrate, screenRecorderMimeCandidates } from './recorderFormats';
+import {
+  pickRecorderMimeType,
+  screenRecorderBitrate,
+  screenRecorderMimeCandidates,
+} from './recorderFormats';
+
+const usualSize = { width: 1920, height: 1080 };
 
 export interface ScreenRecorder
   extends Pick<StreamRecorder, 'stop' | 'cancel'>,
@@ -39,14 +46,22 @@ async function openRecorder(
 ): Promise<ScreenRecorder> {
   const recorded = await openRecordedStream(sourceId, sound, showsPointer, signal);
   try {
-    const { stream, width, height, audioBitsPerSecond, finish, release, ...rest } = recorded;
+    const { stream, size, audioBitsPerSecond, finish, release, ...rest } = recorded;
     const { pauseSound, resumeSound, ...capture } = rest;
-    const recorder = createStreamRecorder(stream, {
-      mimeCandidates: screenRecorderMimeCandidates,
+    const { width, height } = size ?? usualSize;
+    const bitrates = {
       videoBitsPerSecond: screenRecorderBitrate(width, height),
       ...(audioBitsPerSecond && { audioBitsPerSecond }),
+    };
+    const film = size && (await FilmRecorder.open(stream, { ...size, ...bitrates }));
+    const mimeType = pickRecorderMimeType(screenRecorderMimeCandidates);
+    const encoder = film ?? new MediaRecorder(stream, { mimeType, ...bitrates });
+    const recorder = createStreamRecorder(stream, encoder, {
       finish,
-      release,
+      release() {
+        film?.close();
+        release();
+      },
       onEnded,
     });
     return {

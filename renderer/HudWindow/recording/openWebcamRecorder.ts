@@ -1,6 +1,6 @@
 import { createStreamRecorder, type StreamRecorder } from './createStreamRecorder';
 import { type FrameTime, noticeFirstFrame } from './noticeFirstFrame';
-import { webcamRecorderMimeCandidates } from './recorderFormats';
+import { pickRecorderMimeType, webcamRecorderMimeCandidates } from './recorderFormats';
 
 export interface WebcamRecorder extends StreamRecorder {
   firstFrame: Promise<FrameTime>;
@@ -27,9 +27,13 @@ export async function openWebcamRecorder(
     };
     try {
       const { track, start, firstFrame } = noticeFirstFrame(stream.getVideoTracks()[0]!);
-      const recorder = createStreamRecorder(new MediaStream([track]), {
-        mimeCandidates: webcamRecorderMimeCandidates,
+      const webcamStream = new MediaStream([track]);
+      const options = {
+        mimeType: pickRecorderMimeType(webcamRecorderMimeCandidates),
         videoBitsPerSecond: 8_000_000,
+      };
+      const browserRecorder = new MediaRecorder(webcamStream, options);
+      const recorder = createStreamRecorder(webcamStream, browserRecorder, {
         release,
         describePart: () =>
           webcam.timeOffsetMs === null ? {} : { timeOffsetMs: webcam.timeOffsetMs },

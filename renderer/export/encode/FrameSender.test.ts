@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { FrameSender, type FramesTaken, type PassedFrames } from './FrameSender';
 
 const file = vi.hoisted(() => ({ name: 'frames', places: [] as number[], remove: async () => {} }));
-vi.mock('./FrameFile', () => ({
+vi.mock('../../scene/media/FrameFile', () => ({
   FrameFile: {
     create: async () =>
       Object.assign(file, {

@@ -1,7 +1,7 @@
 import { awaitedLater } from '../../../bridge/awaitedLater';
 import type { StoredFrames } from '../../../bridge/records/nativeExport';
+import { FrameFile } from '../../scene/media/FrameFile';
 import { PendingCalls } from '../../scene/media/PendingCalls';
-import { FrameFile } from './FrameFile';
 
 /** Frames that wait to be encoded. Half of them are on their way while others are drawn. */
 const PLACES = 8;

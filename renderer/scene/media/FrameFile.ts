@@ -18,11 +18,11 @@ async function openFolder(): Promise<FileSystemDirectoryHandle> {
   return root.getDirectoryHandle(FOLDER, { create: true });
 }
 
-/** Deletes the files of exports that were broken off. */
+/** Deletes the files of exports and recordings that were broken off. */
 export async function clearFrameFiles(): Promise<void> {
   const folder = await openFolder();
   for await (const name of folder.keys()) {
-    // The files of exports that are still running are locked and can't be removed.
+    // The files that are still in use are locked and can't be removed.
     if (!name.startsWith(TRIAL)) await folder.removeEntry(name).catch(() => {});
   }
 }
