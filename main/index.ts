@@ -12,16 +12,17 @@ const { productName, version } = JSON.parse(
   readFileSync(join(applicationFolder, 'package.json'), 'utf8'),
 ) as { productName: string; version: string };
 
-// Whoever read our output may have gone; that is no reason to end.
+// The program that reads our output may have ended, which is no reason to end, too.
 for (const stream of [process.stdout, process.stderr]) {
   stream.on('error', (error: NodeJS.ErrnoException) => {
     if (error.code !== 'EPIPE' && error.code !== 'EIO') throw error;
   });
 }
-// Nor is a failure that nobody waited for: a recording may be running.
+// An unhandled failure must not end the program, because a recording may be running.
 process.on('unhandledRejection', (error) => console.error('A failure was not handled:', error));
 
-// FFmpeg never calculates with this library, whose threads keep every processor busy whenever it starts.
+// FFmpeg loads this library without ever using it, and its threads would keep every processor busy
+// at each start.
 process.env.OPENBLAS_NUM_THREADS ??= '1';
 
 async function run(): Promise<void> {
@@ -32,11 +33,12 @@ async function run(): Promise<void> {
     applicationFolder,
     env: process.env,
     pageScriptPath: join(applicationFolder, 'build', 'bridge.js'),
-    // An export on a server has nobody to show its window to.
+    // On a server without a display, an export runs without windows.
     isHeadless: isUnattendedExport(process.env) && !process.env.DISPLAY,
   });
   let quit: (code: number) => void = shell.app.quit.bind(shell.app);
-  // The first one asks about unsaved work, a second one doesn't wait for the answer.
+  // The first signal asks about unsaved work. A second one ends the program without waiting for the
+  // answer.
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
     process.once(signal, () => quit(isUnattendedExport(process.env) ? 1 : 0));
   }

@@ -1,7 +1,7 @@
 import type { Shell } from '../../shell';
 import { platformGpuSwitches } from './gpuSwitches';
 
-/** What the browser is told at its start, by the names of its switches. */
+/** The switches with which the browser is started, by name. */
 export function browserSwitches({
   platform,
   env,

@@ -13,7 +13,7 @@ export function registerLaunchBarHiding(
   ipc.on('hud-overlay-hide', async () => {
     const hud = windows.getHudWindow();
     if (!hud) return;
-    // Only where windows keep a place in the task bar can a minimised one be found again.
+    // A minimised window can be found again only where the task bar has a place for it.
     if (shell.platform !== 'linux') {
       hud.minimize();
       return;

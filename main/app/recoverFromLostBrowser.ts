@@ -3,7 +3,7 @@ import type { MainContext } from '../context';
 import { type DesktopText, say } from '../texts/say';
 import { isUnattendedExport } from '../windows/editorWindowQuery';
 
-/** A browser that ends again so soon will go on doing so. */
+/** A browser that ends again within this time would only go on ending. */
 const hopelessMs = 15_000;
 
 /** Opens the windows again after the browser behind them has died, and says what has happened. */
@@ -39,7 +39,7 @@ export function recoverFromLostBrowser({ shell, windows }: Pick<MainContext, 'sh
     if (wasRecording) windows.showRecorder();
     else if (!hadEditor) windows.ensureHudWindow();
     const window = windows.getMainWindow();
-    // Earlier, it would be covered.
+    // Shown earlier, the message would be covered by the window that opens.
     const stop = window?.on('show', () => {
       stop?.();
       void tell(
@@ -56,7 +56,8 @@ export function recoverFromLostBrowser({ shell, windows }: Pick<MainContext, 'sh
       return;
     }
     if (windows.isQuittingBySignal()) {
-      // The same signal has ended the browser. Its windows, which might refuse, go in a moment.
+      // The same signal has ended the browser, too. Its windows could still refuse to close, but
+      // they are gone in a moment.
       setImmediate(() => app.quit());
       return;
     }

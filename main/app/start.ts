@@ -24,7 +24,7 @@ function followAppEvents({ shell: { app, platform, env, windows: open }, windows
   app.on('activate', windows.showMainWindow);
   app.on('window-all-closed', () => {
     if (open.all().length > 0) return;
-    // An export that has come to its end quits by itself; a window closed before that is a failure.
+    // A finished export quits by itself, so a window that closes before that means a failure.
     if (isUnattendedExport(env)) app.quit(1);
     else if (platform !== 'darwin') app.quit();
   });
@@ -91,7 +91,7 @@ async function openFirstWindow({ shell, windows }: MainContext) {
   } else windows.ensureHudWindow();
 }
 
-/** For what may wait until the user sees something. */
+/** Runs work that may wait until the user sees the first window. */
 function whenFirstWindowShows({ windows }: Shell, action: () => void) {
   const [first] = windows.all();
   const stop = first?.on('show', () => {

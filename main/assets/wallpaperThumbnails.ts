@@ -18,7 +18,7 @@ export function thumbnailFileName({ realPath, modifiedAtMs }: ReadableFile): str
 async function renderThumbnail(path: string): Promise<Uint8Array> {
   // Loaded late: the program starts faster without it.
   const { default: sharp } = await import('sharp');
-  // It would hold on to 200 MB of pictures that nobody asks for again.
+  // Its cache would keep 200 MB of pictures that are never asked for again.
   sharp.cache(false);
   const image = sharp(path).autoOrient();
   const metadata = await image.metadata().catch((error: unknown) => {

@@ -5,7 +5,10 @@ import { findOnSystem, isRunnable, nativeBinaryPath } from '../ffmpeg/nativeProg
 
 /** The program that turns sound into text. */
 const runtimeName = 'whisper-cli';
-/** What it was called in its time. Only where it is shipped: elsewhere others have these names, too. */
+/**
+ * Former names of the program. They are looked for only among the shipped programs, because other
+ * programs on the system have these names, too.
+ */
 const formerNames = ['whisper-cpp', 'whisper', 'main'];
 
 export class MissingRuntimeError extends Error {

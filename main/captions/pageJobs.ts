@@ -1,7 +1,10 @@
 import type { Shell, ShellWindow } from '../../shell';
 import { onPageGone } from '../ground/pageBelongings';
 
-/** Long work for pages, one piece at a time for each. It ends with its page and with the program. */
+/**
+ * Runs long work for pages, one job at a time for each page. A job ends when its page closes or the
+ * program quits.
+ */
 export interface PageJobs {
   run<Result>(owner: ShellWindow, work: (signal: AbortSignal) => Promise<Result>): Promise<Result>;
   cancel(owner: ShellWindow): void;

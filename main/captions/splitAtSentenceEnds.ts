@@ -11,7 +11,10 @@ function groupSentences<Word>(words: readonly Word[], textOf: (word: Word) => st
   return groups;
 }
 
-/** Nobody knows when a sentence of such a cue begins: each gets time by its length. */
+/**
+ * The words of such a cue have no times, so each sentence gets a share of the cue's time by its
+ * length.
+ */
 export function splitTextCueAtSentenceEnds(cue: CaptionCue): CaptionCue[] {
   const texts = groupSentences(splitAtSpaces(cue.text), (word) => word).map((group) =>
     group.join(' '),

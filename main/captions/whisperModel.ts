@@ -87,7 +87,10 @@ export async function downloadWithRedirects(
   options.onProgress(100);
 }
 
-/** A page of a network that wants a login also answers with status 200. */
+/**
+ * Checked because a network that wants a login also answers with status 200, but with a page of its
+ * own.
+ */
 async function assertIsModel(path: string): Promise<void> {
   const file = await open(path);
   try {

@@ -69,7 +69,10 @@ async function fetchPaidExport(
   }
 }
 
-/** Asks where to, and only then the service; answers the path, or null when nobody wants it. */
+/**
+ * Asks the user for a place first and then the service. Answers the path, or null when the user
+ * cancels.
+ */
 export async function downloadArticle(
   shell: Pick<Shell, 'app' | 'dialogs' | 'windows'>,
   services: Pick<CloudServices, 'exportArticle' | 'fetchExport'>,

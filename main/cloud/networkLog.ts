@@ -83,7 +83,7 @@ export class NetworkLog {
   write(entry: NetworkLogEntry): void {
     const line = formatEntry(entry);
     console.log(`[quillary-net] ${line}`);
-    // A log that can't be written is no reason for anything to fail.
+    // A log that can't be written must not make a request fail.
     this.#writing = this.#writing.then(() => this.#append(line)).catch(() => undefined);
   }
 

@@ -19,7 +19,7 @@ const longestMessage = 4000;
 
 type Ipc = MainContext['ipc'];
 
-/** Takes the place of every way out of a build that has no service. */
+/** Answers the calls that contact the service, in a build that has none. */
 async function refuse(): Promise<never> {
   const message = 'Quillary’s online services are not available in this version.';
   throw new QuillaryApiError(0, 'UNAVAILABLE', message);

@@ -44,7 +44,7 @@ export function runFfmpegProcess(
     let workDone: string | undefined;
     let stderr = '';
 
-    // Only the first end counts: a program that can't be started reports twice.
+    // A program that can't be started reports its end twice, so only the first report counts.
     function end(result: Pick<FfmpegRunResult, 'code' | 'signal'>) {
       clearTimeout(timer);
       if (run?.currentProcess === child) run.currentProcess = null;

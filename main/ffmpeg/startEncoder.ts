@@ -17,10 +17,10 @@ export interface Encoder {
 }
 
 const stalledAfterMs = 15_000;
-/** The first complaints tell the reason; a broken stream can give one for each frame. */
+/** The first messages tell the reason, and a broken stream can cause one for each frame. */
 const keptComplaints = 16_384;
 
-/** Whatever people do meanwhile shall not stutter. */
+/** Encodes with lower priority, so that the programs that people use meanwhile don't stutter. */
 function letOthersGoFirst(pid: number) {
   try {
     setPriority(pid, constants.priority.PRIORITY_BELOW_NORMAL);
@@ -44,7 +44,7 @@ export async function startEncoder(
   child.stderr.setEncoding('utf8').on('data', (text: string) => {
     if (stderr.length < keptComplaints) stderr += text;
   });
-  // Whoever writes learns of it; with nobody listening it would end the whole program.
+  // `write` reports this error. Without a listener here, it would end the whole program.
   child.stdin.on('error', () => {});
   child.on('error', () => {});
   const ended = new Promise<void>((resolve, reject) => {
@@ -66,13 +66,16 @@ export async function startEncoder(
       }, timeLimitMs);
       child.stdin.write(data, (error) => {
         clearTimeout(timer);
-        // What was on its way when FFmpeg ended counts as written for Node.js.
+        // Node.js reports data as written that was still on its way when FFmpeg ended.
         if (error || child.stdin.destroyed) explainBrokenInput().catch(reject);
         else resolve();
       });
     });
 
-  /** A broken pipe says nothing; why FFmpeg has ended does. */
+  /**
+   * The error of a broken pipe doesn't say why FFmpeg has ended. This waits for FFmpeg's own
+   * reason.
+   */
   async function explainBrokenInput(): Promise<never> {
     await ended;
     throw new Error('Native video export encoder is not accepting frames');
@@ -90,7 +93,7 @@ export async function startEncoder(
       }
     },
     async finish() {
-      // The file would lack what couldn't be written.
+      // After a failed write the file would be incomplete.
       if (failure) throw failure;
       child.stdin.end();
       await ended;

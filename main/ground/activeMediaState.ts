@@ -1,6 +1,6 @@
 import type { CaptureSource, RecordingSession } from '../../bridge/records/recording';
 
-/** What the program works on now. Whoever writes a field tells the windows himself. */
+/** What the program works on now. Code that changes a field also informs the windows. */
 export interface ActiveMediaState {
   selectedSource: CaptureSource | null;
   currentProjectPath: string | null;

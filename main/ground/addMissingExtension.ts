@@ -4,8 +4,8 @@ import { say } from '../texts/say';
 import { exists } from './localPaths';
 
 /**
- * Not every desktop completes a typed name by itself, nor asks about the name it becomes. Null when
- * the user wants to keep the file that has it.
+ * Adds the extension that a typed file name lacks, and asks before an existing file would be
+ * replaced: not every desktop's dialog does this. Null when the user wants to keep that file.
  */
 export async function addMissingExtension(
   dialogs: Pick<ShellDialogs, 'showMessageBox'>,

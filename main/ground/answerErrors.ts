@@ -5,7 +5,10 @@ import { describeFileFailure } from './fileFailures';
 
 type Failure = Extract<IpcResult, { success: false }>;
 
-/** A page gets a reply whatever happens; `failure` is what the user reads in it. */
+/**
+ * Turns an error of a handler into a reply, so that the page always gets one. `failure` holds what
+ * the user reads.
+ */
 export function answerErrors<Args extends unknown[], Reply>(
   handler: (sender: ShellWindow, ...args: Args) => Promise<Reply>,
   failure?: { message?: DesktopText; log: string },

@@ -1,6 +1,9 @@
 import { type DesktopText, say } from '../texts/say';
 
-/** Node.js and FFmpeg say it in different words; null for every other failure. In English. */
+/**
+ * Advice for a full disk, which Node.js and FFmpeg report in different words; null for every other
+ * failure. The texts that are searched are English.
+ */
 export function adviseOnFullDisk(error: unknown): DesktopText | null {
   const isFull = /ENOSPC|EDQUOT|no space left on device|disk quota exceeded/i.test(String(error));
   return isFull ? 'The disk is full. Free some space and try again.' : null;

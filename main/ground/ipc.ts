@@ -34,7 +34,7 @@ export interface Ipc {
   broadcast<C extends EventChannel>(channel: C, ...payload: EventPayload<C>): void;
 }
 
-/** What a page sends is only as true as the page: handlers check what they rely on. */
+/** A page can send anything, so handlers check the arguments that they rely on. */
 export function createIpc({ channels }: Pick<Shell, 'channels'>): Ipc {
   return channels as unknown as Ipc;
 }

@@ -42,7 +42,7 @@ function soundFrameLength(bytes: Buffer, at: number): number {
   return Math.floor(((version === 3 ? 144 : 72) * 1000 * bitRate) / sampleRate) + padding;
 }
 
-/** Two frames in a row are no chance. */
+/** One frame may be a coincidence, two in a row are not. */
 function hasSoundFrames(bytes: Buffer): boolean {
   for (let at = bytes.indexOf(0xff); at !== -1; at = bytes.indexOf(0xff, at + 1)) {
     const length = soundFrameLength(bytes, at);

@@ -1,6 +1,9 @@
 import type { ShellWindow, Unsubscribe } from '../../shell';
 
-/** Calls once the page is closed, broken or loaded anew: nobody is left to end what it has begun. */
+/**
+ * Calls the action once the page is closed, has crashed or was reloaded: it can't end by itself
+ * then what it has begun.
+ */
 export function onPageGone(window: ShellWindow, listener: () => void): Unsubscribe {
   if (window.isDestroyed()) listener();
   const subscriptions = [

@@ -20,7 +20,7 @@ interface Part {
   encoder: Promise<Encoder>;
   /** Settles when the encoder has taken all frames so far. */
   taking: Promise<void>;
-  /** Room for the one that is on its way. */
+  /** Holds the frame that is being passed to the encoder. */
   frame: Buffer;
 }
 
@@ -33,7 +33,7 @@ export class VideoParts {
   private readonly parts = new Map<number, Part>();
   private joinedCount = 0;
   private joining: Promise<void> = Promise.resolve();
-  /** The first one ends it all. */
+  /** The first failure, which ends the whole encoding. */
   private failure: unknown = null;
 
   constructor(private readonly options: PartsOptions) {
@@ -49,7 +49,7 @@ export class VideoParts {
     return taken;
   }
 
-  /** Settles when everything is handed on. */
+  /** Settles when all encoded video has been written. */
   async finish(): Promise<void> {
     for (const { encoder, taking } of this.parts.values()) {
       void taking.then(async () => this.end(await encoder)).catch(() => {});
@@ -109,7 +109,10 @@ export class VideoParts {
     this.spare.push(awaitedLater(this.options.startEncoder()));
   }
 
-  /** Hands on what follows the parts before; whatever comes too early waits in its stream. */
+  /**
+   * Writes the parts in their order. A part that is finished too early waits in its encoder's
+   * output.
+   */
   private async join(): Promise<void> {
     for (;;) {
       const part = this.parts.get(this.joinedCount);

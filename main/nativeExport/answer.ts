@@ -1,7 +1,7 @@
 import type { IpcResult } from '../../bridge/records/ipcResult';
 import { adviseOnFullDisk } from '../ground/fileFailures';
 
-/** Pages get a reply whatever happens. */
+/** Turns an error into a reply, so that the page always gets one. */
 export async function answer<Fields extends object>(
   work: () => Promise<Fields>,
 ): Promise<IpcResult<Fields>> {

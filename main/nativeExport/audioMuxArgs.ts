@@ -61,7 +61,7 @@ function soundPiecesGraph(pieces: readonly SoundPiece[], first: number): string 
   return [...cut, `${all}concat=n=${pieces.length}:v=0:a=1[aout]`].join(';');
 }
 
-/** None when the sound is taken whole. */
+/** The pieces to cut out of the source; empty when its sound is used whole. */
 function findPieces(options: AudioMuxOptions): readonly SoundPiece[] {
   const { audioMode, trimSegments = [], editedTrackStrategy, editedTrackSegments = [] } = options;
   if (audioMode === 'trim-source') return trimSegments;

@@ -14,10 +14,13 @@ export async function isPartOfEdit(destination: string, sourcePaths: unknown): P
   return sources.some((source) => source?.ino === replaced.ino && source.dev === replaced.dev);
 }
 
-/** Captions and their video are written one after the other. */
+/** The caption files of an export are written within this time of its video. */
 const togetherMs = 60_000n;
 
-/** The caption files beside a video that did not come with it, so that somebody has made them. */
+/**
+ * Lists caption files beside a video that didn't come with it. The user has made them, so they must
+ * not be replaced.
+ */
 async function findForeignCaptions(videoPath: string, extensions: readonly string[]) {
   const base = join(dirname(videoPath), parse(videoPath).name);
   const video = await lookAt(videoPath);
@@ -32,7 +35,10 @@ async function findForeignCaptions(videoPath: string, extensions: readonly strin
   return foreign.filter((path) => path !== null);
 }
 
-/** Where the captions of a video go, without an extension: beside those that somebody has made. */
+/**
+ * The name for the captions of a video, without an extension. It differs from the names of captions
+ * that the user has made.
+ */
 export async function chooseCaptionsName(
   videoPath: string,
   { format }: CaptionSidecarPayload,

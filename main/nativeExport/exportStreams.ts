@@ -73,7 +73,8 @@ export function createExportStreams(
       const sessionDir = await createExportFolder(tempDirectory);
       const tempPath = join(sessionDir, `${streamId}.${extension}`);
       try {
-        // Its folder keeps others out; the file ends up where the user may want to share it.
+        // The folder is closed to other users. The file itself gets normal permissions, because it
+        // is moved to where the user may want to share it.
         const fileHandle = await open(tempPath, 'wx+');
         streams.set(streamId, {
           sessionDir,
@@ -109,7 +110,8 @@ export function createExportStreams(
 
     async closeExportStreamFile(streamId, { abort = false } = {}) {
       const stream = findStream(streamId);
-      // Also ends a close that waits for its last writes: a cancelled export leaves no file.
+      // This also applies to a close that is waiting for its last writes, so that a cancelled
+      // export leaves no file.
       stream.aborted ||= abort === true;
       stream.closing ??= close(streamId, stream);
       return stream.closing;

@@ -16,11 +16,11 @@ export function createExportFolder(tempDirectory: string): Promise<string> {
  */
 export interface ManagedExportTemps {
   registerManagedExportTemp(path: string): void;
-  /** Comes once the file is gone from its place. */
+  /** Must be called after the file was moved or deleted. */
   unregisterManagedExportTemp(path: string): void;
   isManagedExportTemp(path: string): boolean;
   discardManagedExportTemp(path: string): Promise<void>;
-  /** For whoever works on a file: it will not be wanted any more. */
+  /** Tells code that works on the file that it isn't wanted any more. */
   onDiscard(path: string, listener: () => void): Unsubscribe;
   discardAll(): Promise<void>;
 }
@@ -88,7 +88,7 @@ export function createManagedExportTemps(): ManagedExportTemps {
     async discardAll() {
       const folders = [...paths].map(dirname).filter(isExportFolder);
       await Promise.all([...paths].map(discardManagedExportTemp));
-      // A program may have been writing beside them.
+      // Other files may have been written beside them.
       await Promise.all(folders.map((folder) => rm(folder, { recursive: true, force: true })));
     },
   };

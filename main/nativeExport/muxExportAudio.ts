@@ -34,7 +34,10 @@ export interface AudioMuxer {
   prepareSound(outputPath: string, options: AudioMuxOptions, controls?: MuxControls): Promise<void>;
 }
 
-/** For a step that can't be seen, such as moving the index of a large file to its front. */
+/**
+ * The limit for steps that report no progress, such as moving the index of a large file to its
+ * front.
+ */
 const patienceMs = 15 * 60 * 1000;
 const reportEveryStep = ['-stats_period', '0.5', '-progress', 'pipe:1', '-nostats'];
 

@@ -59,7 +59,7 @@ export function registerExportSaveIpc(
     return destination;
   }
 
-  /** Nobody can be asked about a destination that was chosen in advance. */
+  /** With a destination that was chosen in advance, there is no user to ask. */
   const mayReplaceCaptions = (parent: ShellWindow | null) => async (name: string) => {
     if (!parent || parent.isDestroyed()) return false;
     const answer = await shell.dialogs.showMessageBox({
@@ -135,7 +135,8 @@ export function registerExportSaveIpc(
       { captions: captionSidecar, parent: outputPath ? null : sender },
       async (destination) => {
         await moveExportToDestination(tempPath, destination);
-        // The dialog may have waited long; what is written together is told by its time.
+        // The dialog may have been open for long. The video gets the present time, because its time
+        // shows which captions were written with it.
         await utimes(destination, new Date(), new Date()).catch(() => undefined);
         temps.unregisterManagedExportTemp(tempPath);
       },

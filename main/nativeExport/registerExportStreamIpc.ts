@@ -10,7 +10,7 @@ export function registerExportStreamIpc(
 ) {
   const streams = createExportStreams(directories.temp, temps);
   const belongings = createPageBelongings();
-  /** What a page has written is of no use when it can't finish it. */
+  /** A file that its page can't finish any more is of no use. */
   const abort = (streamId: string) => streams.closeExportStreamFile(streamId, { abort: true });
 
   ipc.handle('export-stream-open', (sender, request) =>

@@ -25,7 +25,10 @@ export function registerNativeVideoIpc(
   const sessions = createNativeExportSessions(context, programs, temps, muxer);
   const belongings = createPageBelongings();
 
-  /** Whatever becomes of the export: nobody asks for the sound again that was rendered for it. */
+  /**
+   * The sound was rendered for this one export, so it is deleted whether the export succeeds or
+   * not.
+   */
   async function discardEditedAudio(audio?: AudioMuxOptions) {
     const path = audio?.editedAudioPath;
     if (path && temps.isManagedExportTemp(path)) await temps.discardManagedExportTemp(path);

@@ -41,7 +41,7 @@ export function createProjectLoader(
         : { ...stored, editor: { ...stored.editor, wallpaper } };
     const { videoPath, webcamPath } = await validateProjectMedia(project);
     const remoteMedia = await askForRemoteMedia(file, listRemoteMedia(project), chooser);
-    // A project on a slow disk must not replace one that was opened after it.
+    // Another project was opened while this one was read from a slow disk.
     if (newestLoads.get(chooser) !== thisLoad) return { success: false, canceled: true };
 
     const files = [videoPath, webcamPath, ...listProjectMedia(project)];

@@ -35,7 +35,8 @@ export function videoPathOf(project: unknown): string | null {
 
 export function withProjectId(project: unknown, projectId: string): unknown {
   if (!isJsonObject(project)) return project;
-  // Where the editor puts it too, so that the next save changes no line but those of the edit.
+  // The editor puts the id in the same place, so that its next save changes only the lines of the
+  // edit.
   const { version, projectId: _, ...rest } = project;
   return { version, projectId, ...rest };
 }
@@ -51,7 +52,9 @@ export function normalizeProjectSaveMode(mode: unknown): ProjectSaveMode {
   return mode === 'copy' ? 'copy' : 'rename';
 }
 
-/** "same-video" is all that can be said of projects from before they had ids. */
+/**
+ * "same-video" is the answer for projects from before there were ids: nothing else can be compared.
+ */
 export type ProjectIdentity = 'same' | 'same-video' | 'different' | 'unknown';
 
 export function compareProjects(a: unknown, b: unknown): ProjectIdentity {

@@ -63,8 +63,8 @@ async function isVideoMissing({ path, updatedAt }: ProjectLibraryEntry): Promise
 }
 
 /**
- * The projects of the projects folder and the recent ones from elsewhere, newest first. Who has chosen
- * another recordings folder still finds what was saved before.
+ * The projects in the projects folder, and recent ones from elsewhere, newest first. Projects that
+ * were saved in an earlier recordings folder are listed, too.
  */
 export async function listProjectLibrary(
   { activeMedia, approvedMedia, recordingsFolder }: MainContext,

@@ -27,7 +27,7 @@ export async function writeProjectThumbnail(
   try {
     await writeFile(path, Buffer.from(thumbnail.replace(pngDataUrl, ''), 'base64'));
   } catch (error) {
-    // Half a picture is worse than none.
+    // A thumbnail that was written only in part is deleted.
     await rm(path, { force: true }).catch(() => {});
     throw error;
   }

@@ -6,8 +6,9 @@ import { say } from '../texts/say';
 import { isUnattendedExport } from '../windows/editorWindowQuery';
 
 /**
- * Which of the pictures, films and sounds that a project takes from the web may be loaded: all or
- * none. Whoever sent it learns of that, so the user is asked once for each project.
+ * Asks which of the pictures, films and sounds that a project takes from the web may be loaded: all
+ * or none. Their sender learns that the project was opened, so the user is asked once for each
+ * project.
  */
 export type AskForRemoteMedia = (
   projectPath: string,
@@ -20,7 +21,9 @@ export function createRemoteMediaQuestion({
   directories,
 }: Pick<MainContext, 'shell' | 'directories'>): AskForRemoteMedia {
   const agreements = createJsonFileStore(join(directories.userData, 'remote-media.json'));
-  /** Until the program ends; the editor loads a project once more after it was chosen. */
+  /**
+   * Kept until the program ends, because the editor loads a project once more after it was chosen.
+   */
   const refusals = new Set<string>();
 
   return async (projectPath, urls, asker) => {

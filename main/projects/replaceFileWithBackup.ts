@@ -7,7 +7,7 @@ import { projectBackupPath } from './projectPaths';
 
 const errorCode = (error: unknown) => (error as NodeJS.ErrnoException).code;
 
-/** File systems that can't flush a folder; there is nothing more to be done on them. */
+/** Errors of file systems that can't flush a folder. Nothing more can be done there. */
 const unsupported = new Set([
   'EACCES',
   'EINVAL',
@@ -78,7 +78,7 @@ export async function replaceFileWithBackup(
   text: string,
   platform: Platform,
 ): Promise<void> {
-  // Someone may keep his projects elsewhere and a link to each here.
+  // The file may be a link to a project elsewhere, which is then the file to replace.
   const file = await followLinks(path);
   const temporary = (kind: 'project' | 'backup', neighbour: string) =>
     join(dirname(neighbour), `.quillary-${kind}-${process.pid}-${randomUUID()}.tmp`);

@@ -20,7 +20,7 @@ export async function writeProject(
   path: string,
   project: ProjectData,
 ): Promise<{ otherVersion?: string }> {
-  // What couldn't be opened again must not take the place of what can.
+  // A text that couldn't be opened again must not replace a project.
   if (!isProjectEnvelope(project)) throw new Error('This is not a complete project');
   const otherVersion = await writeProjectFileAtomically(path, JSON.stringify(project, null, 2));
   await markNeededRecordings(project);

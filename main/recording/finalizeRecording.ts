@@ -62,7 +62,10 @@ export function createRecordingFinalizer(
     return validateRecordedOutput(path, ffmpegPath);
   }
 
-  /** Null when nobody knows: better a recording that fails to open than a good one withheld. */
+  /**
+   * Null when the check itself fails: a recording is kept and opened rather than withheld, even if
+   * it may not play.
+   */
   async function check(path: string): Promise<RecordedOutput | null> {
     try {
       return await validate(path);
@@ -88,7 +91,7 @@ export function createRecordingFinalizer(
   return {
     async finalizeStoredRecording(path) {
       const output = await check(path);
-      // The telemetry is the screen's.
+      // The pointer's telemetry belongs to the film of the screen.
       if (!isWebcamFile(path)) await storeTelemetry(path);
       if (isOwnRecording(path)) {
         await pruneAutoRecordings(context, [path]).catch((error) =>

@@ -40,7 +40,7 @@ export async function raiseCaptureWindow(
   try {
     return await raise[shell.platform](shell, source, handle, run);
   } catch {
-    // The window has gone, or the desktop has no window manager to ask.
+    // The window is closed, or the desktop has no window manager that could be asked.
     return null;
   }
 }

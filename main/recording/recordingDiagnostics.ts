@@ -57,8 +57,8 @@ async function readEvents(path: string): Promise<{ createdAt: unknown; events: u
 }
 
 /**
- * Notes what happened to a recording in a file beside it, for whoever looks into a complaint; the
- * program itself never reads it. Answers the file's path.
+ * Notes what happened to a recording in a file beside it. The program never reads the file; it
+ * helps people who look into a problem. Answers the file's path.
  */
 export async function appendRecordingDiagnosticsEvent(
   videoPath: string,

@@ -6,7 +6,7 @@ import type { CursorTelemetry } from './cursor/cursorTelemetry';
 
 export type RecordingStateListener = (isRecording: boolean, sourceName: string) => void;
 
-/** Answers what a window calls when it has begun or ended a recording. */
+/** Answers the function that is called when a window begins or ends a recording. */
 export function createRecordingStateKeeper(
   { ipc, shell, activeMedia }: MainContext,
   telemetry: Pick<CursorTelemetry, 'startTelemetry' | 'stopTelemetry'>,
@@ -19,7 +19,7 @@ export function createRecordingStateKeeper(
     endings = [
       // The screen saver would be in the picture.
       shell.app.blockPowerSave('Recording the screen'),
-      // A page that is gone can't tell that it has stopped recording.
+      // A page that is closed or reloaded can't report that its recording has stopped.
       window.on('closed', end),
       window.page.on('crashed', end),
       window.page.on('navigated', end),

@@ -80,7 +80,7 @@ export function createRescuedRecordings(
     },
     findLeftovers(after) {
       const report = (error: unknown) => console.error('No recording could be rescued:', error);
-      // Why the program can't start is for others to tell.
+      // The start itself reports why it has failed.
       search = after.then(
         () => findLeftovers().catch(report),
         () => {},

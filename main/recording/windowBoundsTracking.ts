@@ -18,14 +18,14 @@ export function createWindowBoundsTracking(
   let bounds: Rect | null | undefined;
   let run: AbortController | null = null;
 
-  /** Each answer takes a program, and a busy machine its time: they aren't asked for all at once. */
+  /** Each answer takes a new process, so the next question waits for the last answer. */
   async function follow({ signal }: AbortController) {
     while (!signal.aborted) {
       const source = getSelectedSource();
       if (!source?.id.startsWith('window:')) return;
       const answer = await readBounds(source).catch(() => null);
       if (signal.aborted) return;
-      // One that can't be asked for the moment hasn't moved away.
+      // A question that fails says nothing about the window, so its last place is kept.
       bounds = answer ?? bounds ?? null;
       await new Promise((resolve) => setTimeout(resolve, refreshMs));
     }

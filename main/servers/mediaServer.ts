@@ -57,8 +57,9 @@ const firstBytes = 2 * 2 ** 20;
 const pauseMs = 200;
 
 /**
- * A video element asks for everything up to the end, and takes as much as it gets, in the page's main thread.
- * While the playhead is drawn along it asks anew for every picture: only who stays gets more.
+ * A video element asks for everything up to the end, and handles what it gets in the page's main
+ * thread. While the playhead is dragged it asks anew for every picture. So it first gets a small
+ * part, and the rest only when it stays at that place.
  */
 function holdBackOnce(): Transform {
   let sent = 0;
@@ -136,7 +137,7 @@ async function answerMediaRequest(
   if (pathname !== '/video' && !isAboutLoudness) return answerText(response, 404, 'Not Found');
   const path = searchParams.get('path');
   if (!path) return answerText(response, 400, 'Missing path parameter');
-  // Any user of this machine and any page in a browser can ask here.
+  // Every user of this machine, and every page in a browser, can send requests to this server.
   const { origin = pageOrigins[0]! } = request.headers;
   if (searchParams.get('key') !== secret || !pageOrigins.includes(origin)) {
     console.warn('[media-server] Blocked a stranger');

@@ -55,7 +55,7 @@ export async function sendLoudness(
   });
   await once(child, 'spawn');
   try {
-    // Whoever plays the recording meanwhile comes first.
+    // Runs with lower priority, because the recording may be playing meanwhile.
     setPriority(child.pid!, constants.priority.PRIORITY_LOW);
     const ended = once(child, 'exit');
     response.setHeader('Content-Type', 'application/octet-stream');
@@ -64,7 +64,7 @@ export async function sendLoudness(
     if (code !== 0) throw new Error(`FFmpeg exited with code ${code}`);
     response.end();
   } catch (error) {
-    // The page has gone, or doesn't want it any more.
+    // The page was closed, or has cancelled the request.
     if ((error as NodeJS.ErrnoException).code !== 'ERR_STREAM_PREMATURE_CLOSE') throw error;
   } finally {
     child.kill('SIGKILL');

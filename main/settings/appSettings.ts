@@ -92,7 +92,7 @@ export function createAppSettings(
   };
 }
 
-/** For what is only a convenience: nothing fails because it can't be stored. */
+/** Stores something that is only a convenience, so a failure is ignored. */
 export function rememberAppSetting(
   { writeAppSetting }: Pick<AppSettings, 'writeAppSetting'>,
   key: string,
@@ -101,6 +101,6 @@ export function rememberAppSetting(
   try {
     writeAppSetting(key, value);
   } catch {
-    // The settings have told of the trouble with their file.
+    // The problem with the settings file has been logged already.
   }
 }

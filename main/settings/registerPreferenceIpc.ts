@@ -109,7 +109,7 @@ function registerCountdown(
     const stopWatching = onPageGone(asker, countdown.cancel);
     const result = await countdown.start(seconds);
     stopWatching();
-    // The countdown had them last, and would leave them to some other program.
+    // The countdown's window had the keyboard, which would now go to some other program.
     if (result.cancelled && hadKeys && !asker.isDestroyed()) asker.focus();
     return result;
   });

@@ -36,7 +36,7 @@ export async function showSourceHighlight(
   source: CaptureSource,
   readWindowBounds: ReadWindowBounds,
 ): Promise<boolean> {
-  // Nobody knows yet which one it will be.
+  // The desktop asks for the source later, so there is nothing to highlight yet.
   if (shell.capture.asksUser) return false;
   const isWindow = source.id.startsWith('window:');
   const windowBounds = isWindow ? await readWindowBounds(source) : null;
@@ -49,7 +49,7 @@ export async function showSourceHighlight(
     return false;
   }
   const area = windowBounds ? toDip(shell, windowBounds) : displayArea(shell, source);
-  // Nothing can be seen outside a screen.
+  // A border outside of a screen wouldn't be seen, so it lies inside.
   const isFlush = !isWindow;
   const isBlended = shell.platform !== 'linux';
   const bounds = surround(area, isFlush ? 0 : margin);

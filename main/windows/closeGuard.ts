@@ -3,7 +3,10 @@ import { say } from '../texts/say';
 import type { Quit } from './quit';
 import type { WindowContext } from './windowContext';
 
-/** Stands before every loss of what the editor has open, and of a video that it still makes. */
+/**
+ * Asks the user before the editor's unsaved document, or a video that is still being exported,
+ * would be lost.
+ */
 export interface CloseGuard {
   /**
    * Saves the document if the user wants that; answers whether the editor may give it up. A second
@@ -92,7 +95,7 @@ export function guardEditor(
     forgetChanges();
   });
   editor.page.on('crashed', forgetChanges);
-  // The page that comes tells of its own.
+  // The new page reports its own changes.
   editor.page.on('navigated', forgetChanges);
 
   async function ask({ question, buttons }: (typeof waysToLeave)[WayToLeave]): Promise<Answer> {
@@ -109,7 +112,10 @@ export function guardEditor(
     return answers[index] ?? 'cancel';
   }
 
-  /** An autosave behind the question would write what the user is about to discard. */
+  /**
+   * Holds the autosave while the question is open: it would save what the user may be about to
+   * discard.
+   */
   function holdAutosave(isHeld: boolean) {
     if (!editor.isDestroyed()) ipc.send(editor, 'hold-autosave', isHeld);
   }
@@ -177,7 +183,8 @@ export function guardEditor(
     }
     isConfirmed = true;
     quit.continueQuit();
-    // Another window may have refused to end the program: the edit goes on, and so does this guard.
+    // Another window may have refused to close. The editor then stays open, and its next close
+    // needs a question again.
     isConfirmed = false;
     holdAutosave(false);
   }

@@ -40,7 +40,7 @@ export function createCountdownWindowKeeper({
           window.raise();
         } else window.show();
       });
-      // The count goes on, and nobody is to be asked about it.
+      // The count goes on without its window, and a message would only disturb the recording.
       window.page.on('crashed', () => window.destroy());
       loadPage(window, pageAddress(env, 'countdown'));
       return window;

@@ -8,7 +8,10 @@ export interface ChosenDocument {
   /** Two projects may share a video. */
   projectPath?: string;
   makeCurrent(): void | Promise<void>;
-  /** Called instead when the editor has it open: it may have got a webcam recording, for example. */
+  /**
+   * Called instead of `makeCurrent` when the editor already has the document open. There may be
+   * news, such as a webcam recording.
+   */
   takeNews?(): void | Promise<void>;
 }
 

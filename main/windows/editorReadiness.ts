@@ -1,7 +1,7 @@
 import type { ShellWindow } from '../../shell';
 import type { WindowContext } from './windowContext';
 
-/** For a page that never reports itself: a command is better late than lost. */
+/** After this time a command is sent even if the page hasn't reported itself. */
 const patienceMs = 3000;
 
 /**

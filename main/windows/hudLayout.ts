@@ -27,7 +27,9 @@ export function createHudLayout(
   let isSourceSelectionActive = false;
   let passesMouseThrough = true;
   let pendingRefresh: NodeJS.Timeout | undefined;
-  /** Where the launch bar was put last; anywhere else is where the user wants it. */
+  /**
+   * The place where the program put the launch bar last. At any other place, the user has moved it.
+   */
   let home: Rect | null = null;
 
   function hudWindowBounds(): Rect {

@@ -91,7 +91,8 @@ export function createHudWindow(context: WindowContext, quit: Quit): HudWindow {
     hud.on('blur', () => {
       if (layout.isRecording()) hud.setFocusable(false);
     });
-    // Ending now would lose the recording: it is finished and saved instead.
+    // Closing the launch bar while it records would lose the recording, so it is finished and saved
+    // instead.
     hud.onCloseRequest((request) => {
       if (!layout.isRecording() || quit.isQuittingBySignal()) return;
       request.preventDefault();
@@ -144,7 +145,7 @@ export function createHudWindow(context: WindowContext, quit: Quit): HudWindow {
     setHudRecordingLayout(recording) {
       hasRecorded ||= recording;
       layout.setHudRecordingLayout(recording);
-      // The keys stay with what is recorded, also when the launch bar is clicked.
+      // The recorded program keeps the keyboard, also when the launch bar is clicked.
       slot.get()?.setFocusable(!recording);
       applyHudCaptureProtection();
     },

@@ -91,7 +91,7 @@ export function createMainWindow(context: WindowContext, hud: HudWindow, quit: Q
     if (existing) focusAppWindow(existing);
   }
 
-  /** A new launch bar stands at its home position, wherever the old one had got to. */
+  /** Replaces the launch bar by a new one at its home position. */
   function replaceHud(bar: ShellWindow) {
     main.clear();
     bar.destroy();
@@ -120,7 +120,7 @@ export function createMainWindow(context: WindowContext, hud: HudWindow, quit: Q
       replaceHud(window);
     } else if (isHud && platform === 'win32') revealHudWindow();
     else {
-      // Who calls for it wants to use it, also while it records.
+      // The user wants to use the launch bar, so it takes the keyboard, also while it records.
       if (isHud) window.setFocusable(true);
       bringForward(window);
     }
@@ -152,7 +152,7 @@ export function createMainWindow(context: WindowContext, hud: HudWindow, quit: Q
     if (existing) {
       main.set(existing);
       hud.hideHud();
-      // One that has never been shown is still loading and will show itself.
+      // A window that has never been shown is still loading, and shows itself when it is ready.
       if (existing.isVisible() || existing.isMinimized()) focusAppWindow(existing);
       return existing;
     }
@@ -175,7 +175,7 @@ export function createMainWindow(context: WindowContext, hud: HudWindow, quit: Q
     return window;
   }
 
-  /** Its editor would have shown it. */
+  /** Tells the user where a recording was saved that the editor didn't open. */
   async function tellWhereItIs(recording: string, parent: ShellWindow) {
     const answer = await shell.dialogs.showMessageBox({
       kind: 'info',
@@ -212,7 +212,7 @@ export function createMainWindow(context: WindowContext, hud: HudWindow, quit: Q
       }
       return;
     }
-    // It ends with the page.
+    // The export runs in the page that is about to be replaced.
     context.activeMedia.hasUnfinishedExport = false;
     await documentChoice.applyChoice();
     loadPage(window, pageAddress(env, 'editor', cloudServiceQuery(shell)));

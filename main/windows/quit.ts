@@ -3,7 +3,7 @@ import type { Shell } from '../../shell';
 /** Whether the program is about to end: a quit has been asked for and nobody has refused it. */
 export interface Quit {
   isQuitting(): boolean;
-  /** The user wants to stay. */
+  /** The user has refused to quit. */
   abandonQuit(): void;
   /** Takes up a quit that had to wait for an answer. */
   continueQuit(): void;

@@ -10,7 +10,7 @@ import type { WindowContext } from './windowContext';
 /** The page fetches its first thumbnails meanwhile, so that it opens filled. */
 const showDelayMs = 100;
 
-/** Its page still waits for the reply to its choice, and then asks for the highlight. */
+/** The page still waits for the answer to the choice, and then asks for the highlight. */
 const closeDelayMs = 1000;
 
 export interface SourceSelectorWindow {

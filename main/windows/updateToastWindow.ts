@@ -50,7 +50,7 @@ export function createUpdateToastWindowKeeper(
       const toast = slot.get() ?? create();
       if (toast.isVisible()) return toast;
       toast.setBounds(findPlace());
-      // Whoever types goes on typing.
+      // Shown without the keyboard, so that a user who is typing isn't interrupted.
       toast.showInactive();
       toast.raise();
       return toast;

@@ -5,14 +5,19 @@ const maxFeedBytes = 1_000_000;
 const maxRedirects = 5;
 const cacheLifetimeMs = 6 * 60 * 60 * 1000;
 
-/** None is built in: without the variable there are no announcements. */
+/**
+ * The address of the feed. None is built in, so without the variable there are no announcements.
+ */
 export function announcementFeedUrl(env: Readonly<Record<string, string | undefined>>) {
   const address = env.QUILLARY_ANNOUNCEMENTS_URL?.trim() ?? '';
   const url = URL.canParse(address) ? new URL(address) : null;
   return url?.protocol === 'https:' && !url.username && !url.password ? url.href : null;
 }
 
-/** A redirect over an open line could lead anywhere, also back to a secure address. */
+/**
+ * Follows redirects itself: over an unencrypted connection a redirect could lead anywhere, also
+ * back to an encrypted one.
+ */
 async function follow(address: string, fetchPage: typeof fetch, signal: AbortSignal) {
   let url = address;
   for (let redirects = 0; redirects <= maxRedirects; redirects++) {
@@ -56,8 +61,8 @@ async function fetchAnnouncementFeed(address: string, fetchPage: typeof fetch): 
 }
 
 /**
- * Answers the feed as it is, or null. A good one counts for some hours; a failure is no news for the
- * user, who gets the last good one.
+ * Answers the feed as it came, or null. A good answer is kept for some hours. After a failure the
+ * last good answer is used, without a message to the user.
  */
 export function createAnnouncementFeed(
   address: string | null,
@@ -77,7 +82,7 @@ export function createAnnouncementFeed(
 
   return async () => {
     if (address === null) return null;
-    // Below zero when the clock was set back: then nobody knows how old it is.
+    // Negative when the clock was set back; the age of the stored feed is then unknown.
     const ageMs = cached ? Date.now() - cached.at : -1;
     if (cached && ageMs >= 0 && ageMs < cacheLifetimeMs) return cached.feed;
     inFlight ??= load(address).finally(() => {

@@ -15,7 +15,7 @@ const readyReminderMs = 5 * 60 * 1000;
 /** The longest that a timer can wait. */
 const longestDelayMs = 2 ** 31 - 1;
 
-/** What there is to say about updates, and when the user hears it. */
+/** Keeps the state of updates, and decides when the user hears of them. */
 export interface Updates {
   /** Tells the user of a version; settles once that was said, or answered where the system asks. */
   offer(offer: UpdateOffer): Promise<void>;
@@ -56,7 +56,7 @@ export function createUpdates(context: MainContext, log: UpdaterLog): Updates {
     try {
       await notify(getPayload());
     } catch (error) {
-      // Whoever can't be told of an update goes on working.
+      // The notice couldn't be shown. That is logged, and the program goes on without it.
       log.write('Failed to show an update notice.', error);
     }
   }
@@ -83,7 +83,8 @@ export function createUpdates(context: MainContext, log: UpdaterLog): Updates {
     reminder = setTimeout(
       () => {
         isHidden = false;
-        // What has failed by then is offered again, not told again.
+        // A download that fails after the notice was closed is offered again, but its failure isn't
+        // reported.
         if (state.name === 'available') state = { name: 'available', offer: state.offer };
         void show();
       },
@@ -106,7 +107,7 @@ export function createUpdates(context: MainContext, log: UpdaterLog): Updates {
     if (state.name === 'downloading') return refuse('This update is already downloading.');
     const { offer } = state;
     const { version, service } = offer;
-    // Skipped or replaced by another one: then nobody waits for it any more.
+    // False when the version was skipped or replaced by a newer one meanwhile.
     const isWanted = () => state.name === 'downloading' && state.offer === offer;
     log.write(`Starting update download for ${version}.`);
     void change({ name: 'downloading', offer, figures: { transferredBytes: 0 } });
@@ -118,7 +119,8 @@ export function createUpdates(context: MainContext, log: UpdaterLog): Updates {
       });
       log.write(`Downloaded the update ${version}.`);
       if (!isWanted()) return { success: true };
-      // Whoever has put the notice away or records by now is asked first.
+      // Only a user who still sees the notice, and isn't recording, expects the restart. Otherwise
+      // the program asks first.
       const mayRestart = installsThen && !offer.isPreview && !isHidden && !windows.isRecording();
       void change({ name: 'ready', offer, update }, mayRestart);
       return mayRestart ? install() : { success: true };

@@ -4,7 +4,10 @@ export interface DownloadFigures {
   bytesPerSecond?: number;
 }
 
-/** Only what was downloaded and found to be genuine can be installed, so only this can do it. */
+/**
+ * A downloaded version that was checked. Only such a version can be installed, so only this object
+ * can install.
+ */
 export interface VerifiedUpdate {
   /** Ends the program and starts the new version. */
   installAndRestart(): void;
@@ -20,7 +23,7 @@ export interface UpdateService {
   ): Promise<VerifiedUpdate>;
 }
 
-/** Nobody publishes versions that the program could fetch by itself. */
+/** No versions are published that the program could fetch by itself. */
 export const noUpdateService: UpdateService = {
   setChannel() {},
   download: async () => {

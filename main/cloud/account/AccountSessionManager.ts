@@ -29,7 +29,9 @@ export class AccountSessionManager {
   readonly #listeners = new Set<(state: AccountState) => void>();
   #session: AccountSession | null = null;
   #loading: Promise<void> | null = null;
-  /** The user has signed in or out, which outweighs what was stored before. */
+  /**
+   * True after the user has signed in or out in this run: the stored session no longer counts then.
+   */
   #hasChosen = false;
   #refreshing: Renewal | null = null;
 
@@ -94,7 +96,7 @@ export class AccountSessionManager {
     }
     if (session.refreshToken === '') return session;
     if (session.authToken !== refusedToken && !isNearExpiry(session, now)) return session;
-    // Everybody who asks meanwhile waits for the same answer.
+    // Several calls at the same time share one refresh.
     this.#refreshing ??= this.#renew(session);
     const { outcome, overdue } = this.#refreshing;
     const isGood = session.authToken !== refusedToken && session.tokenExpiry > now;

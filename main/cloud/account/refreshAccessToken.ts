@@ -6,7 +6,7 @@ import { type AccountSession, expiryOf } from './accountSession';
 export class TokenRefreshError extends Error {
   constructor(
     message: string,
-    /** The service doesn't take this refresh token any more: asking again can't help. */
+    /** True when the service rejects the refresh token itself, so that asking again can't help. */
     readonly permanent: boolean,
   ) {
     super(message);
@@ -61,7 +61,8 @@ export async function refreshAccessToken(
     const error = readFirstError(body);
     throw new TokenRefreshError(
       `Token refresh rejected: ${error ?? verdict ?? 'invalid response'}`,
-      // A reply that says neither may be anybody's, such as a hotel's network that wants a login.
+      // An answer without a status and without a reason may come from elsewhere, such as a hotel's
+      // network that wants a login.
       verdict !== null || refusal.test(error ?? ''),
     );
   }

@@ -46,7 +46,7 @@ export class EncryptedSessionStore {
 
   /** Null when there is none, or none that can be read. */
   async load(): Promise<AccountSession | null> {
-    // Most users have no file, and the keyring may ask for a password.
+    // The file is looked for first: most users have none, and the keyring may ask for a password.
     const bytes = await readFile(this.filePath).catch(() => null);
     if (!bytes) return null;
     try {
@@ -65,7 +65,7 @@ export class EncryptedSessionStore {
       if (!(await this.#secrets.isAvailable())) return false;
       const temporaryPath = `${this.filePath}.tmp`;
       await mkdir(dirname(this.filePath), { recursive: true });
-      // One that was left behind might be readable for others.
+      // A file that was left behind may be readable by other users.
       await rm(temporaryPath, { force: true });
       const bytes = encrypt(JSON.stringify(session), await this.#readOrMakeKey());
       await writeFile(temporaryPath, bytes, { mode: 0o600, flag: 'wx' });

@@ -13,7 +13,9 @@ export function createSignIn(
   studioUrl: string,
   openSignInPage: (url: string) => Promise<void>,
 ): SignIn {
-  /** Also tells an attempt that still starts whether it is wanted any more. */
+  /**
+   * The running attempt. One that is still starting looks here whether another one has replaced it.
+   */
   let current: { loopback?: LoopbackSignIn } | null = null;
 
   function cancelSignIn() {

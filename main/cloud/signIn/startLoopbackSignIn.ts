@@ -40,7 +40,7 @@ function parseSignInCallback(body: unknown, state: string): Callback {
   return { kind: 'signed-in', credentials };
 }
 
-/** Null for more than anybody has to say, and for what isn't JSON. */
+/** Null for a text that is longer than any real answer, and for anything that isn't JSON. */
 async function readCallbackBody(request: IncomingMessage): Promise<unknown> {
   const chunks: Buffer[] = [];
   let size = 0;

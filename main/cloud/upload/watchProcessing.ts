@@ -14,10 +14,10 @@ export interface ProcessingWatchOptions {
   sessionId: string;
   token?: string;
   onProgress(progress: ProcessingProgress): void;
-  /** A message that isn't for us. */
+  /** Reports the type of a message that doesn't concern this upload. */
   onEvent(type: string): void;
   onLog(kind: 'ws-open' | 'ws-error' | 'ws-close', url: string): void;
-  /** Whether the work is done, should the socket not tell. */
+  /** Asks the service whether the work is done, in case the socket doesn't report it. */
   checkDone(): Promise<boolean>;
 }
 

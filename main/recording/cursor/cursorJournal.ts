@@ -34,7 +34,7 @@ export function openCursorJournal(
     if (unwritten.length === 0) return;
     const line = `${JSON.stringify(unwritten)}\n`;
     unwritten = [];
-    // A full disk keeps the recording itself from growing, which is told to the user.
+    // A full disk stops the recording itself as well, and the user is told there.
     writing = writing.then(async () => (await opening)?.appendFile(line)).catch(() => {});
   }
 
@@ -57,7 +57,7 @@ function parseLine(line: string): unknown[] {
   try {
     return JSON.parse(line) as unknown[];
   } catch {
-    // The last one may have been cut off.
+    // The last line may have been cut off when the program was killed.
     return [];
   }
 }

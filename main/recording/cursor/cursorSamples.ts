@@ -74,7 +74,7 @@ export async function writeCursorSamples(
   try {
     await writeFile(path, JSON.stringify({ version: 2, samples }, null, 2), 'utf8');
   } catch (error) {
-    // Half a file can't be read.
+    // A file that was written only in part can't be read, so it is deleted.
     await rm(path, { force: true }).catch(() => {});
     throw error;
   }

@@ -75,7 +75,7 @@ const pressTypes: Record<number, CursorInteractionType> = { 2: 'right-click', 3:
 export interface TelemetrySurroundings {
   getSelectedSource(): CaptureSource | null;
   windowBounds: WindowBoundsTracking;
-  /** Whoever presses there wants something of this program. */
+  /** A press on the launch bar controls the program, and is no click in the film. */
   isOnLaunchBar(point: Point): boolean;
 }
 
@@ -101,20 +101,20 @@ export function createCursorTelemetry(
     return { x: hookPosition.point.x / scale, y: hookPosition.point.y / scale };
   }
 
-  /** Answers nothing for what can't be placed in the picture. */
+  /** Answers null when the pointer can't be placed in the picture. */
   function addSample(current: Run, interactionType: CursorInteractionType) {
     if (current.pausedAt !== null) return null;
     const source = getSelectedSource();
     const bounds = windowBounds.trackedWindowBounds();
     const timeMs = clockOf(current);
-    // Where nothing will ever tell where the recorded window is, the display has to do.
+    // Where no system tells the place of the recorded window, the whole display is used.
     if (source?.id.startsWith('window:') && bounds === undefined) return null;
 
     const point = currentPointer(current);
     const area = findCapturedArea(shell, source, bounds ?? null, point);
     const isPress = interactionType !== 'move' && interactionType !== 'mouseup';
     const isShown = isInside(point, area);
-    // It would draw the eye to the edge, where nothing was pressed.
+    // A click outside of the picture would be drawn at its edge, where nothing was pressed.
     if (isPress && !isShown) return null;
     if (bounds) current.windowSize ??= area;
     const sample: CursorTelemetrySample = {
@@ -149,7 +149,7 @@ export function createCursorTelemetry(
 
   function followMouse(current: Run): Unsubscribe {
     const noticePosition = (point: Point) => {
-      // Elsewhere it isn't told in pixels of the screen.
+      // Only on Linux does the hook report pixels of the screen.
       if (platform === 'linux') current.hookPosition = { point, at: performance.now() };
     };
     let isPressShown = false;
@@ -236,7 +236,7 @@ export function createCursorTelemetry(
 
     pauseCursorClock(epochMs) {
       if (!run || run.pausedAt !== null) return;
-      // The recorder was told a moment ago, and has none of what came since.
+      // The recorder paused a moment ago, so samples from after that moment are dropped.
       const pausedAt = toMonotonicMs(epochMs);
       const end = clockOf(run, pausedAt);
       run.samples = run.samples.filter(({ timeMs }) => timeMs <= end);

@@ -1,7 +1,7 @@
 import type { CaptureSource } from '../../../bridge/records/recording';
 import type { Point, Rect, Shell, Size } from '../../../shell';
 
-/** What a person gets who starts without choosing a source. */
+/** The source that is recorded when the user hasn't chosen one. */
 const entireScreenId = 'screen:linux-portal';
 
 type Screens = Pick<Shell['screens'], 'all' | 'primary' | 'nearestTo'>;

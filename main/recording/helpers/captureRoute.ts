@@ -55,9 +55,9 @@ type State =
 /** What the route needs of the rest of the program. */
 export interface RouteSurroundings extends SavingSurroundings, StartingSurroundings {
   onStarted(videoPath: string): void;
-  /** Nothing more is recorded from now on. */
+  /** Nothing is being recorded any more. */
   onEnded(): void;
-  /** A helper has ended although nobody has asked it to. */
+  /** A helper has ended by itself. */
   onInterrupted(reason: RecordingInterruption['reason']): void;
 }
 
@@ -131,7 +131,7 @@ export function createCaptureRoute(
     const succeed = () => ({ success: true as const, startedAt: toEpochMs(capture.startedAt) });
     if (capture.isPaused === isPause) return succeed();
     const text = isPause ? 'Recording paused' : 'Recording resumed';
-    // Before it is told: it may answer at once.
+    // Listened to before the command is sent, because the helper may answer at once.
     const answer =
       answersCommands &&
       waitForText(capture.helper, {
@@ -154,7 +154,7 @@ export function createCaptureRoute(
     }
   }
 
-  /** A quick user presses the next button before the helper has answered. */
+  /** The user may press the next button before the helper has answered. */
   function tellInOrder(command: 'pause' | 'resume'): Promise<NativeRecordingResumeResult> {
     const answer = lastCommand.then(() => tell(command));
     lastCommand = answer;
@@ -219,7 +219,7 @@ export function createCaptureRoute(
       const helper = 'capture' in state ? state.capture?.helper : undefined;
       const ending = state.name === 'recording' ? stop(null) : makeRoom();
       await Promise.race([ending, sleep(closeMs, undefined, { ref: false })]);
-      // It must not go on when nobody is left to stop it.
+      // Without a window to stop it, the helper must not go on recording.
       helper?.kill();
     },
   };

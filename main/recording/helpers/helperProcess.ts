@@ -12,7 +12,7 @@ export interface HelperProcess {
   readonly output: string;
   /** Settles when it has ended and everything it printed has arrived; never rejects. */
   readonly ended: Promise<HelperEnd>;
-  /** One that has ended doesn't mind. */
+  /** Does nothing when the program has ended. */
   tell(command: string): void;
   /** Called with what it prints on its standard output, as it comes. */
   onOutput(listener: (text: string) => void): () => void;
@@ -40,7 +40,8 @@ export const startHelper: StartHelper = (program, args, { folder } = {}) => {
   child.stderr.setEncoding('utf8').on('data', (text: string) => {
     output += text;
   });
-  // Told something after it has closed its input; how it ended is what counts.
+  // A command may come after the program has closed its input. How the program ends is reported
+  // elsewhere.
   child.stdin.on('error', () => {});
 
   const ended = new Promise<HelperEnd>((resolve) => {
@@ -103,7 +104,7 @@ export async function waitForEnd(
   const end = await within(limitMs);
   if (end) return end;
   kill();
-  // Until then its files may be locked.
+  // Its files may be locked until it has really ended.
   await within(killMs);
   return null;
 }

@@ -58,8 +58,8 @@ async function compile(source: string, output: string, label: string, run: RunPr
 }
 
 /**
- * The path of a program that can be run. Whoever works on it has its source, from which it is built
- * anew after each change.
+ * The path of a program that can be run. In a development checkout it is built anew after each
+ * change of its source.
  */
 export async function ensureMacProgram(
   shell: Places,

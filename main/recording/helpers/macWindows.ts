@@ -41,7 +41,7 @@ const lists = new WeakMap<Shell['app'], WindowList>();
 
 type MacShell = Pick<Shell, 'app' | 'platform'>;
 
-/** What can't be listed anew is as it was last. */
+/** When the list can't be read anew, the last one is used. */
 export async function listMacWindows(
   shell: MacShell,
   maxAgeMs = 5000,

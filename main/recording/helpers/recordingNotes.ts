@@ -6,7 +6,10 @@ import type { FfmpegPrograms } from '../../ffmpeg/ffmpegPrograms';
 import { appendRecordingDiagnosticsEvent } from '../recordingDiagnostics';
 import { failure } from './failures';
 
-/** What Windows' helper did for a recording, in a file beside it. Nobody waits for that. */
+/**
+ * Notes in a file beside the recording what Windows' helper did. The recording doesn't wait for
+ * them.
+ */
 export interface RecordingNotes {
   noteStop(stored: StoredRecordingResult, capture: NativeCaptureDiagnostics | null): void;
   /** The launch bar tells how long the recording should be; answers with the last stored one. */

@@ -10,7 +10,7 @@ import { describeError, failure } from './failures';
 import { type HelperProcess, waitForEnd } from './helperProcess';
 
 const stopMs = 45_000;
-/** Nobody wants what it still has to write. */
+/** How long a discarded recording's helper may take to end. What it still writes is deleted. */
 const discardMs = 5000;
 
 /** A recording that a helper makes or has made. */
@@ -42,7 +42,7 @@ export interface SavingSurroundings {
 
 /** What becomes of a recording whose helper has been told to stop, or has ended by itself. */
 export interface CaptureSaving {
-  /** Remembers the state of a recording for whoever has to find out what went wrong. */
+  /** Notes the state of a recording, for finding out later what went wrong. */
   note(phase: NativeCaptureDiagnostics['phase'], capture: Capture, error?: unknown): Promise<void>;
   save(capture: Capture, by: ShellWindow | null): Promise<StoredRecordingResult>;
   discard(capture: Capture): Promise<StoredRecordingResult>;
@@ -93,7 +93,7 @@ export function createCaptureSaving(
           await removeFile(plan.microphone, plan, reported);
         }
         await collectFiles(hasMicrophone ? plan : { ...plan, microphone: null }, reported);
-        // Whatever the helper says: what plays is kept.
+        // The film is kept whenever it can be played, whatever the helper reports.
         const stored = await finalize(plan.video.path, by);
         await note('stop', capture, complaint);
         return stored;

@@ -114,5 +114,5 @@ createInterface({ input: stdin })
     note(command);
     commands[command]?.();
   })
-  // Whoever told it what to do has gone.
+  // The program that gave the commands has ended.
   .on('close', () => exit(1));
