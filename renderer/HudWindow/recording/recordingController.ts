@@ -369,8 +369,8 @@ export function createRecordingController(tools: RecordingTools) {
         .catch(ignore);
     }
     await announceRecording(stored.path, await takingTranscript);
+    // The launch bar closes once the editor is seen, and shows until then that it has still to come.
     bridge.hudOverlayClose();
-    setPhase({ name: 'idle' });
   }
 
   /** Also when the capture ends by itself; `reason` is what the user has to know of that. */
