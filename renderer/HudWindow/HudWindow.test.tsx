@@ -8,11 +8,8 @@ import type { Bridge } from '../../bridge/page';
 import type { CaptureSource } from '../../bridge/records/recording';
 import { I18nProvider } from '../locales/i18n';
 import HudWindow from './HudWindow';
-import type {
-  RecordingController,
-  RecordingPhase,
-  RecordingState,
-} from './recording/recordingController';
+import type { RecordingController } from './recording/recordingController';
+import type { RecordingPhase, RecordingState } from './recording/recordingState';
 
 const recorder = vi.hoisted(() => ({ current: {} as RecordingController }));
 // React looks at its first import whether there are such events.

@@ -14,7 +14,7 @@ import { useHudMousePassthrough } from './interaction/useHudMousePassthrough';
 import { useWebcamPreview } from './interaction/useWebcamPreview';
 import { MessageBox } from './messages';
 import { useLaunchPopoverCoordinator } from './popovers/launchPopoverCoordinator';
-import type { RecordingPhase } from './recording/recordingController';
+import type { RecordingPhase } from './recording/recordingState';
 import { useRecordingController } from './recording/useRecordingController';
 import { useLiveTranscript } from './transcript/useLiveTranscript';
 import { useHudSettings } from './useHudSettings';

@@ -1,7 +1,7 @@
 import { getBridge } from '../../../bridge/page';
 import { say } from '../../locales/say';
 import { describeStorageFailure } from './describeStorageFailure';
-import type { RecordingTools } from './recordingController';
+import type { RecordingTools } from './recordingState';
 
 /**
  * Lets the user choose another folder for as long as the recordings can't be written to theirs;

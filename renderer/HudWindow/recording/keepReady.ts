@@ -7,9 +7,10 @@ interface Ready<Opened> {
   opening: Promise<Opened | null>;
 }
 
-/** What takes its time to open, opened ahead, and anew for as long as the user changes his choice. */
+/** Opens a device ahead, because that takes a while, and opens another one when the user's choice changes. */
 export function keepReady<Opened extends Closable>() {
   let current: Ready<Opened> | null = null;
+  let isTaken = false;
 
   async function closeOnceOpen({ opening }: Ready<Opened>): Promise<void> {
     const opened = await opening.catch(() => null);
@@ -20,18 +21,19 @@ export function keepReady<Opened extends Closable>() {
     /** `choice` names what `open` opens. */
     want(choice: string, open: () => Promise<Opened | null>): void {
       const old = current;
-      if (old?.choice === choice) return;
+      // Nobody would close what is opened after `take`.
+      if (isTaken || old?.choice === choice) return;
       const openNext = async () => {
         // A device often can't be opened twice.
         if (old) await closeOnceOpen(old);
         return current === next ? open() : null;
       };
       const next: Ready<Opened> = { choice, opening: Promise.resolve().then(openNext) };
-      // A failure is told by `take`.
+      // `take` reports the failure.
       next.opening.catch(() => {});
       current = next;
     },
-    /** From then on it is the caller's to close. */
+    /** Answers what was opened, which the caller has to close. Later choices change nothing. */
     async take(): Promise<Opened | null> {
       for (;;) {
         const taken = current;
@@ -40,6 +42,7 @@ export function keepReady<Opened extends Closable>() {
         });
         if (current !== taken) continue;
         current = null;
+        isTaken = true;
         return opened ?? null;
       }
     },

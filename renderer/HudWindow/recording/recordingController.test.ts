@@ -301,6 +301,32 @@ test('what is chosen while the seconds are counted is ready when they end', asyn
   expect((await news()).slice(0, 2)).toEqual(['webcam starts', 'screen starts']);
 });
 
+test('what is chosen once the recording begins opens nothing that would stay open', async () => {
+  const openScreen = vi.fn(async () => {});
+  const setting = { source: screen, openScreen, webcamEnabled: true, firstPictureMs: 300 };
+  const { controller, phase, news, chooseSource } = await open(setting);
+  controller.toggleRecording();
+  expect(await news()).toEqual(['webcam starts', 'screen starts']);
+  controller.changeChoices({ microphoneEnabled: true });
+  chooseSource({ id: 'window:7', name: 'Notes' });
+  await vi.advanceTimersByTimeAsync(500);
+  expect(phase()).toBe('recording');
+  expect(openScreen).toHaveBeenCalledTimes(1);
+});
+
+test('stopping before the first picture has come records nothing', async () => {
+  const { controller, phase, news, pressTrayStop } = await open({
+    source: screen,
+    firstPictureMs: 300,
+  });
+  controller.toggleRecording();
+  expect(await news()).toEqual(['screen starts']);
+  pressTrayStop();
+  await vi.advanceTimersByTimeAsync(500);
+  expect(await news()).toEqual(['screen is cancelled']);
+  expect(phase()).toBe('idle');
+});
+
 test('a window that closes while the seconds are counted is opened once more, to tell why', async () => {
   const openScreen = vi.fn(async () => {});
   const setting = { source: screen, countdownDelay: 3, openScreen };

@@ -1,7 +1,5 @@
-import { createStore, type StoreApi } from 'zustand/vanilla';
 import { toEpochMs, toMonotonicMs } from '../../../bridge/monotonicTime';
 import { getBridge } from '../../../bridge/page';
-import type { CaptureSource } from '../../../bridge/records/recording';
 import type {
   BrowserMicrophoneProfile,
   RecordingPreferences,
@@ -9,64 +7,32 @@ import type {
 import { say } from '../../locales/say';
 import { chooseCaptureRoute } from './chooseCaptureRoute';
 import { chooseRecordingSource } from './chooseRecordingSource';
+import { createRecorderOpeners } from './createRecorderOpeners';
 import { describeStorageFailure } from './describeStorageFailure';
 import { errorToText } from './errorToText';
 import { findRecordingsFolder } from './findRecordingsFolder';
-import { announceRecording, handOverRecording, takeLiveTranscript } from './handOverRecording';
+import { finishRecording, type RecordingFailure } from './finishRecording';
+import { takeLiveTranscript } from './handOverRecording';
 import { AlreadyToldError } from './helperFailures';
 import { isRefusal } from './isRefusal';
 import { keepReady } from './keepReady';
 import { microphoneConstraints } from './microphoneConstraints';
-import { openHelperRecorder } from './openHelperRecorder';
-import type { openScreenRecorder, ScreenRecorder } from './openScreenRecorder';
-import type { openWebcamRecorder, WebcamRecorder } from './openWebcamRecorder';
+import type { ScreenRecorder } from './openScreenRecorder';
+import type { WebcamRecorder } from './openWebcamRecorder';
 import { preparePermissions } from './preparePermissions';
 import { RecordingClock } from './RecordingClock';
-
-interface RunningRecording {
-  screen: ScreenRecorder;
-  webcam: WebcamRecorder | null;
-  /** When its first picture came, by `performance.now()`; null until then. */
-  startedAt: number | null;
-}
-
-export type RecordingPhase =
-  | { name: 'idle' }
-  | {
-      name: 'starting';
-      isCountingDown: boolean;
-      /** The screen and the sound wait to be recorded: to choose others now would change nothing. */
-      isCaptureOpen: boolean;
-      /** Of the desktop, what to record; there as long as it is open. */
-      question?: AbortController;
-    }
-  | { name: 'recording'; recording: RunningRecording; isPaused: boolean }
-  | { name: 'finalizing' };
-
-export interface RecordingState {
-  phase: RecordingPhase;
-  /** From a stop until the launch bar is shown again. */
-  webcamPreviewSuspended: boolean;
-  choices: RecordingPreferences;
-  /** Seconds. */
-  countdownDelay: number;
-}
-
-/** What the controller needs of the machine and the user. */
-export interface RecordingTools {
-  openScreenRecorder: typeof openScreenRecorder;
-  openWebcamRecorder: typeof openWebcamRecorder;
-  /** Settles once the user has read it. */
-  showMessage(text: string): Promise<void>;
-  /** Answers whether he wants what `offer` says. */
-  ask(text: string, offer: string): Promise<boolean>;
-  showNotice(text: string): void;
-  /** Stays until the answered function is called. */
-  showLastingNotice(text: string): () => void;
-  showFailure(text: string, detail?: string): void;
-}
+import {
+  createRecordingStore,
+  type RecordingPhase,
+  type RecordingTools,
+  type RunningRecording,
+} from './recordingState';
 
 const ignore = () => {};
+const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+
+/** When the last number went, and how long its window may still be in the picture; null without one. */
+type Countdown = { endedAt: number; fadesMs: number } | null;
 
 /** Usually the first picture comes at once. A window that is minimised has none. */
 const firstPictureMs = 500;
@@ -78,12 +44,7 @@ export type RecordingController = ReturnType<typeof createRecordingController>;
 
 /** From the record button to the editor that opens on the recording. */
 export function createRecordingController(tools: RecordingTools) {
-  const store: StoreApi<RecordingState> = createStore(() => ({
-    phase: { name: 'idle' },
-    webcamPreviewSuspended: false,
-    choices: { microphoneEnabled: false, systemAudioEnabled: false, webcamEnabled: false },
-    countdownDelay: 3,
-  }));
+  const store = createRecordingStore();
   const { getState, setState } = store;
   const setPhase = (phase: RecordingPhase) => setState({ phase });
   const clock = new RecordingClock();
@@ -93,16 +54,10 @@ export function createRecordingController(tools: RecordingTools) {
    * releases what it has opened.
    */
   let recordingAttemptId = 0;
-  let hasShownFallback = false;
   /** The capture has ended by itself before the recording had begun. */
   let earlyEnd: { reason: string | undefined } | null = null;
   /** Hears what the user changes until the recording begins. */
   let followChoices = ignore;
-
-  function notifyFallback(text: string) {
-    if (!hasShownFallback) tools.showNotice(text);
-    hasShownFallback = true;
-  }
 
   async function countDown(seconds: number, isCaptureOpen: boolean): Promise<boolean> {
     setPhase({ name: 'starting', isCountingDown: true, isCaptureOpen });
@@ -111,93 +66,43 @@ export function createRecordingController(tools: RecordingTools) {
     return success && !cancelled;
   }
 
-  const chosenMicrophone = () =>
-    microphoneConstraints(getState().choices.microphoneDeviceId, microphoneProfile);
-
   function handleEnd(reason?: string) {
     if (getState().phase.name === 'starting') earlyEnd = { reason };
     else void stopRecording(reason && describeStorageFailure(reason));
   }
 
-  function openScreen(
-    source: CaptureSource,
-    showsPointer: boolean,
-    signal?: AbortSignal,
-  ): Promise<ScreenRecorder> {
-    const sound = {
-      ...getState().choices,
-      microphoneConstraints: chosenMicrophone(),
-      async onMicrophoneRefused() {
-        // Stored only in this window, so that the next launch bar asks for the microphone again.
-        setState({ choices: { ...getState().choices, microphoneEnabled: false } });
-        await tools.showMessage(say('launch.permissions.microphoneDenied'));
-      },
-      onSystemAudioRefused: () =>
-        tools.showMessage(say('launch.permissions.systemAudioUnavailable')),
-      onSoundLost: () => tools.showNotice(say('launch.recording.soundLost')),
-    };
-    return tools.openScreenRecorder(source, sound, handleEnd, showsPointer, signal);
-  }
+  const { notifyFallback, openScreen, openWebcam, openChosen, openHelper } = createRecorderOpeners({
+    store,
+    tools,
+    getMicrophone: () =>
+      microphoneConstraints(getState().choices.microphoneDeviceId, microphoneProfile),
+    onEnded: handleEnd,
+  });
 
-  async function openWebcam(): Promise<WebcamRecorder | null> {
-    const { choices } = getState();
-    return choices.webcamEnabled ? tools.openWebcamRecorder(choices.webcamDeviceId) : null;
-  }
-
-  async function openChosen(source: CaptureSource): Promise<ScreenRecorder> {
-    const question = new AbortController();
-    setPhase({ name: 'starting', isCountingDown: false, isCaptureOpen: true, question });
-    const endNotice = tools.showLastingNotice(say('launch.recording.chooseOnDesktop'));
-    try {
-      return await openScreen(source, true, question.signal);
-    } finally {
-      endNotice();
-      setPhase({ name: 'starting', isCountingDown: false, isCaptureOpen: true });
-    }
-  }
-
-  /** Null when the helper fails on Windows, where the browser records instead. */
-  async function openHelper(source: CaptureSource, platform: NodeJS.Platform) {
-    const { choices, countdownDelay } = getState();
-    const options = {
-      ...tools,
-      platform,
-      choices,
-      microphoneConstraints: chosenMicrophone(),
-      isPausedAtFirst: countdownDelay > 0,
-    };
-    try {
-      return await openHelperRecorder(source, options, handleEnd);
-    } catch (error) {
-      if (platform !== 'win32') throw error;
-      console.error('The capture helper could not start:', error);
-      notifyFallback(say('launch.helper.windowsFailed'));
-      return null;
-    }
-  }
-
-  /** After a countdown, nothing is missing that was said since its end. */
+  /**
+   * Starts the recorders and waits a moment for the first picture. What was said since the end of a
+   * countdown is recorded as well.
+   */
   async function begin(
     screen: ScreenRecorder,
     webcam: WebcamRecorder | null,
-    countdown: { endedAt: number; fadesMs: number } | null,
+    countdown: Countdown,
   ) {
     const name = screen.name ?? `recording-${Date.now()}`;
     webcam?.start(`${name}-webcam`);
     await screen.start(name);
     clock.reset(performance.now());
     const takeFirstPicture = async () => {
-      if (countdown?.fadesMs) await new Promise((done) => setTimeout(done, countdown.fadesMs));
+      if (countdown?.fadesMs) await wait(countdown.fadesMs);
       return screen.nextFrameAt(countdown?.endedAt);
     };
     const firstPicture = takeFirstPicture();
-    await Promise.race([
-      firstPicture,
-      new Promise((resolve) => {
-        setTimeout(resolve, firstPictureMs);
-      }),
-    ]);
-    const recording: RunningRecording = { screen, webcam, startedAt: null };
+    await Promise.race([firstPicture, wait(firstPictureMs)]);
+    return { firstPicture };
+  }
+
+  /** From now on the user can pause and stop the recording. */
+  function enterRecording(recording: RunningRecording, firstPicture: Promise<number>) {
     setState({
       phase: { name: 'recording', recording, isPaused: false },
       webcamPreviewSuspended: false,
@@ -285,7 +190,7 @@ export function createRecordingController(tools: RecordingTools) {
         followScreen();
       }
       const { countdownDelay } = getState();
-      let countdown: { endedAt: number; fadesMs: number } | null = null;
+      let countdown: Countdown = null;
       if (countdownDelay > 0) {
         if (!(await countDown(countdownDelay, fixed !== null))) return;
         // A desktop that asks shows the countdown's window in its pictures, too.
@@ -302,8 +207,10 @@ export function createRecordingController(tools: RecordingTools) {
       const screen = fixed ?? (await screens.take())!;
       if (!fixed) acquired.push(screen);
       if (isStale()) return;
-      await begin(screen, webcam, countdown);
+      const { firstPicture } = await begin(screen, webcam, countdown);
+      if (isStale()) return;
       acquired.length = 0;
+      enterRecording({ screen, webcam, startedAt: null }, firstPicture);
     } catch (error) {
       // The camera is released first, so that it isn't on while the user reads the message.
       giveBack();
@@ -321,56 +228,9 @@ export function createRecordingController(tools: RecordingTools) {
   const leaveFinalizing = () =>
     setState({ phase: { name: 'idle' }, webcamPreviewSuspended: false });
 
-  function showRecordingFailure(text: string, detail?: string) {
+  function showRecordingFailure({ text, detail }: RecordingFailure) {
     leaveFinalizing();
     tools.showFailure(text, detail);
-  }
-
-  async function finalize(recording: RunningRecording, elapsedMs: number, reason?: string) {
-    const { screen, webcam } = recording;
-    const { showMessage } = tools;
-    const bridge = getBridge();
-    const webcamTimeOffsetMs = webcam?.timeOffsetMs ?? 0;
-    const takingTranscript = takeLiveTranscript();
-    const storingWebcam = webcam?.stop(Math.max(0, elapsedMs - webcamTimeOffsetMs)).catch(ignore);
-    const stored = await screen.stop(elapsedMs);
-    if (stored && !stored.success) {
-      const text = stored.message ?? say('launch.recording.notStored');
-      showRecordingFailure(text, reason ?? stored.error);
-      return;
-    }
-    if (!stored?.path) {
-      showRecordingFailure(
-        say('launch.recording.notSaved'),
-        reason ?? say('launch.recording.noPicture'),
-      );
-      return;
-    }
-    if (reason) await showMessage(say('launch.recording.endedEarly', { reason }));
-    if (stored.hasMoved) {
-      await showMessage(say('launch.recording.savedElsewhere', { path: stored.path }));
-    }
-    const hideOverlayCursorByDefault = screen.isPointerInPicture;
-    await handOverRecording(stored.path, hideOverlayCursorByDefault);
-
-    const [webcamFile, hasCompanions] = await Promise.all([
-      storingWebcam,
-      screen.storeCompanions?.(stored.path, elapsedMs),
-    ]);
-    const webcamPath = webcamFile?.path ?? null;
-    if (webcamPath || hasCompanions) {
-      await bridge
-        .setCurrentRecordingSession({
-          videoPath: stored.path,
-          webcamPath,
-          timeOffsetMs: webcamTimeOffsetMs,
-          hideOverlayCursorByDefault,
-        })
-        .catch(ignore);
-    }
-    await announceRecording(stored.path, await takingTranscript);
-    // The launch bar closes once the editor is seen, and shows until then that it has still to come.
-    bridge.hudOverlayClose();
   }
 
   /** Also when the capture ends by itself; `reason` is what the user has to know of that. */
@@ -389,10 +249,15 @@ export function createRecordingController(tools: RecordingTools) {
       getBridge().setRecordingState(false).catch(ignore);
     }
     try {
-      await finalize(phase.recording, clock.elapsed(now), reason);
+      const elapsedMs = clock.elapsed(now);
+      const failure = await finishRecording(phase.recording, elapsedMs, reason, tools.showMessage);
+      if (failure) showRecordingFailure(failure);
     } catch (error) {
       if (error instanceof AlreadyToldError) leaveFinalizing();
-      else showRecordingFailure(say('launch.recording.notFinalized'), errorToText(error));
+      else {
+        const text = say('launch.recording.notFinalized');
+        showRecordingFailure({ text, detail: errorToText(error) });
+      }
     }
   }
 

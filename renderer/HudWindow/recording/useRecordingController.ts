@@ -4,11 +4,8 @@ import { toast } from '../../ui/toasts';
 import { ask, showMessage } from '../messages';
 import { openScreenRecorder } from './openScreenRecorder';
 import { openWebcamRecorder } from './openWebcamRecorder';
-import {
-  createRecordingController,
-  type RecordingController,
-  type RecordingTools,
-} from './recordingController';
+import { createRecordingController, type RecordingController } from './recordingController';
+import type { RecordingTools } from './recordingState';
 
 const failureLastsMs = 10_000;
 

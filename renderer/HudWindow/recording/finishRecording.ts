@@ -1,0 +1,67 @@
+import { getBridge } from '../../../bridge/page';
+import { say } from '../../locales/say';
+import { announceRecording, handOverRecording, takeLiveTranscript } from './handOverRecording';
+import type { RecordingTools, RunningRecording } from './recordingState';
+
+const ignore = () => {};
+
+/** Why a recording is lost, for the user. */
+export interface RecordingFailure {
+  text: string;
+  detail?: string;
+}
+
+/**
+ * Stores a recording and opens the editor on it. Answers why that has failed, or null. `reason` is why
+ * the recording has ended by itself.
+ */
+export async function finishRecording(
+  { screen, webcam }: RunningRecording,
+  elapsedMs: number,
+  reason: string | undefined,
+  showMessage: RecordingTools['showMessage'],
+): Promise<RecordingFailure | null> {
+  const bridge = getBridge();
+  const webcamTimeOffsetMs = webcam?.timeOffsetMs ?? 0;
+  const takingTranscript = takeLiveTranscript();
+  const storingWebcam = webcam?.stop(Math.max(0, elapsedMs - webcamTimeOffsetMs)).catch(ignore);
+  const stored = await screen.stop(elapsedMs);
+  if (stored && !stored.success) {
+    return {
+      text: stored.message ?? say('launch.recording.notStored'),
+      detail: reason ?? stored.error,
+    };
+  }
+  if (!stored?.path) {
+    return {
+      text: say('launch.recording.notSaved'),
+      detail: reason ?? say('launch.recording.noPicture'),
+    };
+  }
+  if (reason) await showMessage(say('launch.recording.endedEarly', { reason }));
+  if (stored.hasMoved) {
+    await showMessage(say('launch.recording.savedElsewhere', { path: stored.path }));
+  }
+  const hideOverlayCursorByDefault = screen.isPointerInPicture;
+  await handOverRecording(stored.path, hideOverlayCursorByDefault);
+
+  const [webcamFile, hasCompanions] = await Promise.all([
+    storingWebcam,
+    screen.storeCompanions?.(stored.path, elapsedMs),
+  ]);
+  const webcamPath = webcamFile?.path ?? null;
+  if (webcamPath || hasCompanions) {
+    await bridge
+      .setCurrentRecordingSession({
+        videoPath: stored.path,
+        webcamPath,
+        timeOffsetMs: webcamTimeOffsetMs,
+        hideOverlayCursorByDefault,
+      })
+      .catch(ignore);
+  }
+  await announceRecording(stored.path, await takingTranscript);
+  // The launch bar closes once the editor is seen, and shows until then that it has still to come.
+  bridge.hudOverlayClose();
+  return null;
+}

@@ -1,0 +1,55 @@
+import { createStore, type StoreApi } from 'zustand/vanilla';
+import type { RecordingPreferences } from '../../../bridge/records/settings';
+import type { openScreenRecorder, ScreenRecorder } from './openScreenRecorder';
+import type { openWebcamRecorder, WebcamRecorder } from './openWebcamRecorder';
+
+export interface RunningRecording {
+  screen: ScreenRecorder;
+  webcam: WebcamRecorder | null;
+  /** When its first picture came, by `performance.now()`; null until then. */
+  startedAt: number | null;
+}
+
+export type RecordingPhase =
+  | { name: 'idle' }
+  | {
+      name: 'starting';
+      isCountingDown: boolean;
+      /** The screen and the sound wait to be recorded: to choose others now would change nothing. */
+      isCaptureOpen: boolean;
+      /** The desktop asks what to record; aborting this closes its question. */
+      question?: AbortController;
+    }
+  | { name: 'recording'; recording: RunningRecording; isPaused: boolean }
+  | { name: 'finalizing' };
+
+export interface RecordingState {
+  phase: RecordingPhase;
+  /** From a stop until the launch bar is shown again. */
+  webcamPreviewSuspended: boolean;
+  choices: RecordingPreferences;
+  /** Seconds. */
+  countdownDelay: number;
+}
+
+/** What the controller needs of the machine and the user. */
+export interface RecordingTools {
+  openScreenRecorder: typeof openScreenRecorder;
+  openWebcamRecorder: typeof openWebcamRecorder;
+  /** Settles once the user has read it. */
+  showMessage(text: string): Promise<void>;
+  /** Answers whether the user accepts the offer. */
+  ask(text: string, offer: string): Promise<boolean>;
+  showNotice(text: string): void;
+  /** Stays until the answered function is called. */
+  showLastingNotice(text: string): () => void;
+  showFailure(text: string, detail?: string): void;
+}
+
+export const createRecordingStore = (): StoreApi<RecordingState> =>
+  createStore(() => ({
+    phase: { name: 'idle' },
+    webcamPreviewSuspended: false,
+    choices: { microphoneEnabled: false, systemAudioEnabled: false, webcamEnabled: false },
+    countdownDelay: 3,
+  }));
