@@ -1,8 +1,8 @@
 import type { ShellWindow, Unsubscribe } from '../../shell';
 
 /**
- * Calls the action once the page is closed, has crashed or was reloaded: it can't end by itself
- * then what it has begun.
+ * Calls the listener when the page was closed, has crashed or was reloaded, because such a page can't
+ * end what it has begun.
  */
 export function onPageGone(window: ShellWindow, listener: () => void): Unsubscribe {
   if (window.isDestroyed()) listener();

@@ -115,6 +115,16 @@ test('what was recorded outlives its window, stops with it, and is offered to th
   expect(await next.request('get-rescued-recordings')).toEqual([]);
 });
 
+test('a recording is also kept when its window closes while the first part is being written', async () => {
+  const { context, shell, page, folder } = open();
+  shell.app.becomeReady();
+  const name = 'recording-5.webm';
+  const stored = page.request('store-recorded-video', recorded, name, { state: 'recording' });
+  page.window.destroy();
+  await stored;
+  expect(await context.page().request('get-rescued-recordings')).toEqual([join(folder, name)]);
+});
+
 test('a recording without a pointer is offered by the next start, too', async () => {
   const { page, send, names } = open();
   await send('recording-5.webm', recorded, 700);

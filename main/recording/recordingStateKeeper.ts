@@ -1,5 +1,6 @@
 import type { ShellWindow, Unsubscribe } from '../../shell';
 import type { MainContext } from '../context';
+import { onPageGone } from '../ground/pageBelongings';
 import { say } from '../texts/say';
 import { clampEpochMs } from './cursor/clampEpochMs';
 import type { CursorTelemetry } from './cursor/cursorTelemetry';
@@ -20,9 +21,7 @@ export function createRecordingStateKeeper(
       // The screen saver would be in the picture.
       shell.app.blockPowerSave('Recording the screen'),
       // A page that is closed or reloaded can't report that its recording has stopped.
-      window.on('closed', end),
-      window.page.on('crashed', end),
-      window.page.on('navigated', end),
+      onPageGone(window, end),
     ];
   }
 

@@ -2,6 +2,7 @@ import { type FileHandle, mkdir, open, readdir, rename, rm } from 'node:fs/promi
 import { basename, dirname, join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { ShellWindow } from '../../shell';
+import { onPageGone } from '../ground/pageBelongings';
 import { isOwnRecording, unfinishedSuffix as suffix } from '../ground/recordingFiles';
 import { writeAll } from '../ground/writeAll';
 import { createWebmIndex, type WebmIndex } from './webmIndex';
@@ -147,14 +148,6 @@ export function createUnfinishedRecordings({
         console.error(`The recording ${path} could not be rescued:`, error),
       );
     };
-    const endings = [
-      owner.on('closed', rescue),
-      owner.page.on('crashed', rescue),
-      owner.page.on('navigated', rescue),
-    ];
-    const stopWatching = () => {
-      for (const stop of endings) stop();
-    };
     const signsOfLife = setInterval(() => {
       const now = new Date();
       file.utimes(now, now).catch(() => {});
@@ -166,7 +159,7 @@ export function createUnfinishedRecordings({
       length: 0,
       failure: null,
       signsOfLife,
-      stopWatching,
+      stopWatching: onPageGone(owner, rescue),
     };
   }
 

@@ -1,4 +1,5 @@
 import type { ShellWindow } from '../../shell';
+import { onPageGone } from '../ground/pageBelongings';
 import { say } from '../texts/say';
 import type { Quit } from './quit';
 import type { WindowContext } from './windowContext';
@@ -47,15 +48,15 @@ const waysToLeave = {
 const answers: Answer[] = ['save', 'discard', 'cancel'];
 
 /** Asks the page to save; false when it can't, or when it ends or another one takes its place first. */
-function saveBeforeClose({ ipc }: Pick<WindowContext, 'ipc'>, editor: ShellWindow) {
+async function saveBeforeClose({ ipc }: Pick<WindowContext, 'ipc'>, editor: ShellWindow) {
+  // The window may have closed while the user was asked.
+  if (editor.isDestroyed()) return false;
   return new Promise<boolean>((resolve) => {
     const endings = [
       ipc.on('save-before-close-done', (sender, saved) => {
         if (sender.id === editor.id) settle(saved === true);
       }),
-      editor.on('closed', () => settle(false)),
-      editor.page.on('crashed', () => settle(false)),
-      editor.page.on('navigated', () => settle(false)),
+      onPageGone(editor, () => settle(false)),
     ];
     function settle(isSaved: boolean) {
       for (const end of endings) end();

@@ -176,6 +176,21 @@ describe('an editor with unsaved changes', () => {
     expect(editor.isDestroyed()).toBe(true);
   });
 
+  test('can be gone by the time that saving it is the answer', async () => {
+    const { shell, windows, openBar, openEditor } = start();
+    const bar = await openBar();
+    const { editor } = await openEditor({ hasUnsavedChanges: true });
+    shell.dialogs.willAnswer(() => {
+      editor.destroy();
+      return 'Save & Open';
+    });
+    await windows.chooseDocument({ by: bar, videoPath: '/other.mp4', makeCurrent() {} });
+    const isOver = vi.fn();
+    void windows.openChosenDocument().then(isOver);
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(isOver).toHaveBeenCalledOnce();
+  });
+
   test('a quit waits for the answer, then goes on by itself and ends nothing before', async () => {
     const { shell, windows, openBar, openEditor, settle } = start();
     await openBar();
