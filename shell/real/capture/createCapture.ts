@@ -59,8 +59,10 @@ export function createCapture(channels: ShellChannels, parts: CaptureParts): Des
   /** How to end the sound that is recorded for a window. */
   const sounds = new Map<ShellWindow, () => Promise<void>>();
 
-  /** While the desktop asks what to record. */
+  /** Only while the desktop asks what to record. */
   let portalAnswers: PortalAnswers | null = null;
+  /** False once the page has its stream, or has given up. */
+  let isPageOpening = false;
 
   async function endSound(window: ShellWindow): Promise<void> {
     const end = sounds.get(window);
@@ -73,48 +75,59 @@ export function createCapture(channels: ShellChannels, parts: CaptureParts): Des
    * sound for it.
    */
   async function startSound(window: ShellWindow): Promise<void> {
-    await endSound(window);
-    const { close } = await openSystemAudio(env);
+    const opening = endSound(window).then(() => openSystemAudio(env));
     const end = () => void endSound(window);
     const stopListening = [window.on('closed', end), window.page.on('navigated', end)];
     sounds.set(window, async () => {
       for (const stop of stopListening) stop();
-      await close();
+      // The page has been told already when the sound could not be opened.
+      const sound = await opening.catch(() => null);
+      await sound?.close();
     });
+    await opening;
   }
 
-  channels.handle(
-    layerChannels.streamPrepare,
-    async (window, request): Promise<PreparedCapture> => {
-      if (!mayCapture(window)) throw new Error('This window may not capture the screen');
-      const { sourceId, cursor } = request as DesktopStreamRequest;
-      if (asksUser) {
-        const surface = sourceId.startsWith('window:') ? 'window' : 'monitor';
-        await checkPortal(env, surface);
-        await portalAnswers?.close();
-        portalAnswers = await followPortalAnswers(env);
-        const clockZero = findClockZero();
-        return { surface, asker: 'desktop', isPointerInPicture: true, clockZero };
-      }
-      const target = await findTarget(sourceId, listMonitors(), x11);
-      // The browser draws the pointer only into pictures of windows that it knows by their number.
-      const showsPointer = cursor === 'always' && target.kind === 'monitor';
-      await filter.setView({ target, showsPointer });
-      return {
-        surface: target.kind,
-        asker: filter.isActive ? null : 'browser',
-        isPointerInPicture: !filter.isActive || showsPointer,
-        clockZero: findClockZero(),
-      };
-    },
-  );
-  channels.handle(layerChannels.streamRefused, () => portalAnswers?.isRefusal() ?? true);
-  channels.handle(layerChannels.streamOpened, async () => {
+  async function prepare({ sourceId, cursor }: DesktopStreamRequest): Promise<PreparedCapture> {
+    if (asksUser) {
+      const surface = sourceId.startsWith('window:') ? 'window' : 'monitor';
+      await checkPortal(env, surface);
+      await portalAnswers?.close();
+      portalAnswers = await followPortalAnswers(env);
+      const clockZero = findClockZero();
+      return { surface, asker: 'desktop', isPointerInPicture: true, clockZero };
+    }
+    const target = await findTarget(sourceId, listMonitors(), x11);
+    // The browser draws the pointer only into pictures of windows that it knows by their number.
+    const showsPointer = cursor === 'always' && target.kind === 'monitor';
+    await filter.setView({ target, showsPointer });
+    return {
+      surface: target.kind,
+      asker: filter.isActive ? null : 'browser',
+      isPointerInPicture: !filter.isActive || showsPointer,
+      clockZero: findClockZero(),
+    };
+  }
+
+  /** Takes back what was prepared. Streams that are open already keep their picture. */
+  async function endPreparation(): Promise<void> {
     await portalAnswers?.close();
     portalAnswers = null;
     if (filter.isActive) await filter.setView(null);
     // Where the desktop asks, it also shows that it is recorded.
     else if (!asksUser) await hideSharingStrip(x11, getBrowserPid());
+  }
+
+  channels.handle(layerChannels.streamPrepare, async (window, request) => {
+    if (!mayCapture(window)) throw new Error('This window may not capture the screen');
+    isPageOpening = true;
+    const prepared = await prepare(request as DesktopStreamRequest);
+    if (!isPageOpening) await endPreparation();
+    return prepared;
+  });
+  channels.handle(layerChannels.streamRefused, () => portalAnswers?.isRefusal() ?? true);
+  channels.handle(layerChannels.streamOpened, async () => {
+    isPageOpening = false;
+    await endPreparation();
   });
   channels.handle(layerChannels.soundPrepare, async (window) => {
     if (!mayCapture(window)) throw new Error('This window may not record sound');
