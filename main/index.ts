@@ -5,7 +5,7 @@ import { StartError } from '../shell';
 import { createShell } from '../shell/real/createShell';
 import { tellStartFailure } from '../shell/real/services/tellStartFailure';
 import { start } from './app/start';
-import { isUnattendedExport } from './windows/editorWindowQuery';
+import { isUnattendedExport } from './windows/editor/editorWindowQuery';
 
 const applicationFolder = fileURLToPath(new URL('..', import.meta.url));
 const { productName, version } = JSON.parse(

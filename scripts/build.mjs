@@ -58,7 +58,7 @@ async function buildMainProcess() {
       entryPoints: {
         main: 'main/index.ts',
         // Started by the former in a thread of its own.
-        filterThread: 'shell/real/capture/filterThread.ts',
+        filterThread: 'shell/real/capture/filter/filterThread.ts',
       },
       platform: 'node',
       target: 'node20',

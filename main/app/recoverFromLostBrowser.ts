@@ -1,7 +1,7 @@
 import type { ShellWindow } from '../../shell';
 import type { MainContext } from '../context';
 import { type DesktopText, say } from '../texts/say';
-import { isUnattendedExport } from '../windows/editorWindowQuery';
+import { isUnattendedExport } from '../windows/editor/editorWindowQuery';
 
 /** A browser that ends again within this time would only go on ending. */
 const hopelessMs = 15_000;

@@ -5,7 +5,7 @@ import { createMainContext, type MainContext } from '../context';
 import { isDevelopmentMode } from '../ground/directories';
 import { createRendererServer } from '../servers/rendererServer';
 import { appIconFile } from '../windows/appIcons';
-import { isUnattendedExport } from '../windows/editorWindowQuery';
+import { isUnattendedExport } from '../windows/editor/editorWindowQuery';
 import { attachNavigationPolicy, isWindowPage } from '../windows/navigationPolicy';
 import { applyPagePermissions } from '../windows/pagePermissions';
 import { buildApplicationMenu } from './applicationMenu';

@@ -15,10 +15,10 @@ import {
   extractCaptionAudio,
   listCaptionAudioSources,
 } from './captionAudio';
-import { detectSilences } from './detectSilences';
+import { detectSilences } from './cues/detectSilences';
+import { parseSrtCues, parseWhisperJson } from './cues/parseWhisperOutput';
+import { resegmentCaptions } from './cues/resegmentCaptions';
 import { findWhisperRuntime } from './findWhisperRuntime';
-import { parseSrtCues, parseWhisperJson } from './parseWhisperOutput';
-import { resegmentCaptions } from './resegmentCaptions';
 import { createRunTool, ToolError } from './runTool';
 
 export interface CaptionRunResult {

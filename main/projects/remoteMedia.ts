@@ -3,7 +3,7 @@ import type { ShellWindow } from '../../shell';
 import type { MainContext } from '../context';
 import { createJsonFileStore } from '../ground/jsonFileStore';
 import { say } from '../texts/say';
-import { isUnattendedExport } from '../windows/editorWindowQuery';
+import { isUnattendedExport } from '../windows/editor/editorWindowQuery';
 
 /**
  * Asks which of the pictures, films and sounds that a project takes from the web may be loaded: all

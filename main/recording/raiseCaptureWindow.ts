@@ -2,8 +2,8 @@ import type { CaptureSource } from '../../bridge/records/recording';
 import type { Platform, Rect, Shell } from '../../shell';
 import { type RunProgram, runProgram } from '../ground/runProgram';
 import { windowHandleFromSourceId } from './captureTarget';
-import { raiseMacWindow } from './helpers/macWindows';
-import { bringWindowsWindowToFront } from './helpers/windowsDesktop';
+import { raiseMacWindow } from './helpers/platforms/macWindows';
+import { bringWindowsWindowToFront } from './helpers/platforms/windowsDesktop';
 
 const timeoutMs = 1500;
 

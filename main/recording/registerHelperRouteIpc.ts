@@ -15,11 +15,11 @@ import { type CaptureRoute, createCaptureRoute } from './helpers/captureRoute';
 import { failure } from './helpers/failures';
 import { createFfmpegGrab } from './helpers/ffmpegGrab';
 import { startHelper } from './helpers/helperProcess';
-import { createMacCapture } from './helpers/macCapture';
 import { keepRecordingAudioSidecars, storeMicrophoneSidecar } from './helpers/microphoneSidecar';
+import { createMacCapture } from './helpers/platforms/macCapture';
+import { createSystemCursors } from './helpers/platforms/systemCursorAssets';
+import { createWindowsCapture, findWindowsCapture } from './helpers/platforms/windowsCapture';
 import { createRecordingNotes } from './helpers/recordingNotes';
-import { createSystemCursors } from './helpers/systemCursorAssets';
-import { createWindowsCapture, findWindowsCapture } from './helpers/windowsCapture';
 import { raiseCaptureWindow } from './raiseCaptureWindow';
 import type { RecordingStore } from './recordingStore';
 

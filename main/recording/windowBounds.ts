@@ -2,8 +2,8 @@ import type { CaptureSource } from '../../bridge/records/recording';
 import type { Platform, Rect, Shell } from '../../shell';
 import { type RunProgram, runProgram } from '../ground/runProgram';
 import { windowHandleFromSourceId } from './captureTarget';
-import { getMacWindowBounds } from './helpers/macWindows';
-import { getWindowsWindowBounds } from './helpers/windowsDesktop';
+import { getMacWindowBounds } from './helpers/platforms/macWindows';
+import { getWindowsWindowBounds } from './helpers/platforms/windowsDesktop';
 
 const timeoutMs = 1500;
 

@@ -2,7 +2,7 @@ import type { CaptureSource, CaptureSourceQuery } from '../../bridge/records/rec
 import type { Display, ScreenSource, Shell } from '../../shell';
 import { isDevelopmentMode } from '../ground/directories';
 import { normalizeWindowName } from '../recording/captureTarget';
-import { listMacWindows } from '../recording/helpers/macWindows';
+import { listMacWindows } from '../recording/helpers/platforms/macWindows';
 import { say } from '../texts/say';
 
 const productName = 'Quillary';

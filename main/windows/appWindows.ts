@@ -1,6 +1,6 @@
 import { type CountdownWindow, createCountdownWindowKeeper } from './countdownWindow';
 import { createHomeWindow, type HomeWindow } from './homeWindow';
-import { createHudWindow, type HudWindow } from './hudWindow';
+import { createHudWindow, type HudWindow } from './hud/hudWindow';
 import { createMainWindow, type MainWindow } from './mainWindow';
 import { createQuit, type Quit } from './quit';
 import { createSourceSelector, type SourceSelectorWindow } from './sourceSelectorWindow';

@@ -1,10 +1,10 @@
 import type { ShellWindow } from '../../shell';
 import { pageAddress } from '../ground/pageAddress';
-import { applyContentProtection } from './hudCaptureProtection';
-import { centredIn } from './hudGeometry';
+import { applyContentProtection } from './hud/hudCaptureProtection';
 import { createWindowSlot } from './liveWindow';
 import { loadPage } from './loadPage';
 import type { WindowContext } from './windowContext';
+import { centredIn } from './windowPlaces';
 
 export interface CountdownWindow {
   getCountdownWindow(): ShellWindow | null;

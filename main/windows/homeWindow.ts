@@ -3,10 +3,10 @@ import { pageAddress } from '../ground/pageAddress';
 import { cloudServiceQuery } from '../settings/cloudEndpoints';
 import { windowIconPath } from './appIcons';
 import { recoverFromCrashes } from './crashRecovery';
-import { centredIn, noLargerThan } from './hudGeometry';
 import { createWindowSlot } from './liveWindow';
 import { loadPage } from './loadPage';
 import type { WindowContext } from './windowContext';
+import { centredIn, noLargerThan } from './windowPlaces';
 
 export interface HomeWindow {
   /** The home window, brought forward or new. */

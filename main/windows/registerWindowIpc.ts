@@ -1,5 +1,5 @@
 import type { AppWindows } from './appWindows';
-import { isUnattendedExport } from './editorWindowQuery';
+import { isUnattendedExport } from './editor/editorWindowQuery';
 import { tellExportOutcome } from './tellExportOutcome';
 import type { WindowContext } from './windowContext';
 

@@ -2,10 +2,10 @@ import type { ShellWindow } from '../../shell';
 import { pageAddress } from '../ground/pageAddress';
 import { windowIconPath } from './appIcons';
 import { recoverFromCrashes } from './crashRecovery';
-import { centredIn } from './hudGeometry';
 import { createWindowSlot } from './liveWindow';
 import { loadPage } from './loadPage';
 import type { WindowContext } from './windowContext';
+import { centredIn } from './windowPlaces';
 
 /** The page fetches its first thumbnails meanwhile, so that it opens filled. */
 const showDelayMs = 100;

@@ -1,9 +1,9 @@
 import type { ShellWindow } from '../../shell';
 import { pageAddress } from '../ground/pageAddress';
-import { toastBoundsIn } from './hudGeometry';
 import { createWindowSlot } from './liveWindow';
 import { loadPage } from './loadPage';
 import type { WindowContext } from './windowContext';
+import { toastBoundsIn } from './windowPlaces';
 
 /** The update notice, in a corner of the screen: the launch bar stays where it is. */
 export interface UpdateToastWindow {

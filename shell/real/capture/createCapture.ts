@@ -5,14 +5,14 @@ import type { DesktopStreamRequest, PreparedCapture } from '../../page/openDeskt
 import { isWayland } from '../isWayland';
 import type { X11Connection } from '../x11/connection';
 import type { Monitor } from '../x11/screens';
-import type { CaptureFilter } from './captureFilter';
-import type { CaptureTarget } from './captureView';
 import { checkPortal } from './checkPortal';
+import type { CaptureFilter } from './filter/captureFilter';
+import type { CaptureTarget } from './filter/captureView';
 import { hideSharingStrip } from './hideSharingStrip';
 import { listSources } from './listSources';
 import { followPortalAnswers, type PortalAnswers } from './portalAnswers';
-import { reviveBrowserSound } from './reviveBrowserSound';
-import { openSystemAudio } from './systemAudio';
+import { reviveBrowserSound } from './sound/reviveBrowserSound';
+import { openSystemAudio } from './sound/systemAudio';
 
 export interface CaptureParts {
   env: Environment;

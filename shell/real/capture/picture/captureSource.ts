@@ -2,7 +2,7 @@ import type { Rect, Size } from '../../../index';
 import { eventMask, type X11Connection } from '../../x11/connection';
 import { readScreens } from '../../x11/screens';
 import { readShadow, withoutShadow } from '../../x11/windowShadow';
-import type { CaptureTarget } from '../captureView';
+import type { CaptureTarget } from '../filter/captureView';
 
 /** A part of something that the X server draws on. */
 export interface Cutout {

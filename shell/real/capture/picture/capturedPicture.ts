@@ -2,7 +2,7 @@ import type { Point, Rect, Size } from '../../../index';
 import { X11Connection } from '../../x11/connection';
 import type { CompositeExtension, FixesExtension, RenderExtension } from '../../x11/drawing';
 import { intersect } from '../../x11/screens';
-import type { CaptureView } from '../captureView';
+import type { CaptureView } from '../filter/captureView';
 import { type Cutout, followSource } from './captureSource';
 import { createClearing } from './clearPicture';
 import { createFitting, measureFit } from './fitPicture';

@@ -1,0 +1,54 @@
+import type { Environment } from '../../../shell';
+
+/** What the editor's page is told at its start, beside its window type. */
+export type EditorWindowQuery = Record<string, string>;
+
+const developmentKeys = {
+  devOpenInput: 'DEV_OPEN_RECORDING_INPUT',
+  devOpenWebcam: 'DEV_OPEN_RECORDING_WEBCAM',
+};
+
+const unattendedExportKeys = {
+  smokeInput: 'SMOKE_EXPORT_INPUT',
+  smokeOutput: 'SMOKE_EXPORT_OUTPUT',
+  smokeUseNativeExport: 'SMOKE_EXPORT_USE_NATIVE',
+  smokeEncodingMode: 'SMOKE_EXPORT_ENCODING_MODE',
+  smokeShadowIntensity: 'SMOKE_EXPORT_SHADOW_INTENSITY',
+  smokeWebcamInput: 'SMOKE_EXPORT_WEBCAM_INPUT',
+  smokeWebcamShadow: 'SMOKE_EXPORT_WEBCAM_SHADOW',
+  smokeWebcamSize: 'SMOKE_EXPORT_WEBCAM_SIZE',
+  smokePipelineModel: 'SMOKE_EXPORT_PIPELINE',
+  smokeBackendPreference: 'SMOKE_EXPORT_BACKEND',
+  smokeRenderBackend: 'SMOKE_EXPORT_RENDER_BACKEND',
+  smokeMaxEncodeQueue: 'SMOKE_EXPORT_MAX_ENCODE_QUEUE',
+  smokeMaxDecodeQueue: 'SMOKE_EXPORT_MAX_DECODE_QUEUE',
+  smokeMaxPendingFrames: 'SMOKE_EXPORT_MAX_PENDING_FRAMES',
+  smokeProject: 'SMOKE_EXPORT_PROJECT',
+  smokeQuality: 'SMOKE_EXPORT_QUALITY',
+  smokeFps: 'SMOKE_EXPORT_FPS',
+};
+
+/** The program opens the editor, exports and ends, without a user. */
+export function isUnattendedExport(env: Environment): boolean {
+  return env.QUILLARY_SMOKE_EXPORT === '1';
+}
+
+function valuesOf(env: Environment, keys: Record<string, string>): EditorWindowQuery {
+  const entries = Object.entries(keys).flatMap(([key, variable]) => {
+    const value = env[`QUILLARY_${variable}`];
+    return value ? [[key, value]] : [];
+  });
+  return Object.fromEntries(entries);
+}
+
+export function editorWindowQuery(env: Environment): EditorWindowQuery {
+  const query = valuesOf(env, developmentKeys);
+  if (!isUnattendedExport(env)) return query;
+  const { smokeUseNativeExport, ...smoke } = valuesOf(env, unattendedExportKeys);
+  return {
+    ...query,
+    smokeExport: '1',
+    ...smoke,
+    ...(smokeUseNativeExport === '1' && { smokeUseNativeExport }),
+  };
+}

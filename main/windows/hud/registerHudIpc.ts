@@ -1,0 +1,74 @@
+import type { ShellWindow } from '../../../shell';
+import type { AppWindows } from '../appWindows';
+import type { WindowContext } from '../windowContext';
+import { createHudDrag } from './hudDrag';
+import { isMousePassthroughSupported } from './hudLayout';
+
+/** For a moment the editor's window is empty, which without the launch bar would look like a crash. */
+const firstPictureMs = 400;
+const quitCheckDelayMs = 100;
+
+/** The launch bar's own channels. */
+export function registerHudIpc({
+  ipc,
+  shell,
+  windows,
+}: Pick<WindowContext, 'ipc' | 'shell'> & { windows: AppWindows }): void {
+  const { platform, app } = shell;
+  const supportsPassthrough = isMousePassthroughSupported(platform);
+
+  ipc.on('hud-overlay-set-ignore-mouse', (_, ignore) =>
+    windows.setHudMousePassthrough(Boolean(ignore)),
+  );
+  ipc.on('hud-overlay-set-source-selection-active', (_, active) =>
+    windows.setHudSourceSelectionActive(Boolean(active)),
+  );
+  if (supportsPassthrough) {
+    const handleHudDrag = createHudDrag(windows.getHudWindow);
+    ipc.on('hud-overlay-drag', (_, phase, x, y) => handleHudDrag(phase, x, y));
+  }
+  ipc.on('hud-overlay-close', () => {
+    const hud = windows.getHudWindow();
+    if (!hud) return;
+    const editor = windows.findEditorWindow();
+    const isEditorComing = editor && !editor.isVisible() && !editor.isMinimized();
+    // The editor takes the launch bar's place, so that one of them is on the screen at any time.
+    if (isEditorComing) closeWhenShown(editor, hud);
+    else closeHud(hud);
+  });
+
+  function closeWhenShown(editor: ShellWindow, hud: ShellWindow) {
+    const endings = [
+      editor.on('show', () => setTimeout(close, firstPictureMs)),
+      editor.on('closed', close),
+    ];
+    function close() {
+      for (const end of endings) end();
+      if (!hud.isDestroyed()) closeHud(hud);
+    }
+  }
+
+  function closeHud(hud: ShellWindow) {
+    console.log('[main] Closing HUD window via hud-overlay-close');
+    hud.destroy();
+    setTimeout(() => {
+      if (shell.windows.all().length > 0) return;
+      console.log('[main] No windows left, quitting app');
+      app.quit();
+    }, quitCheckDelayMs);
+  }
+
+  ipc.handle('get-hud-overlay-mouse-passthrough-supported', () => ({
+    success: true,
+    supported: supportsPassthrough,
+  }));
+  ipc.handle('get-hud-overlay-capture-protection', async () => ({
+    success: true,
+    supported: await shell.capture.canLeaveWindowsOut(),
+    enabled: windows.isHudHiddenFromCapture(),
+  }));
+  ipc.handle('set-hud-overlay-capture-protection', async (_, enabled) => {
+    await windows.writeHudOverlaySettings(Boolean(enabled));
+    return { success: true, enabled: windows.applyHudCaptureProtection() };
+  });
+}

@@ -1,0 +1,138 @@
+/**
+ * How fast a whole export is, from the recording to the finished file: 20 s at 1920 × 1080 with
+ * zooms, a cursor, a webcam, a shadow and sound. FFmpeg does what comes nearest to it in the same run,
+ * because only the ratio can be compared between machines. `-- 600` takes another length in seconds.
+ */
+
+import { execFileSync } from 'node:child_process';
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import type { CursorTelemetrySample } from '../../bridge/records/recording';
+import { DEFAULT_CROP_REGION } from '../../renderer/project/frameDefaults';
+import { normalizeEditorState } from '../../renderer/project/normalizeEditorState';
+import { createProjectFile } from '../../renderer/project/projectFile';
+import type { ZoomRegion } from '../../renderer/project/types';
+import { runUnattendedExport } from '../../tests/unattendedExport';
+
+const FRAME_RATE = 30;
+const WALLPAPER = fileURLToPath(
+  new URL('../../public/wallpapers/sonoma-horizon.jpg', import.meta.url),
+);
+
+const seconds = Number(process.argv[2]) || 20;
+const folder = await mkdtemp(join(tmpdir(), 'quillary-bench-'));
+const [recording, webcam, project, output] = [
+  'recording.mp4',
+  'webcam.mp4',
+  'edit.quillary',
+  'export.mp4',
+].map((name) => join(folder, name)) as [string, string, string, string];
+
+const ffmpeg = (...args: string[]) => execFileSync('ffmpeg', ['-v', 'error', '-y', ...args]);
+
+/** As recordings have them. */
+const encoding = ['-c:v', 'libx264', '-preset', 'veryfast', '-g', '100', '-pix_fmt', 'yuv420p'];
+
+/** A page with a window that moves on it, as screens mostly are. */
+function recordScreen(): void {
+  const moving = "overlay=x='300+200*sin(t)':y='200+100*cos(t)'";
+  ffmpeg(
+    ...['-f', 'lavfi', '-i', `color=0xf4f4f7:s=1920x1080:r=${FRAME_RATE}:d=${seconds}`],
+    ...['-f', 'lavfi', '-i', `testsrc2=s=960x540:r=${FRAME_RATE}:d=${seconds}`],
+    ...['-f', 'lavfi', '-i', `sine=f=440:r=48000:d=${seconds}`],
+    ...['-filter_complex', `[0]drawgrid=w=160:h=90:c=0xd0d0e0[page];[page][1]${moving}`],
+    ...[...encoding, '-c:a', 'aac', recording],
+  );
+  ffmpeg(
+    ...['-f', 'lavfi', '-i', `testsrc=s=1280x720:r=${FRAME_RATE}:d=${seconds}`],
+    ...[...encoding, webcam],
+  );
+}
+
+async function writeEdit(): Promise<void> {
+  const samples = Array.from(
+    { length: seconds * FRAME_RATE },
+    (_, index): CursorTelemetrySample => ({
+      timeMs: (1000 * index) / FRAME_RATE,
+      cx: 0.5 + Math.sin(index / 40) / 3,
+      cy: 0.5 + Math.cos(index / 60) / 3,
+      cursorType: 'arrow',
+      interactionType: index % 100 === 50 ? 'click' : 'move',
+    }),
+  );
+  await writeFile(`${recording}.cursor.json`, JSON.stringify({ version: 2, samples }));
+  const zoomRegions = Array.from(
+    { length: Math.floor(seconds / 10) },
+    (_, index): ZoomRegion => ({
+      id: `zoom-${index + 1}`,
+      startMs: 10_000 * index + 2000,
+      endMs: 10_000 * index + 7000,
+      depth: 3,
+      focus: { cx: 0.4, cy: 0.6 },
+      placedIn: DEFAULT_CROP_REGION,
+    }),
+  );
+  const edit = normalizeEditorState({
+    zoomRegions,
+    shadowIntensity: 0.7,
+    padding: 12,
+    webcam: { enabled: true, sourcePath: webcam, size: 25 },
+  });
+  await writeFile(project, JSON.stringify(createProjectFile(recording, edit)));
+}
+
+/** The same picture without the camera, the cursor and the rounded corners. */
+function exportWithFfmpeg(): number {
+  const startedAt = performance.now();
+  ffmpeg(
+    ...[
+      '-loop',
+      '1',
+      '-framerate',
+      `${FRAME_RATE}`,
+      '-i',
+      WALLPAPER,
+      '-i',
+      recording,
+      '-i',
+      webcam,
+    ],
+    '-filter_complex',
+    [
+      '[0]scale=1920:1080[ground]',
+      '[1]scale=1688:950[screen]',
+      '[2]crop=720:720,scale=270:270[face]',
+      '[ground][screen]overlay=116:65:shortest=1[framed]',
+      '[framed][face]overlay=1626:786[out]',
+    ].join(';'),
+    ...['-map', '[out]', '-map', '1:a', '-c:v', 'libx264', '-preset', 'veryfast'],
+    ...['-pix_fmt', 'yuv420p', '-c:a', 'aac', '-t', `${seconds}`, join(folder, 'ffmpeg.mp4')],
+  );
+  return performance.now() - startedAt;
+}
+
+try {
+  recordScreen();
+  await writeEdit();
+  const { report, peakMemoryBytes, log } = await runUnattendedExport(join(folder, 'home'), {
+    PROJECT: project,
+    OUTPUT: output,
+    QUALITY: 'source',
+  });
+  if (!report.success) throw new Error(`${report.error}\n${log}`);
+  const frames = seconds * FRAME_RATE;
+  const fps = (1000 * frames) / report.elapsedMs;
+  const ffmpegFps = (1000 * frames) / exportWithFfmpeg();
+  const { metrics } = report;
+  console.log(`
+Export of ${seconds} s at 1920 × 1080 (${metrics?.renderBackend}, ${metrics?.encoderName})
+  Quillary  ${fps.toFixed(1).padStart(6)} frames per second, ${Math.round(peakMemoryBytes / 1e6)} MB in all processes at most
+  FFmpeg    ${ffmpegFps.toFixed(1).padStart(6)} frames per second
+  Ratio     ${(fps / ffmpegFps).toFixed(2).padStart(6)}
+
+${metrics?.laneCount} threads have drawn at the same time. Milliseconds: ${Math.round(metrics?.rendererInitMs ?? 0)} to start them, ${Math.round(metrics?.decodeLoopMs ?? 0)} for the frames, ${Math.round(metrics?.finalizationMs ?? 0)} after the last one`);
+} finally {
+  await rm(folder, { recursive: true, force: true });
+}

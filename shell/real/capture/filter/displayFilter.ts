@@ -1,0 +1,184 @@
+import { once } from 'node:events';
+import { chmod, link, lstat, mkdtemp, readdir, rm } from 'node:fs/promises';
+import { createServer, connect as openSocket, type Server, type Socket } from 'node:net';
+import { hostname } from 'node:os';
+import { join } from 'node:path';
+import readCookie from 'x11/lib/auth.js';
+import { type CapturedPicture, openCapturedPicture } from '../picture/capturedPicture';
+import type { CaptureView, DisplayCookie } from './captureView';
+import { firstStandInNumber, socketFolder } from './standInDisplay';
+import { createX11Filter } from './x11Filter';
+
+export interface DisplayFilter {
+  /** What connections made from now on get to see; those that are open keep their view. */
+  setView(view: CaptureView | null): Promise<void>;
+  /** Windows that are in no picture of a screen from now on. */
+  leaveOut(windows: number[]): void;
+  close(): Promise<void>;
+}
+
+function parseDisplay(display: string) {
+  const parts = /^(?<host>.*):(?<number>\d+)(?:\.\d+)?$/.exec(display)?.groups;
+  if (!parts) throw new Error(`"${display}" is not a display`);
+  const host = parts.host!;
+  return { host: host === 'unix' ? '' : host, number: parts.number! };
+}
+
+function connectToDisplay(display: string): Socket {
+  const { host, number } = parseDisplay(display);
+  return host
+    ? openSocket(6000 + Number(number), host)
+    : openSocket(join(socketFolder, `X${number}`));
+}
+
+async function findCookie(display: string): Promise<DisplayCookie | null> {
+  return new Promise((resolve) => {
+    readCookie(parseDisplay(display).number, hostname(), undefined, (error, cookie) => {
+      const isUsable = !error && cookie && cookie.authData.length > 0;
+      resolve(isUsable ? { name: cookie.authName, data: cookie.authData } : null);
+    });
+  });
+}
+
+async function isAbandoned(path: string): Promise<boolean> {
+  const socket = openSocket(path);
+  try {
+    await once(socket, 'connect');
+    return false;
+  } catch (error) {
+    return (error as NodeJS.ErrnoException).code === 'ECONNREFUSED';
+  } finally {
+    socket.destroy();
+  }
+}
+
+/** A program that was killed leaves its socket behind. */
+async function removeAbandonedDisplays(): Promise<void> {
+  for (const name of await readdir(socketFolder)) {
+    const number = Number(/^X(\d+)$/.exec(name)?.[1]);
+    if (!(number >= firstStandInNumber)) continue;
+    const path = join(socketFolder, name);
+    // Only the owner may remove it, and what others listen on is none of our business.
+    const isOwn = (await lstat(path).catch(() => null))?.uid === process.getuid!();
+    if (isOwn && (await isAbandoned(path))) await rm(path, { force: true });
+  }
+}
+
+/**
+ * A program that reaches this socket sees the user's screen, without needing a cookie. So the
+ * socket is made in a folder of our own that is closed to other users, and only then gets the name
+ * by which clients find it.
+ */
+async function listenAsDisplay(server: Server, path: string): Promise<void> {
+  const folder = await mkdtemp(join(socketFolder, '.stand-in-'));
+  try {
+    const hidden = join(folder, 'socket');
+    server.listen(hidden);
+    await once(server, 'listening');
+    await chmod(hidden, 0o600);
+    await link(hidden, path);
+  } catch (error) {
+    server.close();
+    throw error;
+  } finally {
+    await rm(folder, { recursive: true, force: true });
+  }
+}
+
+/**
+ * Other parts of the browser connect to the display as well. A prepared picture is therefore
+ * offered to every client that connects in time, and belongs to the first one that reads it.
+ */
+interface Offer {
+  picture: CapturedPicture;
+  readers: Set<Socket>;
+}
+
+const firstLookMs = 5000;
+
+function readBy(client: Socket, { picture, readers }: Offer): CapturedPicture {
+  return {
+    ...picture,
+    prepare() {
+      readers.add(client);
+      return picture.prepare();
+    },
+  };
+}
+
+async function relay(from: Socket, to: Socket, change: (data: Buffer) => Promise<Buffer>) {
+  for await (const data of from) to.write(await change(data));
+}
+
+/** Opens a stand-in display that shows its clients only what they shall capture of the real one. */
+export async function startDisplayFilter(
+  realDisplay: string,
+  standIn: string,
+): Promise<DisplayFilter> {
+  const path = join(socketFolder, `X${parseDisplay(standIn).number}`);
+  const cookie = await findCookie(realDisplay);
+  const sockets = new Set<Socket>();
+  let leftOut: number[] = [];
+  let offer: Offer | null = null;
+
+  function endOffer() {
+    const ended = offer;
+    offer = null;
+    if (!ended) return;
+    // A client may have connected without having looked at the picture yet.
+    setTimeout(() => {
+      if (ended.readers.size === 0) ended.picture.close();
+    }, firstLookMs).unref();
+  }
+
+  const server = createServer((client) => {
+    let offered: Offer | null = null;
+    let filter: ReturnType<typeof createX11Filter> | null = null;
+    /**
+     * Some programs connect only to see whether the display exists, and send nothing. The filter
+     * starts with the first message.
+     */
+    function getFilter() {
+      if (filter) return filter;
+      offered = offer;
+      filter = createX11Filter(offered && readBy(client, offered), cookie);
+      return filter;
+    }
+    const display = connectToDisplay(realDisplay);
+    for (const socket of [client, display]) {
+      sockets.add(socket);
+      socket.on('close', () => sockets.delete(socket));
+    }
+    Promise.race([
+      relay(client, display, (data) => getFilter().fromClient(data)),
+      relay(display, client, (data) => getFilter().fromServer(data)),
+    ])
+      // Client and server each close their end when the capture is over, which is no failure.
+      .catch(() => {})
+      .finally(() => {
+        client.destroy();
+        display.destroy();
+        const wasRead = offered?.readers.delete(client);
+        if (wasRead && offered!.readers.size === 0) offered!.picture.close();
+      });
+  });
+  await removeAbandonedDisplays();
+  await listenAsDisplay(server, path);
+
+  return {
+    async setView(view) {
+      endOffer();
+      if (!view) return;
+      const picture = await openCapturedPicture(realDisplay, view, () => leftOut);
+      offer = { picture, readers: new Set() };
+    },
+    leaveOut(windows) {
+      leftOut = windows;
+    },
+    async close() {
+      server.close();
+      for (const socket of sockets) socket.destroy();
+      await rm(path, { force: true });
+    },
+  };
+}

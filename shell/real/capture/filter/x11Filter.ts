@@ -1,0 +1,224 @@
+import type { CapturedPicture } from '../picture/capturedPicture';
+import type { DisplayCookie } from './captureView';
+import { createMessageStream, type Message } from './messageStream';
+
+/**
+ * Chromium's capture code asks for the source 0 when nobody has picked one in Chromium's own
+ * dialog. X11 knows no such monitor and no such window, so the filter puts the wanted one there.
+ */
+const wantedSource = 0;
+
+/** Far outside of every screen: the pointer is drawn nowhere. */
+const nowhere = { x: -30_000, y: -30_000 };
+
+/** Core requests by their numbers, and those of extensions that matter here by their minor ones. */
+const requestNames: Record<string, Record<number, string>> = {
+  core: {
+    2: 'ChangeWindowAttributes',
+    3: 'GetWindowAttributes',
+    14: 'GetGeometry',
+    15: 'QueryTree',
+    20: 'GetProperty',
+    38: 'QueryPointer',
+    40: 'TranslateCoordinates',
+    73: 'GetImage',
+    98: 'QueryExtension',
+  },
+  Composite: {
+    1: 'RedirectWindow',
+    2: 'RedirectSubwindows',
+    3: 'UnredirectWindow',
+    4: 'UnredirectSubwindows',
+    6: 'NameWindowPixmap',
+  },
+  'MIT-SHM': { 0: 'QuerySharedMemory', 4: 'GetSharedImage' },
+  RANDR: { 4: 'SelectScreenChanges', 42: 'GetMonitors' },
+  XFIXES: { 3: 'SelectCursorInput' },
+};
+
+/** All others with a name begin with a window. */
+const notAboutOneWindow = new Set(['QueryExtension', 'QuerySharedMemory']);
+
+/** They hand over file descriptors, which can't be passed on from here. */
+const hiddenExtensions = new Set(['DRI2', 'DRI3']);
+
+/** ChangeWindowAttributes can change many; this stands for the events that are wanted. */
+const eventMaskFlag = 0x800;
+
+type ChangeReply = (reply: Buffer) => Buffer;
+
+/** Changes a request in place, and answers how the reply to it changes. */
+type Rule = (request: Buffer) => ChangeReply | undefined | Promise<ChangeReply | undefined>;
+
+const padded = (length: number) => (length + 3) & ~3;
+
+function withCookie(setup: Buffer, cookie: DisplayCookie): Buffer {
+  const name = Buffer.from(cookie.name, 'latin1');
+  const data = Buffer.from(cookie.data, 'latin1');
+  const changed = Buffer.alloc(12 + padded(name.length) + padded(data.length));
+  setup.copy(changed, 0, 0, 6);
+  changed.writeUInt16LE(name.length, 6);
+  changed.writeUInt16LE(data.length, 8);
+  name.copy(changed, 12);
+  data.copy(changed, 12 + padded(name.length));
+  return changed;
+}
+
+/** What QueryExtension asks for. */
+function readName(request: Buffer): string {
+  return request.toString('latin1', 8, 8 + request.readUInt16LE(4));
+}
+
+function denyExtension(reply: Buffer): Buffer {
+  return reply.fill(0, 8, 12);
+}
+
+/** An answer of another length, to the same request. */
+function createAnswer(reply: Buffer, contentLength: number): Buffer {
+  const answer = Buffer.alloc(32 + padded(contentLength));
+  reply.copy(answer, 0, 0, 4);
+  answer.writeUInt32LE(padded(contentLength) / 4, 4);
+  return answer;
+}
+
+function denySharedPixmaps(reply: Buffer): Buffer {
+  reply.writeUInt8(0, 1);
+  return reply;
+}
+
+/**
+ * The rules for one capture. Its client sees a screen or a window that has the size of the picture
+ * and never changes: it wouldn't survive that.
+ */
+function createPictureRules(picture: CapturedPicture): Record<string, Rule> {
+  const { size, window, rootVisual } = picture;
+  const isSource = (request: Buffer) => request.readUInt32LE(4) === window;
+
+  const readPicture: Rule = async (request) => {
+    const place = isSource(request) ? await picture.prepare().catch(() => null) : null;
+    if (!place) return undefined;
+    const { drawable, x, y } = place;
+    request.writeUInt32LE(drawable, 4);
+    request.writeInt16LE(request.readInt16LE(8) + x, 8);
+    request.writeInt16LE(request.readInt16LE(10) + y, 10);
+    return (reply) => {
+      reply.writeUInt32LE(rootVisual, 8);
+      return reply;
+    };
+  };
+
+  return {
+    GetImage: readPicture,
+    GetSharedImage: readPicture,
+    GetGeometry: (request) =>
+      isSource(request)
+        ? (reply) => {
+            reply.writeUInt16LE(size.width, 16);
+            reply.writeUInt16LE(size.height, 18);
+            return reply;
+          }
+        : undefined,
+    ChangeWindowAttributes(request) {
+      if (request.readUInt32LE(8) === eventMaskFlag) request.writeUInt32LE(0, 12);
+      return undefined;
+    },
+    SelectScreenChanges(request) {
+      request.writeUInt16LE(0, 8);
+      return undefined;
+    },
+    GetMonitors: () => (reply) => {
+      const answer = createAnswer(reply, 24);
+      reply.copy(answer, 8, 8, 12);
+      answer.writeUInt32LE(1, 12);
+      answer.writeUInt32LE(wantedSource, 32);
+      answer.writeUInt16LE(size.width, 44);
+      answer.writeUInt16LE(size.height, 46);
+      return answer;
+    },
+    QueryPointer: () => (reply) => {
+      const onScreen = { x: reply.readInt16LE(16), y: reply.readInt16LE(18) };
+      const { x, y } = picture.showsPointer ? picture.locate(onScreen) : nowhere;
+      for (const offset of [16, 20]) {
+        reply.writeInt16LE(Math.round(x), offset);
+        reply.writeInt16LE(Math.round(y), offset + 2);
+      }
+      return reply;
+    },
+  };
+}
+
+/** Stands between one client and the X server; without a picture it captures nothing. */
+export function createX11Filter(picture: CapturedPicture | null, cookie: DisplayCookie | null) {
+  const extensions = new Map<number, string>();
+  const changes = new Map<number, ChangeReply>();
+  let sequence = 0;
+
+  const rules: Record<string, Rule> = {
+    ...(picture && createPictureRules(picture)),
+    QueryExtension(request) {
+      const name = readName(request);
+      if (hiddenExtensions.has(name)) return denyExtension;
+      return (reply) => {
+        if (reply[8]) extensions.set(reply[9]!, name);
+        return reply;
+      };
+    },
+    // With these a client would copy the picture by requests of another kind.
+    QuerySharedMemory: () => denySharedPixmaps,
+  };
+
+  async function passRequest(request: Buffer): Promise<Buffer> {
+    sequence = (sequence + 1) & 0xffff;
+    const number = sequence;
+    const [opcode, minor] = request;
+    const extension = extensions.get(opcode!);
+    const name = requestNames[extension ?? 'core']?.[extension ? minor! : opcode!];
+    if (!name) return request;
+    const asksForSource = !notAboutOneWindow.has(name) && request.readUInt32LE(4) === wantedSource;
+    if (picture && asksForSource) request.writeUInt32LE(picture.window, 4);
+    const change = await rules[name]?.(request);
+    if (change) changes.set(number, change);
+    return request;
+  }
+
+  let clientIsSetUp = false;
+  function readRequestHead(data: Buffer): Message | null {
+    if (!clientIsSetUp) {
+      if (data.length < 12) return null;
+      clientIsSetUp = true;
+      const hasCookie = data.readUInt16LE(6) > 0;
+      return {
+        length: 12 + padded(data.readUInt16LE(6)) + padded(data.readUInt16LE(8)),
+        change: cookie && !hasCookie ? (setup) => withCookie(setup, cookie) : null,
+      };
+    }
+    if (data.length < 4) return null;
+    const length = data.readUInt16LE(2);
+    if (length > 0) return { length: length * 4, change: passRequest };
+    // A length of 0 says that the real one follows in four bytes.
+    return data.length < 8 ? null : { length: data.readUInt32LE(4) * 4, change: passRequest };
+  }
+
+  let serverIsSetUp = false;
+  function readAnswerHead(data: Buffer): Message | null {
+    if (!serverIsSetUp) {
+      if (data.length < 8) return null;
+      serverIsSetUp = true;
+      return { length: 8 + data.readUInt16LE(6) * 4, change: null };
+    }
+    if (data.length < 32) return null;
+    const type = data[0]! & 0x7f;
+    const [isError, isReply, isGenericEvent] = [type === 0, type === 1, type === 35];
+    const length = isReply || isGenericEvent ? 32 + data.readUInt32LE(4) * 4 : 32;
+    if (!isReply && !isError) return { length, change: null };
+    const number = data.readUInt16LE(2);
+    const change = isReply ? (changes.get(number) ?? null) : null;
+    changes.delete(number);
+    return { length, change };
+  }
+
+  return {
+    fromClient: createMessageStream(readRequestHead),
+    fromServer: createMessageStream(readAnswerHead),
+  };
+}
