@@ -6,10 +6,10 @@ import { type Bridge, findBridge } from '../bridge/page';
  * the first picture (language, theme), `recordings-settings.json` for what the next recording takes in,
  * a project for what belongs to one edit, and files of the main process for what it reads itself.
  */
-export type AppSettingsBridge = Pick<Bridge, 'getAppSetting' | 'setAppSetting'>;
+type AppSettingsBridge = Pick<Bridge, 'getAppSetting' | 'setAppSetting'>;
 
 /** The program's stored settings; nothing in a page outside the program. */
-export function getAppSettingsBridge(): AppSettingsBridge | undefined {
+function getAppSettingsBridge(): AppSettingsBridge | undefined {
   const { getAppSetting, setAppSetting } = findBridge();
   return getAppSetting && setAppSetting ? { getAppSetting, setAppSetting } : undefined;
 }

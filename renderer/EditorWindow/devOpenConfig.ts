@@ -1,5 +1,5 @@
 /** A recording that is opened at the start, for development. */
-export interface DevOpenConfig {
+interface DevOpenConfig {
   inputPath: string | null;
   webcamInputPath: string | null;
 }

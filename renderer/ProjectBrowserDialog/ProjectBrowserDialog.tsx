@@ -20,7 +20,7 @@ interface PanelProps {
   onImportFile?(): void;
 }
 
-export interface ProjectBrowserDialogProps extends PanelProps {
+interface ProjectBrowserDialogProps extends PanelProps {
   open: boolean;
   onOpenChange(open: boolean): void;
   /** Inline, it stands in the flow of its owner. */

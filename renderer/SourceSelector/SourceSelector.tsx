@@ -13,7 +13,7 @@ import { SourceSelectorContent } from './SourceSelectorContent';
 import { useSourceList } from './useSourceList';
 import { useSourceRefresh } from './useSourceRefresh';
 
-export interface SourceSelectorProps {
+interface SourceSelectorProps {
   /** The picker fetches what isn't given here. */
   screenSources?: readonly PickerSource[];
   windowSources?: readonly PickerSource[];

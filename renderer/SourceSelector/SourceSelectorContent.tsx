@@ -56,7 +56,7 @@ function SourceRow({ source, selected, onSelect }: SourceRowProps) {
   );
 }
 
-export interface SourceSelectorContentProps {
+interface SourceSelectorContentProps {
   screenSources: readonly PickerSource[];
   windowSources: readonly PickerSource[];
   /** The shown name of the selected source. */

@@ -3,7 +3,7 @@ import { findBridge } from '../../bridge/page';
 import { normalizeCaptureSource, type PickerSource } from './captureSource';
 
 /** Fresh records of everything that can be recorded. */
-export async function fetchSources(): Promise<PickerSource[]> {
+async function fetchSources(): Promise<PickerSource[]> {
   const sources = await findBridge().getSources?.({
     types: ['screen', 'window'],
     thumbnailSize: { width: 160, height: 90 },

@@ -49,7 +49,7 @@ export function deriveClipsFromTrimRegions(
 }
 
 /** The stretches from 0 to the total that no span covers. */
-export function gapsBetween(
+function gapsBetween(
   spans: readonly { startMs: number; endMs: number }[],
   totalMs: number,
 ): { startMs: number; endMs: number }[] {

@@ -123,7 +123,7 @@ function createClockMapping(clips: readonly ClipRegion[], from: Clock): (ms: num
   };
 }
 
-export interface TimeMapping {
+interface TimeMapping {
   timelineMsToSourceMs(timelineMs: TimelineMs): SourceMs;
   sourceMsToTimelineMs(sourceMs: SourceMs): TimelineMs;
 }

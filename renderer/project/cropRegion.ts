@@ -3,7 +3,7 @@ import { readNumber, readRecord } from './readValue';
 import type { AnnotationRegion, CropRegion } from './types';
 
 /** Source pixels, not rounded. */
-export interface CropSourceRect {
+interface CropSourceRect {
   sx: number;
   sy: number;
   sw: number;

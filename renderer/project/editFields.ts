@@ -226,7 +226,7 @@ export const EDIT_FIELDS = {
   defaultSourceAudioTrackSettings: timeline(readAudioSettings<SourceAudioTrackSettings>),
 } as const;
 
-export function normalizeAspectRatio(value: unknown): string {
+function normalizeAspectRatio(value: unknown): string {
   return typeof value === 'string' && (isAspectRatioPreset(value) || isCustomAspectRatio(value))
     ? value
     : DEFAULT_ASPECT_RATIO;

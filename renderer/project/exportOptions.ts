@@ -1,7 +1,7 @@
 import { isOneOf } from './oneOf';
 export const MP4_FRAME_RATES = [24, 30, 60] as const;
 export type Mp4FrameRate = (typeof MP4_FRAME_RATES)[number];
-export const DEFAULT_MP4_FRAME_RATE: Mp4FrameRate = 30;
+const DEFAULT_MP4_FRAME_RATE: Mp4FrameRate = 30;
 
 export const GIF_FRAME_RATES = [15, 20, 25, 30] as const;
 export type GifFrameRate = (typeof GIF_FRAME_RATES)[number];
@@ -21,12 +21,12 @@ export const DEFAULT_GIF_SIZE_PRESET: GifSizePresetId = 'medium';
 
 export const EXPORT_ENCODING_MODES = ['fast', 'balanced', 'quality'] as const;
 export type ExportEncodingMode = (typeof EXPORT_ENCODING_MODES)[number];
-export const DEFAULT_EXPORT_ENCODING_MODE: ExportEncodingMode = 'balanced';
+const DEFAULT_EXPORT_ENCODING_MODE: ExportEncodingMode = 'balanced';
 
 /** "vazeza" is this program's name for frames that the page draws and FFmpeg writes. */
 export const EXPORT_BACKEND_PREFERENCES = ['auto', 'webcodecs', 'vazeza'] as const;
 export type ExportBackendPreference = (typeof EXPORT_BACKEND_PREFERENCES)[number];
-export const DEFAULT_EXPORT_BACKEND_PREFERENCE: ExportBackendPreference = 'auto';
+const DEFAULT_EXPORT_BACKEND_PREFERENCE: ExportBackendPreference = 'auto';
 
 export const EXPORT_QUALITIES = ['medium', 'good', 'high', 'source'] as const;
 export type ExportQuality = (typeof EXPORT_QUALITIES)[number];
@@ -48,7 +48,7 @@ export function normalizeExportBackendPreference(value: unknown): ExportBackendP
   return isOneOf(EXPORT_BACKEND_PREFERENCES, value) ? value : DEFAULT_EXPORT_BACKEND_PREFERENCE;
 }
 
-export type ExportPipelineModel = 'modern';
+type ExportPipelineModel = 'modern';
 export type ExportFormat = 'mp4' | 'gif';
 
 /** Projects may name older pipelines; there is one today. */

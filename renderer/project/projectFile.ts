@@ -43,7 +43,7 @@ export function isValidProjectFile(value: unknown): value is ProjectFile {
 }
 
 /** The tuning is for trying things out: it never travels through a project file. */
-export function stripZoomMotionBlurTuning<State extends object>(
+function stripZoomMotionBlurTuning<State extends object>(
   editor: State,
 ): Omit<State, 'zoomMotionBlurTuning'> {
   const { zoomMotionBlurTuning: _, ...rest } = editor as State & { zoomMotionBlurTuning?: unknown };

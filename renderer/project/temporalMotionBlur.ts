@@ -9,15 +9,15 @@ export interface TemporalMotionBlurConfig {
   weightCurvePower: number;
 }
 
-export interface TemporalMotionBlurSample {
+interface TemporalMotionBlurSample {
   offsetUs: number;
   weight: number;
 }
 
-export const MIN_MOTION_BLUR_SAMPLES = 3;
-export const MAX_MOTION_BLUR_SAMPLES = 61;
-export const MIN_SHUTTER_FRACTION = 0.18;
-export const MAX_SHUTTER_FRACTION = 3;
+const MIN_MOTION_BLUR_SAMPLES = 3;
+const MAX_MOTION_BLUR_SAMPLES = 61;
+const MIN_SHUTTER_FRACTION = 0.18;
+const MAX_SHUTTER_FRACTION = 3;
 
 export function normalizeMotionBlurSampleCount(count: number): number {
   const clamped = clamp(Math.round(count), MIN_MOTION_BLUR_SAMPLES, MAX_MOTION_BLUR_SAMPLES);

@@ -16,15 +16,15 @@ import type {
 // The webcam bubble is laid out by these functions alone, in the pixels of whatever it is drawn
 // into, so that the preview and every export show it in the same place.
 
-export const DEFAULT_WEBCAM_SIZE = 40;
-export const DEFAULT_WEBCAM_REACT_TO_ZOOM = true;
-export const DEFAULT_WEBCAM_ROUNDNESS = 100;
-export const DEFAULT_WEBCAM_SHADOW = 0.3;
-export const DEFAULT_WEBCAM_MARGIN = 24;
-export const DEFAULT_WEBCAM_POSITION_PRESET: WebcamCorner = 'bottom-right';
-export const DEFAULT_WEBCAM_POSITION_X = 1;
-export const DEFAULT_WEBCAM_POSITION_Y = 1;
-export const DEFAULT_WEBCAM_TIME_OFFSET_MS = 0;
+const DEFAULT_WEBCAM_SIZE = 40;
+const DEFAULT_WEBCAM_REACT_TO_ZOOM = true;
+const DEFAULT_WEBCAM_ROUNDNESS = 100;
+const DEFAULT_WEBCAM_SHADOW = 0.3;
+const DEFAULT_WEBCAM_MARGIN = 24;
+const DEFAULT_WEBCAM_POSITION_PRESET: WebcamCorner = 'bottom-right';
+const DEFAULT_WEBCAM_POSITION_X = 1;
+const DEFAULT_WEBCAM_POSITION_Y = 1;
+const DEFAULT_WEBCAM_TIME_OFFSET_MS = 0;
 
 export const DEFAULT_WEBCAM_OVERLAY: Readonly<WebcamOverlaySettings> = {
   enabled: false,

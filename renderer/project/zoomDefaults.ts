@@ -2,8 +2,8 @@ import { clamp } from './clamp';
 import { isOneOf } from './oneOf';
 import type { ZoomDepth, ZoomFocus, ZoomMotionBlurTuning } from './types';
 
-export const ZOOM_EASINGS = ['quillary', 'glide', 'smooth', 'snappy', 'linear'] as const;
-export type ZoomEasing = (typeof ZOOM_EASINGS)[number];
+const ZOOM_EASINGS = ['quillary', 'glide', 'smooth', 'snappy', 'linear'] as const;
+type ZoomEasing = (typeof ZOOM_EASINGS)[number];
 
 // What the stores and renderers fall back to when a value is missing. New documents take their
 // durations from the default motion preset instead.

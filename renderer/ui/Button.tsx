@@ -19,7 +19,7 @@ const sizes = {
   lg: 'h-10 gap-2 px-4 text-base',
 };
 
-export interface ButtonProps extends ComponentProps<'button'> {
+interface ButtonProps extends ComponentProps<'button'> {
   variant?: keyof typeof variants;
   size?: keyof typeof sizes;
   icon?: ReactNode;

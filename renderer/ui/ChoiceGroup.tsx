@@ -27,7 +27,7 @@ function changeRow(event: KeyboardEvent<HTMLElement>): void {
     ?.element.focus();
 }
 
-export interface ChoiceGroupProps<Value extends string> {
+interface ChoiceGroupProps<Value extends string> {
   /** Accessible name of the group. */
   label: string;
   /** "" while none of them is chosen. */
@@ -61,7 +61,7 @@ export function ChoiceGroup<Value extends string>({
 export const chosenRing =
   'outline-offset-2 [&:is([data-state=on],[aria-pressed=true])]:shadow-[0_0_0_2px_var(--panel),0_0_0_4px_var(--accent)] [&:is([data-state=on],[aria-pressed=true])]:outline-offset-5';
 
-export interface ChoiceProps {
+interface ChoiceProps {
   value: string;
   /** Its accessible name, where its contents are only a picture. */
   name?: string;

@@ -5,7 +5,7 @@ import { Choice, ChoiceGroup, chosenRing } from './ChoiceGroup';
 import { classNames } from './classNames';
 import { Popover } from './Popover';
 
-export interface ColorPickerProps {
+interface ColorPickerProps {
   /** "#rrggbb", or "#rrggbbaa" with `alpha`. */
   value: string;
   onChange(value: string): void;
@@ -73,7 +73,7 @@ export function ColorPicker({ value, onChange, alpha, label, swatches }: ColorPi
   );
 }
 
-export interface ColorFieldProps extends ColorPickerProps {
+interface ColorFieldProps extends ColorPickerProps {
   /** The colour on the button, where it isn't the one that the picker starts with. */
   shown?: string;
   /** In place of the colour's code. */

@@ -1,6 +1,6 @@
 import { Component, type ReactNode } from 'react';
 
-export interface CrashGuardProps {
+interface CrashGuardProps {
   children: ReactNode;
   /** Stands in for what failed; nothing when left out. */
   renderCrash?(goOn: () => void): ReactNode;

@@ -6,7 +6,7 @@ import { stayOpenForNotices } from './floating';
 
 const widths = { sm: 'w-[380px]', md: 'w-[520px]', lg: 'w-[760px]', xl: 'w-[1040px]' };
 
-export interface DialogFrameProps {
+interface DialogFrameProps {
   open: boolean;
   onOpenChange(open: boolean): void;
   /** Without a description, no element is named as one to screen readers. */
@@ -77,7 +77,7 @@ export function DialogCloseButton({ label }: { label: string }) {
 export const DialogTitle = Primitive.Title;
 export const DialogDescription = Primitive.Description;
 
-export interface DialogProps {
+interface DialogProps {
   open: boolean;
   onOpenChange(open: boolean): void;
   title: ReactNode;

@@ -5,7 +5,7 @@ import { classNames } from './classNames';
 import { floatingCard, menuRow } from './floating';
 import { Keys } from './Keys';
 
-export interface DropdownMenuProps {
+interface DropdownMenuProps {
   /** One button that takes a ref and the usual attributes. */
   trigger: ReactElement;
   /** `MenuItem`s. */
@@ -60,7 +60,7 @@ export function DropdownMenu({
   );
 }
 
-export interface MenuItemProps {
+interface MenuItemProps {
   children: ReactNode;
   onSelect(): void;
   icon?: ReactNode;

@@ -8,7 +8,7 @@ const sizes = {
   lg: 'size-10 rounded-tile',
 };
 
-export interface IconButtonProps extends Omit<ComponentProps<'button'>, 'title'> {
+interface IconButtonProps extends Omit<ComponentProps<'button'>, 'title'> {
   /** Its accessible name and its tooltip. */
   label: string;
   icon: ReactNode;

@@ -3,7 +3,7 @@ import { type ReactElement, type ReactNode, useId } from 'react';
 import { classNames } from './classNames';
 import { floatingCard, stayOpenForNotices } from './floating';
 
-export interface PopoverProps {
+interface PopoverProps {
   /** One button that takes a ref and the usual attributes. */
   trigger: ReactElement;
   children: ReactNode;

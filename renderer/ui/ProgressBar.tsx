@@ -1,6 +1,6 @@
 import { classNames } from './classNames';
 
-export interface ProgressBarProps {
+interface ProgressBarProps {
   /** Accessible name. */
   label: string;
   /** 0 to 100; null while nobody knows how far it is. */

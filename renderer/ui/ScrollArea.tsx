@@ -2,7 +2,7 @@ import { ScrollArea as Primitive } from 'radix-ui';
 import type { ReactNode } from 'react';
 import { classNames } from './classNames';
 
-export interface ScrollAreaProps {
+interface ScrollAreaProps {
   children: ReactNode;
   /** Give it a height or a maximum height. */
   className?: string;

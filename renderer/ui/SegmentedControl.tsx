@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { Choice, ChoiceGroup } from './ChoiceGroup';
 import { classNames } from './classNames';
 
-export interface SegmentedControlProps<Value extends string> {
+interface SegmentedControlProps<Value extends string> {
   /** Accessible name of the group. */
   label: string;
   value: Value;

@@ -4,7 +4,7 @@ import { Fragment, type ReactNode } from 'react';
 import { classNames } from './classNames';
 import { floatingCard, menuRow } from './floating';
 
-export interface SelectOption<Value extends string> {
+interface SelectOption<Value extends string> {
   value: Value;
   label: ReactNode;
   /** A heading above this option and those that follow. */
@@ -12,7 +12,7 @@ export interface SelectOption<Value extends string> {
   disabled?: boolean;
 }
 
-export interface SelectProps<Value extends string> {
+interface SelectProps<Value extends string> {
   /** Accessible name. */
   label: string;
   value: Value | undefined;

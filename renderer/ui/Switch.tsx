@@ -2,7 +2,7 @@ import { Switch as Primitive } from 'radix-ui';
 import { type ReactNode, useId } from 'react';
 import { classNames } from './classNames';
 
-export interface SwitchProps {
+interface SwitchProps {
   checked: boolean;
   onChange(checked: boolean): void;
   /** Accessible name, unless a label element points to `id`. */

@@ -40,7 +40,7 @@ function Field({
   );
 }
 
-export interface TextFieldProps extends FieldText, Omit<ComponentProps<'input'>, 'onChange'> {
+interface TextFieldProps extends FieldText, Omit<ComponentProps<'input'>, 'onChange'> {
   value: string;
   onChange(value: string): void;
 }
@@ -72,7 +72,7 @@ export function TextField({
   );
 }
 
-export interface TextAreaProps extends FieldText, Omit<ComponentProps<'textarea'>, 'onChange'> {
+interface TextAreaProps extends FieldText, Omit<ComponentProps<'textarea'>, 'onChange'> {
   value: string;
   onChange(value: string): void;
 }

@@ -2,7 +2,7 @@ import { Tooltip as Primitive } from 'radix-ui';
 import { type AriaAttributes, cloneElement, type ReactElement } from 'react';
 import { Keys } from './Keys';
 
-export interface TooltipProps {
+interface TooltipProps {
   label: string;
   shortcut?: string;
   side?: 'top' | 'right' | 'bottom' | 'left';

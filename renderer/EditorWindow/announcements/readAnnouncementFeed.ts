@@ -15,17 +15,17 @@ import type {
 const MAX_ANNOUNCEMENTS = 50;
 
 /** Text is never shortened: half a sentence says something else. */
-export function readBoundedText(value: unknown, maxLength: number): string | undefined {
+function readBoundedText(value: unknown, maxLength: number): string | undefined {
   const text = typeof value === 'string' ? value.trim() : '';
   return text !== '' && text.length <= maxLength ? text : undefined;
 }
 
-export function readDateText(value: unknown): string | undefined {
+function readDateText(value: unknown): string | undefined {
   const text = readBoundedText(value, 64);
   return text && !Number.isNaN(Date.parse(text)) ? text : undefined;
 }
 
-export function readIntegerInRange(value: unknown, min: number, max: number): number | undefined {
+function readIntegerInRange(value: unknown, min: number, max: number): number | undefined {
   const rounded = isFiniteNumber(value) ? Math.round(value) : Number.NaN;
   return rounded >= min && rounded <= max ? rounded : undefined;
 }

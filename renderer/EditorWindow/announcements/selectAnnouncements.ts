@@ -15,7 +15,7 @@ export function compareAppVersions(first: string, second: string): -1 | 0 | 1 {
   return 0;
 }
 
-export interface AnnouncementSelection {
+interface AnnouncementSelection {
   dismissedIds: ReadonlySet<string>;
   impressionCounts?: Readonly<Record<string, number>>;
   appVersion: string;

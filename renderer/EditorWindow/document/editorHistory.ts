@@ -35,7 +35,7 @@ const SECTIONS = [
 type HistoryField = (typeof HISTORY_FIELDS)[number];
 
 /** One recorded state of the timeline. It shares its lists with the store: they are never changed. */
-export type EditorHistoryEntry = Pick<TimelineValues, HistoryField>;
+type EditorHistoryEntry = Pick<TimelineValues, HistoryField>;
 
 const MOST_STEPS = 100;
 

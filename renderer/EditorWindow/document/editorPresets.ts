@@ -27,7 +27,7 @@ export interface EditorPreset {
   snapshot: EditorPresetSnapshot;
 }
 
-export const EDITOR_PRESETS_KEY = 'quillary.editor.presets';
+const EDITOR_PRESETS_KEY = 'quillary.editor.presets';
 
 /**
  * Whether there is a speaker, and when the webcam was started, is no look either: the preset of a

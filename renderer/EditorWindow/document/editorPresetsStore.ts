@@ -20,7 +20,7 @@ import {
 import type { EditorStores } from './editorStores';
 import { createValueStore, type ValueState } from './valueStore';
 
-export interface EditorPresetsValues {
+interface EditorPresetsValues {
   /** Newest first. */
   editorPresets: EditorPreset[];
   /** The one applied or saved last. */
@@ -29,7 +29,7 @@ export interface EditorPresetsValues {
   presetNameDraft: string;
 }
 
-export interface EditorPresetsActions {
+interface EditorPresetsActions {
   /** Closing forgets the name typed. */
   setPresetPopoverOpen(isOpen: boolean): void;
   handleApplyEditorPreset(id: string): void;

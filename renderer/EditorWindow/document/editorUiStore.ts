@@ -28,7 +28,7 @@ export type EditorSection =
 type MergedSection = 'frame' | 'crop';
 
 /** What the editor shows and plays; nothing of it is saved with the project. */
-export interface EditorUiValues {
+interface EditorUiValues {
   /** "" until it is known. */
   appPlatform: string;
   isPlaying: boolean;
@@ -63,7 +63,7 @@ export interface EditorUiValues {
   autoSuggestZoomsTrigger: number;
 }
 
-export interface EditorUiActions {
+interface EditorUiActions {
   setActiveEffectSection(
     section:
       | EditorSection

@@ -11,7 +11,7 @@ import { pickFields } from '../../project/pickFields';
 import type { CaptionCue } from '../../project/types';
 import { createValueStore, type ValueState } from './valueStore';
 
-export interface ExportSettingsValues extends ExportSettings {
+interface ExportSettingsValues extends ExportSettings {
   /** Write caption files beside the video. */
   includeCaptionSidecar: boolean;
 }
@@ -69,7 +69,7 @@ export interface ExportSessionValues {
   showExportDropdown: boolean;
 }
 
-export interface ExportSessionActions {
+interface ExportSessionActions {
   /** Ends a running export, and deletes a video that waits for something. */
   discardExportJob(): void;
 }

@@ -19,7 +19,7 @@ export interface FreshRecording {
   baseline: ProjectFile | null;
 }
 
-export interface FreshRecordingInput {
+interface FreshRecordingInput {
   snapshot: ProjectFile;
   lastSavedSnapshot: ProjectFile | null;
   hasProjectPath: boolean;

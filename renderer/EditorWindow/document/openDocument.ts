@@ -21,7 +21,7 @@ import type { SourceSession } from './sourceSession';
 import { NO_SELECTION } from './timelineStore';
 
 /** A recording or video to open as a new document. */
-export interface BareSource {
+interface BareSource {
   /** A local path. */
   sourcePath: string;
   webcam?: Partial<WebcamOverlaySettings> & { sourcePath: string };
@@ -42,7 +42,7 @@ export function recordingToOpen(session: RecordingSession): BareSource {
   };
 }
 
-export type OpenOutcome = 'opened' | 'refused' | 'superseded';
+type OpenOutcome = 'opened' | 'refused' | 'superseded';
 
 export interface DocumentOpener {
   /** "refused" when it isn't a project file; nothing has changed then. */

@@ -1,7 +1,7 @@
 import type { StoreApi } from 'zustand/vanilla';
 import type { ProjectState } from './projectStore';
 
-export type UnsavedChangesChoice = 'save' | 'discard' | 'cancel';
+type UnsavedChangesChoice = 'save' | 'discard' | 'cancel';
 
 /** One question at a time: asking again answers the old one with what dismissing it means. */
 function createQuestion<Answer>(dismissed: Answer) {

@@ -4,7 +4,7 @@ import type { ProjectFile } from '../../project/projectFile';
 import { createValueStore, type ValueState } from './valueStore';
 
 /** Which files are open, what was saved last, and the project dialogs. */
-export interface ProjectValues {
+interface ProjectValues {
   /** The URL under which the page plays the source. */
   videoPath: string | null;
   /** The source recording as a local path. */

@@ -8,7 +8,7 @@ import type { DocumentContext } from './documentContext';
 import type { ProjectDialogs } from './projectDialogs';
 import { getBaseName, getProjectDisplayName } from './projectSnapshot';
 
-export interface SaveOptions {
+interface SaveOptions {
   /** An autosave asks no questions, and reports only failures. */
   isAutosave?: boolean;
   /** The document is about to be closed, so there is no time to draw a thumbnail. */

@@ -1,4 +1,4 @@
-export interface SettledTask {
+interface SettledTask {
   /** Runs the task once everything that happens in this step is done. */
   schedule(): void;
   /** Runs it now if it is waiting. */

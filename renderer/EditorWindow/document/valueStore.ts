@@ -4,7 +4,7 @@ import { createStore, type StoreApi } from 'zustand/vanilla';
 export type Update<Value> = Value | ((previous: Value) => Value);
 
 /** `zoomRegions` is written by `setZoomRegions`. */
-export type Setters<Values> = {
+type Setters<Values> = {
   [Key in keyof Values & string as `set${Capitalize<Key>}`]: (update: Update<Values[Key]>) => void;
 };
 

@@ -19,7 +19,7 @@ export function joinCaptionWords(words: readonly CaptionWord[]): string {
 
 const bySpan = (a: Span, b: Span) => a.startMs - b.startMs || a.endMs - b.endMs;
 
-export function sortCaptionWords(words: readonly CaptionWord[]): CaptionWord[] {
+function sortCaptionWords(words: readonly CaptionWord[]): CaptionWord[] {
   return [...words]
     .sort(bySpan)
     .map(({ text, startMs, endMs }, index) =>

@@ -30,7 +30,7 @@ function replaceClip(clips: readonly ClipRegion[], changed: ClipRegion): ClipReg
   return clips.map((clip) => (clip.id === changed.id ? changed : clip));
 }
 
-export interface ClipSplit {
+interface ClipSplit {
   lists: Pick<ClipEditLists, 'clipRegions' | 'sourceAudioTrackSettingsByClip'>;
   /** The part behind the cut. */
   rightId: string;
@@ -145,7 +145,7 @@ function cutOut(span: Span, cover: Span): Span[] {
   ].filter((part) => !isEmpty(part));
 }
 
-export type ClipSpeedChange =
+type ClipSpeedChange =
   | {
       status: 'changed';
       lists: Pick<ClipEditLists, 'clipRegions' | 'zoomRegions' | 'annotationRegions'>;

@@ -3,7 +3,7 @@ import { clamp } from '../../project/clamp';
 import type { ZoomFocus } from '../../project/types';
 import { isClickSample } from '../../scene/cursor/telemetryIndex';
 
-export type CursorInteractionKind =
+type CursorInteractionKind =
   | 'double-click-like'
   | 'text-selection'
   | 'dropdown-open'
@@ -190,7 +190,7 @@ export function detectCursorInteractions(samples: Samples): CursorInteraction[] 
 }
 
 /** Sets the shape where the recording holds none; both ends count. Changes the samples in place. */
-export function fillCursorType(
+function fillCursorType(
   samples: CursorTelemetrySample[],
   fromMs: number,
   toMs: number,

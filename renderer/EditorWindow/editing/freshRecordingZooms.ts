@@ -6,7 +6,7 @@ import type { CursorTelemetryViews } from './cursorTelemetry';
 const SETTLING_MS = 500;
 
 /** Portrait and square recordings show a phone or a crop, where zooming in hides too much. */
-export function isAutoZoomEligible(
+function isAutoZoomEligible(
   videoWidth: number | undefined,
   videoHeight: number | undefined,
   platform: string,

@@ -9,7 +9,7 @@ const LONGEST_RETURN_MS = 670;
 const LONGEST_HOLD_MS = 120;
 const GLIDE_STEPS = 20;
 
-export function easeOutQuint(t: number): number {
+function easeOutQuint(t: number): number {
   return 1 - (1 - t) ** 5;
 }
 

@@ -11,19 +11,19 @@ import {
   prepareCursorTelemetry,
 } from './cursorInteractions';
 
-export interface ZoomSuggestion extends TimelineSpan {
+interface ZoomSuggestion extends TimelineSpan {
   focus: ZoomFocus;
 }
 
-export interface ZoomSuggestionResult {
+interface ZoomSuggestionResult {
   status: 'ok' | 'no-slots' | 'no-telemetry' | 'no-interactions';
   /** Sorted by start; empty unless the status is "ok". */
   suggestions: ZoomSuggestion[];
 }
 
 /** Clicks that follow each other within this time share one zoom. */
-export const ZOOM_SUGGESTION_MERGE_GAP_MS = 2500;
-export const ZOOM_SUGGESTION_PAD_MS = 500;
+const ZOOM_SUGGESTION_MERGE_GAP_MS = 2500;
+const ZOOM_SUGGESTION_PAD_MS = 500;
 
 const none = (status: Exclude<ZoomSuggestionResult['status'], 'ok'>): ZoomSuggestionResult => ({
   status,

@@ -39,7 +39,7 @@ export interface ExportRunner {
   tellSaved(saved: SavedExport): void;
 }
 
-export interface ExportRunnerContext extends ExportSource {
+interface ExportRunnerContext extends ExportSource {
   notify: Notify;
   /** Ends the program after an unattended run. */
   endSmokeRun(isSuccess: boolean): void;

@@ -9,7 +9,7 @@ import type { Film } from '../../mediaTiming/film';
 import { type ExportSource, readSound, snapshotEdit } from './prepareExport';
 import { discardResult, handOverExport, savePendingExport } from './saveExport';
 
-export interface AiProxyRenderOptions {
+interface AiProxyRenderOptions {
   /** 0 to 100. */
   onProgress?(percent: number): void;
   /** Sounds that aren't the user's own. */
@@ -26,7 +26,7 @@ const look = { quality: 'medium', encodingMode: 'fast', frameRate: 24 } as const
 
 const roundToEven = (pixels: number) => Math.max(2, 2 * Math.round(pixels / 2));
 
-export function computeProxySize(supported: Size): Size {
+function computeProxySize(supported: Size): Size {
   const { width, height } = computeQualityDimensions(
     supported.width,
     supported.height,

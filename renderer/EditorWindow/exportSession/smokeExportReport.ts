@@ -3,7 +3,7 @@ import type { ExportProgress } from '../../export/progress/ExportProgress';
 import type { ExportMetrics, PipelineModel } from '../../export/types';
 import type { ExportEncodingMode, ExportFormat } from '../../project/exportOptions';
 
-export interface SmokeProgressSample
+interface SmokeProgressSample
   extends Pick<
     ExportProgress,
     | 'phase'

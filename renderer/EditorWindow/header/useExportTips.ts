@@ -8,7 +8,7 @@ const MAX_LENGTH = 220;
 
 const TIPS = ['editor.exportTips.autoZooms', 'editor.exportTips.cursorAppearance'] as const;
 
-export interface ExportTip {
+interface ExportTip {
   text: string;
   seconds: number;
   announcementId?: string;

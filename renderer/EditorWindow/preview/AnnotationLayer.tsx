@@ -10,7 +10,7 @@ import { AnnotationOverlayBox } from './AnnotationOverlayBox';
 import { CameraFollower } from './CameraFollower';
 import type { PreviewViewStore } from './previewView';
 
-export interface AnnotationLayerProps {
+interface AnnotationLayerProps {
   /** The time projection's `effectiveAnnotationRegions`. */
   annotations: ByPassage<AnnotationRegion>;
   selectedId: string | null;

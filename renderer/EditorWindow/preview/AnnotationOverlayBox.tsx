@@ -19,7 +19,7 @@ import { moveByKeys } from '../../ui/moveByKeys';
 import { type AnnotationBox, type AnnotationGrip, moveAnnotation } from './moveAnnotation';
 import { findSeenArea, type PreviewViewStore } from './previewView';
 
-export interface AnnotationOverlayBoxProps {
+interface AnnotationOverlayBoxProps {
   annotation: AnnotationRegion;
   isSelected: boolean;
   /** The visible video in page pixels, without the camera. */

@@ -26,7 +26,7 @@ export interface CaptionLayerControls {
   cancelEdit(): void;
 }
 
-export interface CaptionLayerProps {
+interface CaptionLayerProps {
   ref?: Ref<CaptionLayerControls>;
   cues: readonly CaptionCue[];
   settings: AutoCaptionSettings;

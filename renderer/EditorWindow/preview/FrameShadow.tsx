@@ -6,7 +6,7 @@ import { CameraFollower } from './CameraFollower';
 import type { PreviewViewStore } from './previewView';
 import { SquircleShadow } from './SquircleShadow';
 
-export interface FrameShadowProps {
+interface FrameShadowProps {
   look: Pick<AppearanceSettings, 'shadowIntensity' | 'borderRadius'>;
   layout: SceneLayout;
   view: PreviewViewStore;

@@ -15,7 +15,7 @@ import { followRecording } from './companionVideo';
 import type { PreviewCells } from './previewCells';
 import type { PreviewView, PreviewViewStore } from './previewView';
 
-export interface PreviewBackgroundProps {
+interface PreviewBackgroundProps {
   look: Pick<AppearanceSettings, 'wallpaper' | 'backgroundBlur'>;
   cells: PreviewCells;
   view: PreviewViewStore;

@@ -5,7 +5,7 @@ import type { CropRegion } from '../../project/types';
 import { previewAspectRatio } from './previewAspectRatio';
 import type { PreviewViewStore } from './previewView';
 
-export interface PreviewFrameProps {
+interface PreviewFrameProps {
   aspectRatio: string;
   cropRegion: CropRegion;
   view: PreviewViewStore;

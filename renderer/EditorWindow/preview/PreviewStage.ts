@@ -34,7 +34,7 @@ export interface PreviewElements {
   picture: HTMLElement;
 }
 
-export interface PreviewStageOptions {
+interface PreviewStageOptions {
   elements: PreviewElements;
   cells: PreviewCells;
   view: PreviewViewStore;

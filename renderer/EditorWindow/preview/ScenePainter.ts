@@ -19,7 +19,7 @@ const CONTEXT_RETURN_MS = 5000;
 /** From here on letters break up; nearer to its own size a picture would only get softer. */
 const SMOOTHED_SCALE = 0.6;
 
-export interface ScenePainterOptions {
+interface ScenePainterOptions {
   /** The media element has a new picture, which `present` will paint. */
   onPicture(): void;
   /** This machine can no longer draw a scene graph. */

@@ -9,7 +9,7 @@ import type { PreviewViewStore } from './previewView';
 import { SquircleShadow } from './SquircleShadow';
 import { createWebcamFollower } from './webcamFollower';
 
-export interface WebcamLayerProps {
+interface WebcamLayerProps {
   webcam: WebcamOverlaySettings;
   /** A URL that the page can play. Mount the layer anew for another one. */
   source: string;

@@ -6,7 +6,7 @@ import { moveByKeys } from '../../ui/moveByKeys';
 import { useDrag } from '../../ui/useDrag';
 import { focusAtPoint, zoomFocusWindow } from './zoomFocusWindow';
 
-export interface ZoomFocusEditorProps {
+interface ZoomFocusEditorProps {
   /** The selected zoom, when its focus is the user's to set. */
   region: ZoomRegion;
   mask: Rect;

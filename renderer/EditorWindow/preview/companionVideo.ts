@@ -5,7 +5,7 @@ const JUMP_SECONDS = 0.25;
 export const PLAYING_DRIFT_SECONDS = 0.35;
 const PAUSED_DRIFT_SECONDS = 0.01;
 
-export interface CompanionMoment {
+interface CompanionMoment {
   /** Where the video should stand. Seconds, like all times here. */
   target: number;
   /** The time that the target follows, now and when it was last asked for. */

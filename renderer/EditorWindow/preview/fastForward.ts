@@ -5,7 +5,7 @@ import { FASTEST_RATE } from '../../mediaTiming/playbackRate';
 const TOLERANCE_MS = 100;
 
 /** Moves a playing element on where a speed is beyond its fastest rate. */
-export interface FastForward {
+interface FastForward {
   /** To be asked at every frame; null while the element gets there by itself. Source time. */
   findPosition(positionMs: number, stretch: FilmStretch | null): number | null;
   /** Playback stops, or starts anew. */

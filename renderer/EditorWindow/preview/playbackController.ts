@@ -10,7 +10,7 @@ import type { MediaRelay } from '../../scene/media/MediaRelay';
 import { createFastForward } from './fastForward';
 import type { PreviewCells } from './previewCells';
 
-export interface PlaybackControllerOptions extends PreviewCells {
+interface PlaybackControllerOptions extends PreviewCells {
   videos: Pick<MediaRelay<HTMLVideoElement>, 'current' | 'await' | 'jumpTo'>;
   onPlayStateChange(isPlaying: boolean): void;
   /** Source seconds, and the stretch of the film that they belong to. */

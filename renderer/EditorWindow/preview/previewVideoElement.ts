@@ -4,7 +4,7 @@ import { clampMediaTime } from '../../scene/frame/mediaFrames';
 import type { PreviewCells } from './previewCells';
 import type { PreviewViewStore } from './previewView';
 
-export interface PreviewVideoOptions {
+interface PreviewVideoOptions {
   video: HTMLVideoElement;
   cells: PreviewCells;
   view: PreviewViewStore;
@@ -80,7 +80,7 @@ export function watchPreviewVideo(options: PreviewVideoOptions): () => void {
   };
 }
 
-export function describeMediaError(error: MediaError | null): string {
+function describeMediaError(error: MediaError | null): string {
   switch (error?.code) {
     case 2:
       return say('editor.messages.networkError');

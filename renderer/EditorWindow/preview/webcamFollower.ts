@@ -6,7 +6,7 @@ import { followRecording, PLAYING_DRIFT_SECONDS } from './companionVideo';
 import type { PreviewCells } from './previewCells';
 import type { PreviewViewStore } from './previewView';
 
-export interface WebcamFollowerOptions {
+interface WebcamFollowerOptions {
   video: HTMLVideoElement;
   cells: PreviewCells;
   view: PreviewViewStore;

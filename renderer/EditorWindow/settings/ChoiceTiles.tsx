@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { Choice, ChoiceGroup } from '../../ui/ChoiceGroup';
 
-export interface ChoiceTilesProps<Value extends string> {
+interface ChoiceTilesProps<Value extends string> {
   /** Accessible name of the group. */
   label: string;
   value: Value;

@@ -4,7 +4,7 @@ import { useI18n } from '../../locales/i18n';
 import { Button } from '../../ui/Button';
 import { toast } from '../../ui/toasts';
 
-export interface ImageUploadButtonProps {
+interface ImageUploadButtonProps {
   label: string;
   /** Of the files that are taken. */
   extensions: readonly string[];

@@ -8,7 +8,7 @@ export interface NumberSetting<Field extends string>
   name: MessageKey;
 }
 
-export interface SettingSlidersProps<Field extends string> {
+interface SettingSlidersProps<Field extends string> {
   settings: readonly NumberSetting<Field>[];
   values: Readonly<Record<Field, number>>;
   /** What a double click brings back. */

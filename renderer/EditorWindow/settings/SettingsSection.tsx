@@ -1,7 +1,7 @@
 import { type ReactNode, useId } from 'react';
 import { useI18n } from '../../locales/i18n';
 
-export interface SettingsSectionProps {
+interface SettingsSectionProps {
   title: ReactNode;
   /** The value in a word, beside the title. */
   badge?: ReactNode;

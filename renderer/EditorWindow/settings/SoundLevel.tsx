@@ -3,7 +3,7 @@ import { SliderField } from '../../ui/SliderField';
 import { SwitchField } from '../../ui/Switch';
 import { share } from './sliderUnits';
 
-export interface SoundLevelProps {
+interface SoundLevelProps {
   level: { volume: number; normalize?: boolean } | undefined;
   onVolumeChange(volume: number): void;
   onNormalizeChange(normalize: boolean): void;

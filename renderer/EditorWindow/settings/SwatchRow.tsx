@@ -4,7 +4,7 @@ import { ColorPicker } from '../../ui/ColorPicker';
 import { classNames } from '../../ui/classNames';
 import { Popover } from '../../ui/Popover';
 
-export interface SwatchRowProps {
+interface SwatchRowProps {
   label: string;
   /** Upper-case "#RRGGBB". */
   colors: readonly string[];

@@ -10,7 +10,7 @@ import { useShortcuts } from './ShortcutsProvider';
 import { formatShortcut, formatShortcutTokens, nameKeys } from './shortcutKeys';
 import { configurableShortcutActions, timelineArrowKeys } from './shortcutTables';
 
-export interface KeyboardShortcutsDialogProps {
+interface KeyboardShortcutsDialogProps {
   triggerLabel?: string;
   triggerClassName?: string;
 }

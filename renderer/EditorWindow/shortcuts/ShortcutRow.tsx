@@ -6,7 +6,7 @@ import { commands, type ShortcutAction, type ShortcutBinding } from './commands'
 import { useShortcuts } from './ShortcutsProvider';
 import { formatShortcut } from './shortcutKeys';
 
-export interface ShortcutRowProps {
+interface ShortcutRowProps {
   action: ShortcutAction;
   binding: ShortcutBinding;
   isCapturing: boolean;

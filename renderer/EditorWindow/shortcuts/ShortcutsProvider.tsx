@@ -12,7 +12,7 @@ import { detectPlatform } from './detectPlatform';
 import { mergeStoredShortcuts } from './shortcutKeys';
 import { defaultShortcuts, type ShortcutMap } from './shortcutTables';
 
-export interface ShortcutsContextValue {
+interface ShortcutsContextValue {
   shortcuts: ShortcutMap;
   isMac: boolean;
   /** Changes the keys of this window at once, and only there. */

@@ -13,7 +13,7 @@ export interface ShortcutBinding {
 }
 
 /** What a command works on. */
-export interface CommandTarget {
+interface CommandTarget {
   /** Null while no recording is open. */
   timeline: TimelineControls | null;
   playback: Pick<EditingController['playback'], 'togglePlayPause'>;

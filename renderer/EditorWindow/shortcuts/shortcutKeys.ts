@@ -11,7 +11,7 @@ import {
 
 export type KeyPress = Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'metaKey' | 'shiftKey' | 'altKey'>;
 
-export function shortcutBindingsEqual(a: ShortcutBinding, b: ShortcutBinding): boolean {
+function shortcutBindingsEqual(a: ShortcutBinding, b: ShortcutBinding): boolean {
   return (
     a.key.toLowerCase() === b.key.toLowerCase() &&
     Boolean(a.ctrl) === Boolean(b.ctrl) &&
@@ -82,7 +82,7 @@ export function formatShortcutTokens(tokens: readonly string[], isMac: boolean):
   return nameKeys(tokens.map((token) => names[token.toLowerCase()] ?? token).join(' + '));
 }
 
-export type ShortcutConflict =
+type ShortcutConflict =
   { type: 'fixed'; name: MessageKey } | { type: 'configurable'; action: ShortcutAction };
 
 function findReservation(binding: ShortcutBinding): MessageKey | null {

@@ -10,7 +10,7 @@ export const defaultShortcuts = Object.fromEntries(
   configurableShortcutActions.map((action) => [action, commands[action].keys]),
 ) as ShortcutMap;
 
-export interface FixedShortcut {
+interface FixedShortcut {
   name: MessageKey;
   display: string;
   /** None for what is done with the mouse. */

@@ -8,7 +8,7 @@ import { SoundPlayer } from '../../scene/audio/SoundPlayer';
 import { type MediaElementSource, resolveMediaElementSource } from '../../scene/media/mediaUrls';
 
 /** The edit at one moment. */
-export interface PreviewAudioMoment {
+interface PreviewAudioMoment {
   isPlaying: boolean;
   /** Where the preview's video stands; null without one. */
   videoClock: number | null;

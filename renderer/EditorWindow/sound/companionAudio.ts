@@ -8,7 +8,7 @@ import type { Notify } from '../document/documentContext';
 import type { EditorStores } from '../document/editorStores';
 import { getCurrentSourcePath } from '../document/projectSnapshot';
 
-export const SOURCE_AUDIO_FALLBACK_TOAST_ID = 'source-audio-fallback-error';
+const SOURCE_AUDIO_FALLBACK_TOAST_ID = 'source-audio-fallback-error';
 export const SOUND_WARNING_MS = 10_000;
 
 /** The sound files that were recorded beside the open source, as the main process finds them. */

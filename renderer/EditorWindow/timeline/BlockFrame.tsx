@@ -128,7 +128,7 @@ const BlockBody = memo(function BlockBody({
   );
 });
 
-export interface BlockFrameProps {
+interface BlockFrameProps {
   variant: TimelineItem['variant'];
   span: TimelineSpan;
   /** The block that it follows while something is dragged. */

@@ -28,7 +28,7 @@ function ResizeHandle({ edge, onPress }: { edge: BlockEdge; onPress(event: Point
   );
 }
 
-export interface TimelineItemBlockProps {
+interface TimelineItemBlockProps {
   item: TimelineItem;
   isSelected: boolean;
   label: BlockLabel;

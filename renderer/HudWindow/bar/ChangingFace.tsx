@@ -1,7 +1,7 @@
 import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 import { classNames } from '../../ui/classNames';
 
-export interface ChangingFaceProps {
+interface ChangingFaceProps {
   /** Which controls the children are. */
   face: string;
   /** Whether the bar grows and shrinks gently with them. */

@@ -28,7 +28,7 @@ import type { useHudSettings } from '../useHudSettings';
 import { useLaunchSources } from '../useLaunchSources';
 import { RecordButton } from './RecordButton';
 
-export interface IdleControlsProps {
+interface IdleControlsProps {
   controller: RecordingController;
   state: RecordingState;
   settings: ReturnType<typeof useHudSettings>;

@@ -1,7 +1,7 @@
 import type { ComponentProps } from 'react';
 import { useTooltip } from '../../ui/launchBar/tooltips';
 
-export interface RecordButtonProps extends ComponentProps<'button'> {
+interface RecordButtonProps extends ComponentProps<'button'> {
   label: string;
   /** A dot to start, a square to stop. */
   shape: 'dot' | 'square';

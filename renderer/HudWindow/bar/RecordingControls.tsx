@@ -14,7 +14,7 @@ import { RecordButton } from './RecordButton';
 /** Each is also the name of its text. Without a first picture there is nothing to record yet. */
 export type RunningState = 'waiting' | 'rec' | 'paused';
 
-export interface RecordingControlsProps {
+interface RecordingControlsProps {
   state: RunningState;
   microphoneEnabled: boolean;
   /** Whole seconds. */

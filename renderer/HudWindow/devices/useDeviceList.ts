@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { defaultDeviceId, type MediaDeviceEntry } from './deviceEntries';
 
-export interface DeviceList {
+interface DeviceList {
   devices: MediaDeviceEntry[];
   /** The devices haven't been read yet. */
   isSearching: boolean;

@@ -35,7 +35,7 @@ const stop = (stream: MediaStream) => {
   for (const track of stream.getTracks()) track.stop();
 };
 
-export interface MicrophoneLevelOptions {
+interface MicrophoneLevelOptions {
   enabled: boolean;
   /** The default device when missing. */
   deviceId?: string;

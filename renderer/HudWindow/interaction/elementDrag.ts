@@ -9,7 +9,7 @@ type Box = Pick<DOMRect, 'left' | 'top' | 'width' | 'height'>;
 type Viewport = { width: number; height: number };
 
 /** What a drag needs to know from its press to its release. */
-export interface DragStart {
+interface DragStart {
   pointerId: number;
   pointer: Offset;
   origin: Offset;
@@ -44,7 +44,7 @@ export function clampOffsetIntoViewport(offset: Offset, box: Box, viewport: View
   return x === 0 && y === 0 ? offset : { x: offset.x + x, y: offset.y + y };
 }
 
-export interface ElementDragOptions {
+interface ElementDragOptions {
   /** Whose rectangle stays inside the window. */
   boxRef: RefObject<HTMLElement | null>;
   /** What is moved: the same element or one around it. */

@@ -3,7 +3,7 @@ import { findBridge } from '../../../bridge/page';
 import { useElementDrag } from './elementDrag';
 import { useCameraStream } from './useCameraStream';
 
-export interface WebcamPreviewOptions {
+interface WebcamPreviewOptions {
   webcamEnabled: boolean;
   webcamDeviceId: string | undefined;
   /** The webcam is on and nothing is being recorded. */

@@ -7,7 +7,7 @@ import { useLaunchPopover } from './launchPopoverCoordinator';
 
 const countdownDelayOptions = [0, 3, 5, 10];
 
-export interface CountdownDelayPopoverProps {
+interface CountdownDelayPopoverProps {
   trigger: ReactElement;
   countdownDelay: number;
   onSelectDelay(seconds: number): void;

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { classNames } from '../../ui/classNames';
 
-export interface LaunchMenuItemProps {
+interface LaunchMenuItemProps {
   onClick(): void;
   selected?: boolean;
   icon?: ReactNode;

@@ -15,7 +15,7 @@ export const aboveBar = {
   onFocusOutside: (event: Event) => event.preventDefault(),
 } as const;
 
-export interface LaunchPopoverProps {
+interface LaunchPopoverProps {
   open: boolean;
   onOpenChange(open: boolean): void;
   /** The bar's button. */

@@ -4,7 +4,7 @@ import { useMicrophoneLevel } from '../devices/useMicrophoneLevel';
 import { AudioLevelMeter } from './AudioLevelMeter';
 import { LaunchMenuItem } from './LaunchMenuItem';
 
-export interface MicrophoneDeviceRowProps {
+interface MicrophoneDeviceRowProps {
   device: MediaDeviceEntry;
   selected: boolean;
   onSelect(): void;

@@ -7,7 +7,7 @@ import { LaunchPopover } from './LaunchPopover';
 import { useLaunchPopover } from './launchPopoverCoordinator';
 import { MicrophoneDeviceRow } from './MicrophoneDeviceRow';
 
-export interface MicrophonePopoverProps {
+interface MicrophonePopoverProps {
   trigger: ReactElement;
   systemAudioEnabled: boolean;
   onToggleSystemAudio(): void;

@@ -19,7 +19,7 @@ import { useLaunchPopover } from './launchPopoverCoordinator';
 
 const themes = ['light', 'dark', 'system'] as const;
 
-export interface MoreMenuPopoverProps {
+interface MoreMenuPopoverProps {
   trigger: ReactElement;
   supportsHudCaptureProtection: boolean;
   hideHudFromCapture: boolean;

@@ -9,7 +9,7 @@ import { useLaunchPopover } from './launchPopoverCoordinator';
 
 const ProjectBrowserDialog = lazy(() => import('../../ProjectBrowserDialog/ProjectBrowserDialog'));
 
-export interface ProjectsPopoverProps {
+interface ProjectsPopoverProps {
   /** Where the popover stands; it is opened only from the more menu. */
   trigger: ReactElement;
   entries: readonly ProjectLibraryEntry[];

@@ -6,7 +6,7 @@ import { useSourceList } from '../../SourceSelector/useSourceList';
 import { aboveBar } from './LaunchPopover';
 import { useLaunchPopover } from './launchPopoverCoordinator';
 
-export interface SourcesPopoverProps {
+interface SourcesPopoverProps {
   trigger: ReactElement;
   /** The bar's label of the chosen source. */
   selectedSource: string;

@@ -11,7 +11,7 @@ import { LaunchMenuHeading, LaunchMenuItem, LaunchMenuNote } from './LaunchMenuI
 import { LaunchPopover } from './LaunchPopover';
 import { useLaunchPopover } from './launchPopoverCoordinator';
 
-export interface WebcamPopoverProps {
+interface WebcamPopoverProps {
   trigger: ReactElement;
   webcamEnabled: boolean;
   onDisableWebcam(): void;

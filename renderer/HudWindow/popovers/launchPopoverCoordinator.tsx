@@ -10,7 +10,7 @@ import {
 
 export type LaunchPopoverId = 'sources' | 'mic' | 'webcam' | 'countdown' | 'more' | 'projects';
 
-export interface LaunchPopoverCoordinator {
+interface LaunchPopoverCoordinator {
   openId: LaunchPopoverId | null;
   /** Closes any other. */
   requestOpen(id: LaunchPopoverId): void;

@@ -17,7 +17,7 @@ export interface Recorder extends Pick<EventTarget, 'addEventListener'> {
   stop(durationMs?: number): void;
 }
 
-export interface StreamRecorderOptions {
+interface StreamRecorderOptions {
   /** What is told with each part. */
   describePart?(): Pick<RecordedPart & { state: 'recording' }, 'timeOffsetMs'>;
   /** Settles when all that was to be recorded until now has arrived. */

@@ -7,7 +7,7 @@ export interface FrameTime {
   arrivedAt: number;
 }
 
-export interface NoticedTrack {
+interface NoticedTrack {
   track: MediaStreamTrack;
   /** The next frame is the first that counts. */
   start(): void;

@@ -11,7 +11,7 @@ export interface MicrophoneTrack {
 }
 
 /** A track of its own, for a recording whose helper program can't record the microphone. */
-export interface FallbackMicrophone {
+interface FallbackMicrophone {
   /**
    * `startedAt` is when the film's first picture came, by `performance.now()`. The device may need a
    * moment longer.

@@ -15,7 +15,7 @@ import {
 import { type MicrophoneTrack, openFallbackMicrophone } from './openFallbackMicrophone';
 import type { ScreenRecorder } from './openScreenRecorder';
 
-export interface HelperRecorderOptions extends HelperSurroundings {
+interface HelperRecorderOptions extends HelperSurroundings {
   choices: RecordingPreferences;
   microphoneConstraints: MediaStreamConstraints;
   /** It takes its time to start, so a countdown runs while it is ready and waits. */

@@ -8,13 +8,13 @@ const maxSize = { width: 3840, height: 2160 };
 const frameRate = 60;
 const firstPictureLimitMs = 2000;
 
-export interface PictureSize {
+interface PictureSize {
   width: number;
   height: number;
 }
 
 /** Everything that goes into the file of a screen recording. */
-export interface RecordedStream {
+interface RecordedStream {
   stream: MediaStream;
   /** Of each picture; null for a window that hasn't had one yet. */
   size: PictureSize | null;

@@ -1,7 +1,7 @@
 import { getBridge } from '../../../bridge/page';
 import { say } from '../../locales/say';
 
-export interface PermissionOptions {
+interface PermissionOptions {
   /** The launch bar has just opened: nobody has asked to record yet. */
   startup?: boolean;
 }

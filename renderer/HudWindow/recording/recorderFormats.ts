@@ -18,7 +18,7 @@ export const webcamRecorderMimeCandidates = [
   'video/webm;codecs=vp8',
 ] as const;
 
-export interface MediaSupport {
+interface MediaSupport {
   canRecord(type: string): boolean;
   canPlay(type: string): boolean;
 }

@@ -1,7 +1,7 @@
 import type { LiveTranscript, LiveTranscriptWord } from '../../../bridge/records/cloud';
 
 /** What the service has understood so far. */
-export interface TranscriptResults {
+interface TranscriptResults {
   finalSegments: string[];
   words: LiveTranscriptWord[];
   /** What it takes the latest words for; it may still change its mind. */

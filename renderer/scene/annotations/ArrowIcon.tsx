@@ -1,7 +1,7 @@
 import type { ArrowDirection } from '../../project/types';
 import { arrowPaths } from './drawArrow';
 
-export interface ArrowIconProps {
+interface ArrowIconProps {
   direction: ArrowDirection;
   color?: string;
   /** Of a box of 100 by 100. */

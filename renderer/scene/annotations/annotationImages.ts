@@ -16,7 +16,7 @@ export function annotationImageSource(
   return source.startsWith('data:image') ? source : null;
 }
 
-export async function loadAnnotationImage(dataUrl: string): Promise<HTMLImageElement | null> {
+async function loadAnnotationImage(dataUrl: string): Promise<HTMLImageElement | null> {
   const image = new Image();
   image.src = dataUrl;
   try {

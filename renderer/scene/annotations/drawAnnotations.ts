@@ -21,7 +21,7 @@ let scratchCanvas: OffscreenCanvas | null = null;
  * One canvas serves all blurred areas of the page: each is drawn in one go, so two never need it at
  * once.
  */
-export function getScratchCanvas(): OffscreenCanvas | null {
+function getScratchCanvas(): OffscreenCanvas | null {
   if (typeof OffscreenCanvas === 'undefined') return null;
   scratchCanvas ??= new OffscreenCanvas(1, 1);
   return scratchCanvas;

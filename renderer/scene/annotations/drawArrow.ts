@@ -14,7 +14,7 @@ export const arrowPaths: Readonly<Record<ArrowDirection, readonly string[]>> = {
   'down-left': ['M 75 25 L 25 75', 'M 25 75 L 30 60', 'M 25 75 L 40 70'],
 };
 
-export interface PathCommand {
+interface PathCommand {
   cmd: 'M' | 'L';
   args: [x: number, y: number];
 }

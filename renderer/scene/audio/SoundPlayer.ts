@@ -5,7 +5,7 @@ import type { MediaElementSource } from '../media/mediaUrls';
 import { SoundChannel } from './SoundChannel';
 
 /** Where a sound should stand. Seconds. */
-export interface SoundMoment {
+interface SoundMoment {
   /** In the file; below 0 before it starts. */
   target: number;
   rate: number;

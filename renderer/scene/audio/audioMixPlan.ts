@@ -2,7 +2,7 @@ import type { SourceAudioTrackId } from '../../project/types';
 import { sourceAudioTrackKind, splitSourceAudioPaths } from './sourceAudioPaths';
 
 /** Which files make up a recording's sound, for the preview and the export alike. */
-export interface AudioMixPlan {
+interface AudioMixPlan {
   /** The list of sound files names the recording itself, so its own track is part of the mix. */
   hasEmbeddedSourceAudio: boolean;
   /** The files beside the recording that sound. */

@@ -1,7 +1,7 @@
 import type { SourceAudioTrackSettings } from '../../project/types';
 
 /** The levels of an edit's clips, and those of clips without their own. */
-export interface ClipTrackLevels {
+interface ClipTrackLevels {
   sourceAudioTrackSettingsByClip: Readonly<Record<string, SourceAudioTrackSettings>>;
   defaultSourceAudioTrackSettings: SourceAudioTrackSettings;
 }

@@ -13,7 +13,7 @@ import {
 import { defaultZoomFocus } from './zoomFocus';
 
 /** What is read and set of the scene graph, so that the rules here can be tried without one. */
-export interface CameraContainer {
+interface CameraContainer {
   scale: { set(value: number): unknown };
   position: { set(x: number, y: number): unknown };
 }

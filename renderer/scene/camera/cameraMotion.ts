@@ -6,7 +6,7 @@ import { frameRateFactor, motionBlurVector } from '../motion/motionBlurVector';
 import type { CameraTransform } from './cameraTransform';
 
 /** Where the video's rectangle lies on the screen under a camera. */
-export interface CameraQuad {
+interface CameraQuad {
   center: Point;
   /** Top left, top right, bottom right, bottom left. */
   corners: [Point, Point, Point, Point];
@@ -14,9 +14,9 @@ export interface CameraQuad {
   size: Point;
 }
 
-export type CameraMotionMode = 'move' | 'zoom' | 'none';
+type CameraMotionMode = 'move' | 'zoom' | 'none';
 
-export interface CameraMotionAnalysis {
+interface CameraMotionAnalysis {
   mode: CameraMotionMode;
   moveVelocity: Point;
   moveBlurVelocity: Point;
@@ -48,7 +48,7 @@ export function cameraQuad(rect: Rect, camera: CameraTransform): CameraQuad {
 }
 
 /** Where the two lines cross; null when they are parallel. */
-export function intersectLines(a1: Point, a2: Point, b1: Point, b2: Point): Point | null {
+function intersectLines(a1: Point, a2: Point, b1: Point, b2: Point): Point | null {
   const a = { x: a2.x - a1.x, y: a2.y - a1.y };
   const b = { x: b2.x - b1.x, y: b2.y - b1.y };
   const cross = a.x * b.y - a.y * b.x;
@@ -58,7 +58,7 @@ export function intersectLines(a1: Point, a2: Point, b1: Point, b2: Point): Poin
 }
 
 /** The point that stands still while the camera zooms: all corners move along lines through it. */
-export function zoomBlurCenter(previous: CameraQuad, current: CameraQuad, stageSize: Size): Point {
+function zoomBlurCenter(previous: CameraQuad, current: CameraQuad, stageSize: Size): Point {
   const hasMoved =
     Math.abs(current.center.x - previous.center.x) > MOTIONLESS ||
     Math.abs(current.center.y - previous.center.y) > MOTIONLESS ||
@@ -91,7 +91,7 @@ function near(value: number, length: number): number {
   return Math.min(2 * length, Math.max(-length, value));
 }
 
-export function classifyCameraMotion(
+function classifyCameraMotion(
   previous: CameraQuad,
   current: CameraQuad,
   tuning: Pick<ZoomMotionBlurTuning, 'panVelocityThreshold' | 'zoomVelocityThreshold'>,

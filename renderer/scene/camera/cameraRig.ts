@@ -12,7 +12,7 @@ import { type CursorFollowCameraState, createCursorFollowCameraState } from './f
 import { defaultZoomFocus } from './zoomFocus';
 
 /** The camera of one frame. */
-export interface CameraAnimationState {
+interface CameraAnimationState {
   /** The full scale of the active zoom. */
   scale: number;
   /** What the camera container really has: x and y are its position in stage pixels. */
@@ -24,7 +24,7 @@ export interface CameraAnimationState {
   y: number;
 }
 
-export function createCameraAnimationState(): CameraAnimationState {
+function createCameraAnimationState(): CameraAnimationState {
   return {
     scale: 1,
     appliedScale: 1,
@@ -60,7 +60,7 @@ export function createCameraRig(): CameraRig {
   };
 }
 
-export type CameraSettings = Partial<
+type CameraSettings = Partial<
   Pick<
     AppearanceSettings,
     | 'connectZooms'

@@ -5,7 +5,7 @@ import { findActiveZoomRegion, type ZoomDurations } from './findActiveZoomRegion
 import { type CursorFollowCameraState, endCursorFollow, stepCursorFollow } from './followCursor';
 import { defaultZoomFocus } from './zoomFocus';
 
-export interface ZoomState {
+interface ZoomState {
   /** The full scale of the active zoom, 1 without one. */
   scale: number;
   /** Fractions of the visible video. */

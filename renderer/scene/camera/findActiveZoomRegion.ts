@@ -4,10 +4,10 @@ import { easeZoom } from './easeZoom';
 import { clampRegionFocus } from './zoomFocus';
 
 /** The camera reaches each zoom this much later than its region says. */
-export const zoomEnvelopeDelayMs = 200;
+const zoomEnvelopeDelayMs = 200;
 /** Place every ramp; also the durations when none are given. */
 export const referenceZoomInMs = 1522.575;
-export const referenceZoomOutMs = 1015.05;
+const referenceZoomOutMs = 1015.05;
 
 const RAMP_IN_ANCHOR_MS = 1000;
 const RAMP_OUT_LEAD_MS = 500;
@@ -20,21 +20,21 @@ export interface ZoomDurations {
 }
 
 /** Two zooms so near to each other that the camera goes from one to the next without zooming out. */
-export interface ZoomConnection {
+interface ZoomConnection {
   currentRegion: ZoomRegion;
   nextRegion: ZoomRegion;
   transitionStart: number;
   transitionEnd: number;
 }
 
-export interface ActiveZoomRegion {
+interface ActiveZoomRegion {
   /** A copy whose focus keeps the zoomed window inside the video. */
   region: ZoomRegion;
   /** 0 to 1. */
   strength: number;
 }
 
-export function zoomRegionStrength(region: Span, timeMs: number, durations: ZoomDurations): number {
+function zoomRegionStrength(region: Span, timeMs: number, durations: ZoomDurations): number {
   const rampInMs = Math.max(1, durations.zoomInDurationMs ?? referenceZoomInMs);
   const rampOutMs = Math.max(1, durations.zoomOutDurationMs ?? referenceZoomOutMs);
   const time = timeMs - zoomEnvelopeDelayMs;

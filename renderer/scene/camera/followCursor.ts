@@ -4,7 +4,7 @@ import { interpolateCursorPosition } from '../cursor/interpolateCursorPosition';
 import { clampFocusForScale } from './zoomFocus';
 
 /** The edge of the visible window, as a share of it, in which the cursor makes the camera follow. */
-export const snapToEdgesRatio = 0.25;
+const snapToEdgesRatio = 0.25;
 
 const NO_ZOOM_BELOW = 0.01;
 const FULL_ZOOM_FROM = 0.99;
@@ -64,7 +64,7 @@ export function followCursorFocus(
   );
 }
 
-export interface CursorFollowInput {
+interface CursorFollowInput {
   cursorTelemetry: readonly CursorTelemetrySample[];
   timeMs: number;
   scale: number;

@@ -6,7 +6,7 @@ import { clampZoomFocus, ZOOM_DEPTH_SCALES } from '../../project/zoomDefaults';
 export const defaultZoomFocus: Readonly<ZoomFocus> = { cx: 0.5, cy: 0.5 };
 
 /** The focus points at which the zoomed window stays inside the video. */
-export function zoomFocusBounds(scale: number) {
+function zoomFocusBounds(scale: number) {
   const half = 1 / (2 * Math.max(1, scale));
   return { minX: half, maxX: 1 - half, minY: half, maxY: 1 - half };
 }

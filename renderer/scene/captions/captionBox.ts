@@ -30,7 +30,7 @@ export interface CaptionBox extends Size {
   centerY: number;
 }
 
-export interface CaptionBoxInput {
+interface CaptionBoxInput {
   cues: readonly CaptionCue[];
   settings: AutoCaptionSettings | null | undefined;
   /** Source time. */

@@ -9,12 +9,12 @@ export const captionLineHeightRatio = 1.32;
 
 const SMALLEST_FONT_PX = 14;
 
-export function captionMaxWidthPx(surfaceWidth: number, maxWidthPercent: number): number {
+function captionMaxWidthPx(surfaceWidth: number, maxWidthPercent: number): number {
   return Math.max(1, (surfaceWidth * maxWidthPercent) / 100);
 }
 
 /** The width of a caption's box at which the font size is used as it is. */
-export const captionReferenceWidth = captionMaxWidthPx(
+const captionReferenceWidth = captionMaxWidthPx(
   REFERENCE_FRAME_WIDTH,
   DEFAULT_AUTO_CAPTION_SETTINGS.maxWidth,
 );

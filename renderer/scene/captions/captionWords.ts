@@ -13,7 +13,7 @@ interface WordOfCue {
 }
 
 /** Words that were only typed have no times of their own. */
-export type CueWord = WordOfCue & Partial<Span>;
+type CueWord = WordOfCue & Partial<Span>;
 
 export interface CaptionLayoutWord extends WordOfCue, Span {
   /** Its place among the words of all cues. */
@@ -23,7 +23,7 @@ export interface CaptionLayoutWord extends WordOfCue, Span {
   whole?: CaptionLayoutWord;
 }
 
-export function captionWordsForCue(cue: CaptionCue): CueWord[] {
+function captionWordsForCue(cue: CaptionCue): CueWord[] {
   const timed = (cue.words ?? [])
     .filter((word) => word.text)
     .map((word, cueWordIndex) => ({

@@ -26,7 +26,7 @@ export interface CaptionEditTarget extends Span {
 }
 
 /** The lines that are on the screen together. */
-export interface CaptionPage extends Span {
+interface CaptionPage extends Span {
   lines: CaptionLine[];
   /** A pause follows: the box goes out instead of making room for the next. */
   isFollowedByPause: boolean;
@@ -51,7 +51,7 @@ export interface CaptionLayout extends PageContent {
   scale: number;
 }
 
-export interface CaptionLayoutInput {
+interface CaptionLayoutInput {
   /** On the same clock as `timeMs`: source time. */
   cues: readonly CaptionCue[];
   timeMs: number;

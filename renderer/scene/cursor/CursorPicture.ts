@@ -9,7 +9,7 @@ import { getCursorStyleLook } from './cursorStyles';
 const SHADOW_MARGIN = 12;
 
 /** Where the picture lies when the cursor points at the origin, upright. Stage pixels. */
-export interface CursorPicturePlace {
+interface CursorPicturePlace {
   x: number;
   y: number;
   width: number;

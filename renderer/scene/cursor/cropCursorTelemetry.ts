@@ -3,7 +3,7 @@ import { isSameCrop } from '../../project/cropRegion';
 import type { CropRegion } from '../../project/types';
 import { isPointerOutside } from './interpolateCursorPosition';
 
-export interface CroppedPoint {
+interface CroppedPoint {
   cx: number;
   cy: number;
   visible: boolean;

@@ -36,7 +36,7 @@ export interface CursorPack {
 }
 
 /** By style. Registered packs are loaded with the next `preloadCursorAssets`. */
-export const customCursorPacks = new Map<string, CursorPack>();
+const customCursorPacks = new Map<string, CursorPack>();
 const customPackLoads = new WeakMap<CursorPack, Promise<CursorPackAssets | null>>();
 
 const packs = new Map<string, CursorPackAssets>();

@@ -8,7 +8,7 @@ const CELL_HEIGHT = 256;
 const GAP = 2;
 
 /** All cursors of one style in a single picture, for renderers outside the page. */
-export interface CursorAtlas {
+interface CursorAtlas {
   style: string;
   width: number;
   height: number;

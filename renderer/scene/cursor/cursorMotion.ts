@@ -35,7 +35,7 @@ const LONGEST_GLIDE_MS = 100;
 const SMALLEST_BOUNCE_SCALE = 0.72;
 const BLUR_GAIN = 2;
 
-export function viewportScaleFactor(width: number, floor = 0): number {
+function viewportScaleFactor(width: number, floor = 0): number {
   return Math.max(floor, Math.max(0, width) / REFERENCE_FRAME_WIDTH);
 }
 

@@ -53,7 +53,7 @@ export const defaultCursorOverlayConfig: Readonly<CursorOverlayConfig> = {
 /** The soft shadow that lifts the cursor off the picture. Pixels. */
 export const cursorShadow = { offsetY: 2, alpha: 0.35, blur: 3 };
 
-export type CursorSettings = Pick<
+type CursorSettings = Pick<
   AppearanceSettings,
   | 'cursorStyle'
   | 'cursorSize'

@@ -1,6 +1,6 @@
 import type { CursorType } from '../../../bridge/records/recording';
 
-export interface CursorPackImage {
+interface CursorPackImage {
   url: string;
   /** Where the image clicks, as fractions of its width and height. */
   fallbackAnchor: { x: number; y: number };

@@ -21,7 +21,7 @@ export const CURSOR_STYLES = {
   figma: { images: 'label', hasShadow: false, previewSize: 34 },
 } as const satisfies Record<string, CursorStyleLook>;
 
-export type CursorStyle = keyof typeof CURSOR_STYLES;
+type CursorStyle = keyof typeof CURSOR_STYLES;
 
 export const cursorStyles = Object.keys(CURSOR_STYLES) as CursorStyle[];
 

@@ -3,7 +3,7 @@ import { cursorSpringConfig, type SpringTuning } from '../motion/springConfigs';
 
 /** The cursor leans into quick movements. */
 
-export const maxCursorSwayAngle = Math.PI / 18;
+const maxCursorSwayAngle = Math.PI / 18;
 const SWAY_GAIN = 3;
 const FULL_SWAY_PX_PER_SECOND = 1400;
 /** Moving up or down tilts less than moving sideways. */

@@ -2,7 +2,7 @@
 
 const BASE_WIDTH = 640;
 
-export interface FrameEffectMetrics {
+interface FrameEffectMetrics {
   backgroundBlurPx: number;
   /** How far the blurred background is drawn beyond each edge, so that its edges stay opaque. */
   backgroundOverscanPx: number;

@@ -30,7 +30,7 @@ export interface FrameLayoutInput extends Size {
   videoHeight: number;
 }
 
-export interface FrameLayout {
+interface FrameLayout {
   /** Source pixels to stage pixels. */
   scale: number;
   /** Where the whole source picture begins; what the crop leaves out lies beyond the mask. */

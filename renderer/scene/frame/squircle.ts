@@ -9,7 +9,7 @@ import type { Point, RoundedRect } from '../geometry';
 const EXPONENT = 4.5;
 const POINTS_PER_CORNER = 10;
 
-export function superellipsePoint(cx: number, cy: number, radius: number, angle: number): Point {
+function superellipsePoint(cx: number, cy: number, radius: number, angle: number): Point {
   const reach = (part: number) => Math.sign(part) * radius * Math.abs(part) ** (2 / EXPONENT);
   return { x: cx + reach(Math.cos(angle)), y: cy + reach(Math.sin(angle)) };
 }

@@ -11,7 +11,7 @@ import type { Rect, RoundedRect } from '../geometry';
 import type { Size } from './frameLayout';
 
 /** The webcam of one frame, in pixels of the surface. */
-export interface WebcamBubble extends RoundedRect {
+interface WebcamBubble extends RoundedRect {
   /** Where the whole webcam picture lies inside the bubble, so that its crop fills it. */
   picture: Rect | null;
 }

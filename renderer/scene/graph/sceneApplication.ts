@@ -82,7 +82,7 @@ export function releaseSceneApplication(
   if (lifecycle.start !== 'initializing') destroySceneApplication(application);
 }
 
-export function destroySceneApplication(application: SceneApplication): void {
+function destroySceneApplication(application: SceneApplication): void {
   const lifecycle = lifecycleOf(application);
   if (lifecycle.isDestroyed) return;
   lifecycle.isDestroyed = true;

@@ -9,12 +9,12 @@ import {
 
 const START_TIMEOUT_MS = 8000;
 
-export interface StartedSceneApplication {
+interface StartedSceneApplication {
   application: Application;
   backend: SceneBackend;
 }
 
-export interface SceneApplicationRequest {
+interface SceneApplicationRequest {
   /** In the order in which they are tried. */
   backends: readonly SceneBackend[];
   options: Partial<ApplicationOptions>;
@@ -23,7 +23,7 @@ export interface SceneApplicationRequest {
   missingWebGpu: string;
 }
 
-export function isWebGpuAvailable(): boolean {
+function isWebGpuAvailable(): boolean {
   return typeof navigator !== 'undefined' && 'gpu' in navigator && Boolean(navigator.gpu);
 }
 

@@ -28,7 +28,7 @@ export interface FrameQueue<Frame> {
 export type TimedFrame = Pick<VideoFrame, 'timestamp' | 'close'>;
 
 /** Which part of the recording is shown. */
-export interface ShownSpan extends Span {
+interface ShownSpan extends Span {
   /** From one output frame to the next. */
   stepMs: number;
 }

@@ -6,7 +6,7 @@ import type { MediaDemuxer } from './MediaDemuxer';
 const MOST_REORDERED = 16;
 
 /** A picture that hasn't been decoded. */
-export interface PictureTime extends TimedFrame {
+interface PictureTime extends TimedFrame {
   /** A decoder can start with it. */
   isKey: boolean;
 }

@@ -19,7 +19,7 @@ const NO_FRAMES = 'Video decode ended early: the recording has no frames.';
 const atLeastOne = (limit: number) => Math.max(1, Math.floor(limit));
 
 /** A frame of the output, and which picture of the recording it shows. */
-export interface PlannedFrame {
+interface PlannedFrame {
   frame: FilmFrame;
   pictureMs: SourceMs;
   /** Nothing before it has to be decoded. */

@@ -8,7 +8,7 @@ export function isShippedAssetPath(text: string): boolean {
 }
 
 /** A POSIX, drive or network path. */
-export function isAbsoluteLocalPath(text: string): boolean {
+function isAbsoluteLocalPath(text: string): boolean {
   return /^(\/|[a-z]:[\\/]|\\\\[^\\]+\\[^\\]+)/i.test(text);
 }
 

@@ -4,7 +4,7 @@ import { isShippedAssetPath, resolveLocalMediaPath } from './mediaReferences';
 import { isReadyToShow, resolveImageUrl } from './mediaUrls';
 
 /** Lets so many tasks run at once; the others wait in the order in which they came. */
-export function createGate(limit: number) {
+function createGate(limit: number) {
   let running = 0;
   const waiting: (() => void)[] = [];
   return async <Result>(task: () => Promise<Result>): Promise<Result> => {

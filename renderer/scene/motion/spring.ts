@@ -100,7 +100,7 @@ export function stepSpring(
  * Where the spring is after `seconds`. `distance` is the way to the target at the start, `speed` the
  * negated velocity there.
  */
-export function dampedSpringPosition(
+function dampedSpringPosition(
   seconds: number,
   target: number,
   distance: number,

@@ -20,7 +20,7 @@ export function clampSpringMultiplier(value: unknown): number {
   return Math.min(3, Math.max(0.25, value));
 }
 
-export function applySpringTuning(config: SpringConfig, tuning?: SpringTuning): SpringConfig {
+function applySpringTuning(config: SpringConfig, tuning?: SpringTuning): SpringConfig {
   return {
     ...config,
     stiffness: config.stiffness * clampSpringMultiplier(tuning?.stiffnessMultiplier),

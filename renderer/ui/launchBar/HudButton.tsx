@@ -2,7 +2,7 @@ import type { ComponentProps, ReactNode } from 'react';
 import { classNames } from '../classNames';
 import { useTooltip } from './tooltips';
 
-export interface HudButtonProps extends ComponentProps<'button'> {
+interface HudButtonProps extends ComponentProps<'button'> {
   /**
    * Its accessible name, also shown as the system's tooltip: a tooltip of the page would be cut off
    * at the window's edge.

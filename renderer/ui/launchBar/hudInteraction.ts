@@ -1,7 +1,7 @@
 import { createContext, type MouseEvent, useContext } from 'react';
 
 /** Tells the launch bar that the pointer is over something of its own, so that it takes clicks. */
-export interface HudInteraction {
+interface HudInteraction {
   onMouseEnter(): void;
   onMouseLeave(event: MouseEvent): void;
 }

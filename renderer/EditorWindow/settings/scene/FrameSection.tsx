@@ -41,7 +41,7 @@ const paddingSettings = [
 ] as const;
 
 /** Keeps the sides when they part, and gives them one value when they join. */
-export function toggleLinked(padding: FramePadding): FramePadding {
+function toggleLinked(padding: FramePadding): FramePadding {
   const { top, bottom, left, right, linked } = padding;
   if (linked) return { ...padding, linked: false };
   const mean = Math.round((top + bottom + left + right) / 4);

@@ -6,7 +6,7 @@ import { useResolvedUrl } from '../../../scene/media/useResolvedUrl';
 import { getWallpaperThumbnail } from '../../../scene/media/wallpaperThumbnails';
 import { Choice, chosenRing } from '../../../ui/ChoiceGroup';
 
-export interface TileProps {
+interface TileProps {
   label: string;
   value: string;
   /** Its background, for colours and gradients. */
@@ -53,7 +53,7 @@ function ImagePicture({ wallpaper }: { wallpaper: string }) {
   return src && <img src={src} alt="" className="size-full animate-fade-in object-cover" />;
 }
 
-export interface WallpaperTileProps extends Omit<TileProps, 'fill' | 'children'> {
+interface WallpaperTileProps extends Omit<TileProps, 'fill' | 'children'> {
   removeLabel?: string;
   onRemove?(): void;
 }

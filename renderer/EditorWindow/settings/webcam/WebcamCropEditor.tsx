@@ -33,7 +33,7 @@ const webcamCropHandles: readonly { part: Exclude<WebcamCropPart, 'move'>; place
 const grid =
   'bg-[linear-gradient(to_right,transparent_33%,#fff6_33%_33.6%,transparent_33.6%_66.3%,#fff6_66.3%_67%,transparent_67%),linear-gradient(transparent_33%,#fff6_33%_33.6%,transparent_33.6%_66.3%,#fff6_66.3%_67%,transparent_67%)]';
 
-export interface WebcamCropEditorProps {
+interface WebcamCropEditorProps {
   /** Of the footage as it was filmed. */
   cropRegion: CropRegion;
   mirrored: boolean;

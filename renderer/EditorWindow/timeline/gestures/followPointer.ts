@@ -14,7 +14,7 @@ export interface TimelinePointer {
   distance: number;
 }
 
-export interface PointerGesture {
+interface PointerGesture {
   move(pointer: TimelinePointer): void;
   end?(): void;
   /** After Escape, or when the window loses the pointer. */

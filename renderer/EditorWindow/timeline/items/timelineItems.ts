@@ -119,7 +119,7 @@ const toCaptionItem = (cue: CaptionCue): CaptionItem => ({
   label: captionItemLabel(cue),
 });
 
-export interface TimelineRegions {
+interface TimelineRegions {
   zoomRegions: readonly ZoomRegion[];
   clipRegions: readonly ClipRegion[];
   annotationRegions: readonly AnnotationRegion[];

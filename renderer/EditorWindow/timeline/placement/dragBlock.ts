@@ -38,7 +38,7 @@ export const overlapsAny = (span: TimelineSpan, obstacles: readonly TimelineItem
   obstacles.some((other) => spansOverlap(span, other.span));
 
 /** Annotations and sounds change tracks among their own kind; everything else keeps its row. */
-export function resolveDropRowId(item: TimelineItem, rowId: string): string {
+function resolveDropRowId(item: TimelineItem, rowId: string): string {
   if (item.variant === 'annotation' && isAnnotationRowId(rowId)) {
     return annotationRowId(annotationTrackFromRowId(rowId));
   }

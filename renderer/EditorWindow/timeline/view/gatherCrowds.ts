@@ -7,7 +7,7 @@ const NARROW_GAP_PX = 3;
 /** A few blocks cost nothing, and look better one by one. */
 const FEWEST = 8;
 
-export interface CrowdOf<Item> {
+interface CrowdOf<Item> {
   first: Item;
   last: Item;
 }

@@ -35,7 +35,7 @@ function shownSpan({ start, end, totalMs }: VisibleRange) {
   return { lastMs, fromMs: Math.max(0, Math.min(start, lastMs)), toMs: Math.min(end, lastMs) };
 }
 
-export interface RulerMarks {
+interface RulerMarks {
   labels: { timeMs: number; text: string }[];
   minorTicks: number[];
 }

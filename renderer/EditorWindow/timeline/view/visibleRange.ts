@@ -47,7 +47,7 @@ export function zoomRange(view: VisibleRange, pointerPx: number, factor: number)
   return clampRange({ start: newStart, end: newStart + length }, totalMs);
 }
 
-export type WheelMeaning =
+type WheelMeaning =
   | { type: 'zoom'; factor: number }
   | { type: 'pan'; px: number }
   /** The rows are scrolled. */

@@ -21,7 +21,7 @@ export interface SourceAudioTrack extends SourceAudioTrackMeta {
   delayMs: number;
 }
 
-export type SourceAudioPeaks = Record<SourceAudioTrackId, WaveformPeaks | null>;
+type SourceAudioPeaks = Record<SourceAudioTrackId, WaveformPeaks | null>;
 
 /**
  * Beside a microphone file the recording's own track holds the sound of the system; alone it holds

@@ -14,7 +14,7 @@ const patienceMs = 400;
 /** The recorder keeps only whole packets, and the limiter looks one block ahead. */
 const tailMs = 60 + blockMs;
 
-export interface MixedBlock {
+interface MixedBlock {
   timeMs: number;
   sound: Stereo;
 }

@@ -15,7 +15,7 @@ export interface SoundSource {
   reopen(): Promise<MediaStreamTrack>;
 }
 
-export interface SoundSources {
+interface SoundSources {
   system: SoundSource | null;
   microphone: SoundSource | null;
   /** Sound is missing from now on, and may come back. */
