@@ -29,7 +29,7 @@ function LoadingScreen() {
   const { t } = useI18n();
   return (
     <Message>
-      {/* Most recordings are there before anyone could read it. */}
+      {/* Appears late, since most recordings load before anybody could read it. */}
       <p className="animate-fade-in text-base text-muted [animation-delay:300ms] [animation-fill-mode:both]">
         {t('editor.messages.loadingVideo')}
       </p>

@@ -78,7 +78,7 @@ export function TimelinePane() {
         onPointerCancel={end}
         onKeyDown={press}
       />
-      {/* Its markers and what it shows belong to one edit. */}
+      {/* Each document gets a timeline of its own, with its own markers and visible range. */}
       <TimelineEditor key={documentId} ref={timelineRef} />
     </div>
   );

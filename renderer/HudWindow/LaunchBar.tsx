@@ -144,7 +144,7 @@ export function LaunchBar() {
               </ChangingFace>
             </div>
           </div>
-          {/* Read out when it changes. */}
+          {/* Screen readers read this out when it changes. */}
           <p role="status" className="sr-only">
             {running && t(`recording.${running}`)}
           </p>

@@ -32,7 +32,10 @@ export function ask(text: string, offer?: string): Promise<boolean> {
   });
 }
 
-/** Tells the user something that he has to know before it goes on; settles when he has read it. */
+/**
+ * Tells the user something that has to be read before the work goes on; settles when the user has
+ * read it.
+ */
 export async function showMessage(text: string): Promise<void> {
   await ask(text);
 }

@@ -10,7 +10,7 @@ import { ProjectThumbnail } from './ProjectThumbnail';
 import type { PanelDirection } from './placeProjectBrowser';
 import { usePanelPlace } from './usePanelPlace';
 
-/** What most people look for is among these; the others come when they are asked for. */
+/** How many projects are shown at first. A button shows the others. */
 const FIRST_ENTRIES = 24;
 
 interface PanelProps {
@@ -25,7 +25,10 @@ interface ProjectBrowserDialogProps extends PanelProps {
   onOpenChange(open: boolean): void;
   /** Inline, it stands in the flow of its owner. */
   renderMode?: 'floating' | 'inline';
-  /** What a floating panel stands at. Pressing it doesn't close the panel. */
+  /**
+   * The element beside which a floating panel stands. Pressing this element doesn't close the
+   * panel.
+   */
   anchorRef?: { readonly current: HTMLElement | null };
   preferredDirection?: PanelDirection;
 }

@@ -28,7 +28,7 @@ export function useSourceRefresh(open: boolean, fetch: () => void | Promise<void
     if (open && performance.now() - lastEndedAt.current >= sourceRefreshThrottleMs) void refresh();
   }, [open, refresh]);
 
-  /** For the trigger's pointer-enter and focus. */
+  /** To be called when the pointer enters the trigger, and when it gets the focus. */
   return useCallback(() => {
     if (isWarm.current) return;
     isWarm.current = true;

@@ -331,7 +331,7 @@ export function mapSpansToTimeline<Kind extends Span>(film: Film, spans: readonl
   });
 }
 
-/** What the renderers compare with source time, for each passage of the film. */
+/** Lists for the renderers, one for each passage of the film. Their times are source time. */
 export type ByPassage<Kind> = readonly (readonly Kind[])[];
 
 /**

@@ -13,7 +13,7 @@ export const ASPECT_RATIO_PRESETS = [
 export const DEFAULT_ASPECT_RATIO = '16:9';
 
 const FALLBACK_RATIO = 16 / 9;
-/** Of the longer side to the shorter: beyond it a frame is a line. */
+/** The longest frame: the length of its longer side, divided by that of the shorter one. */
 const EXTREME_RATIO = 100;
 
 function parseRatio(aspectRatio: string): number | null {

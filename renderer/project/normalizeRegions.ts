@@ -57,7 +57,9 @@ function optionalText<Key extends string>(key: Key, value: unknown): { [K in Key
 const readTrackIndex = (value: unknown) =>
   isFiniteNumber(value) ? Math.max(0, Math.floor(value)) : 0;
 
-/** `cropRegion` is the project's: in older projects the focus counts in what it shows. */
+/**
+ * `cropRegion` is the project's crop. In older projects the focus counts in the cropped picture.
+ */
 export function normalizeZoomRegions(list: unknown, cropRegion?: unknown): ZoomRegion[] {
   return readRegions(list, (region, { depth, focus, placedIn, mode }) => {
     const { cx, cy } = readRecord(focus);
@@ -100,7 +102,10 @@ export function normalizeSpeedRegions(list: unknown): SpeedRegion[] {
  */
 const WHOLE_RECORDING_PERCENT = 10_000;
 
-/** `cropRegion` is the project's: annotations of older projects were placed in what it shows. */
+/**
+ * `cropRegion` is the project's crop. In older projects annotations are placed in the cropped
+ * picture.
+ */
 export function normalizeAnnotationRegions(
   list: unknown,
   cropRegion?: unknown,
@@ -108,7 +113,7 @@ export function normalizeAnnotationRegions(
   return readRegions(list, (region, stored, index) => {
     const position = readRecord(stored.position);
     const size = readRecord(stored.size);
-    // Only one that knows its picture can have been moved out of it, after another crop.
+    // An annotation with `placedIn` can lie outside of the picture, after another crop.
     const isAnywhere = isRecord(stored.placedIn);
     const [first, last] = isAnywhere
       ? [-WHOLE_RECORDING_PERCENT, WHOLE_RECORDING_PERCENT]

@@ -32,7 +32,9 @@ export interface ZoomFocus {
 export interface ZoomRegion extends Region {
   depth: ZoomDepth;
   focus: ZoomFocus;
-  /** How the recording was cropped when the focus was set, which counts in that picture. */
+  /**
+   * How the recording was cropped when the focus was set. The focus counts in that cropped picture.
+   */
   placedIn: CropRegion;
   mode?: ZoomMode;
 }
@@ -99,7 +101,7 @@ export interface AnnotationRegion extends Region {
   type: AnnotationType;
   /** The text, or the image as a data URL. */
   content: string;
-  /** What `content` returns to when the type is switched back. */
+  /** The contents of the other types, for when the user switches back. */
   textContent?: string;
   imageContent?: string;
   position: AnnotationPosition;

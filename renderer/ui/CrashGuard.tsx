@@ -4,7 +4,10 @@ interface CrashGuardProps {
   children: ReactNode;
   /** Stands in for what failed; nothing when left out. */
   renderCrash?(goOn: () => void): ReactNode;
-  /** Names what is shown: something else gets a try of its own. */
+  /**
+   * Names the content. When the name changes, an earlier error is forgotten and the new content is
+   * shown.
+   */
   content?: string;
 }
 

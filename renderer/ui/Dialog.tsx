@@ -11,7 +11,10 @@ interface DialogFrameProps {
   onOpenChange(open: boolean): void;
   /** Without a description, no element is named as one to screen readers. */
   hasDescription: boolean;
-  /** There is something to read before anything is pressed: no button has the focus at first. */
+  /**
+   * True when the dialog has to be read before a button is pressed: no button has the focus at
+   * first.
+   */
   startsWithText?: boolean;
   className?: string;
   style?: CSSProperties;

@@ -12,7 +12,7 @@ interface PopoverProps {
   onOpenChange?(open: boolean): void;
   side?: 'top' | 'right' | 'bottom' | 'left';
   align?: 'start' | 'center' | 'end';
-  /** For the card; its padding is 12 px. */
+  /** Classes of the card, whose padding is 12 px. */
   className?: string;
 }
 

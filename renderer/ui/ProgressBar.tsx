@@ -3,7 +3,7 @@ import { classNames } from './classNames';
 interface ProgressBarProps {
   /** Accessible name. */
   label: string;
-  /** 0 to 100; null while nobody knows how far it is. */
+  /** 0 to 100; null while the progress isn't known. */
   value: number | null;
   className?: string;
 }

@@ -6,7 +6,7 @@ interface ScrollAreaProps {
   children: ReactNode;
   /** Give it a height or a maximum height. */
   className?: string;
-  /** For the part that scrolls. */
+  /** Classes of the part that scrolls. */
   viewportClassName?: string;
   /** Keeps the bar in sight while there is more than fits. */
   showsBar?: boolean;

@@ -60,7 +60,8 @@ export function SliderField({
       <Primitive.Thumb
         aria-label={label}
         aria-valuetext={formatValue(value) || undefined}
-        // Two ticks, so that no letter is lost behind it. At rest the edge of the filled part is enough.
+        // The handle is two short ticks, so that it hides no letter. It shows only while the slider
+        // is used.
         className="block h-6 w-[3px] bg-[linear-gradient(currentColor_5px,transparent_5px_calc(100%-5px),currentColor_0)] text-accent-text opacity-0 outline-none transition-opacity group-hover:opacity-100 group-active:opacity-100 focus-visible:opacity-100"
       />
       <span className="pointer-events-none absolute inset-x-2.5 flex items-center justify-between gap-2 text-sm">

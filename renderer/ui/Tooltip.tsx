@@ -15,7 +15,8 @@ export function Tooltip({ label, shortcut, side = 'top', children }: TooltipProp
   return (
     <Primitive.Root>
       <Primitive.Trigger asChild>
-        {/* It says what the element is called; as its description, too, that would be read out twice. */}
+        {/* The tooltip shows the element's name. As the element's description, the name would
+            be read out twice. */}
         {cloneElement(children, { 'aria-describedby': undefined })}
       </Primitive.Trigger>
       <Primitive.Portal>

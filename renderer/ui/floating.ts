@@ -11,7 +11,7 @@ export const risingCard = `${card} data-[state=open]:animate-rise-in`;
 export const menuRow =
   'relative flex min-h-8 w-full items-center gap-2.5 rounded-control px-2.5 text-base outline-none data-disabled:opacity-40 data-highlighted:bg-control-hover';
 
-/** A press on a notice is about the notice: a dialog or popover that is open beneath it stays. */
+/** Keeps an open dialog or popover open when the user presses a notice that lies over it. */
 export function stayOpenForNotices(event: {
   detail: { originalEvent: Event };
   preventDefault(): void;

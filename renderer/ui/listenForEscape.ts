@@ -1,4 +1,7 @@
-/** While something is dragged, Escape takes the drag back and does nothing else: no dialog closes. */
+/**
+ * Calls `cancel` when Escape is pressed during a drag. The key does nothing else then: no dialog
+ * closes.
+ */
 export function listenForEscape(cancel: () => void, signal: AbortSignal): void {
   const handleKey = (event: KeyboardEvent) => {
     if (event.key !== 'Escape') return;

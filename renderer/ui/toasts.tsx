@@ -24,7 +24,7 @@ export function Toaster({
   position?: 'top-center' | 'bottom-center' | 'bottom-right' | 'top-right';
   /** From the edges of the window. */
   offset?: ComponentProps<typeof Host>['offset'];
-  /** For a window that has room for menus only where its toasts are. */
+  /** Shows menus over the toasts, for a small window where both have the same place. */
   isBelowMenus?: boolean;
 }) {
   const { toasts } = useSonner();

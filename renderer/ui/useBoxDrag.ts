@@ -2,8 +2,8 @@ import type { PointerEvent, RefObject } from 'react';
 import { useDrag } from './useDrag';
 
 /**
- * For what is dragged within a box. `drag` makes the new value from the one that the drag began with,
- * and from the way since then in fractions of the box.
+ * Handlers for an element that is dragged within a box. `drag` computes the new value from the
+ * value at the beginning and the distance since then, in fractions of the box.
  */
 export function useBoxDrag<Value>(
   boxRef: RefObject<HTMLElement | null>,

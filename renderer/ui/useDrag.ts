@@ -6,14 +6,14 @@ interface Drag<Start> {
   listening: AbortController;
 }
 
-/** What a drag of the pointer began with, for as long as it lasts. Escape takes the drag back. */
+/** Remembers what a drag of the pointer began with, until the drag ends. Escape undoes the drag. */
 export function useDrag<Start>() {
   const dragRef = useRef<Drag<Start> | null>(null);
   const end = () => {
     dragRef.current?.listening.abort();
     dragRef.current = null;
   };
-  // What is dragged can go before the pointer lets go of it.
+  // The component can disappear during a drag.
   useEffect(() => () => dragRef.current?.listening.abort(), []);
   return {
     begin(start: Start, takeBack: () => void) {

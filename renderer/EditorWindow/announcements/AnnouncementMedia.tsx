@@ -7,7 +7,7 @@ import type { AnnouncementMediaSource } from './announcement';
 
 interface MediaProps {
   media: AnnouncementMediaSource;
-  /** It fills the dialog. */
+  /** The picture fills the dialog. */
   isCover: boolean;
   onError(): void;
 }
@@ -16,7 +16,7 @@ function Media({ media, isCover, onError }: MediaProps) {
   const { type, url, alt = '', posterUrl = '' } = media;
   const src = useResolvedUrl(url, resolveWebMediaUrl);
   const poster = useResolvedUrl(posterUrl, resolveWebMediaUrl);
-  // It makes room for the text before that has to be scrolled.
+  // The picture shrinks before the text has to be scrolled.
   const size = isCover ? 'size-full object-cover' : 'max-h-72 min-h-24 w-full shrink-999';
   return type === 'video' ? (
     // biome-ignore lint/a11y/useMediaCaption: what is said in it stands in the announcement

@@ -7,7 +7,10 @@ import { useAnnouncements, whenPageShows } from './useAnnouncements';
 const MAX_TOASTS = 5;
 const SHOWN_SECONDS = 10;
 
-/** Small news at the edge of the window. One that nobody closes comes back the next time. */
+/**
+ * Small news at the edge of the window. News that the user doesn't close is shown again the next
+ * time.
+ */
 export function AnnouncementToasts() {
   const { announcements, act } = useAnnouncements('notification');
   const shown = useRef(new Set<string>());

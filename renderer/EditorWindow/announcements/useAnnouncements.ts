@@ -72,7 +72,10 @@ export function useAnnouncements(presentation: Announcement['presentation']) {
   };
 }
 
-/** Since the window opened; what shows them may come and go. */
+/**
+ * Announcements that were counted since the window opened. The components that show them may be
+ * made anew.
+ */
 const counted = new Set<string>();
 
 /** Counts an announcement as seen, once for each opening of the window. */

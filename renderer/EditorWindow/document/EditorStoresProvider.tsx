@@ -19,7 +19,7 @@ export function EditorStoresProvider({
   return <StoresContext value={stores}>{children}</StoresContext>;
 }
 
-/** For event handlers, which read the latest values with `getState()`. */
+/** The stores themselves, for event handlers that read the latest values with `getState()`. */
 export function useEditorStores(): EditorStores {
   const stores = useContext(StoresContext);
   if (!stores) throw new Error('The editor stores are used outside <EditorStoresProvider>');

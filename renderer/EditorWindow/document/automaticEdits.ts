@@ -1,6 +1,9 @@
 import { type Cell, cell } from './valueStore';
 
-/** What the editor has done to the open source by itself, so that it does it once. */
+/**
+ * The edits that the editor makes by itself. They are remembered, so that each is made only once
+ * for the open recording.
+ */
 export interface AutomaticEdits {
   /** Whether the open source has got its clips. */
   readonly clipInitializedRef: Cell<boolean>;

@@ -45,7 +45,7 @@ export async function captureProjectThumbnail(
     // The thumbnail then shows the preview's picture.
   }
 
-  // Only the drawn edit has its blurs: the preview's own picture would show what they hide.
+  // The preview's own picture lacks the blurs, so it would show what they hide.
   const hidesSomething = stores.timeline
     .getState()
     .annotationRegions.some(({ type }) => type === 'blur');

@@ -7,7 +7,7 @@ interface ToastOptions {
   description?: string;
   /** Milliseconds. */
   duration?: number;
-  /** For one that stays until the user has read it. */
+  /** Adds a button that closes a message which doesn't disappear by itself. */
   closeButton?: boolean;
   action?: { label: string; onClick(): void };
 }
@@ -17,7 +17,7 @@ export type Notify = Record<
   'success' | 'error' | 'info' | 'warning',
   (message: string, options?: ToastOptions) => unknown
 > & {
-  /** Takes back a message that no longer holds. */
+  /** Removes a message that isn't true any more. */
   dismiss?(id: string): unknown;
 };
 

@@ -25,7 +25,10 @@ const SELECTION_FIELDS = [
 
 const HISTORY_FIELDS = [...LIST_FIELDS, ...SELECTION_FIELDS] as const;
 
-/** An annotation has its panel without a section of its own. */
+/**
+ * The section of the settings that belongs to each selection. A selected annotation takes the whole
+ * panel, so it has no section.
+ */
 const SECTIONS = [
   ['selectedZoomId', 'zoom'],
   ['selectedClipId', 'clip'],
@@ -45,7 +48,7 @@ export interface EditorHistory {
   handleRedo(): void;
   /** Records what has changed without waiting for the step to end. */
   recordNow(): void;
-  /** Whatever changes until the gesture ends is one step: a drag changes something many times. */
+  /** All changes until `endGesture` are one step, because a drag changes something many times. */
   beginGesture(): void;
   endGesture(): void;
   /** Forgets all steps: undo ends at the present state. */
@@ -62,8 +65,8 @@ const has = (regions: readonly { id: string }[], id: string | null) =>
 
 function readEntry(timeline: TimelineValues): EditorHistoryEntry {
   const entry = pickFields(timeline, HISTORY_FIELDS);
-  // Such a selection is dropped a moment later. Recorded here, it would become a step of its own,
-  // and come back with every undo.
+  // A selected region that doesn't exist any more is deselected a moment later. If it were recorded
+  // here, that would become a step of its own, and come back with every undo.
   if (!has(entry.zoomRegions, entry.selectedZoomId)) entry.selectedZoomId = null;
   if (!has(entry.clipRegions, entry.selectedClipId)) entry.selectedClipId = null;
   if (!has(entry.annotationRegions, entry.selectedAnnotationId)) entry.selectedAnnotationId = null;
@@ -71,7 +74,7 @@ function readEntry(timeline: TimelineValues): EditorHistoryEntry {
   return entry;
 }
 
-/** Watches the timeline store and records a step whenever an edit has settled, whoever made it. */
+/** Watches the timeline store and records a step whenever an edit has settled. */
 export function createEditorHistory({
   timeline,
   ui,
@@ -111,7 +114,10 @@ export function createEditorHistory({
     if (HISTORY_FIELDS.some((field) => now[field] !== before[field])) record.schedule();
   });
 
-  /** Shows the settings of what a step has selected, and leaves those of what it hasn't. */
+  /**
+   * After an undo or redo, shows the settings of the region that is now selected, and closes the
+   * settings of a region that isn't selected any more.
+   */
   const followSelection = (before: TimelineValues) => {
     const now = timeline.getState();
     const changed = SECTIONS.filter(([key]) => now[key] !== before[key]);

@@ -30,8 +30,8 @@ export interface EditorPreset {
 const EDITOR_PRESETS_KEY = 'quillary.editor.presets';
 
 /**
- * Whether there is a speaker, and when the webcam was started, is no look either: the preset of a
- * film without one would remove the speaker from the next.
+ * A preset keeps how the webcam looks, but not its file, its start or whether it is shown: the
+ * preset of a film without a webcam would otherwise hide the webcam of the next film.
  */
 export function withoutWebcamSource({
   sourcePath: _,
@@ -40,7 +40,10 @@ export function withoutWebcamSource({
   return { ...webcam, enabled: false, timeOffsetMs: 0 };
 }
 
-/** Nor is it one whether a film has captions: the preset of one without any would hide the next's. */
+/**
+ * A preset doesn't keep whether captions are shown: the preset of a film without captions would
+ * otherwise hide those of the next film.
+ */
 export function withoutCaptionSwitch(settings: AutoCaptionSettings): AutoCaptionSettings {
   return { ...settings, enabled: false };
 }

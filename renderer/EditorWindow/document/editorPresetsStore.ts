@@ -88,8 +88,8 @@ function applyLook(stores: EditorStores, snapshot: EditorPresetSnapshot): void {
 }
 
 /**
- * The preset's look, with the crops of the present one where the preset has none: a film that wasn't
- * cropped says nothing about what another one hides.
+ * The preset's look. Where the preset has no crop, the present crop stays, because it may hide
+ * something.
  */
 function keepCropped(
   preset: EditorPresetSnapshot,
@@ -104,7 +104,10 @@ function keepCropped(
   };
 }
 
-/** All looks that a preset can have whose application leaves this one as it is. */
+/**
+ * The looks of all presets that would change nothing now: a preset without a crop leaves the
+ * present crop as it is.
+ */
 function withAndWithoutCrops(look: EditorPresetSnapshot): EditorPresetSnapshot[] {
   const cropRegion = DEFAULT_CROP_REGION;
   return [look, { ...look, cropRegion }].flatMap((variant) => [
@@ -178,7 +181,7 @@ export function createEditorPresetsStore({
                 const now = stores.project.getState();
                 const isSame =
                   now.videoPath === videoPath &&
-                  // It may have got its first name meanwhile.
+                  // The same document may have got its first file name meanwhile.
                   (currentProjectPath ?? now.currentProjectPath) === now.currentProjectPath;
                 if (isSame) applyLook(stores, before);
               },

@@ -47,7 +47,10 @@ export interface PendingExportSave {
   sourcePaths?: readonly string[];
 }
 
-/** Where the export stands. Each `error` is for people, `details` for whoever looks into it. */
+/**
+ * The state of the export. `error` is the message for the user, `details` the technical reason for
+ * a bug report.
+ */
 export type ExportJob =
   | { state: 'idle' }
   | { state: 'running'; run: { cancel(): void }; progress: ExportProgress | null }

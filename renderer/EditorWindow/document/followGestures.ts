@@ -11,7 +11,8 @@ export function followGestures({
 }: Pick<EditorHistory, 'beginGesture' | 'endGesture'>): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined;
   let isTyping = false;
-  // What is dragged commits its last change, and a button acts, while the release is handled.
+  // While the release is handled, a dragged element commits its last change, and a pressed button
+  // acts.
   const endAfterwards = () => {
     timer = setTimeout(endGesture);
   };

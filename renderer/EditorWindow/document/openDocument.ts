@@ -31,7 +31,7 @@ interface BareSource {
   session?: RecordingSession | null;
 }
 
-/** A recording with its webcam, and with what it says about its cursor. */
+/** The source to open for a recording, with its webcam. */
 export function recordingToOpen(session: RecordingSession): BareSource {
   const { videoPath, webcamPath, timeOffsetMs = 0 } = session;
   return {
@@ -92,7 +92,8 @@ export function createDocumentOpener(
       currentTime: 0,
       playedStretch: null,
       duration: 0,
-      // Cancelling there would bring back the crop of the document before.
+      // An open crop dialog belongs to the old document: cancelling it would bring back the old
+      // crop.
       showCropModal: false,
     });
     show(videoPath);

@@ -3,7 +3,7 @@ import type { ProjectState } from './projectStore';
 
 type UnsavedChangesChoice = 'save' | 'discard' | 'cancel';
 
-/** One question at a time: asking again answers the old one with what dismissing it means. */
+/** Asks one question at a time. Asking again dismisses the old question. */
 function createQuestion<Answer>(dismissed: Answer) {
   let settle: ((answer: Answer) => void) | null = null;
   const answer = (value: Answer) => {

@@ -2,7 +2,9 @@ import { nextRegionIdNumber } from '../../mediaTiming/regionIds';
 import type { TimelineValues } from './timelineStore';
 import { type Cell, cell } from './valueStore';
 
-/** What the next new region puts behind its kind, so that no id is given twice. */
+/**
+ * The numbers in the ids of the next new regions, such as "zoom-3", so that no id is given twice.
+ */
 export interface RegionNumbers {
   readonly nextZoomIdRef: Cell<number>;
   readonly nextClipIdRef: Cell<number>;

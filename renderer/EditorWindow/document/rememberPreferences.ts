@@ -6,7 +6,9 @@ import type { EditorStores } from './editorStores';
 /** Storing blocks the page for a moment, so a slider that is dragged must not store every step. */
 const DELAY_MS = 300;
 
-/** What is remembered of the open document: its look, and a few choices beside it. */
+/**
+ * The values of the open document that the next one starts with: its look and a few other choices.
+ */
 export function readPreferences({
   appearance,
   exportSettings,

@@ -78,7 +78,10 @@ export function createDocumentSaver(
     path: project.getState().currentProjectPath,
   });
 
-  /** One save after another, in the order asked; a failure doesn't hold back the next. */
+  /**
+   * Runs one save after another, in the order of the calls. After a failure the next save still
+   * runs.
+   */
   const enqueue = <Result>(save: () => Promise<Result>): Promise<Result> => {
     const result = lastSave.then(save);
     lastSave = result.catch(() => {});

@@ -36,13 +36,13 @@ export interface TimelineControls {
   addCaption(): void;
   addKeyframe(): void;
   deleteSelected(): void;
-  /** The next keys are meant for what is selected. */
+  /** Gives the timeline the focus, so that the next keys act on the selection. */
   focus(): void;
   /** In the order in which they were made. */
   readonly keyframes: readonly TimelineKeyframe[];
 }
 
-/** Where parts of the window find each other, while they are shown. */
+/** Parts of the window that other parts use. Each is null while it isn't shown. */
 export interface WindowParts {
   readonly videoPlaybackRef: Cell<PreviewControls | null>;
   readonly timelineRef: Cell<TimelineControls | null>;
@@ -50,7 +50,7 @@ export interface WindowParts {
   readonly projectBrowserFallbackTriggerRef: Cell<HTMLButtonElement | null>;
   readonly projectNameInputRef: Cell<HTMLInputElement | null>;
   readonly projectSaveDialogInputRef: Cell<HTMLInputElement | null>;
-  /** Of the selected annotation, when it is a text. */
+  /** The text field of the selected annotation, when that is a text. */
   readonly annotationTextRef: Cell<HTMLTextAreaElement | null>;
   /** The annotation that has just been added, until its text field has taken the focus. */
   readonly addedAnnotationIdRef: Cell<string | null>;

@@ -31,7 +31,7 @@ export function createAnnotationCommands({
   const change = (id: string, edit: (annotation: AnnotationRegion) => Partial<AnnotationRegion>) =>
     setAnnotationRegions((annotations) => changeRegion(annotations, id, edit));
 
-  /** Moves it to a place in the picture as it is cropped now. */
+  /** Moves or resizes an annotation. `place` counts in the picture as it is cropped now. */
   const move = (id: string, place: Partial<PicturePlace>) =>
     change(id, (annotation) => {
       const { placedIn } = annotation;

@@ -57,7 +57,7 @@ export function suggestZoomsForFreshRecording(
     );
   };
 
-  /** One suggestion a recording, whether it finds anything or not. */
+  /** Suggests zooms once for each recording, also when nothing is found. */
   const suggest = (videoPath: string) => {
     stopTimer();
     const { pendingFreshRecordingAutoZoomPathRef, autoSuggestedVideoPathRef } = automaticEdits;

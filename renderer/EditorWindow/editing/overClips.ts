@@ -29,7 +29,10 @@ export function withoutInside<Region extends Span>(
   return changeEach(regions, (region) => (isInside(region) ? null : region));
 }
 
-/** What a region keeps outside of a stretch; all of it when it goes on behind the stretch. */
+/**
+ * The part of a region that lies outside of a stretch. A region that goes on behind the stretch
+ * stays as it is.
+ */
 function leaveStretch<Region extends Span>(region: Region, stretch: Span): Region {
   const beginsThere = stretch.startMs <= region.startMs;
   const endsThere = region.endMs <= stretch.endMs;
@@ -39,7 +42,10 @@ function leaveStretch<Region extends Span>(region: Region, stretch: Span): Regio
     : { ...region, endMs: stretch.startMs };
 }
 
-/** What lay over the stretches gives way; only what has no place left is removed. */
+/**
+ * Shortens or moves the regions that lay over the stretches. A region is removed only when no place
+ * is left for it.
+ */
 export function giveWay<Region extends Span>(
   regions: Region[],
   stretches: readonly Span[],
@@ -54,14 +60,14 @@ export const isOverOthers = (region: Span, clips: readonly ClipRegion[], clip: C
   clips.some((other) => other !== clip && doSpansOverlap(region, other));
 
 /**
- * Whether something is to reach on wherever its clips go: a blur still has to hide what it hid, and what
- * lies over the whole film is meant for all of it.
+ * Whether an annotation has to cover all of its clips, wherever they are moved. A blur must go on
+ * hiding what it hid, and an annotation over the whole film is meant for all of it.
  */
 export const reachesOn = (annotation: AnnotationRegion, clips: readonly ClipRegion[]) =>
   annotation.type === 'blur' ||
   clips.every(({ startMs, endMs }) => annotation.startMs <= startMs && endMs <= annotation.endMs);
 
-/** The region from the first to the last of some stretches. */
+/** The region, with its start and end changed so that it covers all of the stretches. */
 function reachOver<Region extends Span>(region: Region, stretches: readonly Span[]): Region {
   const startMs = Math.min(...stretches.map((stretch) => stretch.startMs));
   const endMs = Math.max(...stretches.map((stretch) => stretch.endMs));
@@ -70,7 +76,10 @@ function reachOver<Region extends Span>(region: Region, stretches: readonly Span
     : { ...region, startMs, endMs };
 }
 
-/** What a clip shows anew is covered, too, by what reached to the end that was drawn out. */
+/**
+ * When a clip is made longer at one end, a region that reached to this end is made longer as well,
+ * so that it also covers what the clip shows now.
+ */
 export function reachNewEnds<Region extends Span>(
   region: Region,
   clip: ClipRegion,
@@ -93,9 +102,9 @@ const keepsOrder = (clips: readonly ClipRegion[], clip: ClipRegion, moved: ClipR
   );
 
 /**
- * What lies over a moved clip goes with it. What reaches over a cut is drawn out or shortened with the
- * gap between the clips; when another clip comes between them, it stays with the one that has more of
- * it, unless it `reachesOn` to both.
+ * Moves the regions over a moved clip along with it. A region over a cut gets longer or shorter
+ * with the gap between the clips. When another clip comes between them, the region stays with the
+ * clip that has more of it, unless `doesReachOn` says that it has to cover both.
  */
 export function followClip<Region extends Span>(
   regions: Region[],
@@ -107,7 +116,7 @@ export function followClip<Region extends Span>(
   const shiftMs = moved.startMs - clip.startMs;
   const staysBesideNeighbours = keepsOrder(clips, clip, moved);
   return changeEach(regions, (region) => {
-    // What reached into a gap gives way to the clip that comes there.
+    // A region that reached into a gap gives way to the clip that is moved there.
     if (!doSpansOverlap(region, clip)) return leaveStretch(region, moved);
     const over = {
       startMs: Math.max(region.startMs, clip.startMs),
@@ -137,7 +146,7 @@ export function followClip<Region extends Span>(
   });
 }
 
-/** There is one zoom at a time: those that lay in a gap give way to what has come there. */
+/** Zooms can't overlap, so zooms that lay in a gap give way to those that were moved there. */
 export function makeRoom(zooms: ZoomRegion[], before: ReadonlySet<ZoomRegion>): ZoomRegion[] {
   const moved = zooms.filter((zoom) => !before.has(zoom));
   const collides = (zoom: ZoomRegion) =>

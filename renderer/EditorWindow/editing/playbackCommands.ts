@@ -4,7 +4,7 @@ import type { TimelineProjection } from '../document/timelineProjection';
 import type { SourceAudioPreview } from '../sound/createSourceAudioPreview';
 
 const SKIP_SECONDS = 5;
-/** So close to the playhead a marker counts as reached. */
+/** A marker that is this close to the playhead counts as reached. */
 const REACHED_MS = 50;
 
 export function createPlaybackCommands(

@@ -72,7 +72,10 @@ export function createAudioRegion(
   return { id, ...toSpan(span), audioPath, volume: 1, normalize: false, trackIndex };
 }
 
-/** At its usual place, or in the middle of what a zoom leaves to see: nobody would find it elsewhere. */
+/**
+ * The place of a new annotation: the usual one, or the middle of the visible part during a zoom,
+ * because the user wouldn't find it elsewhere.
+ */
 export function findAnnotationPlace(seen: Rect | null | undefined): AnnotationPosition {
   const { x, y } = DEFAULT_ANNOTATION_POSITION;
   const { width, height } = DEFAULT_ANNOTATION_SIZE;

@@ -57,7 +57,7 @@ export function createZoomCommands({
       followSelection({ ui }, 'zoom');
     },
     handleZoomSuggested(span: TimelineSpan, focus: ZoomFocus) {
-      // It comes from the pointer, which was recorded on the whole screen.
+      // A suggested focus is a place of the pointer, which was recorded on the whole screen.
       addZoom(span, focus, DEFAULT_CROP_REGION);
     },
     handleZoomSpanChange(id: string, span: TimelineSpan) {

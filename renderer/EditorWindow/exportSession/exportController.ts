@@ -107,7 +107,7 @@ export function createExportController({
   const loadExporter = () => {
     const { exportPipelineModel } = stores.exportSettings.getState();
     void awaitedLater(loaders.video(exportPipelineModel));
-    // For the recording, and a webcam or a sound.
+    // One for the recording, and one for a webcam or a sound.
     prepareDemuxers(2);
   };
   const followMenu = () => {

@@ -149,7 +149,8 @@ export function createExportDimensions(
         }),
         exportSettings.subscribe(follow),
       ];
-      // Until the recording shows, its size isn't known, and asking an encoder would hold it up.
+      // The recording's size isn't known before its first picture, and asking an encoder would
+      // delay that.
       if (ui.getState().isPreviewReady) follow();
       return () => {
         for (const stop of stops) stop();

@@ -30,7 +30,7 @@ import { typingEnds } from './typingEnds';
 /** Failures hold advice, which takes time to read. */
 const ERROR_TOAST_MS = 20_000;
 
-/** What the main process answers of a file that is in its place. */
+/** The main process's answer for a file that was saved. */
 type SavedExport = Extract<ExportSaveResult, { success: true }>;
 
 export interface ExportRunner {
@@ -52,7 +52,7 @@ type Outcome =
   | {
       state: 'failed';
       phase: 'export' | 'exception';
-      /** For people; `details` are for whoever looks into it. */
+      /** The message for the user. `details` is the technical reason, for a bug report. */
       error: string;
       details: string;
       withoutSound?: VideoWithoutSound;
@@ -63,9 +63,12 @@ interface Run {
   cancel(): void;
   /** A newer run, a cancel or the editor's end has taken over: nothing may be reported any more. */
   isStale(): boolean;
-  /** Nothing while the run is stale. */
+  /** Does nothing while the run is stale. */
   report(progress: ExportProgress): void;
-  /** Of the edit that is exported: another one may be open by the time it is saved. */
+  /**
+   * The file name and the sources of the exported edit. Another edit may be open by the time the
+   * file is saved.
+   */
   wanted: Pick<PendingExportSave, 'fileName' | 'sourcePaths'>;
   /** The recording. */
   videoPath: string;
@@ -152,7 +155,8 @@ export function createExportRunner(context: ExportRunnerContext): ExportRunner {
     const pendingSave = result.blob
       ? await handOverExport(result.blob, wanted)
       : { ...wanted, tempFilePath: result.tempFilePath };
-    // The dialog that asks for the film's name takes the keyboard.
+    // The dialog that asks for the film's name takes the keyboard, so it waits until the user stops
+    // typing.
     if (!smoke.outputPath) await typingEnds();
     if (isStale()) {
       discard(pendingSave);

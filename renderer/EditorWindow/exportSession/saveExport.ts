@@ -17,7 +17,7 @@ export function discard({ tempFilePath }: { tempFilePath?: string }): void {
     .catch(() => {});
 }
 
-/** Deletes what there is of an export that nobody wants any more. */
+/** Deletes the file of an export that isn't needed any more. */
 export function discardResult(result: ExportResult): void {
   const video = result.success ? result : result.withoutSound;
   if (video) discard(video);

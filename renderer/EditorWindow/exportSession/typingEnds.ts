@@ -1,9 +1,12 @@
 import { isTextField } from '../document/textFields';
 
-/** Who types pauses now and then, but hardly for so long. */
+/** After this time without a key press, the user has stopped typing. */
 const PAUSE_MS = 2000;
 
-/** Settles at once unless someone types in a text field: then when they have left it, or rest. */
+/**
+ * Settles as soon as the user isn't typing: when no text field has the focus, when the user leaves
+ * the field, or after a pause.
+ */
 export function typingEnds(): Promise<void> {
   if (!isTextField(document.activeElement)) return Promise.resolve();
   return new Promise((resolve) => {

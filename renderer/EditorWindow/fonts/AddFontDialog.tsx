@@ -23,7 +23,7 @@ function AddFontForm({ onFontAdded, onClose }: AddFontDialogProps & { onClose():
   const [ownName, setOwnName] = useState<string | null>(null);
   const [isAdding, setIsAdding] = useState(false);
 
-  // Until the user has a better one.
+  // The font's own name, until the user types another one.
   const name = ownName ?? ((isValidFontImportUrl(url) && fontFamilyFromImportUrl(url)) || '');
 
   /** What keeps the font from being added; null when nothing does. */

@@ -4,7 +4,7 @@ export interface CustomFont {
   /** As the user calls it. */
   name: string;
   fontFamily: string;
-  /** Of the stylesheet that brings it. */
+  /** The address of the stylesheet that loads the font. */
   importUrl: string;
 }
 

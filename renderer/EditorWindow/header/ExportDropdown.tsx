@@ -15,7 +15,7 @@ import { ExportSettingsPanel } from './ExportSettingsPanel';
 import { useExportStatus } from './useExport';
 import { useExportTips } from './useExportTips';
 
-/** How much of the bar is filled; null while nobody knows. */
+/** How much of the bar is filled, in percent; null while the progress isn't known. */
 function getBarPercent(
   status: Pick<
     ExportStatus,
@@ -87,7 +87,7 @@ function ProgressView() {
   );
 }
 
-/** For a report: what it says helps those who look into it, and nobody else. */
+/** Copies the technical reason of a failure, for a bug report. */
 function CopyDetails({ details }: { details: string }) {
   const { t } = useI18n();
   const [isCopied, setIsCopied] = useState(false);
@@ -108,7 +108,7 @@ function CopyDetails({ details }: { details: string }) {
   );
 }
 
-/** The button that closes it also gives up what can still be done. */
+/** A failure, with the button that can still help. Closing the message gives up the export. */
 function IssueView({
   error,
   details,

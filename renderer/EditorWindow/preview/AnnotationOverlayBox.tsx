@@ -50,7 +50,7 @@ const CORNERS = {
   'bottom-right': 'top-full left-full cursor-nwse-resize',
 } as const satisfies Partial<Record<AnnotationGrip, string>>;
 
-/** A shorter way is a click of an unsteady hand. */
+/** When the pointer moves less than this, the press counts as a click. */
 const CLICK_TOLERANCE_PX = 3;
 
 export function AnnotationOverlayBox({
@@ -107,7 +107,7 @@ export function AnnotationOverlayBox({
     window.addEventListener('keydown', listen);
     return () => window.removeEventListener('keydown', listen);
   }, [isMoving]);
-  /** For who drags with the arrow keys. */
+  /** Each grip is a slider, so that the arrow keys can move it. */
   const gripProps = (grip: AnnotationGrip, name: string, x: number, y: number) => ({
     role: 'slider',
     tabIndex: 0,
@@ -159,7 +159,7 @@ export function AnnotationOverlayBox({
           <div className="absolute" style={place}>
             <div
               {...gripProps('middle', t('settings.effects.webcamPosition'), position.x, position.y)}
-              // It can be moved although others lie over it.
+              // This frame can be grabbed also where other annotations lie over the selected one.
               className="pointer-events-auto absolute inset-0 cursor-move touch-none rounded-[3px] border-2 border-accent bg-accent/5 shadow-[0_0_0_1px_rgb(0_0_0/0.25)]"
             />
             {Object.entries(CORNERS).map(([corner, cornerPlace]) => (

@@ -95,7 +95,7 @@ export function CaptionLayer({
   const begin = () => {
     onPause();
     isEndedRef.current = false;
-    // What is typed has to be readable in a small preview, too.
+    // The text field needs a readable font size in a small preview, too.
     const readable = computeCaptionBox({ cues, settings, timeMs, surface });
     setEdit({
       box: { ...box, ...readable, layout: box.layout },

@@ -89,7 +89,7 @@ function BackgroundVideo({ source, cells, view, onError }: BackgroundVideoProps)
   useEffect(() => {
     const video = videoRef.current;
     if (!video) return;
-    // It is no part of the recording: cuts and speeds don't reach it.
+    // The background isn't part of the recording, so cuts and speeds don't change it.
     const { current: film } = cells.filmRef;
     const place = findPlaceOfSource(film, currentTimeMs, cells.stretchRef.current);
     const time = place ? timelineMsToOutputMs(film, placeToTimelineMs(place)) / 1000 : 0;

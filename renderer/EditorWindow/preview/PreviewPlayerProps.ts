@@ -20,7 +20,7 @@ export interface PreviewPlayerProps extends Omit<PreviewSubject, 'isChoosingFocu
   videoPath: string;
   webcamVideoPath: string | null;
   aspectRatio: string;
-  /** Of the recording's own track; 1 is as loud as the file. */
+  /** The volume of the recording's own track; 1 is as loud as the file. */
   volume: number;
   film: Film;
   annotationRegions: ByPassage<InSource<AnnotationRegion>>;
@@ -37,7 +37,7 @@ export interface PreviewPlayerProps extends Omit<PreviewSubject, 'isChoosingFocu
   onPlayStateChange(isPlaying: boolean): void;
   /** The recording can't be shown. */
   onError(message: string): void;
-  /** There is no picture that the browser can show. */
+  /** The file has no picture that the browser can show. */
   onUnplayable(message: string): void;
   /** Something beside the recording can't be shown. */
   onWarning(message: string): void;

@@ -22,7 +22,7 @@ const SMOOTHED_SCALE = 0.6;
 interface ScenePainterOptions {
   /** The media element has a new picture, which `present` will paint. */
   onPicture(): void;
-  /** This machine can no longer draw a scene graph. */
+  /** The machine can't draw the scene graph any more. */
   onLost(): void;
 }
 

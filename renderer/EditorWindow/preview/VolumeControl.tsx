@@ -23,7 +23,7 @@ export function VolumeControl() {
           className="absolute inset-y-0 left-0 bg-ink/20"
           style={{ width: `${volume * 100}%`, visibility: isMuted ? 'hidden' : undefined }}
         />
-        {/* Tells a slider from a button, also when it is full. */}
+        {/* This mark makes the control look like a slider, also at full volume. */}
         <span
           className="absolute inset-y-1.5 w-0.5 rounded-full bg-ink"
           style={{ left: `max(6px, calc(${volume * 100}% - 8px))` }}

@@ -1,7 +1,7 @@
 import type { FilmStretch } from '../../mediaTiming/film';
 import { FASTEST_RATE } from '../../mediaTiming/playbackRate';
 
-/** So far the position may differ from the expected one. Milliseconds of the recording. */
+/** How far the position may differ from the expected one. Milliseconds of the recording. */
 const TOLERANCE_MS = 100;
 
 /** Moves a playing element on where a speed is beyond its fastest rate. */

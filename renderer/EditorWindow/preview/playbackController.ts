@@ -187,7 +187,8 @@ export function createPlaybackController(options: PlaybackControllerOptions): Pl
       const isFromBefore = stretch && 1000 * mediaTime < stretch.startMs;
       reportNowAndThen(isFromBefore ? video.currentTime : mediaTime);
       shownSeconds = isFromBefore ? null : mediaTime;
-      // An element that is sent on before it has shown a picture shows none at all.
+      // A still picture isn't skipped: an element that is moved on before it has shown a picture
+      // never shows one.
       const aheadMs = isStill ? null : fastForward.findPosition(getPositionMs(), stretch);
       if (aheadMs !== null) video.currentTime = aheadMs / 1000;
     }
@@ -211,12 +212,13 @@ export function createPlaybackController(options: PlaybackControllerOptions): Pl
     awaitJoint();
     const stretch = findStretch();
     const restMs = stretch ? getRestMs(stretch) - EARLY_MS : Number.POSITIVE_INFINITY;
-    // The end of a stretch isn't left to the next picture either, which may come too late.
+    // The timer also ends the stretch, because the next picture may come too late for that.
     clockTimer = setTimeout(followClock, Math.min(restMs, isStill ? FRAME_MS : STILL_MS));
     if (video.requestVideoFrameCallback) {
       const id = video.requestVideoFrameCallback((_now, { mediaTime }) => {
         frameCallback = null;
-        // The film would step back to the beginning of this picture.
+        // During a still picture the film follows the element's clock. The picture's own time would
+        // be a step back.
         const seconds = isStill ? video.currentTime : mediaTime;
         isStill = false;
         tick(seconds);

@@ -12,7 +12,7 @@ interface PreviewVideoOptions {
   getStartTime(): number;
   onDurationChange(seconds: number): void;
   onError(message: string): void;
-  /** There is no picture that the browser can show. */
+  /** The file has no picture that the browser can show. */
   onUnplayable(message: string): void;
 }
 
@@ -118,7 +118,9 @@ export async function refreshVideoFrame(
   if (video.paused) await seek(video, time);
 }
 
-/** A damaged file may never finish seeking; whoever waits for its picture must not hang. */
+/**
+ * Also settles when a damaged file never finishes seeking, so that its caller doesn't wait forever.
+ */
 function seek(video: HTMLVideoElement, time: number): Promise<void> {
   return new Promise((resolve) => {
     const done = () => {

@@ -20,7 +20,7 @@ const EVENTS = ['loadedmetadata', 'loadeddata', 'canplay', 'seeked'] as const;
 /** The very first frame of some files is empty. */
 const FIRST_PICTURE_SECONDS = 1 / 60;
 
-/** So far the webcam may be out of step behind a joint; it catches up. */
+/** How far the webcam may be out of step after a jump of the film; it catches up. */
 const JOINT_TOLERANCE_SECONDS = 0.05;
 
 /** Keeps the webcam in step with the recording until the returned function is called. */

@@ -88,7 +88,7 @@ function MotionPresets() {
   );
 }
 
-/** What isn't about one part of the edit. */
+/** The settings that concern the whole edit. */
 export function GeneralSettingsSection() {
   const { t } = useI18n();
   return (

@@ -6,9 +6,9 @@ import { toast } from '../../ui/toasts';
 
 interface ImageUploadButtonProps {
   label: string;
-  /** Of the files that are taken. */
+  /** The extensions of the accepted files, in small letters. */
   extensions: readonly string[];
-  /** Said of any other file. */
+  /** The message for any other file. */
   refusal: { title: string; description?: string };
   success: string;
   /** Rejects when the image can't be taken. */

@@ -49,7 +49,7 @@ const allEntries: readonly RailEntry[] = [
   { id: 'extensions', Icon: PuzzlePieceIcon },
 ];
 
-/** Those that do more than set something. */
+/** Panels that do more than change settings. */
 const panels: Partial<Record<EditorSection, ComponentType>> = {
   voiceover: ScriptPanel,
   article: ArticlePanel,
@@ -92,7 +92,7 @@ function RailButton({ entry, isActive }: { entry: RailEntry; isActive: boolean }
         aria-label={label}
         aria-pressed={isActive}
         onClick={() => {
-          // It has the panel for as long as it is selected.
+          // A selected annotation takes the whole panel, so it is deselected first.
           handleSelectAnnotation(null);
           setActiveEffectSection(entry.id);
         }}
@@ -107,7 +107,7 @@ function RailButton({ entry, isActive }: { entry: RailEntry; isActive: boolean }
   );
 }
 
-/** The rest of the editor stays, and so does the way out of the account. */
+/** Takes the place of a panel that has crashed, while the rest of the editor goes on working. */
 function CrashedPanel({ onGoOn }: { onGoOn(): void }) {
   const { t } = useI18n();
   return (

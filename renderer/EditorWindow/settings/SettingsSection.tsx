@@ -11,7 +11,7 @@ interface SettingsSectionProps {
   children?: ReactNode;
 }
 
-/** There are several in a panel: its name tells what it resets. */
+/** A panel has several of these buttons, so each is named after its section. */
 function Reset({ onReset, titleId }: Pick<SettingsSectionProps, 'onReset'> & { titleId: string }) {
   const { t } = useI18n();
   const id = useId();

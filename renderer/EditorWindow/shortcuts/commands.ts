@@ -22,7 +22,7 @@ interface CommandTarget {
 /** Something the user does with a button, a menu or a key: each of them is made from this. */
 interface Command {
   name: MessageKey;
-  /** Until the user chooses others. */
+  /** The default keys. */
   keys: ShortcutBinding;
   run(target: CommandTarget): void;
 }

@@ -84,7 +84,7 @@ export class PreviewAudioEngine {
     return this.isOn && this.standsAt !== null;
   }
 
-  /** At once, until the preview is played again. */
+  /** Silences everything at once, until the preview is played again. */
   silence(): void {
     this.isOn = false;
     if (this.moment) this.update(this.moment);

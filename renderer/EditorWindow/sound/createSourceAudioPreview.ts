@@ -40,7 +40,7 @@ export interface SourceAudioPreview {
   /** The files that the preview plays. */
   readonly previewSourceAudioFallbackPaths: readonly string[];
   readonly shouldMutePreviewVideo: boolean;
-  /** For the video's own track. */
+  /** The gain of the video's own track. */
   readonly embeddedSourcePreviewGain: number;
   readonly activeClipIdAtCurrentTime: string | null;
   readonly isCurrentClipMuted: boolean;
@@ -62,7 +62,7 @@ export interface SourceAudioPreview {
   connect(): () => void;
 }
 
-/** Until the video has started. */
+/** How often to look whether the video has started. */
 const LOOK_AGAIN_MS = 10;
 
 export function createSourceAudioPreview({
@@ -160,7 +160,7 @@ export function createSourceAudioPreview({
         const stretch = playedPlace?.stretch ?? null;
         const joint = findNextJoint(film, stretch);
         const videoClock = stores.parts.videoPlaybackRef.current?.video?.currentTime ?? null;
-        // What is reported is the time of the last picture, which may be long ago on a busy machine.
+        // The reported time is that of the last picture, which may be long ago on a busy machine.
         const currentTime = (isPlaying ? videoClock : null) ?? reported.currentTime;
         const timelineMs = stretch && placeToTimelineMs({ stretch, sourceMs: 1000 * currentTime });
         engine.update({

@@ -16,7 +16,7 @@ import { TimelineContext } from './timelineContext';
 
 function NoVideo() {
   const { t } = useI18n();
-  // It has one, but its length isn't known yet.
+  // True while a recording is open whose length isn't known yet.
   const isLoading = useProjectState((state) => state.videoPath !== null);
   return (
     <div

@@ -7,16 +7,19 @@ import { formatSpanTime } from './items/blockTexts';
 import { useTimeline, useVisibleRange } from './timelineContext';
 import { toPixels } from './view/visibleRange';
 
-/** So near to a keyframe the playhead jumps to it. */
+/** The playhead jumps to a keyframe that is this near. */
 const SNAP_MS = 150;
 
-/** Its characters glimmer one after the other while the timeline is being prepared. */
+/**
+ * The playhead's time. While the timeline is being prepared, the characters glimmer one after the
+ * other.
+ */
 function TimeTag({ text, isLoading }: { text: string; isLoading: boolean }) {
   return (
     <span
       className={classNames(
         'pointer-events-none absolute top-0.5 left-1/2 -translate-x-1/2 rounded-tag bg-black/80 px-1.5 text-xs leading-4 font-medium whitespace-nowrap text-white tabular-nums',
-        // Most recordings are ready before anyone could see it.
+        // Appears late, since most recordings are ready before anybody could see it.
         isLoading && 'animate-fade-in [animation-delay:400ms] [animation-fill-mode:both]',
       )}
     >
@@ -70,7 +73,7 @@ export function TimelinePlayhead({ isLoading }: { isLoading: boolean }) {
     <div
       data-playhead
       role="slider"
-      // Its keys are those of the timeline around it.
+      // The playhead has no keys of its own: the timeline around it handles them.
       tabIndex={0}
       aria-label={t('timeline.playhead')}
       aria-valuemin={0}

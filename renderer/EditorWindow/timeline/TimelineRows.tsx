@@ -65,7 +65,7 @@ function ClipRow() {
   const clips = useTimelineItems('clips');
   const selectedId = useTimelineState((state) => state.selectedClipId);
   return (
-    // What is edited below is seen with the clip it belongs to.
+    // The row of clips stays in sight while the rows below are scrolled.
     <TimelineRow
       id={CLIP_ROW}
       className="sticky! top-8 z-10 bg-[color-mix(in_oklab,var(--ink)_3%,var(--canvas))]"
@@ -195,7 +195,7 @@ function AudioRows() {
   ));
 }
 
-/** They share the height that there is, and scroll when it gets too small for them. */
+/** The rows share the height of the timeline, and scroll when it is too small for them. */
 export function TimelineRows({
   sourceAudioTracks,
 }: {

@@ -5,7 +5,7 @@ import { useTimeline, useVisibleRange } from './timelineContext';
 import { computeRulerMarks } from './view/rulerMarks';
 import { toPixels, type VisibleRange } from './view/visibleRange';
 
-/** So much room has a label between the line and the end of the ruler. */
+/** The room that a label needs between the playhead and the end of the ruler. */
 const LABEL_PX = 40;
 
 const besidePlayhead = (view: VisibleRange, timeMs: number) =>
@@ -44,7 +44,7 @@ export function TimelineRuler() {
             style={{ left: toPixels(view, timeMs) }}
           >
             <span
-              // The line of the playhead would strike it out.
+              // The text stands beside the playhead, whose line would otherwise go through it.
               className={classNames(timeMs === currentMs && besidePlayhead(view, timeMs))}
             >
               {text}

@@ -75,7 +75,7 @@ export function TimelineSurface() {
     [timeline],
   );
 
-  // A document that has just been opened is worked on with the keys at once.
+  // After a document was opened, the keys act on the timeline at once.
   useEffect(() => {
     const { activeElement } = document;
     if (!isTextField(activeElement) && !activeElement?.closest('[data-modal]')) {

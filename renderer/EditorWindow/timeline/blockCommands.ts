@@ -63,7 +63,8 @@ export function createBlockCommands(
       select: selectAnnotation,
       changeSpan(id, span, rowId) {
         annotationCommands.handleAnnotationSpanChange(id, span, annotationTrackFromRowId(rowId));
-        // The preview would let go of one that has left the playhead, and the next key would do nothing.
+        // The preview deselects an annotation that isn't under the playhead any more, and the next
+        // key would do nothing. Selecting the annotation brings the playhead to it.
         selectAnnotation(id);
       },
       remove: annotationCommands.handleAnnotationDelete,

@@ -6,7 +6,8 @@ import { clampRegionSpan } from './placement/spans';
 /** The same list when all regions lie inside. */
 function pullInside<Kind extends Region>(regions: Kind[], totalMs: number): Kind[] {
   const pulled = regions.map((region) => {
-    // A short one that lies inside keeps its length: drawn out, it would run into the next.
+    // A short region that lies inside keeps its length: made longer, it could run into the next
+    // one.
     if (region.endMs <= totalMs) return region;
     const { start, end } = clampRegionSpan({ start: region.startMs, end: region.endMs }, totalMs);
     return { ...region, startMs: start, endMs: end };

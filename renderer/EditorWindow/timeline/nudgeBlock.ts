@@ -11,7 +11,7 @@ function findMovedSpan({ document }: Pick<Timeline, 'document'>, item: TimelineI
   const span = moveBy(byMs);
   const isStuck = item.variant === 'clip' && isDeepEqual(span, item.span);
   if (!isStuck) return span;
-  // It stands at another clip: with half of its length beyond the edge it changes places with it.
+  // The clip touches another one. Moved by half of its length, it changes places with that one.
   return moveBy(Math.sign(byMs) * Math.ceil((item.span.end - item.span.start) / 2));
 }
 

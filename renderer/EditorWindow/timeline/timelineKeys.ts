@@ -6,7 +6,7 @@ import { describeBlock } from './items/blockTexts';
 import { nudgeBlock } from './nudgeBlock';
 
 const SECOND_MS = 1000;
-/** So far a block goes with one press. */
+/** How far one key press moves a block. */
 const NUDGE_MS = 100;
 
 type KeyTarget = Pick<

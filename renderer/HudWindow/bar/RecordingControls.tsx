@@ -11,7 +11,10 @@ import { useScopedTranslation } from '../../locales/i18n';
 import { HudButton, HudSeparator } from '../../ui/launchBar/HudButton';
 import { RecordButton } from './RecordButton';
 
-/** Each is also the name of its text. Without a first picture there is nothing to record yet. */
+/**
+ * Each name is also the key of the state's text. The recording is "waiting" until its first
+ * picture.
+ */
 export type RunningState = 'waiting' | 'rec' | 'paused';
 
 interface RecordingControlsProps {

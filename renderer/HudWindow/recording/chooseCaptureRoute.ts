@@ -5,7 +5,7 @@ import { say } from '../../locales/say';
 /** Who records: the launch bar itself, or a helper program of macOS or Windows. */
 export type CaptureRoute = 'browser' | 'helper';
 
-/** `notify` tells the user why his system's own way isn't taken. */
+/** `notify` tells the user why the system's own way of recording isn't used. */
 export async function chooseCaptureRoute(
   platform: NodeJS.Platform,
   { id }: CaptureSource,

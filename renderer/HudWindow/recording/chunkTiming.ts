@@ -9,11 +9,11 @@ export interface ChunkTiming {
   readonly pauseIntervals: RecorderPauseInterval[];
   addChunk(size: number): void;
   pause(): void;
-  /** Also at the end; nothing happens outside a pause. */
+  /** Also to be called at the end. Outside of a pause this does nothing. */
   resume(): void;
 }
 
-/** `now` is a clock that nobody can set. */
+/** `now` is a clock that can't be set to another time. */
 export function createChunkTiming(now = () => performance.now()): ChunkTiming {
   const startedAt = now();
   const chunkEvents: RecorderChunkEvent[] = [];

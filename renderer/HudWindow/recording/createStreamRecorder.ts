@@ -6,7 +6,7 @@ import { recordingExtensionForMime } from './recorderFormats';
 /** A long recording has to be kept in pieces, and little is lost when the program dies. */
 const partMs = 250;
 
-/** What is needed of the browser's recorder, or of another one. */
+/** The browser's own recorder, or one that works like it. */
 export interface Recorder extends Pick<EventTarget, 'addEventListener'> {
   readonly mimeType: string;
   readonly state: RecordingState;
@@ -18,13 +18,16 @@ export interface Recorder extends Pick<EventTarget, 'addEventListener'> {
 }
 
 interface StreamRecorderOptions {
-  /** What is told with each part. */
+  /** More information to store with each part. */
   describePart?(): Pick<RecordedPart & { state: 'recording' }, 'timeOffsetMs'>;
   /** Settles when all that was to be recorded until now has arrived. */
   finish?(): Promise<void>;
   /** Ends everything that the stream needs. Called once, as soon as nothing more is recorded. */
   release(): void;
-  /** It can't go on; what there is can still be stored. The reason is missing when it just ended. */
+  /**
+   * The recorder has ended by itself. What it has recorded can still be stored. `reason` is missing
+   * when nothing has failed.
+   */
   onEnded(reason?: string): void;
 }
 

@@ -1,7 +1,7 @@
 import type { MessageKeyUnder } from '../../locales/i18n';
 import { say } from '../../locales/say';
 
-/** What the system calls the failures that a user can do something about. */
+/** Texts for failures that a user can do something about, by the system's code. */
 const known: Record<string, MessageKeyUnder<'launch.storage'>> = {
   ENOSPC: 'full',
   EDQUOT: 'full',

@@ -1,7 +1,10 @@
 import type { MessageKeyUnder } from '../../locales/i18n';
 import { say } from '../../locales/say';
 
-/** Failures that the desktop layer and the browser have names for; what they say of them is English. */
+/**
+ * Texts for failures of the desktop layer and the browser, by the failure's name. Their own
+ * messages are English.
+ */
 const known: Record<string, MessageKeyUnder<'launch.permissions'>> = {
   SourceGoneError: 'sourceGone',
   NoPortalError: 'noPortal',
@@ -11,7 +14,7 @@ const known: Record<string, MessageKeyUnder<'launch.permissions'>> = {
   NotReadableError: 'deviceBusy',
 };
 
-/** What a user can be told of any failure. */
+/** Describes any failure for the user. */
 export function errorToText(error: unknown): string {
   const unknownError = say('launch.permissions.unexpectedError');
   if (error instanceof Error) {

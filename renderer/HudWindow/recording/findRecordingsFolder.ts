@@ -3,10 +3,7 @@ import { say } from '../../locales/say';
 import { describeStorageFailure } from './describeStorageFailure';
 import type { RecordingTools } from './recordingState';
 
-/**
- * Lets the user choose another folder for as long as the recordings can't be written to theirs;
- * false when he gives up.
- */
+/** Asks for another folder until recordings can be written there; false when the user gives up. */
 export async function findRecordingsFolder({ ask }: Pick<RecordingTools, 'ask'>): Promise<boolean> {
   const bridge = getBridge();
   for (;;) {

@@ -28,7 +28,7 @@ export function describeInterruption(reason: RecordingInterruption['reason']) {
     : say('launch.helper.stopped');
 }
 
-/** What the helper had to say at last, and where the rest of its film lies. */
+/** The helper's last message, and the place of the file that it has left behind. */
 async function describeRemains(reply: IpcResult): Promise<string> {
   const { diagnostics } = await getBridge().getLastNativeCaptureDiagnostics();
   const { error = explainFailure(reply), outputPath, fileSizeBytes } = diagnostics ?? {};

@@ -16,8 +16,8 @@ interface NoticedTrack {
 }
 
 /**
- * A recorder's clock begins with its first frame, which a camera may deliver at once or, in the
- * dark, a tenth of a second later. Without this nobody would know.
+ * Tells when the first frame came. A recorder's clock begins with this frame, which a camera may
+ * deliver at once or, in the dark, a tenth of a second later.
  */
 export function noticeFirstFrame(camera: MediaStreamTrack): NoticedTrack {
   let isStarted = false;

@@ -18,7 +18,10 @@ import type { ScreenRecorder } from './openScreenRecorder';
 interface HelperRecorderOptions extends HelperSurroundings {
   choices: RecordingPreferences;
   microphoneConstraints: MediaStreamConstraints;
-  /** It takes its time to start, so a countdown runs while it is ready and waits. */
+  /**
+   * The helper is started before the countdown, because it takes a while, and waits until the end
+   * of the countdown.
+   */
   isPausedAtFirst: boolean;
   showFailure(text: string, detail?: string): void;
 }
@@ -46,7 +49,7 @@ export async function openHelperRecorder(
   const bridge = getBridge();
 
   let interruption: RecordingInterruption['reason'] | null = null;
-  // From now on: it may end as soon as it has started.
+  // Listens before the helper starts, because it may end at once.
   const stopListening = bridge.onRecordingInterrupted(({ reason }) => {
     interruption = reason;
     onEnded();

@@ -16,7 +16,7 @@ interface PictureSize {
 /** Everything that goes into the file of a screen recording. */
 interface RecordedStream {
   stream: MediaStream;
-  /** Of each picture; null for a window that hasn't had one yet. */
+  /** The size of the pictures; null for a window that hasn't had one yet. */
   size: PictureSize | null;
   /** Missing without sound. */
   audioBitsPerSecond?: number;
@@ -29,7 +29,7 @@ interface RecordedStream {
   finish(): Promise<void>;
   /** To be awaited right before the recorder is paused. */
   pauseSound(): Promise<void>;
-  /** Right after the recorder goes on. */
+  /** To be called right after the recorder goes on. */
   resumeSound(): void;
   release(): void;
 }

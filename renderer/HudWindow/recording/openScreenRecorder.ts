@@ -20,13 +20,16 @@ export interface ScreenRecorder
   /** Another program records. It goes on until `stop` has settled, which then tells everybody. */
   isHelper?: boolean;
   isPointerInPicture: boolean;
-  /** The film has a name already, without its extension; otherwise it gets the one it starts with. */
+  /**
+   * The name of a film that has a file already, without its extension. Other films get the name
+   * that `start` is called with.
+   */
   name?: string;
   /** `name` is the file's without its extension. */
   start(name: string): void | Promise<void>;
   /**
-   * When the film's first picture was taken, by `Date.now()`; it comes after this is asked. It may
-   * stand for what has been heard `since` then, too.
+   * Waits for the film's first picture, and answers when it was taken, by `Date.now()`. A picture
+   * that comes a little after `since` counts as taken then, so that the sound since then is kept.
    */
   nextFrameAt(since?: number): Promise<number>;
   /** When a camera took a frame, by `Date.now()`. Without this it counts when the frame arrived. */
@@ -88,7 +91,7 @@ export async function openScreenRecorder(
   sound: SoundChoices,
   onEnded: (reason?: string) => void,
   showsPointer = false,
-  /** Takes the desktop's question back. */
+  /** Closes the desktop's question. */
   signal?: AbortSignal,
 ): Promise<ScreenRecorder> {
   const { id } = await resolveBrowserCaptureSource(selected);

@@ -37,7 +37,7 @@ export async function openWebcamRecorder(
         release,
         describePart: () =>
           webcam.timeOffsetMs === null ? {} : { timeOffsetMs: webcam.timeOffsetMs },
-        // What there is of it is stored with the rest.
+        // What the webcam has recorded is stored with the rest.
         onEnded() {},
       });
       const webcam: WebcamRecorder = {

@@ -2,7 +2,7 @@ import { getBridge } from '../../../bridge/page';
 import { say } from '../../locales/say';
 
 interface PermissionOptions {
-  /** The launch bar has just opened: nobody has asked to record yet. */
+  /** True when the launch bar has just opened, and the user hasn't started a recording yet. */
   startup?: boolean;
 }
 

@@ -31,7 +31,10 @@ import {
 const ignore = () => {};
 const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
-/** When the last number went, and how long its window may still be in the picture; null without one. */
+/**
+ * When the countdown has ended, and how long its window may still be in the picture; null without a
+ * countdown.
+ */
 type Countdown = { endedAt: number; fadesMs: number } | null;
 
 /** Usually the first picture comes at once. A window that is minimised has none. */
@@ -54,9 +57,9 @@ export function createRecordingController(tools: RecordingTools) {
    * releases what it has opened.
    */
   let recordingAttemptId = 0;
-  /** The capture has ended by itself before the recording had begun. */
+  /** Set when the capture has ended by itself before the recording began. */
   let earlyEnd: { reason: string | undefined } | null = null;
-  /** Hears what the user changes until the recording begins. */
+  /** Called when the user changes a choice before the recording begins. */
   let followChoices = ignore;
 
   async function countDown(seconds: number, isCaptureOpen: boolean): Promise<boolean> {
@@ -196,7 +199,7 @@ export function createRecordingController(tools: RecordingTools) {
         // A desktop that asks shows the countdown's window in its pictures, too.
         countdown = { endedAt: Date.now(), fadesMs: asksUser ? countdownFadesMs : 0 };
         if (earlyEnd && !fixed) {
-          // Opened once more, it tells why it has ended.
+          // Opening the capture once more shows why it has ended.
           earlyEnd = null;
           screens.cancel();
           followScreen();
@@ -233,7 +236,10 @@ export function createRecordingController(tools: RecordingTools) {
     tools.showFailure(text, detail);
   }
 
-  /** Also when the capture ends by itself; `reason` is what the user has to know of that. */
+  /**
+   * Stops and stores the recording. When the capture has ended by itself, `reason` tells the user
+   * why.
+   */
   async function stopRecording(reason?: string): Promise<void> {
     recordingAttemptId += 1;
     const { phase } = getState();

@@ -25,14 +25,14 @@ export type RecordingPhase =
 
 export interface RecordingState {
   phase: RecordingPhase;
-  /** From a stop until the launch bar is shown again. */
+  /** True from a stop until the launch bar is shown again. */
   webcamPreviewSuspended: boolean;
   choices: RecordingPreferences;
   /** Seconds. */
   countdownDelay: number;
 }
 
-/** What the controller needs of the machine and the user. */
+/** How the controller opens recorders and speaks with the user. */
 export interface RecordingTools {
   openScreenRecorder: typeof openScreenRecorder;
   openWebcamRecorder: typeof openWebcamRecorder;

@@ -30,8 +30,8 @@ export function activeAnnotationsAt(
 }
 
 /**
- * What the pixels of an annotation's style are multiplied with on a surface: text has the same size
- * relative to the recording in the preview and in every export, also after another crop.
+ * The factor for all pixel sizes in an annotation's style. It keeps text at the same size relative
+ * to the recording, in the preview, in every export and after another crop.
  */
 export function annotationScale(
   { width, sourceCrop }: Pick<MaskRect, 'width' | 'sourceCrop'>,
@@ -68,8 +68,8 @@ function cutToPicture(start: number, length: number) {
 }
 
 /**
- * The annotations where they lie in the picture that this crop shows: over the same things as ever.
- * Those over a part that was cropped away are left out.
+ * Places the annotations in the picture that this crop shows, so that they lie over the same things
+ * as before. Annotations over a part that was cropped away are left out.
  */
 export function placeInCrop(
   annotations: readonly AnnotationRegion[],

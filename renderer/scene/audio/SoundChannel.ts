@@ -33,7 +33,7 @@ export class SoundChannel {
     gain?.gain.setTargetAtTime(volume, gain.context.currentTime, VOLUME_SECONDS);
   }
 
-  /** Its elements are heard no more, until they are added again. */
+  /** Silences all elements until they are added again. */
   close(): void {
     for (const disconnect of this.elements.values()) disconnect?.();
     this.elements.clear();

@@ -21,7 +21,10 @@ const PAUSED_DRIFT_SECONDS = 0.01;
 /** Nobody hears a sound that is this much too early or late. */
 const UNHEARD_SECONDS = 0.03;
 
-/** A sound starts some hundredths of a second late, and makes up for them by a tempo that nobody hears. */
+/**
+ * A sound starts some hundredths of a second late. It catches up by a change of tempo that is too
+ * small to be heard.
+ */
 function catchUp({ currentTime }: HTMLMediaElement, targetTime: number, rate: number): number {
   return getDriftCorrectedPlaybackRate({
     ...{ basePlaybackRate: rate, currentTime, targetTime },

@@ -23,7 +23,10 @@ export function isEmptyScene(stageSize: Size, mask: Size): boolean {
   return !(stageSize.width > 0 && stageSize.height > 0 && mask.width > 0 && mask.height > 0);
 }
 
-/** Less background than this beside the picture looks like a mistake: for a film of the reference width. */
+/**
+ * A thinner strip of background than this beside the picture looks like a mistake. Pixels in a film
+ * of the reference width.
+ */
 const THIN_STRIP_PX = 12;
 
 /** The offset on one axis of a full zoom; a thin strip of background at an edge is closed. */

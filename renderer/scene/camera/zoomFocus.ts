@@ -27,7 +27,10 @@ export function clampFocusForDepth(focus: ZoomFocus, depth: ZoomDepth): ZoomFocu
   return clampFocusForScale(clampZoomFocus(focus), ZOOM_DEPTH_SCALES[depth]);
 }
 
-/** The zooms with their focus in the picture that this crop shows: on the same thing as ever. */
+/**
+ * Converts the focus of the zooms to the picture that this crop shows, so that they still show the
+ * same things.
+ */
 export function placeZoomsInCrop(zooms: readonly ZoomRegion[], crop: CropRegion): ZoomRegion[] {
   return zooms.map((zoom) => {
     if (isSameCrop(zoom.placedIn, crop)) return zoom;

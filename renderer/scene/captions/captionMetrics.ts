@@ -20,8 +20,8 @@ const captionReferenceWidth = captionMaxWidthPx(
 );
 
 /**
- * The font grows with the room that captions have, and with the area of the surface: by its width alone,
- * nobody could read the captions of an upright film on a phone.
+ * The font grows with the width of the captions and with the area of the surface. With the
+ * surface's width alone, the captions of an upright film would be too small on a phone.
  */
 export function captionFontSize(
   fontSize: number,

@@ -28,7 +28,7 @@ type CursorPackAssets = Partial<Record<CursorType, CursorAsset>>;
 /** A pack that is registered under the name of its style. */
 export interface CursorPack {
   defaultUrl: string;
-  /** For everything that can be pressed or grabbed. */
+  /** The picture for everything that can be pressed or grabbed. */
   pointerUrl: string;
   /** Hotspots, as fractions of the images. */
   defaultAnchor: Point;

@@ -89,7 +89,7 @@ export class CursorSprites {
     }
   }
 
-  /** For a picture that stands still. */
+  /** To be called for a picture that stands still. */
   clearMotionBlur(): void {
     clearMotionBlur(this.motionBlurFilter);
   }

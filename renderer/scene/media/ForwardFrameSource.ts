@@ -7,7 +7,7 @@ import { type MediaDemuxer, openMedia } from './MediaDemuxer';
 import { readSourceMetadata } from './readSourceMetadata';
 
 const TOLERANCE_SECONDS = 0.001;
-/** Over a longer way it is faster to start anew than to decode what nobody sees. */
+/** For a longer jump it is faster to start anew than to decode all frames in between. */
 const LONGEST_WAY_SECONDS = 2;
 
 /** Gives the frames of a video that plays beside the recording, for times that only grow. */

@@ -5,7 +5,7 @@ const FOLDER = 'frames';
 /** Trial files aren't locked, and the main process may be reading one for another export. */
 const TRIAL = 'trial ';
 
-/** What only threads can have of a file; the page's own types leave it out. */
+/** Direct access to a file, which only threads have. It is missing in the page's own types. */
 interface FileAccess {
   write(data: Uint8Array<ArrayBuffer>, options: { at: number }): number;
   close(): void;

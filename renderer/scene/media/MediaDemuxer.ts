@@ -127,7 +127,7 @@ export class MediaDemuxer {
   }
 }
 
-/** For a server that can't give a part of a file. */
+/** Fetches the whole file, for a server that can't send a part of it. */
 async function fetchWhole(url: string): Promise<Blob> {
   const response = await fetch(url);
   if (!response.ok) {

@@ -103,7 +103,7 @@ export async function resolveWebMediaUrl(address: string): Promise<string> {
 
 export interface MediaElementSource {
   src: string;
-  /** To be called once the element no longer plays it. */
+  /** To be called once the element doesn't play the file any more. */
   revoke(): void;
 }
 

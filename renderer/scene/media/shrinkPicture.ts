@@ -3,7 +3,7 @@ const MOST_PIXELS = 50_000_000;
 /** Enough for a film of 4K, also when the picture has another shape. */
 const SHRUNK_PIXELS = 2 * 3840 * 2160;
 
-/** The header is enough for it: nothing is decoded. */
+/** Reads only the file's header: nothing is decoded. */
 async function readPictureSize(picture: Blob): Promise<{ width: number; height: number }> {
   const url = URL.createObjectURL(picture);
   try {
@@ -33,7 +33,7 @@ export async function shrinkPicture(picture: Blob): Promise<Blob> {
     canvas.getContext('bitmaprenderer')?.transferFromImageBitmap(bitmap);
     return await canvas.convertToBlob({ type: picture.type, quality: 0.92 });
   } catch {
-    // Whoever shows it tells that it can't be shown.
+    // The component that shows the picture reports that it is damaged.
     return picture;
   }
 }

@@ -2,8 +2,11 @@ import { createContext, useContext } from 'react';
 
 const HasTooltips = createContext(true);
 
-/** Says whether the controls within may show their names in a window of the system's. */
+/**
+ * Switches the tooltips of all controls inside on or off. The system shows each tooltip in a window
+ * of its own, which can get into a recording.
+ */
 export const TooltipsProvider = HasTooltips;
 
-/** What a control has for its `title`. Its `aria-label` stays the same. */
+/** The `title` of a control: its name, or undefined while tooltips are off. */
 export const useTooltip = (name: string) => (useContext(HasTooltips) ? name : undefined);

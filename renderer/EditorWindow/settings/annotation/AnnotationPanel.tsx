@@ -46,8 +46,8 @@ export function AnnotationPanel({ annotation }: AnnotationControlsProps) {
     // biome-ignore lint/a11y/noStaticElementInteractions: only listens to the fields within
     <div
       className="flex h-full flex-col"
-      // A film that plays on would take the annotation off the screen and this panel with it, and the
-      // next letters would act as shortcuts.
+      // Typing pauses the film. If the film played on, the annotation would leave the screen, this
+      // panel would close, and the next letters would act as shortcuts.
       onFocus={({ target }) => isTextField(target) && playback.pausePlayback()}
     >
       <ScrollArea className="grow">

@@ -58,7 +58,7 @@ function Font({ style, change }: StyleProps) {
       heading: index === 0 ? t('editor.annotations.customFonts') : undefined,
     })),
   ];
-  // A new annotation has a font that isn't in the list, and goes by its own name.
+  // The font of a new annotation isn't in the list, so it is added under its own name.
   const [ownName = ''] = style.fontFamily.split(',');
   const own = { value: style.fontFamily, label: ownName.replace(/["']/g, '').trim() };
   const isListed = listed.some(({ value }) => value === style.fontFamily);
@@ -191,7 +191,8 @@ export function TextControls({ annotation }: AnnotationControlsProps) {
     change: (style) => annotationCommands.handleAnnotationStyleChange(annotation.id, style),
   };
   const { annotationTextRef, addedAnnotationIdRef, timelineRef } = useEditorStores().parts;
-  // One that is only come by with the arrow keys, or with undo, leaves the keys to the timeline.
+  // Only a new annotation's text field takes the focus. When an annotation is selected by the arrow
+  // keys or by an undo, the timeline keeps the focus.
   useEffect(() => {
     if (addedAnnotationIdRef.current !== annotation.id) return;
     addedAnnotationIdRef.current = null;

@@ -65,7 +65,7 @@ function ModelButton() {
     </Button>
   ) : (
     <Button
-      // Without a model it is the one thing to do here.
+      // Without a model, downloading one is the next step.
       variant={hasModel ? 'secondary' : 'primary'}
       icon={<DownloadSimpleIcon size={16} />}
       onClick={autoCaption.handleDownloadWhisperSmallModel}

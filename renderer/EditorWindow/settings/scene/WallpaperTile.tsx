@@ -9,7 +9,7 @@ import { Choice, chosenRing } from '../../../ui/ChoiceGroup';
 interface TileProps {
   label: string;
   value: string;
-  /** Its background, for colours and gradients. */
+  /** The tile's background, for colours and gradients. */
   fill?: string;
   children?: ReactNode;
 }

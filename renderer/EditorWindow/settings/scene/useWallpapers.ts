@@ -10,7 +10,7 @@ import { useCustomWallpapers } from '../storedPreferences';
 import { isSameWallpaper } from './wallpaperKind';
 
 export interface Wallpapers {
-  /** Those that ship with the program. */
+  /** The wallpapers that ship with the program. */
   catalogue: readonly WallpaperEntry[];
   /** The paths of the user's own. */
   custom: readonly string[];
@@ -18,7 +18,7 @@ export interface Wallpapers {
   removeCustom(wallpaper: string): void;
 }
 
-/** What a project may hold that no list offers yet. */
+/** Whether a project's wallpaper is missing in all lists. */
 function isOwnWallpaper(wallpaper: string, catalogue: readonly WallpaperEntry[]): boolean {
   return (
     resolveLocalMediaPath(wallpaper) !== null &&

@@ -34,7 +34,7 @@ const grid =
   'bg-[linear-gradient(to_right,transparent_33%,#fff6_33%_33.6%,transparent_33.6%_66.3%,#fff6_66.3%_67%,transparent_67%),linear-gradient(transparent_33%,#fff6_33%_33.6%,transparent_33.6%_66.3%,#fff6_66.3%_67%,transparent_67%)]';
 
 interface WebcamCropEditorProps {
-  /** Of the footage as it was filmed. */
+  /** Counts in the footage as it was filmed. */
   cropRegion: CropRegion;
   mirrored: boolean;
   /** A URL that the page can play; null without footage. */
@@ -99,7 +99,7 @@ export function WebcamCropEditor({
   const report = (crop: CropRegion) => onCropChange(mirrored ? mirrorWebcamCrop(crop) : crop);
   const toDragged = useBoxDrag(boxRef, shown, report);
 
-  /** Its width stands for the whole crop. */
+  /** Each handle is a slider whose value is the width of the crop. */
   const partProps = (part: WebcamCropPart) => ({
     role: 'slider',
     tabIndex: 0,

@@ -19,11 +19,11 @@ interface PointerGesture {
   end?(): void;
   /** After Escape, or when the window loses the pointer. */
   cancel?(): void;
-  /** It may end on another row, also on one that is out of sight. */
+  /** The drag may end on another row, also on one that is out of sight. */
   scrollsRows?: boolean;
 }
 
-/** So near to an edge a drag moves what is shown: pixels, and a share of a small area. */
+/** A drag that is this near to an edge scrolls the timeline. Pixels; less in a small area. */
 const EDGE_PX = 40;
 const EDGE_SHARE = 0.08;
 /** A frame, at the edge itself. */

@@ -26,7 +26,7 @@ export function findObstacles(
     clip: items.clips,
     caption: items.captions,
     audio: items.audio,
-    // They are drawn one over the other.
+    // Annotations may overlap.
     annotation: [],
   };
   return peers[item.variant]

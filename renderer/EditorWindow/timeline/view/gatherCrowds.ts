@@ -27,7 +27,7 @@ export function gatherCrowds<Item extends { span: TimelineSpan }>(
     else blocks.push({ first: run[0]!, last: run.at(-1)! });
     run = [];
   };
-  // They come in the order in which they were made.
+  // The items come in the order in which they were made.
   for (const item of items.toSorted((a, b) => a.span.start - b.span.start)) {
     const last = run.at(-1);
     const isApart = last && (item.span.start - last.span.end) * pxPerMs > NARROW_GAP_PX;

@@ -55,7 +55,7 @@ export function computeRulerMarks(view: VisibleRange): RulerMarks {
     .sort((a, b) => a - b)
     .map((timeMs) => ({ timeMs, text: formatRulerLabel(timeMs, intervalMs) }));
   const [beforeLast, last] = labels.slice(-2);
-  // A film of 8.9 s would seem to end twice at "0:08".
+  // In whole seconds, a film of 8.9 s would have two labels "0:08".
   if (last && last.text === beforeLast?.text) last.text = formatClock(last.timeMs, 1);
   return {
     labels,

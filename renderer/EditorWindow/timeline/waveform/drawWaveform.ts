@@ -37,7 +37,7 @@ export function readWaveform(waveform: Waveform, px: number): number {
 
 /** As much of the height as the loudest moment takes. */
 const FULL_HEIGHT = 0.85;
-/** Those of a block: there is a gap to the next one. */
+/** The rounded corners of a block. */
 const CORNER_PX = 8;
 const EDGE_PX = 1;
 

@@ -16,7 +16,7 @@ const lostPieces = 10;
 
 const sinc = (x: number) => (x === 0 ? 1 : Math.sin(Math.PI * x) / (Math.PI * x));
 
-/** For a place that lies each part of a sample after another. */
+/** One filter for each of the places between two samples. */
 function createFilters(cutoff: number): Float32Array[] {
   return Array.from({ length: phases }, (_, phase) => {
     const filter = Float32Array.from({ length: 2 * reach }, (_, index) => {
@@ -65,12 +65,12 @@ export class SoundLine {
     this.append(sound);
   }
 
-  /** Until when it can be read. */
+  /** The time up to which the sound has arrived. */
   get endMs(): number {
     return this.pieces === 0 ? Number.NEGATIVE_INFINITY : this.timeOf(this.end - reach);
   }
 
-  /** Adds what was heard from `startMs` on to a mix, and nothing where there is nothing. */
+  /** Adds the sound from `startMs` on to a mix. Where sound is missing, the mix stays as it is. */
   addTo(mix: Stereo, startMs: number, volume: number): void {
     const count = mix[0].length;
     const wanted = ((startMs - this.zeroMs) * this.rate) / 1000;

@@ -19,7 +19,7 @@ interface MixedBlock {
   sound: Stereo;
 }
 
-/** All that is heard, without a gap, from the film's first picture on. */
+/** The sound of all devices as one, without a gap, from the film's first picture on. */
 export class SoundMix {
   private readonly lines = new Map<SoundLine, number>();
   private readonly limiter = new Limiter();
@@ -51,7 +51,7 @@ export class SoundMix {
     this.isPaused = false;
   }
 
-  /** What was heard until then is still taken. */
+  /** Ends the sound at this time. What was heard before can still be taken. */
   finish(timeMs: number): void {
     this.finishMs = timeMs;
   }
@@ -60,7 +60,7 @@ export class SoundMix {
     return this.nextMs === null || this.nextMs >= this.finishMs + tailMs;
   }
 
-  /** What is ready. */
+  /** The next blocks, as far as the sound of all devices has arrived. */
   *take(nowMs: number): Generator<MixedBlock, void> {
     if (this.nextMs === null || this.isPaused) return;
     const latestMs = nowMs - patienceMs;

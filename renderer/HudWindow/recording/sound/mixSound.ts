@@ -6,7 +6,10 @@ const mixedMicrophoneGain = 1.4;
 const microphoneBitrate = 128_000;
 const mixedBitrate = 192_000;
 const reopenAfterMs = 1000;
-/** So much sound waits while a busy machine gives its thread no time; mostly 10 ms each. */
+/**
+ * How many pieces of sound can wait while a busy machine gives the thread no time. Most are 10 ms
+ * long.
+ */
 const waitingPieces = 500;
 
 export interface SoundSource {
@@ -76,7 +79,10 @@ export function mixSound({ system, microphone, onLost }: SoundSources) {
   return {
     track: output,
     audioBitsPerSecond: system ? mixedBitrate : microphoneBitrate,
-    /** There is sound from the film's first picture on, which was taken then by `Date.now()`. */
+    /**
+     * Begins the sound with the film's first picture, which was taken at `startedAt` by
+     * `Date.now()`.
+     */
     start: (startedAt: number) => ask({ name: 'start', startedAt }),
     /** Settles when the recorder has all that was heard until now: sound takes its time. */
     finish: () => askAndWait({ name: 'finish' }),
@@ -85,7 +91,7 @@ export function mixSound({ system, microphone, onLost }: SoundSources) {
       await askAndWait({ name: 'pause' });
       pausedAt = performance.now();
     },
-    /** Right after the recorder goes on. */
+    /** To be called right after the recorder goes on. */
     resume: () => ask({ name: 'resume', pausedMs: performance.now() - pausedAt }),
     close() {
       isClosed = true;

@@ -3,7 +3,10 @@ import type { Stereo } from '../../../scene/audio/stereo';
 import type { SoundLine } from './SoundLine';
 import { SoundMix } from './SoundMix';
 
-/** What the page asks of it. Times of sound are those of this thread's `performance.now()`. */
+/**
+ * The page's requests to this thread. Times of sound are those of this thread's
+ * `performance.now()`.
+ */
 export type SoundRequest =
   | { name: 'open'; output: WritableStream<AudioData> }
   | { name: 'add'; sound: ReadableStream<AudioData>; volume: number }
@@ -14,7 +17,7 @@ export type SoundRequest =
   | { name: 'resume'; pausedMs: number }
   /** Answered once the recorder has what was heard until now. */
   | { name: 'finish' }
-  /** Once all devices are released. */
+  /** Sent once all devices are released. */
   | { name: 'end' };
 
 const mix = new SoundMix();
@@ -56,7 +59,10 @@ async function finish(): Promise<void> {
   postMessage(null);
 }
 
-/** A thread that is ended from outside while sound comes can take its page along. */
+/**
+ * Closes all streams before the thread ends. A thread that is ended from outside while sound comes
+ * can crash its page.
+ */
 async function end(): Promise<void> {
   await Promise.race([
     Promise.allSettled([...readers.map((reader) => reader.cancel()), writer?.close()]),
@@ -67,7 +73,7 @@ async function end(): Promise<void> {
 
 function take(line: SoundLine, data: AudioData): void {
   const timeMs = data.timestamp / 1000;
-  // What came before this thread took over counts from another moment.
+  // Sound that came before this thread took over has times that count from another moment.
   if (timeMs <= performance.now()) line.add(timeMs, data.sampleRate, readChannels(data));
   data.close();
 }
@@ -89,7 +95,7 @@ addEventListener('message', ({ data }: MessageEvent<SoundRequest>) => {
   switch (data.name) {
     case 'open':
       writer = data.output.getWriter();
-      // Also while no device is heard.
+      // The film needs sound also while no device sends any.
       setInterval(write, 50);
       break;
     case 'add':
