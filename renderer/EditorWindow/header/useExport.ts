@@ -2,6 +2,7 @@ import { useStore } from 'zustand';
 import type { NvidiaCudaExport } from '../../export/encode/nvidiaCudaExport';
 import { useI18n } from '../../locales/i18n';
 import { useExportSessionState, useExportSettingsState } from '../document/EditorStoresProvider';
+import type { ExportSessionValues } from '../document/exportStores';
 import { useExportController } from '../editor/EditorProvider';
 import type { ExportDimensions } from '../exportSession/exportDimensions';
 import { type ExportStatus, getExportStatus } from '../exportSession/exportStatus';
@@ -13,6 +14,10 @@ export function useExportDimensions(): ExportDimensions {
 export function useNvidiaCudaExport(): NvidiaCudaExport {
   return useStore(useExportController().nvidiaCuda);
 }
+
+/** The progress of a running export; null without one. */
+export const selectProgress = ({ exportJob }: ExportSessionValues) =>
+  exportJob.state === 'running' ? exportJob.progress : null;
 
 /** Redraws its component with every step of an export. */
 export function useExportStatus(): ExportStatus {

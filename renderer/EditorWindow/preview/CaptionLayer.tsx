@@ -1,12 +1,4 @@
-import {
-  type KeyboardEvent,
-  type Ref,
-  useEffect,
-  useImperativeHandle,
-  useReducer,
-  useRef,
-  useState,
-} from 'react';
+import { type KeyboardEvent, type Ref, useImperativeHandle, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import { useI18n } from '../../locales/i18n';
 import { REFERENCE_FRAME_WIDTH } from '../../project/frameDefaults';
@@ -21,6 +13,7 @@ import type { Size } from '../../scene/frame/frameLayout';
 import { squircleSvgPath } from '../../scene/frame/squircle';
 import { normalizeCaptionText } from '../editing/captionEdits';
 import type { PreviewViewStore } from './previewView';
+import { useFontCount } from './useFontCount';
 
 export interface CaptionLayerControls {
   cancelEdit(): void;
@@ -53,19 +46,6 @@ interface CaptionEdit {
   draft: string;
 }
 
-/** Draws its component anew when a font comes in whose place another one has taken. */
-function useLoadedFonts(): void {
-  const [, drawAnew] = useReducer((count: number) => count + 1, 0);
-  useEffect(() => {
-    const measureAnew = () => {
-      forgetTextWidths();
-      drawAnew();
-    };
-    document.fonts.addEventListener('loadingdone', measureAnew);
-    return () => document.fonts.removeEventListener('loadingdone', measureAnew);
-  }, []);
-}
-
 /** The caption of this moment. A click on it turns it into a text field. */
 export function CaptionLayer({
   ref,
@@ -78,7 +58,7 @@ export function CaptionLayer({
 }: CaptionLayerProps) {
   const timeMs = useStore(view, (state) => state.currentTimeMs);
   const [edit, setEdit] = useState<CaptionEdit | null>(null);
-  useLoadedFonts();
+  useFontCount(forgetTextWidths);
   // Leaving the field saves the text. That also happens after Escape, when the edit has ended
   // already and nothing must be saved.
   const isEndedRef = useRef(true);

@@ -11,7 +11,7 @@ import {
   loadBackground,
   resolveBackground,
 } from '../../scene/frame/resolveBackground';
-import { followRecording } from './companionVideo';
+import { followRecording } from './playback/companionVideo';
 import type { PreviewCells } from './previewCells';
 import type { PreviewView, PreviewViewStore } from './previewView';
 

@@ -11,7 +11,7 @@ import type {
 } from '../../project/types';
 import type { CaptionEditTarget } from '../../scene/captions/layoutCaptions';
 import type { PreviewControls } from '../document/windowParts';
-import type { PreviewSubject } from './PreviewStage';
+import type { PreviewSubject } from './painting/PreviewStage';
 
 /** All times are source time. */
 export interface PreviewPlayerProps extends Omit<PreviewSubject, 'isChoosingFocus'> {

@@ -4,10 +4,10 @@ import { webcamShadowLayers } from '../../scene/frame/frameEffects';
 import type { Size } from '../../scene/frame/frameLayout';
 import { squircleSvgPath } from '../../scene/frame/squircle';
 import { layoutWebcamBubble } from '../../scene/frame/webcamBubble';
+import { createWebcamFollower } from './playback/webcamFollower';
 import type { PreviewCells } from './previewCells';
 import type { PreviewViewStore } from './previewView';
 import { SquircleShadow } from './SquircleShadow';
-import { createWebcamFollower } from './webcamFollower';
 
 interface WebcamLayerProps {
   webcam: WebcamOverlaySettings;

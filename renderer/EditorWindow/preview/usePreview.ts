@@ -3,10 +3,10 @@ import { useStore } from 'zustand';
 import { SoundChannel } from '../../scene/audio/SoundChannel';
 import { duplicateVideo, MediaRelay } from '../../scene/media/MediaRelay';
 import type { PreviewPlayerProps } from './PreviewPlayerProps';
-import { type PreviewElements, PreviewStage, type PreviewSubject } from './PreviewStage';
-import { createPlaybackController, type PlaybackController } from './playbackController';
+import { type PreviewElements, PreviewStage, type PreviewSubject } from './painting/PreviewStage';
+import { createPlaybackController, type PlaybackController } from './playback/playbackController';
+import { watchPreviewVideo } from './playback/previewVideoElement';
 import { createPreviewCells, type PreviewCells } from './previewCells';
-import { watchPreviewVideo } from './previewVideoElement';
 import { createPreviewView, type PreviewViewStore } from './previewView';
 
 export interface Preview {

@@ -1,8 +1,8 @@
 import type { EditorStores } from '../../document/editorStores';
 import type { TimelineProjection } from '../../document/timelineProjection';
+import { createWebcamFollower } from '../../preview/playback/webcamFollower';
 import { createPreviewCells } from '../../preview/previewCells';
 import { createPreviewView } from '../../preview/previewView';
-import { createWebcamFollower } from '../../preview/webcamFollower';
 
 /** Shows in a video of the settings what the webcam shows in the preview, until the end is called. */
 export function followPreviewTime(

@@ -1,8 +1,8 @@
-import { say } from '../../locales/say';
-import type { FilmStretch } from '../../mediaTiming/film';
-import { clampMediaTime } from '../../scene/frame/mediaFrames';
-import type { PreviewCells } from './previewCells';
-import type { PreviewViewStore } from './previewView';
+import { say } from '../../../locales/say';
+import type { FilmStretch } from '../../../mediaTiming/film';
+import { clampMediaTime } from '../../../scene/frame/mediaFrames';
+import type { PreviewCells } from '../previewCells';
+import type { PreviewViewStore } from '../previewView';
 
 interface PreviewVideoOptions {
   video: HTMLVideoElement;

@@ -1,4 +1,4 @@
-import type { CameraFrame } from '../../scene/camera/cameraRig';
+import type { CameraFrame } from '../../../scene/camera/cameraRig';
 
 export interface FrameMoment {
   /** Source time, now and at the last frame that was computed. */

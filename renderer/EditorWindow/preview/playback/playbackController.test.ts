@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { deriveFilm, findPlaceOnTimeline, placeToTimelineMs } from '../../mediaTiming/film';
-import type { SpeedRegion } from '../../project/types';
+import { deriveFilm, findPlaceOnTimeline, placeToTimelineMs } from '../../../mediaTiming/film';
+import type { SpeedRegion } from '../../../project/types';
+import { createPreviewCells } from '../previewCells';
 import { createPlaybackController } from './playbackController';
-import { createPreviewCells } from './previewCells';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());

@@ -1,4 +1,4 @@
-import { enableHighQualitySmoothing } from '../../scene/frame/canvas';
+import { enableHighQualitySmoothing } from '../../../scene/frame/canvas';
 
 /** From here on letters break up when the browser shrinks a video, which has to be quick. */
 const SMALL_SCALE = 0.6;

@@ -3,13 +3,16 @@ import {
   applyCameraTransform,
   createCameraMotionBlurState,
   resetCameraBlur,
-} from '../../scene/camera/applyCameraTransform';
-import type { SceneLayout } from '../../scene/frame/frameLayout';
-import { cornerRadiusFromPercent } from '../../scene/frame/squircle';
-import { CameraScene } from '../../scene/graph/CameraScene';
-import { renderScene } from '../../scene/graph/renderScene';
-import { destroyDisplayObject, releaseSceneApplication } from '../../scene/graph/sceneApplication';
-import { startSceneApplication } from '../../scene/graph/startSceneApplication';
+} from '../../../scene/camera/applyCameraTransform';
+import type { SceneLayout } from '../../../scene/frame/frameLayout';
+import { cornerRadiusFromPercent } from '../../../scene/frame/squircle';
+import { CameraScene } from '../../../scene/graph/CameraScene';
+import { renderScene } from '../../../scene/graph/renderScene';
+import {
+  destroyDisplayObject,
+  releaseSceneApplication,
+} from '../../../scene/graph/sceneApplication';
+import { startSceneApplication } from '../../../scene/graph/startSceneApplication';
 import type { PaintedFrame, PaintedLook, PreviewPainter } from './previewPainter';
 import { PreviewVideoSource } from './previewVideoSource';
 

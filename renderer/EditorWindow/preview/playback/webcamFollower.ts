@@ -1,10 +1,10 @@
-import { findNextJoint } from '../../mediaTiming/film';
-import type { Size } from '../../scene/frame/frameLayout';
-import { isMediaFrameReady, webcamSourceTime } from '../../scene/frame/mediaFrames';
-import { duplicateVideo, MediaRelay } from '../../scene/media/MediaRelay';
+import { findNextJoint } from '../../../mediaTiming/film';
+import type { Size } from '../../../scene/frame/frameLayout';
+import { isMediaFrameReady, webcamSourceTime } from '../../../scene/frame/mediaFrames';
+import { duplicateVideo, MediaRelay } from '../../../scene/media/MediaRelay';
+import type { PreviewCells } from '../previewCells';
+import type { PreviewViewStore } from '../previewView';
 import { followRecording, PLAYING_DRIFT_SECONDS } from './companionVideo';
-import type { PreviewCells } from './previewCells';
-import type { PreviewViewStore } from './previewView';
 
 interface WebcamFollowerOptions {
   video: HTMLVideoElement;

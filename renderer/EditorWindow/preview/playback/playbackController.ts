@@ -3,12 +3,12 @@ import {
   type FilmStretch,
   findNextJoint,
   findPlaceOfSource,
-} from '../../mediaTiming/film';
-import { enablePreservesPitch } from '../../mediaTiming/mediaTime';
-import { setPlaybackRate } from '../../mediaTiming/playbackRate';
-import type { MediaRelay } from '../../scene/media/MediaRelay';
+} from '../../../mediaTiming/film';
+import { enablePreservesPitch } from '../../../mediaTiming/mediaTime';
+import { setPlaybackRate } from '../../../mediaTiming/playbackRate';
+import type { MediaRelay } from '../../../scene/media/MediaRelay';
+import type { PreviewCells } from '../previewCells';
 import { createFastForward } from './fastForward';
-import type { PreviewCells } from './previewCells';
 
 interface PlaybackControllerOptions extends PreviewCells {
   videos: Pick<MediaRelay<HTMLVideoElement>, 'current' | 'await' | 'jumpTo'>;

@@ -1,5 +1,8 @@
-import { enablePreservesPitch, getDriftCorrectedPlaybackRate } from '../../mediaTiming/mediaTime';
-import { setPlaybackRate } from '../../mediaTiming/playbackRate';
+import {
+  enablePreservesPitch,
+  getDriftCorrectedPlaybackRate,
+} from '../../../mediaTiming/mediaTime';
+import { setPlaybackRate } from '../../../mediaTiming/playbackRate';
 
 const JUMP_SECONDS = 0.25;
 export const PLAYING_DRIFT_SECONDS = 0.35;

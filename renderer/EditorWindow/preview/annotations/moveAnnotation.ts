@@ -1,5 +1,5 @@
-import { clamp } from '../../project/clamp';
-import type { AnnotationPosition, AnnotationSize } from '../../project/types';
+import { clamp } from '../../../project/clamp';
+import type { AnnotationPosition, AnnotationSize } from '../../../project/types';
 
 /** Percentages of the video, like the annotation's own. */
 export interface AnnotationBox {

@@ -1,21 +1,25 @@
-import type { CursorTelemetrySample } from '../../../bridge/records/recording';
-import { say } from '../../locales/say';
-import type { InSource } from '../../mediaTiming/clocks';
-import type { ByPassage } from '../../mediaTiming/film';
-import type { AppearanceSettings } from '../../project/editFields';
-import type { ZoomRegion } from '../../project/types';
-import { advanceCamera, createCameraRig } from '../../scene/camera/cameraRig';
-import type { CameraTransform } from '../../scene/camera/cameraTransform';
-import { preloadCursorAssets } from '../../scene/cursor/cursorAssets';
-import { CursorMotion } from '../../scene/cursor/cursorMotion';
-import { cursorOverlayConfigFrom } from '../../scene/cursor/cursorOverlayConfig';
-import { computeFrameLayout, type SceneLayout, toSceneLayout } from '../../scene/frame/frameLayout';
-import { hasGraphicsCard } from '../../scene/frame/graphicsCard';
+import type { CursorTelemetrySample } from '../../../../bridge/records/recording';
+import { say } from '../../../locales/say';
+import type { InSource } from '../../../mediaTiming/clocks';
+import type { ByPassage } from '../../../mediaTiming/film';
+import type { AppearanceSettings } from '../../../project/editFields';
+import type { ZoomRegion } from '../../../project/types';
+import { advanceCamera, createCameraRig } from '../../../scene/camera/cameraRig';
+import type { CameraTransform } from '../../../scene/camera/cameraTransform';
+import { preloadCursorAssets } from '../../../scene/cursor/cursorAssets';
+import { CursorMotion } from '../../../scene/cursor/cursorMotion';
+import { cursorOverlayConfigFrom } from '../../../scene/cursor/cursorOverlayConfig';
+import {
+  computeFrameLayout,
+  type SceneLayout,
+  toSceneLayout,
+} from '../../../scene/frame/frameLayout';
+import { hasGraphicsCard } from '../../../scene/frame/graphicsCard';
+import type { PreviewCells } from '../previewCells';
+import type { PreviewViewStore } from '../previewView';
 import { chooseFrame } from './chooseFrame';
 import { PagePainter } from './PagePainter';
-import type { PreviewCells } from './previewCells';
 import type { PreviewPainter } from './previewPainter';
-import type { PreviewViewStore } from './previewView';
 
 /** What the stage shows. Each frame reads the latest, so a change never rebuilds anything. */
 export interface PreviewSubject {

@@ -2,13 +2,13 @@ import { useEffect, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { useStore } from 'zustand';
 import { useShallow } from 'zustand/shallow';
-import type { ByPassage } from '../../mediaTiming/film';
-import type { AnnotationPosition, AnnotationRegion, AnnotationSize } from '../../project/types';
-import { activeAnnotationsAt } from '../../scene/annotations/annotationPlacement';
-import type { SceneLayout } from '../../scene/frame/frameLayout';
+import type { ByPassage } from '../../../mediaTiming/film';
+import type { AnnotationPosition, AnnotationRegion, AnnotationSize } from '../../../project/types';
+import { activeAnnotationsAt } from '../../../scene/annotations/annotationPlacement';
+import type { SceneLayout } from '../../../scene/frame/frameLayout';
+import { CameraFollower } from '../CameraFollower';
+import type { PreviewViewStore } from '../previewView';
 import { AnnotationOverlayBox } from './AnnotationOverlayBox';
-import { CameraFollower } from './CameraFollower';
-import type { PreviewViewStore } from './previewView';
 
 interface AnnotationLayerProps {
   /** The time projection's `effectiveAnnotationRegions`. */

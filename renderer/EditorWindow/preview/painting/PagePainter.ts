@@ -1,9 +1,9 @@
-import { CursorPicture } from '../../scene/cursor/CursorPicture';
-import { drawClickRings, type RingGraphics } from '../../scene/cursor/clickEffect';
-import { getCursorAsset } from '../../scene/cursor/cursorAssets';
-import type { CursorFrame } from '../../scene/cursor/cursorMotion';
-import type { SceneLayout } from '../../scene/frame/frameLayout';
-import { cornerRadiusFromPercent, squircleSvgPath } from '../../scene/frame/squircle';
+import { CursorPicture } from '../../../scene/cursor/CursorPicture';
+import { drawClickRings, type RingGraphics } from '../../../scene/cursor/clickEffect';
+import { getCursorAsset } from '../../../scene/cursor/cursorAssets';
+import type { CursorFrame } from '../../../scene/cursor/cursorMotion';
+import type { SceneLayout } from '../../../scene/frame/frameLayout';
+import { cornerRadiusFromPercent, squircleSvgPath } from '../../../scene/frame/squircle';
 import type { PaintedFrame, PaintedLook, PreviewPainter } from './previewPainter';
 import { StillPicture } from './StillPicture';
 

@@ -1,5 +1,5 @@
-import type { FilmStretch } from '../../mediaTiming/film';
-import { FASTEST_RATE } from '../../mediaTiming/playbackRate';
+import type { FilmStretch } from '../../../mediaTiming/film';
+import { FASTEST_RATE } from '../../../mediaTiming/playbackRate';
 
 /** How far the position may differ from the expected one. Milliseconds of the recording. */
 const TOLERANCE_MS = 100;

@@ -1,8 +1,8 @@
-import type { AppearanceSettings } from '../../project/editFields';
-import type { CameraTransform } from '../../scene/camera/cameraTransform';
-import type { CursorFrame } from '../../scene/cursor/cursorMotion';
-import type { CursorOverlayConfig } from '../../scene/cursor/cursorOverlayConfig';
-import type { SceneLayout } from '../../scene/frame/frameLayout';
+import type { AppearanceSettings } from '../../../project/editFields';
+import type { CameraTransform } from '../../../scene/camera/cameraTransform';
+import type { CursorFrame } from '../../../scene/cursor/cursorMotion';
+import type { CursorOverlayConfig } from '../../../scene/cursor/cursorOverlayConfig';
+import type { SceneLayout } from '../../../scene/frame/frameLayout';
 
 /** What one frame of the preview holds, however it is painted. Stage pixels. */
 export interface PaintedFrame {

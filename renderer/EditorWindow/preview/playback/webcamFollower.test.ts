@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { createPreviewCells } from './previewCells';
-import { createPreviewView } from './previewView';
+import { createPreviewCells } from '../previewCells';
+import { createPreviewView } from '../previewView';
 import { createWebcamFollower } from './webcamFollower';
 
 /** A loaded webcam file of 10 seconds that finds every position at once. */
