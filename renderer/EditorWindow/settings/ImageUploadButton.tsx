@@ -3,6 +3,7 @@ import { findBridge } from '../../../bridge/page';
 import { useI18n } from '../../locales/i18n';
 import { Button } from '../../ui/Button';
 import { toast } from '../../ui/toasts';
+import { useProjectController } from '../editor/EditorProvider';
 
 interface ImageUploadButtonProps {
   label: string;
@@ -24,8 +25,10 @@ export function ImageUploadButton({
   onUpload,
 }: ImageUploadButtonProps) {
   const { t } = useI18n();
+  const { status } = useProjectController();
   const upload = async () => {
     const bridge = findBridge();
+    const { documentId } = status;
     try {
       const picked = await bridge.openImagePicker?.({ title: label, extensions });
       if (!picked || ('canceled' in picked && picked.canceled)) return;
@@ -37,6 +40,8 @@ export function ImageUploadButton({
       }
       const read = await bridge.readLocalFile?.(picked.path);
       if (!read?.success) throw new Error(read?.error);
+      // Another document may have been opened while the user was choosing.
+      if (documentId !== status.documentId) return;
       const type = `image/${extension === 'jpg' ? 'jpeg' : extension}`;
       await onUpload(new Blob([new Uint8Array(read.data)], { type }));
       toast.success(success);

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { act } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
 import { CloudAccountProvider } from '../../account/CloudAccountProvider';
 import { I18nProvider } from '../../locales/i18n';
 import { TooltipProvider } from '../../ui/Tooltip';
@@ -166,4 +166,29 @@ test('no document gets the frame of another one', async () => {
   await act(async () => reset[1]!.click());
   expect(appearance.getState().shadowIntensity).toBe(0.5);
   globalThis.quillaryBridge = undefined;
+});
+
+test('an image that is chosen late goes to no other document', async () => {
+  const { appearance } = editor.stores;
+  let choose = (_reply: { success: true; path: string }) => {};
+  const picked = new Promise<{ success: true; path: string }>((resolve) => {
+    choose = resolve;
+  });
+  globalThis.quillaryBridge = {
+    openImagePicker: () => picked,
+    readLocalFile: async () => ({ success: true, data: new Uint8Array([1]) }),
+    keepPicture: async () => ({ success: true, path: '/kept.jpg' }),
+  };
+  onTestFinished(() => {
+    globalThis.quillaryBridge = undefined;
+  });
+  await click('Upload Custom');
+  await act(async () => {
+    await editor.project.lifecycle.applyLoadedProject(
+      { version: 2, videoPath: '/other.mp4', editor: { wallpaper: '#123456' } },
+      '/other.quillary',
+    );
+  });
+  await act(async () => choose({ success: true, path: '/beach.jpg' }));
+  expect(appearance.getState().wallpaper).toBe('#123456');
 });

@@ -11,6 +11,7 @@ import { Popover } from '../../../ui/Popover';
 import { SegmentedControl } from '../../../ui/SegmentedControl';
 import { toast } from '../../../ui/toasts';
 import { useAppearanceState, useEditorStores } from '../../document/EditorStoresProvider';
+import { useProjectController } from '../../editor/EditorProvider';
 import { AppearanceSliders } from '../appearanceFields';
 import { backgroundSwatches } from '../colorSwatches';
 import { ImageUploadButton } from '../ImageUploadButton';
@@ -130,10 +131,13 @@ function ImageTab({ wallpapers }: { wallpapers: Wallpapers }) {
 function VideoTab({ wallpapers }: { wallpapers: Wallpapers }) {
   const { t } = useI18n();
   const [, choose] = useWallpaper();
+  const { status } = useProjectController();
   const handleBackgroundVideoImport = async () => {
+    const { documentId } = status;
     try {
       const picked = await findBridge().openVideoFilePicker?.();
-      if (!picked?.success || !picked.path) return;
+      // Another document may have been opened while the user was choosing.
+      if (!picked?.success || !picked.path || documentId !== status.documentId) return;
       if (!isVideoWallpaper(picked.path)) {
         toast.error(t('settings.background.unsupportedFormat'), {
           description: t('settings.background.selectVideoFile'),
