@@ -5,7 +5,7 @@
 import type { CursorTelemetrySample } from '../../bridge/records/recording';
 import { DEFAULT_EDITOR_PREFERENCES } from '../../renderer/EditorWindow/document/editorPreferences';
 import { createEditorStores } from '../../renderer/EditorWindow/document/editorStores';
-import { createProjectController } from '../../renderer/EditorWindow/document/projectController';
+import { createProjectController } from '../../renderer/EditorWindow/document/lifecycle/projectController';
 import { isProjectSnapshotDirty } from '../../renderer/EditorWindow/document/projectSnapshot';
 import { keepClipsSetUp } from '../../renderer/EditorWindow/editing/clipSetup';
 import { prepareCursorTelemetry } from '../../renderer/EditorWindow/editing/cursorInteractions';

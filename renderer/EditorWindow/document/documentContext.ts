@@ -1,6 +1,6 @@
 import type { ProjectFile } from '../../project/projectFile';
-import type { EditorHistory } from './editorHistory';
 import type { EditorStores } from './editorStores';
+import type { EditorHistory } from './history/editorHistory';
 
 interface ToastOptions {
   id?: string;

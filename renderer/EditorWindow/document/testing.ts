@@ -5,7 +5,7 @@ import type { ProjectFile } from '../../project/projectFile';
 import { createProjectFile } from '../../project/projectFile';
 import { DEFAULT_EDITOR_PREFERENCES } from './editorPreferences';
 import { createEditorStores } from './editorStores';
-import { createProjectController } from './projectController';
+import { createProjectController } from './lifecycle/projectController';
 
 type ProjectBridge = Pick<
   Bridge,

@@ -6,7 +6,7 @@ import { resolvePlayableMediaUrl } from '../../project/resolvePlayableMediaUrl';
 import type { AudioRegion, Span } from '../../project/types';
 import type { Notify } from '../document/documentContext';
 import type { EditorStores } from '../document/editorStores';
-import type { DocumentStatus } from '../document/projectController';
+import type { DocumentStatus } from '../document/lifecycle/projectController';
 import type { TimelineProjection } from '../document/timelineProjection';
 import type { AudioCommands } from './audioCommands';
 import { doSpansOverlap } from './overClips';

@@ -6,7 +6,7 @@ import { resolvePlayableMediaUrl } from '../../project/resolvePlayableMediaUrl';
 import type { CaptionEditTarget } from '../../scene/captions/layoutCaptions';
 import { describeError } from '../document/describeError';
 import type { DocumentContext } from '../document/documentContext';
-import type { ProjectController } from '../document/projectController';
+import type { ProjectController } from '../document/lifecycle/projectController';
 import { getCurrentSourcePath } from '../document/projectSnapshot';
 import { applyCaptionTextEdit } from './captionEdits';
 

@@ -1,6 +1,6 @@
 import type { Notify } from '../document/documentContext';
 import type { EditorStores } from '../document/editorStores';
-import type { ProjectController } from '../document/projectController';
+import type { ProjectController } from '../document/lifecycle/projectController';
 import { createTimelineProjection, type TimelineProjection } from '../document/timelineProjection';
 import { NO_SELECTION } from '../document/timelineStore';
 import {

@@ -1,4 +1,4 @@
-import type { EditorHistory } from '../document/editorHistory';
+import type { EditorHistory } from '../document/history/editorHistory';
 import { isTextField } from '../document/textFields';
 
 /** Open menus, lists and dialogs keep their keys: a letter chooses an entry there. */

@@ -7,9 +7,9 @@ import {
 } from 'react';
 import { useStore } from 'zustand';
 import { EditorStoresProvider } from '../document/EditorStoresProvider';
-import type { EditorPreset } from '../document/editorPresets';
-import type { EditorPresetsState } from '../document/editorPresetsStore';
-import type { DocumentStatus, ProjectController } from '../document/projectController';
+import type { DocumentStatus, ProjectController } from '../document/lifecycle/projectController';
+import type { EditorPreset } from '../document/presets/editorPresets';
+import type { EditorPresetsState } from '../document/presets/editorPresetsStore';
 import type { TimelineProjection } from '../document/timelineProjection';
 import type { CursorTelemetryViews } from '../editing/cursorTelemetry';
 import type { EditingController } from '../editing/editingController';

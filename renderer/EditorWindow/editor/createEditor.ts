@@ -2,15 +2,18 @@ import type { StoreApi } from 'zustand/vanilla';
 import type { DrawEdit } from '../document/captureProjectThumbnail';
 import type { Notify } from '../document/documentContext';
 import { type EditorPreferences, loadEditorPreferences } from '../document/editorPreferences';
-import type { EditorPreset } from '../document/editorPresets';
+import { createEditorStores, type EditorStores } from '../document/editorStores';
+import { connectEditorUi } from '../document/editorUiStore';
+import {
+  createProjectController,
+  type ProjectController,
+} from '../document/lifecycle/projectController';
+import type { EditorPreset } from '../document/presets/editorPresets';
 import {
   createCurrentPresetReader,
   createEditorPresetsStore,
   type EditorPresetsState,
-} from '../document/editorPresetsStore';
-import { createEditorStores, type EditorStores } from '../document/editorStores';
-import { connectEditorUi } from '../document/editorUiStore';
-import { createProjectController, type ProjectController } from '../document/projectController';
+} from '../document/presets/editorPresetsStore';
 import { createEditingController, type EditingController } from '../editing/editingController';
 import { drawEdit } from '../exportSession/drawEdit';
 import { createExportController, type ExportController } from '../exportSession/exportController';

@@ -7,7 +7,7 @@ import { IconButton } from '../../ui/IconButton';
 import { Popover } from '../../ui/Popover';
 import { ScrollArea } from '../../ui/ScrollArea';
 import { TextField } from '../../ui/TextField';
-import type { EditorPreset } from '../document/editorPresets';
+import type { EditorPreset } from '../document/presets/editorPresets';
 import { useCurrentEditorPreset, useEditorPresets } from '../editor/EditorProvider';
 
 function SaveForm() {

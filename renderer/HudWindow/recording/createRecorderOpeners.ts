@@ -1,7 +1,7 @@
 import type { StoreApi } from 'zustand/vanilla';
 import type { CaptureSource } from '../../../bridge/records/recording';
 import { say } from '../../locales/say';
-import { openHelperRecorder } from './openHelperRecorder';
+import { openHelperRecorder } from './helper/openHelperRecorder';
 import type { ScreenRecorder } from './openScreenRecorder';
 import type { WebcamRecorder } from './openWebcamRecorder';
 import type { RecordingState, RecordingTools } from './recordingState';

@@ -13,7 +13,7 @@ import { errorToText } from './errorToText';
 import { findRecordingsFolder } from './findRecordingsFolder';
 import { finishRecording, type RecordingFailure } from './finishRecording';
 import { takeLiveTranscript } from './handOverRecording';
-import { AlreadyToldError } from './helperFailures';
+import { AlreadyToldError } from './helper/helperFailures';
 import { isRefusal } from './isRefusal';
 import { keepReady } from './keepReady';
 import { microphoneConstraints } from './microphoneConstraints';

@@ -1,12 +1,14 @@
 import type { StoreApi } from 'zustand/vanilla';
-import type { MessageKeyUnder } from '../../locales/i18n';
-import { say } from '../../locales/say';
-import { isFullCropRegion } from '../../project/cropRegion';
-import { APPEARANCE_LOOK_FIELDS, EXPORT_FIELDS, LOOK_FIELDS } from '../../project/editFields';
-import { DEFAULT_CROP_REGION } from '../../project/frameDefaults';
-import { pickFields } from '../../project/pickFields';
-import type { CropRegion } from '../../project/types';
-import type { DocumentContext } from './documentContext';
+import type { MessageKeyUnder } from '../../../locales/i18n';
+import { say } from '../../../locales/say';
+import { isFullCropRegion } from '../../../project/cropRegion';
+import { APPEARANCE_LOOK_FIELDS, EXPORT_FIELDS, LOOK_FIELDS } from '../../../project/editFields';
+import { DEFAULT_CROP_REGION } from '../../../project/frameDefaults';
+import { pickFields } from '../../../project/pickFields';
+import type { CropRegion } from '../../../project/types';
+import type { DocumentContext } from '../documentContext';
+import type { EditorStores } from '../editorStores';
+import { createValueStore, type ValueState } from '../valueStore';
 import {
   collapseWhiteSpace,
   type EditorPreset,
@@ -17,8 +19,6 @@ import {
   withoutCaptionSwitch,
   withoutWebcamSource,
 } from './editorPresets';
-import type { EditorStores } from './editorStores';
-import { createValueStore, type ValueState } from './valueStore';
 
 interface EditorPresetsValues {
   /** Newest first. */

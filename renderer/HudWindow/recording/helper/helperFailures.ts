@@ -1,10 +1,10 @@
-import { getBridge } from '../../../bridge/page';
-import type { IpcResult } from '../../../bridge/records/ipcResult';
+import { getBridge } from '../../../../bridge/page';
+import type { IpcResult } from '../../../../bridge/records/ipcResult';
 import type {
   RecordingInterruption,
   StoredRecordingResult,
-} from '../../../bridge/records/recording';
-import { say } from '../../locales/say';
+} from '../../../../bridge/records/recording';
+import { say } from '../../../locales/say';
 
 /** The user has been told why already. */
 export class AlreadyToldError extends Error {}

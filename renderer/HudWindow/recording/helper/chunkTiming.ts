@@ -1,7 +1,7 @@
 import type {
   RecorderChunkEvent,
   RecorderPauseInterval,
-} from '../../../bridge/records/microphoneSidecar';
+} from '../../../../bridge/records/microphoneSidecar';
 
 /** When a recorder's pieces came, so that a gap in its sound can be explained later. */
 export interface ChunkTiming {

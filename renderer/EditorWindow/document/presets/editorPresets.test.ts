@@ -6,7 +6,7 @@ import {
   mergeEditorSettings,
   normalizeEditorPreferences,
   saveEditorPreferences,
-} from './editorPreferences';
+} from '../editorPreferences';
 import { normalizePresetSnapshot, normalizePresets, presetSnapshotKey } from './editorPresets';
 
 let stored: Record<string, unknown>;

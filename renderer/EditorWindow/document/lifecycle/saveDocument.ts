@@ -1,12 +1,12 @@
-import { findBridge } from '../../../bridge/page';
-import type { ProjectSaveMode, ProjectSaveResult } from '../../../bridge/records/projects';
-import { say } from '../../locales/say';
-import type { ProjectFile } from '../../project/projectFile';
-import { createProjectFile } from '../../project/projectFile';
-import { describeError } from './describeError';
-import type { DocumentContext } from './documentContext';
+import { findBridge } from '../../../../bridge/page';
+import type { ProjectSaveMode, ProjectSaveResult } from '../../../../bridge/records/projects';
+import { say } from '../../../locales/say';
+import type { ProjectFile } from '../../../project/projectFile';
+import { createProjectFile } from '../../../project/projectFile';
+import { describeError } from '../describeError';
+import type { DocumentContext } from '../documentContext';
+import { getBaseName, getProjectDisplayName } from '../projectSnapshot';
 import type { ProjectDialogs } from './projectDialogs';
-import { getBaseName, getProjectDisplayName } from './projectSnapshot';
 
 interface SaveOptions {
   /** An autosave asks no questions, and reports only failures. */

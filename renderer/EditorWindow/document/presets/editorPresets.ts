@@ -1,13 +1,17 @@
-import { readStoredSetting, writeStoredSetting } from '../../appSettings';
-import type { EditorLook } from '../../project/editFields';
-import { normalizeEditorState } from '../../project/normalizeEditorState';
-import { isRecord, readRecord } from '../../project/readValue';
-import type { AutoCaptionSettings, CropRegion, WebcamOverlaySettings } from '../../project/types';
+import { readStoredSetting, writeStoredSetting } from '../../../appSettings';
+import type { EditorLook } from '../../../project/editFields';
+import { normalizeEditorState } from '../../../project/normalizeEditorState';
+import { isRecord, readRecord } from '../../../project/readValue';
+import type {
+  AutoCaptionSettings,
+  CropRegion,
+  WebcamOverlaySettings,
+} from '../../../project/types';
 import {
   type EditorPreferences,
   mergeEditorSettings,
   normalizeEditorPreferences,
-} from './editorPreferences';
+} from '../editorPreferences';
 
 /** A look to take to other recordings: never a webcam file. */
 export interface EditorPresetSnapshot

@@ -1,8 +1,8 @@
 import { afterEach, expect, test } from 'vitest';
-import { DEFAULT_CROP_REGION } from '../../project/frameDefaults';
-import { DEFAULT_EDITOR_PREFERENCES } from './editorPreferences';
+import { DEFAULT_CROP_REGION } from '../../../project/frameDefaults';
+import { DEFAULT_EDITOR_PREFERENCES } from '../editorPreferences';
+import { createEditorStores } from '../editorStores';
 import { createCurrentPresetReader, createEditorPresetsStore } from './editorPresetsStore';
-import { createEditorStores } from './editorStores';
 
 afterEach(() => {
   globalThis.quillaryBridge = undefined;

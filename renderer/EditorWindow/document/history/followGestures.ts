@@ -1,5 +1,5 @@
+import { leaveFieldFor } from '../textFields';
 import type { EditorHistory } from './editorHistory';
-import { leaveFieldFor } from './textFields';
 
 /**
  * Takes everything between pressing and releasing the pointer as one gesture, and all that is typed

@@ -1,8 +1,8 @@
-import { say } from '../../locales/say';
-import type { DocumentContext } from './documentContext';
+import { say } from '../../../locales/say';
+import type { DocumentContext } from '../documentContext';
+import type { Cell } from '../valueStore';
 import type { ProjectDialogs } from './projectDialogs';
 import type { DocumentSaver } from './saveDocument';
-import type { Cell } from './valueStore';
 
 interface SubmittedForm {
   preventDefault(): void;

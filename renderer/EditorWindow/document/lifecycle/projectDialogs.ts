@@ -1,5 +1,5 @@
 import type { StoreApi } from 'zustand/vanilla';
-import type { ProjectState } from './projectStore';
+import type { ProjectState } from '../projectStore';
 
 type UnsavedChangesChoice = 'save' | 'discard' | 'cancel';
 

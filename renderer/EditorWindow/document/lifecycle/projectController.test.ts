@@ -1,9 +1,9 @@
 // @vitest-environment jsdom
 
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { DEFAULT_CROP_REGION } from '../../project/frameDefaults';
-import type { ClipRegion, ZoomRegion } from '../../project/types';
-import { createTestDocument } from './testing';
+import { DEFAULT_CROP_REGION } from '../../../project/frameDefaults';
+import type { ClipRegion, ZoomRegion } from '../../../project/types';
+import { createTestDocument } from '../testing';
 
 const NO_REQUEST = { smoke: { enabled: false }, dev: {} };
 const PATH = '/p/demo.quillary';

@@ -1,24 +1,28 @@
-import { findBridge } from '../../../bridge/page';
-import type { RecordingSession } from '../../../bridge/records/recording';
-import { say } from '../../locales/say';
-import { deriveFilm } from '../../mediaTiming/film';
+import { findBridge } from '../../../../bridge/page';
+import type { RecordingSession } from '../../../../bridge/records/recording';
+import { say } from '../../../locales/say';
+import { deriveFilm } from '../../../mediaTiming/film';
 import {
   APPEARANCE_FIELDS,
   EXPORT_FIELDS,
   PICTURE_FIELDS,
   TIMELINE_FIELDS,
-} from '../../project/editFields';
-import { fileUrlToPath } from '../../project/fileUrls';
-import { DEFAULT_EDITOR_STATE, type EditorState } from '../../project/normalizeEditorState';
-import { pickFields } from '../../project/pickFields';
-import { createProjectFile, isValidProjectFile, readProjectFile } from '../../project/projectFile';
-import { resolvePlayableMediaUrl } from '../../project/resolvePlayableMediaUrl';
-import type { WebcamOverlaySettings } from '../../project/types';
-import type { DocumentContext } from './documentContext';
-import { buildPersistedEditorState } from './projectSnapshot';
-import { continueRegionNumbers } from './regionNumbers';
+} from '../../../project/editFields';
+import { fileUrlToPath } from '../../../project/fileUrls';
+import { DEFAULT_EDITOR_STATE, type EditorState } from '../../../project/normalizeEditorState';
+import { pickFields } from '../../../project/pickFields';
+import {
+  createProjectFile,
+  isValidProjectFile,
+  readProjectFile,
+} from '../../../project/projectFile';
+import { resolvePlayableMediaUrl } from '../../../project/resolvePlayableMediaUrl';
+import type { WebcamOverlaySettings } from '../../../project/types';
+import type { DocumentContext } from '../documentContext';
+import { buildPersistedEditorState } from '../projectSnapshot';
+import { continueRegionNumbers } from '../regionNumbers';
+import { NO_SELECTION } from '../timelineStore';
 import type { SourceSession } from './sourceSession';
-import { NO_SELECTION } from './timelineStore';
 
 /** A recording or video to open as a new document. */
 interface BareSource {

@@ -1,7 +1,7 @@
-import { findBridge } from '../../../bridge/page';
-import { say } from '../../locales/say';
-import { fileUrlToPath } from '../../project/fileUrls';
-import type { WebcamOverlaySettings } from '../../project/types';
+import { findBridge } from '../../../../bridge/page';
+import { say } from '../../../locales/say';
+import { fileUrlToPath } from '../../../project/fileUrls';
+import type { WebcamOverlaySettings } from '../../../project/types';
 import { type DocumentOpener, recordingToOpen } from './openDocument';
 import type { SourceSession } from './sourceSession';
 

@@ -1,6 +1,6 @@
-import type { MicrophoneSidecarMetadata } from '../../../bridge/records/microphoneSidecar';
+import type { MicrophoneSidecarMetadata } from '../../../../bridge/records/microphoneSidecar';
+import { RecordingClock } from '../RecordingClock';
 import { type ChunkTiming, createChunkTiming } from './chunkTiming';
-import { RecordingClock } from './RecordingClock';
 
 const partMs = 250;
 const format = { mimeType: 'audio/webm;codecs=opus', audioBitsPerSecond: 128_000 };

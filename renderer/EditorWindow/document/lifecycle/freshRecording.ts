@@ -1,5 +1,5 @@
-import type { ProjectFile } from '../../project/projectFile';
-import { isProjectSnapshotDirty } from './projectSnapshot';
+import type { ProjectFile } from '../../../project/projectFile';
+import { isProjectSnapshotDirty } from '../projectSnapshot';
 
 // A recording that was just opened changes by itself for a while: it gets its clip when its length
 // is known, and zooms once its cursor data is there. Until the user does something, the document

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
-import { DEFAULT_CROP_REGION } from '../../project/frameDefaults';
-import type { ClipRegion, ZoomRegion } from '../../project/types';
+import { DEFAULT_CROP_REGION } from '../../../project/frameDefaults';
+import type { ClipRegion, ZoomRegion } from '../../../project/types';
+import { DEFAULT_EDITOR_PREFERENCES } from '../editorPreferences';
+import { createEditorStores } from '../editorStores';
 import { createEditorHistory } from './editorHistory';
-import { DEFAULT_EDITOR_PREFERENCES } from './editorPreferences';
-import { createEditorStores } from './editorStores';
 
 const zoom = (number: number): ZoomRegion => ({
   id: `zoom-${number}`,

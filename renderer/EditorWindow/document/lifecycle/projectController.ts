@@ -1,28 +1,28 @@
-import { findBridge } from '../../../bridge/page';
-import { say } from '../../locales/say';
-import type { ProjectFile } from '../../project/projectFile';
-import type { DocumentContext, Notify } from './documentContext';
-import { createEditorHistory, type EditorHistory } from './editorHistory';
-import type { EditorStores } from './editorStores';
-import { followGestures } from './followGestures';
+import { findBridge } from '../../../../bridge/page';
+import { say } from '../../../locales/say';
+import type { ProjectFile } from '../../../project/projectFile';
+import type { DocumentContext, Notify } from '../documentContext';
+import type { EditorStores } from '../editorStores';
+import { createEditorHistory, type EditorHistory } from '../history/editorHistory';
+import { followGestures } from '../history/followGestures';
+import {
+  createSnapshotReader,
+  getCurrentSourcePath,
+  getProjectDisplayName,
+  isProjectSnapshotDirty,
+} from '../projectSnapshot';
+import { rememberPreferences } from '../rememberPreferences';
+import { createSettledTask } from '../settledTask';
+import { commitTypedText } from '../textFields';
 import { type FreshRecording, followFreshRecording, watchInteractions } from './freshRecording';
 import { createOpenActions, type OpenActions } from './openActions';
 import { createDocumentOpener, type DocumentOpener } from './openDocument';
 import { createProjectDialogs, type ProjectDialogs } from './projectDialogs';
 import { refreshProjectLibrary } from './projectLibrary';
 import { createProjectNameActions, focusNameFields, type ProjectNameActions } from './projectNames';
-import {
-  createSnapshotReader,
-  getCurrentSourcePath,
-  getProjectDisplayName,
-  isProjectSnapshotDirty,
-} from './projectSnapshot';
-import { rememberPreferences } from './rememberPreferences';
 import { createDocumentSaver, type DocumentSaver } from './saveDocument';
-import { createSettledTask } from './settledTask';
 import { createSourceSession, type SourceSession } from './sourceSession';
 import { openStartupDocument, type StartupRequest } from './startupDocument';
-import { commitTypedText } from './textFields';
 import { createWebcamLink, type WebcamLink } from './webcamLink';
 
 /** What the document is at the moment. Reading costs little while nothing changes. */

@@ -1,8 +1,8 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { DEFAULT_EDITOR_PREFERENCES } from '../editorPreferences';
+import { createEditorStores, type EditorStores } from '../editorStores';
 import { createEditorHistory, type EditorHistory } from './editorHistory';
-import { DEFAULT_EDITOR_PREFERENCES } from './editorPreferences';
-import { createEditorStores, type EditorStores } from './editorStores';
 import { followGestures } from './followGestures';
 
 let timeline: EditorStores['timeline'];

@@ -1,7 +1,7 @@
-import { findBridge } from '../../../bridge/page';
-import { say } from '../../locales/say';
-import type { DocumentContext } from './documentContext';
-import { getCurrentSourcePath } from './projectSnapshot';
+import { findBridge } from '../../../../bridge/page';
+import { say } from '../../../locales/say';
+import type { DocumentContext } from '../documentContext';
+import { getCurrentSourcePath } from '../projectSnapshot';
 import type { SourceSession } from './sourceSession';
 
 export interface WebcamLink {

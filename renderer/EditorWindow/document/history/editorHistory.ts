@@ -1,11 +1,11 @@
 import type { StoreApi } from 'zustand/vanilla';
-import { pickFields } from '../../project/pickFields';
-import type { EditorStores } from './editorStores';
-import { isDeepEqual } from './isDeepEqual';
-import { continueRegionNumbers } from './regionNumbers';
-import { createSettledTask } from './settledTask';
-import type { TimelineValues } from './timelineStore';
-import { createValueStore, type ValueState } from './valueStore';
+import { pickFields } from '../../../project/pickFields';
+import type { EditorStores } from '../editorStores';
+import { isDeepEqual } from '../isDeepEqual';
+import { continueRegionNumbers } from '../regionNumbers';
+import { createSettledTask } from '../settledTask';
+import type { TimelineValues } from '../timelineStore';
+import { createValueStore, type ValueState } from '../valueStore';
 
 const LIST_FIELDS = [
   'zoomRegions',

@@ -1,8 +1,8 @@
-import { findBridge } from '../../../bridge/page';
-import { say } from '../../locales/say';
-import { fileUrlToPath } from '../../project/fileUrls';
-import { describeError } from './describeError';
-import type { DocumentContext } from './documentContext';
+import { findBridge } from '../../../../bridge/page';
+import { say } from '../../../locales/say';
+import { fileUrlToPath } from '../../../project/fileUrls';
+import { describeError } from '../describeError';
+import type { DocumentContext } from '../documentContext';
 import { type DocumentOpener, recordingToOpen } from './openDocument';
 import type { ProjectDialogs } from './projectDialogs';
 import type { DocumentSaver } from './saveDocument';

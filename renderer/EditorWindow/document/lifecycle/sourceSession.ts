@@ -1,8 +1,8 @@
-import { findBridge } from '../../../bridge/page';
-import type { RecordingSession } from '../../../bridge/records/recording';
-import { fileUrlToPath } from '../../project/fileUrls';
-import { resolvePlayableMediaUrl } from '../../project/resolvePlayableMediaUrl';
-import type { EditorStores } from './editorStores';
+import { findBridge } from '../../../../bridge/page';
+import type { RecordingSession } from '../../../../bridge/records/recording';
+import { fileUrlToPath } from '../../../project/fileUrls';
+import { resolvePlayableMediaUrl } from '../../../project/resolvePlayableMediaUrl';
+import type { EditorStores } from '../editorStores';
 
 interface SourceOptions {
   webcamPath?: string | null;

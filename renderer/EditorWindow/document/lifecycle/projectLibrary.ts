@@ -1,6 +1,6 @@
 import type { StoreApi } from 'zustand/vanilla';
-import { findBridge } from '../../../bridge/page';
-import type { ProjectState } from './projectStore';
+import { findBridge } from '../../../../bridge/page';
+import type { ProjectState } from '../projectStore';
 
 /** A list that can't be read leaves the old one in place. */
 export async function refreshProjectLibrary(project: StoreApi<ProjectState>): Promise<void> {

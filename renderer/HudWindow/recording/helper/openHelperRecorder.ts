@@ -1,9 +1,10 @@
-import { toMonotonicMs } from '../../../bridge/monotonicTime';
-import { getBridge } from '../../../bridge/page';
-import type { CaptureSource, RecordingInterruption } from '../../../bridge/records/recording';
-import type { RecordingPreferences } from '../../../bridge/records/settings';
-import { say } from '../../locales/say';
-import { errorToText } from './errorToText';
+import { toMonotonicMs } from '../../../../bridge/monotonicTime';
+import { getBridge } from '../../../../bridge/page';
+import type { CaptureSource, RecordingInterruption } from '../../../../bridge/records/recording';
+import type { RecordingPreferences } from '../../../../bridge/records/settings';
+import { say } from '../../../locales/say';
+import { errorToText } from '../errorToText';
+import type { ScreenRecorder } from '../openScreenRecorder';
 import {
   AlreadyToldError,
   describeInterruption,
@@ -13,7 +14,6 @@ import {
   type HelperSurroundings,
 } from './helperFailures';
 import { type MicrophoneTrack, openFallbackMicrophone } from './openFallbackMicrophone';
-import type { ScreenRecorder } from './openScreenRecorder';
 
 interface HelperRecorderOptions extends HelperSurroundings {
   choices: RecordingPreferences;
