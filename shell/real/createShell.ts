@@ -6,7 +6,7 @@ import { findFolders } from './app/folders';
 import { createCapture } from './capture/createCapture';
 import { createCaptureFilter } from './capture/filter/captureFilter';
 import type { Browser } from './chromium/browser';
-import { hasLittleSharedMemory } from './chromium/findBrowser';
+import { hasGraphicsCard, hasLittleSharedMemory } from './chromium/findBrowser';
 import { openPageFile } from './chromium/openPageFile';
 import { startBrowser } from './chromium/startBrowser';
 import { imagineDesktop, openDesktop } from './desktop';
@@ -106,6 +106,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
             isHeadless,
             isRoot: process.getuid?.() === 0,
             hasLittleSharedMemory: hasLittleSharedMemory(),
+            hasGraphicsCard: hasGraphicsCard(),
             requested: switches,
             captureSwitches: filter?.browserSwitches ?? [],
           },

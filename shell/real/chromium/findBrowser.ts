@@ -1,4 +1,13 @@
-import { accessSync, constants, readFileSync, realpathSync, statfsSync, statSync } from 'node:fs';
+import {
+  accessSync,
+  constants,
+  existsSync,
+  readdirSync,
+  readFileSync,
+  realpathSync,
+  statfsSync,
+  statSync,
+} from 'node:fs';
 import { homedir } from 'node:os';
 import { basename, delimiter, join } from 'node:path';
 import { type Environment, StartError } from '../../index';
@@ -75,5 +84,15 @@ export function hasLittleSharedMemory(): boolean {
     return bavail * bsize < enoughSharedMemory;
   } catch {
     return true;
+  }
+}
+
+/** One that draws; what a virtual machine shows its screen with is none. */
+export function hasGraphicsCard(): boolean {
+  if (existsSync('/dev/nvidiactl')) return true;
+  try {
+    return readdirSync('/dev/dri').some((name) => name.startsWith('renderD'));
+  } catch {
+    return false;
   }
 }

@@ -9,6 +9,7 @@ test.each([true, false])('no window begins with a warning about switches (root: 
     isHeadless: false,
     isRoot,
     hasLittleSharedMemory: false,
+    hasGraphicsCard: true,
     captureSwitches: [],
     requested: new Map(),
   };

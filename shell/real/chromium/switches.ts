@@ -9,6 +9,7 @@ export interface BrowserSettings {
   isRoot: boolean;
   /** The folder for shared memory is too small for the pictures that windows exchange there. */
   hasLittleSharedMemory: boolean;
+  hasGraphicsCard: boolean;
   /** What recording the screen needs. */
   captureSwitches: readonly string[];
   /** What the program asks for, by name; the value is empty for a plain switch. */
@@ -45,6 +46,12 @@ const headlessArguments = [
 
 /** Under X11 this one ends the browser's graphics process. */
 const harmful = new Set(['use-gl=egl']);
+
+/**
+ * Where a graphics card is only imitated, the processor paints pages sooner by itself: the first
+ * picture of a window would take a tenth of a second longer.
+ */
+const withoutGraphicsCard = '--disable-gpu-rasterization';
 
 function toArgument([name, value]: [string, string]): string {
   return value === '' ? `--${name}` : `--${name}=${value}`;
@@ -97,5 +104,6 @@ export function browserArguments(settings: BrowserSettings): string[] {
     ...commonArguments(settings),
     ...settings.captureSwitches,
     ...[...requested].map(toArgument).filter((argument) => !harmful.has(argument.slice(2))),
+    ...(settings.hasGraphicsCard ? [] : [withoutGraphicsCard]),
   ];
 }
