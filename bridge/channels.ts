@@ -251,7 +251,7 @@ export const channels = {
     [data: Uint8Array, fileName: string, part?: RecordedPart],
     StoredRecordingResult
   >(),
-  /** x264 encodes what a page records, as long as the page is there. */
+  /** Starts x264 for what a page records. It ends with the page. */
   'film-encoder-open': request<[options: FilmEncoderOptions], IpcResult<{ encoderId: string }>>(),
   /**
    * Takes the frames at these places in the page's file. Answered when they have been read, with what
@@ -274,7 +274,7 @@ export const channels = {
   'check-recordings-folder': request<[], IpcResult<{ path: string }>>(),
   /** The paths of recordings that were cut short, newest first. */
   'get-rescued-recordings': request<[], string[]>(),
-  /** The user has been told of the recording. */
+  /** To be called once the user has been told of the recording. */
   'forget-rescued-recording': request<[path: string], void>(),
   /** `startedAt` is when the first picture came, by the page's clock. */
   'set-recording-state': request<[recording: boolean, startedAt?: number], void>(),

@@ -65,7 +65,7 @@ function* sourceFiles(folder: string): Generator<string> {
   for (const entry of readdirSync(join(root, folder), { withFileTypes: true })) {
     const path = `${folder}/${entry.name}`;
     if (entry.isDirectory()) yield* sourceFiles(path);
-    // Tests look at rooms together.
+    // Tests may import from every room.
     else if (/\.tsx?$/.test(path) && !/\.test\.|testing|testContext/.test(path)) yield path;
   }
 }
@@ -90,7 +90,7 @@ function explainImport(file: string, name: string): string | null {
   return isAllowed ? null : `${file} imports ${target}`;
 }
 
-/** Or a folder, which stands for its index. */
+/** A path may also be a folder, which stands for its index file. */
 const isSource = (path: string) => !/\.css$/.test(path) && existsSync(join(root, path));
 
 test('imports run downwards', () => {

@@ -55,9 +55,7 @@ export function translateNames(packages, osRelease) {
   return packages.map((name) => names[name] ?? name);
 }
 
-/**
- * What to type so that Debian's packages of these names, or their like, are installed.
- */
+/** What to type so that Debian's packages of these names, or their like, are installed. */
 export function adviseInstall(packages, osRelease, hasSudo) {
   const family = findFamily(osRelease);
   if (!family) return `install ${packages.join(', ')}`;

@@ -82,7 +82,7 @@ export interface ShellApp {
    */
   whenReady(): Promise<void>;
   isReady(): boolean;
-  /** After the browser was lost; fails when it can't be started any more. */
+  /** Starts the browser anew after it was lost; fails when that isn't possible. */
   startAgain(): Promise<void>;
   on<E extends keyof ShellAppEvents>(
     event: E,
@@ -187,7 +187,7 @@ export interface WindowOptions {
   windowButtonsAt?: Point;
 }
 
-/** A rounded part of a transparent window that is really there. */
+/** A rounded rectangle of a transparent window that can be seen and clicked. */
 export interface SolidPart extends Rect {
   radius: number;
 }
@@ -439,7 +439,9 @@ export interface FileDialogOptions {
   filters?: FileFilter[];
   /** The window that asks: the dialog stays above it, and there is only one at a time. */
   parent: ShellWindow | null;
-  /** Long work has led to it: who has gone on in another program keeps the keyboard. */
+  /**
+   * The dialog comes after long work. A user who works in another program by then keeps the keyboard.
+   */
   isUnexpected?: boolean;
 }
 
@@ -448,7 +450,7 @@ export interface ShellDialogs {
   showMessageBox(options: MessageBoxOptions): Promise<number>;
   /**
    * Null when dismissed, or while the same window already shows another dialog. The same holds for
-   * `openFolder` and `saveFile`.
+   * `chooseFolder` and `saveFile`.
    */
   openFile(options: FileDialogOptions): Promise<string | null>;
   chooseFolder(options: FileDialogOptions): Promise<string | null>;

@@ -89,7 +89,7 @@ test('a film is captioned, cut and exported with the keyboard alone', async () =
 async function findFaults(page: Page, place: string): Promise<string[]> {
   const violations = await page.evaluate(async () => {
     const { axe: checker } = globalThis as unknown as { axe: typeof axe };
-    // Who speaks to the computer says what stands on a button.
+    // People who control the computer by voice say the text that stands on a button.
     checker.configure({ rules: [{ id: 'label-content-name-mismatch', selector: 'button' }] });
     const inThisTheme = await checker.run({
       resultTypes: ['violations'],
@@ -113,7 +113,7 @@ async function findFaults(page: Page, place: string): Promise<string[]> {
 
 /** Checks the page as it is, and with each of these buttons pressed. */
 async function checkPage(page: Page, buttons: readonly (string | RegExp)[]) {
-  // Half faded colours are nobody's fault.
+  // Colours that are still fading in would count as faults.
   await page.addStyleTag({
     content: '*, ::before, ::after { transition: none !important; animation: none !important; }',
   });

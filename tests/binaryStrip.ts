@@ -19,24 +19,6 @@ export function numberFramesFilter(): string {
   return `format=gray,geq=lum='16+219*(${isWhite})',format=yuv420p`;
 }
 
-/** A page whose whole width shows the milliseconds of its clock since `epochMs`, at every repaint. */
-export function clockStripPage(epochMs: number, height = 60): string {
-  return `<!doctype html><body style="margin:0;background:#888"><canvas id="strip" width="${CELLS}" height="1"
-    style="display:block;width:100vw;height:${height}px;image-rendering:pixelated"></canvas><script>
-    const context = document.getElementById('strip').getContext('2d');
-    const image = context.createImageData(${CELLS}, 1);
-    (function draw() {
-      const number = Math.round(performance.timeOrigin + performance.now() - ${epochMs});
-      const cells = [1, 0];
-      for (let bit = ${BITS - 1}; bit >= 0; bit--) cells.push(Math.floor(number / 2 ** bit) % 2);
-      cells.push(cells.reduce((sum, cell) => sum + cell, 0) % 2);
-      cells.forEach((cell, index) => image.data.set([255 * cell, 255 * cell, 255 * cell, 255], 4 * index));
-      context.putImageData(image, 0, 0);
-      requestAnimationFrame(draw);
-    })();
-  </script></body>`;
-}
-
 /** Null when the picture holds no whole strip. */
 function readCells(cells: Uint8Array): number | null {
   const white = [...cells].map((brightness) => (brightness > 127 ? 1 : 0));

@@ -24,7 +24,7 @@ const startBound = (
 export async function startScreen(
   size: string,
 ): Promise<{ screen: ChildProcess; display: string }> {
-  // Without "-noreset" it starts anew, and throws out who is just coming, when its last client goes.
+  // Without "-noreset", Xvfb starts anew when its last client leaves, and disconnects one that is coming.
   const screen = startBound(
     'Xvfb',
     ['-displayfd', '3', '-screen', '0', `${size}x24`, '-nolisten', 'tcp', '-dpi', '96', '-noreset'],

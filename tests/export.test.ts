@@ -1,6 +1,6 @@
-import { execFileSync, spawn } from 'node:child_process';
+import { execFileSync } from 'node:child_process';
 import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
-import { availableParallelism, tmpdir } from 'node:os';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { EditorState } from '../renderer/project/normalizeEditorState';
@@ -8,6 +8,7 @@ import { normalizeEditorState } from '../renderer/project/normalizeEditorState';
 import { createProjectFile } from '../renderer/project/projectFile';
 import { findBeeps } from './beeps';
 import { numberFramesFilter, readStrips } from './binaryStrip';
+import { keepBusy } from './keepBusy';
 import { decodeSound, measureSound } from './media/measureSound';
 import { runUnattendedExport } from './unattendedExport';
 
@@ -156,16 +157,6 @@ test('parts that are drawn at the same time follow each other in the video', asy
     Array.from({ length: 180 }, (_, index) => Math.floor(index / 30)),
   );
 });
-
-/** Every processor has more to do than it can until the returned function is called. */
-function keepBusy(): () => void {
-  const programs = Array.from({ length: availableParallelism() }, () =>
-    spawn(process.execPath, ['-e', 'for (;;);'], { stdio: 'ignore' }),
-  );
-  return () => {
-    for (const program of programs) program.kill('SIGKILL');
-  };
-}
 
 test('each picture and each sound is at its moment, also on a busy machine', async () => {
   const rate = 24_000 / 1001;

@@ -85,7 +85,7 @@ test.each(['darwin', 'win32'] as const)(
     await handedOver();
 
     const folder = recordingsFolder(program);
-    // It is stored while the editor opens.
+    // The microphone's sound is stored while the editor opens.
     await hasEnding('.mic.wav.json');
     const files = recordedFiles(program);
     const find = (name: RegExp) => join(folder, files.find((file) => name.test(file))!);

@@ -172,7 +172,7 @@ export class Program {
     return this.#child.exitCode;
   }
 
-  /** The ids of this program's processes, the browser's included. */
+  /** A line for each process of this program, the browser's included. Each begins with its id. */
   processes(): string[] {
     return run('ps', '-eo', 'pid,args')
       .split('\n')

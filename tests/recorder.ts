@@ -27,7 +27,7 @@ export const recordingsFolder = ({ home }: Program) => join(home, '.config/Quill
 export const recordedFiles = (program: Program) =>
   readdirSync(recordingsFolder(program)).filter((name) => name.startsWith('recording-'));
 
-/** The editor has opened, and the launch bar has nothing left to do. */
+/** Waits until the editor has opened and the launch bar is closed. */
 export async function handedOver() {
   const isEditor = ({ title }: { title: string }) => title === 'Quillary Editor';
   await eventually('the editor', () => desktopWindows().find(isEditor));

@@ -1,6 +1,5 @@
 import { execFileSync, spawn } from 'node:child_process';
 import { readFileSync } from 'node:fs';
-import { availableParallelism } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
@@ -9,6 +8,7 @@ import type { CursorTelemetrySample } from '../bridge/records/recording';
 import { X11Connection } from '../shell/real/x11/connection';
 import { findBeeps, noteBeeps, playBeeps } from './beeps';
 import { findFlashes, flashingCamera, lateness, showFlashes } from './flashes';
+import { keepBusy } from './keepBusy';
 import { decodeSound, measureSound } from './media/measureSound';
 import { desktopWindows, eventually, Program } from './program';
 import {
@@ -47,8 +47,11 @@ async function withTone(output: string, hertz: number, work: () => Promise<unkno
     ...['-v', 'error', '-re', '-f', 'lavfi', '-i', `sine=${hertz}:sample_rate=48000`],
     ...['-f', 'pulse', '-buffer_duration', '50', '-device', output, 'tone'],
   ]);
-  await work();
-  player.kill('SIGKILL');
+  try {
+    await work();
+  } finally {
+    player.kill('SIGKILL');
+  }
 }
 
 const folder = () => recordingsFolder(program);
@@ -159,13 +162,11 @@ test('a film begins when the seconds are counted, and its sounds are in time on 
     showFlashes(x11, place),
     playBeeps('speakers', 0),
     playBeeps('room', 500),
-    ...Array.from({ length: availableParallelism() }, () => {
-      const burner = spawn(process.execPath, ['-e', 'for(;;);']);
-      return () => burner.kill();
-    }),
+    keepBusy(),
   ];
   const endNotes = [noteBeeps('speakers.monitor'), noteBeeps('room.monitor')];
   let moments = { counted: 0, started: 0 };
+  let beepsAt: number[] = [];
   try {
     await record(bar);
     await sleep(5000);
@@ -174,8 +175,8 @@ test('a film begins when the seconds are counted, and its sounds are in time on 
     await handedOver();
   } finally {
     for (const end of endings) end();
+    beepsAt = endNotes.flatMap((end) => end());
   }
-  const beepsAt = endNotes.flatMap((end) => end());
   const film = join(folder(), recordedFiles(program).find((name) => name.endsWith('.webm'))!);
   expect(moments.started - moments.counted).toBeLessThan(100);
   expect(brightestAtFirst(film)).toBeLessThan(50);
@@ -185,7 +186,7 @@ test('a film begins when the seconds are counted, and its sounds are in time on 
   );
   // The first one may have begun before the film.
   const heard = findBeeps(decodeSound(film)).slice(1);
-  // A busy machine swallows some.
+  // A busy machine loses some beeps.
   expect(heard.length).toBeGreaterThan(3);
   const sound = heard.map((atMs) => {
     const late = beepsAt.map((beepAt) => moments.started + atMs - beepAt);
@@ -222,7 +223,7 @@ test('a window is recorded until it closes', async () => {
   expect(Number(format.duration)).toBeLessThan(4);
 });
 
-/** Neither sound, camera nor picture is taken any more. */
+/** Waits until sound, camera and screen are no longer recorded. */
 async function expectNothingOpen() {
   await eventually('the end of the sound', () => !listSound().includes('screen_recording_'));
   await eventually('the end of the pictures', () => bar.workers().length === 0);

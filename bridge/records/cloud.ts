@@ -92,7 +92,7 @@ export interface UploadProgress {
   message: string;
 }
 
-/** A script on its way, as the video's window sees it that hasn't asked for it. */
+/** How far a script is that is made in the background for a video. */
 export interface BackgroundJob {
   sourcePath: string;
   phase: 'preparing' | 'uploading' | 'processing' | 'ready' | 'no-speech' | 'cancelled' | 'failed';

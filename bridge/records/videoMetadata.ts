@@ -3,7 +3,9 @@ export interface VideoSourceMetadata {
   /** Of the picture as it is seen: upright, with square pixels. */
   width: number;
   height: number;
-  /** Only FFmpeg tells this and the next. Decoded pictures lie on their side, or are squeezed. */
+  /**
+   * The decoded pictures lie on their side or are squeezed. Only FFmpeg tells this and `colorMatrix`.
+   */
   needsReshaping?: boolean;
   /** How the file says that its colours are coded. */
   colorMatrix?: string;

@@ -7,7 +7,7 @@ const shorterSide = 96;
 const longestFileName = 255;
 
 /** One name for each state of an image; a changed image gets a new thumbnail. */
-export function thumbnailFileName({ realPath, modifiedAtMs }: ReadableFile): string {
+function thumbnailFileName({ realPath, modifiedAtMs }: ReadableFile): string {
   const key = `${realPath}:${modifiedAtMs}`;
   const name = `${Buffer.from(key).toString('base64url')}.jpg`;
   return name.length <= longestFileName

@@ -51,7 +51,7 @@ function hasSoundFrames(bytes: Buffer): boolean {
   return false;
 }
 
-export function isMediaContent(bytes: Buffer): boolean {
+function isMediaContent(bytes: Buffer): boolean {
   const hasMark = marks.some(
     ([offset, text]) => bytes.toString('latin1', offset, offset + text.length) === text,
   );

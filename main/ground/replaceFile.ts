@@ -1,9 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { copyFile, mkdir, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { dirname, join, parse } from 'node:path';
-
-const hasCode = (error: unknown, ...codes: string[]) =>
-  codes.includes((error as NodeJS.ErrnoException).code ?? '');
+import { hasErrorCode } from './hasErrorCode';
 
 /** Together with everything around it, this stays below the 255 bytes that a name may have. */
 const longestNameBytes = 180;
@@ -31,7 +29,7 @@ async function replaceByHand(partial: string, destination: string) {
   const hadFile = await rename(destination, backup).then(
     () => true,
     (error) => {
-      if (hasCode(error, 'ENOENT')) return false;
+      if (hasErrorCode(error, 'ENOENT')) return false;
       throw error;
     },
   );
@@ -53,7 +51,7 @@ async function fillInPlace(destination: string, fill: (partial: string) => Promi
   try {
     await fill(partial);
     await rename(partial, destination).catch((error) => {
-      if (!hasCode(error, 'EEXIST', 'EPERM')) throw error;
+      if (!hasErrorCode(error, 'EEXIST', 'EPERM')) throw error;
       return replaceByHand(partial, destination);
     });
   } catch (error) {
@@ -76,7 +74,7 @@ export async function moveExportToDestination(source: string, destination: strin
     await rename(source, destination);
     return;
   } catch (error) {
-    if (!hasCode(error, 'EXDEV', 'EPERM', 'ENOTEMPTY', 'EEXIST')) throw error;
+    if (!hasErrorCode(error, 'EXDEV', 'EPERM', 'ENOTEMPTY', 'EEXIST')) throw error;
   }
   await fillInPlace(destination, (partial) => copyFile(source, partial));
   await rm(source, { force: true }).catch((error) => {

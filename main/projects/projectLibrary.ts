@@ -1,8 +1,8 @@
-import { access, readdir, stat } from 'node:fs/promises';
+import { readdir, stat } from 'node:fs/promises';
 import { dirname, join, resolve } from 'node:path';
 import type { ProjectLibraryEntry, ProjectLibraryListing } from '../../bridge/records/projects';
 import type { MainContext } from '../context';
-import { normalizeLocalPath } from '../ground/localPaths';
+import { exists, normalizeLocalPath } from '../ground/localPaths';
 import { isProjectFilePath, projectNameOfPath, projectThumbnailPath } from './projectPaths';
 import { projectsFolderIn, resolveProjectsDirectory } from './projectsFolder';
 import { findProjectThumbnail } from './projectThumbnail';
@@ -56,10 +56,7 @@ async function isVideoMissing({ path, updatedAt }: ProjectLibraryEntry): Promise
   }
   const { videoPath } = known;
   if (videoPath === null) return false;
-  return access(videoPath).then(
-    () => false,
-    () => true,
-  );
+  return !(await exists(videoPath));
 }
 
 /**

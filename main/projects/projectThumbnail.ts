@@ -1,4 +1,5 @@
-import { access, rm, writeFile } from 'node:fs/promises';
+import { rm, writeFile } from 'node:fs/promises';
+import { exists } from '../ground/localPaths';
 import { projectThumbnailPath } from './projectPaths';
 
 const pngDataUrl = /^data:image\/png;base64,/;
@@ -6,10 +7,7 @@ const pngDataUrl = /^data:image\/png;base64,/;
 /** The path of a project's thumbnail, or null when there is none that can be read. */
 export async function findProjectThumbnail(projectPath: string): Promise<string | null> {
   const path = projectThumbnailPath(projectPath);
-  return access(path).then(
-    () => path,
-    () => null,
-  );
+  return (await exists(path)) ? path : null;
 }
 
 /** Without an argument the old thumbnail stays; an empty one removes it. */

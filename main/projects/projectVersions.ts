@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
 import { constants, copyFile, readFile } from 'node:fs/promises';
 import { extname } from 'node:path';
+import { hasErrorCode } from '../ground/hasErrorCode';
 import { say } from '../texts/say';
 
 /**
@@ -48,7 +49,7 @@ export async function keepOtherVersion(path: string): Promise<string> {
       await copyFile(path, copy, constants.COPYFILE_EXCL);
       return copy;
     } catch (error) {
-      if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
+      if (!hasErrorCode(error, 'EEXIST')) throw error;
     }
   }
 }

@@ -1,8 +1,8 @@
-import { access, readFile } from 'node:fs/promises';
+import { readFile } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { projectFileVersion } from '../../bridge/records/projects';
 import { isJsonObject } from '../ground/jsonFileStore';
-import { isWebAddress, normalizeLocalPath, parseJsonText } from '../ground/localPaths';
+import { exists, isWebAddress, normalizeLocalPath, parseJsonText } from '../ground/localPaths';
 import { say } from '../texts/say';
 import { isLocalWallpaper } from './approveDocumentFiles';
 import { isProjectEnvelope, type ProjectEnvelope } from './projectEnvelope';
@@ -12,12 +12,6 @@ import { projectBackupPath } from './projectPaths';
 export class UnusableProjectError extends Error {
   override readonly name = 'UnusableProjectError';
 }
-
-const exists = (path: string) =>
-  access(path).then(
-    () => true,
-    () => false,
-  );
 
 async function hasReadableBackup(path: string): Promise<boolean> {
   try {

@@ -1,13 +1,12 @@
 import { readdir, readFile, writeFile } from 'node:fs/promises';
 import { extname, join, resolve } from 'node:path';
 import type { MainContext } from '../context';
+import { hasErrorCode } from '../ground/hasErrorCode';
 import { isJsonObject } from '../ground/jsonFileStore';
 import { normalizeLocalPath, parseJsonText, realpathOrNull } from '../ground/localPaths';
 import { isOwnRecording, neededMarkPath } from '../ground/recordingFiles';
 import { isProjectFilePath } from './projectPaths';
 import { createRecentProjects } from './recentProjects';
-
-const isMissing = (error: unknown) => (error as NodeJS.ErrnoException).code === 'ENOENT';
 
 /** The dialog for saving offers this extension, too. */
 const isJsonPath = (path: string) => extname(path).toLowerCase() === '.json';
@@ -17,7 +16,7 @@ async function listProjects(
   isProject: (name: string) => boolean,
 ): Promise<string[]> {
   const entries = await readdir(folder, { withFileTypes: true }).catch((error) => {
-    if (isMissing(error)) return [];
+    if (hasErrorCode(error, 'ENOENT')) return [];
     throw error;
   });
   return entries
@@ -44,7 +43,7 @@ async function readMediaPaths(projectPath: string): Promise<string[]> {
     return listMedia(parseJsonText(await readFile(projectPath, 'utf8')));
   } catch (error) {
     // The recent list also names projects that are gone, and JSON may be anything.
-    if (isMissing(error) || isJsonPath(projectPath)) return [];
+    if (hasErrorCode(error, 'ENOENT') || isJsonPath(projectPath)) return [];
     throw new Error(`The saved project ${projectPath} is unreadable`, { cause: error });
   }
 }

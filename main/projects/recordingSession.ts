@@ -1,15 +1,9 @@
-import { access, readFile, rm, writeFile } from 'node:fs/promises';
+import { readFile, rm, writeFile } from 'node:fs/promises';
 import { basename, dirname, extname, join } from 'node:path';
 import type { RecordingSession } from '../../bridge/records/recording';
 import { isJsonObject } from '../ground/jsonFileStore';
-import { normalizeLocalPath, parseJsonText } from '../ground/localPaths';
+import { exists, normalizeLocalPath, parseJsonText } from '../ground/localPaths';
 import { recordingSessionSidecarPath } from './projectPaths';
-
-const exists = (path: string) =>
-  access(path).then(
-    () => true,
-    () => false,
-  );
 
 /** Whole milliseconds; 0 for anything that isn't a number. */
 export function roundOffset(value: unknown): number {

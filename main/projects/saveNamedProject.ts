@@ -3,6 +3,7 @@ import { access, copyFile, readFile, rename, rm } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import type { ProjectData, ProjectSaveResult } from '../../bridge/records/projects';
 import type { MainContext } from '../context';
+import { hasErrorCode } from '../ground/hasErrorCode';
 import { parseJsonText } from '../ground/localPaths';
 import { say } from '../texts/say';
 import {
@@ -26,14 +27,12 @@ import { type ProjectStores, writeProject } from './saveProject';
 
 const readProject = async (path: string) => parseJsonText(await readFile(path, 'utf8'));
 
-const isMissing = (error: unknown) => (error as NodeJS.ErrnoException).code === 'ENOENT';
-
 async function exists(path: string): Promise<boolean> {
   try {
     await access(path);
     return true;
   } catch (error) {
-    if (isMissing(error)) return false;
+    if (hasErrorCode(error, 'ENOENT')) return false;
     throw error;
   }
 }
@@ -78,7 +77,9 @@ async function removeRenamedProject(stores: ProjectStores, old: string, project:
   try {
     identity = compareProjects(await readProject(old), project);
   } catch (error) {
-    if (!isMissing(error)) console.error('Keeping the unreadable project that was renamed:', error);
+    if (!hasErrorCode(error, 'ENOENT')) {
+      console.error('Keeping the unreadable project that was renamed:', error);
+    }
     return;
   }
   if (identity !== 'same' && identity !== 'same-video') return;

@@ -6,6 +6,7 @@ import { resolve } from 'node:path';
 import { Transform } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import type { ApprovedMedia } from '../ground/approvedMedia';
+import { hasErrorCode } from '../ground/hasErrorCode';
 import { isWebAddress, realpathOrNull } from '../ground/localPaths';
 import { isMediaFile } from '../ground/mediaContent';
 import { mediaMimeType } from '../ground/mediaTypes';
@@ -184,7 +185,7 @@ async function handleMediaRequest(
   try {
     await answerMediaRequest(access, secret, request, response);
   } catch (error) {
-    const isMissing = (error as NodeJS.ErrnoException).code === 'ENOENT';
+    const isMissing = hasErrorCode(error, 'ENOENT');
     if (!isMissing) console.error('[media-server] Error handling request:', error);
     if (response.headersSent) {
       response.destroy();

@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { basename, extname, posix, resolve } from 'node:path';
 import { pageOrigin } from '../../shell';
+import { hasErrorCode } from '../ground/hasErrorCode';
 import { isPathInside } from '../ground/localPaths';
 import { createLoopbackServer } from './loopbackServer';
 
@@ -89,7 +90,7 @@ export async function handleRendererRequest(
     });
     response.end(request.method === 'HEAD' ? undefined : content);
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === 'ENOENT') refuse(404, 'Not Found');
+    if (hasErrorCode(error, 'ENOENT')) refuse(404, 'Not Found');
     else refuse(500, 'Internal Server Error');
   }
 }

@@ -4,6 +4,7 @@ import type { ServerResponse } from 'node:http';
 import { constants, setPriority } from 'node:os';
 import { Transform } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
+import { hasErrorCode } from '../ground/hasErrorCode';
 
 /** Whatever the file has: so the page can tell which time a level belongs to. */
 const sampleRate = 48_000;
@@ -65,7 +66,7 @@ export async function sendLoudness(
     response.end();
   } catch (error) {
     // The page was closed, or has cancelled the request.
-    if ((error as NodeJS.ErrnoException).code !== 'ERR_STREAM_PREMATURE_CLOSE') throw error;
+    if (!hasErrorCode(error, 'ERR_STREAM_PREMATURE_CLOSE')) throw error;
   } finally {
     child.kill('SIGKILL');
   }

@@ -87,18 +87,8 @@ async function writeEdit(): Promise<void> {
 function exportWithFfmpeg(): number {
   const startedAt = performance.now();
   ffmpeg(
-    ...[
-      '-loop',
-      '1',
-      '-framerate',
-      `${FRAME_RATE}`,
-      '-i',
-      WALLPAPER,
-      '-i',
-      recording,
-      '-i',
-      webcam,
-    ],
+    ...['-loop', '1', '-framerate', `${FRAME_RATE}`, '-i', WALLPAPER],
+    ...['-i', recording, '-i', webcam],
     '-filter_complex',
     [
       '[0]scale=1920:1080[ground]',

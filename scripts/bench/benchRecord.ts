@@ -19,7 +19,7 @@ interface Measurement {
   memory: number[];
 }
 
-/** The X server works for whoever captures, and for the picture in both runs alike. */
+/** Counts the X server's work, too, because it takes the pictures for the program that records. */
 async function measure(root: number, server: number): Promise<Measurement> {
   const processor = () => processorSeconds([...listTree(root), server]);
   const before = processor();
@@ -96,24 +96,12 @@ async function recordWithProgram(frameRate: number, server: number) {
 async function recordWithFfmpeg(frameRate: number, server: number, display: string) {
   const file = join(process.env.XDG_RUNTIME_DIR!, `${frameRate}.mkv`);
   const grab = [
-    '-f',
-    'x11grab',
-    '-framerate',
-    String(frameRate),
-    '-video_size',
-    size,
-    '-i',
-    display,
+    ...['-f', 'x11grab', '-framerate', String(frameRate)],
+    ...['-video_size', size, '-i', display],
   ];
   const encode = [
-    '-c:v',
-    'libx264',
-    '-preset',
-    'ultrafast',
-    '-b:v',
-    '30600k',
-    '-pix_fmt',
-    'yuv420p',
+    ...['-c:v', 'libx264', '-preset', 'ultrafast'],
+    ...['-b:v', '30600k', '-pix_fmt', 'yuv420p'],
   ];
   const ffmpeg = spawn('ffmpeg', ['-v', 'error', ...grab, ...encode, '-y', file], {
     stdio: ['pipe', 'ignore', 'inherit'],

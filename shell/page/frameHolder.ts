@@ -24,30 +24,30 @@ export interface FrameTime {
   arrivedAt: number;
 }
 
-/** A number asks for the next frame, too: it is `since`, by the frames' own clock. */
+/** A number also asks for the next frame. It is `since` by the frames' own clock. */
 type Order = 'hold' | 'next' | number;
 
 /** A frame that seems to have been on its way for longer has a clock of its own. */
 const longestWayMs = 2000;
 
 /**
- * Gives every frame the size of the first one, because a window that is resized while it is recorded
- * would otherwise end some recorders, and the colours of a screen. Runs in a worker, where a busy
- * page can't hold frames up; its text is all that gets there, so it uses nothing from outside.
+ * Gives every frame the size of the first one, because some recorders end when a recorded window is
+ * resized, and corrects its colours. Runs in a worker, where a busy page can't hold frames up. Only the
+ * text of this function gets there, so it uses nothing from outside.
  */
 function runFrameHolder(): void {
-  /** What a window without a picture delivers. */
+  /** Smaller frames come from a window that has no picture. */
   const smallestSize = 8;
   /** A recorder needs a picture now and then, or it keeps the sound to itself. */
   const longestGapMs = 500;
-  /** How often that is looked after. A held recording begins this late at most. */
+  /** How often it is checked whether the last picture is due again. A held recording begins this late at most. */
   const lookMs = 50;
+  /** A first frame that comes later than this isn't dated back: before it, there was nothing to be seen. */
+  const longestDelayMs = 1500;
   let memory = new ArrayBuffer(0);
   let canvas: OffscreenCanvas | null = null;
   let order: Exclude<Order, number> | null = null;
   let sinceMs = Number.NaN;
-  /** Where a frame comes later than this, there was nothing to be seen before. */
-  const longestDelayMs = 1500;
   /** The picture in the memory, which is seen until the next one comes; null while it is written. */
   let seen: { frame: VideoFrameBufferInit; since: number } | null = null;
   let lastTimestamp = Number.NEGATIVE_INFINITY;
@@ -69,8 +69,9 @@ function runFrameHolder(): void {
   }
 
   /**
-   * Encoders forget colours that lie one step beside grey, at first and at every key picture, and the
-   * film would change its tint there. Even steps stay. The browser has rounded them all down.
+   * Encoders drop colours that are only one step away from grey, but only in the first picture and in
+   * every key picture, so that the film would change its tint there. They keep even steps. The browser
+   * has rounded all colours down, so this rounds odd ones up.
    */
   function makeColorsEven(colors: Uint32Array): void {
     for (let index = 0; index < colors.length; index += 1) {
@@ -80,8 +81,8 @@ function runFrameHolder(): void {
   }
 
   /**
-   * The browser says of a captured picture that its colours are those of old television sets. Players
-   * would believe that and show them paler. A frame can't be told otherwise, only a copy.
+   * The browser marks captured pictures with the colours of old television sets, and players would show
+   * them paler. The mark of a frame can't be changed, so this makes a copy with the right one.
    */
   async function correctColors(frame: VideoFrame): Promise<VideoFrame> {
     const { format, timestamp, colorSpace, visibleRect } = frame;
@@ -98,7 +99,7 @@ function runFrameHolder(): void {
     }
     const copy: VideoFrameBufferInit = {
       format,
-      // A picture that was repeated meanwhile may seem to be newer. Recorders want them in order.
+      // The picture before may have been repeated with a later time. Recorders need growing times.
       timestamp: Math.max(timestamp, lastTimestamp + 1),
       layout,
       codedWidth: visibleRect.width,
@@ -111,6 +112,7 @@ function runFrameHolder(): void {
 
   type Output = TransformStreamDefaultController<VideoFrame>;
 
+  /** Gives the first frame the time at which the recording was to begin. */
   function dateBack(picture: VideoFrame): VideoFrame {
     const delayMs = picture.timestamp / 1000 - sinceMs;
     if (!(delayMs > 0 && delayMs < longestDelayMs)) return picture;
@@ -136,7 +138,7 @@ function runFrameHolder(): void {
     postMessage({ takenMs: timestamp / 1000, arrivedAt: Date.now() } satisfies FrameTime);
   }
 
-  /** Hands on once more what is still to be seen, as if it had been taken now. */
+  /** Hands the last picture on once more, as if it had been taken now. */
   function repeat(output: Output): void {
     const now = performance.now();
     const isWanted = order === 'next' || (order === null && now - handedOnAt >= longestGapMs);

@@ -9,7 +9,7 @@ export interface DesktopStreamOptions {
   frameRate: number;
   /** Whether to record what the default output plays; opening fails when there is no output. */
   audio: boolean;
-  /** Takes back the question of what to record, as long as it is open. */
+  /** Ends the wait for a user who is asked what to record. */
   signal?: AbortSignal;
 }
 
@@ -56,10 +56,10 @@ export type OpenDesktopStream = (
   options: DesktopStreamOptions,
 ) => Promise<DesktopStream>;
 
-/** The source is there, so a busy machine gets its time. */
+/** Long, because the source is known to exist and a busy machine may need the time. */
 const openLimitMs = 15_000;
 
-/** A track doesn't tell when its holder stops it, only when the capture ends by itself. */
+/** A track sends no event when `stop` is called, only when the capture ends by itself. */
 function whenEnded(track: MediaStreamTrack, release: () => void): void {
   const stop = track.stop.bind(track);
   track.stop = () => {
@@ -83,10 +83,10 @@ function holdFrames(
   return { track, holder };
 }
 
-/** The browser's own calls; the ones a page finds ask for leave, which has been given here. */
+/** The browser's own calls. Those that a page finds ask for permission first, which has been given here. */
 type MediaCalls = Pick<MediaDevices, 'getDisplayMedia' | 'getUserMedia' | 'enumerateDevices'>;
 
-/** Rejects when nobody wants an answer any more. */
+/** Rejects when the signal is aborted, and never resolves. */
 function untilTakenBack(signal: AbortSignal | undefined): Promise<never> {
   return new Promise((_, reject) => {
     signal?.throwIfAborted();
@@ -108,7 +108,7 @@ async function openPicture(
   };
   signal?.throwIfAborted();
   const monitorTypeSurfaces = surface === 'monitor' ? 'include' : 'exclude';
-  // Where the desktop asks, a browser that may show no screens would take its own page instead.
+  // Where the desktop asks, a browser that must leave out screens would capture its own page instead.
   const request = asker === 'browser' ? { video, monitorTypeSurfaces } : { video };
   const opening = getDisplayMedia.call(navigator.mediaDevices, request);
   let limit: ReturnType<typeof setTimeout> | undefined;
@@ -135,7 +135,7 @@ async function openPicture(
   }
 }
 
-/** There is no picture before the user has chosen one; if he doesn't want to, the capture ends. */
+/** Waits for the first picture, which comes when the user has chosen one. A refusal ends the capture. */
 async function untilChosen(
   picture: MediaStreamTrack,
   holder: FrameHolder,
@@ -173,7 +173,7 @@ async function openSystemAudio(
 
 /** The page's way to a stream of exactly one screen or window. */
 export function createDesktopStreamOpener(connection: CaptureConnection): OpenDesktopStream {
-  // Pages without a secure address have none, and can't capture.
+  // Pages without a secure address have no media devices, and can't capture.
   const devices = globalThis.MediaDevices?.prototype;
   const calls = {
     getDisplayMedia: devices?.getDisplayMedia,
@@ -181,7 +181,7 @@ export function createDesktopStreamOpener(connection: CaptureConnection): OpenDe
     enumerateDevices: devices?.enumerateDevices,
   };
 
-  /** A browser that has lost the sound server knows no devices any more, until it is helped. */
+  /** A browser that has lost the sound server lists no devices until its sound is revived. */
   async function listDevices(): Promise<MediaDeviceInfo[]> {
     const list = () => calls.enumerateDevices.call(navigator.mediaDevices);
     const all = await list();
@@ -191,7 +191,7 @@ export function createDesktopStreamOpener(connection: CaptureConnection): OpenDe
   }
 
   if (devices) {
-    // The recorded output is nothing to choose from.
+    // Pages must not offer the recorded output as a microphone.
     devices.enumerateDevices = async () =>
       (await listDevices()).filter(({ label }) => label !== soundDeviceLabel);
   }
@@ -225,7 +225,7 @@ export function createDesktopStreamOpener(connection: CaptureConnection): OpenDe
       const { prepared, picture } = await openPreparedPicture(sourceId, options);
       const { track, holder } = holdFrames(picture, prepared);
       tracks.push(track);
-      // The browser answers before the desktop has asked.
+      // Where the user is asked, the browser delivers the track before there is an answer.
       const isRefusal = () => connection.request(layerChannels.streamRefused);
       if (prepared.asker) await untilChosen(picture, holder, options.signal, isRefusal);
       const { isPointerInPicture } = prepared;
@@ -243,7 +243,8 @@ export function createDesktopStreamOpener(connection: CaptureConnection): OpenDe
     }
   }
 
-  // What is captured is told apart by time alone, so one call waits for the other.
+  // The main process can't tell apart two captures that are opened at once, so each call waits for the
+  // one before.
   let lastCall: Promise<unknown> = Promise.resolve();
   return (sourceId, options) => {
     const call = lastCall.catch(() => {}).then(() => open(sourceId, options));

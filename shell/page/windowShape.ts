@@ -1,22 +1,15 @@
-/** A rounded part of a transparent window that is really there. */
-export interface SolidPart {
-  x: number;
-  y: number;
-  width: number;
-  height: number;
-  radius: number;
-}
+import type { SolidPart } from '../index';
 
 /**
  * A transparent window is cut to the elements that carry this attribute; clicks between them reach
- * the desktop. Those that are about to go are no part of it any more, and stay painted until the
- * window has been cut.
+ * the desktop. Elements that are about to disappear don't count any more, and stay painted until
+ * the window has been cut.
  */
 const partSelector = '[data-window-shape]:not([data-state=closed], [data-removed=true])';
 /** Menus and questions, which Escape closes. */
 const openMenuSelector = '[data-window-shape][data-state=open]';
 
-/** So many pictures later what was new is on the screen for certain, and may be seen. */
+/** After so many frames a new element is painted for certain, and may be shown. */
 const paintingFrames = 3;
 
 export interface WindowShape {

@@ -40,7 +40,7 @@ export interface ShellOptions {
   exitProcess?(code: number): void;
 }
 
-/** Where the browser would ask the user itself; the layer's own rules hold all the same. */
+/** Grants what the browser would ask the user for. The layer's own rules still decide. */
 function allowMedia({ protocol }: Browser): void {
   const permissions = ['audioCapture', 'videoCapture', 'displayCapture', 'localFonts'];
   protocol.browser.tell('Browser.grantPermissions', { origin: pageOrigin, permissions });
@@ -171,7 +171,8 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
     dialogs: createDialogs({
       env,
       getNativeId: ({ id }) => windows.get(id)?.nativeId ?? null,
-      activateWindowOf: (pid, parentId) => (x11 ? activateWindowOf(x11, pid, parentId) : () => {}),
+      activateWindowOf: (pid, activation) =>
+        x11 ? activateWindowOf(x11, pid, activation) : () => {},
     }),
     menu: createMenu(channels, windows, () => app.quit()),
     tray: createTray(name, env),

@@ -31,10 +31,10 @@ export interface SeenRequest {
 export type Interruption =
   { status: number; body?: unknown; type?: string } | 'hang up' | 'cut off' | 'silent';
 
-/** The online service in small: all that the program asks of the real one, on this machine. */
+/** A small online service on this machine, which answers all that the program asks of the real one. */
 export interface CloudService {
   readonly url: string;
-  /** Leads the program here. */
+  /** Variables that make the program use this service. */
   readonly env: Record<string, string>;
   readonly state: CloudServiceState;
   readonly sockets: ProcessingSockets;
@@ -220,7 +220,7 @@ export async function startCloudService({
     const { query = '', variables } = (body ?? {}) as { query?: string; variables: never };
     const operation = query.match(/(?:query|mutation) (\w+)/)?.[1] ?? '';
     const isDatabase = pathname === '/graphql';
-    // A refresh is asked for when the token is no longer good, so that it comes without one.
+    // A refresh replaces a token that is no longer valid, so it comes without one.
     if (!(isDatabase && operation === 'RefreshTokenV5')) {
       const isKnown = headers.authorization === `Bearer ${state.accessToken}`;
       if (!isKnown || (!isDatabase && headers['x-user-id'] !== state.userId)) {

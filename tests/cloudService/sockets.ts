@@ -1,7 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { WebSocket } from 'ws';
 
-/** Who follows the processing of a recording. */
+/** The connections of programs that follow the processing of a recording. */
 export class ProcessingSockets {
   readonly #sockets = new Map<string, Set<WebSocket>>();
   /** What the program has said, oldest first. */

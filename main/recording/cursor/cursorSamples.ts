@@ -5,6 +5,7 @@ import {
   type CursorType,
   cursorTypes,
 } from '../../../bridge/records/recording';
+import { hasErrorCode } from '../../ground/hasErrorCode';
 import { isJsonObject } from '../../ground/jsonFileStore';
 import { cursorTelemetryFilePath, parseJsonText } from '../../ground/localPaths';
 
@@ -60,7 +61,7 @@ export async function readCursorTelemetry(videoPath: string): Promise<CursorTele
   try {
     text = await readFile(cursorTelemetryFilePath(videoPath), 'utf8');
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return [];
+    if (hasErrorCode(error, 'ENOENT')) return [];
     throw error;
   }
   return normalizeCursorTelemetry(parseJsonText(text));

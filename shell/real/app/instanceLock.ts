@@ -19,8 +19,8 @@ async function findRuntimeFolder({ XDG_RUNTIME_DIR }: Environment): Promise<stri
 }
 
 /**
- * Tells the instance that listens there of this one; false when there is none. One that is about to
- * end says nothing, and its end closes the connection.
+ * Calls the instance that listens at this path; false when there is none. An instance that is about to
+ * end doesn't answer. Its end closes the connection, and then this is false, too.
  */
 function call(path: string): Promise<boolean> {
   return new Promise((resolve) => {
@@ -55,8 +55,8 @@ export interface FirstInstance {
 
 /**
  * The first instance of a user-data folder listens on a socket that other users can't reach or put
- * there before it. A second one finds it taken and calls there;
- * when the first is about to end, the second waits for that and takes its place.
+ * there before it. A second one finds it taken and calls there. When the first is about to end, the
+ * second waits for that and takes its place.
  */
 export async function takeInstanceLock(
   userDataFolder: string,

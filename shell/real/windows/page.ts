@@ -23,7 +23,7 @@ interface Frame {
 
 interface InternalEvents extends PageEvents {
   painted: [];
-  /** The page would go: the user closes its window. */
+  /** The browser has asked the page whether it may be left: the user closes its window. */
   'asked-to-leave': [];
 }
 
@@ -32,7 +32,7 @@ export interface PageParts {
   goToFirst(url: string): void;
   /** Serves a document of our own. */
   addDocument(html: string): { url: string; remove(): void };
-  /** The page that comes may use the channels. */
+  /** Lets pages of this origin use the channels. */
   allowOrigin(origin: string): void;
 }
 
@@ -280,7 +280,7 @@ export class Page extends Emitter<InternalEvents> implements ShellPage {
     const load = this.#load;
     if (!load) return;
     if (load.failure) this.#fail(load, load.failure);
-    // Of the first address it is only known that it failed: asking again tells why.
+    // The browser doesn't tell why the first address failed, so it is loaded once more.
     else void this.#navigate(session, load);
   }
 

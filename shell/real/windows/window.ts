@@ -21,7 +21,10 @@ export interface WindowHost {
   protectionChanged(): void;
 }
 
-/** Pages that paint nothing are shown all the same, and those that don't say which part of them. */
+/**
+ * How long a window waits for its page to paint, and to say which parts of it can be seen. Then it is
+ * shown anyway.
+ */
 const paintLimitMs = 300;
 const shapeLimitMs = 3000;
 
@@ -39,7 +42,7 @@ export class Window extends Emitter<WindowEvents> implements ShellWindow {
   #solidParts: SolidPart[] | null = null;
   /** The page has yet to say what is to be seen of its window. */
   #awaitsShape: boolean;
-  /** What waits for that. */
+  /** How to show the window once that is known. */
   #appearance: { focus: boolean } | null = null;
   #isVisible = false;
   #isMinimized = false;
@@ -148,7 +151,7 @@ export class Window extends Emitter<WindowEvents> implements ShellWindow {
 
   setContentProtection(enabled: boolean): void {
     this.#isContentProtected = enabled;
-    // Only then the desktop knows the window.
+    // The desktop's number of the window, which is needed for this, comes with its surface.
     this.#tell(() => this.#host.protectionChanged());
   }
 
@@ -160,7 +163,7 @@ export class Window extends Emitter<WindowEvents> implements ShellWindow {
     };
   }
 
-  /** Asks whoever guards the window, without closing it. */
+  /** Asks all that listen to `onCloseRequest`, without closing the window. */
   agreesToClose(): boolean {
     let isRefused = false;
     const request = {

@@ -69,11 +69,11 @@ export class Windows implements ShellWindows {
   create(options: WindowOptions): Window {
     const { pageServer, channels, pageScript } = this.#parts;
     const opening = this.#prepareOpening();
-    const line: { allowOrigin(origin: string): void }[] = [];
+    let line: ReturnType<Channels['openLine']> | null = null;
     const page = new Page({
       goToFirst: opening.address.goTo,
       addDocument: (html) => pageServer.addDocument(html),
-      allowOrigin: (origin) => line[0]?.allowOrigin(origin),
+      allowOrigin: (origin) => line?.allowOrigin(origin),
     });
     page.setDark(this.#isDark);
     this.#lastId += 1;
@@ -86,7 +86,7 @@ export class Windows implements ShellWindows {
     let script = '';
     if (options.bridge !== false) {
       const opened = channels.openLine(window);
-      line.push(opened);
+      line = opened;
       script = pageScript({ address: opened.address, isCut: options.transparent === true });
       window.on('closed', () => opened.close());
     }

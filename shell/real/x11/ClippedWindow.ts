@@ -2,14 +2,15 @@ import type { Rect, SolidPart, WindowOptions } from '../../index';
 import type { Surface, SurfaceEvents } from '../windows/surface';
 import { createConfigureNotify } from './configureNotify';
 import { eventMask, type X11Connection } from './connection';
-import { DesktopWindow, type DesktopWindowParts, WindowCut } from './desktopWindow';
+import { DesktopWindow, type DesktopWindowParts } from './desktopWindow';
 import { scaleRect } from './screens';
+import { WindowCut } from './windowCut';
 
 const revertToParent = 2;
 const transparentDepth = 32;
 const drawable = 1;
 const staysOnScreen = 10;
-/** How the keys come to a window itself, and not to one within it or to whatever is pointed at. */
+/** Details of a focus event that say that the window itself gets the keyboard, not one within it. */
 const directly = [0, 2, 3];
 
 /** The smallest rectangle that holds all of them. */
@@ -21,11 +22,11 @@ export function surround(parts: readonly Rect[]): Rect {
   return { x: left, y: top, width: right - left, height: bottom - top };
 }
 
-/** One through which the desktop is seen, where the X server has such windows. */
+/** Creates the outer window: a transparent one, where the X server has such windows. */
 function createOpening(x11: X11Connection, overrideRedirect: boolean): number {
   const id = x11.newId();
   const visual = x11.transparentVisual;
-  // Some window managers only ever know the windows that begin on the screen itself.
+  // Some window managers only manage windows that were created as children of the root window.
   const create = (depth: number, kind: number, visual: number, values: object) =>
     x11.tell('CreateWindow', id, x11.root, 0, 0, 1, 1, 0, depth, kind, visual, values);
   if (visual === null) {
@@ -40,7 +41,7 @@ function createOpening(x11: X11Connection, overrideRedirect: boolean): number {
 }
 
 export interface DesktopHabits {
-  /** Whether it leaves out what a window was not cut to. */
+  /** Whether it shows only those parts of a window that the window was cut to. */
   knowsShapes: boolean;
   /** Whether it puts every window that changes its size into the middle of the screen. */
   centresWindows: boolean;
@@ -114,7 +115,7 @@ export class ClippedWindow implements Surface {
   show(options: { focus: boolean }): void {
     this.#opening.show(options);
     if (!this.#placesItself) return;
-    // The desktop hears of places that change, and not of the first one.
+    // The desktop notices a place that changes, but not the first one.
     this.#x11.tell('ConfigureWindow', this.id, { x: 0, y: 0 });
     this.#place();
   }
@@ -175,7 +176,7 @@ export class ClippedWindow implements Surface {
     this.#x11.setText(this.id, '_NET_WM_NAME', 'UTF8_STRING', title.toString());
   }
 
-  /** The desktop gives them to the window that it knows. */
+  /** The desktop gives the keyboard to the outer window; the browser's own needs it. */
   #takeKeys(): void {
     this.#x11.tell('SetInputFocus', this.inner, revertToParent);
   }
@@ -189,7 +190,7 @@ export class ClippedWindow implements Surface {
     this.#tellPlace();
   }
 
-  /** The browser isn't told when the window around its own moves, and goes by that place. */
+  /** Tells the browser where its window is, because it doesn't notice when the outer one moves. */
   #tellPlace(): void {
     const place = createConfigureNotify(this.inner, scaleRect(this.#bounds, this.#scaleFactor));
     this.#x11.tell('SendEvent', this.inner, 0, eventMask.structureNotify, place);

@@ -4,14 +4,14 @@ import type { X11Connection } from './connection';
 export interface Activation {
   /** The window of ours that it stays above. */
   parent: number | null;
-  /** Nobody waits for it: who works in another program keeps the keys. */
+  /** Nobody waits for the new window: a user who works in another program keeps the keyboard. */
   isUnexpected: boolean;
 }
 
-/** So long some desktops take to give a new window the keys. */
+/** How long some desktops take to give a new window the keyboard. */
 const settleMs = 1000;
 
-/** Calls with each event about one of the desktop's own properties. */
+/** Calls the listener whenever this property of the desktop changes. */
 function onDesktopChange(
   x11: X11Connection,
   property: '_NET_CLIENT_LIST' | '_NET_ACTIVE_WINDOW',
@@ -25,7 +25,7 @@ function onDesktopChange(
 const findActive = async (x11: X11Connection) =>
   (await x11.getNumbers(x11.root, '_NET_ACTIVE_WINDOW'))[0] ?? 0;
 
-/** A new window may have taken the keys already, or takes them in a moment. */
+/** Gives the keyboard back: the new window may have taken it already, or takes it in a moment. */
 async function leaveKeysWith(x11: X11Connection, owner: number, newWindow: number): Promise<void> {
   const giveBack = async () => {
     if ((await findActive(x11)) !== newWindow) return;

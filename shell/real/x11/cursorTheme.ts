@@ -33,7 +33,7 @@ function describeImage({ width, height }: Size, pixels: Uint8Array): string {
 }
 
 /** A cursor file has its images in several sizes, each as blue, green, red and alpha. */
-export function* readCursorImages(file: Buffer): Generator<string> {
+function* readCursorImages(file: Buffer): Generator<string> {
   if (file.toString('latin1', 0, 4) !== 'Xcur') return;
   for (let index = 0; index < file.readUInt32LE(12); index += 1) {
     const entry = fileHead + index * entryLength;

@@ -4,26 +4,8 @@ import type { Surface, SurfaceEvents } from '../windows/surface';
 import { eventMask, type X11Connection, type XEvent } from './connection';
 import type { FocusHistory } from './focusHistory';
 import { scaleRect } from './screens';
-import { decorationHints, focusHints, initialStates, roundedRows, sizeHints } from './windowHints';
-
-export interface ShapeExtension {
-  Rectangles(
-    operation: number,
-    kind: number,
-    window: number,
-    x: number,
-    y: number,
-    rectangles: number[][],
-    ordering: number,
-  ): void;
-  SelectInput(window: number, enable: number): void;
-  Mask(operation: number, kind: number, window: number, x: number, y: number, mask: number): void;
-}
-
-const shapeSet = 0;
-const shapeBounding = 0;
-const shapeInput = 2;
-const unsorted = 0;
+import { type ShapeExtension, setClickThrough, WindowCut } from './windowCut';
+import { decorationHints, focusHints, initialStates, sizeHints } from './windowHints';
 
 const withdrawn = 0;
 const iconic = 3;
@@ -56,44 +38,14 @@ export interface DesktopWindowParts {
   holder: number;
 }
 
-/** Cuts a window to some parts, again and again: the browser makes it whole when it moves or resizes it. */
-export class WindowCut {
-  /** Null while the window is a plain rectangle. */
-  #rows: number[][] | null = null;
-
-  constructor(
-    private readonly id: number,
-    private readonly parts: DesktopWindowParts,
-  ) {}
-
-  set(solid: SolidPart[]): void {
-    const { shape, scaleFactor } = this.parts;
-    const rows = solid.flatMap((part) =>
-      roundedRows({ ...scaleRect(part, scaleFactor), radius: part.radius * scaleFactor }),
-    );
-    if (!this.#rows) shape?.SelectInput(this.id, 1);
-    this.#rows = rows.map(({ x, y, width, height }) => [x, y, width, height]);
-    this.#cut();
-  }
-
-  receive({ name, kind, shaped }: XEvent): void {
-    if (name === 'ShapeNotify' && kind === shapeBounding && !shaped) this.#cut();
-  }
-
-  #cut(): void {
-    if (!this.#rows) return;
-    this.parts.shape?.Rectangles(shapeSet, shapeBounding, this.id, 0, 0, this.#rows, unsorted);
-  }
-}
-
 export function holdWindow({ x11, holder }: DesktopWindowParts, id: number): void {
   x11.tell('ReparentWindow', id, holder, 0, 0);
   x11.tell('MapWindow', id);
 }
 
 /**
- * One of the browser's windows, held since its creation. The browser thinks that it shows it; where it really is, how it is
- * framed and when it appears is decided here.
+ * One of the browser's windows, held since its creation. The browser thinks that it shows the window;
+ * where that really is, how it is framed and when it appears is decided here.
  */
 export class DesktopWindow implements Surface {
   readonly #x11: X11Connection;
@@ -174,9 +126,7 @@ export class DesktopWindow implements Surface {
   }
 
   setClickThrough(enabled: boolean): void {
-    const { shape } = this.#parts;
-    if (enabled) shape?.Rectangles(shapeSet, shapeInput, this.id, 0, 0, [], unsorted);
-    else shape?.Mask(shapeSet, shapeInput, this.id, 0, 0, 0);
+    setClickThrough(this.#parts.shape, this.id, enabled);
   }
 
   setShape(parts: SolidPart[]): void {

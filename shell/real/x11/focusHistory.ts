@@ -2,11 +2,9 @@ import type { X11Connection } from './connection';
 
 const rememberedCount = 10;
 
-/**
- * Remembers which windows had the keyboard, so that a window can give it back to the one before.
- */
+/** Remembers which windows had the keyboard, so that a window can give it back to the one before. */
 export interface FocusHistory {
-  /** Does nothing unless the window has them. */
+  /** Does nothing unless the window has the keyboard. */
   giveBack(window: number): Promise<void>;
 }
 

@@ -1,13 +1,9 @@
 import type { CaughtSurface, Surface, SurfaceFinder } from '../windows/surface';
 import { ClippedWindow } from './ClippedWindow';
 import { eventMask, type X11Connection } from './connection';
-import {
-  DesktopWindow,
-  type DesktopWindowParts,
-  holdWindow,
-  type ShapeExtension,
-} from './desktopWindow';
+import { DesktopWindow, type DesktopWindowParts, holdWindow } from './desktopWindow';
 import { followFocus } from './focusHistory';
+import type { ShapeExtension } from './windowCut';
 
 interface Search {
   token: string;
@@ -30,7 +26,7 @@ async function isCentring(x11: X11Connection): Promise<boolean> {
 export async function createSurfaceFinder(
   x11: X11Connection,
   scaleFactor: number,
-  /** Whether the desktop leaves out what a window was not cut to. */
+  /** Whether the desktop shows only those parts of a window that the window was cut to. */
   knowsShapes: boolean,
 ): Promise<SurfaceFinder> {
   const holder = x11.newId();
@@ -63,7 +59,7 @@ export async function createSurfaceFinder(
       holdWindow(parts, id);
       search.resolve({
         become(options, events) {
-          // The others are hardly larger than what they show.
+          // Other transparent windows have hardly any empty room that could cover the desktop.
           const isClipped = options.transparent && options.focusable === 'by-click';
           const window = isClipped
             ? new ClippedWindow(id, parts, options, events, { knowsShapes, centresWindows })

@@ -12,7 +12,7 @@ import { createX11Filter } from './x11Filter';
 export interface DisplayFilter {
   /** What connections made from now on get to see; those that are open keep their view. */
   setView(view: CaptureView | null): Promise<void>;
-  /** Windows that are in no picture of a screen from now on. */
+  /** Leaves these windows out of all pictures of a screen from now on. */
   leaveOut(windows: number[]): void;
   close(): Promise<void>;
 }

@@ -15,9 +15,9 @@ export interface CapturedPicture {
   readonly window: number;
   readonly rootVisual: number;
   readonly showsPointer: boolean;
-  /** Where the next picture lies ready. */
+  /** Takes the next picture and answers where it lies. */
   prepare(): Promise<{ drawable: number } & Point>;
-  /** From a place on the screen to that in the picture. */
+  /** Converts a place on the screen to the one in the picture. */
   locate(point: Point): Point;
   close(): void;
 }
@@ -27,7 +27,7 @@ export async function openCapturedPicture(
   { target, showsPointer }: CaptureView,
   listLeftOut: () => number[],
 ): Promise<CapturedPicture> {
-  // What the server keeps for a capture goes with its connection.
+  // The X server frees all that belongs to a capture when its connection closes.
   const x11 = await X11Connection.open(display);
   try {
     const [source, render, composite, fixes] = await Promise.all([

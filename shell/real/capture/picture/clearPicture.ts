@@ -21,7 +21,7 @@ const changesOfWindows = new Set([
 /** While windows move all the time, a picture has to be good enough at some point. */
 const mostAttempts = 3;
 
-/** Finer than any gap between windows that is worth looking for. */
+/** The bare desktop is looked for at every 16th pixel; smaller gaps between windows don't matter. */
 const groundStep = 16;
 
 /** Draws a screen as it would look if some windows weren't there. */

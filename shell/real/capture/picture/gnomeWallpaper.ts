@@ -16,7 +16,7 @@ const fits: Record<string, keyof FitEnum> = {
   stretched: 'fill',
 };
 
-/** How the X server is told the colours of an image. */
+/** The X server's number for images whose pixels follow each other, each with all of its colours. */
 const wholePixels = 2;
 
 const runProgram = promisify(execFile);

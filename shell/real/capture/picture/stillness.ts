@@ -8,7 +8,7 @@ interface DamageExtension {
 
 const growingBox = 2;
 
-/** Shorter ones lie between the pictures of a film. */
+/** A screen that plays a film is still for shorter times, between two of its pictures. */
 const shortestStillnessMs = 200;
 
 /**
@@ -24,9 +24,9 @@ const longestWaitMs = 33;
 const trustMs = 2500;
 
 export interface ChangesToSee {
-  /** Whether something that changed is in no picture. */
+  /** Whether a change in this area can't be seen in the recording. */
   isUnseen(area: Rect): boolean;
-  /** Compositors rely on being told when a window changes; of the whole screen not all are. */
+  /** Every desktop reports changes of a single window, because compositors need that; not so of the screen. */
   isWindow: boolean;
 }
 
@@ -65,7 +65,7 @@ export async function createStillness(
       });
       notice = null;
     }
-    // From now on every change is told again.
+    // The server reports a change only once until it is told that the change was seen.
     damage.Subtract(id, 0, 0);
   };
 }

@@ -27,7 +27,7 @@ export interface WindowLayer {
   place: Rect;
   /** Where that part begins in the window's picture. */
   corner: Point;
-  /** Of all of it, without its border. */
+  /** The size of the whole window without its border. */
   size: Size;
   borderWidth: number;
   depth: number;
@@ -55,7 +55,7 @@ export class WindowLayers {
   readonly #x11: X11Connection;
   readonly #extensions: LayerExtensions;
   readonly #layers = new Map<number, WindowLayer>();
-  /** Without one, the screen shows nothing through a window. */
+  /** Without a compositor, transparent windows are opaque. */
   readonly #hasCompositor: boolean;
   /** Undefined until it has been looked for. */
   #wallpaper: number | null | undefined;
@@ -178,7 +178,7 @@ export class WindowLayers {
     if (event.name === 'PropertyNotify' && event.atom === this.#x11.atom(wallpaperProperty)) {
       this.#wallpaper = undefined;
     }
-    // Of such an event, `wid` is the window that was listened to.
+    // Here `wid` is the parent, which was listened to, and `wid1` the window that has changed.
     const isPlaced = event.name === 'ConfigureNotify';
     const layer = this.#layers.get(isPlaced ? Number(event.wid1) : event.wid);
     if (!layer) return;
@@ -187,7 +187,7 @@ export class WindowLayers {
       layer.place = { ...layer.place, x: x + layer.corner.x, y: y + layer.corner.y };
       return;
     }
-    // Its picture is of another size now, or none; what is needed is read again.
+    // The window has another size or is gone. It is read again when it is needed.
     this.#layers.delete(layer.id);
     if (layer.picture !== null) this.#extensions.render.FreePicture(layer.picture);
   }
