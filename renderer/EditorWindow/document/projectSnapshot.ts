@@ -1,5 +1,6 @@
 import type { PersistedEditorState } from '../../project/editFields';
 import { PERSISTED_FIELDS } from '../../project/editFields';
+import { getBaseName, getFileName } from '../../project/fileNames';
 import { fileUrlToPath } from '../../project/fileUrls';
 import { pickFields } from '../../project/pickFields';
 import type { ProjectFile } from '../../project/projectFile';
@@ -50,13 +51,6 @@ export function isProjectSnapshotDirty(
   return current !== null && !isDeepEqual(current, baseline);
 }
 
-const fileNameOf = (path: string) => path.split(/[/\\]/).at(-1) ?? '';
-
-/** The name without its last extension. */
-export function getBaseName(path: string): string {
-  return fileNameOf(path).replace(/\.[^.]*$/, '');
-}
-
 /** "" when there is nothing to name it after. */
 export function getProjectDisplayName(
   projectPath: string | null,
@@ -64,6 +58,6 @@ export function getProjectDisplayName(
 ): string {
   const path = projectPath ?? sourcePath ?? '';
   return /\.quillary$/i.test(path)
-    ? fileNameOf(path).replace(/\.quillary$/i, '')
+    ? getFileName(path).replace(/\.quillary$/i, '')
     : getBaseName(path);
 }

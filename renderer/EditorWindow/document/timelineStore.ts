@@ -44,24 +44,29 @@ export const NO_SELECTION = {
   selectedCaptionId: null,
 } satisfies Partial<TimelineValues>;
 
+/** A timeline without any region or caption. */
+export const EMPTY_TIMELINE = {
+  zoomRegions: [],
+  trimRegions: [],
+  clipRegions: [],
+  speedRegions: [],
+  annotationRegions: [],
+  audioRegions: [],
+  autoCaptions: [],
+  sourceAudioTrackSettingsByClip: {},
+  defaultSourceAudioTrackSettings: {},
+  hasClipSourceAudio: false,
+  ...NO_SELECTION,
+} satisfies Partial<TimelineValues>;
+
 export type TimelineState = ValueState<TimelineValues>;
 
 export function createTimelineStore(): StoreApi<TimelineState> {
   return createValueStore<TimelineValues>({
-    zoomRegions: [],
-    trimRegions: [],
-    clipRegions: [],
-    speedRegions: [],
-    annotationRegions: [],
-    audioRegions: [],
-    autoCaptions: [],
+    ...EMPTY_TIMELINE,
     cursorTelemetry: [],
     cursorTelemetrySourcePath: null,
-    ...NO_SELECTION,
-    sourceAudioTrackSettingsByClip: {},
-    defaultSourceAudioTrackSettings: {},
     sourceAudioFallbackRefreshKey: 0,
-    hasClipSourceAudio: false,
     sourceAudioTrackMeta: [],
     autoCaptionSettings: DEFAULT_AUTO_CAPTION_SETTINGS,
   });

@@ -2,6 +2,7 @@ import { CheckCircleIcon, WarningCircleIcon } from '@phosphor-icons/react';
 import { type ReactNode, useState } from 'react';
 import type { ExportProgress } from '../../export/progress/ExportProgress';
 import { useI18n } from '../../locales/i18n';
+import { getFileName } from '../../project/fileNames';
 import { Button } from '../../ui/Button';
 import { ProgressBar } from '../../ui/ProgressBar';
 import { useExportSessionState } from '../document/EditorStoresProvider';
@@ -139,7 +140,6 @@ export function IssueView({
 export function CompletionView({ path }: { path: string }) {
   const { t } = useI18n();
   const { dialogActions } = useExportController();
-  const fileName = path.split(/[\\/]/).at(-1);
   return (
     <View
       title={t('editor.exportStatus.complete')}
@@ -148,7 +148,7 @@ export function CompletionView({ path }: { path: string }) {
       <div>
         <p className="text-base text-muted">{t('editor.exportStatus.savedSuccessfully')}</p>
         <p className="mt-0.5 truncate text-base font-medium" title={path}>
-          {fileName}
+          {getFileName(path)}
         </p>
       </div>
       <div className="mt-1 flex gap-2 *:flex-1">

@@ -1,3 +1,4 @@
+import { getFileName } from '../../project/fileNames';
 import { fileUrlToPath } from '../../project/fileUrls';
 
 const LOOPBACK_HOSTNAMES: readonly string[] = ['127.0.0.1', 'localhost', '::1', '[::1]'];
@@ -36,5 +37,5 @@ export function resolveLocalMediaPath(reference: string | null | undefined): str
 
 /** The name of a media file, for people. */
 export function nameMediaFile(reference: string): string {
-  return (extractLocalSourcePath(reference) ?? reference).split(/[\\/]/).at(-1)!;
+  return getFileName(extractLocalSourcePath(reference) ?? reference);
 }

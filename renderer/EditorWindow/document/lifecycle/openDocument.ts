@@ -21,7 +21,7 @@ import type { WebcamOverlaySettings } from '../../../project/types';
 import type { DocumentContext } from '../documentContext';
 import { buildPersistedEditorState } from '../projectSnapshot';
 import { continueRegionNumbers } from '../regionNumbers';
-import { NO_SELECTION } from '../timelineStore';
+import { EMPTY_TIMELINE, NO_SELECTION } from '../timelineStore';
 import type { SourceSession } from './sourceSession';
 
 /** A recording or video to open as a new document. */
@@ -110,18 +110,8 @@ export function createDocumentOpener(
 
   const resetSourceScopedEditorState = () => {
     timeline.setState(({ autoCaptionSettings }) => ({
-      zoomRegions: [],
-      trimRegions: [],
-      clipRegions: [],
-      speedRegions: [],
-      annotationRegions: [],
-      audioRegions: [],
-      autoCaptions: [],
-      sourceAudioTrackSettingsByClip: {},
-      defaultSourceAudioTrackSettings: {},
-      hasClipSourceAudio: false,
+      ...EMPTY_TIMELINE,
       autoCaptionSettings: { ...autoCaptionSettings, enabled: false },
-      ...NO_SELECTION,
     }));
     appearance.setState(pickFields(DEFAULT_EDITOR_STATE, PICTURE_FIELDS));
     automaticEdits.clipInitializedRef.current = false;

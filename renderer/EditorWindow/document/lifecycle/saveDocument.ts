@@ -1,11 +1,12 @@
 import { findBridge } from '../../../../bridge/page';
 import type { ProjectSaveMode, ProjectSaveResult } from '../../../../bridge/records/projects';
 import { say } from '../../../locales/say';
+import { getBaseName } from '../../../project/fileNames';
 import type { ProjectFile } from '../../../project/projectFile';
 import { createProjectFile } from '../../../project/projectFile';
 import { describeError } from '../describeError';
 import type { DocumentContext } from '../documentContext';
-import { getBaseName, getProjectDisplayName } from '../projectSnapshot';
+import { getProjectDisplayName } from '../projectSnapshot';
 import type { ProjectDialogs } from './projectDialogs';
 
 interface SaveOptions {

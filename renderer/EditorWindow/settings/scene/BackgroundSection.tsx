@@ -3,6 +3,7 @@ import { type ReactNode, useState } from 'react';
 import { findBridge } from '../../../../bridge/page';
 import { useI18n } from '../../../locales/i18n';
 import { sayNumber } from '../../../locales/say';
+import { getFileName } from '../../../project/fileNames';
 import { isVideoWallpaper } from '../../../project/wallpapers';
 import { Button } from '../../../ui/Button';
 import { ChoiceGroup, chosenRing } from '../../../ui/ChoiceGroup';
@@ -59,10 +60,6 @@ function Tiles({
       {children}
     </ChoiceGroup>
   );
-}
-
-function getFileName(path: string): string {
-  return path.split(/[\\/]/).at(-1) ?? path;
 }
 
 /** The user's own wallpapers, then those that ship with the program. */

@@ -1,6 +1,7 @@
 import { TrashIcon, UploadSimpleIcon } from '@phosphor-icons/react';
 import { useState } from 'react';
 import { useI18n } from '../../../locales/i18n';
+import { getFileName } from '../../../project/fileNames';
 import { DEFAULT_CROP_REGION } from '../../../project/frameDefaults';
 import type {
   CropRegion,
@@ -173,7 +174,7 @@ function Footage() {
   return (
     <SettingsSection title={t('settings.effects.webcamFootage')}>
       <p className="truncate text-sm text-muted" title={sourcePath ?? undefined}>
-        {sourcePath?.split(/[\\/]/).at(-1) ?? t('settings.effects.webcamFootageDescription')}
+        {sourcePath ? getFileName(sourcePath) : t('settings.effects.webcamFootageDescription')}
       </p>
       <div className="flex flex-wrap gap-2 *:grow">
         <Button icon={<UploadSimpleIcon size={16} />} onClick={handleUploadWebcam}>

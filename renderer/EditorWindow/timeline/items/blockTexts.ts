@@ -1,5 +1,6 @@
 import { formatClock } from '../../../formatClock';
 import { say, sayNumber, sayTimes } from '../../../locales/say';
+import { getBaseName } from '../../../project/fileNames';
 import type { AnnotationRegion, AudioRegion, CaptionCue, ZoomDepth } from '../../../project/types';
 import { ZOOM_DEPTH_SCALES } from '../../../project/zoomDefaults';
 import type { TimelineItem } from './timelineItems';
@@ -38,8 +39,7 @@ export function annotationItemLabel({ type, content }: AnnotationRegion): string
 }
 
 export function audioItemLabel({ audioPath }: Pick<AudioRegion, 'audioPath'>): string {
-  const fileName = audioPath.split(/[\\/]/).at(-1)!;
-  return fileName.replace(/\.[^.]*$/, '') || say('timeline.audio.label');
+  return getBaseName(audioPath) || say('timeline.audio.label');
 }
 
 export function captionItemLabel({ text }: Pick<CaptionCue, 'text'>): string {
