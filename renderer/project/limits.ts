@@ -13,7 +13,7 @@ const FASTEST = 1000;
 const MOST_REGIONS = 1000;
 /** Two hours of clicks get thousands of zooms by themselves, and a lecture may have as many cuts. */
 const MOST_ZOOMS_AND_CUTS = 10_000;
-/** One for every breath of a recording that lasts for days. */
+/** More captions than a recording of several days has. */
 const MOST_CAPTIONS = 50_000;
 
 const lists = {

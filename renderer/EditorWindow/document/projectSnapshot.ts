@@ -51,7 +51,7 @@ export function isProjectSnapshotDirty(
   return current !== null && !isDeepEqual(current, baseline);
 }
 
-/** "" when there is nothing to name it after. */
+/** The project's name for the user; "" without a project file and a source. */
 export function getProjectDisplayName(
   projectPath: string | null,
   sourcePath: string | null,

@@ -35,7 +35,10 @@ export interface TimelineValues extends EditorRegions {
   autoCaptionSettings: AutoCaptionSettings;
 }
 
-/** Goes before each new selection: what is lit is what the keys and the settings are about. */
+/**
+ * Deselects everything. Spread it before a new selection, so that only one region is selected at a
+ * time.
+ */
 export const NO_SELECTION = {
   selectedZoomId: null,
   selectedClipId: null,

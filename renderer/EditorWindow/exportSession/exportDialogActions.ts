@@ -5,8 +5,9 @@ import type { Notify } from '../document/documentContext';
 import type { EditorStores } from '../document/editorStores';
 import { hasCaptionsForSidecar } from './captionSidecar';
 import type { ExportDimensions } from './exportDimensions';
-import { type ExportRunner, revealExport } from './exportRunner';
+import type { ExportRunner } from './exportRunner';
 import { savePendingExport } from './saveExport';
+import { revealExport, tellSaved } from './tellSaved';
 
 /** What the export menu can do. */
 export interface ExportDialogActions {
@@ -23,7 +24,7 @@ export interface ExportDialogActions {
 
 export function createExportDialogActions(
   stores: EditorStores,
-  { handleExport, tellSaved }: ExportRunner,
+  { handleExport }: ExportRunner,
   dimensions: StoreApi<ExportDimensions>,
   notify: Notify,
 ): ExportDialogActions {
@@ -104,7 +105,7 @@ export function createExportDialogActions(
           setExportJob({ state: 'saved', path: reply.path });
           setShowExportDropdown(true);
         }
-        tellSaved(reply);
+        tellSaved(reply, notify);
       } else if (reply.canceled) {
         if (isForgotten) return;
         setExportJob({ ...job, error: say('editor.messages.saveDialogCanceled') });

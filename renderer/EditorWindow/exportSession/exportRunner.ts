@@ -1,5 +1,3 @@
-import { findBridge } from '../../../bridge/page';
-import type { ExportSaveResult } from '../../../bridge/records/nativeExport';
 import { assertNever } from '../../assertNever';
 import { explainFailure } from '../../export/explainFailure';
 import type { ExportProgress } from '../../export/progress/ExportProgress';
@@ -25,18 +23,15 @@ import {
   type SmokeExportReport,
   writeSmokeExportReport,
 } from './smokeExportReport';
+import { type SavedExport, tellSaved } from './tellSaved';
 import { typingEnds } from './typingEnds';
 
 /** Failures hold advice, which takes time to read. */
 const ERROR_TOAST_MS = 20_000;
 
-/** The main process's answer for a file that was saved. */
-type SavedExport = Extract<ExportSaveResult, { success: true }>;
-
 export interface ExportRunner {
   /** Settles when the run has ended, however it ended. */
   handleExport(request: ExportRequest): Promise<void>;
-  tellSaved(saved: SavedExport): void;
 }
 
 interface ExportRunnerContext extends ExportSource {
@@ -94,16 +89,6 @@ function buildSavingProgress(previous: ExportProgress | null): ExportProgress {
   };
 }
 
-export async function revealExport(path: string, notify: Notify): Promise<void> {
-  try {
-    const reply = await findBridge().revealInFolder?.(path);
-    if (reply?.success) return;
-    notify.error(reply?.error ?? reply?.message ?? say('editor.messages.revealFailed'));
-  } catch (error) {
-    notify.error(say('editor.messages.revealFailed'), { description: String(error) });
-  }
-}
-
 export function createExportRunner(context: ExportRunnerContext): ExportRunner {
   const { stores, notify, smoke } = context;
   const { project, ui, parts } = stores;
@@ -132,16 +117,6 @@ export function createExportRunner(context: ExportRunnerContext): ExportRunner {
     };
     setExportJob({ state: 'running', run, progress: null });
     return run;
-  }
-
-  function tellSaved({ path, lacksCaptions }: SavedExport) {
-    notify.success(say('editor.messages.exportedTo', { path }), {
-      action: {
-        label: say('editor.actions.showInFolder'),
-        onClick: () => void revealExport(path, notify),
-      },
-    });
-    if (lacksCaptions) notify.warning(say('editor.messages.captionFilesFailed'));
   }
 
   /** Null when the run has become stale; then nothing of it is left. */
@@ -215,7 +190,7 @@ export function createExportRunner(context: ExportRunnerContext): ExportRunner {
     switch (outcome.state) {
       case 'saved':
         setExportJob({ state: 'saved', path: outcome.saved.path });
-        tellSaved(outcome.saved);
+        tellSaved(outcome.saved, notify);
         break;
       case 'unsaved': {
         const { pendingSave, error, isCanceled } = outcome;
@@ -278,8 +253,6 @@ export function createExportRunner(context: ExportRunnerContext): ExportRunner {
   }
 
   return {
-    tellSaved,
-
     async handleExport(request) {
       const { videoPath } = project.getState();
       if (!videoPath) {
@@ -292,7 +265,8 @@ export function createExportRunner(context: ExportRunnerContext): ExportRunner {
       }
       const run = startRun(request, videoPath);
       const sampler = createSmokeProgressSampler(run.startedAtMs);
-      // Afterwards the preview is left as it is: someone may have worked with it for minutes.
+      // The preview isn't started again after the export, because the user may have worked with it
+      // meanwhile.
       if (ui.getState().isPlaying) parts.videoPlaybackRef.current.pause();
       const showProgress = (progress: ExportProgress) => {
         if (run.isStale()) return;

@@ -5,7 +5,7 @@ import type { ExportResult } from '../../export/types';
 import type { PendingExportSave } from '../document/exportStores';
 
 const CHUNK_BYTES = 16 * 1024 * 1024;
-/** What the main process takes in one piece. */
+/** The largest file that can be sent to the main process in one piece. */
 const IN_MEMORY_LIMIT_BYTES = 2 ** 31 - 1;
 
 const UNAVAILABLE: ExportSaveResult = { success: false };

@@ -95,7 +95,8 @@ function JobView() {
       );
     case 'saved':
       return (
-        // The next export is a click away: the same film as a GIF, or with a mistake mended.
+        // The settings are shown again, because another export often follows: as a GIF, or with a
+        // mistake corrected.
         <div key="saved" className="flex flex-col gap-4">
           <FocusedState role="status">
             <CompletionView path={job.path} />

@@ -9,7 +9,7 @@ import { IconButton } from '../../ui/IconButton';
 import { toast } from '../../ui/toasts';
 import { describeError } from '../document/describeError';
 
-/** The way to those who make the program. */
+/** Leads to the page where users can write to the makers of the program. */
 export function FeedbackDialog() {
   const { t } = useI18n();
   const [open, setOpen] = useState(false);

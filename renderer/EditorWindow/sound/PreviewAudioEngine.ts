@@ -173,7 +173,7 @@ export class PreviewAudioEngine {
     this.last = companionPaths.length > 0 ? moment : null;
   }
 
-  /** A cut may be shorter than what counts as a jump; a few of them would add up to an echo. */
+  /** Each cut counts as a jump, however short: several short ones would add up to an echo. */
   private hasJumped({ currentTime, run }: PreviewAudioMoment): boolean {
     const { last } = this;
     return !last || last.run !== run || Math.abs(currentTime - last.currentTime) > JUMP_SECONDS;

@@ -5,7 +5,7 @@ interface RecordButtonProps extends ComponentProps<'button'> {
   label: string;
   /** A dot to start, a square to stop. */
   shape: 'dot' | 'square';
-  /** Presses do nothing for a while; it keeps the focus meanwhile. */
+  /** While this is true, presses do nothing, but the button keeps the focus. */
   isWaiting?: boolean;
 }
 

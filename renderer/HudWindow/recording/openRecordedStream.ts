@@ -37,7 +37,10 @@ interface RecordedStream {
 export interface SoundChoices
   extends Pick<RecordingPreferences, 'microphoneEnabled' | 'systemAudioEnabled'> {
   microphoneConstraints: MediaStreamConstraints;
-  /** The recording waits for these, and goes on without the sound. */
+  /**
+   * These are called when a sound is refused. The recording waits until they settle, and goes on
+   * without the sound.
+   */
   onMicrophoneRefused(): Promise<void>;
   onSystemAudioRefused(): Promise<void>;
   /** The recording goes on, and the sound comes back as soon as it can. */

@@ -17,7 +17,10 @@ const usualSize = { width: 1920, height: 1080 };
 export interface ScreenRecorder
   extends Pick<StreamRecorder, 'stop' | 'cancel'>,
     Record<'pause' | 'resume', () => void | Promise<void>> {
-  /** Another program records. It goes on until `stop` has settled, which then tells everybody. */
+  /**
+   * A helper program records until `stop` has settled. The main process knows its state without
+   * being told.
+   */
   isHelper?: boolean;
   isPointerInPicture: boolean;
   /**

@@ -15,7 +15,7 @@ export type RecordingPhase =
   | {
       name: 'starting';
       isCountingDown: boolean;
-      /** The screen and the sound wait to be recorded: to choose others now would change nothing. */
+      /** The screen and the sound are open already, so choosing others would change nothing. */
       isCaptureOpen: boolean;
       /** The desktop asks what to record; aborting this closes its question. */
       question?: AbortController;

@@ -122,7 +122,7 @@ export function createDocumentOpener(
     history.resetHistory();
   };
 
-  /** Everything of the loaded edit goes into the stores as it is, and is what was saved last. */
+  /** Puts the loaded edit into the stores. It counts as the version that was saved last. */
   const showProject = (
     state: EditorState,
     sourcePath: string,

@@ -19,13 +19,13 @@ interface AnnotationOverlayBoxProps {
   /** How much the camera magnifies at most; the picture is drawn finely enough for it. */
   magnification: number;
   view: PreviewViewStore;
-  /** Has the place of the video. */
+  /** The element for the grips, which has the place of the video. */
   gripHost: HTMLElement | null;
-  /** A press that moved nothing. */
+  /** Called after a press that moved nothing. */
   onClick(): void;
-  /** Asked for with a double click. */
+  /** Called after a double click. */
   onEdit(): void;
-  /** Reported once, when the pointer lets go. */
+  /** Called once, when the pointer is released. */
   onChange(box: AnnotationBox): void;
 }
 

@@ -13,14 +13,16 @@ import {
   releaseSceneApplication,
 } from '../../../scene/graph/sceneApplication';
 import { startSceneApplication } from '../../../scene/graph/startSceneApplication';
-import type { PaintedFrame, PaintedLook, PreviewPainter } from './previewPainter';
+import {
+  type PaintedFrame,
+  type PaintedLook,
+  type PreviewPainter,
+  SMOOTHED_SCALE,
+} from './previewPainter';
 import { PreviewVideoSource } from './previewVideoSource';
 
 /** A graphics driver that restarts gives the canvas back within this time, or not at all. */
 const CONTEXT_RETURN_MS = 5000;
-
-/** From here on letters break up; nearer to its own size a picture would only get softer. */
-const SMOOTHED_SCALE = 0.6;
 
 interface ScenePainterOptions {
   /** The media element has a new picture, which `present` will paint. */

@@ -1,7 +1,5 @@
 import { enableHighQualitySmoothing } from '../../../scene/frame/canvas';
-
-/** From here on letters break up when the browser shrinks a video, which has to be quick. */
-const SMALL_SCALE = 0.6;
+import { SMOOTHED_SCALE } from './previewPainter';
 
 const newPicture = ['loadeddata', 'seeked'] as const;
 
@@ -36,7 +34,7 @@ export class StillPicture {
 
   /** Called at every tick, with how large the video is drawn. */
   update(isPlaying: boolean, scale: number): void {
-    if (isPlaying || scale >= SMALL_SCALE) this.hide();
+    if (isPlaying || scale >= SMOOTHED_SCALE) this.hide();
     else if (scale !== this.scale) {
       this.scale = scale;
       this.draw();

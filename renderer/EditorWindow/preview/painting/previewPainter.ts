@@ -4,6 +4,12 @@ import type { CursorFrame } from '../../../scene/cursor/cursorMotion';
 import type { CursorOverlayConfig } from '../../../scene/cursor/cursorOverlayConfig';
 import type { SceneLayout } from '../../../scene/frame/frameLayout';
 
+/**
+ * Drawn smaller than this, a video needs a slower, smoother way of shrinking, or its letters break up.
+ * Above, that would only make them softer.
+ */
+export const SMOOTHED_SCALE = 0.6;
+
 /** What one frame of the preview holds, however it is painted. Stage pixels. */
 export interface PaintedFrame {
   camera: CameraTransform;

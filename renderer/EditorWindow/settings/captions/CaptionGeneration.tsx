@@ -113,7 +113,7 @@ function Progress({
   );
 }
 
-/** How far the model or the captions are. */
+/** The progress of the model's download and of the captions. */
 function CaptionProgress() {
   const { t } = useI18n();
   const { autoCaption } = useEditingController();
@@ -147,7 +147,7 @@ function CaptionProgress() {
   );
 }
 
-/** Without the program that listens there is something to do first. */
+/** Shown when the program that recognises speech is missing: it has to be chosen or built first. */
 function MissingRuntime() {
   const { t } = useI18n();
   const { autoCaption } = useEditingController();

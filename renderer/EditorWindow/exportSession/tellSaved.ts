@@ -1,0 +1,28 @@
+import { findBridge } from '../../../bridge/page';
+import type { ExportSaveResult } from '../../../bridge/records/nativeExport';
+import { say } from '../../locales/say';
+import type { Notify } from '../document/documentContext';
+
+/** The main process's answer for a file that was saved. */
+export type SavedExport = Extract<ExportSaveResult, { success: true }>;
+
+export async function revealExport(path: string, notify: Notify): Promise<void> {
+  try {
+    const reply = await findBridge().revealInFolder?.(path);
+    if (reply?.success) return;
+    notify.error(reply?.error ?? reply?.message ?? say('editor.messages.revealFailed'));
+  } catch (error) {
+    notify.error(say('editor.messages.revealFailed'), { description: String(error) });
+  }
+}
+
+/** Tells where a finished film is, and leads to it. */
+export function tellSaved({ path, lacksCaptions }: SavedExport, notify: Notify): void {
+  notify.success(say('editor.messages.exportedTo', { path }), {
+    action: {
+      label: say('editor.actions.showInFolder'),
+      onClick: () => void revealExport(path, notify),
+    },
+  });
+  if (lacksCaptions) notify.warning(say('editor.messages.captionFilesFailed'));
+}
