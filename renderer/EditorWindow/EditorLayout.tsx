@@ -137,7 +137,8 @@ export function EditorLayout({ isUnattended }: { isUnattended: boolean }) {
           <WorkingEditor />
         )}
       </CrashGuard>
-      {/* Beside all of them, so that an open dialog stays when the screen changes. */}
+      {/* The dialogs stand beside the screens, so that an open dialog stays when the screen
+          changes. */}
       <CrashGuard>
         <ProjectDialogs />
       </CrashGuard>

@@ -73,7 +73,7 @@ export function LaunchBar() {
     findBridge().hudOverlayRendererReady?.();
   }, []);
 
-  // A popover goes with the controls it belongs to.
+  // A popover closes together with the controls to which it belongs.
   useEffect(() => {
     if (face !== 'idle' && openId) requestClose(openId);
   }, [face, openId, requestClose]);

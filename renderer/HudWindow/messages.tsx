@@ -10,7 +10,7 @@ import { useHudInteraction } from '../ui/launchBar/hudInteraction';
 
 interface Message {
   text: string;
-  /** What the user can have done; without one there is only something to read. */
+  /** What the user can choose to do. Without an offer, the message can only be read and closed. */
   offer?: string;
   close(isAccepted: boolean): void;
 }

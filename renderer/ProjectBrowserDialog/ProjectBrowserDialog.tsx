@@ -23,7 +23,7 @@ interface PanelProps {
 interface ProjectBrowserDialogProps extends PanelProps {
   open: boolean;
   onOpenChange(open: boolean): void;
-  /** Inline, it stands in the flow of its owner. */
+  /** "inline" shows the list within its parent element. */
   renderMode?: 'floating' | 'inline';
   /**
    * The element beside which a floating panel stands. Pressing this element doesn't close the

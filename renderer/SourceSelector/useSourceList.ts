@@ -12,7 +12,7 @@ async function fetchSources(): Promise<PickerSource[]> {
   return (sources ?? []).map(normalizeCaptureSource);
 }
 
-/** A list that keeps what it had when it can't be fetched again. */
+/** The list of sources. When it can't be fetched again, the old list stays. */
 export function useSourceList() {
   const [sources, setSources] = useState<PickerSource[]>([]);
   const [loading, setLoading] = useState(false);

@@ -14,7 +14,7 @@ export interface FilmStretch extends Span {
   speed: number;
   timelineStartMs: TimelineMs;
   outputStartMs: OutputMs;
-  /** The clip that shows it. */
+  /** The clip that shows the stretch. */
   clip: ClipRegion;
   /** Counts the joints of the film so far: within a run the recording plays on without a break. */
   run: number;

@@ -42,7 +42,7 @@ export function isValidProjectFile(value: unknown): value is ProjectFile {
   );
 }
 
-/** The tuning is for trying things out: it never travels through a project file. */
+/** The tuning is only for trials, so project files don't contain it. */
 function stripZoomMotionBlurTuning<State extends object>(
   editor: State,
 ): Omit<State, 'zoomMotionBlurTuning'> {

@@ -57,7 +57,10 @@ export function ChoiceGroup<Value extends string>({
   );
 }
 
-/** Round what is chosen, also when a pressed button is; with room for the mark of the focus. */
+/**
+ * The ring around a chosen element, also around a pressed button. It leaves room for the focus
+ * ring.
+ */
 export const chosenRing =
   'outline-offset-2 [&:is([data-state=on],[aria-pressed=true])]:shadow-[0_0_0_2px_var(--panel),0_0_0_4px_var(--accent)] [&:is([data-state=on],[aria-pressed=true])]:outline-offset-5';
 

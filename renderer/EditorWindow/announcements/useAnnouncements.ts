@@ -11,7 +11,7 @@ import {
   runAnnouncementAction,
 } from './announcementStore';
 
-/** Now, or once the window is there to be seen; returns the way to call it off. */
+/** Calls back as soon as the window is visible; returns the way to stop. */
 export function whenPageShows(action: () => void): () => void {
   const check = () => {
     if (document.visibilityState !== 'visible') return;
@@ -57,7 +57,7 @@ export function useAnnouncements(presentation: Announcement['presentation']) {
     announcements,
     drop,
     dismiss,
-    /** Does what its button says; then it has served its purpose. */
+    /** Does what the announcement's button says, and removes the announcement. */
     async act({ id, action }: Announcement) {
       if (!action) return;
       const failed = t('common.announcements.openFailed');
@@ -89,7 +89,7 @@ export function useImpression(id: string | undefined): void {
   }, [id]);
 }
 
-/** Moves on once an announcement has been shown for as long as it wants. */
+/** Closes an announcement after the time for which it wants to be shown. */
 export function useDisplayTime(announcement: Announcement | undefined, onOver: () => void): void {
   const over = useRef(onOver);
   over.current = onOver;

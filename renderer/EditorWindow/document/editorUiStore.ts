@@ -179,7 +179,7 @@ const OPENABLE_SECTIONS: readonly unknown[] = [
   'extensions',
 ] satisfies EditorSection[];
 
-/** Whether it names a panel that others may open. */
+/** Whether the value names a panel that announcements may open. */
 export function isOpenableSection(section: unknown): section is EditorSection {
   return OPENABLE_SECTIONS.includes(section);
 }

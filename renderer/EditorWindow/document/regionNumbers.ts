@@ -21,7 +21,7 @@ export const createRegionNumbers = (): RegionNumbers => ({
   nextAnnotationZIndexRef: cell(1),
 });
 
-/** New regions go on numbering after the ones that are there. */
+/** Makes new regions continue the numbers of the present ones. */
 export function continueRegionNumbers(
   numbers: RegionNumbers,
   regions: Pick<

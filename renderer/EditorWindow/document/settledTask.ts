@@ -1,7 +1,7 @@
 interface SettledTask {
   /** Runs the task once everything that happens in this step is done. */
   schedule(): void;
-  /** Runs it now if it is waiting. */
+  /** Runs the task now if it is waiting. */
   flush(): void;
   cancel(): void;
 }

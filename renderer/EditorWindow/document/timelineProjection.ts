@@ -40,7 +40,7 @@ export interface TimelineProjection {
   readonly film: Film;
   /** The moment of the film at which the editor stands; null for an empty film. */
   readonly playedPlace: FilmPlace | null;
-  /** As the preview and the exports read them. */
+  /** The zooms and annotations as the preview and the exports read them. */
   readonly effectiveZoomRegions: ByPassage<InSource<ZoomRegion>>;
   readonly effectiveAnnotationRegions: ByPassage<InSource<AnnotationRegion>>;
   /** Timeline time, as the timeline shows them; without those that were cut away. */

@@ -10,7 +10,7 @@ type Setters<Values> = {
 
 export type ValueState<Values, Actions = object> = Values & Setters<Values> & Actions;
 
-/** A slot that redraws nothing when it is written. */
+/** A value that can be changed without redrawing any component. */
 export interface Cell<Value> {
   current: Value;
 }

@@ -40,7 +40,10 @@ export function createCaptionCommands(
     ui.getState().setActiveEffectSection('caption');
   };
 
-  /** Brings the playhead to a caption that it isn't at: to where the caption has fully come. */
+  /**
+   * Moves the playhead to a caption, to the moment at which the caption is fully visible. A
+   * playhead that is within the caption stays.
+   */
   const seekTo = ({ startMs, endMs }: Span) => {
     const playheadMs = 1000 * ui.getState().currentTime;
     if (startMs <= playheadMs && playheadMs < endMs) return;

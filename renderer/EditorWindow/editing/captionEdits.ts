@@ -44,7 +44,10 @@ export function createCaptionId(): string {
   return `caption-${crypto.randomUUID()}`;
 }
 
-/** With fewer milliseconds than words, words share them rather than leave the span. */
+/**
+ * When there are fewer milliseconds than words, several words get the same time, so that none
+ * leaves the span.
+ */
 export function distributeWordTimings(text: string, fromMs: number, toMs: number): CaptionWord[] {
   const words = splitWords(text);
   const start = Math.max(0, Math.round(fromMs));

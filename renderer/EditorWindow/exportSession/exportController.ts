@@ -113,7 +113,7 @@ export function createExportController({
   const followMenu = () => {
     if (smoke.enabled) {
       loadExporter();
-      // The preview would ask for them when the export begins.
+      // The preview would otherwise load the cursors just when the export begins.
       preloadCursorAssets().catch(() => {});
     }
     return stores.exportSession.subscribe((now, before) => {

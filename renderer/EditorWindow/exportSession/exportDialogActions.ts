@@ -64,7 +64,8 @@ export function createExportDialogActions(
     handleOpenExportDropdown() {
       if (!hasVideo()) return;
       setShowExportDropdown(true);
-      // Opened again, it shows how far the export is, or why it couldn't be saved.
+      // A reopened menu shows the progress of the export, or why it couldn't be saved. A failure is
+      // forgotten.
       if (session.getState().exportJob.state === 'failed') setExportJob({ state: 'idle' });
     },
 

@@ -17,7 +17,7 @@ export interface ExportStatus {
   exportFinalizingProgress: number | null;
   exportFinalizingPercent: number | null;
   isExportMuxingAndSaving: boolean;
-  /** The last step can't tell how far it is. */
+  /** The last step has no known progress. */
   isExportFinalSaveIndeterminate: boolean;
   isVuvavedarExportInProgress: boolean;
   isLegacyExportInProgress: boolean;

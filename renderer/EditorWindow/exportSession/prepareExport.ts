@@ -163,7 +163,7 @@ export async function prepareExport(
     request.format === 'gif'
       ? prepareGif(source, videoUrl, request, edit)
       : prepareVideo(source, videoUrl, request, edit),
-    // An export that runs by itself begins as soon as the recording is there.
+    // An unattended export may begin before the fonts have loaded.
     awaitStoredFonts(edit.annotationRegions.flat().map(({ style }) => style.fontFamily)),
   ]);
   return prepared;

@@ -1,7 +1,7 @@
 /** A font of the user's own, for text over the video. */
 export interface CustomFont {
   id: string;
-  /** As the user calls it. */
+  /** The name that the user has given. */
   name: string;
   fontFamily: string;
   /** The address of the stylesheet that loads the font. */
@@ -21,7 +21,7 @@ function addStylesheet(style: HTMLStyleElement): Promise<void> {
 
 async function loadFaces(fontFamily: string): Promise<void> {
   const faces = await document.fonts.load(`16px ${JSON.stringify(fontFamily)}`);
-  // An unknown family isn't a failure for the browser: it takes another one.
+  // For an unknown family the browser reports no failure, but uses another font.
   if (faces.length === 0) throw new Error(`Font "${fontFamily}" failed to load`);
 }
 

@@ -110,7 +110,9 @@ function JobView() {
   }
 }
 
-/** While the menu fades out it keeps what it showed: its next view has another size. */
+/**
+ * Keeps the menu's contents while it fades out, because the next contents would change its size.
+ */
 const HeldWhileClosing = memo(
   ({ children }: { isClosing: boolean; children: ReactNode }) => children,
   (_, next) => next.isClosing,

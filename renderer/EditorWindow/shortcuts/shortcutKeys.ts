@@ -42,7 +42,7 @@ export function readBinding(event: KeyPress): ShortcutBinding | null {
   };
 }
 
-/** Every keyboard has the names of its own country on it. */
+/** Names the keys in the user's language, as keyboards show them. */
 export const nameKeys = (keys: string): string =>
   keys.replace(/Ctrl|Shift|Space|Scroll|Del/g, (name) =>
     say(`shortcuts.keys.${name.toLowerCase() as MessageKeyUnder<'shortcuts.keys'>}`),

@@ -52,7 +52,7 @@ export class PreviewAudioEngine {
   /** Where the video stood when it was told to play; null once it has moved. */
   private standsAt: number | null = null;
   private moment: PreviewAudioMoment | null = null;
-  /** What the separate sound files have followed to. */
+  /** The last moment that the separate sound files have followed. */
   private last: PreviewAudioMoment | null = null;
 
   constructor(

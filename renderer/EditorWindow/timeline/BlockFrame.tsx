@@ -137,13 +137,13 @@ interface BlockFrameProps {
   label: BlockLabel;
   sounds?: readonly BlockSound[];
   isMuted?: boolean;
-  /** What a screen reader says of it; nothing for one that only goes along with another. */
+  /** The text for screen readers; missing for a block that only moves along with another one. */
   description?: string;
-  /** What its colour is laid over: nothing, to let a waveform shine through. */
+  /** Whether the block hides what lies beneath; "transparent" lets a waveform be seen. */
   ground?: 'opaque' | 'transparent';
   className?: string;
   onPointerDown(event: PointerEvent): void;
-  /** On its ends, as far as they can be seen. */
+  /** The handles at the ends of the block, as far as the ends are visible. */
   startHandle?: ReactNode;
   endHandle?: ReactNode;
 }

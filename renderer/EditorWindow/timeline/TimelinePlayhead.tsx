@@ -88,7 +88,8 @@ export function TimelinePlayhead({ isLoading }: { isLoading: boolean }) {
       )}
       style={{ translate: `${isInView ? toPixels(view, timeMs) : 0}px` }}
     >
-      {/* No wider than it looks: under it may be the edge of a clip that was just cut. */}
+      {/* The area that can be pressed is no wider than the line, because the edge of a clip may
+          lie beside it. */}
       <span className="pointer-events-auto absolute inset-0 bg-accent shadow-[0_0_6px_var(--accent)] transition-shadow group-hover:shadow-[0_0_12px_var(--accent)]" />
       <span className="pointer-events-auto sticky top-0 -mx-2 block h-8">
         <span className="absolute bottom-0 left-[3px] size-3 rotate-45 rounded-[3px] bg-accent transition-transform group-hover:scale-125" />

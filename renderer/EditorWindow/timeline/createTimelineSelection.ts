@@ -30,7 +30,10 @@ export interface TimelineSelection extends StoreApi<TimelineSelectionState> {
   connect(): () => void;
   /** Selects the next annotation under the playhead; false past the last one. */
   cycleAnnotations(backward: boolean): boolean;
-  /** A clip gives way to what was selected after it, and goes only when it is asked for twice. */
+  /**
+   * Deletes the selection. When a clip and something else are selected, only the latter is deleted.
+   * Deleting a clip needs a second press.
+   */
   deleteSelected(): void;
   addKeyframe(): void;
   moveKeyframe(id: string, timeMs: number): void;

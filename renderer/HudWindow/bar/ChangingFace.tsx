@@ -24,7 +24,7 @@ function useGentleWidth(isOn: boolean) {
       return;
     }
     frame.style.width ||= `${previous}px`;
-    // Only what has been laid out once can change by and by.
+    // Reading the size makes the browser apply the old width first, so that the change is animated.
     frame.getBoundingClientRect();
     frame.style.width = `${width}px`;
   });

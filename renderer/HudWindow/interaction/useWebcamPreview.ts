@@ -37,7 +37,7 @@ export function useWebcamPreview(options: WebcamPreviewOptions) {
     webcamDeviceId,
   );
 
-  // Switched off and on again, the preview is back where it was at first.
+  // When the preview is switched off, its next place is the first one again.
   useEffect(() => {
     if (webcamEnabled) return;
     forget();

@@ -22,7 +22,10 @@ export async function handOverRecording(
   await bridge.switchToEditor();
 }
 
-/** Only when every file of the recording is complete: it may be sent to the online service now. */
+/**
+ * To be called once every file of the recording is complete, because the recording may be sent to
+ * the online service now.
+ */
 export async function announceRecording(
   videoPath: string,
   transcript: LiveTranscript | undefined,

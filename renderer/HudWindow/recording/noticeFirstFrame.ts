@@ -11,7 +11,7 @@ interface NoticedTrack {
   track: MediaStreamTrack;
   /** The next frame is the first that counts. */
   start(): void;
-  /** Settles once there is one. */
+  /** Settles when the first frame has come. */
   firstFrame: Promise<FrameTime>;
 }
 

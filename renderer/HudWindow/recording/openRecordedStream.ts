@@ -20,7 +20,7 @@ interface RecordedStream {
   size: PictureSize | null;
   /** Missing without sound. */
   audioBitsPerSecond?: number;
-  /** The editor need not draw a pointer of its own. */
+  /** True when the recording shows the pointer, so that the editor doesn't draw one. */
   isPointerInPicture: boolean;
   /** When the next picture was taken, by `Date.now()`. None is handed on before this is asked. */
   nextFrameAt(since?: number): Promise<number>;

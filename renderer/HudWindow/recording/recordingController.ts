@@ -250,7 +250,7 @@ export function createRecordingController(tools: RecordingTools) {
     clock.closePause(now);
     setState({ phase: { name: 'finalizing' }, webcamPreviewSuspended: true });
     if (!phase.recording.screen.isHelper) {
-      // The pointer's way ends here, also when the main process hears of it late.
+      // Tells the main process the exact time at which the recording of the pointer has ended.
       if (!phase.isPaused) getBridge().pauseCursorCapture(toEpochMs(now)).catch(ignore);
       getBridge().setRecordingState(false).catch(ignore);
     }

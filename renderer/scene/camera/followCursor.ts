@@ -99,7 +99,7 @@ export function stepCursorFollow(
   }
   if (isFullZoom) state.reachedFullZoom = true;
   if (state.reachedFullZoom && !isFullZoom) {
-    // Following while zooming out would swing the camera about on its way.
+    // While zooming out, the camera doesn't follow the cursor, which would make the picture swing.
     state.lastTimeMs = timeMs;
     return { cx: state.frozenFocusX, cy: state.frozenFocusY };
   }

@@ -80,7 +80,10 @@ async function loadAllStyles(): Promise<void> {
   }
 }
 
-/** Drawn, all shapes of all styles take 100 MB; a film shows a few of them. */
+/**
+ * Draws a cursor when it is first shown: all shapes of all styles would take 100 MB, and a film
+ * shows only a few.
+ */
 function drawWhenShown(pack: CursorPackAssets, type: CursorType, draw: () => CursorAsset): void {
   let asset: CursorAsset | null = null;
   Object.defineProperty(pack, type, {

@@ -2,7 +2,7 @@ import type { CursorType } from '../../../bridge/records/recording';
 
 interface CursorPackImage {
   url: string;
-  /** Where the image clicks, as fractions of its width and height. */
+  /** The hotspot of the image, as fractions of its width and height. */
   fallbackAnchor: { x: number; y: number };
   /** Keeps the transparent margins, which hold the cursors of a pack at one scale. */
   preserveCanvas?: boolean;

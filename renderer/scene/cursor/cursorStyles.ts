@@ -7,7 +7,7 @@ export interface CursorStyleLook {
   hasShadow?: boolean;
   /** Packs whose images have wide margins are drawn larger, so that all cursors look equally big. */
   scale?: number;
-  /** Pixels of its arrow where styles are chosen, for the same reason. */
+  /** The size of the style's arrow in the list of styles, in pixels, for the same reason. */
   previewSize?: number;
 }
 

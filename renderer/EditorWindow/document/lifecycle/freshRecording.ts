@@ -6,7 +6,7 @@ import { isProjectSnapshotDirty } from '../projectSnapshot';
 // follows these changes and counts as unchanged; otherwise every new recording asked to be saved.
 
 const LONGEST_SETUP_MS = 30_000;
-/** How long the last changes may take after the zooms are there. */
+/** How long the editor's own last changes may take after the zooms were suggested. */
 const SETTLING_MS = 1500;
 
 export interface FreshRecording {

@@ -19,7 +19,10 @@ interface SaveOptions {
 export interface DocumentSaver {
   /** Resolves to whether the project was written. */
   saveProject(forceDialog?: boolean, options?: SaveOptions): Promise<boolean>;
-  /** "copy" runs at once: the save dialog asks for it while another save waits for the dialog. */
+  /**
+   * The mode "copy" doesn't wait for other saves, because the save that has opened the dialog waits
+   * for this one.
+   */
   saveNamedProject(name: string, mode: ProjectSaveMode): Promise<boolean>;
   /** Starts, restarts or ends the autosave timer after a change. */
   scheduleAutosave(): void;

@@ -16,7 +16,9 @@ interface AnnotationLayerProps {
   selectedId: string | null;
   layout: SceneLayout;
   view: PreviewViewStore;
-  /** Lies over all that covers annotations, and holds what the selected one is resized by. */
+  /**
+   * The layer for the grips of the selected annotation, above everything that covers annotations.
+   */
   gripLayer: HTMLElement | null;
   onSelect(id: string): void;
   /** The selected one's text is to be changed. */

@@ -35,7 +35,7 @@ export function BlurredArea({
       ];
       const isCut = hidden.map((part) => part > 0);
       Object.assign(ref.current.style, {
-        // A pixel more: it must not be rounded away over what is to be hidden.
+        // One pixel more, because rounding could otherwise uncover a line of what is to be hidden.
         inset: hidden
           .map((part, side) => (isCut[side] ? `calc(${100 * Math.min(part, 1)}% - 1px)` : '0'))
           .join(' '),

@@ -7,7 +7,7 @@ export interface AnnotationBox {
   size: AnnotationSize;
 }
 
-/** What the pointer has taken hold of. */
+/** The part of the annotation that the pointer drags. */
 export type AnnotationGrip = 'middle' | 'top-left' | 'top-right' | 'bottom-left' | 'bottom-right';
 
 const SMALLEST_SIZE = 2;

@@ -142,7 +142,7 @@ export class ScenePainter implements PreviewPainter {
 
   present(isPlaying: boolean): void {
     if (!isPlaying && this.motionBlurState.initialized) {
-      // The moment of a pause was in motion; its picture isn't.
+      // At a pause the camera's motion blur is removed, because the picture stands still.
       const { zoomBlurFilter, motionBlurFilter, cursor } = this.scene;
       resetCameraBlur(zoomBlurFilter, motionBlurFilter, this.motionBlurState);
       cursor.clearMotionBlur();

@@ -92,7 +92,7 @@ export function createPlaybackController(options: PlaybackControllerOptions): Pl
     else moveOn();
   }
 
-  /** Whether there is somewhere to go. */
+  /** Moves the element to the wanted place, if there is one. Answers whether there was. */
   function moveOn(): boolean {
     clearTimeout(patienceTimer);
     const seconds = wantedSeconds;
@@ -143,7 +143,7 @@ export function createPlaybackController(options: PlaybackControllerOptions): Pl
     stretchRef.current = stretch;
     shownSeconds = null;
     options.shouldSnapPausedFrameRef.current = true;
-    // Behind its last picture the film has none, but the recording may.
+    // After the film's last picture the recording may have more, which must not be shown.
     const isCutOff = !findNext(stretch) && stretch.endMs < filmRef.current.recordingMs;
     const shownMs = isCutOff ? Math.min(sourceMs, stretch.endMs - 1) : sourceMs;
     if (videos.jumpTo(shownMs / 1000)) wantedSeconds = null;
@@ -169,7 +169,8 @@ export function createPlaybackController(options: PlaybackControllerOptions): Pl
     if (next) {
       jumpTo({ stretch: next, sourceMs: next.startMs });
     } else if (stretch.endMs < filmRef.current.recordingMs) {
-      // A recording ends by itself, with its last picture; what was cut off has to be left again.
+      // A recording stops by itself at its last picture. When its end was cut off, the element has
+      // to be paused and moved back.
       videos.current.pause();
       if (getRestMs(stretch) < 0) jumpTo({ stretch, sourceMs: stretch.endMs });
     }
@@ -312,7 +313,10 @@ export function createPlaybackController(options: PlaybackControllerOptions): Pl
       clearTimeout(restTimer);
       restTimer = setTimeout(awaitJoint, REST_MS);
     },
-    /** On a busy machine pictures fail to come, while the sound plays on into what was cut. */
+    /**
+     * On a busy machine pictures may be missing while the sound plays on, so the end of a stretch
+     * is also checked here.
+     */
     handleTimeUpdate() {
       const { paused, seeking } = videos.current;
       if (!paused && !seeking) leavePlayedStretch();

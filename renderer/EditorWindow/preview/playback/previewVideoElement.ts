@@ -29,7 +29,7 @@ export function watchPreviewVideo(options: PreviewVideoOptions): () => void {
 
   function park(): void {
     const { duration } = video;
-    // A file without a duration tells it once its end has been looked for.
+    // A file without a known duration gets one after a seek to its end.
     if (!Number.isFinite(duration)) {
       if (video.currentTime < duration) video.currentTime = BEYOND_THE_END_SECONDS;
       return;

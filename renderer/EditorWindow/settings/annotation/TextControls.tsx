@@ -210,7 +210,7 @@ export function TextControls({ annotation }: AnnotationControlsProps) {
         onChange={(text) => annotationCommands.handleAnnotationContentChange(annotation.id, text)}
         rows={5}
         onKeyDown={({ key }) => key === 'Escape' && timelineRef.current?.focus()}
-        // The first key replaces the text that stands there as an example.
+        // The example text is selected, so that the first key replaces it.
         onFocus={({ currentTarget }) => {
           if (currentTarget.value === exampleText()) currentTarget.select();
         }}

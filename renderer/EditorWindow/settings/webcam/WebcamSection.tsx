@@ -201,7 +201,7 @@ export function WebcamSection() {
   const { enabled, sourcePath, timeOffsetMs } = webcam;
   return (
     <>
-      {/* Without it the rest shows nothing. */}
+      {/* Without footage the other settings show nothing, so the way to add some comes first. */}
       {!sourcePath && <Footage />}
       <SettingsSection
         title={t('settings.sections.webcam')}

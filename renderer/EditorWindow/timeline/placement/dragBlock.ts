@@ -88,7 +88,7 @@ function findReorderStart(
   return start < 0 ? null : start;
 }
 
-/** As far as the neighbours of the place where the block was lifted let it go. */
+/** Limits the move to the room between the neighbours that the block had when it was lifted. */
 function stopAtNeighbours(
   { span: stored }: TimelineItem,
   wanted: TimelineSpan,

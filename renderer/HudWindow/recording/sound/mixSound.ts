@@ -1,7 +1,7 @@
 import { MediaStreamTrackGenerator, MediaStreamTrackProcessor } from '../trackStreams';
 import type { SoundRequest } from './sound.worker';
 
-/** Beside what a computer plays, speech is quiet. */
+/** Speech is quiet in comparison with what a computer plays, so it is made louder. */
 const mixedMicrophoneGain = 1.4;
 const microphoneBitrate = 128_000;
 const mixedBitrate = 192_000;
