@@ -5,7 +5,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import axe from 'axe-core';
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
+import { openForFile } from './openForFile';
 import { eventually, Program } from './program';
 
 let folder: string;
@@ -13,27 +14,28 @@ let output: string;
 let program: Program;
 let editor: Page;
 
-beforeAll(async () => {
-  folder = await mkdtemp(join(tmpdir(), 'quillary-access-'));
-  const recording = join(folder, 'take.mp4');
-  const picture = ['-f', 'lavfi', '-i', 'testsrc2=s=640x360:r=30:d=3'];
-  execFileSync('ffmpeg', ['-v', 'error', ...picture, '-pix_fmt', 'yuv420p', recording]);
-  output = join(folder, 'out.mp4');
-  // Saves where it is told to, and discards what is unsaved.
-  const dialog = `#!/bin/sh\ncase "$*" in *--save*) echo '${output}';; *) echo 'Discard & Close'; exit 1;; esac`;
-  await writeFile(join(folder, 'zenity'), dialog, { mode: 0o755 });
-  program = await Program.start({
-    PATH: `${folder}:${process.env.PATH}`,
-    QUILLARY_DEV_OPEN_RECORDING_INPUT: recording,
-  });
-  editor = await program.openPage('editor');
-  await editor.locator('[data-variant=clip]').waitFor({ timeout: 30_000 });
-});
-
-afterAll(async () => {
-  await program?.stop();
-  await rm(folder, { recursive: true, force: true });
-});
+openForFile(
+  async () => {
+    folder = await mkdtemp(join(tmpdir(), 'quillary-access-'));
+    const recording = join(folder, 'take.mp4');
+    const picture = ['-f', 'lavfi', '-i', 'testsrc2=s=640x360:r=30:d=3'];
+    execFileSync('ffmpeg', ['-v', 'error', ...picture, '-pix_fmt', 'yuv420p', recording]);
+    output = join(folder, 'out.mp4');
+    // Saves where it is told to, and discards what is unsaved.
+    const dialog = `#!/bin/sh\ncase "$*" in *--save*) echo '${output}';; *) echo 'Discard & Close'; exit 1;; esac`;
+    await writeFile(join(folder, 'zenity'), dialog, { mode: 0o755 });
+    program = await Program.start({
+      PATH: `${folder}:${process.env.PATH}`,
+      QUILLARY_DEV_OPEN_RECORDING_INPUT: recording,
+    });
+    editor = await program.openPage('editor');
+    await editor.locator('[data-variant=clip]').waitFor({ timeout: 30_000 });
+  },
+  async () => {
+    await program?.stop();
+    await rm(folder, { recursive: true, force: true });
+  },
+);
 
 test('a film is captioned, cut and exported with the keyboard alone', async () => {
   const { keyboard } = editor;

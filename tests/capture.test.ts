@@ -1,22 +1,24 @@
 import { execFileSync, spawn } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { X11Connection } from '../shell/real/x11/connection';
 import { soundServerArguments } from './desktop';
+import { openForFile } from './openForFile';
 import { desktopWindows, eventually, Program } from './program';
 
 let program: Program;
 let x11: X11Connection;
 
-beforeAll(async () => {
-  [program, x11] = await Promise.all([Program.start(), X11Connection.open(process.env.DISPLAY!)]);
-});
-
-afterAll(async () => {
-  x11.close();
-  await program.stop();
-});
+openForFile(
+  async () => {
+    [program, x11] = await Promise.all([Program.start(), X11Connection.open(process.env.DISPLAY!)]);
+  },
+  async () => {
+    x11.close();
+    await program.stop();
+  },
+);
 
 const red = 0xff0000;
 const green = 0x00ff00;

@@ -3,8 +3,9 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { type Dialogs, standInForDialogs } from './dialogs';
+import { openForFile } from './openForFile';
 import { eventually, Program } from './program';
 
 let folder: string;
@@ -12,26 +13,27 @@ let dialogs: Dialogs;
 let program: Program;
 let editor: Page;
 
-beforeAll(async () => {
-  folder = await mkdtemp(join(tmpdir(), 'quillary-editor-'));
-  const recording = join(folder, 'take.mp4');
-  const inputs = ['testsrc2=s=640x360:r=30:d=12', 'sine=duration=12'];
-  const options = inputs.flatMap((input) => ['-f', 'lavfi', '-i', input]);
-  execFileSync('ffmpeg', ['-v', 'error', ...options, '-pix_fmt', 'yuv420p', recording]);
-  dialogs = await standInForDialogs();
-  program = await Program.start({
-    ...dialogs.env,
-    QUILLARY_DEV_OPEN_RECORDING_INPUT: recording,
-  });
-  editor = await program.openPage('editor');
-});
-
-afterAll(async () => {
-  await dialogs?.answerNext('Discard & Close');
-  await program?.stop();
-  await dialogs?.remove();
-  await rm(folder, { recursive: true, force: true });
-});
+openForFile(
+  async () => {
+    folder = await mkdtemp(join(tmpdir(), 'quillary-editor-'));
+    const recording = join(folder, 'take.mp4');
+    const inputs = ['testsrc2=s=640x360:r=30:d=12', 'sine=duration=12'];
+    const options = inputs.flatMap((input) => ['-f', 'lavfi', '-i', input]);
+    execFileSync('ffmpeg', ['-v', 'error', ...options, '-pix_fmt', 'yuv420p', recording]);
+    dialogs = await standInForDialogs();
+    program = await Program.start({
+      ...dialogs.env,
+      QUILLARY_DEV_OPEN_RECORDING_INPUT: recording,
+    });
+    editor = await program.openPage('editor');
+  },
+  async () => {
+    await dialogs?.answerNext('Discard & Close');
+    await program?.stop();
+    await dialogs?.remove();
+    await rm(folder, { recursive: true, force: true });
+  },
+);
 
 const button = (name: string | RegExp) => editor.getByRole('button', { name, exact: true });
 const playhead = async () => {

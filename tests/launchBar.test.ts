@@ -1,14 +1,16 @@
 import { execFileSync } from 'node:child_process';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
+import { openForFile } from './openForFile';
 import { desktopWindows, eventually, Program } from './program';
 
 let program: Program;
 
-beforeAll(async () => {
-  program = await Program.start();
-});
-
-afterAll(() => program.stop());
+openForFile(
+  async () => {
+    program = await Program.start();
+  },
+  () => program.stop(),
+);
 
 const mouse = (...actions: (string | number)[]) => execFileSync('xdotool', actions.map(String));
 

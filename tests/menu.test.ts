@@ -1,5 +1,6 @@
 import { execFileSync } from 'node:child_process';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
+import { openForFile } from './openForFile';
 import { desktopWindows, eventually, Program } from './program';
 
 let program: Program;
@@ -9,26 +10,27 @@ const findHome = () =>
 const press = (...keys: string[]) => execFileSync('xdotool', ['key', '--delay', '40', ...keys]);
 const inHome = <T>(code: string) => program.inPage<T>('home', code);
 
-beforeAll(async () => {
-  program = await Program.start();
-  await program.inPage('hud-overlay', 'quillaryBridge.quillary.openHome()');
-  await eventually(
-    'the home page',
-    async () => findHome()?.isFocused && (await inHome(`document.readyState === 'complete'`)),
-  );
-  await inHome(`
+openForFile(
+  async () => {
+    program = await Program.start();
+    await program.inPage('hud-overlay', 'quillaryBridge.quillary.openHome()');
+    await eventually(
+      'the home page',
+      async () => findHome()?.isFocused && (await inHome(`document.readyState === 'complete'`)),
+    );
+    await inHome(`
     document.body.insertAdjacentHTML('beforeend', '<input id="field" value="some text">');
     field.focus();
     addEventListener('keydown', () => { globalThis.takesKeys = true; }, { once: true });
   `);
-  // The browser drops those that come as soon as a window has appeared.
-  await eventually('the first key', () => {
-    press('Shift_L');
-    return inHome('globalThis.takesKeys');
-  });
-});
-
-afterAll(() => program.stop());
+    // The browser drops those that come as soon as a window has appeared.
+    await eventually('the first key', () => {
+      press('Shift_L');
+      return inHome('globalThis.takesKeys');
+    });
+  },
+  () => program.stop(),
+);
 
 test('Alt shows the menu, and its items act on the text that had the cursor', async () => {
   // Edit, then its last item.

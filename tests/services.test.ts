@@ -1,15 +1,18 @@
 import { execFileSync } from 'node:child_process';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
+import { openForFile } from './openForFile';
 import { desktopWindows, eventually, Program } from './program';
 
 let program: Program;
 
-beforeAll(async () => {
-  program = await Program.start();
-});
-afterAll(() => program.stop());
+openForFile(
+  async () => {
+    program = await Program.start();
+  },
+  () => program.stop(),
+);
 
 const inBar = <T>(code: string) => program.inPage<T>('hud-overlay', `(async () => {${code}})()`);
 

@@ -5,7 +5,8 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { dirname, join } from 'node:path';
 import { chromium } from 'playwright-core';
-import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
+import { openForFile } from './openForFile';
 import { Program } from './program';
 
 let program: Program;
@@ -15,30 +16,32 @@ let privateFile: { own: string; guessed: string };
 
 const withoutKey = (url: string) => url.replace(/&key=.*/, '');
 
-beforeAll(async () => {
-  program = await Program.start();
-  const path = join(program.home, 'film.mp4');
-  const source = ['-f', 'lavfi', '-i', 'testsrc=d=1', '-pix_fmt', 'yuv420p'];
-  execFileSync('ffmpeg', ['-v', 'error', ...source, path]);
-  const key = join(program.home, '.ssh', 'id_rsa');
-  await mkdir(dirname(key));
-  await writeFile(key, '-----BEGIN OPENSSH PRIVATE KEY-----');
-  const project = join(program.home, 'gift.quillary');
-  const editor = { audioRegions: [{ audioPath: key }] };
-  await writeFile(project, JSON.stringify({ version: 2, videoPath: path, editor }));
+openForFile(
+  async () => {
+    program = await Program.start();
+    const path = join(program.home, 'film.mp4');
+    const source = ['-f', 'lavfi', '-i', 'testsrc=d=1', '-pix_fmt', 'yuv420p'];
+    execFileSync('ffmpeg', ['-v', 'error', ...source, path]);
+    const key = join(program.home, '.ssh', 'id_rsa');
+    await mkdir(dirname(key));
+    await writeFile(key, '-----BEGIN OPENSSH PRIVATE KEY-----');
+    const project = join(program.home, 'gift.quillary');
+    const editor = { audioRegions: [{ audioPath: key }] };
+    await writeFile(project, JSON.stringify({ version: 2, videoPath: path, editor }));
 
-  const own = await program.inPage<string>(
-    'hud-overlay',
-    `(async () => {
+    const own = await program.inPage<string>(
+      'hud-overlay',
+      `(async () => {
       await quillaryBridge.openProjectFileAtPath(${JSON.stringify(project)});
       return (await quillaryBridge.getLocalMediaUrl(${JSON.stringify(path)})).url;
     })()`,
-  );
-  film = { own, guessed: withoutKey(own) };
-  const ownKey = own.replace(encodeURIComponent(path), encodeURIComponent(key));
-  privateFile = { own: ownKey, guessed: withoutKey(ownKey) };
-});
-afterAll(() => program.stop());
+    );
+    film = { own, guessed: withoutKey(own) };
+    const ownKey = own.replace(encodeURIComponent(path), encodeURIComponent(key));
+    privateFile = { own: ownKey, guessed: withoutKey(ownKey) };
+  },
+  () => program.stop(),
+);
 
 test('another user of the machine gets nothing from an open project', () => {
   const ask = `Promise.all(process.argv.slice(1).map(async (url) => (await fetch(url)).status))

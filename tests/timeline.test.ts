@@ -3,7 +3,8 @@ import { mkdtemp, readdir, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
+import { openForFile } from './openForFile';
 import { eventually, Program } from './program';
 import { runUnattendedExport } from './unattendedExport';
 
@@ -11,20 +12,21 @@ let folder: string;
 let program: Program;
 let editor: Page;
 
-beforeAll(async () => {
-  folder = await mkdtemp(join(tmpdir(), 'quillary-timeline-'));
-  const recording = join(folder, 'take.mp4');
-  const inputs = ['testsrc2=s=640x360:r=30:d=10', 'sine=duration=10'];
-  const options = inputs.flatMap((input) => ['-f', 'lavfi', '-i', input]);
-  execFileSync('ffmpeg', ['-v', 'error', ...options, '-pix_fmt', 'yuv420p', recording]);
-  program = await Program.start({ QUILLARY_DEV_OPEN_RECORDING_INPUT: recording });
-  editor = await program.openPage('editor');
-});
-
-afterAll(async () => {
-  await program?.stop();
-  await rm(folder, { recursive: true, force: true });
-});
+openForFile(
+  async () => {
+    folder = await mkdtemp(join(tmpdir(), 'quillary-timeline-'));
+    const recording = join(folder, 'take.mp4');
+    const inputs = ['testsrc2=s=640x360:r=30:d=10', 'sine=duration=10'];
+    const options = inputs.flatMap((input) => ['-f', 'lavfi', '-i', input]);
+    execFileSync('ffmpeg', ['-v', 'error', ...options, '-pix_fmt', 'yuv420p', recording]);
+    program = await Program.start({ QUILLARY_DEV_OPEN_RECORDING_INPUT: recording });
+    editor = await program.openPage('editor');
+  },
+  async () => {
+    await program?.stop();
+    await rm(folder, { recursive: true, force: true });
+  },
+);
 
 const blocks = (kind: string) => editor.locator(`[data-variant=${kind}]`);
 

@@ -1,20 +1,22 @@
 import { execFileSync } from 'node:child_process';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { type Dialogs, standInForDialogs } from './dialogs';
+import { openForFile } from './openForFile';
 import { desktopWindows, eventually, Program } from './program';
 
 let program: Program;
 let dialogs: Dialogs;
 
-beforeAll(async () => {
-  dialogs = await standInForDialogs();
-  program = await Program.start(dialogs.env);
-});
-
-afterAll(async () => {
-  await program.stop();
-  await dialogs.remove();
-});
+openForFile(
+  async () => {
+    dialogs = await standInForDialogs();
+    program = await Program.start(dialogs.env);
+  },
+  async () => {
+    await program.stop();
+    await dialogs.remove();
+  },
+);
 
 const findWindow = (title: string) => () => desktopWindows().find((shown) => shown.title === title);
 
