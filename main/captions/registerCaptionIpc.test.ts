@@ -214,14 +214,19 @@ test.each<[string, RequestListener, string]>([
   expect(existsSync(model) || existsSync(`${model}.download`)).toBe(false);
 });
 
-test('a download can be cancelled', async () => {
+test('a download can be cancelled, and begun anew at once', async () => {
+  let rest: string | null = null;
   const { page, model, events } = await serve((_, response) => {
     response.writeHead(200, { 'content-length': 1000 }).write('lmgg'.repeat(100));
+    if (rest) response.end(rest);
   });
   const result = page.request('download-whisper-small-model');
   await vi.waitFor(() => expect(events().at(-1)?.progress).toBe(40));
+  rest = 'lmgg'.repeat(150);
   await page.request('cancel-whisper-small-model-download');
+  const next = page.request('download-whisper-small-model');
   expect(await result).toEqual({ success: false, canceled: true });
-  expect(events().at(-1)?.status).toBe('idle');
+  expect(await next).toEqual({ success: true, path: model });
+  expect(events().at(-1)?.status).toBe('downloaded');
   expect(existsSync(`${model}.download`)).toBe(false);
 });

@@ -41,7 +41,11 @@ function registerModelIpc(
   const idle = { status: 'idle', progress: 0, path: null } as const;
 
   /** One for all windows. It goes on when they close: the model is of use to the next one. */
-  let download: { done: Promise<void>; watchers: Set<ShellWindow>; cancel(): void } | null = null;
+  let download: {
+    done: Promise<void>;
+    watchers: Set<ShellWindow>;
+    controller: AbortController;
+  } | null = null;
 
   function startDownload() {
     const controller = new AbortController();
@@ -66,7 +70,7 @@ function registerModelIpc(
       controller.abort();
       await done.catch(() => {});
     });
-    return { done, watchers, cancel: () => controller.abort() };
+    return { done, watchers, controller };
   }
 
   ipc.handle('get-whisper-small-model-status', async () => {
@@ -78,6 +82,8 @@ function registerModelIpc(
       tell(sender, downloaded);
       return { success: true, path: modelPath, alreadyDownloaded: true };
     }
+    // A download that was cancelled a moment ago still removes its file.
+    while (download?.controller.signal.aborted) await download.done.catch(() => {});
     download ??= startDownload();
     download.watchers.add(sender);
     tell(sender, { status: 'downloading', progress: 0, path: null });
@@ -96,7 +102,7 @@ function registerModelIpc(
       return { success: false, error };
     }
   });
-  ipc.handle('cancel-whisper-small-model-download', () => download?.cancel());
+  ipc.handle('cancel-whisper-small-model-download', () => download?.controller.abort());
   ipc.handle('delete-whisper-small-model', async (sender) => {
     try {
       await rm(modelPath, { force: true });
