@@ -125,7 +125,7 @@ export function installPrograms(wanted) {
   install(missing);
 }
 
-/** Without one, two of the program's languages are rows of boxes. Looked for once, as that takes time. */
+/** For Chinese and Korean, whose texts would be rows of boxes. Looked for only once, as that takes time. */
 function installFonts() {
   const stamp = join(projectRoot, 'node_modules/.fonts-looked-for');
   if (process.platform !== 'linux' || modifiedAt(stamp) > 0) return;

@@ -1,4 +1,4 @@
-// Every check, in the order in which they are cheapest to fail. `npm test -- <name>` runs only the
+// Runs every check, the quickest first, so that a failure shows early. `npm test -- <name>` runs only the
 // tests whose file name contains it.
 import { spawnSync } from 'node:child_process';
 import { join } from 'node:path';

@@ -6,7 +6,7 @@ const beepMs = 100;
 const threshold = 0.05;
 const pauseMs = 200;
 
-/** Where beeps begin, in ms. */
+/** When beeps begin, in milliseconds after the first sample. */
 export function findBeeps(samples: Float32Array): number[] {
   const found: number[] = [];
   let lastLoud = Number.NEGATIVE_INFINITY;
@@ -18,7 +18,7 @@ export function findBeeps(samples: Float32Array): number[] {
   return found;
 }
 
-/** Plays a beep every second, so long after the first sample, until the returned function is called. */
+/** Plays a beep every second, the first after `afterMs`, until the returned function is called. */
 export function playBeeps(output: string, afterMs: number): () => void {
   const isOn = `between(mod(t*1000,1000),${afterMs},${afterMs + beepMs})`;
   const beeps = `aevalsrc='0.5*sin(2*PI*1000*t)*${isOn}':s=${rate}`;

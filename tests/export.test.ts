@@ -210,7 +210,7 @@ test('a recording that breaks off ends the export with the reason, and the old v
   expect(log).toMatch(/^No video was saved: The recording is damaged/m);
   expect(await readFile(output, 'utf8')).toBe('the old video');
 
-  // What the advice says helps.
+  // The message advises to cut the film before the damage, which has to help.
   const beginning = [{ id: 'clip-1', startMs: 0, endMs: 3000, speed: 1 }];
   const options = { recording: 'damaged.mp4' };
   const cut = await exportEdit('cut', { clipRegions: beginning }, options);

@@ -93,7 +93,7 @@ export function findFlashes(path: string, { x, y, width, height }: Place): Flash
   const times = execFileSync('ffprobe', ['-v', 'error', ...readTimes, path], { encoding: 'utf8' });
   const onePixel = `crop=${width}:${height}:${x}:${y},scale=1:1:flags=area,format=gray`;
   const pixels = execFileSync('ffmpeg', [
-    // It warns of frames that lie closer together than its own clock can tell.
+    // FFmpeg would warn of frames that lie closer together than its clock can tell.
     ...['-v', 'fatal', '-i', path, '-vf', onePixel],
     ...['-fps_mode', 'passthrough', '-f', 'rawvideo', '-'],
   ]);

@@ -31,7 +31,7 @@ export function listTree(root: number): number[] {
 
 const sum = (numbers: number[]) => numbers.reduce((total, number) => total + number, 0);
 
-/** Also of processes that have ended, once their parent has noticed. */
+/** Includes the time of processes that have ended, once their parent has noticed. */
 export function processorSeconds(pids: number[]): number {
   const ticks = pids.map((pid) => {
     try {
@@ -43,7 +43,7 @@ export function processorSeconds(pids: number[]): number {
   return sum(ticks) / clockTicks;
 }
 
-/** What they hold together; what they share counts once. */
+/** The memory that the processes hold together. What they share counts once. */
 export function memoryMegabytes(pids: number[]): number {
   const kilobytes = pids.map((pid) => {
     try {

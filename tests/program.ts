@@ -207,7 +207,7 @@ export class Program {
     const pages = this.#browser.contexts().flatMap((context) => context.pages());
     const page = pages.find((each) => each.url().includes(`windowType=${windowType}`))!;
     page.setDefaultTimeout(patienceMs);
-    // Whether the window may close is for the program to say.
+    // Without a listener, Playwright would answer for the program whether the window may close.
     page.on('dialog', () => {});
     return page;
   }

@@ -41,7 +41,7 @@ afterEach(async () => {
   await program.stop();
 });
 
-/** Plays while the work goes on. */
+/** Plays a tone while the work goes on. */
 async function withTone(output: string, hertz: number, work: () => Promise<unknown>) {
   const player = spawn('ffmpeg', [
     ...['-v', 'error', '-re', '-f', 'lavfi', '-i', `sine=${hertz}:sample_rate=48000`],

@@ -75,7 +75,7 @@ await runScript(async () => {
   try {
     await new Promise((resolve) => server.listen(0, '127.0.0.1', resolve));
     const nextWindow = await watchWindows(desktop.env.DISPLAY);
-    // The program leaves out the script before the browser too.
+    // The program also starts the browser itself, and not Debian's script around it.
     const direct = '/usr/lib/chromium/chromium';
     const browser = existsSync(direct) ? direct : 'chromium';
     const browserArgs = [

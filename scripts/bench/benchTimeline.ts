@@ -92,7 +92,7 @@ const startCounting = `(() => {
   };
 })()`;
 
-/** Both a second. */
+/** Answers how many frames were drawn and how many pictures shown in a second. */
 async function countWhile(editor: RemotePage, act: () => Promise<unknown>) {
   await editor.evaluate(startCounting);
   await act();
@@ -115,7 +115,7 @@ const mouse = (editor: RemotePage, type: MouseEventType, x: number, y: number, i
     ...(type !== 'mouseMoved' || isHeld ? { button: 'left', buttons: 1 } : {}),
   });
 
-/** Of the middle one of all that fit. */
+/** Where the middle one of all matching elements is. */
 const findPlace = (editor: RemotePage, selector: string) =>
   editor.evaluate<{ x: number; y: number; width: number; height: number }>(`(() => {
     const all = document.querySelectorAll('${selector}');
@@ -230,7 +230,7 @@ async function measure(project: string): Promise<Measurement> {
   }
 }
 
-/** Whatever else the machine does takes time, but no memory. */
+/** Takes the best figure of each kind, because other work of the machine only makes them worse. */
 function takeBest(measurements: Measurement[]): Measurement {
   const best = Object.entries(FIGURES).map(([key, { name }]) => {
     const values = measurements.map((measurement) => measurement[key as keyof Measurement]);

@@ -54,7 +54,7 @@ export class FakeApp extends Emitter<ShellAppEvents> implements ShellApp {
     this.hasBrowser = true;
   };
 
-  /** Every window goes with it. */
+  /** Ends the browser unexpectedly, and every window with it. */
   loseBrowser() {
     this.hasBrowser = false;
     this.emit('browser-lost');

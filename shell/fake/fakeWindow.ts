@@ -271,7 +271,7 @@ export class FakeWindow extends Emitter<WindowEvents> implements ShellWindow {
     return () => this.#closeListeners.delete(own);
   }
 
-  /** Asks whoever guards the window, without closing it. */
+  /** Asks all that listen to `onCloseRequest`, without closing the window. */
   agreesToClose(): boolean {
     let isRefused = false;
     const request = {

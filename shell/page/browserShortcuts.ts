@@ -1,6 +1,6 @@
 type Keystroke = Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'altKey' | 'metaKey' | 'shiftKey'>;
 
-/** With Ctrl these belong to whatever text has the cursor. */
+/** Pressed with Ctrl, these keys edit the text field that has the focus. */
 const editingKeys = new Set([
   ...['a', 'c', 'v', 'x', 'y', 'z'],
   ...['arrowleft', 'arrowright', 'arrowup', 'arrowdown', 'home', 'end'],

@@ -55,7 +55,7 @@ function askBeforeClosing(): void {
   });
 }
 
-/** Its own menu offers to go back, to print and to save; text fields need theirs. */
+/** Hides the browser's menu, which offers to go back, to print and to save. Text fields keep theirs. */
 function hideContextMenu(): void {
   addEventListener('contextmenu', (event) => {
     const [target] = event.composedPath();
@@ -67,7 +67,7 @@ function hideContextMenu(): void {
   });
 }
 
-/** A file that is dropped where nobody takes it would replace the page, and unsaved work with it. */
+/** Refuses files that no element takes: the browser would open them in place of the page. */
 function refuseStrayFiles(): void {
   for (const type of ['dragover', 'drop'] as const) {
     addEventListener(type, (event) => {
@@ -79,7 +79,7 @@ function refuseStrayFiles(): void {
   }
 }
 
-/** The browser knows permissions by origin, and all windows share one; here each has its own. */
+/** Asks the main process first, since the browser gives all windows the same permissions. */
 function askForMedia(): void {
   const devices = globalThis.MediaDevices?.prototype;
   if (!devices) return;

@@ -157,7 +157,7 @@ export async function startCloudService({
   ) {
     const redirectUri = query.get('redirect_uri') ?? '';
     const given = { state: query.get('state') ?? '', ...state.signIn() };
-    // A program that has no browser to open asks itself.
+    // A program without a browser asks for this page itself, and can't follow its link.
     if (!request.headers.accept?.includes('text/html')) {
       await fetch(redirectUri, {
         method: 'POST',

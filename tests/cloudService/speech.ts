@@ -14,7 +14,8 @@ export const voices = [
 /** Reads a text aloud; answers an MP3 file. */
 export async function speak(text: string, voice: string): Promise<Buffer> {
   const known = voices.some(({ id }) => id === voice) ? voice : 'slt';
-  // The text is an option inside a filter: what has a meaning there isn't heard anyway.
+  // The text becomes an option of a filter, so signs that mean something there are left out. They can't be
+  // heard anyway.
   const words = text.replace(/[^\p{L}\p{N}.,!? \n]/gu, ' ').replace(/,/g, '\\,');
   const { stdout } = await run(
     'ffmpeg',

@@ -70,7 +70,7 @@ export interface ComparedFrame {
   largest: number;
 }
 
-/** Without a graphics card the modern one would draw as the other does. */
+/** WebGL is named because without a graphics card, "modern" would draw like "legacy". */
 const COMPOSITORS: Pick<DrawnFrames, 'compositor' | 'preferredRenderBackend'>[] = [
   { compositor: 'legacy' },
   { compositor: 'modern', preferredRenderBackend: 'webgl' },

@@ -112,7 +112,7 @@ export function seek(seconds: number): void {
 
 /** Plays until the position is reached or playback stops by itself. */
 export async function playTo(seconds: number) {
-  // Its elements take turns.
+  // The player's video elements take turns, so the current one is looked up each time.
   const getVideo = () => player.current!.video!;
   await player.current!.play();
   for (let waited = 0; waited < 10_000; waited += 20) {

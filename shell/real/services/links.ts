@@ -6,7 +6,10 @@ import { pathToFileURL } from 'node:url';
 import { type Environment, MissingProgramError, type ShellLinks } from '../../index';
 import { openSessionBus } from './sessionBus';
 
-/** On a plain desktop the call lasts as long as the program it has started; then all is well. */
+/**
+ * On a plain desktop the call lasts as long as the program that it has started, so one that takes longer
+ * than this has succeeded.
+ */
 const openLimitMs = 3000;
 
 async function showInFileManager(env: Environment, path: string): Promise<boolean> {

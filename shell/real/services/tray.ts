@@ -1,7 +1,7 @@
 import type { Environment, ShellTray } from '../../index';
 import { publishTrayItem, type TrayItem } from './trayItem';
 
-/** Icons in the panel of the desktop; without a panel that shows any they are nowhere. */
+/** Icons in the panel of the desktop. Without a panel for them they aren't shown. */
 export function createTray(applicationName: string, env: Environment): ShellTray {
   return {
     create(imagePath) {

@@ -36,7 +36,7 @@ export function followPages(
     const grip = grips.get(window.id);
     if (!grip) return;
     const place = { ...bounds, x: pointer.x - grip.x, y: pointer.y - grip.y };
-    // What isn't seen of a transparent window is room for its menus.
+    // The invisible part of a transparent window is room for its menus.
     const needsRoom = windows.get(window.id)?.options.transparent;
     window.setBounds(needsRoom ? moveInside(place, screens.nearestTo(pointer).workArea) : place);
   });

@@ -7,7 +7,7 @@ import type { Windows } from './windows';
 
 const genericEvent = 35;
 const rawButtonPress = 15;
-/** X11 tells of a turned wheel as of pressed buttons. */
+/** X11 reports a turned wheel as presses of these buttons. */
 const wheelButtons = [4, 5, 6, 7];
 
 const keyPress = 2;
@@ -16,11 +16,14 @@ const firstKey = 8;
 const keyCount = 248;
 const capsLock = 2;
 const numLock = 16;
-/** With others it belongs to the window manager, which then wouldn't let it go at all. */
+/**
+ * Escape is taken over in each state of the two locks. With another modifier it may belong to the window
+ * manager, and X11 would then refuse to hand the key over at all.
+ */
 const locks = [0, capsLock, numLock, capsLock + numLock];
 const doNotFreeze = 1;
 
-/** One that is focused by a click may be in use without it, too. */
+/** Whether a window can be in use without the focus, which also holds for one that a click focuses. */
 const standsAside = ({ options, isVisible }: Window) =>
   options.focusable !== undefined && options.focusable !== true && isVisible();
 
@@ -47,7 +50,7 @@ export function serveUnfocusable(
     }
   }
 
-  /** With the way to stop watching them. */
+  /** Windows with an open menu, each with the way to stop watching it. */
   const withMenu = new Map<Window, Unsubscribe>();
   let escapeKey: Promise<number> | undefined;
 
@@ -56,7 +59,7 @@ export function serveUnfocusable(
     return firstKey + symbols.findIndex((row) => row[0] === escapeSymbol);
   }
 
-  /** Nobody else gets the key meanwhile: it isn't meant for the program that has the focus. */
+  /** Takes Escape away from the program that has the focus, which it isn't meant for. */
   async function holdEscape() {
     escapeKey ??= findEscape();
     const key = await escapeKey;

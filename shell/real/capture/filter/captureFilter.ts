@@ -7,13 +7,13 @@ import { chooseStandInDisplay } from './standInDisplay';
 
 /** Decides what the browser's capture code gets to see, and how the browser is started for that. */
 export interface CaptureFilter {
-  /** False where the browser captures what its own means give, the pointer included. */
+  /** False where the browser captures by its own means, always with the pointer. */
   isActive: boolean;
   browserEnv: Environment;
   browserSwitches: string[];
   /** What is captured by calls that are made from now on; null stands for nothing. */
   setView(view: CaptureView | null): Promise<void>;
-  /** Windows by their X ids that are in no picture of a screen. */
+  /** Leaves windows, given by their X ids, out of all pictures of a screen. */
   leaveOut(windows: number[]): void;
   close(): Promise<void>;
 }
@@ -24,7 +24,7 @@ const withoutQuestions = '--use-fake-ui-for-media-stream';
 const noFilter: CaptureFilter = {
   isActive: false,
   browserEnv: {},
-  // Asks which one only when there are several.
+  // The browser then asks which screen only when there are several.
   browserSwitches: ['--auto-select-screen-capture-source=1'],
   setView: async () => {},
   leaveOut() {},
@@ -74,7 +74,7 @@ export function createCaptureFilter(env: Environment): CaptureFilter {
     browserEnv: { DISPLAY: standIn },
     browserSwitches: [
       `--display=${realDisplay}`,
-      // What is captured is decided here, and nothing can be when nothing was chosen.
+      // The filter decides what is captured. Until something is chosen, that is nothing.
       withoutQuestions,
     ],
     async setView(view) {

@@ -36,13 +36,13 @@ const requestNames: Record<string, Record<number, string>> = {
   XFIXES: { 3: 'SelectCursorInput' },
 };
 
-/** All others with a name begin with a window. */
+/** Requests without a window. All others that are named above begin with one. */
 const notAboutOneWindow = new Set(['QueryExtension', 'QuerySharedMemory']);
 
-/** They hand over file descriptors, which can't be passed on from here. */
+/** These extensions hand over file descriptors, which the filter can't pass on. */
 const hiddenExtensions = new Set(['DRI2', 'DRI3']);
 
-/** ChangeWindowAttributes can change many; this stands for the events that are wanted. */
+/** Says in a ChangeWindowAttributes request that it chooses which events the client wants. */
 const eventMaskFlag = 0x800;
 
 type ChangeReply = (reply: Buffer) => Buffer;

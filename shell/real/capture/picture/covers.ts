@@ -53,7 +53,7 @@ export class Covers {
   /** Finds them again. The connection gets an event whenever that is worth it. */
   async find(windows: number[]): Promise<void> {
     for (const window of windows) this.#watch(window);
-    // One may have closed.
+    // A window may have closed.
     const found = await Promise.all(windows.map((id) => this.#findOne(id).catch(() => null)));
     const covers = found.filter((cover) => cover !== null);
     const last = this.#covers.map((cover) => JSON.stringify(cover));
