@@ -88,6 +88,8 @@ export class FilmEncoder {
   async close(): Promise<void> {
     await this.encoder.kill();
     await this.taking;
+    // Meanwhile the next one may have taken its place.
+    await this.encoder.kill();
     await this.file.close();
   }
 
