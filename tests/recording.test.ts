@@ -239,7 +239,8 @@ test('a recording that is cancelled, also before it begins, leaves nothing behin
   await choose(bar, 'Countdown delay', '10s');
   await press(bar, 'Record');
   await eventually('the sound', () => listSound().includes('screen_recording_'));
-  await eventually('what takes pictures and sound', () => bar.workers().length === 2);
+  // They take the pictures, mix the sound and write the film.
+  await eventually('the threads', () => bar.workers().length === 3);
   await bar.evaluate('quillaryBridge.cancelCountdown()');
   await expectNothingOpen();
 
