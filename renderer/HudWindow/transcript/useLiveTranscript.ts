@@ -34,7 +34,7 @@ export function useLiveTranscript(
       setText('');
       setTimeout(() => {
         if (pendingLiveTranscriber.current === transcriber) pendingLiveTranscriber.current = null;
-        // Stopped unless the recording has taken it over, which stops it itself.
+        // A recording that has taken it over has stopped it by now; a second stop changes nothing.
         void transcriber.stop();
       }, UNCLAIMED_AFTER_MS);
     };
