@@ -35,11 +35,14 @@ const libx264PresetArgs: Record<EncodingMode, string[]> = {
   quality: ['-preset', 'slow'],
 };
 
-/** What x264 makes of a page's frames: the less work, the more bits for the same picture. */
+/**
+ * What x264 makes of a page's frames: the less work, the more bits for the same picture. It looks ten
+ * frames ahead instead of twenty, since each part of the video keeps those frames in memory.
+ */
 const partArgs: Record<EncodingMode, string[]> = {
   fast: ['-preset', 'superfast', '-crf', '26'],
   balanced: ['-preset', 'superfast', '-crf', '24'],
-  quality: ['-preset', 'faster', '-crf', '20'],
+  quality: ['-preset', 'faster', '-crf', '19.5', '-rc-lookahead', '10'],
 };
 
 /**

@@ -1,12 +1,21 @@
+import type { Size } from '../types';
+
 const MOST_LANES = 4;
+const FULL_HD_PIXELS = 1920 * 1080;
 
 /**
  * How many lanes draw without slowing down the rest of the machine. Each needs about 250 MB, and three keep
  * eight processors busy, since decoders and encoders have threads of their own. `gigabytes` is the
  * machine's memory, as far as browsers tell it.
  */
-export function countLanes(hardwareConcurrency: number, gigabytes = 8): number {
+export function countLanes(
+  { width, height }: Size,
+  hardwareConcurrency: number,
+  gigabytes = 8,
+): number {
   const forProcessors = Math.floor((3 / 8) * hardwareConcurrency);
   const forMemory = Math.floor(gigabytes / 2);
-  return Math.max(1, Math.min(MOST_LANES, forProcessors, forMemory));
+  // A lane for 4K takes 700 MB, and the third one saves only a seventh of the time.
+  const forSize = width * height > 2 * FULL_HD_PIXELS ? 2 : MOST_LANES;
+  return Math.max(1, Math.min(forSize, forProcessors, forMemory));
 }

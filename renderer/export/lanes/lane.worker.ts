@@ -9,7 +9,7 @@ import type { LaneAnswer, LaneCall, LaneCalls, LaneSetup, Stretch } from './lane
 import { planReadings } from './planReadings';
 
 /** The other lanes keep the processor busy while this one waits, and frames need much memory. */
-const LIMITS: DecodingLimits = { maxDecodeQueue: 4, maxPendingFrames: 2, usesOneThread: true };
+const LIMITS: DecodingLimits = { maxDecodeQueue: 1, maxPendingFrames: 1, usesOneThread: true };
 
 /** While the last frames of a stretch are drawn, the page sends the next stretch. */
 const LAST_FRAMES = 8;

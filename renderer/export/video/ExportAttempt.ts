@@ -43,8 +43,6 @@ export class SoundFailure extends Error {
 
 /** Starting a lane takes a second, so it is worth it only for more drawing than this. */
 const LANE_SECONDS = 2;
-/** Longer videos do with a lane less: it saves a tenth of the time, and holds 250 MB for minutes. */
-const LONG_SECONDS = 180;
 
 /** One way through an export, from opening the recording to the finished file. */
 export class ExportAttempt {
@@ -264,8 +262,7 @@ export class ExportAttempt {
   private countLanes(film: Film): number {
     const seconds = getFilmDurationMs(film) / 1000;
     const { laneCount = 1 } = this.environment;
-    const most = seconds > LONG_SECONDS && laneCount > 2 ? laneCount - 1 : laneCount;
-    return Math.min(most, Math.floor(seconds / LANE_SECONDS));
+    return Math.min(laneCount, Math.floor(seconds / LANE_SECONDS));
   }
 
   /** Null where the page draws by itself. */

@@ -12,7 +12,7 @@ export function createModernVideoExporter(config: VideoExportConfig): ModernVide
     Encoder: VideoEncoder,
     platform: getRuntimePlatform(),
     hardwareConcurrency,
-    laneCount: hasGraphicsCard() ? 1 : countLanes(hardwareConcurrency, deviceMemory),
+    laneCount: hasGraphicsCard() ? 1 : countLanes(config, hardwareConcurrency, deviceMemory),
     createCompositor: (rendererConfig) => new ModernExportRenderer(rendererConfig),
   });
 }

@@ -57,7 +57,7 @@ export class ForwardFrameSource {
     this.reader?.close();
     this.picker?.close();
     const rest = { startMs: 1000 * seconds, endMs: Number.POSITIVE_INFINITY };
-    const limits = { maxDecodeQueue: 4, maxPendingFrames: 2, usesOneThread: true };
+    const limits = { maxDecodeQueue: 1, maxPendingFrames: 1, usesOneThread: true };
     this.reader = new FrameReader(demuxer, limits, [rest]);
     this.picker = new FramePicker(this.reader);
     return this.picker;
