@@ -1,4 +1,4 @@
-import type { Size } from '../types';
+import type { VideoExportConfig } from '../types';
 
 const MOST_LANES = 4;
 const FULL_HD_PIXELS = 1920 * 1080;
@@ -9,13 +9,14 @@ const FULL_HD_PIXELS = 1920 * 1080;
  * machine's memory, as far as browsers tell it.
  */
 export function countLanes(
-  { width, height }: Size,
+  { width, height, encodingMode }: Pick<VideoExportConfig, 'width' | 'height' | 'encodingMode'>,
   hardwareConcurrency: number,
   gigabytes = 8,
 ): number {
   const forProcessors = Math.floor((3 / 8) * hardwareConcurrency);
   const forMemory = Math.floor(gigabytes / 2);
-  // A lane for 4K takes 700 MB, and the third one saves only a seventh of the time.
-  const forSize = width * height > 2 * FULL_HD_PIXELS ? 2 : MOST_LANES;
-  return Math.max(1, Math.min(forSize, forProcessors, forMemory));
+  // A lane for 4K takes 700 MB, and the third one saves only a seventh of the time. In the mode "quality"
+  // it saves none, because x264 has most of the work.
+  const isHeavy = width * height > 2 * FULL_HD_PIXELS || encodingMode === 'quality';
+  return Math.max(1, Math.min(isHeavy ? 2 : MOST_LANES, forProcessors, forMemory));
 }
