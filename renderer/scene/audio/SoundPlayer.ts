@@ -22,13 +22,16 @@ const PAUSED_DRIFT_SECONDS = 0.01;
 const UNHEARD_SECONDS = 0.03;
 
 /**
- * A sound starts some hundredths of a second late. It catches up by a change of tempo that is too
- * small to be heard.
+ * A picture may be this much ahead of its sound before anybody notices. To correct less than that
+ * would do harm, since browsers click where a change of tempo begins and ends.
  */
+const UNNOTICED_SECONDS = 0.06;
+
+/** A sound that starts too late catches up by a change of tempo that is too small to be heard. */
 function catchUp({ currentTime }: HTMLMediaElement, targetTime: number, rate: number): number {
   return getDriftCorrectedPlaybackRate({
     ...{ basePlaybackRate: rate, currentTime, targetTime },
-    toleranceSeconds: 0.02,
+    toleranceSeconds: UNNOTICED_SECONDS,
     correctionWindowSeconds: 1,
     maxAdjustment: 0.05,
   });
