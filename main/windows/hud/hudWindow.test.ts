@@ -156,7 +156,7 @@ test('closing the bar ends the program only when nothing else is open', async ()
   const { shell, windows, barPage } = openBar();
   const editor = windows.openEditorWindow();
   barPage.tell('hud-overlay-close');
-  await vi.advanceTimersByTimeAsync(500);
+  await vi.advanceTimersByTimeAsync(200);
   expect(shell.windows.all()).toEqual([editor]);
   expect(shell.app.isQuitting).toBe(false);
 

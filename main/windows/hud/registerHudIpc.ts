@@ -4,8 +4,6 @@ import type { WindowContext } from '../windowContext';
 import { createHudDrag } from './hudDrag';
 import { isMousePassthroughSupported } from './hudLayout';
 
-/** For a moment the editor's window is empty, which without the launch bar would look like a crash. */
-const firstPictureMs = 400;
 const quitCheckDelayMs = 100;
 
 /** The launch bar's own channels. */
@@ -38,10 +36,7 @@ export function registerHudIpc({
   });
 
   function closeWhenShown(editor: ShellWindow, hud: ShellWindow) {
-    const endings = [
-      editor.on('show', () => setTimeout(close, firstPictureMs)),
-      editor.on('closed', close),
-    ];
+    const endings = [editor.on('show', close), editor.on('closed', close)];
     function close() {
       for (const end of endings) end();
       if (!hud.isDestroyed()) closeHud(hud);
