@@ -31,7 +31,7 @@ function openTracks(stream: MediaStream) {
 
 /**
  * Records a screen as the browser's own recorder does, but has x264 encode the pictures, in the main
- * process: they are sharper, in a smaller file, and cost half as much.
+ * process. That takes less of the processor, and a screen on which little moves a smaller file.
  */
 export class FilmRecorder extends EventTarget implements Recorder {
   readonly mimeType = 'video/x-matroska;codecs=avc1,opus';
