@@ -64,28 +64,30 @@ test('picture, webcam, sounds and pointer are in step after two pauses', async (
   await choose(bar, 'Enable webcam overlay', 'Flashes');
   const place = { x: 200, y: 100, width: 600, height: 400 };
   const endFlashes = showFlashes(x11, place);
-  // The launch bar tells the main process when it has paused and resumed.
+  // The launch bar tells the main process when the film began, paused and resumed.
   await bar.evaluate(`
     globalThis.changes = [];
-    for (const name of ['pauseCursorCapture', 'resumeCursorCapture']) {
+    for (const name of ['setRecordingState', 'pauseCursorCapture', 'resumeCursorCapture']) {
       const tell = quillaryBridge[name];
-      quillaryBridge[name] = (time) => (changes.push(time), tell(time));
+      quillaryBridge[name] = (...details) => (changes.push(details.at(-1)), tell(...details));
     }
   `);
   await withTone('speakers', 440, async () => {
     await sleep(700);
     await record(bar);
     await sleep(1000);
-  });
-  for (const pauseMs of [900, 600]) {
     await press(bar, 'Pause');
-    await sleep(pauseMs);
-    await press(bar, 'Resume');
     await sleep(300);
-  }
+  });
+  await sleep(600);
+  await press(bar, 'Resume');
+  await sleep(300);
+  await press(bar, 'Pause');
   let clickedAt = 0;
   await withTone('room', 880, async () => {
-    await sleep(1000);
+    await sleep(600);
+    await press(bar, 'Resume');
+    await sleep(1300);
     execFileSync('xdotool', ['mousemove', '480', '270']);
     clickedAt = Date.now();
     execFileSync('xdotool', ['click', '3']);
@@ -96,15 +98,14 @@ test('picture, webcam, sounds and pointer are in step after two pauses', async (
   await handedOver();
   endFlashes();
 
-  const startedAt = Number(recordedFiles(program)[0]!.match(/\d+/)![0]);
-  const name = `recording-${startedAt}`;
+  const name = recordedFiles(program)[0]!.match(/recording-\d+/)![0];
   expect(recordedFiles(program).sort()).toEqual([
     `${name}-webcam.mp4`,
     `${name}.quillary-session.json`,
     `${name}.webm`,
     `${name}.webm.cursor.json`,
   ]);
-  const [paused = 0, resumed = 0, pausedAgain = 0, resumedAgain = 0] = changes;
+  const [startedAt = 0, paused = 0, resumed = 0, pausedAgain = 0, resumedAgain = 0] = changes;
   const lastPartMs = pausedAgain - startedAt - (resumed - paused);
   const lateAt = (time: number, flash = { isWhite: false }) =>
     lateness(resumedAgain + time - lastPartMs, flash);
@@ -130,9 +131,13 @@ test('picture, webcam, sounds and pointer are in step after two pauses', async (
   const sound = measureSound(join(folder(), `${name}.webm`));
   expect(Math.abs(sound.duration * 1000 - samples.at(-1)!.timeMs)).toBeLessThan(100);
   // A busy machine loses a little of the sound now and then, which counts as a few waves more.
-  const { duration } = sound;
-  expect(Math.abs(sound.between(0.5, 0.8).tone - 440)).toBeLessThan(100);
-  expect(Math.abs(sound.between(duration - 0.5, duration - 0.2).tone - 880)).toBeLessThan(100);
+  const heard = (startSec: number, tone: number) =>
+    expect(Math.abs(sound.between(startSec, startSec + 0.25).tone - tone)).toBeLessThan(100);
+  const [firstPause, lastPause] = [(paused - startedAt) / 1000, lastPartMs / 1000];
+  heard(firstPause - 0.3, 440);
+  expect(sound.between(lastPause - 0.25, lastPause - 0.05).level).toBeLessThan(0.01);
+  heard(lastPause + 0.05, 880);
+  heard(sound.duration - 0.4, 880);
 });
 
 /** What a film shows at first in the middle of the screen, from 0 (black) to 255. */

@@ -108,7 +108,7 @@ export function createStreamRecorder(
       if (recorder.state === 'paused') recorder.resume();
     },
     async stop(durationMs) {
-      if (recorder.state === 'recording') await finish?.();
+      if (recorder.state !== 'inactive') await finish?.();
       await end(durationMs);
       await sending;
       return hasData ? store(new Uint8Array(), { state: 'finished', durationMs }) : null;

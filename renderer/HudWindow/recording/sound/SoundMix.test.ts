@@ -124,3 +124,44 @@ test('what was heard until the end is in the film, though devices deliver it lat
   const loud = blocks.flatMap((block) => [...block]).filter((sample) => sample > 0.4);
   expect(loud.length / 48).toBeGreaterThan(879);
 });
+
+test('the sound goes on after a pause exactly where it was paused, though devices deliver it later', () => {
+  const mix = new SoundMix();
+  const line = mix.addLine(1);
+  const startMs = 100;
+  const pauses = [
+    // Longer than the sound of a device is kept.
+    { startMs: 1000, endMs: 7000 },
+    // It ends before what was heard ahead of it has arrived.
+    { startMs: 7100, endMs: 7150 },
+    { startMs: 8000, endMs: Number.POSITIVE_INFINITY },
+  ];
+  let pausedMs = 0;
+  const film: number[] = [];
+  for (let nowMs = 0; nowMs < 9000; nowMs += 10) {
+    // Each sample tells when it was heard.
+    const heardMs = nowMs - 80;
+    const piece = Float32Array.from({ length: 480 }, (_, index) => (heardMs + index / 48) / 10_000);
+    if (heardMs >= 0) line.add(heardMs, 48_000, [piece, piece]);
+    if (nowMs === startMs) mix.start(startMs);
+    for (const pause of pauses) {
+      if (nowMs === pause.startMs) mix.pause(nowMs);
+      if (nowMs !== pause.endMs) continue;
+      mix.resume(pause.endMs - pause.startMs);
+      pausedMs += pause.endMs - pause.startMs;
+    }
+    if (nowMs === 8500) mix.finish(nowMs);
+    for (const { timeMs, sound } of mix.take(nowMs)) {
+      expect(timeMs).toBeCloseTo(startMs + film.length / 48 + pausedMs);
+      film.push(...sound[0]);
+    }
+  }
+  expect(mix.isFinished).toBe(true);
+  const moments = [...Array(185).keys()].map((index) => film[(index * 10 + 5) * 48]! * 10_000);
+  const heard = [...Array(900).keys()]
+    .map((index) => index * 10 + 5)
+    .filter(
+      (ms) => ms > startMs && !pauses.some((pause) => ms > pause.startMs && ms < pause.endMs),
+    );
+  expect(moments.map(Math.round)).toEqual(heard);
+});

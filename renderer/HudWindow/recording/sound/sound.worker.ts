@@ -105,7 +105,7 @@ addEventListener('message', ({ data }: MessageEvent<SoundRequest>) => {
       mix.start(toMonotonicMs(data.startedAt));
       break;
     case 'pause':
-      mix.pause();
+      mix.pause(performance.now());
       void Promise.resolve(writing).then(() => postMessage(null));
       break;
     case 'resume':
