@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process';
 import { readdirSync, writeFileSync } from 'node:fs';
-import { mkdir, readFile, writeFile } from 'node:fs/promises';
+import { mkdir, readFile, symlink, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { startCloudService } from '../../tests/cloudService';
@@ -45,7 +45,9 @@ test('a build without a service offers nothing, and contacts nobody when it is a
   expect(await page.request('quillary:sign-in')).toMatchObject({ ok: false, error: { message } });
   expect(await page.request('quillary:get-voices')).toMatchObject({ ok: false });
   await expect(page.request('quillary:open-studio')).rejects.toThrow('not available');
-  await page.request('quillary:recording-finished', { videoPath: '/v/a.mp4' });
+  const videoPath = join(context.shell.app.getFolder('userData'), 'recording-1.mp4');
+  await writeFile(videoPath, '');
+  await page.request('quillary:recording-finished', { videoPath });
   expect(context.shell.links.openedUrls).toEqual([]);
 });
 
@@ -76,6 +78,24 @@ test('a new recording of a signed-in user gets its script by itself, once', asyn
   expect(service.count('presigned-url')).toBe(1);
 });
 
+test('a page can have nothing but recordings sent, and nothing written beside other files', async () => {
+  const { page, jobs, userData, video } = await startProgram();
+  await page.request('quillary:sign-in');
+  const holiday = join(userData, 'holiday.mp4');
+  makeVideo(holiday);
+  await symlink(holiday, join(userData, 'recording-2.mp4'));
+  const before = readdirSync(userData);
+  const transcript = { text: 'Hello', words: [] };
+  for (const videoPath of [holiday, join(userData, 'recording-2.mp4'), video, undefined]) {
+    const announced = { videoPath: videoPath as string, transcript };
+    await expect(page.request('quillary:recording-finished', announced)).rejects.toThrow(
+      'This is no recording',
+    );
+  }
+  expect(readdirSync(userData)).toEqual(before);
+  expect(jobs()).toEqual([]);
+});
+
 test('a recording without speech is linked so that its script can be typed, or else has failed', async () => {
   const { page, video, jobs, userData } = await startProgram();
   await page.request('quillary:sign-in');
@@ -86,7 +106,7 @@ test('a recording without speech is linked so that its script can be typed, or e
   await page.request('quillary:recording-finished', { videoPath: video });
   await expect.poll(() => jobs().at(-1)?.phase).toBe('failed');
 
-  const silent = join(userData, 'silent.mp4');
+  const silent = join(userData, 'recording-2.mp4');
   makeVideo(silent);
   execFileSync('rmdir', [linkFile]);
   writeFileSync(linkFile, '{ "damaged');

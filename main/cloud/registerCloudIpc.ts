@@ -3,6 +3,7 @@ import type { InstructionArticle, SpeechOptions } from '../../bridge/records/clo
 import { articleAssetUrl } from '../../bridge/records/cloudService';
 import type { MainContext } from '../context';
 import type { FfmpegPrograms } from '../ffmpeg/ffmpegPrograms';
+import { requireOwnRecording } from '../ground/recordingFiles';
 import { hasCloudService, resolveCloudEndpoints } from '../settings/cloudEndpoints';
 import { requireProxyRenderPath, requireSessionId, requireText } from './checks';
 import { createPatientFetch } from './connectToService';
@@ -166,7 +167,7 @@ function registerRecordingLinkIpc(ipc: Ipc, cloud: CloudController) {
     return links.set(requireText(sourcePath, 'sourcePath'), link);
   });
   ipc.handle('quillary:recording-finished', async (_, { videoPath, transcript, projectName }) => {
-    const path = requireText(videoPath, 'videoPath');
+    const path = await requireOwnRecording(videoPath);
     await saveLiveTranscript(path, transcript);
     const name =
       typeof projectName === 'string' && projectName.trim() !== ''

@@ -1,11 +1,21 @@
 import { rm } from 'node:fs/promises';
 import { basename, extname } from 'node:path';
-import { cursorTelemetryFilePath } from './localPaths';
+import { cursorTelemetryFilePath, realpathOrNull } from './localPaths';
 
 /** What the program itself records. A video that the user called "recording-holiday" is the user's own. */
 const recordingName = /^recording-(\d+)(-webcam)?\.(mp4|mov|webm)$/i;
 
 export const isOwnRecording = (path: string) => recordingName.test(basename(path));
+
+/**
+ * Pages name files freely: what they add to a recording, or have sent of it, must belong to one that
+ * is there.
+ */
+export async function requireOwnRecording(path: unknown): Promise<string> {
+  const file = typeof path === 'string' ? await realpathOrNull(path) : null;
+  if (file === null || !isOwnRecording(file)) throw new Error(`This is no recording: ${path}`);
+  return path as string;
+}
 
 /** The number that all files of a recording share; null unless this is the bare name of one. */
 export function readRecordingNumber(fileName: string): string | null {

@@ -1,4 +1,3 @@
-import { access } from 'node:fs/promises';
 import type {
   NativeCaptureDiagnostics,
   StoredRecordingResult,
@@ -7,7 +6,7 @@ import type { ShellWindow } from '../../shell';
 import type { MainContext } from '../context';
 import type { FfmpegPrograms } from '../ffmpeg/ffmpegPrograms';
 import { answerErrors } from '../ground/answerErrors';
-import { isOwnRecording } from '../ground/recordingFiles';
+import { requireOwnRecording } from '../ground/recordingFiles';
 import { say } from '../texts/say';
 import type { CursorTelemetry } from './cursor/cursorTelemetry';
 import type { RecordingFinalizer } from './finalizeRecording';
@@ -41,9 +40,7 @@ function registerCompanionIpc({ ipc, shell }: MainContext, programs: FfmpegProgr
     'store-microphone-sidecar',
     answerErrors(
       async (_, data, videoPath, metadata) => {
-        // A page may only add to what has been recorded.
-        if (!isOwnRecording(videoPath)) throw new Error(`This is no recording: ${videoPath}`);
-        await access(videoPath);
+        await requireOwnRecording(videoPath);
         const path = await storeMicrophoneSidecar(data, videoPath, metadata, {
           env: shell.env,
           programs,
