@@ -11,6 +11,7 @@ import {
   mergeCaptionCuePair,
   removeCaptionCue,
   retimeCaptionCue,
+  retimeShownPart,
   sortCaptionCues,
   splitCaptionCueAt,
 } from './captionEdits';
@@ -72,6 +73,16 @@ export function createCaptionCommands(
     /** Source time, as for splitting. */
     handleCaptionRetime(id: string, span: Span) {
       change((cues) => retimeCaptionCue(cues, id, span));
+    },
+    /** The caption's block was dragged to this place on the timeline, or one of its edges. */
+    handleCaptionSpanChange(id: string, span: TimelineSpan) {
+      const block = projection.effectiveCaptionRegions.find((shown) => shown.id === id);
+      const from =
+        block && projection.mapTimelineSpanToSource({ start: block.startMs, end: block.endMs });
+      const to = projection.mapTimelineSpanToSource(span);
+      if (!from || !to) return;
+      const middleMs = projection.mapTimelineTimeToSourceTime((span.start + span.end) / 2);
+      change((cues) => retimeShownPart(cues, id, { from, to, middleMs }));
     },
     handleCaptionSplit(id: string, sourceMs: number) {
       change((cues) => splitCaptionCueAt(cues, id, sourceMs));

@@ -31,11 +31,15 @@ export function sortCaptionCues(cues: readonly CaptionCue[]): CaptionCue[] {
   return [...cues].sort(bySpan);
 }
 
-/** The part of a span that a new cue can have before the next one; null when there is none. */
-export function findRoomForCue(cues: readonly CaptionCue[], span: Span): Span | null {
-  const under = cues.find((cue) => cue.startMs <= span.startMs && span.startMs < cue.endMs);
-  const startMs = under?.endMs ?? span.startMs;
-  const later = cues.filter((cue) => cue.startMs >= startMs).map((cue) => cue.startMs);
+/** As much of a span as other cues leave around one of its moments, or after it; null for nothing. */
+export function findRoomForCue(
+  others: readonly CaptionCue[],
+  span: Span,
+  heldMs = span.startMs,
+): Span | null {
+  const earlier = others.filter((cue) => cue.startMs <= heldMs).map((cue) => cue.endMs);
+  const later = others.filter((cue) => cue.startMs > heldMs).map((cue) => cue.startMs);
+  const startMs = Math.max(span.startMs, ...earlier);
   const endMs = Math.min(span.endMs, ...later);
   return endMs > startMs ? { startMs, endMs } : null;
 }
@@ -191,6 +195,39 @@ export function retimeCaptionCue(cues: CaptionCue[], cueId: string, span: Span):
     ...(sorted.length > 0 ? { text: joinCaptionWords(sorted), words: sorted } : {}),
   };
   return sortCaptionCues(cues.map((other) => (other === cue ? retimed : other)));
+}
+
+/** How the part of a cue that the timeline shows was dragged: times of the recording. */
+interface ShownPartChange {
+  from: Span;
+  to: Span;
+  /** What lies under the middle of `to`, which may reach over footage that was cut out. */
+  middleMs: number;
+}
+
+/**
+ * Moves or resizes a cue by the part of it that the timeline shows. What clips have cut away of it
+ * stays with it, but covers no other cue, not even where that one is cut away.
+ */
+export function retimeShownPart(
+  cues: CaptionCue[],
+  cueId: string,
+  { from, to, middleMs }: ShownPartChange,
+): CaptionCue[] {
+  const cue = cues.find(({ id }) => id === cueId);
+  const isStartHeld = to.startMs === from.startMs;
+  const isEndHeld = to.endMs === from.endMs;
+  if (!cue || (isStartHeld && isEndHeld)) return cues;
+  // Where one edge is dragged alone, the cue itself begins or ends from then on.
+  const span = {
+    startMs: isEndHeld ? to.startMs : cue.startMs + to.startMs - from.startMs,
+    endMs: isStartHeld ? to.endMs : cue.endMs + to.endMs - from.endMs,
+  };
+  const movedMs = isEndHeld ? to.endMs - 1 : middleMs;
+  const heldMs = isStartHeld ? to.startMs : movedMs;
+  const others = cues.filter((other) => other !== cue);
+  const room = findRoomForCue(others, span, heldMs);
+  return room && room.startMs <= heldMs ? retimeCaptionCue(cues, cueId, room) : cues;
 }
 
 /** Splits a cue at the pause between words that is nearest to the time. */

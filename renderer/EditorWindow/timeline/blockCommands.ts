@@ -77,11 +77,7 @@ export function createBlockCommands(
     },
     caption: {
       select: captionCommands.handleSelectCaption,
-      // Captions belong to the recording.
-      changeSpan(id, span) {
-        const sourceSpan = projection.mapTimelineSpanToSource(span);
-        if (sourceSpan) captionCommands.handleCaptionRetime(id, sourceSpan);
-      },
+      changeSpan: captionCommands.handleCaptionSpanChange,
       remove: captionCommands.handleCaptionDelete,
     },
   };

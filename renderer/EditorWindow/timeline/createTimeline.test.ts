@@ -236,6 +236,33 @@ test('a caption that is moved over swapped clips keeps to the one that holds mos
   expect(stores.timeline.getState().autoCaptions).toMatchObject([{ startMs: 7000, endMs: 8000 }]);
 });
 
+describe('a caption over a cut', () => {
+  const cue = { id: 'cue', startMs: 1000, endMs: 3000, text: 'Hi' };
+  const behind = { ...cue, startMs: 4500, endMs: 5500 };
+  const cutAway = { id: 'cut away', startMs: 2500, endMs: 3500, text: 'Gone' };
+  const next = { id: 'next', startMs: 5000, endMs: 6000, text: 'Next' };
+
+  test.each<[string, object[], [number, number], [number, number]]>([
+    ['takes its hidden rest along when it is moved', [cue], [500, 1500], [500, 2500]],
+    ['keeps its hidden rest when its start is dragged', [cue], [1500, 2000], [1500, 3000]],
+    ['ends where its end is dragged to', [cue], [1000, 1500], [1000, 1500]],
+    ['leaves its rest behind where another one lies', [cue, next], [2000, 3000], [4000, 5000]],
+    ['stays beside one that is cut away', [behind, cutAway], [1700, 2700], [3500, 4700]],
+    ['doesn’t grow over one that is cut away', [cutAway, behind], [1900, 3500], [3500, 5500]],
+  ])('%s', (_, autoCaptions, [start, end], [startMs, endMs]) => {
+    const { stores, timeline } = open({
+      clipRegions: [
+        { id: 'a', startMs: 0, endMs: 2000 },
+        { id: 'b', startMs: 2000, endMs: 8000, sourceStartMs: 4000 },
+      ],
+      autoCaptions,
+    });
+    timeline.blocks.caption.changeSpan('cue', { start, end }, 'row-captions');
+    const moved = stores.timeline.getState().autoCaptions.find(({ id }) => id === 'cue');
+    expect(moved).toMatchObject({ startMs, endMs });
+  });
+});
+
 test('a sound is pulled back when the timeline ends before it', () => {
   const { stores, editing } = open({
     clipRegions: [
