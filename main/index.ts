@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { errorMessage } from '../bridge/errorMessage';
 import { StartError } from '../shell';
 import { createShell } from '../shell/real/createShell';
 import { tellStartFailure } from '../shell/real/services/tellStartFailure';
@@ -47,7 +48,7 @@ async function run(): Promise<void> {
 }
 
 run().catch(async (error: unknown) => {
-  const reason = error instanceof Error ? error.message : String(error);
+  const reason = errorMessage(error);
   console.error(error instanceof StartError ? reason : error);
   if (!isUnattendedExport(process.env)) await tellStartFailure(process.env, reason);
   process.exit(1);

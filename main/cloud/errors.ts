@@ -1,3 +1,4 @@
+import { errorMessage } from '../../bridge/errorMessage';
 import type { CloudError, CloudResult } from '../../bridge/records/cloud';
 import { say } from '../texts/say';
 
@@ -72,10 +73,6 @@ export function toApiError(status: number, body: unknown): QuillaryApiError {
     );
   }
   return new QuillaryApiError(status, code, [body.message, error].find(isText) ?? unexplained);
-}
-
-export function errorMessage(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
 }
 
 export function toCloudError(error: unknown): CloudError {

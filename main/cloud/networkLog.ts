@@ -1,6 +1,6 @@
 import { appendFile, mkdir, rename, stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { errorMessage } from './errors';
+import { errorMessage } from '../../bridge/errorMessage';
 
 export interface NetworkLogEntry {
   /** What happened. */

@@ -1,3 +1,4 @@
+import { errorMessage } from '../../bridge/errorMessage';
 import type { MainContext } from '../context';
 import type { FfmpegPrograms } from '../ffmpeg/ffmpegPrograms';
 import { probeVideoMetadataWithFfmpeg } from '../ffmpeg/probeVideo';
@@ -14,7 +15,7 @@ export function registerExportProbeIpc(
       return { success: true as const, ...(await work()) };
     } catch (error) {
       console.error(`[${name}] Failed:`, error);
-      const message = error instanceof Error ? error.message : String(error);
+      const message = errorMessage(error);
       return { success: false as const, error: message };
     }
   }

@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { basename } from 'node:path';
+import { errorMessage } from '../../bridge/errorMessage';
 import { projectFileVersion } from '../../bridge/records/projects';
 import { isJsonObject } from '../ground/jsonFileStore';
 import { exists, isWebAddress, normalizeLocalPath, parseJsonText } from '../ground/localPaths';
@@ -28,7 +29,7 @@ async function readJson(path: string): Promise<unknown> {
     const backup = (await hasReadableBackup(path))
       ? `. ${say('The version before it is kept in “{{name}}”.', { name: basename(projectBackupPath(path)) })}`
       : '';
-    const reason = error instanceof Error ? error.message : String(error);
+    const reason = errorMessage(error);
     throw new UnusableProjectError(
       say('Failed to read project file: {{reason}}', { reason }) + backup,
     );

@@ -1,3 +1,4 @@
+import { errorMessage } from '../../../bridge/errorMessage';
 import type { IpcResult } from '../../../bridge/records/ipcResult';
 import type { UpdateStatusSummary, UpdateToastPayload } from '../../../bridge/records/updates';
 import type { MainContext } from '../../context';
@@ -125,7 +126,7 @@ export function createUpdates(context: MainContext, log: UpdaterLog): Updates {
       void change({ name: 'ready', offer, update }, mayRestart);
       return mayRestart ? install() : { success: true };
     } catch (failure) {
-      const error = failure instanceof Error ? failure.message : String(failure);
+      const error = errorMessage(failure);
       log.write(`Update download failed for ${version}.`, failure);
       if (isWanted()) void change({ name: 'available', offer, error });
       return refuse(error);

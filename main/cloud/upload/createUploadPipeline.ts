@@ -1,6 +1,7 @@
+import { errorMessage } from '../../../bridge/errorMessage';
 import { resolveCdnUrl } from '../../../bridge/records/cloudService';
 import { say } from '../../texts/say';
-import { errorMessage, PipelineError, QuillaryApiError } from '../errors';
+import { PipelineError, QuillaryApiError } from '../errors';
 import { type NetworkLog, sanitizeLogUrl } from '../networkLog';
 import type { ServiceConnection } from '../service/connection';
 import type { CloudServices } from '../service/createCloudServices';

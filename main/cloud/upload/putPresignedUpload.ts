@@ -3,8 +3,9 @@ import { type ClientRequest, request as requestHttp } from 'node:http';
 import { request as requestHttps } from 'node:https';
 import { text as readText } from 'node:stream/consumers';
 import { pipeline } from 'node:stream/promises';
+import { errorMessage } from '../../../bridge/errorMessage';
 import { say } from '../../texts/say';
-import { errorMessage, QuillaryApiError } from '../errors';
+import { QuillaryApiError } from '../errors';
 import { createDeadline, type Deadline } from '../exchange';
 
 /** A slow line holds back what it was given last for a while. */

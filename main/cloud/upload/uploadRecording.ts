@@ -1,7 +1,8 @@
 import { stat } from 'node:fs/promises';
 import { basename, extname } from 'node:path';
+import { errorMessage } from '../../../bridge/errorMessage';
 import { say } from '../../texts/say';
-import { errorMessage, QuillaryApiError, unwrapData } from '../errors';
+import { QuillaryApiError, unwrapData } from '../errors';
 import type { NetworkLogEntry } from '../networkLog';
 import type { CloudApiClient } from '../service/CloudApiClient';
 import { member, optionalText } from '../service/connection';

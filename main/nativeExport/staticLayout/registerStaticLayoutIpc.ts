@@ -1,5 +1,6 @@
 import { rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
+import { errorMessage } from '../../../bridge/errorMessage';
 import type { NativeStaticLayoutRequest } from '../../../bridge/records/staticLayoutExport';
 import type { ShellWindow } from '../../../shell';
 import type { MainContext } from '../../context';
@@ -150,7 +151,7 @@ export function registerStaticLayoutIpc(
       return { success: true as const, ...video };
     } catch (error) {
       if (!run.terminating) console.warn('[native-static-layout-export] Failed:', error);
-      const reason = error instanceof Error ? error.message : String(error);
+      const reason = errorMessage(error);
       return {
         success: false as const,
         error: run.terminating ? 'Native static layout export was cancelled' : reason,

@@ -1,5 +1,6 @@
 import { basename } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
+import { errorMessage } from '../../../bridge/errorMessage';
 import { toEpochMs } from '../../../bridge/monotonicTime';
 import type { IpcResult } from '../../../bridge/records/ipcResult';
 import type {
@@ -14,7 +15,7 @@ import type { Rect, ShellWindow, Unsubscribe } from '../../../shell';
 import { onPageGone } from '../../ground/pageBelongings';
 import { withoutExtension } from '../../ground/recordingFiles';
 import type { CaptureSystem } from './capturePlan';
-import { describeError, failure } from './failures';
+import { failure } from './failures';
 import { waitForText } from './helperProcess';
 import { type Capture, createCaptureSaving, type SavingSurroundings } from './saveCapture';
 import { type Start, type StartingSurroundings, startCapture } from './startCapture';
@@ -77,7 +78,7 @@ export function createCaptureRoute(
   ): Promise<NativeRecordingStartResult> {
     console.error(`${texts.failedToStart}:`, error);
     if (givingUp.signal.aborted) return failure(texts.failedToStart, error);
-    const explanation = await explainRefusal?.(describeError(error));
+    const explanation = await explainRefusal?.(errorMessage(error));
     if (explanation) return { ...failure(explanation), userNotified: true };
     if (capture) await note('start', capture, error);
     return failure(texts.failedToStart, error);

@@ -4,6 +4,3 @@ export const failure = (message: string, error?: unknown) => ({
   message,
   ...(error !== undefined && { error: String(error) }),
 });
-
-export const describeError = (error: unknown) =>
-  error instanceof Error ? error.message : String(error);

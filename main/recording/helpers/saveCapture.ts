@@ -1,3 +1,4 @@
+import { errorMessage } from '../../../bridge/errorMessage';
 import type {
   CaptureSource,
   NativeCaptureDiagnostics,
@@ -6,7 +7,7 @@ import type {
 import type { ShellWindow } from '../../../shell';
 import { collectFiles, fileSize, removeFile, removeFiles } from './captureFiles';
 import type { CapturePlan, CaptureSystem } from './capturePlan';
-import { describeError, failure } from './failures';
+import { failure } from './failures';
 import { type HelperProcess, waitForEnd } from './helperProcess';
 
 const stopMs = 45_000;
@@ -70,7 +71,7 @@ export function createCaptureSaving(
       microphonePath: hasMicrophone ? (plan.microphone?.path ?? null) : null,
       ...(processOutput && { processOutput }),
       fileSizeBytes: await fileSize(plan.video.path),
-      ...(error !== undefined && { error: describeError(error) }),
+      ...(error !== undefined && { error: errorMessage(error) }),
     });
   };
 

@@ -1,3 +1,4 @@
+import { errorMessage } from '../../../bridge/errorMessage';
 import { getBridge } from '../../../bridge/page';
 import type { BackgroundJob, ProjectLink } from '../../../bridge/records/cloud';
 import { describeCloudError } from '../../account/describeCloudError';
@@ -7,7 +8,6 @@ import { takeUnsavedWork } from '../cloud/unsavedWork';
 import { createSettledTask } from '../document/settledTask';
 import {
   type AiVoiceoverState,
-  describeFailure,
   makingPhases,
   NO_SCRIPT,
   type Place,
@@ -65,7 +65,7 @@ export function createScriptFollower(desk: VoiceoverDesk) {
       const draft = takeUnsavedWork('script', link.sessionId);
       if (typeof draft === 'string') showLatest({ draft });
     } catch (error) {
-      showLatest({ loadError: describeFailure(error) });
+      showLatest({ loadError: errorMessage(error) });
     }
   }
 

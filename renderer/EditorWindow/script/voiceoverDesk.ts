@@ -1,4 +1,5 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
+import { errorMessage } from '../../../bridge/errorMessage';
 import { getBridge } from '../../../bridge/page';
 import type { BackgroundJob, CloudResult, ProjectLink } from '../../../bridge/records/cloud';
 import type { InstructionsDocument } from '../../../bridge/records/cloudDocuments';
@@ -71,10 +72,6 @@ export const NO_SCRIPT: AiVoiceoverState = {
   liveTranscript: '',
 };
 
-export function describeFailure(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
-}
-
 /** What everything that works on the script shares. */
 export interface VoiceoverDesk extends VoiceoverParts {
   readonly state: StoreApi<AiVoiceoverState>;
@@ -139,7 +136,7 @@ export function createVoiceoverDesk(parts: VoiceoverParts): VoiceoverDesk {
       try {
         await work(place);
       } catch (error) {
-        if (isAwaited) notify.error(describeFailure(error));
+        if (isAwaited) notify.error(errorMessage(error));
       } finally {
         end();
       }

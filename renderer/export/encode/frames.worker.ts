@@ -1,3 +1,4 @@
+import { errorMessage } from '../../../bridge/errorMessage';
 import { FrameSender } from './FrameSender';
 
 /** What the page asks of it, one after another. */
@@ -47,7 +48,7 @@ self.onmessage = ({ data: { id, request } }: MessageEvent<FramesCall>) => {
     .then(() => answer(request))
     .then(
       () => ({ id }),
-      (error) => ({ id, error: error instanceof Error ? error.message : String(error) }),
+      (error) => ({ id, error: errorMessage(error) }),
     )
     .then((reply: FramesAnswer) => self.postMessage(reply));
 };

@@ -1,3 +1,4 @@
+import { errorMessage } from '../../../bridge/errorMessage';
 import type { QueueLimits, VideoExportConfig } from '../types';
 import { BrowserRoute } from './BrowserRoute';
 import { type BackpressureProfile, computeBackpressureProfile } from './encodingTuning';
@@ -81,7 +82,7 @@ export async function openRoute(
       try {
         return await NativeSessionRoute.open(request(tunings.ffmpeg));
       } catch (error) {
-        onNativeFailure(error instanceof Error ? error.message : String(error));
+        onNativeFailure(errorMessage(error));
         return null;
       }
     },

@@ -1,3 +1,4 @@
+import { errorMessage } from '../../../bridge/errorMessage';
 import type { VideoSourceMetadata } from '../../../bridge/records/videoMetadata';
 import { fitFilm } from '../../mediaTiming/film';
 import { countFilmFrames } from '../../mediaTiming/filmFrames';
@@ -47,7 +48,7 @@ export class GifExporter implements Exporter {
       return { success: true, blob: await this.run((closer) => closers.push(closer)) };
     } catch (error) {
       if (signal.aborted) return { success: false, error: 'Export cancelled' };
-      return { success: false, error: error instanceof Error ? error.message : String(error) };
+      return { success: false, error: errorMessage(error) };
     } finally {
       signal.removeEventListener('abort', close);
       close();

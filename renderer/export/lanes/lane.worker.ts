@@ -1,3 +1,4 @@
+import { errorMessage } from '../../../bridge/errorMessage';
 import { FramePicker } from '../../scene/media/FramePicker';
 import { type DecodingLimits, FrameReader } from '../../scene/media/FrameReader';
 import { MediaDemuxer } from '../../scene/media/MediaDemuxer';
@@ -118,6 +119,6 @@ self.onmessage = async ({ data: { name, argument } }: MessageEvent<LaneCall>) =>
     await (calls[name] as (argument: unknown) => Promise<void>)(argument);
     answer({ status: 'done' });
   } catch (error) {
-    answer({ status: 'failed', message: error instanceof Error ? error.message : String(error) });
+    answer({ status: 'failed', message: errorMessage(error) });
   }
 };

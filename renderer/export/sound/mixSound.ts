@@ -1,3 +1,4 @@
+import { errorMessage } from '../../../bridge/errorMessage';
 import { getCompanionAudioStartDelaySeconds } from '../../mediaTiming/mediaTime';
 import { Limiter } from '../../scene/audio/Limiter';
 import type { Stereo } from '../../scene/audio/stereo';
@@ -28,7 +29,7 @@ async function openTrack(track: SoundTrack): Promise<SoundFile> {
 function describeFailure({ path, kind }: SoundTrack, cause: unknown): Error {
   const what =
     kind === 'recording' ? 'The recording’s sound' : `The sound file “${nameMediaFile(path)}”`;
-  const reason = cause instanceof Error ? cause.message : String(cause);
+  const reason = errorMessage(cause);
   return new Error(`${what} can’t be read: ${reason}`, { cause });
 }
 

@@ -1,3 +1,4 @@
+import { errorMessage } from '../../../bridge/errorMessage';
 import type { VideoSourceMetadata } from '../../../bridge/records/videoMetadata';
 import { type Film, fitFilm, getFilmDurationMs } from '../../mediaTiming/film';
 import { countFilmFrames } from '../../mediaTiming/filmFrames';
@@ -37,7 +38,7 @@ export class SoundFailure extends Error {
     readonly video: FinishedVideo,
     cause: unknown,
   ) {
-    super(cause instanceof Error ? cause.message : String(cause), { cause });
+    super(errorMessage(cause), { cause });
   }
 }
 

@@ -1,3 +1,4 @@
+import { errorMessage } from '../../../bridge/errorMessage';
 import { findBridge } from '../../../bridge/page';
 import { getPlatformLabel } from '../encode/runtimePlatform';
 import type { FinishedVideo } from '../encode/videoRoute';
@@ -63,7 +64,7 @@ export class ModernVideoExporter implements Exporter {
       if (silentVideo) discardVideo(silentVideo);
       return { success: false, error: 'Export cancelled', metrics };
     }
-    const reason = error instanceof Error ? error.message : String(error);
+    const reason = errorMessage(error);
     const result = { success: false, error: await describe(error), reason, metrics } as const;
     if (!silentVideo) return result;
     const addSound = () =>

@@ -1,3 +1,4 @@
+import { errorMessage } from '../../../bridge/errorMessage';
 import { getRuntimePlatform } from '../encode/runtimePlatform';
 import { LegacyExportRenderer } from '../picture/LegacyExportRenderer';
 import type { Exporter, ExportResult, VideoExportConfig } from '../types';
@@ -33,7 +34,7 @@ export class VideoExporter implements Exporter {
     } catch (failure) {
       // This pipeline runs without a user who could try the sound again.
       if (failure instanceof SoundFailure) discardVideo(failure.video);
-      if (!signal.aborted) error = failure instanceof Error ? failure.message : String(failure);
+      if (!signal.aborted) error = errorMessage(failure);
     }
     return { success: false, error, metrics: attempt.readMetrics() };
   }

@@ -1,3 +1,4 @@
+import { errorMessage } from '../../../bridge/errorMessage';
 import type { ExportHardwareInfo, GraphicsDevice } from '../../../bridge/records/exportHardware';
 import type { VideoSourceMetadata } from '../../../bridge/records/videoMetadata';
 import { isEncodingFailure } from '../explainFailure';
@@ -144,7 +145,7 @@ function describeRoute({ route, tuning }: FailureFacts): (string | false)[] {
 
 /** Everything that helps to find the cause, for whoever looks into it: people get `explainFailure`. */
 export function buildVuvavedarExportError(error: unknown, facts: FailureFacts): string {
-  const message = error instanceof Error ? error.message : String(error);
+  const message = errorMessage(error);
   const { config, source, nativeStartError } = facts;
   const [, code] = /\[([A-Z][A-Z0-9_]+)\]/.exec(message) ?? [];
   const megabits = (config.bitrate / 1e6).toFixed(2);

@@ -11,6 +11,7 @@ import {
   type Source,
   UrlSource,
 } from 'mediabunny';
+import { errorMessage } from '../../../bridge/errorMessage';
 import type {
   AudioTrackInfo,
   DemuxerAnswer,
@@ -237,7 +238,7 @@ async function answer({ id, name, argument }: DemuxerCall): Promise<DemuxerAnswe
     return {
       id,
       status: 'failed',
-      message: error instanceof Error ? error.message : String(error),
+      message: errorMessage(error),
     };
   }
 }

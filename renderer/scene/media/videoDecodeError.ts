@@ -1,3 +1,4 @@
+import { errorMessage } from '../../../bridge/errorMessage';
 import type { MediaPacket } from './demuxerMessages';
 
 const codes: Record<string, string> = {
@@ -46,7 +47,7 @@ function describeContext(context: VideoDecodeContext): string {
 export function createVideoDecodeError(cause: unknown, context: VideoDecodeContext): Error {
   const isPlatformError = cause instanceof DOMException;
   const code = (isPlatformError && codes[cause.name]) || 'VIDEO_DECODE_FAILED';
-  const reason = cause instanceof Error ? cause.message : String(cause);
+  const reason = errorMessage(cause);
   const text = isPlatformError ? `${cause.name}: ${reason}` : reason;
   return new Error(`[${code}] VideoDecoder failure: ${text} (${describeContext(context)})`, {
     cause,

@@ -1,5 +1,6 @@
 import { mkdir, rm, stat } from 'node:fs/promises';
 import { delimiter, dirname, isAbsolute, join } from 'node:path';
+import { errorMessage } from '../../../../bridge/errorMessage';
 import type {
   GraphicsCardLayout,
   NativeStaticLayoutProgress,
@@ -54,7 +55,7 @@ export class CardFailure extends Error {
     cause: unknown,
     readonly triedPrograms: number,
   ) {
-    super(cause instanceof Error ? cause.message : String(cause), { cause });
+    super(errorMessage(cause), { cause });
   }
 }
 
