@@ -496,6 +496,8 @@ export const de: Translation = {
       muxingAndSavingPercent: 'Zusammenfügen und Speichern: {{percent}} %',
       finalizingPercent: 'Abschluss: {{percent}} %',
       renderSpeed: '{{fps}} Bilder pro Sekunde',
+      nativeSkipped: 'Nicht nativ gerendert: {{reason}}',
+      nativeSkippedMore: 'Nicht nativ gerendert: {{reason}} (+{{count}} weitere)',
       timeLeft: 'Noch {{time}}',
     },
     export: {
@@ -573,16 +575,12 @@ export const de: Translation = {
       videoNotReady: 'Das Video ist noch nicht bereit',
       videoStillLoading: 'Das Video wird noch geladen',
       exportCanceled: 'Export abgebrochen',
-      saveAgainLater: 'Speichern abgebrochen. Sie können es noch einmal versuchen.',
       videoSaveFailed: 'Das Video konnte nicht gespeichert werden',
       saveDialogCanceled:
         'Speichern abgebrochen. Mit „Erneut speichern“ geht es ohne neuen Export.',
       revealFailed: 'Die Datei konnte nicht im Ordner gezeigt werden.',
       exportedTo: 'Exportiert: {{path}}',
       captionFilesFailed: 'Die Untertiteldateien konnten nicht neben dem Video gespeichert werden.',
-      exportFailed: 'Export fehlgeschlagen',
-      saveCanceledKept:
-        'Speichern abgebrochen. Sie können ohne neuen Export noch einmal speichern.',
       loadingVideo: 'Video wird geladen …',
       strangeFormat:
         'Dieses Video hat das Format {{format}}, das sich hier nicht bearbeiten lässt. Wandeln Sie es in H.264 um und öffnen Sie es noch einmal.',

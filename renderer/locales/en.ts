@@ -497,6 +497,8 @@ export const en = {
       muxingAndSavingPercent: 'Muxing and saving {{percent}}%',
       finalizingPercent: 'Finalizing {{percent}}%',
       renderSpeed: 'Render speed {{fps}} FPS',
+      nativeSkipped: 'Native skipped: {{reason}}',
+      nativeSkippedMore: 'Native skipped: {{reason}} (+{{count}} more)',
       timeLeft: '{{time}} left',
     },
     export: {
@@ -579,14 +581,11 @@ export const en = {
       videoNotReady: 'Video not ready',
       videoStillLoading: 'Video metadata is still loading',
       exportCanceled: 'Export canceled',
-      saveAgainLater: 'Save canceled. You can try again.',
       videoSaveFailed: 'Failed to save video',
       saveDialogCanceled: 'Save dialog canceled. Click Save Again to save without re-rendering.',
       revealFailed: 'Failed to reveal item in folder.',
       exportedTo: 'Exported successfully to {{path}}',
       captionFilesFailed: 'The caption files could not be saved beside the video.',
-      exportFailed: 'Export failed',
-      saveCanceledKept: 'Save canceled. You can save again without re-exporting.',
       loadingVideo: 'Loading video...',
       strangeFormat:
         'This video is in the {{format}} format, which can’t be edited here. Convert it to H.264 and open it again.',

@@ -480,6 +480,8 @@ export const es: Translation = {
       muxingAndSavingPercent: 'Uniendo y guardando: {{percent}} %',
       finalizingPercent: 'Finalizando: {{percent}} %',
       renderSpeed: '{{fps}} fotogramas por segundo',
+      nativeSkipped: 'Sin renderizado nativo: {{reason}}',
+      nativeSkippedMore: 'Sin renderizado nativo: {{reason}} (y {{count}} más)',
       timeLeft: 'Quedan {{time}}',
     },
     export: {
@@ -557,14 +559,11 @@ export const es: Translation = {
       videoNotReady: 'El vídeo aún no está listo',
       videoStillLoading: 'El vídeo aún se está cargando',
       exportCanceled: 'Exportación cancelada',
-      saveAgainLater: 'Guardado cancelado. Puedes intentarlo de nuevo.',
       videoSaveFailed: 'No se pudo guardar el vídeo',
       saveDialogCanceled: 'Guardado cancelado. «Guardar de nuevo» evita exportar otra vez.',
       revealFailed: 'No se pudo mostrar el archivo en su carpeta.',
       exportedTo: 'Exportado: {{path}}',
       captionFilesFailed: 'No se pudieron guardar los subtítulos junto al vídeo.',
-      exportFailed: 'La exportación falló',
-      saveCanceledKept: 'Guardado cancelado. Puedes guardar de nuevo sin exportar otra vez.',
       loadingVideo: 'Cargando el vídeo…',
       strangeFormat:
         'Este vídeo está en formato {{format}}, que no se puede editar aquí. Conviértelo a H.264 y ábrelo de nuevo.',

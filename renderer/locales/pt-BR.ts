@@ -479,6 +479,8 @@ export const ptBR: Translation = {
       muxingAndSavingPercent: 'Juntando e salvando: {{percent}}%',
       finalizingPercent: 'Finalizando: {{percent}}%',
       renderSpeed: '{{fps}} quadros por segundo',
+      nativeSkipped: 'Sem renderização nativa: {{reason}}',
+      nativeSkippedMore: 'Sem renderização nativa: {{reason}} (e mais {{count}})',
       timeLeft: 'Faltam {{time}}',
     },
     export: {
@@ -556,14 +558,11 @@ export const ptBR: Translation = {
       videoNotReady: 'O vídeo ainda não está pronto',
       videoStillLoading: 'O vídeo ainda está carregando',
       exportCanceled: 'Exportação cancelada',
-      saveAgainLater: 'Salvamento cancelado. Você pode tentar de novo.',
       videoSaveFailed: 'Não foi possível salvar o vídeo',
       saveDialogCanceled: 'Salvamento cancelado. “Salvar de novo” dispensa uma nova exportação.',
       revealFailed: 'Não foi possível mostrar o arquivo na pasta.',
       exportedTo: 'Exportado: {{path}}',
       captionFilesFailed: 'Não foi possível salvar as legendas ao lado do vídeo.',
-      exportFailed: 'A exportação falhou',
-      saveCanceledKept: 'Salvamento cancelado. Você pode salvar de novo sem exportar outra vez.',
       loadingVideo: 'Carregando o vídeo…',
       strangeFormat:
         'Este vídeo está no formato {{format}}, que não pode ser editado aqui. Converta-o para H.264 e abra-o de novo.',

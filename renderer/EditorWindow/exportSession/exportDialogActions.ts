@@ -3,6 +3,7 @@ import type { ExportRequest } from '../../export/types';
 import { say } from '../../locales/say';
 import type { Notify } from '../document/documentContext';
 import type { EditorStores } from '../document/editorStores';
+import type { ExportJob } from '../document/exportStores';
 import { hasCaptionsForSidecar } from './captionSidecar';
 import type { ExportDimensions } from './exportDimensions';
 import type { ExportRunner } from './exportRunner';
@@ -62,11 +63,7 @@ export function createExportDialogActions(
 
   return {
     handleOpenExportDropdown() {
-      if (!hasVideo()) return;
-      setShowExportDropdown(true);
-      // A reopened menu shows the progress of the export, or why it couldn't be saved. A failure is
-      // forgotten.
-      if (session.getState().exportJob.state === 'failed') setExportJob({ state: 'idle' });
+      if (hasVideo()) setShowExportDropdown(true);
     },
 
     handleStartExportFromDropdown() {
@@ -101,21 +98,21 @@ export function createExportDialogActions(
       // exists.
       const { exportJob: current } = session.getState();
       const isForgotten = current.state !== 'unsaved' || current.pendingSave !== pendingSave;
+      const showJob = (next: ExportJob) => {
+        if (isForgotten) return;
+        setExportJob(next);
+        setShowExportDropdown(true);
+      };
       if (reply.success) {
-        if (!isForgotten) {
-          setExportJob({ state: 'saved', path: reply.path });
-          setShowExportDropdown(true);
-        }
+        showJob({ state: 'saved', path: reply.path });
         tellSaved(reply, notify);
       } else if (reply.canceled) {
-        if (isForgotten) return;
-        setExportJob({ ...job, error: say('editor.messages.saveDialogCanceled') });
-        notify.info(say('editor.messages.saveAgainLater'));
+        showJob({ ...job, error: say('editor.messages.saveDialogCanceled') });
       } else {
         const error = reply.message ?? say('editor.messages.videoSaveFailed');
-        if (!isForgotten) setExportJob({ ...job, error });
+        showJob({ ...job, error });
         // The user has chosen a place and expects the video there, so a failure is always shown.
-        notify.error(error);
+        if (isForgotten) notify.error(error);
       }
     },
 

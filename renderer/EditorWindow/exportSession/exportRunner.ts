@@ -1,3 +1,4 @@
+import { errorMessage } from '../../../bridge/errorMessage';
 import { assertNever } from '../../assertNever';
 import { explainFailure } from '../../export/explainFailure';
 import type { ExportProgress } from '../../export/progress/ExportProgress';
@@ -25,9 +26,6 @@ import {
 } from './smokeExportReport';
 import { type SavedExport, tellSaved } from './tellSaved';
 import { typingEnds } from './typingEnds';
-
-/** Failures hold advice, which takes time to read. */
-const ERROR_TOAST_MS = 20_000;
 
 export interface ExportRunner {
   /** Settles when the run has ended, however it ended. */
@@ -172,7 +170,7 @@ export function createExportRunner(context: ExportRunnerContext): ExportRunner {
       return { state: 'failed', phase: 'export', error, details, withoutSound };
     } catch (failure) {
       console.error('The export failed:', failure);
-      const details = failure instanceof Error ? failure.message : String(failure);
+      const details = errorMessage(failure);
       const error = explainFailure(details, run.videoPath);
       return { state: 'failed', phase: 'exception', error, details };
     }
@@ -184,7 +182,7 @@ export function createExportRunner(context: ExportRunnerContext): ExportRunner {
     if (outcome && !run.isStale()) report(outcome, run);
   }
 
-  /** Tells the user. The menu stays open when there is something to do. */
+  /** Tells the user: of a failure in the menu, which opens for it. */
   function report(outcome: Outcome, run: Run): void {
     setShowExportDropdown(outcome.state !== 'saved');
     switch (outcome.state) {
@@ -193,10 +191,8 @@ export function createExportRunner(context: ExportRunnerContext): ExportRunner {
         tellSaved(outcome.saved, notify);
         break;
       case 'unsaved': {
-        const { pendingSave, error, isCanceled } = outcome;
+        const { pendingSave, error } = outcome;
         setExportJob({ state: 'unsaved', pendingSave, error });
-        if (isCanceled) notify.info(say('editor.messages.saveCanceledKept'));
-        else notify.error(error, { duration: ERROR_TOAST_MS });
         break;
       }
       case 'failed': {
@@ -211,10 +207,6 @@ export function createExportRunner(context: ExportRunnerContext): ExportRunner {
               }
             : { state: 'failed', error, details },
         );
-        notify.error(say('editor.messages.exportFailed'), {
-          description: error,
-          duration: ERROR_TOAST_MS,
-        });
         break;
       }
       default:

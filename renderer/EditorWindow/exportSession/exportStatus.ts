@@ -29,9 +29,11 @@ export interface ExportStatus {
   exportPercentLabel: string;
 }
 
-function describeSkip([first, ...others]: readonly string[]): string | null {
-  if (first === undefined) return null;
-  return `Native skipped: ${first}${others.length > 0 ? ` (+${others.length} more)` : ''}`;
+function describeSkip([reason, ...others]: readonly string[], t: Translate): string | null {
+  if (reason === undefined) return null;
+  return others.length > 0
+    ? t('editor.exportStatus.nativeSkippedMore', { reason, count: others.length })
+    : t('editor.exportStatus.nativeSkipped', { reason });
 }
 
 function getFinalizingProgress({ renderProgress, percentage }: ExportProgress): number {
@@ -115,7 +117,7 @@ export function getExportStatus(
       exportFormat === 'mp4' && exportPipelineModel === 'legacy' && isExporting,
     renderSpeedFps,
     nativeSkipReasons,
-    nativeSkipLabel: describeSkip(nativeSkipReasons),
+    nativeSkipLabel: describeSkip(nativeSkipReasons, t),
     exportRenderSpeedLabel:
       renderSpeedFps && t('editor.exportStatus.renderSpeed', { fps: renderSpeedFps }),
     timeLeftLabel:

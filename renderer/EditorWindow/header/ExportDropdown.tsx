@@ -45,6 +45,20 @@ function FocusedState({ role, children }: { role?: 'status' | 'alert'; children:
   );
 }
 
+/**
+ * The settings are shown again, because another export often follows: as a GIF, or with a mistake
+ * corrected.
+ */
+function JobAndSettings(state: { role: 'status' | 'alert'; children: ReactNode }) {
+  return (
+    <div className="flex flex-col gap-4">
+      <FocusedState {...state} />
+      <hr className="border-line" />
+      <ExportSettingsPanel />
+    </div>
+  );
+}
+
 function JobView() {
   const { t } = useI18n();
   const { dialogActions } = useExportController();
@@ -89,21 +103,15 @@ function JobView() {
       );
     case 'failed':
       return (
-        <FocusedState key="failed" role="alert">
+        <JobAndSettings key="failed" role="alert">
           <IssueView error={job.error} details={job.details} />
-        </FocusedState>
+        </JobAndSettings>
       );
     case 'saved':
       return (
-        // The settings are shown again, because another export often follows: as a GIF, or with a
-        // mistake corrected.
-        <div key="saved" className="flex flex-col gap-4">
-          <FocusedState role="status">
-            <CompletionView path={job.path} />
-          </FocusedState>
-          <hr className="border-line" />
-          <ExportSettingsPanel />
-        </div>
+        <JobAndSettings key="saved" role="status">
+          <CompletionView path={job.path} />
+        </JobAndSettings>
       );
     default:
       return assertNever(job);
