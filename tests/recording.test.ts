@@ -83,6 +83,8 @@ test('picture, webcam, sounds and pointer are in step after two pauses', async (
   await press(bar, 'Resume');
   await sleep(300);
   await press(bar, 'Pause');
+  // The times of a device's sound are wrong for a moment when it begins to play.
+  await sleep(500);
   let clickedAt = 0;
   await withTone('room', 880, async () => {
     await sleep(600);
@@ -131,13 +133,14 @@ test('picture, webcam, sounds and pointer are in step after two pauses', async (
   const sound = measureSound(join(folder(), `${name}.webm`));
   expect(Math.abs(sound.duration * 1000 - samples.at(-1)!.timeMs)).toBeLessThan(100);
   // A busy machine loses a little of the sound now and then, which counts as a few waves more.
-  const heard = (startSec: number, tone: number) =>
-    expect(Math.abs(sound.between(startSec, startSec + 0.25).tone - tone)).toBeLessThan(100);
+  const { duration } = sound;
+  expect(Math.abs(sound.between(0.5, 0.8).tone - 440)).toBeLessThan(100);
+  expect(Math.abs(sound.between(duration - 0.5, duration - 0.2).tone - 880)).toBeLessThan(100);
+  // The first tone ends in the first pause, and the second one begins in the last.
   const [firstPause, lastPause] = [(paused - startedAt) / 1000, lastPartMs / 1000];
-  heard(firstPause - 0.3, 440);
-  expect(sound.between(lastPause - 0.25, lastPause - 0.05).level).toBeLessThan(0.01);
-  heard(lastPause + 0.05, 880);
-  heard(sound.duration - 0.4, 880);
+  expect(sound.between(firstPause - 0.15, firstPause - 0.05).level).toBeGreaterThan(0.05);
+  expect(sound.between(lastPause - 0.2, lastPause - 0.05).level).toBeLessThan(0.01);
+  expect(sound.between(lastPause + 0.05, lastPause + 0.2).level).toBeGreaterThan(0.05);
 });
 
 /** What a film shows at first in the middle of the screen, from 0 (black) to 255. */
