@@ -34,7 +34,7 @@ import type {
 } from './records/cloudDocuments';
 import type { SystemCursorAssetsReply } from './records/cursorAssets';
 import type { ExportHardwareInfo, NativeExportCapabilities } from './records/exportHardware';
-import type { EncodedPicture, FilmEncoderOptions } from './records/filmEncoder';
+import type { FilmEncoderOptions, FilmPart } from './records/filmEncoder';
 import type { IpcResult } from './records/ipcResult';
 import type { Locale } from './records/locale';
 import type { MicrophoneSidecarMetadata } from './records/microphoneSidecar';
@@ -254,15 +254,18 @@ export const channels = {
   /** Starts x264 for what a page records. It ends with the page. */
   'film-encoder-open': request<[options: FilmEncoderOptions], IpcResult<{ encoderId: string }>>(),
   /**
-   * Takes the frames at these places in the page's file. Answered when they have been read, with what
-   * has been encoded since the last answer.
+   * Puts a part into a file of the recordings folder, where it is an unfinished recording. Answered
+   * when the frames have been read.
    */
-  'film-encoder-encode': request<
-    [encoderId: string, places: number[]],
-    IpcResult<{ pictures: EncodedPicture[] }>
+  'film-encoder-add': request<[encoderId: string, fileName: string, part: FilmPart], IpcResult>(),
+  /**
+   * Nothing more comes. What was recorded beyond the film's end is left out. Answered when all is in
+   * the file, and whether there is anything.
+   */
+  'film-encoder-finish': request<
+    [encoderId: string, durationMs: number],
+    IpcResult<{ hasData: boolean }>
   >(),
-  /** Answers the last pictures. */
-  'film-encoder-finish': request<[encoderId: string], IpcResult<{ pictures: EncodedPicture[] }>>(),
   'film-encoder-close': request<[encoderId: string], IpcResult>(),
   'store-microphone-sidecar': request<
     [data: Uint8Array, videoPath: string, metadata?: MicrophoneSidecarMetadata],

@@ -8,14 +8,27 @@ export interface FilmEncoderOptions {
   height: number;
   /** What a film may need on average. Only pictures that change all over come near it. */
   bitrate: number;
+  hasSound: boolean;
   /** What the file begins with. Its first frame lies `STORED_FRAMES_START` after that. */
   file: string;
 }
 
-/** A picture in H.264, which refers only to earlier ones. */
-export interface EncodedPicture {
+export interface RecordedFrame {
+  /** In the page's file. */
+  place: number;
+  timeMs: number;
+}
+
+export interface RecordedSound {
+  timeMs: number;
+  /** In Opus. */
   data: Uint8Array;
-  isKeyFrame: boolean;
-  /** What decoders have to know, with the first picture. */
-  decoder?: Uint8Array;
+  /** What decoders have to know, with the first sound. */
+  head?: Uint8Array;
+}
+
+/** What was recorded since the part before. */
+export interface FilmPart {
+  frames: RecordedFrame[];
+  sounds: RecordedSound[];
 }

@@ -66,7 +66,7 @@ export function registerRecordingIpc(
     }
   });
   registerCursorTelemetryIpc(context, telemetry);
-  registerFilmEncoderIpc(context, programs);
+  registerFilmEncoderIpc(context, programs, store);
   const helpersSettled = registerHelperRouteIpc(context, { programs, telemetry, finalizer, store });
 
   ipc.handle('check-recordings-folder', () => checkRecordingsFolder(context.recordingsFolder));

@@ -6,7 +6,7 @@ import {
   numberBytes,
   sizeBytes,
   VIDEO_TRACK,
-} from '../../bridge/matroska';
+} from './matroska';
 
 /**
  * A recorder writes WebM as a stream: without a length, and without a list of places to jump to.

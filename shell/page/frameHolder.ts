@@ -1,3 +1,5 @@
+import { makeColorsEven } from './makeColorsEven';
+
 export interface FrameHolderStart {
   frames: ReadableStream<VideoFrame>;
   output: WritableStream<VideoFrame>;
@@ -13,6 +15,11 @@ export interface FrameHolder {
    * taken then, so that what is recorded can begin at a given moment.
    */
   nextFrameAt(since?: number): Promise<number>;
+  /**
+   * From now on frames come in the colours that the browser gives them, for a recorder that corrects them
+   * itself. That saves two copies of each.
+   */
+  keepColors(): void;
   /** By `Date.now()`. Frames of cameras and screens have one clock; others count when they arrive. */
   takenAt(frame: FrameTime): number;
 }
@@ -25,7 +32,7 @@ export interface FrameTime {
 }
 
 /** A number also asks for the next frame. It is `since` by the frames' own clock. */
-type Order = 'hold' | 'next' | number;
+type Order = 'hold' | 'next' | 'keepColors' | number;
 
 /** A frame that seems to have been on its way for longer has a clock of its own. */
 const longestWayMs = 2000;
@@ -33,9 +40,9 @@ const longestWayMs = 2000;
 /**
  * Gives every frame the size of the first one, because some recorders end when a recorded window is
  * resized, and corrects its colours. Runs in a worker, where a busy page can't hold frames up. Only the
- * text of this function gets there, so it uses nothing from outside.
+ * text of this function gets there, so it uses nothing from outside but what it is given.
  */
-function runFrameHolder(): void {
+function runFrameHolder(evenColors: typeof makeColorsEven): void {
   /** Smaller frames come from a window that has no picture. */
   const smallestSize = 8;
   /** A recorder needs a picture now and then, or it keeps the sound to itself. */
@@ -46,7 +53,8 @@ function runFrameHolder(): void {
   const longestDelayMs = 1500;
   let memory = new ArrayBuffer(0);
   let canvas: OffscreenCanvas | null = null;
-  let order: Exclude<Order, number> | null = null;
+  let order: 'hold' | 'next' | null = null;
+  let keepsColors = false;
   let sinceMs = Number.NaN;
   /** The picture in the memory, which is seen until the next one comes; null while it is written. */
   let seen: { frame: VideoFrameBufferInit; since: number } | null = null;
@@ -69,18 +77,6 @@ function runFrameHolder(): void {
   }
 
   /**
-   * Encoders drop colours that are only one step away from grey, but only in the first picture and in
-   * every key picture, so that the film would change its tint there. They keep even steps. The browser
-   * has rounded all colours down, so this rounds odd ones up.
-   */
-  function makeColorsEven(colors: Uint32Array): void {
-    for (let index = 0; index < colors.length; index += 1) {
-      const four = colors[index]!;
-      colors[index] = four + (four & 0x01010101);
-    }
-  }
-
-  /**
    * The browser marks captured pictures with the colours of old television sets, and players would show
    * them paler. The mark of a frame can't be changed, so this makes a copy with the right one.
    */
@@ -93,10 +89,7 @@ function runFrameHolder(): void {
     const layout = await frame.copyTo(memory);
     frame.close();
     const { matrix, fullRange } = colorSpace;
-    if (format === 'I420' && !fullRange) {
-      const start = Math.ceil(layout[1]!.offset / 4) * 4;
-      makeColorsEven(new Uint32Array(memory, start, Math.floor((size - start) / 4)));
-    }
+    if (format === 'I420' && !fullRange) evenColors(memory, layout[1]!.offset);
     const copy: VideoFrameBufferInit = {
       format,
       // The picture before may have been repeated with a later time. Recorders need growing times.
@@ -159,13 +152,18 @@ function runFrameHolder(): void {
           frame.close();
           return;
         }
-        const picture = await correctColors(frame);
+        // The last picture is repeated from the memory, where its copy is.
+        const picture = keepsColors && !isSparse ? frame : await correctColors(frame);
         if (order === 'hold') picture.close();
         else handOn(picture, output);
       },
     });
 
   addEventListener('message', ({ data }: MessageEvent<FrameHolderStart | Order>) => {
+    if (data === 'keepColors') {
+      keepsColors = true;
+      return;
+    }
     if (typeof data !== 'object') {
       sinceMs = typeof data === 'number' ? data : Number.NaN;
       order = typeof data === 'number' ? 'next' : data;
@@ -184,7 +182,7 @@ function runFrameHolder(): void {
 
 /** `clockZero` is the moment from which frames count their time, by `Date.now()`. */
 export function startFrameHolder(start: FrameHolderStart, clockZero: number): FrameHolder {
-  const code = new Blob([`(${runFrameHolder})()`], { type: 'text/javascript' });
+  const code = new Blob([`(${runFrameHolder})(${makeColorsEven})`], { type: 'text/javascript' });
   const address = URL.createObjectURL(code);
   const worker = new Worker(address);
   URL.revokeObjectURL(address);
@@ -202,6 +200,7 @@ export function startFrameHolder(start: FrameHolderStart, clockZero: number): Fr
     async hold() {
       await ask('hold');
     },
+    keepColors: () => worker.postMessage('keepColors' satisfies Order),
     nextFrameAt: async (since) =>
       takenAt((await ask(since === undefined ? 'next' : since - clockZero))!),
     takenAt,

@@ -1,12 +1,14 @@
 import { execFileSync } from 'node:child_process';
 import { randomFillSync } from 'node:crypto';
+import { readFileSync } from 'node:fs';
 import { mkdtemp, open, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, onTestFinished, test } from 'vitest';
-import type { EncodedPicture } from '../../../bridge/records/filmEncoder';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { STORED_FRAMES_START } from '../../../bridge/records/nativeExport';
+import { listTree } from '../../../tests/processes';
 import { FilmEncoder } from './FilmEncoder';
+import type { EncodedPicture } from './FlvReader';
 
 const size = { width: 320, height: 240 };
 const frameBytes = 1.5 * size.width * size.height;
@@ -33,7 +35,8 @@ function* toStream(pictures: readonly EncodedPicture[]) {
   }
 }
 
-test('a film of nothing but noise becomes coarser, and can still be decoded as one', async () => {
+/** Encodes frames of noise, one a millisecond by the film's clock. */
+async function openFilm(bitrate: number) {
   const folder = await mkdtemp(join(tmpdir(), 'quillary-film-'));
   onTestFinished(() => rm(folder, { recursive: true }));
   const path = join(folder, 'frames');
@@ -41,23 +44,55 @@ test('a film of nothing but noise becomes coarser, and can still be decoded as o
     path,
     randomFillSync(Buffer.alloc(STORED_FRAMES_START + frameCount * frameBytes)),
   );
-  const options = { ...size, bitrate: 1_000_000, file: path };
-  const encoder = await FilmEncoder.open('ffmpeg', await open(path), options);
   const pictures: EncodedPicture[] = [];
-  for (let count = 0; count < 120; count += 2) {
-    pictures.push(...(await encoder.encode([count % frameCount, (count + 1) % frameCount])));
+  const timesMs: number[] = [];
+  const options = { ...size, bitrate, hasSound: false, file: path };
+  const encoder = await FilmEncoder.open('ffmpeg', await open(path), options, (timeMs, picture) => {
+    timesMs.push(timeMs);
+    pictures.push(picture);
+  });
+  async function encode(fromMs: number, toMs: number) {
+    for (let timeMs = fromMs; timeMs < toMs; timeMs += 1) {
+      await encoder.encode([{ place: timeMs % frameCount, timeMs }]);
+    }
   }
-  pictures.push(...(await encoder.finish()));
+  /** As a decoder counts them. */
+  async function countPictures(): Promise<number> {
+    const stream = join(folder, 'film.h264');
+    await writeFile(stream, Buffer.concat([...toStream(pictures)]));
+    const count = execFileSync('ffprobe', [
+      ...['-v', 'error', '-count_frames', '-show_entries', 'stream=nb_read_frames'],
+      ...['-of', 'csv=p=0', stream],
+    ]);
+    return Number(count);
+  }
+  return { encoder, pictures, timesMs, encode, countPictures };
+}
+
+test('a film of nothing but noise becomes coarser, and can still be decoded as one', async () => {
+  const { encoder, pictures, timesMs, encode, countPictures } = await openFilm(1_000_000);
+  await encode(0, 120);
+  await encoder.finish();
   await encoder.close();
 
-  expect(pictures).toHaveLength(120);
+  expect(timesMs).toEqual(Array.from({ length: 120 }, (_, timeMs) => timeMs));
   expect(pictures[0]!.isKeyFrame).toBe(true);
   expect(pictures.at(-1)!.data.length).toBeLessThan(pictures[0]!.data.length / 2);
-  const stream = join(folder, 'film.h264');
-  await writeFile(stream, Buffer.concat([...toStream(pictures)]));
-  const count = execFileSync('ffprobe', [
-    ...['-v', 'error', '-count_frames', '-show_entries', 'stream=nb_read_frames', '-of', 'csv=p=0'],
-    stream,
-  ]);
-  expect(Number(count)).toBe(120);
+  expect(await countPictures()).toBe(120);
+});
+
+test('a film goes on when its x264 is ended from outside', async () => {
+  const { encoder, timesMs, encode, countPictures } = await openFilm(1e9);
+  await encode(0, 30);
+  await vi.waitFor(() => expect(timesMs.length).toBeGreaterThan(0));
+  const isFfmpeg = (pid: number) => readFileSync(`/proc/${pid}/comm`, 'utf8') === 'ffmpeg\n';
+  process.kill(listTree(process.pid).find(isFfmpeg)!, 'SIGKILL');
+  await encode(30, 60);
+  await encoder.finish();
+  await encoder.close();
+
+  expect(timesMs.at(-1)).toBe(59);
+  expect(timesMs.length).toBeGreaterThan(30);
+  expect(timesMs).toEqual(timesMs.toSorted((a, b) => a - b));
+  expect(await countPictures()).toBe(timesMs.length);
 });

@@ -1,9 +1,9 @@
 import type { FileHandle } from 'node:fs/promises';
 import { awaitedLater } from '../../../bridge/awaitedLater';
-import type { EncodedPicture, FilmEncoderOptions } from '../../../bridge/records/filmEncoder';
+import type { FilmEncoderOptions, RecordedFrame } from '../../../bridge/records/filmEncoder';
 import { readStoredFrame } from '../../ffmpeg/readStoredFrame';
 import { type Encoder, startEncoder } from '../../ffmpeg/startEncoder';
-import { FlvReader } from './FlvReader';
+import { type EncodedPicture, FlvReader } from './FlvReader';
 
 /** What x264 is told; the true rate changes all the time. */
 const NOMINAL_FRAME_RATE = 60;
@@ -42,14 +42,22 @@ function buildArgs({ width, height }: FilmEncoderOptions, coarseness: number) {
 const startX264 = (ffmpegPath: string, options: FilmEncoderOptions, coarseness: number) =>
   startEncoder(ffmpegPath, buildArgs(options, coarseness), { hasOutput: true, isLive: true });
 
+/** One x264 of a film. */
+interface Work {
+  encoder: Encoder;
+  /** Of the frames that it hasn't answered yet. */
+  timesMs: number[];
+  hasAnswered: boolean;
+}
+
 /** x264 at work on a film while it is recorded. */
 export class FilmEncoder {
   private readonly frame: Buffer;
-  private encoded: EncodedPicture[] = [];
   /** Settles when the latest frame has been taken, or has failed. */
   private taking: Promise<unknown> = Promise.resolve();
   /** Settles when all encoders so far have ended. */
   private reading: Promise<void> = Promise.resolve();
+  private work: Work;
   private coarseness = COARSENESS.finest;
   /** What has come since then. */
   private watched = { since: performance.now(), bytes: 0 };
@@ -58,49 +66,67 @@ export class FilmEncoder {
     private readonly ffmpegPath: string,
     private readonly file: FileHandle,
     private readonly options: FilmEncoderOptions,
-    private encoder: Encoder,
+    private readonly onPicture: (timeMs: number, picture: EncodedPicture) => void,
+    encoder: Encoder,
   ) {
     this.frame = Buffer.allocUnsafeSlow(1.5 * options.width * options.height);
-    this.follow(encoder);
+    this.work = this.follow(encoder);
   }
 
   /** The file is closed with the encoder. */
-  static async open(ffmpegPath: string, file: FileHandle, options: FilmEncoderOptions) {
+  static async open(
+    ffmpegPath: string,
+    file: FileHandle,
+    options: FilmEncoderOptions,
+    onPicture: (timeMs: number, picture: EncodedPicture) => void,
+  ): Promise<FilmEncoder> {
     const encoder = await startX264(ffmpegPath, options, COARSENESS.finest);
-    return new FilmEncoder(ffmpegPath, file, options, encoder);
+    return new FilmEncoder(ffmpegPath, file, options, onPicture, encoder);
   }
 
-  /** Settles when the frames have been taken, with the pictures that are ready by then. */
-  encode(places: readonly number[]): Promise<EncodedPicture[]> {
-    const taken = this.taking.then(() => this.take(places));
+  /** Settles when the frames have been taken. */
+  encode(frames: readonly RecordedFrame[]): Promise<void> {
+    const taken = this.taking.then(() => this.take(frames));
     this.taking = taken.catch(() => {});
     return taken;
   }
 
-  /** Answers the last pictures. */
-  async finish(): Promise<EncodedPicture[]> {
+  /** Settles when the last picture has come. */
+  async finish(): Promise<void> {
     await this.taking;
-    await this.encoder.finish();
-    await this.reading;
-    return this.encoded.splice(0);
+    try {
+      await this.work.encoder.finish();
+    } finally {
+      await this.reading;
+    }
   }
 
   async close(): Promise<void> {
-    await this.encoder.kill();
+    await this.work.encoder.kill();
     await this.taking;
     // Meanwhile the next one may have taken its place.
-    await this.encoder.kill();
+    await this.work.encoder.kill();
     await this.file.close();
   }
 
-  private async take(places: readonly number[]): Promise<EncodedPicture[]> {
+  private async take(frames: readonly RecordedFrame[]): Promise<void> {
     const coarseness = this.chooseCoarseness();
     if (coarseness !== this.coarseness) await this.changeTo(coarseness);
-    for (const place of places) {
+    for (const { place, timeMs } of frames) {
       await readStoredFrame(this.file, place, this.frame);
-      await this.encoder.write(this.frame);
+      await this.write(timeMs).catch(async (error) => {
+        // One that was ended from outside costs the film only what it was working on.
+        if (!this.work.hasAnswered) throw error;
+        console.error('x264 is started anew:', error);
+        await this.changeTo(this.coarseness);
+        await this.write(timeMs);
+      });
     }
-    return this.encoded.splice(0);
+  }
+
+  private write(timeMs: number): Promise<void> {
+    this.work.timesMs.push(timeMs);
+    return this.work.encoder.write(this.frame);
   }
 
   private chooseCoarseness(): number {
@@ -123,19 +149,23 @@ export class FilmEncoder {
 
   private async changeTo(coarseness: number): Promise<void> {
     const next = await startX264(this.ffmpegPath, this.options, coarseness);
-    awaitedLater(this.encoder.finish());
-    this.encoder = next;
+    awaitedLater(this.work.encoder.finish());
     this.coarseness = coarseness;
-    this.follow(next);
+    this.work = this.follow(next);
   }
 
-  private follow({ output }: Encoder): void {
+  private follow(encoder: Encoder): Work {
+    const work: Work = { encoder, timesMs: [], hasAnswered: false };
     this.reading = this.reading.then(async () => {
       const reader = new FlvReader();
-      for await (const bytes of output!) {
+      for await (const bytes of encoder.output!) {
         this.watched.bytes += bytes.length;
-        this.encoded.push(...reader.add(bytes));
+        for (const picture of reader.add(bytes)) {
+          work.hasAnswered = true;
+          this.onPicture(work.timesMs.shift()!, picture);
+        }
       }
     });
+    return work;
   }
 }

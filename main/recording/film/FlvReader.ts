@@ -1,5 +1,3 @@
-import type { EncodedPicture } from '../../../bridge/records/filmEncoder';
-
 const FILE_HEADER = 9;
 const TAG_HEADER = 11;
 /** After the file's header and each tag, the length of what was before. */
@@ -10,26 +8,42 @@ const DECODER_PACKET = 0;
 const PICTURE_PACKET = 1;
 const KEY_FRAME = 1;
 
+/** A picture in H.264, which refers only to earlier ones. */
+export interface EncodedPicture {
+  data: Uint8Array;
+  isKeyFrame: boolean;
+  /** What decoders have to know, with the first picture. */
+  decoder?: Uint8Array;
+}
+
 /** Takes FFmpeg's pictures out of an FLV stream, which tells the length of each one before it comes. */
 export class FlvReader {
-  private unread = Buffer.alloc(0);
+  private pieces: Uint8Array[] = [];
+  private length = 0;
+  /** Less can't be read yet. */
+  private neededLength = FILE_HEADER + BACK_LENGTH;
   private isStarted = false;
   private decoder: Uint8Array | undefined;
 
   *add(bytes: Uint8Array): Generator<EncodedPicture, void> {
-    this.unread = Buffer.concat([this.unread, bytes]);
-    if (!this.isStarted) {
-      if (this.unread.length < FILE_HEADER + BACK_LENGTH) return;
-      this.unread = this.unread.subarray(FILE_HEADER + BACK_LENGTH);
-      this.isStarted = true;
-    }
-    while (this.unread.length >= TAG_HEADER) {
-      const end = TAG_HEADER + this.unread.readUIntBE(1, 3);
-      if (this.unread.length < end + BACK_LENGTH) return;
-      const picture = this.readTag(this.unread[0]!, this.unread.subarray(TAG_HEADER, end));
-      this.unread = this.unread.subarray(end + BACK_LENGTH);
+    this.pieces.push(bytes);
+    this.length += bytes.length;
+    if (this.length < this.neededLength) return;
+    const unread = Buffer.concat(this.pieces);
+    let at = this.isStarted ? 0 : FILE_HEADER + BACK_LENGTH;
+    this.isStarted = true;
+    for (;;) {
+      this.neededLength = TAG_HEADER;
+      if (at + TAG_HEADER > unread.length) break;
+      const length = TAG_HEADER + unread.readUIntBE(at + 1, 3);
+      this.neededLength = length + BACK_LENGTH;
+      if (at + this.neededLength > unread.length) break;
+      const picture = this.readTag(unread[at]!, unread.subarray(at + TAG_HEADER, at + length));
+      at += this.neededLength;
       if (picture) yield picture;
     }
+    this.pieces = [unread.subarray(at)];
+    this.length = unread.length - at;
   }
 
   private readTag(type: number, content: Buffer): EncodedPicture | null {

@@ -1,11 +1,13 @@
 import { randomUUID } from 'node:crypto';
 import type { FilmEncoderOptions } from '../../../bridge/records/filmEncoder';
+import type { ShellWindow } from '../../../shell';
 import type { MainContext } from '../../context';
 import type { FfmpegPrograms } from '../../ffmpeg/ffmpegPrograms';
 import { listFfmpegEncoders } from '../../ffmpeg/listFfmpegEncoders';
 import { answerErrors } from '../../ground/answerErrors';
 import { createPageBelongings } from '../../ground/pageBelongings';
-import { FilmEncoder } from './FilmEncoder';
+import type { RecordingStore } from '../recordingStore';
+import { Film } from './Film';
 
 /** They come from a page and end up in a command line. */
 function checkOptions({ width, height, bitrate, file }: FilmEncoderOptions) {
@@ -15,66 +17,69 @@ function checkOptions({ width, height, bitrate, file }: FilmEncoderOptions) {
   }
 }
 
-/** Encoders for what pages record. */
+/** Films that pages record, with x264. */
 export function registerFilmEncoderIpc(
   { ipc, shell }: Pick<MainContext, 'ipc' | 'shell'>,
   { resolveFfmpegPath }: Pick<FfmpegPrograms, 'resolveFfmpegPath'>,
+  { storeRecording }: Pick<RecordingStore, 'storeRecording'>,
 ): void {
-  const encoders = new Map<string, FilmEncoder>();
+  const films = new Map<string, Film>();
   const belongings = createPageBelongings();
   /** The latest program that was found to have x264. */
   let knownPath = '';
 
-  async function open(options: FilmEncoderOptions): Promise<FilmEncoder> {
+  async function open(sender: ShellWindow, options: FilmEncoderOptions): Promise<Film> {
     checkOptions(options);
     const ffmpegPath = await resolveFfmpegPath();
     if (ffmpegPath !== knownPath && !(await listFfmpegEncoders(ffmpegPath)).has('libx264')) {
       throw new Error('This FFmpeg was built without x264');
     }
     knownPath = ffmpegPath;
-    const file = await shell.app.openPageFile(options.file);
-    if (!file) throw new Error('The files of pages can’t be read');
-    return FilmEncoder.open(ffmpegPath, file, options).catch(async (error) => {
-      await file.close();
+    const frames = await shell.app.openPageFile(options.file);
+    if (!frames) throw new Error('The files of pages can’t be read');
+    return Film.open(ffmpegPath, frames, options, (fileName, data) =>
+      storeRecording(sender, data, fileName, { state: 'recording' }),
+    ).catch(async (error) => {
+      await frames.close();
       throw error;
     });
   }
 
-  function find(encoderId: string): FilmEncoder {
-    const encoder = encoders.get(encoderId);
-    if (!encoder) throw new Error('The film has ended');
-    return encoder;
+  function find(encoderId: string): Film {
+    const film = films.get(encoderId);
+    if (!film) throw new Error('The film has ended');
+    return film;
   }
 
   async function close(encoderId: string): Promise<void> {
-    const encoder = encoders.get(encoderId);
-    encoders.delete(encoderId);
+    const film = films.get(encoderId);
+    films.delete(encoderId);
     belongings.remove(encoderId);
-    await encoder?.close();
+    await film?.close();
   }
 
   ipc.handle(
     'film-encoder-open',
     answerErrors(async (sender, options) => {
-      const encoder = await open(options);
+      const film = await open(sender, options);
       const encoderId = randomUUID();
-      encoders.set(encoderId, encoder);
+      films.set(encoderId, film);
       belongings.add(sender, encoderId, close);
       return { success: true, encoderId };
     }),
   );
   ipc.handle(
-    'film-encoder-encode',
-    answerErrors(async (_, encoderId, places) => ({
-      success: true,
-      pictures: await find(encoderId).encode(places),
-    })),
+    'film-encoder-add',
+    answerErrors(async (_, encoderId, fileName, part) => {
+      await find(encoderId).add(fileName, part);
+      return { success: true };
+    }),
   );
   ipc.handle(
     'film-encoder-finish',
-    answerErrors(async (_, encoderId) => ({
+    answerErrors(async (_, encoderId, durationMs) => ({
       success: true,
-      pictures: await find(encoderId).finish(),
+      hasData: await find(encoderId).finish(durationMs),
     })),
   );
   ipc.handle(

@@ -1,25 +1,28 @@
 import { getBridge } from '../../../bridge/page';
 import type { RecordedPart, StoredRecordingResult } from '../../../bridge/records/recording';
 import { errorToText } from './errorToText';
-import { recordingExtensionForMime } from './recorderFormats';
 
-/** A long recording has to be kept in pieces, and little is lost when the program dies. */
-const partMs = 250;
-
-/** The browser's own recorder, or one that works like it. */
-export interface Recorder extends Pick<EventTarget, 'addEventListener'> {
-  readonly mimeType: string;
-  readonly state: RecordingState;
-  start(partMs: number): void;
+/** Puts a stream into a file of the recordings folder while it is recorded. */
+export interface FileRecorder {
+  /** The file's, with its dot. */
+  readonly extension: string;
+  /** Settles with the reason when it can't go on. What it has recorded can still be stored. */
+  readonly failed: Promise<unknown>;
+  start(fileName: string): void;
   pause(): void;
   resume(): void;
-  /** `durationMs` is where the film ends; the browser's recorder keeps a little more. */
-  stop(durationMs?: number): void;
+  /** Settles when nothing more is recorded. */
+  stop(): Promise<void>;
+  /**
+   * Settles when all that was recorded up to the film's end is in the file, and answers whether there is
+   * anything.
+   */
+  finish(durationMs: number): Promise<boolean>;
+  /** Ends all that it needs, once it has finished or instead of recording. */
+  close(): void;
 }
 
 interface StreamRecorderOptions {
-  /** More information to store with each part. */
-  describePart?(): Pick<RecordedPart & { state: 'recording' }, 'timeOffsetMs'>;
   /** Settles when all that was to be recorded until now has arrived. */
   finish?(): Promise<void>;
   /** Ends everything that the stream needs. Called once, as soon as nothing more is recorded. */
@@ -31,7 +34,7 @@ interface StreamRecorderOptions {
   onEnded(reason?: string): void;
 }
 
-/** Records a stream into a file of the recordings folder, while it runs. */
+/** Records a stream from its start to a finished recording. */
 export interface StreamRecorder {
   /** `name` is the file's without its extension. */
   start(name: string): void;
@@ -45,80 +48,55 @@ export interface StreamRecorder {
 
 export function createStreamRecorder(
   stream: MediaStream,
-  recorder: Recorder,
-  { describePart, finish, release, onEnded }: StreamRecorderOptions,
+  recorder: FileRecorder,
+  { finish, release, onEnded }: StreamRecorderOptions,
 ): StreamRecorder {
-  let name = '';
-  let state: 'recording' | 'cancelled' | 'failed' = 'recording';
-  let hasData = false;
-  /** Each part is sent once the one before has arrived. */
-  let sending: Promise<void> = Promise.resolve();
+  let fileName = '';
+  let state: 'waiting' | 'recording' | 'paused' | 'ended' = 'waiting';
 
-  const store = (data: Uint8Array, part: RecordedPart) =>
-    getBridge().storeRecordedVideo(data, name + recordingExtensionForMime(recorder.mimeType), part);
+  const store = (part: RecordedPart) =>
+    getBridge().storeRecordedVideo(new Uint8Array(), fileName, part);
 
-  async function send(data: Blob) {
-    if (state !== 'recording') return;
-    hasData = true;
-    const reply = await store(new Uint8Array(await data.arrayBuffer()), {
-      state: 'recording',
-      ...describePart?.(),
-    });
-    if (!reply.success) throw new Error(reply.error ?? reply.message);
+  function tellEnd(reason?: string) {
+    if (state !== 'ended') onEnded(reason);
   }
-
-  recorder.addEventListener('dataavailable', (event) => {
-    const { data } = event as BlobEvent;
-    if (data.size === 0) return;
-    sending = sending
-      .then(() => send(data))
-      .catch((error: unknown) => {
-        if (state !== 'recording') return;
-        state = 'failed';
-        onEnded(errorToText(error));
-      });
-  });
-  const tellEnd = () => {
-    if (state !== 'cancelled') onEnded();
-  };
-  recorder.addEventListener('error', tellEnd);
+  void recorder.failed.then((reason) => tellEnd(errorToText(reason)));
   // A recorder would go on with the sound alone when the picture ends.
-  stream.getVideoTracks()[0]?.addEventListener('ended', tellEnd);
-  const stopped = new Promise<void>((resolve) => {
-    recorder.addEventListener('stop', () => resolve());
-  });
+  stream.getVideoTracks()[0]?.addEventListener('ended', () => tellEnd());
 
-  async function end(durationMs?: number) {
-    if (name !== '') {
-      if (recorder.state !== 'inactive') recorder.stop(durationMs);
-      await stopped;
-    }
+  async function end(durationMs: number): Promise<boolean> {
+    const isStarted = state !== 'waiting';
+    state = 'ended';
+    if (isStarted) await recorder.stop();
     release();
+    const hasData = isStarted && (await recorder.finish(durationMs));
+    recorder.close();
+    return hasData;
   }
 
   return {
-    start(fileName) {
-      recorder.start(partMs);
-      name = fileName;
+    start(name) {
+      fileName = name + recorder.extension;
+      recorder.start(fileName);
+      state = 'recording';
     },
     pause() {
-      if (recorder.state === 'recording') recorder.pause();
+      if (state !== 'recording') return;
+      state = 'paused';
+      recorder.pause();
     },
     resume() {
-      if (recorder.state === 'paused') recorder.resume();
+      if (state !== 'paused') return;
+      state = 'recording';
+      recorder.resume();
     },
     async stop(durationMs) {
-      if (recorder.state !== 'inactive') await finish?.();
-      await end(durationMs);
-      await sending;
-      return hasData ? store(new Uint8Array(), { state: 'finished', durationMs }) : null;
+      if (state !== 'waiting') await finish?.();
+      return (await end(durationMs)) ? store({ state: 'finished', durationMs }) : null;
     },
     cancel() {
-      state = 'cancelled';
       const discard = async () => {
-        await end();
-        await sending;
-        if (hasData) await store(new Uint8Array(), { state: 'cancelled' });
+        if (await end(0)) await store({ state: 'cancelled' });
       };
       discard().catch((error) => console.error('A cancelled recording was left behind:', error));
     },

@@ -24,6 +24,8 @@ interface RecordedStream {
   isPointerInPicture: boolean;
   /** When the next picture was taken, by `Date.now()`. None is handed on before this is asked. */
   nextFrameAt(since?: number): Promise<number>;
+  /** The pictures' colours aren't corrected from now on. */
+  keepColors(): void;
   takenAt(frame: FrameTime): number;
   /** Settles when all that was heard until now has been recorded. */
   finish(): Promise<void>;

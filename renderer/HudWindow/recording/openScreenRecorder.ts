@@ -1,6 +1,7 @@
 import { getBridge } from '../../../bridge/page';
 import type { CaptureSource } from '../../../bridge/records/recording';
 import { say } from '../../locales/say';
+import { BrowserRecorder } from './BrowserRecorder';
 import { resolveBrowserCaptureSource } from './chooseRecordingSource';
 import { createStreamRecorder, type StreamRecorder } from './createStreamRecorder';
 import { FilmRecorder } from './film/FilmRecorder';
@@ -53,21 +54,21 @@ async function openRecorder(
   const recorded = await openRecordedStream(sourceId, sound, showsPointer, signal);
   try {
     const { stream, size, audioBitsPerSecond, finish, release, ...rest } = recorded;
-    const { pauseSound, resumeSound, ...capture } = rest;
+    const { pauseSound, resumeSound, keepColors, ...capture } = rest;
     const { width, height } = size ?? usualSize;
     const bitrates = {
       videoBitsPerSecond: screenRecorderBitrate(width, height),
       ...(audioBitsPerSecond && { audioBitsPerSecond }),
     };
     const film = size && (await FilmRecorder.open(stream, { ...size, ...bitrates }));
-    const mimeType = pickRecorderMimeType(screenRecorderMimeCandidates);
-    const encoder = film ?? new MediaRecorder(stream, { mimeType, ...bitrates });
-    const recorder = createStreamRecorder(stream, encoder, {
+    if (film) keepColors();
+    const openBrowserRecorder = () => {
+      const mimeType = pickRecorderMimeType(screenRecorderMimeCandidates);
+      return new BrowserRecorder(new MediaRecorder(stream, { mimeType, ...bitrates }));
+    };
+    const recorder = createStreamRecorder(stream, film ?? openBrowserRecorder(), {
       finish,
-      release() {
-        film?.close();
-        release();
-      },
+      release,
       onEnded,
     });
     return {

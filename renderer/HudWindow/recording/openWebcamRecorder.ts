@@ -1,3 +1,4 @@
+import { BrowserRecorder } from './BrowserRecorder';
 import { createStreamRecorder, type StreamRecorder } from './createStreamRecorder';
 import { type FrameTime, noticeFirstFrame } from './noticeFirstFrame';
 import { pickRecorderMimeType, webcamRecorderMimeCandidates } from './recorderFormats';
@@ -32,11 +33,11 @@ export async function openWebcamRecorder(
         mimeType: pickRecorderMimeType(webcamRecorderMimeCandidates),
         videoBitsPerSecond: 8_000_000,
       };
-      const browserRecorder = new MediaRecorder(webcamStream, options);
-      const recorder = createStreamRecorder(webcamStream, browserRecorder, {
+      const fileRecorder = new BrowserRecorder(new MediaRecorder(webcamStream, options), () =>
+        webcam.timeOffsetMs === null ? {} : { timeOffsetMs: webcam.timeOffsetMs },
+      );
+      const recorder = createStreamRecorder(webcamStream, fileRecorder, {
         release,
-        describePart: () =>
-          webcam.timeOffsetMs === null ? {} : { timeOffsetMs: webcam.timeOffsetMs },
         // What the webcam has recorded is stored with the rest.
         onEnded() {},
       });

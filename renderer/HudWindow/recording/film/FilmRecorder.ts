@@ -1,7 +1,6 @@
 import { getBridge } from '../../../../bridge/page';
-import type { EncodedPicture } from '../../../../bridge/records/filmEncoder';
-import type { IpcResult } from '../../../../bridge/records/ipcResult';
-import type { Recorder } from '../createStreamRecorder';
+import type { FilmPart } from '../../../../bridge/records/filmEncoder';
+import type { FileRecorder } from '../createStreamRecorder';
 import { MediaStreamTrackProcessor } from '../trackStreams';
 import type { FilmNews, FilmOrder } from './film.worker';
 
@@ -30,23 +29,28 @@ function openTracks(stream: MediaStream) {
 }
 
 /**
- * Records a screen as the browser's own recorder does, but has x264 encode the pictures, in the main
- * process. That takes less of the processor, and a screen on which little moves a smaller file.
+ * Has x264 encode the pictures of a screen, in the main process, which also writes the film. That takes
+ * less of the processor than the browser's own recorder, and a screen on which little moves a smaller
+ * file.
  */
-export class FilmRecorder extends EventTarget implements Recorder {
-  readonly mimeType = 'video/x-matroska;codecs=avc1,opus';
-  state: RecordingState = 'inactive';
+export class FilmRecorder implements FileRecorder {
+  readonly extension = '.webm';
+  readonly failed: Promise<unknown>;
   private readonly worker = new Worker(new URL('./film.worker.ts', import.meta.url), {
     type: 'module',
   });
+  private fail!: (reason: unknown) => void;
   private encoderId = '';
+  private fileName = '';
   private pausedAt = 0;
-  private durationMs = Number.POSITIVE_INFINITY;
-  /** Settles when x264 has answered for all frames so far. */
-  private encoding: Promise<void> = Promise.resolve();
+  private onDrained = () => {};
+  /** Settles when the main process has taken all parts so far. */
+  private adding: Promise<void> = Promise.resolve();
 
   private constructor() {
-    super();
+    this.failed = new Promise((resolve) => {
+      this.fail = resolve;
+    });
   }
 
   /**
@@ -66,29 +70,35 @@ export class FilmRecorder extends EventTarget implements Recorder {
     }
   }
 
-  start(): void {
-    this.state = 'recording';
+  start(fileName: string): void {
+    this.fileName = fileName;
     this.order({ name: 'record' });
   }
 
   pause(): void {
-    this.state = 'paused';
     this.pausedAt = performance.now();
     this.order({ name: 'pause' });
   }
 
   resume(): void {
-    this.state = 'recording';
     this.order({ name: 'resume', pausedMs: performance.now() - this.pausedAt });
   }
 
-  stop(durationMs = Number.POSITIVE_INFINITY): void {
-    this.state = 'inactive';
-    this.durationMs = durationMs;
-    this.order({ name: 'stop' });
+  stop(): Promise<void> {
+    return new Promise((resolve) => {
+      this.onDrained = resolve;
+      this.worker.onerror = () => resolve();
+      this.order({ name: 'stop' });
+    });
   }
 
-  /** Ends all that it needs, once it has stopped or instead of recording. */
+  async finish(durationMs: number): Promise<boolean> {
+    await this.adding;
+    const reply = await getBridge().filmEncoderFinish(this.encoderId, durationMs);
+    if (!reply.success) throw new Error(reply.error);
+    return reply.hasData;
+  }
+
   close(): void {
     this.order({ name: 'close' });
     if (this.encoderId)
@@ -109,50 +119,31 @@ export class FilmRecorder extends EventTarget implements Recorder {
     const { pictures, sound } = openTracks(stream);
     const tracks = [pictures, ...(sound ? [sound] : [])];
     this.order({ name: 'open', width, height, pictures, sound, audioBitsPerSecond }, tracks);
-    const film = { width, height, bitrate: videoBitsPerSecond, file: await opened };
+    const hasSound = sound !== null;
+    const film = { width, height, bitrate: videoBitsPerSecond, hasSound, file: await opened };
     const reply = await getBridge().filmEncoderOpen(film);
     if (!reply.success) throw new Error(reply.error);
     this.encoderId = reply.encoderId;
-    this.worker.onerror = () => this.fail();
+    this.worker.onerror = ({ message }) => this.fail(new Error(message));
     this.worker.onmessage = ({ data }: MessageEvent<FilmNews>) => this.hear(data);
   }
 
   private hear(news: FilmNews): void {
-    switch (news.name) {
-      case 'frames': {
-        const { places } = news;
-        const encoded = getBridge().filmEncoderEncode(this.encoderId, places);
-        this.encoding = this.encoding.then(() => this.passOn(encoded, places));
-        break;
-      }
-      case 'data':
-        this.dispatchEvent(new BlobEvent('dataavailable', { data: new Blob([news.data]) }));
-        break;
-      case 'drained':
-        void this.encoding
-          .then(() => this.passOn(getBridge().filmEncoderFinish(this.encoderId), []))
-          .then(() => this.order({ name: 'end', durationMs: this.durationMs }));
-        break;
-      case 'ended':
-        this.dispatchEvent(new Event('stop'));
-        break;
-      case 'failed':
-        this.fail();
+    if (news.name === 'part') {
+      const added = this.add(news.part);
+      this.adding = this.adding.then(() => added);
+    } else if (news.name === 'drained') this.onDrained();
+    else if (news.name === 'failed') this.fail(new Error(news.reason));
+  }
+
+  private async add(part: FilmPart): Promise<void> {
+    try {
+      const reply = await getBridge().filmEncoderAdd(this.encoderId, this.fileName, part);
+      if (!reply.success) throw new Error(reply.error);
+      this.order({ name: 'taken', places: part.frames.map(({ place }) => place) });
+    } catch (error) {
+      this.fail(error);
     }
-  }
-
-  private async passOn(
-    answer: Promise<IpcResult<{ pictures: EncodedPicture[] }>>,
-    places: number[],
-  ): Promise<void> {
-    const reply = await answer.catch(() => null);
-    if (reply?.success) this.order({ name: 'encoded', places, pictures: reply.pictures });
-    else this.fail();
-  }
-
-  /** What there is can still be stored. */
-  private fail(): void {
-    if (this.state !== 'inactive') this.dispatchEvent(new Event('error'));
   }
 
   private order(order: FilmOrder, transfer: Transferable[] = []): void {

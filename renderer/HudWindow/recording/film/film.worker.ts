@@ -1,6 +1,5 @@
-import type { EncodedPicture } from '../../../../bridge/records/filmEncoder';
+import type { FilmPart } from '../../../../bridge/records/filmEncoder';
 import { clearFrameFiles, FrameFile } from '../../../scene/media/FrameFile';
-import { FilmWriter } from './FilmWriter';
 import { readVideoPixels } from './readVideoPixels';
 
 export interface FilmStart {
@@ -20,53 +19,45 @@ export type FilmOrder =
   | { name: 'resume'; pausedMs: number }
   /** Nothing more is recorded. Answered by `drained`. */
   | { name: 'stop' }
-  /** x264 has read the frames at these places, and has these pictures ready. */
-  | { name: 'encoded'; places: number[]; pictures: EncodedPicture[] }
-  /** Comes after the last picture. What was recorded beyond the film's end is left out. */
-  | { name: 'end'; durationMs: number }
+  /** The frames at these places have been read. */
+  | { name: 'taken'; places: number[] }
   | { name: 'close' };
 
 export type FilmNews =
   /** Frames come into this file. */
   | { name: 'opened'; file: string }
-  | { name: 'frames'; places: number[] }
-  | { name: 'data'; data: Uint8Array<ArrayBuffer> }
-  /** No frame comes any more, and all sound is encoded. */
+  | { name: 'part'; part: FilmPart }
+  /** No part comes any more. */
   | { name: 'drained' }
-  | { name: 'ended' }
-  | { name: 'failed' };
+  | { name: 'failed'; reason: string };
 
 /** Frames that wait for x264 at most; when there are more, the latest is lost. */
-const PLACES = 8;
-/** Each message costs the page some time. */
-const FRAMES_TOGETHER = 2;
+const PLACES = 12;
+/** Each message costs the page and the main process some time. */
+const FRAMES_TOGETHER = 4;
 const PART_MS = 250;
 
 let state: 'waiting' | 'recording' | 'paused' | 'stopped' = 'waiting';
 let file: FrameFile | null = null;
-let film: FilmWriter;
 let soundEncoder: AudioEncoder | null = null;
 let pixels = new Uint8Array();
 const freePlaces = Array.from({ length: PLACES }, (_, place) => place);
-/** Places of frames that the page hasn't heard of yet. */
-let newPlaces: number[] = [];
-/** Of the frames that x264 has not answered yet. */
-const timesMs: number[] = [];
+/** What the page hasn't heard of yet. */
+let part: FilmPart = { frames: [], sounds: [] };
 /** The frame time at which the film begins; pauses move it. */
 let zeroMs = Number.NaN;
 let lastMs = -1;
 let soundMs = 0;
+/** Settles when the latest frame is in the file. */
+let taking: Promise<void> = Promise.resolve();
 
-const tell = (news: FilmNews, transfer: Transferable[] = []) => postMessage(news, { transfer });
+const tell = (news: FilmNews) => postMessage(news);
+const tellFailure = (error: unknown) => tell({ name: 'failed', reason: String(error) });
 
-function tellFrames(): void {
-  if (newPlaces.length > 0) tell({ name: 'frames', places: newPlaces });
-  newPlaces = [];
-}
-
-function tellData(): void {
-  const data = film.take();
-  if (data.length > 0) tell({ name: 'data', data }, [data.buffer]);
+function tellPart(): void {
+  if (state === 'waiting' || part.frames.length + part.sounds.length === 0) return;
+  tell({ name: 'part', part });
+  part = { frames: [], sounds: [] };
 }
 
 async function take(frame: VideoFrame): Promise<void> {
@@ -78,9 +69,8 @@ async function take(frame: VideoFrame): Promise<void> {
   if (Number.isNaN(zeroMs)) zeroMs = frameMs;
   // A frame can be from before a pause and come after it.
   lastMs = Math.max(frameMs - zeroMs, lastMs + 1);
-  timesMs.push(lastMs);
-  newPlaces.push(place);
-  if (newPlaces.length >= FRAMES_TOGETHER) tellFrames();
+  part.frames.push({ place, timeMs: lastMs });
+  if (part.frames.length >= FRAMES_TOGETHER) tellPart();
 }
 
 async function followPictures(pictures: ReadableStream<VideoFrame>): Promise<void> {
@@ -89,7 +79,8 @@ async function followPictures(pictures: ReadableStream<VideoFrame>): Promise<voi
     const { value: frame, done } = await reader.read();
     if (done) return;
     try {
-      if (state === 'recording') await take(frame);
+      if (state === 'recording') taking = take(frame);
+      await taking;
     } finally {
       frame.close();
     }
@@ -112,10 +103,14 @@ function openSoundEncoder(bitrate: number): AudioEncoder {
       const data = new Uint8Array(chunk.byteLength);
       chunk.copyTo(data);
       const head = metadata?.decoderConfig?.description;
-      film.addSound(soundMs, data, head && new Uint8Array(head as ArrayBuffer));
+      part.sounds.push({
+        timeMs: soundMs,
+        data,
+        ...(head && { head: new Uint8Array(head as ArrayBuffer) }),
+      });
       soundMs += chunk.duration! / 1000;
     },
-    error: () => tell({ name: 'failed' }),
+    error: tellFailure,
   });
   encoder.configure({ codec: 'opus', sampleRate: 48_000, numberOfChannels: 2, bitrate });
   return encoder;
@@ -123,7 +118,6 @@ function openSoundEncoder(bitrate: number): AudioEncoder {
 
 async function open(start: FilmStart): Promise<void> {
   const { width, height, pictures, sound, audioBitsPerSecond } = start;
-  film = new FilmWriter({ width, height, hasSound: sound !== null });
   pixels = new Uint8Array(1.5 * width * height);
   await clearFrameFiles();
   file = await FrameFile.create();
@@ -131,11 +125,8 @@ async function open(start: FilmStart): Promise<void> {
     soundEncoder = openSoundEncoder(audioBitsPerSecond);
     void followSound(sound);
   }
-  followPictures(pictures).catch(() => tell({ name: 'failed' }));
-  setInterval(() => {
-    tellFrames();
-    tellData();
-  }, PART_MS);
+  followPictures(pictures).catch(tellFailure);
+  setInterval(tellPart, PART_MS);
   tell({ name: 'opened', file: file.name });
 }
 
@@ -155,20 +146,14 @@ async function obey(order: FilmOrder): Promise<void> {
       return;
     case 'stop':
       state = 'stopped';
-      tellFrames();
+      await taking;
       // One that has failed has nothing more.
       await soundEncoder?.flush().catch(() => {});
+      tellPart();
       return tell({ name: 'drained' });
-    case 'encoded':
+    case 'taken':
       freePlaces.push(...order.places);
-      for (const { data, isKeyFrame, decoder } of order.pictures) {
-        film.addPicture(timesMs.shift()!, isKeyFrame, data, decoder);
-      }
       return;
-    case 'end':
-      film.end(order.durationMs);
-      tellData();
-      return tell({ name: 'ended' });
     case 'close':
       await file?.remove();
       close();
@@ -176,5 +161,5 @@ async function obey(order: FilmOrder): Promise<void> {
 }
 
 addEventListener('message', ({ data }: MessageEvent<FilmOrder>) => {
-  obey(data).catch(() => tell({ name: 'failed' }));
+  obey(data).catch(tellFailure);
 });

@@ -1,3 +1,5 @@
+import { makeColorsEven } from '../../../../bridge/makeColorsEven';
+
 /** As an encoder takes them: brightness from 16 to 235, colours from 16 to 240 in half the size. */
 function toVideoPixels(
   colours: Uint8Array,
@@ -25,7 +27,8 @@ export async function readVideoPixels(
   pixels: Uint8Array<ArrayBuffer>,
 ): Promise<void> {
   if (frame.format === 'I420') {
-    await frame.copyTo(pixels);
+    const [, colours] = await frame.copyTo(pixels);
+    makeColorsEven(pixels.buffer, colours!.offset);
     return;
   }
   const { displayWidth: width, displayHeight: height } = frame;

@@ -1,3 +1,4 @@
+import type { RecordedSound } from '../../../bridge/records/filmEncoder';
 import {
   matroskaElement as element,
   idBytes,
@@ -7,7 +8,8 @@ import {
   numberBytes,
   sizeBytes,
   VIDEO_TRACK,
-} from '../../../../bridge/matroska';
+} from '../matroska';
+import type { EncodedPicture } from './FlvReader';
 
 const AUDIO_TRACK = 2;
 /** A size that is told only when the recording has ended. */
@@ -71,16 +73,14 @@ export class FilmWriter {
 
   constructor(private readonly options: { width: number; height: number; hasSound: boolean }) {}
 
-  /** `decoder` is what decoders have to know; it comes with the first picture. */
-  addPicture(timeMs: number, isKeyFrame: boolean, data: Uint8Array, decoder?: Uint8Array): void {
+  addPicture(timeMs: number, { data, isKeyFrame, decoder }: EncodedPicture): void {
     this.decoder ??= decoder ?? null;
     this.pictures.push({ track: VIDEO_TRACK, timeMs, isKeyFrame, data });
     this.write(false);
   }
 
-  /** `opusHead` comes with the first sound. */
-  addSound(timeMs: number, data: Uint8Array, opusHead?: Uint8Array): void {
-    this.opusHead ??= opusHead ?? null;
+  addSound({ timeMs, data, head }: RecordedSound): void {
+    this.opusHead ??= head ?? null;
     this.sounds.push({ track: AUDIO_TRACK, timeMs, isKeyFrame: true, data });
     this.write(false);
   }

@@ -1,0 +1,1 @@
+export { makeColorsEven } from '../shell/page/makeColorsEven';

@@ -1,0 +1,78 @@
+import { getBridge } from '../../../bridge/page';
+import type { RecordedPart } from '../../../bridge/records/recording';
+import type { FileRecorder } from './createStreamRecorder';
+import { recordingExtensionForMime } from './recorderFormats';
+
+/** A long recording has to be kept in pieces, and little is lost when the program dies. */
+const PART_MS = 250;
+
+/** Describes a part of a recording that goes on. */
+type DescribePart = () => Pick<RecordedPart & { state: 'recording' }, 'timeOffsetMs'>;
+
+/** The browser's own recorder, whose pieces are sent to the file. */
+export class BrowserRecorder implements FileRecorder {
+  readonly extension: string;
+  readonly failed: Promise<unknown>;
+  private readonly stopped: Promise<unknown>;
+  private fail!: (reason: unknown) => void;
+  private fileName = '';
+  private hasFailed = false;
+  private hasData = false;
+  /** Each part is sent once the one before has arrived. */
+  private sending: Promise<void> = Promise.resolve();
+
+  constructor(
+    private readonly recorder: MediaRecorder,
+    private readonly describePart: DescribePart = () => ({}),
+  ) {
+    this.extension = recordingExtensionForMime(recorder.mimeType);
+    this.failed = new Promise((resolve) => {
+      this.fail = resolve;
+    });
+    this.stopped = new Promise((resolve) => recorder.addEventListener('stop', resolve));
+    recorder.addEventListener('error', ({ error }) => this.fail(error));
+    recorder.addEventListener('dataavailable', ({ data }) => {
+      if (data.size === 0) return;
+      this.sending = this.sending
+        .then(() => this.send(data))
+        .catch((error) => {
+          this.hasFailed = true;
+          this.fail(error);
+        });
+    });
+  }
+
+  start(fileName: string): void {
+    this.fileName = fileName;
+    this.recorder.start(PART_MS);
+  }
+
+  pause(): void {
+    if (this.recorder.state === 'recording') this.recorder.pause();
+  }
+
+  resume(): void {
+    if (this.recorder.state === 'paused') this.recorder.resume();
+  }
+
+  async stop(): Promise<void> {
+    if (this.recorder.state !== 'inactive') this.recorder.stop();
+    await this.stopped;
+  }
+
+  async finish(): Promise<boolean> {
+    await this.sending;
+    return this.hasData;
+  }
+
+  close(): void {}
+
+  private async send(data: Blob): Promise<void> {
+    if (this.hasFailed) return;
+    this.hasData = true;
+    const bytes = new Uint8Array(await data.arrayBuffer());
+    const part = { state: 'recording', ...this.describePart() } as const;
+    const reply = await getBridge().storeRecordedVideo(bytes, this.fileName, part);
+    if (!reply.success) throw new Error(reply.error ?? reply.message);
+  }
+}
