@@ -39,7 +39,6 @@ const leftOut = [
   'bufferutil',
   'dbus-native',
   'sharp',
-  'uiohook-napi',
   'undici',
   'utf-8-validate',
   // Of the X11 package.

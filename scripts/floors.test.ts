@@ -59,7 +59,7 @@ const sides = {
 } as const;
 
 /** Only the desktop layer speaks to these. */
-const desktopPackages = ['x11', 'uiohook-napi'];
+const desktopPackages = ['x11'];
 
 function* sourceFiles(folder: string): Generator<string> {
   for (const entry of readdirSync(join(root, folder), { withFileTypes: true })) {

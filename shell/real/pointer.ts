@@ -1,13 +1,7 @@
-import type {
-  Environment,
-  MouseButtonEvent,
-  Point,
-  ShellPointer,
-  Size,
-  Unsubscribe,
-} from '../index';
+import type { Environment, Point, ShellPointer, Size } from '../index';
 import { answer, type X11Connection } from './x11/connection';
 import { createCursorFinder, toStyleName } from './x11/cursorTheme';
+import { watchMouse } from './x11/watchMouse';
 
 interface InputExtension {
   xi2: unknown;
@@ -31,57 +25,6 @@ const rawButtonPress = 15;
 const rawMotion = 17;
 const genericEvent = 35;
 const displayCursor = 1;
-
-type MouseListeners = Parameters<ShellPointer['watchMouse']>[0];
-
-/** One hook for all listeners; loading it takes a while, so it waits for the first of them. */
-function createMouseHook(): (listeners: MouseListeners) => Unsubscribe {
-  const watchers = new Set<{ listeners: MouseListeners }>();
-  let loaded: Promise<typeof import('uiohook-napi')> | null = null;
-  let isRunning = false;
-
-  function load() {
-    return import('uiohook-napi').then((module) => {
-      const { uIOhook } = module;
-      const button = (type: MouseButtonEvent['type']) => {
-        return ({ button: number, x, y }: { button: unknown; x: number; y: number }) => {
-          for (const { listeners } of [...watchers]) {
-            listeners.onButton({ type, button: Number(number), position: { x, y } });
-          }
-        };
-      };
-      uIOhook.on('mousedown', button('down'));
-      uIOhook.on('mouseup', button('up'));
-      uIOhook.on('mousemove', ({ x, y }) => {
-        for (const { listeners } of [...watchers]) listeners.onMove?.({ x, y });
-      });
-      return module;
-    });
-  }
-
-  async function update() {
-    loaded ??= load();
-    const { uIOhook } = await loaded;
-    const isWanted = watchers.size > 0;
-    if (isWanted === isRunning) return;
-    isRunning = isWanted;
-    if (isWanted) uIOhook.start();
-    else uIOhook.stop();
-  }
-
-  return (listeners) => {
-    const watcher = { listeners };
-    watchers.add(watcher);
-    update().catch((error: unknown) => {
-      loaded = null;
-      isRunning = false;
-      listeners.onError?.(error instanceof Error ? error : new Error(String(error)));
-    });
-    return () => {
-      if (watchers.delete(watcher)) update().catch(() => {});
-    };
-  };
-}
 
 /**
  * The position is kept up to date in the background, because the server answers only later: it is
@@ -151,7 +94,7 @@ export async function createPointer(
       void refresh();
       return { x: Math.round(position.x / scale), y: Math.round(position.y / scale) };
     },
-    watchMouse: createMouseHook(),
+    watchMouse: (listeners) => watchMouse(x11, env.DISPLAY!, listeners),
     getCursorName() {
       if (isCursorNew) readCursor().catch(() => {});
       return cursorName;

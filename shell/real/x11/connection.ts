@@ -1,4 +1,4 @@
-import x11, { type XClient, type XDisplay, type XEvent } from 'x11';
+import x11, { type ReplyHandler, type XClient, type XDisplay, type XEvent } from 'x11';
 import type { Unsubscribe } from '../../index';
 
 export type { XEvent } from 'x11';
@@ -158,19 +158,31 @@ export class X11Connection {
 
   /** For requests that the package doesn't know; answers the reply after its first 8 bytes. */
   askRaw(packet: Buffer): Promise<Buffer> {
-    return new Promise((resolve, reject) => {
-      this.#client.seq_num += 1;
-      this.#client.replies[this.#client.seq_num] = [
-        (body) => body,
-        (error, body) => {
-          if (error) reject(error);
-          else resolve(body as Buffer);
-          return true;
-        },
-      ];
-      this.#client.pack_stream.put(packet);
-      this.#client.pack_stream.submit(true);
+    return answer((callback) => {
+      this.#sendRaw(packet, [(body) => body, callback as Callback<unknown>]);
     });
+  }
+
+  /** For a request whose replies go on until the connection closes; each comes after its first 8 bytes. */
+  followRaw(packet: Buffer, onReply: (body: Buffer) => void): void {
+    const handler: ReplyHandler = [
+      (body) => {
+        // The package would keep all of them.
+        handler[3] = undefined;
+        onReply(body);
+        return true;
+      },
+      () => true,
+      true,
+    ];
+    this.#sendRaw(packet, handler);
+  }
+
+  #sendRaw(packet: Buffer, handler: ReplyHandler): void {
+    this.#client.seq_num += 1;
+    this.#client.replies[this.#client.seq_num] = handler;
+    this.#client.pack_stream.put(packet);
+    this.#client.pack_stream.submit(true);
   }
 
   /** Events about one window; which ones come is chosen with `selectEvents`. */

@@ -11,10 +11,18 @@ declare module 'x11' {
     [field: string]: unknown;
   }
 
+  type ReplyHandler = [
+    unpack: (body: Buffer, detail: number) => unknown,
+    callback: Callback<unknown>,
+    hasManyReplies?: boolean,
+    /** What was unpacked of them so far. */
+    replies?: unknown[],
+  ];
+
   interface XClient {
     /** Number of the last request; the extensions of our own count with it. */
     seq_num: number;
-    replies: Record<number, [unpack: (body: Buffer, detail: number) => unknown, Callback<unknown>]>;
+    replies: Record<number, ReplyHandler>;
     pack_stream: { put(packet: Buffer): void; submit(expectsReply: boolean): void };
     AllocID(): number;
     ReleaseID(id: number): void;
@@ -46,5 +54,5 @@ declare module 'x11' {
     ): XClient;
   };
   export default x11;
-  export type { XClient, XDisplay, XEvent };
+  export type { ReplyHandler, XClient, XDisplay, XEvent };
 }
