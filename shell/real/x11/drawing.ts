@@ -24,6 +24,24 @@ export interface FixesExtension {
   SetPictureClipRegion(picture: number, region: number, x: number, y: number): void;
 }
 
+/** Memory that the server shares with its clients. */
+export interface SharedMemoryExtension {
+  Attach(segment: number, memoryId: number, isReadOnly: boolean): void;
+  Detach(segment: number): void;
+  GetImage(
+    drawable: number,
+    x: number,
+    y: number,
+    width: number,
+    height: number,
+    planes: number,
+    format: number,
+    segment: number,
+    offset: number,
+    callback: (error: Error | null | undefined, image: unknown) => unknown,
+  ): void;
+}
+
 /** How a window's content is kept: the server goes on showing it by itself. */
 export const automatic = 0;
 

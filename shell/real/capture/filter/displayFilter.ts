@@ -99,9 +99,9 @@ const firstLookMs = 5000;
 function readBy(client: Socket, { picture, readers }: Offer): CapturedPicture {
   return {
     ...picture,
-    prepare() {
+    prepare(memory) {
       readers.add(client);
-      return picture.prepare();
+      return picture.prepare(memory);
     },
   };
 }

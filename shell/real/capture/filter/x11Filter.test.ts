@@ -115,6 +115,29 @@ test('the picture is read where it lies ready, also for a client that asks for n
   ]);
 });
 
+test('a picture that is in the client’s shared memory already isn’t read once more', async () => {
+  const shm = 130;
+  const [segment, memoryId, offset] = [0x600001, 17, 64];
+  const { width, height } = picture.size;
+  const asked: unknown[] = [];
+  const filling: CapturedPicture = {
+    ...picture,
+    async prepare(memory) {
+      asked.push(memory);
+      return null;
+    },
+  };
+  const wholeImage = request(shm, 4, 0, 0, width + height * 65536, ~0 >>> 0, 2, segment, offset);
+  const { toServer, toClient } = await pass(
+    filling,
+    [setup, queryExtension('MIT-SHM'), request(shm, 1, segment, memoryId, 0), wholeImage],
+    [serverSetup, reply(1, [1, shm]), Buffer.alloc(0), reply(3, [1, 2, 3, 4, 0, 0, 0, 0])],
+  );
+  expect(asked[0]).toEqual({ id: memoryId, offset });
+  expect(toServer.subarray(-wholeImage.length).readUInt32LE(12)).toBe(0);
+  expect(toClient.subarray(-32).readUInt32LE(12)).toBe(width * height * 4);
+});
+
 test('extensions that hand over file descriptors are not there', async () => {
   const { toClient } = await pass(
     null,

@@ -1,4 +1,5 @@
 import type { CapturedPicture } from '../picture/capturedPicture';
+import type { ClientMemory } from '../picture/clientMemory';
 import type { DisplayCookie } from './captureView';
 import { createMessageStream, type Message } from './messageStream';
 
@@ -31,13 +32,13 @@ const requestNames: Record<string, Record<number, string>> = {
     4: 'UnredirectSubwindows',
     6: 'NameWindowPixmap',
   },
-  'MIT-SHM': { 0: 'QuerySharedMemory', 4: 'GetSharedImage' },
+  'MIT-SHM': { 0: 'QuerySharedMemory', 1: 'AttachSharedMemory', 4: 'GetSharedImage' },
   RANDR: { 4: 'SelectScreenChanges', 42: 'GetMonitors' },
   XFIXES: { 3: 'SelectCursorInput' },
 };
 
 /** Requests without a window. All others that are named above begin with one. */
-const notAboutOneWindow = new Set(['QueryExtension', 'QuerySharedMemory']);
+const notAboutOneWindow = new Set(['QueryExtension', 'QuerySharedMemory', 'AttachSharedMemory']);
 
 /** These extensions hand over file descriptors, which the filter can't pass on. */
 const hiddenExtensions = new Set(['DRI2', 'DRI3']);
@@ -94,22 +95,43 @@ function createPictureRules(picture: CapturedPicture): Record<string, Rule> {
   const { size, window, rootVisual } = picture;
   const isSource = (request: Buffer) => request.readUInt32LE(4) === window;
 
-  const readPicture: Rule = async (request) => {
-    const place = isSource(request) ? await picture.prepare().catch(() => null) : null;
-    if (!place) return undefined;
-    const { drawable, x, y } = place;
-    request.writeUInt32LE(drawable, 4);
-    request.writeInt16LE(request.readInt16LE(8) + x, 8);
-    request.writeInt16LE(request.readInt16LE(10) + y, 10);
-    return (reply) => {
+  /** The system's numbers of the client's shared memory, by the client's own. */
+  const memoryIds = new Map<number, number>();
+
+  /** Where the client wants the whole picture; undefined when it asks for something else. */
+  function findMemory(request: Buffer): ClientMemory | undefined {
+    const [x, y, width, height] = [8, 10, 12, 14].map((at) => request.readUInt16LE(at));
+    const isWhole = x === 0 && y === 0 && width === size.width && height === size.height;
+    const id = memoryIds.get(request.readUInt32LE(24));
+    return isWhole && id !== undefined ? { id, offset: request.readUInt32LE(28) } : undefined;
+  }
+
+  async function readPicture(request: Buffer, memory?: ClientMemory) {
+    if (!isSource(request)) return undefined;
+    const place = await picture.prepare(memory);
+    if (place) {
+      const { drawable, x, y } = place;
+      request.writeUInt32LE(drawable, 4);
+      request.writeInt16LE(request.readInt16LE(8) + x, 8);
+      request.writeInt16LE(request.readInt16LE(10) + y, 10);
+    } else {
+      // Nothing is left to be read.
+      request.writeUInt32LE(0, 12);
+    }
+    return (reply: Buffer) => {
       reply.writeUInt32LE(rootVisual, 8);
+      if (!place) reply.writeUInt32LE(size.width * size.height * 4, 12);
       return reply;
     };
-  };
+  }
 
   return {
-    GetImage: readPicture,
-    GetSharedImage: readPicture,
+    GetImage: (request) => readPicture(request).catch(() => undefined),
+    AttachSharedMemory(request) {
+      memoryIds.set(request.readUInt32LE(4), request.readUInt32LE(8));
+      return undefined;
+    },
+    GetSharedImage: (request) => readPicture(request, findMemory(request)).catch(() => undefined),
     GetGeometry: (request) =>
       isSource(request)
         ? (reply) => {

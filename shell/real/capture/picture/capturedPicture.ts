@@ -5,8 +5,12 @@ import { intersect } from '../../x11/screens';
 import type { CaptureView } from '../filter/captureView';
 import { type Cutout, followSource } from './captureSource';
 import { createClearing } from './clearPicture';
+import { type ClientMemory, createMemoryFilling } from './clientMemory';
 import { createFitting, measureFit } from './fitPicture';
 import { createStillness } from './stillness';
+
+const hasSize = (picture: Size, { width, height }: Size) =>
+  picture.width === width && picture.height === height;
 
 /** What one capture gets to see: a picture that keeps its size, whatever happens to its source. */
 export interface CapturedPicture {
@@ -15,8 +19,11 @@ export interface CapturedPicture {
   readonly window: number;
   readonly rootVisual: number;
   readonly showsPointer: boolean;
-  /** Takes the next picture and answers where it lies. */
-  prepare(): Promise<{ drawable: number } & Point>;
+  /**
+   * Takes the next picture and answers where it lies; null when all of it is in the client's memory
+   * already, which is only done where that is the faster way.
+   */
+  prepare(memory?: ClientMemory): Promise<({ drawable: number } & Point) | null>;
   /** Converts a place on the screen to the one in the picture. */
   locate(point: Point): Point;
   close(): void;
@@ -43,11 +50,22 @@ export async function openCapturedPicture(
     const keepSize = createFitting(x11, render, size);
     let clearing: Awaited<ReturnType<typeof createClearing>> | null = null;
 
-    async function clear(screen: Cutout): Promise<Cutout> {
+    let lendMemory = target.kind === 'monitor' ? await createMemoryFilling(x11) : null;
+
+    async function clear(screen: Cutout, memory?: ClientMemory): Promise<Cutout | null> {
       const leftOut = listLeftOut();
       if (target.kind === 'window' || !composite || leftOut.length === 0) return screen;
       clearing ??= await createClearing(x11, { render: render!, composite, fixes });
-      return clearing.clearPicture(screen, leftOut);
+      if (!memory || !lendMemory || !hasSize(screen.place, size)) {
+        return clearing.clearPicture(screen, leftOut, null);
+      }
+      try {
+        return await clearing.clearPicture(screen, leftOut, lendMemory(memory));
+      } catch {
+        // The server may refuse to share a client's memory with others.
+        lendMemory = null;
+        return clear(screen);
+      }
     }
 
     function isUnseen(area: Rect): boolean {
@@ -63,10 +81,12 @@ export async function openCapturedPicture(
           isWindow: target.kind === 'window',
         });
 
-    async function prepare() {
+    async function prepare(memory?: ClientMemory) {
       await waitWhileStill?.();
       const found = source();
-      const { drawable, place } = await keepSize(found && (await clear(found)));
+      const cleared = found && (await clear(found, memory));
+      if (found && !cleared) return null;
+      const { drawable, place } = await keepSize(cleared);
       return { drawable, x: place.x, y: place.y };
     }
 

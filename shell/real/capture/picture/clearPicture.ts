@@ -4,6 +4,7 @@ import { paint, withChildren } from '../../x11/drawing';
 import { contains, intersect } from '../../x11/screens';
 import { type Canvas, createCanvas } from './canvas';
 import type { Cutout } from './captureSource';
+import type { FillMemory } from './clientMemory';
 import { Covers } from './covers';
 import { type LayerExtensions, type WindowLayer, WindowLayers } from './windowLayers';
 
@@ -49,7 +50,7 @@ export async function createClearing(x11: X11Connection, extensions: LayerExtens
     shown = all.filter(({ id }) => !covers.includes(id));
   }
 
-  function prepareCanvas({ place: size }: Cutout): Canvas {
+  function prepareCanvas(size: Rect): Canvas {
     const isFitting = canvas?.place.width === size.width && canvas.place.height === size.height;
     if (canvas && isFitting) return canvas;
     if (canvas) {
@@ -60,24 +61,28 @@ export async function createClearing(x11: X11Connection, extensions: LayerExtens
     return canvas;
   }
 
-  /** A point of the canvas where the bare desktop is to be seen; any, when windows hide it all. */
-  function findGround({ place }: Canvas, spot: Rect, corner: Point): Point {
+  /** A point of the screen where the bare desktop is to be seen; any, when windows hide it all. */
+  function findGround(screen: Rect, spot: Rect): Point {
     const covered = [spot, ...shown.map((layer) => layer.place)];
-    for (let y = place.height - 1; y >= 0; y -= groundStep) {
-      for (let x = 0; x < place.width; x += groundStep) {
-        const pixel = { x: x + corner.x, y: y + corner.y, width: 1, height: 1 };
-        if (!covered.some((rect) => contains(rect, pixel))) return { x, y };
+    for (let y = screen.y + screen.height - 1; y >= screen.y; y -= groundStep) {
+      for (let x = screen.x; x < screen.x + screen.width; x += groundStep) {
+        if (!covered.some((rect) => contains(rect, { x, y, width: 1, height: 1 }))) return { x, y };
       }
     }
-    return { x: 0, y: 0 };
+    return screen;
   }
 
   /** Where the desktop doesn't tell its background, it mostly has a single colour. */
-  function extendGround({ drawable }: Canvas, { x, y, width, height }: Rect, ground: Point) {
-    const copy = (from: Point, to: Point, columns: number, rows: number) =>
-      x11.tell('CopyArea', drawable, drawable, pen, from.x, from.y, to.x, to.y, columns, rows);
+  function extendGround(
+    { drawable }: Canvas,
+    { x, y, width, height }: Rect,
+    screen: Cutout,
+    ground: Point,
+  ) {
+    const copy = (from: Point, to: Point, columns: number, rows: number, source = drawable) =>
+      x11.tell('CopyArea', source, drawable, pen, from.x, from.y, to.x, to.y, columns, rows);
     const start = { x, y };
-    copy(ground, start, 1, 1);
+    copy(ground, start, 1, 1, screen.drawable);
     for (let done = 1; done < width; done *= 2) {
       copy(start, { x: x + done, y }, Math.min(done, width - done), 1);
     }
@@ -87,7 +92,7 @@ export async function createClearing(x11: X11Connection, extensions: LayerExtens
   }
 
   /** `spot` is a place on the screen, the canvas begins at `corner` of it. */
-  async function clear(target: Canvas, spot: Rect, corner: Point) {
+  async function clear(target: Canvas, spot: Rect, corner: Point, screen: Cutout) {
     const place = (rect: Rect) => ({ ...rect, x: rect.x - corner.x, y: rect.y - corner.y });
     const draw = (picture: number, from: Point, part: Rect, operator: number) => {
       const { x, y, width, height } = place(part);
@@ -101,7 +106,7 @@ export async function createClearing(x11: X11Connection, extensions: LayerExtens
     );
     if (ground < 0) {
       const wallpaper = await layers.wallpaper();
-      extendGround(target, place(spot), findGround(target, spot, corner));
+      extendGround(target, place(spot), screen, findGround(screen.place, spot));
       if (wallpaper !== null) draw(wallpaper, { x: 0, y: 0 }, spot, paint.replace);
     }
     for (const layer of shown.slice(Math.max(0, ground))) {
@@ -113,20 +118,30 @@ export async function createClearing(x11: X11Connection, extensions: LayerExtens
     }
   }
 
-  async function clearPicture(picture: Cutout, leftOut: number[]): Promise<Cutout> {
+  /** Null when all of the picture is in the client's memory instead. */
+  async function clearPicture(
+    picture: Cutout,
+    leftOut: number[],
+    fillMemory: FillMemory | null,
+  ): Promise<Cutout | null> {
     const { drawable, place } = picture;
-    const { x, y, width, height } = place;
     for (let attempt = 1; ; attempt += 1) {
       await lookAround(leftOut);
       const cover = covers.place();
       const spot = cover && intersect(cover, place);
       if (!spot || spot.width === 0 || spot.height === 0) return picture;
-      const target = prepareCanvas(picture);
+      // To draw the whole screen anew would cost as much as reading it. In memory whole rows follow each other.
+      const area = fillMemory ? { ...place, y: spot.y, height: spot.height } : place;
+      const { x, y, width, height } = area;
+      const target = prepareCanvas(area);
       x11.tell('CopyArea', drawable, target.drawable, pen, x, y, 0, 0, width, height);
-      await clear(target, spot, place);
-      // The server has now also reported everything that happened before the copy.
-      await x11.drawn();
-      if (lookedAt?.changeCount === changeCount || attempt === mostAttempts) return target;
+      await clear(target, spot, area, picture);
+      // The server has then also reported everything that happened before the copy.
+      if (fillMemory) await fillMemory(picture, target, y - place.y);
+      else await x11.drawn();
+      if (lookedAt?.changeCount === changeCount || attempt === mostAttempts) {
+        return fillMemory ? null : target;
+      }
     }
   }
 
