@@ -575,12 +575,16 @@ export const de: Translation = {
       videoNotReady: 'Das Video ist noch nicht bereit',
       videoStillLoading: 'Das Video wird noch geladen',
       exportCanceled: 'Export abgebrochen',
+      saveAgainLater: 'Speichern abgebrochen. Sie können es noch einmal versuchen.',
       videoSaveFailed: 'Das Video konnte nicht gespeichert werden',
       saveDialogCanceled:
         'Speichern abgebrochen. Mit „Erneut speichern“ geht es ohne neuen Export.',
       revealFailed: 'Die Datei konnte nicht im Ordner gezeigt werden.',
       exportedTo: 'Exportiert: {{path}}',
       captionFilesFailed: 'Die Untertiteldateien konnten nicht neben dem Video gespeichert werden.',
+      exportFailed: 'Export fehlgeschlagen',
+      saveCanceledKept:
+        'Speichern abgebrochen. Sie können ohne neuen Export noch einmal speichern.',
       loadingVideo: 'Video wird geladen …',
       strangeFormat:
         'Dieses Video hat das Format {{format}}, das sich hier nicht bearbeiten lässt. Wandeln Sie es in H.264 um und öffnen Sie es noch einmal.',

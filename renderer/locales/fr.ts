@@ -568,12 +568,15 @@ export const fr: Translation = {
       videoNotReady: 'La vidéo n’est pas encore prête',
       videoStillLoading: 'La vidéo est encore en cours de chargement',
       exportCanceled: 'Export annulé',
+      saveAgainLater: 'Enregistrement annulé. Vous pouvez réessayer.',
       videoSaveFailed: 'Impossible d’enregistrer la vidéo',
       saveDialogCanceled:
         'Enregistrement annulé. « Réessayer de sauvegarder » évite un nouvel export.',
       revealFailed: 'Impossible d’afficher le fichier dans son dossier.',
       exportedTo: 'Exporté : {{path}}',
       captionFilesFailed: 'Les sous-titres n’ont pas pu être enregistrés à côté de la vidéo.',
+      exportFailed: 'L’export a échoué',
+      saveCanceledKept: 'Enregistrement annulé. Vous pouvez réessayer sans nouvel export.',
       loadingVideo: 'Chargement de la vidéo…',
       strangeFormat:
         'Cette vidéo est au format {{format}}, qui ne peut pas être monté ici. Convertissez-la en H.264 et rouvrez-la.',

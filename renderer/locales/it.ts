@@ -566,11 +566,15 @@ export const it: Translation = {
       videoNotReady: 'Il video non è ancora pronto',
       videoStillLoading: 'Il video si sta ancora caricando',
       exportCanceled: 'Esportazione annullata',
+      saveAgainLater: 'Salvataggio annullato. Puoi riprovare.',
       videoSaveFailed: 'Impossibile salvare il video',
       saveDialogCanceled: 'Salvataggio annullato. «Salva di nuovo» evita una nuova esportazione.',
       revealFailed: 'Impossibile mostrare il file nella sua cartella.',
       exportedTo: 'Esportato: {{path}}',
       captionFilesFailed: 'Non è stato possibile salvare i sottotitoli accanto al video.',
+      exportFailed: 'Esportazione non riuscita',
+      saveCanceledKept:
+        'Salvataggio annullato. Puoi salvare di nuovo senza esportare un’altra volta.',
       loadingVideo: 'Caricamento del video…',
       strangeFormat:
         'Questo video è in formato {{format}}, che qui non si può modificare. Convertilo in H.264 e riaprilo.',

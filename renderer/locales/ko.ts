@@ -552,12 +552,15 @@ export const ko: Translation = {
       videoNotReady: '동영상이 준비되지 않았습니다',
       videoStillLoading: '동영상 정보를 아직 불러오는 중입니다',
       exportCanceled: '내보내기가 취소되었습니다',
+      saveAgainLater: '저장이 취소되었습니다. 다시 시도할 수 있습니다.',
       videoSaveFailed: '동영상을 저장하지 못했습니다',
       saveDialogCanceled:
         '저장 창이 취소되었습니다. “다시 저장”을 클릭하면 다시 렌더링하지 않고 저장합니다.',
       revealFailed: '폴더에서 항목을 표시하지 못했습니다.',
       exportedTo: '{{path}}(으)로 내보냈습니다',
       captionFilesFailed: '동영상 옆에 자막 파일을 저장하지 못했습니다.',
+      exportFailed: '내보내기 실패',
+      saveCanceledKept: '저장이 취소되었습니다. 다시 내보내지 않고 저장할 수 있습니다.',
       loadingVideo: '동영상 불러오는 중…',
       strangeFormat:
         '이 동영상은 {{format}} 형식이어서 여기에서 편집할 수 없습니다. H.264로 변환한 다음 다시 여세요.',

@@ -563,12 +563,15 @@ export const nl: Translation = {
       videoNotReady: 'De video is nog niet klaar',
       videoStillLoading: 'De video wordt nog geladen',
       exportCanceled: 'Export geannuleerd',
+      saveAgainLater: 'Opslaan geannuleerd. U kunt het opnieuw proberen.',
       videoSaveFailed: 'De video kon niet worden opgeslagen',
       saveDialogCanceled:
         'Opslaan geannuleerd. Met “Opnieuw opslaan” hoeft u niet opnieuw te exporteren.',
       revealFailed: 'Het bestand kon niet in zijn map worden getoond.',
       exportedTo: 'Geëxporteerd: {{path}}',
       captionFilesFailed: 'De ondertitelbestanden konden niet naast de video worden bewaard.',
+      exportFailed: 'Exporteren mislukt',
+      saveCanceledKept: 'Opslaan geannuleerd. U kunt opnieuw opslaan zonder opnieuw te exporteren.',
       loadingVideo: 'Video wordt geladen…',
       strangeFormat:
         'Deze video heeft het formaat {{format}}, dat hier niet kan worden bewerkt. Zet hem om naar H.264 en open hem opnieuw.',

@@ -3,7 +3,6 @@ import type { ExportRequest } from '../../export/types';
 import { say } from '../../locales/say';
 import type { Notify } from '../document/documentContext';
 import type { EditorStores } from '../document/editorStores';
-import type { ExportJob } from '../document/exportStores';
 import { hasCaptionsForSidecar } from './captionSidecar';
 import type { ExportDimensions } from './exportDimensions';
 import type { ExportRunner } from './exportRunner';
@@ -63,7 +62,11 @@ export function createExportDialogActions(
 
   return {
     handleOpenExportDropdown() {
-      if (hasVideo()) setShowExportDropdown(true);
+      if (!hasVideo()) return;
+      setShowExportDropdown(true);
+      // A reopened menu shows the progress of the export, or why it couldn't be saved. A failure is
+      // forgotten.
+      if (session.getState().exportJob.state === 'failed') setExportJob({ state: 'idle' });
     },
 
     handleStartExportFromDropdown() {
@@ -98,21 +101,21 @@ export function createExportDialogActions(
       // exists.
       const { exportJob: current } = session.getState();
       const isForgotten = current.state !== 'unsaved' || current.pendingSave !== pendingSave;
-      const showJob = (next: ExportJob) => {
-        if (isForgotten) return;
-        setExportJob(next);
-        setShowExportDropdown(true);
-      };
       if (reply.success) {
-        showJob({ state: 'saved', path: reply.path });
+        if (!isForgotten) {
+          setExportJob({ state: 'saved', path: reply.path });
+          setShowExportDropdown(true);
+        }
         tellSaved(reply, notify);
       } else if (reply.canceled) {
-        showJob({ ...job, error: say('editor.messages.saveDialogCanceled') });
+        if (isForgotten) return;
+        setExportJob({ ...job, error: say('editor.messages.saveDialogCanceled') });
+        notify.info(say('editor.messages.saveAgainLater'));
       } else {
         const error = reply.message ?? say('editor.messages.videoSaveFailed');
-        showJob({ ...job, error });
+        if (!isForgotten) setExportJob({ ...job, error });
         // The user has chosen a place and expects the video there, so a failure is always shown.
-        if (isForgotten) notify.error(error);
+        notify.error(error);
       }
     },
 

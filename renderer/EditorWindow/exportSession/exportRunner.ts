@@ -27,6 +27,9 @@ import {
 import { type SavedExport, tellSaved } from './tellSaved';
 import { typingEnds } from './typingEnds';
 
+/** Failures hold advice, which takes time to read. */
+const ERROR_TOAST_MS = 20_000;
+
 export interface ExportRunner {
   /** Settles when the run has ended, however it ended. */
   handleExport(request: ExportRequest): Promise<void>;
@@ -182,7 +185,7 @@ export function createExportRunner(context: ExportRunnerContext): ExportRunner {
     if (outcome && !run.isStale()) report(outcome, run);
   }
 
-  /** Tells the user: of a failure in the menu, which opens for it. */
+  /** Tells the user. The menu stays open when there is something to do. */
   function report(outcome: Outcome, run: Run): void {
     setShowExportDropdown(outcome.state !== 'saved');
     switch (outcome.state) {
@@ -191,8 +194,10 @@ export function createExportRunner(context: ExportRunnerContext): ExportRunner {
         tellSaved(outcome.saved, notify);
         break;
       case 'unsaved': {
-        const { pendingSave, error } = outcome;
+        const { pendingSave, error, isCanceled } = outcome;
         setExportJob({ state: 'unsaved', pendingSave, error });
+        if (isCanceled) notify.info(say('editor.messages.saveCanceledKept'));
+        else notify.error(error, { duration: ERROR_TOAST_MS });
         break;
       }
       case 'failed': {
@@ -207,6 +212,10 @@ export function createExportRunner(context: ExportRunnerContext): ExportRunner {
               }
             : { state: 'failed', error, details },
         );
+        notify.error(say('editor.messages.exportFailed'), {
+          description: error,
+          duration: ERROR_TOAST_MS,
+        });
         break;
       }
       default:

@@ -45,20 +45,6 @@ function FocusedState({ role, children }: { role?: 'status' | 'alert'; children:
   );
 }
 
-/**
- * The settings are shown again, because another export often follows: as a GIF, or with a mistake
- * corrected.
- */
-function JobAndSettings(state: { role: 'status' | 'alert'; children: ReactNode }) {
-  return (
-    <div className="flex flex-col gap-4">
-      <FocusedState {...state} />
-      <hr className="border-line" />
-      <ExportSettingsPanel />
-    </div>
-  );
-}
-
 function JobView() {
   const { t } = useI18n();
   const { dialogActions } = useExportController();
@@ -103,15 +89,21 @@ function JobView() {
       );
     case 'failed':
       return (
-        <JobAndSettings key="failed" role="alert">
+        <FocusedState key="failed" role="alert">
           <IssueView error={job.error} details={job.details} />
-        </JobAndSettings>
+        </FocusedState>
       );
     case 'saved':
       return (
-        <JobAndSettings key="saved" role="status">
-          <CompletionView path={job.path} />
-        </JobAndSettings>
+        // The settings are shown again, because another export often follows: as a GIF, or with a
+        // mistake corrected.
+        <div key="saved" className="flex flex-col gap-4">
+          <FocusedState role="status">
+            <CompletionView path={job.path} />
+          </FocusedState>
+          <hr className="border-line" />
+          <ExportSettingsPanel />
+        </div>
       );
     default:
       return assertNever(job);
