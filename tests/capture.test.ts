@@ -1,8 +1,11 @@
 import { execFileSync, spawn } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { startDisplayFilter } from '../shell/real/capture/filter/displayFilter';
+import { chooseStandInDisplay } from '../shell/real/capture/filter/standInDisplay';
 import { X11Connection } from '../shell/real/x11/connection';
+import { readMonitors } from '../shell/real/x11/readMonitors';
 import { soundServerArguments } from './desktop';
 import { openForFile } from './openForFile';
 import { desktopWindows, eventually, Program } from './program';
@@ -178,6 +181,31 @@ test('the launch bar is left out of the screen unless it is wanted, also when th
     await stopStream();
   }
 });
+
+test('a capture gets its picture also when it is late to look at it, as on a busy machine', async () => {
+  paintDesktop(red, 1920);
+  const leftOut = openWindow('left out', green, 640, 480);
+  await eventually('the window', () => isShown(leftOut));
+  const standIn = chooseStandInDisplay()!;
+  const filter = await startDisplayFilter(process.env.DISPLAY!, standIn);
+  onTestFinished(() => filter.close());
+  filter.leaveOut([leftOut]);
+  const [monitor] = await readMonitors(x11, await x11.extension('randr'));
+  await filter.setView({ target: { kind: 'monitor', id: monitor!.id }, showsPointer: false });
+  const capture = await X11Connection.open(standIn);
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  try {
+    await filter.setView(null);
+    vi.advanceTimersByTime(60_000);
+  } finally {
+    vi.useRealTimers();
+  }
+  const wholePixels = 2;
+  const allBits = 0xffffffff;
+  const pixel = [0, 300, 300, 1, 1];
+  const { data } = await capture.ask<{ data: Buffer }>('GetImage', wholePixels, ...pixel, allBits);
+  expect([...data.subarray(0, 3)]).toEqual([0, 0, 255]);
+}, 10_000);
 
 test('a source that has gone is told soon', async () => {
   const start = Date.now();

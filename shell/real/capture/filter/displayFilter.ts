@@ -86,24 +86,13 @@ async function listenAsDisplay(server: Server, path: string): Promise<void> {
 }
 
 /**
- * Other parts of the browser connect to the display as well. A prepared picture is therefore
- * offered to every client that connects in time, and belongs to the first one that reads it.
+ * Other parts of the browser connect to the display as well. A prepared picture is therefore offered to
+ * every client that connects in time, and is there until the last of them has gone: on a busy machine
+ * it can take long until the right one looks at it, and that one would wait for ever.
  */
 interface Offer {
   picture: CapturedPicture;
-  readers: Set<Socket>;
-}
-
-const firstLookMs = 5000;
-
-function readBy(client: Socket, { picture, readers }: Offer): CapturedPicture {
-  return {
-    ...picture,
-    prepare(memory) {
-      readers.add(client);
-      return picture.prepare(memory);
-    },
-  };
+  clients: Set<Socket>;
 }
 
 async function relay(from: Socket, to: Socket, change: (data: Buffer) => Promise<Buffer>) {
@@ -121,14 +110,14 @@ export async function startDisplayFilter(
   let leftOut: number[] = [];
   let offer: Offer | null = null;
 
+  function closeUnused(one: Offer) {
+    if (one !== offer && one.clients.size === 0) one.picture.close();
+  }
+
   function endOffer() {
     const ended = offer;
     offer = null;
-    if (!ended) return;
-    // A client may have connected without having looked at the picture yet.
-    setTimeout(() => {
-      if (ended.readers.size === 0) ended.picture.close();
-    }, firstLookMs).unref();
+    if (ended) closeUnused(ended);
   }
 
   const server = createServer((client) => {
@@ -141,7 +130,8 @@ export async function startDisplayFilter(
     function getFilter() {
       if (filter) return filter;
       offered = offer;
-      filter = createX11Filter(offered && readBy(client, offered), cookie);
+      offered?.clients.add(client);
+      filter = createX11Filter(offered?.picture ?? null, cookie);
       return filter;
     }
     const display = connectToDisplay(realDisplay);
@@ -158,8 +148,8 @@ export async function startDisplayFilter(
       .finally(() => {
         client.destroy();
         display.destroy();
-        const wasRead = offered?.readers.delete(client);
-        if (wasRead && offered!.readers.size === 0) offered!.picture.close();
+        offered?.clients.delete(client);
+        if (offered) closeUnused(offered);
       });
   });
   await removeAbandonedDisplays();
@@ -170,7 +160,7 @@ export async function startDisplayFilter(
       endOffer();
       if (!view) return;
       const picture = await openCapturedPicture(realDisplay, view, () => leftOut);
-      offer = { picture, readers: new Set() };
+      offer = { picture, clients: new Set() };
     },
     leaveOut(windows) {
       leftOut = windows;
