@@ -152,8 +152,10 @@ function runFrameHolder(evenColors: typeof makeColorsEven): void {
           frame.close();
           return;
         }
-        // The last picture is repeated from the memory, where its copy is.
-        const picture = keepsColors && !isSparse ? frame : await correctColors(frame);
+        // The first one may have to be dated back, but the browser keeps the time of what it has captured
+        // itself. The last one is repeated from its copy.
+        const needsCopy = !keepsColors || isSparse || order === 'next';
+        const picture = needsCopy ? await correctColors(frame) : frame;
         if (order === 'hold') picture.close();
         else handOn(picture, output);
       },
