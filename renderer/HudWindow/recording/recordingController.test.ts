@@ -248,6 +248,20 @@ test('a desktop that asks what to record does so before the countdown', async ()
   expect(unanswered.phase()).toBe('idle');
 });
 
+test('a double click pauses or resumes a recording once', async () => {
+  const { controller, news } = await open({ source: screen });
+  controller.toggleRecording();
+  await news();
+  for (const [press, word] of [
+    [controller.pauseRecording, 'pauses'],
+    [controller.resumeRecording, 'resumes'],
+  ] as const) {
+    void press();
+    void press();
+    expect((await news()).filter((line) => line.startsWith('screen'))).toEqual([`screen ${word}`]);
+  }
+});
+
 test('a corrected system clock changes nothing about the length of a recording', async () => {
   const { controller, news } = await open({ source: screen });
   controller.toggleRecording();

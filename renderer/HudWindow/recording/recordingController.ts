@@ -59,6 +59,8 @@ export function createRecordingController(tools: RecordingTools) {
   let recordingAttemptId = 0;
   /** Set when the capture has ended by itself before the recording began. */
   let earlyEnd: { reason: string | undefined } | null = null;
+  /** It is being paused or resumed. */
+  let changingPhase: RecordingPhase | null = null;
   /** Called when the user changes a choice before the recording begins. */
   let followChoices = ignore;
 
@@ -267,14 +269,21 @@ export function createRecordingController(tools: RecordingTools) {
     }
   }
 
-  /** False when the recorder refuses, or when the recording has ended meanwhile. */
+  /**
+   * False when the recorder refuses, or when the recording has ended meanwhile. A double click asks
+   * again while the recorder is still at work, and changes nothing.
+   */
   async function changes(phase: RecordingPhase, work: () => void | Promise<void>) {
+    if (changingPhase === phase) return false;
+    changingPhase = phase;
     try {
       await work();
       return getState().phase === phase;
     } catch (error) {
       tools.showFailure(errorToText(error));
       return false;
+    } finally {
+      changingPhase = null;
     }
   }
 
