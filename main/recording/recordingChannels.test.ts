@@ -149,6 +149,19 @@ test.each([
   expect(await readVideo(path)).toEqual(keyframes);
 });
 
+test('a recording whose folder refuses its last change is saved elsewhere, and only once', async () => {
+  const { shell, page, send, folder } = open();
+  const name = 'recording-5.webm';
+  await send(name, recorded, 700);
+  // No file can take the place of a folder.
+  await mkdir(join(folder, name));
+  const path = join(shell.app.getFolder('downloads'), name);
+  const reply = await page.request('store-recorded-video', new Uint8Array(), name, end);
+  expect(reply).toMatchObject({ success: true, path, hasMoved: true });
+  expect(await readVideo(path)).toEqual(keyframes);
+  expect((await stat(join(folder, `${name}.part`))).size).toBe(0);
+});
+
 test('the files of a recording stay together when another folder is chosen meanwhile', async () => {
   const { context, page, send, folder } = open();
   await send('recording-5.webm', recorded.subarray(0, 1000), 700);

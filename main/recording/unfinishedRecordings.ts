@@ -108,7 +108,8 @@ async function findAbandoned(paths: readonly string[]): Promise<string[]> {
 async function copyTo(folder: string, name: string, file: FileHandle): Promise<string> {
   await mkdir(folder, { recursive: true });
   const path = join(folder, name);
-  const copy = await open(path + suffix, 'w');
+  // In a folder that refuses changes it still lies there itself, and would be emptied.
+  const copy = await open(path + suffix, 'wx');
   try {
     await eachPiece(file, (piece, at) => writeAll(copy, piece, at));
   } finally {
@@ -177,10 +178,10 @@ export function createUnfinishedRecordings({
     } catch (error) {
       console.error(`The recording ${path} has lost its folder:`, error);
       const copy = (folder: string) => copyTo(folder, basename(path), file);
-      return {
-        path: await copy(dirname(path)).catch(() => copy(spareFolder)),
-        hasMoved: true,
-      };
+      const place = await copy(dirname(path)).catch(() => copy(spareFolder));
+      // What is left of it would else be rescued at the next start, as a second recording.
+      await file.truncate();
+      return { path: place, hasMoved: true };
     }
   }
 

@@ -67,6 +67,9 @@ export async function readCursorJournal(videoPath: string): Promise<CursorTeleme
   return thinOutMoves(findUsableSamples(text.split('\n').flatMap(parseLine)), maxCursorSamples);
 }
 
+/** A recording is no worse for a journal that its folder doesn't let go. */
 export async function removeCursorJournal(videoPath: string): Promise<void> {
-  await rm(videoPath + cursorJournalSuffix, { force: true });
+  await rm(videoPath + cursorJournalSuffix, { force: true }).catch((error) =>
+    console.error('The journal of the cursor telemetry is left behind:', error),
+  );
 }
