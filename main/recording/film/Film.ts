@@ -79,7 +79,10 @@ export class Film {
     if (data.length === 0 || this.isClosed) return;
     this.hasData = true;
     this.writing = this.writing
-      .then(() => this.append(this.fileName, data))
+      .then(async () => {
+        // On a slow disk the file may have been finished meanwhile, and would begin anew.
+        if (!this.isClosed) await this.append(this.fileName, data);
+      })
       .catch((error) => {
         this.failure ??= error;
       });
