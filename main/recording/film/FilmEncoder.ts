@@ -19,13 +19,15 @@ const WATCHED_SECONDS = 10;
 /** So much more than its bit rate allows a film may need meanwhile. */
 const SPARE_SECONDS = 3;
 
+type Size = Pick<FilmEncoderOptions, 'width' | 'height'>;
+
 /** The colours that the browser gives the pictures of screens. */
 const colourArgs = [
   ...['-colorspace', 'smpte170m', '-color_primaries', 'bt709'],
   ...['-color_trc', 'iec61966-2-1', '-color_range', 'tv'],
 ];
 
-function buildArgs({ width, height }: FilmEncoderOptions, coarseness: number) {
+function buildArgs({ width, height }: Size, coarseness: number) {
   const megapixels = (width * height) / 1e6;
   return [
     ...['-hide_banner', '-loglevel', 'error', '-f', 'rawvideo', '-pix_fmt', 'yuv420p'],
@@ -39,8 +41,19 @@ function buildArgs({ width, height }: FilmEncoderOptions, coarseness: number) {
   ];
 }
 
-const startX264 = (ffmpegPath: string, options: FilmEncoderOptions, coarseness: number) =>
-  startEncoder(ffmpegPath, buildArgs(options, coarseness), { hasOutput: true, isLive: true });
+const startX264 = (ffmpegPath: string, size: Size, coarseness: number) =>
+  startEncoder(ffmpegPath, buildArgs(size, coarseness), { hasOutput: true, isLive: true });
+
+const frameBytes = ({ width, height }: Size) => 1.5 * width * height;
+
+/** Fails where FFmpeg was built without x264, or can't encode for another reason. */
+export async function tryX264(ffmpegPath: string): Promise<void> {
+  const size = { width: 64, height: 64 };
+  const encoder = await startX264(ffmpegPath, size, COARSENESS.finest);
+  encoder.output!.resume();
+  await encoder.write(Buffer.alloc(frameBytes(size)));
+  await encoder.finish();
+}
 
 /** One x264 of a film. */
 interface Work {
@@ -69,7 +82,7 @@ export class FilmEncoder {
     private readonly onPicture: (timeMs: number, picture: EncodedPicture) => void,
     encoder: Encoder,
   ) {
-    this.frame = Buffer.allocUnsafeSlow(1.5 * options.width * options.height);
+    this.frame = Buffer.allocUnsafeSlow(frameBytes(options));
     this.work = this.follow(encoder);
   }
 
@@ -118,6 +131,8 @@ export class FilmEncoder {
         // One that was ended from outside costs the film only what it was working on.
         if (!this.work.hasAnswered) throw error;
         console.error('x264 is started anew:', error);
+        // What the next one encodes waits for the end of this one, which may only have stopped to answer.
+        await this.work.encoder.kill();
         await this.changeTo(this.coarseness);
         await this.write(timeMs);
       });

@@ -3,11 +3,11 @@ import type { FilmEncoderOptions } from '../../../bridge/records/filmEncoder';
 import type { ShellWindow } from '../../../shell';
 import type { MainContext } from '../../context';
 import type { FfmpegPrograms } from '../../ffmpeg/ffmpegPrograms';
-import { listFfmpegEncoders } from '../../ffmpeg/listFfmpegEncoders';
 import { answerErrors } from '../../ground/answerErrors';
 import { createPageBelongings } from '../../ground/pageBelongings';
 import type { RecordingStore } from '../recordingStore';
 import { Film } from './Film';
+import { tryX264 } from './FilmEncoder';
 
 /** They come from a page and end up in a command line. */
 function checkOptions({ width, height, bitrate, file }: FilmEncoderOptions) {
@@ -25,15 +25,13 @@ export function registerFilmEncoderIpc(
 ): void {
   const films = new Map<string, Film>();
   const belongings = createPageBelongings();
-  /** The latest program that was found to have x264. */
+  /** The latest program whose x264 was found to work. */
   let knownPath = '';
 
   async function open(sender: ShellWindow, options: FilmEncoderOptions): Promise<Film> {
     checkOptions(options);
     const ffmpegPath = await resolveFfmpegPath();
-    if (ffmpegPath !== knownPath && !(await listFfmpegEncoders(ffmpegPath)).has('libx264')) {
-      throw new Error('This FFmpeg was built without x264');
-    }
+    if (ffmpegPath !== knownPath) await tryX264(ffmpegPath);
     knownPath = ffmpegPath;
     const frames = await shell.app.openPageFile(options.file);
     if (!frames) throw new Error('The files of pages can’t be read');
