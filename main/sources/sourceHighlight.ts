@@ -2,6 +2,7 @@ import type { CaptureSource } from '../../bridge/records/recording';
 import type { Rect, Shell } from '../../shell';
 import type { MainContext } from '../context';
 import { resolveSourceDisplay } from '../recording/captureTarget';
+import { applyContentProtection } from '../windows/hud/hudCaptureProtection';
 import { highlightPage, highlightRing } from './highlightPage';
 
 const shownMs = 1700;
@@ -66,6 +67,8 @@ export async function showSourceHighlight(
     clickThrough: true,
     bridge: false,
   });
+  // A recording may begin while it is still shown.
+  applyContentProtection(highlight, true);
   if (!isBlended) highlight.setShape(highlightRing(bounds, isFlush ? 0 : 10));
   let timer: NodeJS.Timeout | undefined;
   highlight.on('closed', () => {

@@ -163,6 +163,7 @@ test('the highlight surrounds the display for a moment, and takes no clicks', as
   const highlight = shell.windows.created.at(-1)!;
   expect(highlight.getBounds()).toEqual({ x: -1920, y: 0, width: 1920, height: 1080 });
   expect([highlight.isVisible(), highlight.isClickThrough]).toEqual([true, true]);
+  expect(highlight.isContentProtected).toBe(true);
   await vi.advanceTimersByTimeAsync(1700);
   expect(highlight.isDestroyed()).toBe(true);
 });
