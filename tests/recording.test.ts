@@ -231,6 +231,13 @@ test('a window is recorded until it closes', async () => {
   expect(Number(format.duration)).toBeLessThan(4);
 });
 
+test('a recording ends in the editor when the desktop closes its launch bar', async () => {
+  await record(bar);
+  const { id } = desktopWindows().find(({ title }) => title === 'Quillary')!;
+  execFileSync('wmctrl', ['-i', '-c', id]);
+  await handedOver();
+});
+
 /** Waits until sound, camera and screen are no longer recorded. */
 async function expectNothingOpen() {
   await eventually('the end of the sound', () => !listSound().includes('screen_recording_'));

@@ -98,9 +98,13 @@ export class ClippedWindow implements Surface {
     });
     const { structureNotify, propertyChange, focusChange } = eventMask;
     x11.selectEvents(opening, structureNotify | propertyChange | focusChange);
-    x11.onWindowEvent(opening, ({ name, detail }) => {
+    x11.onWindowEvent(opening, ({ name, detail, message_type, data }) => {
       if (name === 'FocusIn' && directly.includes(Number(detail))) this.#takeKeys();
+      const isWish = name === 'ClientMessage' && message_type === x11.atom('WM_PROTOCOLS');
+      if (isWish) x11.tell('SendClientMessage', inner, inner, message_type, 32, data, 0);
     });
+    // Without this the window manager ends this program's connection when the window is to be closed.
+    x11.setNumbers(opening, 'WM_PROTOCOLS', 'ATOM', [x11.atom('WM_DELETE_WINDOW')]);
     // Otherwise the pointer would leave it for a moment whenever a menu opens, which closes the menu.
     if (placesItself) x11.tell('ChangeWindowAttributes', inner, { winGravity: staysOnScreen });
     x11.tell('ReparentWindow', inner, opening, 0, 0);

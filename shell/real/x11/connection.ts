@@ -8,6 +8,7 @@ const atomNames = [
   'WM_PROTOCOLS',
   'WM_STATE',
   'WM_CHANGE_STATE',
+  'WM_DELETE_WINDOW',
   'WM_TAKE_FOCUS',
   '_GTK_FRAME_EXTENTS',
   '_MOTIF_WM_HINTS',
