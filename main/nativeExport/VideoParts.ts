@@ -29,6 +29,8 @@ export class VideoParts {
   private readonly files = new Map<string, Promise<FileHandle>>();
   /** Encoders for the next parts: one needs as long to start as for twenty frames. */
   private readonly spare: Promise<Encoder>[] = [];
+  /** Of parts whose encoders have all their frames. */
+  private readonly spareFrames: Buffer[] = [];
   /** Those that aren't put together yet, by their numbers. */
   private readonly parts = new Map<number, Part>();
   private joinedCount = 0;
@@ -73,7 +75,9 @@ export class VideoParts {
       await readStoredFrame(source, place, part.frame);
       await encoder.write(part.frame);
     }
-    if (isPartDone) this.end(encoder);
+    if (!isPartDone) return;
+    this.end(encoder);
+    this.spareFrames.push(part.frame);
   }
 
   /** Its last frames are still being encoded while other parts begin. */
@@ -98,7 +102,7 @@ export class VideoParts {
     const part: Part = {
       encoder,
       taking: Promise.resolve(),
-      frame: Buffer.allocUnsafeSlow(this.options.frameBytes),
+      frame: this.spareFrames.pop() ?? Buffer.allocUnsafeSlow(this.options.frameBytes),
     };
     this.parts.set(number, part);
     this.joining = this.joining.then(() => this.join()).catch((error) => this.fail(error));

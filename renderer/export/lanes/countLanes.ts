@@ -15,7 +15,7 @@ export function countLanes(
 ): number {
   const forProcessors = Math.floor((3 / 8) * hardwareConcurrency);
   const forMemory = Math.floor(gigabytes / 2);
-  // A lane for 4K takes 700 MB, and the third one saves only a seventh of the time. In the mode "quality"
+  // A lane for 4K takes 450 MB, and the third one saves only a seventh of the time. In the mode "quality"
   // it saves none, because x264 has most of the work.
   const isHeavy = width * height > 2 * FULL_HD_PIXELS || encodingMode === 'quality';
   return Math.max(1, Math.min(isHeavy ? 2 : MOST_LANES, forProcessors, forMemory));
