@@ -54,6 +54,7 @@ export class ExportLanes {
       for (const worker of supplies.workers.slice(0, count)) {
         await lanes.addLane(worker, cursorImages);
       }
+      supplies.layers.background.forgetPicture();
       // Drawing begins with the first lane that is ready; the others join in later.
       await Promise.any(lanes.lanes.map(({ opened }) => opened));
       return lanes;

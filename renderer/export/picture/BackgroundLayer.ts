@@ -38,6 +38,9 @@ export class BackgroundLayer {
   private readonly videoCanvas = new FrameCanvas();
   private video: SideVideo | null = null;
   private shown: VideoFrame | null = null;
+  /** Drawn by another thread, which replaces this one's canvas. */
+  private still: ImageBitmap | null = null;
+  private isStillPainted = false;
   private version = 0;
 
   private constructor(private readonly config: SurroundingsLook) {
@@ -62,10 +65,7 @@ export class BackgroundLayer {
   static async join(config: SurroundingsLook, shared: SharedBackground): Promise<BackgroundLayer> {
     const layer = new BackgroundLayer(config);
     if ('video' in shared) layer.video = await SideVideo.join(shared.video, { isLooping: true });
-    else {
-      layer.context.drawImage(shared.picture, 0, 0);
-      shared.picture.close();
-    }
+    else layer.still = shared.picture;
     return layer;
   }
 
@@ -74,8 +74,16 @@ export class BackgroundLayer {
     return { picture: await createImageBitmap(this.context.canvas) };
   }
 
+  /** Gives back the memory of a picture that all other threads have. */
+  forgetPicture(): void {
+    const { canvas } = this.context;
+    canvas.width = 1;
+    canvas.height = 1;
+  }
+
   /** Answers the same object as long as the picture doesn't change. */
   async pictureAt(outputSeconds: number): Promise<PlacedPicture> {
+    if (this.still) return this.placeStill(this.still);
     const frame = await this.video?.frameAt(outputSeconds);
     if (frame && frame !== this.shown) {
       this.shown = frame;
@@ -89,6 +97,14 @@ export class BackgroundLayer {
   close(): void {
     this.video?.close();
     this.video = null;
+  }
+
+  /** Painters read a picture once, so its pixels aren't needed for the second frame. */
+  private placeStill(image: ImageBitmap): PlacedPicture {
+    if (this.isStillPainted) image.close();
+    this.isStillPainted = true;
+    const { width, height } = this.config;
+    return { image, x: 0, y: 0, width, height };
   }
 
   private async show({ kind, value }: Background): Promise<void> {

@@ -49,6 +49,7 @@ export interface BlurredArea extends Rect {
  * front; the camera moves what lies between the background and the webcam.
  */
 export interface FrameContent {
+  /** As long as it stays the same, it is read only for the first frame, and a bitmap may be closed then. */
   background: PlacedPicture;
   camera: CameraTransform;
   cameraBlur: CameraBlur;

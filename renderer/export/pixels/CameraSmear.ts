@@ -1,7 +1,7 @@
 import type { CameraTransform } from '../../scene/camera/cameraTransform';
 import type { Point, Rect } from '../../scene/geometry';
 import type { CameraBlur, CameraSample } from '../picture/frameContent';
-import { PictureRoom } from './PictureRoom';
+import type { PictureRoom } from './PictureRoom';
 import { type PixelMemory, type PlanarPicture, pairPlanes } from './PixelMemory';
 
 /** Shorter blurs aren't seen as movement; they only make letters less sharp. */
@@ -13,7 +13,7 @@ const SHORTEST_PX = 2;
 const ZOOM_SHARE = 0.77;
 
 /** Beyond it, the pixels at the edge are repeated. */
-const LARGEST_MARGIN = 64;
+export const LARGEST_MARGIN = 64;
 
 /** How far the pixels of a frame move while it is taken: by `move`, and by `growth` from a centre on. */
 interface Smear {
@@ -48,24 +48,21 @@ function measureSmear({ move, growth, center }: Smear, { x, y, width, height }: 
 
 /** Blurs pictures along the way that the camera takes. */
 export class CameraSmear {
-  private readonly rooms: PictureRoom[];
-
   constructor(
     private readonly memory: PixelMemory,
-    isHalf: boolean,
-  ) {
-    this.rooms = [new PictureRoom(memory, isHalf), new PictureRoom(memory, isHalf)];
-  }
+    private readonly room: PictureRoom,
+  ) {}
 
   /**
    * The mean of a picture with itself, moved apart by half of the way, then that with itself by a quarter
-   * of it, and so on: each step doubles the number of copies, so that no single one is seen.
+   * of it, and so on: each step doubles the number of copies, so that no single one is seen. Every second
+   * step is written over the given picture.
    */
   blur(picture: PlanarPicture, area: Rect, smear: Smear): PlanarPicture {
     const longest = measureSmear(smear, area);
     let blurred = picture;
-    for (let [part, step] = [0.5, 0]; part * longest >= 1; part /= 4, step++) {
-      const next = this.rooms[step % 2]!.take(area);
+    let next = this.room.take(area);
+    for (let part = 0.5; part * longest >= 1; part /= 4) {
       const isTwice = (part / 2) * longest >= 1;
       for (const [from, to] of pairPlanes(blurred, next)) {
         const size = to.width / area.width;
@@ -84,7 +81,7 @@ export class CameraSmear {
           isTwice,
         );
       }
-      blurred = next;
+      [blurred, next] = [next, blurred];
     }
     return blurred;
   }
@@ -95,7 +92,7 @@ export class CameraSmear {
     area: Rect,
     see: (camera: CameraTransform) => Promise<{ picture: PlanarPicture }>,
   ): Promise<PlanarPicture> {
-    const mixed = this.rooms[0]!.take(area);
+    const mixed = this.room.take(area);
     let total = 0;
     for (const { camera, weight } of samples) {
       const { picture } = await see(camera);

@@ -14,6 +14,9 @@ export function findSize({ visibleRect, codedWidth, codedHeight }: VideoFrame): 
   return { width, height };
 }
 
+/** A frame is compared while its rows are still in the processor's own memory. */
+const BAND_ROWS = 8 * GROUP_ROWS;
+
 /** Whether a frame's planes have the form that the routines expect. */
 function isPlain({ format, colorSpace }: VideoFrame): boolean {
   return format === 'I420' && colorSpace.matrix === 'bt709' && !colorSpace.fullRange;
@@ -22,6 +25,7 @@ function isPlain({ format, colorSpace }: VideoFrame): boolean {
 /** The latest frame of a video, and where it differs from the one before. */
 export class DecodedPicture {
   private readonly rooms: PictureRoom[];
+  private readonly band: PictureRoom;
   private readonly found: MemoryRoom;
   private latest: { picture: PlanarPicture; frame: VideoFrame; part: Rect } | null = null;
 
@@ -30,6 +34,7 @@ export class DecodedPicture {
     private readonly pixels: ColorPixels,
   ) {
     this.rooms = [new PictureRoom(memory, true), new PictureRoom(memory, true)];
+    this.band = new PictureRoom(memory, true);
     this.found = new MemoryRoom(memory);
   }
 
@@ -42,7 +47,12 @@ export class DecodedPicture {
     const isSamePart =
       before !== null && isInside(part, before.part) && isInside(before.part, part);
     if (isSamePart && before.frame === frame) return { picture: before.picture, changed: [] };
-    this.rooms.reverse();
+    if (isSamePart && isPlain(frame)) {
+      const { picture } = before;
+      this.latest = { picture, frame, part };
+      return { picture, changed: await this.renew(picture, frame, part) };
+    }
+    if (isSamePart) this.rooms.reverse();
     const picture = await this.fill(this.rooms[0]!, frame, part);
     this.latest = { picture, frame, part };
     const changed = isSamePart
@@ -51,21 +61,40 @@ export class DecodedPicture {
     return { picture, changed };
   }
 
+  /** Answers what has changed. A second picture to compare with would need as much memory again. */
+  private async renew(picture: PlanarPicture, frame: VideoFrame, part: Rect): Promise<Rect[]> {
+    const changed: Rect[] = [];
+    for (let y = 0; y < part.height; y += BAND_ROWS) {
+      const place = { x: 0, y, width: part.width, height: Math.min(BAND_ROWS, part.height - y) };
+      const band = this.band.take(place);
+      await this.copyPlanes(frame, { ...place, x: part.x, y: part.y + y }, band);
+      for (const change of this.findChanges(cutPicture(picture, place), band)) {
+        const rows = { ...place, y: change.y, height: change.height };
+        this.memory.copy(cutPicture(band, rows), cutPicture(picture, { ...rows, y: y + rows.y }));
+        addChange(changed, { ...change, y: y + change.y });
+      }
+    }
+    return changed;
+  }
+
   private async fill(room: PictureRoom, frame: VideoFrame, part: Rect): Promise<PlanarPicture> {
     if (!isPlain(frame)) {
       const whole = room.take(findSize(frame));
       await this.readPixels(frame, whole);
       return cutPicture(whole, part);
     }
-    const picture = room.take(part);
-    const { y, u, v } = picture;
+    const picture = cutPicture(room.take(findSize(frame)), { ...part, x: 0, y: 0 });
+    await this.copyPlanes(frame, part, picture);
+    return picture;
+  }
+
+  private async copyPlanes(frame: VideoFrame, part: Rect, { y, u, v }: PlanarPicture) {
     const end = v.address + v.stride * v.height;
     const { x = 0, y: top = 0 } = frame.visibleRect ?? {};
     await frame.copyTo(this.memory.view(y.address, end - y.address), {
       rect: { ...part, x: x + part.x, y: top + part.y },
       layout: [y, u, v].map(({ address, stride }) => ({ offset: address - y.address, stride })),
     });
-    return picture;
   }
 
   private async readPixels(frame: VideoFrame, picture: PlanarPicture): Promise<void> {
@@ -106,12 +135,16 @@ export class DecodedPicture {
       if (right === 0) continue;
       const y = GROUP_ROWS * group;
       const change = { x: left, y, width: right - left, height: Math.min(GROUP_ROWS, height - y) };
-      const last = changed.at(-1);
-      // Neighbouring groups are reported as one change.
-      if (last && last.y + last.height === y)
-        changed[changed.length - 1] = uniteRects([last, change]);
-      else changed.push(change);
+      addChange(changed, change);
     }
     return changed;
   }
+}
+
+/** Neighbouring groups are reported as one change. */
+function addChange(changed: Rect[], change: Rect): void {
+  const last = changed.at(-1);
+  if (last && last.y + last.height === change.y)
+    changed[changed.length - 1] = uniteRects([last, change]);
+  else changed.push(change);
 }

@@ -5,6 +5,7 @@ import type { PlacedPicture } from '../picture/frameContent';
 import type { Size } from '../types';
 import type { ColorPixels } from './ColorPixels';
 import type { PatchBrush } from './PatchBrush';
+import type { PictureRoom } from './PictureRoom';
 import { PictureScaler } from './PictureScaler';
 import { cutPicture, type PixelMemory, type PlanarPicture } from './PixelMemory';
 import { cutOut } from './pixelRects';
@@ -28,6 +29,8 @@ export class GroundLayer {
     private readonly memory: PixelMemory,
     private readonly pixels: ColorPixels,
     private readonly brush: PatchBrush,
+    /** For what is needed only while this layer is drawn. */
+    private readonly spareRoom: PictureRoom,
     { width, height, isVideo }: Size & { isVideo: boolean },
   ) {
     this.scaler = new PictureScaler(memory);
@@ -96,8 +99,9 @@ export class GroundLayer {
       context.drawImage(image, 0, 0),
     );
     const whole = [{ ...area, x: 0, y: 0 }];
-    this.scaler.scalePlanes([[shadow.mask, ground.mask]], { picture: place, area }, whole);
+    const { y: mask } = this.spareRoom.take(area);
+    this.scaler.scalePlanes([[shadow.mask, mask]], { picture: place, area }, whole);
     const { y, u, v } = this.black;
-    this.memory.blend({ y, u, v, mask: ground.mask, isHalf: ground.isHalf }, ground);
+    this.memory.blend({ y, u, v, mask, isHalf: ground.isHalf }, ground);
   }
 }

@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { setFlagsFromString } from 'node:v8';
 import { beforeAll, expect, test } from 'vitest';
 import { CameraSmear } from './CameraSmear';
+import { PictureRoom } from './PictureRoom';
 import { PictureScaler } from './PictureScaler';
 import { cutPicture, PixelMemory, type PlanarPicture, type Plane } from './PixelMemory';
 import { ShapeStencil } from './ShapeStencil';
@@ -71,7 +72,10 @@ test('a blur spreads a line evenly along its way, and makes nothing brighter', (
   const area = { x: 0, y: 0, width: 128, height: 32 };
   const line = draw(128, 32, (x) => (x === 64 ? 216 : 56));
   const smear = { move: { x: 32, y: 0 }, growth: 0, center: { x: 0, y: 0 } };
-  const row = read(new CameraSmear(memory, true).blur(line, area, smear).y, 16);
+  const row = read(
+    new CameraSmear(memory, new PictureRoom(memory, true)).blur(line, area, smear).y,
+    16,
+  );
   const lit = row.flatMap((value, x) => (value > 57 ? [x] : []));
   expect([lit.length, lit.at(-1)! - lit[0]!]).toEqual([32, 31]);
   expect(Math.max(...row)).toBeLessThan(64);

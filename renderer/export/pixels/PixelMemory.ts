@@ -105,7 +105,7 @@ export interface PlanarPicture {
 const PAGE_BYTES = 65_536;
 /** The routines work on whole groups of pixels, also at the end of a row. */
 const GROUP = 16;
-const roundUp = (value: number) => Math.ceil(value / GROUP) * GROUP;
+export const roundUp = (value: number) => Math.ceil(value / GROUP) * GROUP;
 const halve = ({ width, height }: Size) => ({
   width: Math.ceil(width / 2),
   height: Math.ceil(height / 2),

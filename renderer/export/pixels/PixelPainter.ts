@@ -12,13 +12,14 @@ import type {
   PlacedVideo,
 } from '../picture/frameContent';
 import type { Size } from '../types';
-import { CameraSmear, findMargin, findSmear } from './CameraSmear';
+import { CameraSmear, findMargin, findSmear, LARGEST_MARGIN } from './CameraSmear';
 import { ColorPixels } from './ColorPixels';
 import { CursorBrush } from './CursorBrush';
 import { GroundLayer } from './GroundLayer';
 import { PaintedFrame } from './PaintedFrame';
 import { PatchBrush } from './PatchBrush';
 import { PictureBrush } from './PictureBrush';
+import { PictureRoom } from './PictureRoom';
 import { cutPicture, PixelMemory, type PlanarPicture } from './PixelMemory';
 import { cutOut, growRect, intersectRects, touchedPixels } from './pixelRects';
 import { ScaledVideo } from './ScaledVideo';
@@ -59,10 +60,13 @@ export class PixelPainter implements FramePainter {
     this.frame = { x: 0, y: 0, width, height };
     this.pixels = new ColorPixels(memory);
     this.brush = new PatchBrush(memory, this.pixels, isVideo);
-    this.ground = new GroundLayer(memory, this.pixels, this.brush, options);
-    this.video = new ScaledVideo(memory, this.pixels, isVideo);
+    // A blur by the camera's movement needs more than what is seen.
+    const smeared = growRect(this.frame, LARGEST_MARGIN);
+    const spareRoom = new PictureRoom(memory, isVideo, smeared);
+    this.ground = new GroundLayer(memory, this.pixels, this.brush, spareRoom, options);
+    this.video = new ScaledVideo(memory, this.pixels, isVideo, smeared);
     this.stencil = new ShapeStencil(memory, this.frame);
-    this.smear = new CameraSmear(memory, isVideo);
+    this.smear = new CameraSmear(memory, spareRoom);
     const sprites = new SpriteBrush(memory, this.brush);
     this.pictures = new PictureBrush(memory, sprites);
     this.cursor = new CursorBrush(
@@ -71,7 +75,7 @@ export class PixelPainter implements FramePainter {
       sprites,
       new CursorPicture(new OffscreenCanvas(1, 1), findCursorImage),
     );
-    this.webcam = new ScaledVideo(memory, this.pixels, isVideo);
+    this.webcam = new ScaledVideo(memory, this.pixels, isVideo, this.frame);
     this.webcamStencil = new ShapeStencil(memory, this.frame);
     this.painted = new PaintedFrame(memory, this.frame, isVideo);
   }
@@ -131,6 +135,7 @@ export class PixelPainter implements FramePainter {
       return;
     }
     const { picture, changed } = await see(camera);
+    if (smear) this.video.forget();
     if (isAnew) {
       this.layVideo(smear ? this.smear.blur(picture, area, smear) : picture, area, frame);
       return;

@@ -17,10 +17,21 @@ export class ScaledVideo {
   private readonly room: PictureRoom;
   private key = '';
 
-  constructor(memory: PixelMemory, pixels: ColorPixels, isHalf: boolean) {
+  constructor(
+    memory: PixelMemory,
+    pixels: ColorPixels,
+    isHalf: boolean,
+    /** No area is larger. */
+    largest: Size,
+  ) {
     this.decoded = new DecodedPicture(memory, pixels);
     this.scaler = new PictureScaler(memory);
-    this.room = new PictureRoom(memory, isHalf);
+    this.room = new PictureRoom(memory, isHalf, largest);
+  }
+
+  /** To be called when the last picture has been written over. */
+  forget(): void {
+    this.key = '';
   }
 
   /** The picture is as large as the area, where the parts lie that differ from the last one. */

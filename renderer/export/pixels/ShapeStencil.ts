@@ -6,6 +6,7 @@ import {
   type PixelMemory,
   type PlanarPicture,
   type Plane,
+  roundUp,
 } from './PixelMemory';
 import { coveredPixels, cutOut, intersectRects, touchedPixels } from './pixelRects';
 import { ROW_LENGTH, writeShapeRows } from './shapeRows';
@@ -19,17 +20,17 @@ export class ShapeStencil {
   area: Rect = { x: 0, y: 0, width: 0, height: 0 };
   /** What it covers for sure. */
   inner = this.area;
-  private edges: Rect[] = [];
+  /** With how much the shape covers of each pixel. */
+  private edges: { place: Rect; mask: Plane }[] = [];
   private key = '';
-  /** As large as the frame. */
-  private readonly mask: Plane;
+  private readonly masks: MemoryRoom;
   private readonly rows: MemoryRoom;
 
   constructor(
     private readonly memory: PixelMemory,
     private readonly frame: Rect,
   ) {
-    this.mask = memory.allocatePlane(frame);
+    this.masks = new MemoryRoom(memory);
     this.rows = new MemoryRoom(memory);
   }
 
@@ -41,21 +42,33 @@ export class ShapeStencil {
     const { frame } = this;
     this.area = intersectRects(frame, touchedPixels(shape));
     this.inner = intersectRects(frame, coveredPixels(shape, OPEN_SHARE * shape.radius + 1));
-    this.edges = cutOut(this.area, this.inner);
+    this.edges = this.placeMasks(cutOut(this.area, this.inner));
     this.drawEdges(shape);
     return true;
   }
 
+  private placeMasks(places: Rect[]): { place: Rect; mask: Plane }[] {
+    const strides = places.map(({ width }) => roundUp(width));
+    const lengths = places.map(({ height }, index) => strides[index]! * height);
+    let end = this.masks.take(lengths.reduce((sum, length) => sum + length, 0));
+    return places.map((place, index) => {
+      const address = end;
+      end += lengths[index]!;
+      const { width, height } = place;
+      return { place, mask: { address, stride: strides[index]!, width, height } };
+    });
+  }
+
   private drawEdges(shape: RoundedRect): void {
-    const { memory, area, edges, mask } = this;
+    const { memory, area, edges } = this;
     const rowBytes = Float32Array.BYTES_PER_ELEMENT * ROW_LENGTH;
     const rows = this.rows.take(rowBytes * area.height);
     const { buffer } = memory.routines.memory;
     writeShapeRows(new Float32Array(buffer, rows, ROW_LENGTH * area.height), shape, area.y);
-    for (const edge of edges) {
-      const first = rows + rowBytes * (edge.y - area.y);
-      const { address, stride, width, height } = cutPlane(mask, edge);
-      memory.routines.coverRows(first, edge.x, address, stride, width, height);
+    for (const { place, mask } of edges) {
+      const first = rows + rowBytes * (place.y - area.y);
+      const { address, stride, width, height } = mask;
+      memory.routines.coverRows(first, place.x, address, stride, width, height);
     }
   }
 
@@ -67,11 +80,12 @@ export class ShapeStencil {
     if (inner.width && inner.height) {
       this.memory.copy(cutSource(inner), cutPicture(frame, inner));
     }
-    for (const edge of this.edges) {
-      const open = intersectRects(edge, part);
+    for (const { place, mask } of this.edges) {
+      const open = intersectRects(place, part);
       if (!open.width || !open.height) continue;
-      const mask = cutPlane(this.mask, open);
-      this.memory.blend({ ...cutSource(open), mask }, cutPicture(frame, open));
+      const inside = { ...open, x: open.x - place.x, y: open.y - place.y };
+      const covered = { ...cutSource(open), mask: cutPlane(mask, inside) };
+      this.memory.blend(covered, cutPicture(frame, open));
     }
   }
 }
