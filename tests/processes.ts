@@ -1,4 +1,5 @@
 import { readdirSync, readFileSync } from 'node:fs';
+import { basename } from 'node:path';
 
 const clockTicks = 100;
 
@@ -43,14 +44,27 @@ export function processorSeconds(pids: number[]): number {
   return sum(ticks) / clockTicks;
 }
 
-/** The memory that the processes hold together. What they share counts once. */
-export function memoryMegabytes(pids: number[]): number {
-  const kilobytes = pids.map((pid) => {
-    try {
-      return Number(readFileSync(`/proc/${pid}/smaps_rollup`, 'utf8').match(/^Pss: +(\d+)/m)?.[1]);
-    } catch {
-      return 0;
-    }
-  });
-  return sum(kilobytes) / 1024;
+/** The program, or which part of the browser it is. */
+function nameProcess(pid: number): string {
+  const command = readFileSync(`/proc/${pid}/cmdline`, 'utf8');
+  return command.match(/--type=([\w-]+)/)?.[1] ?? basename(command.split('\0')[0]!);
 }
+
+/** The bytes that the processes hold in memory, by their names. What they share counts once. */
+export function memoryByName(pids: number[]): Map<string, number> {
+  const bytes = new Map<string, number>();
+  for (const pid of pids) {
+    try {
+      const held = readFileSync(`/proc/${pid}/smaps_rollup`, 'utf8').match(/^Pss: +(\d+)/m)?.[1];
+      const name = nameProcess(pid);
+      bytes.set(name, (bytes.get(name) ?? 0) + 1024 * Number(held ?? 0));
+    } catch {
+      // It has ended meanwhile.
+    }
+  }
+  return bytes;
+}
+
+/** The memory that the processes hold together. */
+export const memoryMegabytes = (pids: number[]): number =>
+  sum([...memoryByName(pids).values()]) / 2 ** 20;

@@ -4,7 +4,7 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import type { SmokeExportReport } from '../renderer/EditorWindow/exportSession/smokeExportReport';
-import { listTree, memoryMegabytes } from './processes';
+import { listTree, memoryByName } from './processes';
 
 const mainFile = fileURLToPath(new URL('../build/main.js', import.meta.url));
 /** Each look at the memory of browsers costs as much as an exported frame, and holds them up. */
@@ -13,10 +13,14 @@ const MEMORY_INTERVAL_MS = 1000;
 export interface UnattendedExport {
   exitCode: number | null;
   report: SmokeExportReport;
-  peakMemoryBytes: number;
+  /** Of each kind of process, when all together held the most. */
+  peakMemoryBytes: Map<string, number>;
   /** What the program has printed. */
   log: string;
 }
+
+export const addUp = (memory: ReadonlyMap<string, number>): number =>
+  [...memory.values()].reduce((total, bytes) => total + bytes, 0);
 
 /**
  * Starts the built program for one export, without a display. `options` are the variables behind
@@ -47,9 +51,10 @@ export async function runUnattendedExport(
       log += text;
     });
   }
-  let peakMemoryBytes = 0;
+  let peakMemoryBytes = new Map<string, number>();
   const timer = setInterval(() => {
-    peakMemoryBytes = Math.max(peakMemoryBytes, 2 ** 20 * memoryMegabytes(listTree(child.pid!)));
+    const memory = memoryByName(listTree(child.pid!));
+    if (addUp(memory) > addUp(peakMemoryBytes)) peakMemoryBytes = memory;
   }, MEMORY_INTERVAL_MS);
   try {
     const [exitCode] = (await once(child, 'exit')) as [number | null];

@@ -1,7 +1,8 @@
 /**
  * How fast a whole export is, from the recording to the finished file: 20 s at 1920 × 1080 with
  * zooms, a cursor, a webcam, a shadow and sound. FFmpeg does what comes nearest to it in the same run,
- * because only the ratio can be compared between machines. `-- 600` takes another length in seconds.
+ * because only the ratio can be compared between machines. `-- 600 quality 4k` takes another length in
+ * seconds, another mode and a recording and an export of 3840 × 2160.
  */
 
 import { execFileSync } from 'node:child_process';
@@ -10,18 +11,24 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import type { CursorTelemetrySample } from '../../bridge/records/recording';
+import { EXPORT_ENCODING_MODES } from '../../renderer/project/exportOptions';
 import { DEFAULT_CROP_REGION } from '../../renderer/project/frameDefaults';
 import { normalizeEditorState } from '../../renderer/project/normalizeEditorState';
 import { createProjectFile } from '../../renderer/project/projectFile';
 import type { ZoomRegion } from '../../renderer/project/types';
-import { runUnattendedExport } from '../../tests/unattendedExport';
+import { addUp, runUnattendedExport } from '../../tests/unattendedExport';
 
 const FRAME_RATE = 30;
 const WALLPAPER = fileURLToPath(
   new URL('../../public/wallpapers/sonoma-horizon.jpg', import.meta.url),
 );
 
-const seconds = Number(process.argv[2]) || 20;
+const options = process.argv.slice(2);
+const seconds = options.map(Number).find(Boolean) ?? 20;
+const mode = EXPORT_ENCODING_MODES.find((name) => options.includes(name)) ?? 'balanced';
+/** Pixels for each one of Full HD, in both directions. */
+const scale = options.includes('4k') ? 2 : 1;
+const [width, height] = [1920 * scale, 1080 * scale];
 const folder = await mkdtemp(join(tmpdir(), 'quillary-bench-'));
 const [recording, webcam, project, output] = [
   'recording.mp4',
@@ -37,12 +44,15 @@ const encoding = ['-c:v', 'libx264', '-preset', 'veryfast', '-g', '100', '-pix_f
 
 /** A page with a window that moves on it, as screens mostly are. */
 function recordScreen(): void {
-  const moving = "overlay=x='300+200*sin(t)':y='200+100*cos(t)'";
+  const moving = `overlay=x='${scale}*(300+200*sin(t))':y='${scale}*(200+100*cos(t))'`;
   ffmpeg(
-    ...['-f', 'lavfi', '-i', `color=0xf4f4f7:s=1920x1080:r=${FRAME_RATE}:d=${seconds}`],
-    ...['-f', 'lavfi', '-i', `testsrc2=s=960x540:r=${FRAME_RATE}:d=${seconds}`],
+    ...['-f', 'lavfi', '-i', `color=0xf4f4f7:s=${width}x${height}:r=${FRAME_RATE}:d=${seconds}`],
+    ...['-f', 'lavfi', '-i', `testsrc2=s=${width / 2}x${height / 2}:r=${FRAME_RATE}:d=${seconds}`],
     ...['-f', 'lavfi', '-i', `sine=f=440:r=48000:d=${seconds}`],
-    ...['-filter_complex', `[0]drawgrid=w=160:h=90:c=0xd0d0e0[page];[page][1]${moving}`],
+    ...[
+      '-filter_complex',
+      `[0]drawgrid=w=${160 * scale}:h=${90 * scale}:c=0xd0d0e0[page];[page][1]${moving}`,
+    ],
     ...[...encoding, '-c:a', 'aac', recording],
   );
   ffmpeg(
@@ -91,11 +101,11 @@ function exportWithFfmpeg(): number {
     ...['-i', recording, '-i', webcam],
     '-filter_complex',
     [
-      '[0]scale=1920:1080[ground]',
-      '[1]scale=1688:950[screen]',
-      '[2]crop=720:720,scale=270:270[face]',
-      '[ground][screen]overlay=116:65:shortest=1[framed]',
-      '[framed][face]overlay=1626:786[out]',
+      `[0]scale=${width}:${height}[ground]`,
+      `[1]scale=${1688 * scale}:${950 * scale}[screen]`,
+      `[2]crop=720:720,scale=${270 * scale}:${270 * scale}[face]`,
+      `[ground][screen]overlay=${116 * scale}:${65 * scale}:shortest=1[framed]`,
+      `[framed][face]overlay=${1626 * scale}:${786 * scale}[out]`,
     ].join(';'),
     ...['-map', '[out]', '-map', '1:a', '-c:v', 'libx264', '-preset', 'veryfast'],
     ...['-pix_fmt', 'yuv420p', '-c:a', 'aac', '-t', `${seconds}`, join(folder, 'ffmpeg.mp4')],
@@ -110,19 +120,25 @@ try {
     PROJECT: project,
     OUTPUT: output,
     QUALITY: 'source',
+    ENCODING_MODE: mode,
   });
   if (!report.success) throw new Error(`${report.error}\n${log}`);
   const frames = seconds * FRAME_RATE;
   const fps = (1000 * frames) / report.elapsedMs;
   const ffmpegFps = (1000 * frames) / exportWithFfmpeg();
   const { metrics } = report;
+  const megabytes = (bytes: number) => Math.round(bytes / 1e6);
+  const parts = [...peakMemoryBytes]
+    .sort(([, a], [, b]) => b - a)
+    .map(([name, bytes]) => `${name} ${megabytes(bytes)}`);
   console.log(`
-Export of ${seconds} s at 1920 × 1080 (${metrics?.renderBackend}, ${metrics?.encoderName})
-  Quillary  ${fps.toFixed(1).padStart(6)} frames per second, ${Math.round(peakMemoryBytes / 1e6)} MB in all processes at most
+Export of ${seconds} s at ${width} × ${height} in the mode "${mode}" (${metrics?.renderBackend}, ${metrics?.encoderName})
+  Quillary  ${fps.toFixed(1).padStart(6)} frames per second, ${megabytes(addUp(peakMemoryBytes))} MB in all processes at most
   FFmpeg    ${ffmpegFps.toFixed(1).padStart(6)} frames per second
   Ratio     ${(fps / ffmpegFps).toFixed(2).padStart(6)}
 
-${metrics?.laneCount} threads have drawn at the same time. Milliseconds: ${Math.round(metrics?.rendererInitMs ?? 0)} to start them, ${Math.round(metrics?.decodeLoopMs ?? 0)} for the frames, ${Math.round(metrics?.finalizationMs ?? 0)} after the last one`);
+${metrics?.laneCount} threads have drawn at the same time. Milliseconds: ${Math.round(metrics?.rendererInitMs ?? 0)} to start them, ${Math.round(metrics?.decodeLoopMs ?? 0)} for the frames, ${Math.round(metrics?.finalizationMs ?? 0)} after the last one
+Megabytes: ${parts.join(', ')}`);
 } finally {
   await rm(folder, { recursive: true, force: true });
 }
