@@ -1,17 +1,15 @@
 import { expect, test, vi } from 'vitest';
-import { FrameFile } from '../../scene/media/FrameFile';
 import { FrameSender, type FramesTaken, type PassedFrames } from './FrameSender';
 
 const file = vi.hoisted(() => ({ name: 'frames', places: [] as number[], remove: async () => {} }));
 vi.mock('../../scene/media/FrameFile', () => ({
   FrameFile: {
-    create: vi.fn(async () =>
+    create: async () =>
       Object.assign(file, {
         write: (frame: Uint8Array, place: number) => {
           file.places[place] = frame[0]!;
         },
       }),
-    ),
   },
 }));
 
@@ -44,11 +42,4 @@ test('a frame stays in its place until it is read, also when a later part is enc
   await sending;
   port1.close();
   expect(read).toEqual([[0, 1, 2, 3], Array.from({ length: 16 }, (_, i) => i + 4)]);
-});
-
-test('a file that is never created doesn’t hold up the export for ever', async () => {
-  vi.mocked(FrameFile.create).mockReturnValueOnce(new Promise(() => {}));
-  const { port1, port2 } = new MessageChannel();
-  expect(await FrameSender.open(port2)).toBeInstanceOf(FrameSender);
-  port1.close();
 });

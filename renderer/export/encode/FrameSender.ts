@@ -7,23 +7,6 @@ import { PendingCalls } from '../../scene/media/PendingCalls';
 const PLACES = 8;
 const BATCH = PLACES / 2;
 
-/** Creating a file takes a few milliseconds. */
-const CREATION_MS = 1000;
-
-/**
- * Now and then the browser never answers a thread that creates its file while others do the same, and the
- * export would wait for ever. Another try gets its answer.
- */
-async function createFile(): Promise<FrameFile> {
-  const tries: Promise<FrameFile | null>[] = [];
-  for (;;) {
-    tries.push(FrameFile.create());
-    const time = new Promise<null>((resolve) => setTimeout(resolve, CREATION_MS, null));
-    const file = await Promise.race([...tries, time]);
-    if (file) return file;
-  }
-}
-
 /** What the sender passes on. */
 export interface PassedFrames {
   id: number;
@@ -57,7 +40,7 @@ export class FrameSender {
   }
 
   static async open(port: MessagePort): Promise<FrameSender> {
-    return new FrameSender(await createFile(), port);
+    return new FrameSender(await FrameFile.create(), port);
   }
 
   /** Settles when there is room for another frame. Parts follow each other in the video. */

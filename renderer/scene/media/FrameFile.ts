@@ -4,6 +4,8 @@ import { STORED_FRAMES_START } from '../../../bridge/records/nativeExport';
 const FOLDER = 'frames';
 /** Trial files aren't locked, and the main process may be reading one for another export. */
 const TRIAL = 'trial ';
+/** Creating a file takes a few milliseconds. */
+const CREATION_MS = 1000;
 
 /** Direct access to a file, which only threads have. It is missing in the page's own types. */
 interface FileAccess {
@@ -49,7 +51,21 @@ export class FrameFile {
     private readonly access: FileAccess,
   ) {}
 
+  /**
+   * Now and then the browser never answers a thread that creates its file while others do the same. Another
+   * try gets its answer.
+   */
   static async create(): Promise<FrameFile> {
+    const tries: Promise<FrameFile | null>[] = [];
+    for (;;) {
+      tries.push(FrameFile.tryToCreate());
+      const limit = new Promise<null>((resolve) => setTimeout(resolve, CREATION_MS, null));
+      const file = await Promise.race([...tries, limit]);
+      if (file) return file;
+    }
+  }
+
+  private static async tryToCreate(): Promise<FrameFile> {
     const folder = await openFolder();
     const name = crypto.randomUUID();
     const file = await folder.getFileHandle(name, { create: true });
