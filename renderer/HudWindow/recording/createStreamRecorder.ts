@@ -69,9 +69,11 @@ export function createStreamRecorder(
     state = 'ended';
     if (isStarted) await recorder.stop();
     release();
-    const hasData = isStarted && (await recorder.finish(durationMs));
-    recorder.close();
-    return hasData;
+    try {
+      return isStarted && (await recorder.finish(durationMs));
+    } finally {
+      recorder.close();
+    }
   }
 
   return {

@@ -1,10 +1,11 @@
 import type { MessageKeyUnder } from '../../locales/i18n';
 import { say } from '../../locales/say';
 
-/** Texts for failures that a user can do something about, by the system's code. */
+/** Texts for failures that a user can do something about, by the system's code or the browser's name. */
 const known: Record<string, MessageKeyUnder<'launch.storage'>> = {
   ENOSPC: 'full',
   EDQUOT: 'full',
+  QuotaExceededError: 'full',
   EACCES: 'refused',
   EPERM: 'refused',
   EROFS: 'refused',

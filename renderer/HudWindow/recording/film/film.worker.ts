@@ -146,7 +146,8 @@ async function obey(order: FilmOrder): Promise<void> {
       return;
     case 'stop':
       state = 'stopped';
-      await taking;
+      // Its failure has been told, and what was recorded before is still wanted.
+      await taking.catch(() => {});
       // One that has failed has nothing more.
       await soundEncoder?.flush().catch(() => {});
       tellPart();
