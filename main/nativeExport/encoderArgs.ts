@@ -62,30 +62,13 @@ export const buildX264Args = ({
   ...['-g', String(Math.max(1, Math.round(frameRate * 5)))],
 ];
 
-const FULL_HD_PIXELS = 1920 * 1080;
-
-/**
- * Threads that work on different frames keep all of them in memory, so those of 4K share each frame. Smaller
- * frames have too few rows for it, and in the mode "quality" it takes a fifth longer.
- */
-const buildThreadArgs = (
-  { width, height, encodingMode }: RawVideoOptions,
-  threads: number,
-): string[] => [
-  ...['-threads', `${threads}`],
-  ...(width * height > 2 * FULL_HD_PIXELS && encodingMode !== 'quality'
-    ? ['-thread_type', 'slice']
-    : []),
-];
-
 /** A part of a video that other parts follow. More threads take more memory, which the page needs. */
 export function buildPartEncodeArgs(options: RawVideoOptions, threads: number): string[] {
   const { width, height, frameRate } = options;
   return [
     ...[...quietly, '-f', 'rawvideo', '-pix_fmt', 'yuv420p', '-s:v', `${width}x${height}`],
     ...['-framerate', String(frameRate), ...bt709Args, '-i', 'pipe:0', '-an', '-c:v', 'libx264'],
-    ...[...buildX264Args(options), ...buildThreadArgs(options, threads), ...bt709Args],
-    ...['-f', 'h264', 'pipe:1'],
+    ...[...buildX264Args(options), '-threads', `${threads}`, ...bt709Args, '-f', 'h264', 'pipe:1'],
   ];
 }
 

@@ -139,7 +139,7 @@ export function createNativeExportSessions(
     video: Omit<ReturnType<typeof checkStartOptions>, 'inputMode'>,
     write: Encoder['write'],
   ): VideoParts {
-    const threads = Math.max(2, Math.round(availableParallelism() / (video.partsAtOnce + 1)));
+    const threads = Math.max(2, Math.floor(availableParallelism() / (video.partsAtOnce + 1)));
     const args = buildPartEncodeArgs(video, threads);
     return new VideoParts({
       frameBytes: 1.5 * video.width * video.height,
