@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import type { IncomingMessage, ServerResponse } from 'node:http';
-import { basename, extname, posix, resolve } from 'node:path';
+import { basename, dirname, extname, posix, resolve } from 'node:path';
 import { pageOrigin } from '../../shell';
 import { hasErrorCode } from '../ground/hasErrorCode';
 import { isPathInside } from '../ground/localPaths';
@@ -49,13 +49,10 @@ const contentPolicy = [
   `connect-src ${mediaSources} ws://${new URL(pageOrigin).host} ws://127.0.0.1:* wss:`,
 ].join('; ');
 
-/**
- * A file whose name ends in a hash of its content never changes. A hash has a digit or a capital;
- * without that test, artwork named "cursor-highlight.svg" would outlive an update.
- */
+/** The names of built files end in a hash of their content, so that they never change; artwork does. */
 export function rendererCacheControl(path: string): string {
-  const [, hash] = basename(path).match(/-([A-Za-z0-9_]{8,})\.[^.]+$/) ?? [];
-  return hash && /[A-Z0-9]/.test(hash) ? 'public, max-age=31536000, immutable' : 'no-cache';
+  const isBuilt = basename(dirname(path)) === 'assets' && /-[\w-]{8}\.[^.]+$/.test(path);
+  return isBuilt ? 'public, max-age=31536000, immutable' : 'no-cache';
 }
 
 /** The file inside the folder that an address names; `null` when it leads outside. */

@@ -188,9 +188,13 @@ test('pages are served from their folder and from nowhere else', async () => {
   expect(await status('/%')).toBe(500);
 });
 
-test.each(['index.html', 'app-1a2b3c4.js', 'cursor-highlight.svg', 'closedhand-1__50-46.svg'])(
-  '%s is asked for again at every start, since its name says nothing of its content',
-  (name) => {
-    expect(rendererCacheControl(name)).toBe('no-cache');
-  },
-);
+test.each([
+  ['index.html', false],
+  ['assets/app-1a2b3c4.js', false],
+  ['cursors/closedhand-1__50-46.svg', false],
+  ['wallpapers/ipad-17-light.jpg', false],
+  ['assets/HudWindow-C-snG-7N.js', true],
+  ['assets/dist-CnnGCkJ-.js', true],
+])('%s is kept from one start to the next: %s', (path, isKept) => {
+  expect(rendererCacheControl(path)).toContain(isKept ? 'immutable' : 'no-cache');
+});

@@ -38,20 +38,14 @@ const disabledFeatures = [
  */
 const headlessDisabledFeatures = ['AudioServiceOutOfProcess', 'SpareRendererForSitePerProcess'];
 
-const headlessArguments = [
-  '--headless',
-  // One more process that would take 25 MB.
-  '--enable-features=NetworkServiceInProcess2',
-];
+/** A process of its own for it takes 25 MB, and the twentieth of a second at each start. */
+const enabledFeatures = ['NetworkServiceInProcess2'];
 
 /** Under X11 this one ends the browser's graphics process. */
 const harmful = new Set(['use-gl=egl']);
 
-/**
- * Where a graphics card is only imitated, the processor paints pages sooner by itself: the first
- * picture of a window would take a tenth of a second longer.
- */
-const withoutGraphicsCard = '--disable-gpu-rasterization';
+/** The browser would load an imitated card at each start, only to paint without it. */
+const withoutGraphicsCard = '--disable-gpu';
 
 function toArgument([name, value]: [string, string]): string {
   return value === '' ? `--${name}` : `--${name}=${value}`;
@@ -79,6 +73,7 @@ export function browserArguments(settings: BrowserSettings): string[] {
     `--user-data-dir=${settings.profileFolder}`,
     `--host-resolver-rules=MAP ${new URL(pageOrigin).host}:80 127.0.0.1:${settings.pagePort}`,
     `--disable-features=${disabled.join(',')}`,
+    `--enable-features=${enabledFeatures.join(',')}`,
     '--ozone-platform=x11',
     '--overscroll-history-navigation=0',
     '--no-first-run',
@@ -99,7 +94,7 @@ export function browserArguments(settings: BrowserSettings): string[] {
     '--disable-renderer-backgrounding',
     '--autoplay-policy=no-user-gesture-required',
     `--force-device-scale-factor=${settings.scaleFactor}`,
-    ...(settings.isHeadless ? headlessArguments : []),
+    ...(settings.isHeadless ? ['--headless'] : []),
     ...(settings.hasLittleSharedMemory ? ['--disable-dev-shm-usage'] : []),
     ...commonArguments(settings),
     ...settings.captureSwitches,
