@@ -36,7 +36,7 @@ function* toStream(pictures: readonly EncodedPicture[]) {
 }
 
 /** Encodes frames of noise, one a millisecond by the film's clock. */
-async function openFilm(bitrate: number) {
+async function openFilm(bitrate: number, ffmpeg = 'ffmpeg') {
   const folder = await mkdtemp(join(tmpdir(), 'quillary-film-'));
   onTestFinished(() => rm(folder, { recursive: true }));
   const path = join(folder, 'frames');
@@ -44,10 +44,12 @@ async function openFilm(bitrate: number) {
     path,
     randomFillSync(Buffer.alloc(STORED_FRAMES_START + frameCount * frameBytes)),
   );
+  const file = await open(path);
+  onTestFinished(() => file.close());
   const pictures: EncodedPicture[] = [];
   const timesMs: number[] = [];
   const options = { ...size, bitrate, hasSound: false, file: path };
-  const encoder = await FilmEncoder.open('ffmpeg', await open(path), options, (timeMs, picture) => {
+  const encoder = await FilmEncoder.open(ffmpeg, file, options, (timeMs, picture) => {
     timesMs.push(timeMs);
     pictures.push(picture);
   });
@@ -71,14 +73,22 @@ async function openFilm(bitrate: number) {
 
 test('a film of nothing but noise becomes coarser, and can still be decoded as one', async () => {
   const { encoder, pictures, timesMs, encode, countPictures } = await openFilm(1_000_000);
-  await encode(0, 120);
+  const isCoarser = () => pictures.at(-1)!.data.length < pictures[0]!.data.length / 2;
+  let count = 0;
+  for (; count < 3000 && !(pictures.length > 0 && isCoarser()); count += 10) {
+    await encode(count, count + 10);
+  }
   await encoder.finish();
   await encoder.close();
 
-  expect(timesMs).toEqual(Array.from({ length: 120 }, (_, timeMs) => timeMs));
+  expect(isCoarser()).toBe(true);
   expect(pictures[0]!.isKeyFrame).toBe(true);
-  expect(pictures.at(-1)!.data.length).toBeLessThan(pictures[0]!.data.length / 2);
-  expect(await countPictures()).toBe(120);
+  expect(timesMs).toEqual(Array.from({ length: count }, (_, timeMs) => timeMs));
+  expect(await countPictures()).toBe(count);
+});
+
+test('no film is opened where x264 does not work', async () => {
+  await expect(openFilm(1e9, 'false')).rejects.toThrow();
 });
 
 test('a film goes on when its x264 is ended from outside', async () => {

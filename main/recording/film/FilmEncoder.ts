@@ -8,6 +8,11 @@ import { type EncodedPicture, FlvReader } from './FlvReader';
 /** What x264 is told; the true rate changes all the time. */
 const NOMINAL_FRAME_RATE = 60;
 const KEY_FRAME_EVERY = 100;
+/**
+ * x264 gets fresh memory for each of its first pictures, and meanwhile a recording would lose frames. So
+ * it first encodes some that nobody sees.
+ */
+const WARM_UP_FRAMES = 6;
 
 /**
  * How coarse pictures may be: nobody sees the finest. To keep to a bit rate by itself, x264 would need
@@ -34,6 +39,8 @@ function buildArgs({ width, height }: Size, coarseness: number) {
     ...['-s:v', `${width}x${height}`, '-framerate', `${NOMINAL_FRAME_RATE}`, ...colourArgs],
     ...['-i', 'pipe:0', '-c:v', 'libx264', '-preset', 'ultrafast', '-tune', 'zerolatency'],
     ...['-qp', `${coarseness}`, '-g', `${KEY_FRAME_EVERY}`],
+    // The film's first picture mustn't refer to those before it.
+    ...['-force_key_frames', `expr:eq(n,${WARM_UP_FRAMES})`],
     ...['-threads', `${Math.ceil(megapixels / 1.5)}`],
     // One film can be made by several encoders, and has room for only one description.
     ...['-x264-params', `stitchable=1:level=${megapixels > 2.3 ? 5.2 : 4.2}`, ...colourArgs],
@@ -41,26 +48,30 @@ function buildArgs({ width, height }: Size, coarseness: number) {
   ];
 }
 
-const startX264 = (ffmpegPath: string, size: Size, coarseness: number) =>
-  startEncoder(ffmpegPath, buildArgs(size, coarseness), { hasOutput: true, isLive: true });
-
 const frameBytes = ({ width, height }: Size) => 1.5 * width * height;
 
-/** Fails where FFmpeg was built without x264, or can't encode for another reason. */
-export async function tryX264(ffmpegPath: string): Promise<void> {
-  const size = { width: 64, height: 64 };
-  const encoder = await startX264(ffmpegPath, size, COARSENESS.finest);
-  encoder.output!.resume();
-  await encoder.write(Buffer.alloc(frameBytes(size)));
-  await encoder.finish();
+/**
+ * Settles when x264 keeps up with a recording. Fails where FFmpeg was built without it, or can't encode for
+ * another reason.
+ */
+async function startX264(ffmpegPath: string, size: Size, coarseness: number): Promise<Encoder> {
+  const args = buildArgs(size, coarseness);
+  const encoder = await startEncoder(ffmpegPath, args, { hasOutput: true, isLive: true });
+  const blank = Buffer.alloc(frameBytes(size));
+  try {
+    for (let count = 0; count < WARM_UP_FRAMES; count += 1) await encoder.write(blank);
+    return encoder;
+  } catch (error) {
+    await encoder.kill();
+    throw error;
+  }
 }
 
 /** One x264 of a film. */
 interface Work {
   encoder: Encoder;
-  /** Of the frames that it hasn't answered yet. */
-  timesMs: number[];
-  hasAnswered: boolean;
+  /** Of the frames that it hasn't answered yet; null for those that nobody sees. */
+  timesMs: (number | null)[];
 }
 
 /** x264 at work on a film while it is recorded. */
@@ -72,6 +83,9 @@ export class FilmEncoder {
   private reading: Promise<void> = Promise.resolve();
   private work: Work;
   private coarseness = COARSENESS.finest;
+  /** Settles when another x264 has taken over. */
+  private changing: Promise<void> | null = null;
+  private isEnding = false;
   /** What has come since then. */
   private watched = { since: performance.now(), bytes: 0 };
 
@@ -107,6 +121,7 @@ export class FilmEncoder {
   /** Settles when the last picture has come. */
   async finish(): Promise<void> {
     await this.taking;
+    this.isEnding = true;
     try {
       await this.work.encoder.finish();
     } finally {
@@ -115,21 +130,22 @@ export class FilmEncoder {
   }
 
   async close(): Promise<void> {
+    this.isEnding = true;
     await this.work.encoder.kill();
     await this.taking;
+    await this.changing;
     // Meanwhile the next one may have taken its place.
     await this.work.encoder.kill();
     await this.file.close();
   }
 
   private async take(frames: readonly RecordedFrame[]): Promise<void> {
-    const coarseness = this.chooseCoarseness();
-    if (coarseness !== this.coarseness) await this.changeTo(coarseness);
+    this.adaptCoarseness();
     for (const { place, timeMs } of frames) {
       await readStoredFrame(this.file, place, this.frame);
       await this.write(timeMs).catch(async (error) => {
+        if (this.isEnding) throw error;
         // One that was ended from outside costs the film only what it was working on.
-        if (!this.work.hasAnswered) throw error;
         console.error('x264 is started anew:', error);
         // What the next one encodes waits for the end of this one, which may only have stopped to answer.
         await this.work.encoder.kill();
@@ -142,6 +158,18 @@ export class FilmEncoder {
   private write(timeMs: number): Promise<void> {
     this.work.timesMs.push(timeMs);
     return this.work.encoder.write(this.frame);
+  }
+
+  /** The x264 at work goes on until the next one keeps up. */
+  private adaptCoarseness(): void {
+    if (this.changing) return;
+    const coarseness = this.chooseCoarseness();
+    if (coarseness === this.coarseness) return;
+    this.changing = this.changeTo(coarseness)
+      .catch((error) => console.error('A film keeps its coarseness:', error))
+      .finally(() => {
+        this.changing = null;
+      });
   }
 
   private chooseCoarseness(): number {
@@ -164,20 +192,21 @@ export class FilmEncoder {
 
   private async changeTo(coarseness: number): Promise<void> {
     const next = await startX264(this.ffmpegPath, this.options, coarseness);
+    if (this.isEnding) return next.kill();
     awaitedLater(this.work.encoder.finish());
     this.coarseness = coarseness;
     this.work = this.follow(next);
   }
 
   private follow(encoder: Encoder): Work {
-    const work: Work = { encoder, timesMs: [], hasAnswered: false };
+    const work: Work = { encoder, timesMs: Array(WARM_UP_FRAMES).fill(null) };
     this.reading = this.reading.then(async () => {
       const reader = new FlvReader();
       for await (const bytes of encoder.output!) {
         this.watched.bytes += bytes.length;
         for (const picture of reader.add(bytes)) {
-          work.hasAnswered = true;
-          this.onPicture(work.timesMs.shift()!, picture);
+          const timeMs = work.timesMs.shift()!;
+          if (timeMs !== null) this.onPicture(timeMs, picture);
         }
       }
     });

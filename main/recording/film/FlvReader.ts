@@ -12,7 +12,7 @@ const KEY_FRAME = 1;
 export interface EncodedPicture {
   data: Uint8Array;
   isKeyFrame: boolean;
-  /** What decoders have to know, with the first picture. */
+  /** What decoders have to know of the whole stream. */
   decoder?: Uint8Array;
 }
 
@@ -52,7 +52,6 @@ export class FlvReader {
     if (content[1] === DECODER_PACKET) this.decoder = data;
     if (content[1] !== PICTURE_PACKET) return null;
     const { decoder } = this;
-    this.decoder = undefined;
     return { data, isKeyFrame: content[0]! >> 4 === KEY_FRAME, ...(decoder && { decoder }) };
   }
 }

@@ -7,7 +7,6 @@ import { answerErrors } from '../../ground/answerErrors';
 import { createPageBelongings } from '../../ground/pageBelongings';
 import type { RecordingStore } from '../recordingStore';
 import { Film } from './Film';
-import { tryX264 } from './FilmEncoder';
 
 /** They come from a page and end up in a command line. */
 function checkOptions({ width, height, bitrate, file }: FilmEncoderOptions) {
@@ -25,14 +24,10 @@ export function registerFilmEncoderIpc(
 ): void {
   const films = new Map<string, Film>();
   const belongings = createPageBelongings();
-  /** The latest program whose x264 was found to work. */
-  let knownPath = '';
 
   async function open(sender: ShellWindow, options: FilmEncoderOptions): Promise<Film> {
     checkOptions(options);
     const ffmpegPath = await resolveFfmpegPath();
-    if (ffmpegPath !== knownPath) await tryX264(ffmpegPath);
-    knownPath = ffmpegPath;
     const frames = await shell.app.openPageFile(options.file);
     if (!frames) throw new Error('The files of pages can’t be read');
     return Film.open(ffmpegPath, frames, options, (fileName, data) =>
