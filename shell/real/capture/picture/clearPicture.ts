@@ -50,15 +50,16 @@ export async function createClearing(x11: X11Connection, extensions: LayerExtens
     shown = all.filter(({ id }) => !covers.includes(id));
   }
 
-  function prepareCanvas(size: Rect): Canvas {
-    const isFitting = canvas?.place.width === size.width && canvas.place.height === size.height;
-    if (canvas && isFitting) return canvas;
-    if (canvas) {
+  /** There is one for the whole screen, since the server needs long to get fresh memory for another. */
+  function prepareCanvas({ width, height }: Rect, screen: Rect): Canvas {
+    const isFitting = canvas?.place.width === screen.width && canvas.place.height === screen.height;
+    if (canvas && !isFitting) {
       render.FreePicture(canvas.picture);
       x11.tell('FreePixmap', canvas.drawable);
+      canvas = null;
     }
-    canvas = createCanvas(x11, render, size);
-    return canvas;
+    canvas ??= createCanvas(x11, render, screen);
+    return { ...canvas, place: { x: 0, y: 0, width, height } };
   }
 
   /** A point of the screen where the bare desktop is to be seen; any, when windows hide it all. */
@@ -133,7 +134,7 @@ export async function createClearing(x11: X11Connection, extensions: LayerExtens
       // To draw the whole screen anew would cost as much as reading it. In memory whole rows follow each other.
       const area = fillMemory ? { ...place, y: spot.y, height: spot.height } : place;
       const { x, y, width, height } = area;
-      const target = prepareCanvas(area);
+      const target = prepareCanvas(area, place);
       x11.tell('CopyArea', drawable, target.drawable, pen, x, y, 0, 0, width, height);
       await clear(target, spot, area, picture);
       // The server has then also reported everything that happened before the copy.
