@@ -59,6 +59,9 @@ export type OpenDesktopStream = (
 /** Long, because the source is known to exist and a busy machine may need the time. */
 const openLimitMs = 15_000;
 
+/** The browser waits from one picture to the next, and each time its timer comes a little late. */
+const timerDelayMs = 0.3;
+
 /** A track sends no event when `stop` is called, only when the capture ends by itself. */
 function whenEnded(track: MediaStreamTrack, release: () => void): void {
   const stop = track.stop.bind(track);
@@ -102,7 +105,7 @@ async function openPicture(
   const video = {
     displaySurface: surface,
     cursor,
-    frameRate: { max: frameRate },
+    frameRate: { max: 1000 / (1000 / frameRate - timerDelayMs) },
     width: { max: maxWidth },
     height: { max: maxHeight },
   };
