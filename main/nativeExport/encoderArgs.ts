@@ -11,9 +11,14 @@ export function buildH264StreamCopyArgs(
   outputPath: string,
   soundPath: string | null = null,
 ): string[] {
+  // With two inputs, FFmpeg reads each in a thread of its own, and sleeps for 10 ms when one has
+  // nothing yet.
+  const inOneThread = ['-thread_queue_size', '0'];
   return [
-    ...[...quietly, '-f', 'h264', '-r', String(frameRate), '-i', 'pipe:0'],
-    ...(soundPath === null ? ['-an'] : ['-i', soundPath, '-map', '0:v:0', '-map', '1:a:0']),
+    ...[...quietly, ...inOneThread, '-f', 'h264', '-r', String(frameRate), '-i', 'pipe:0'],
+    ...(soundPath === null
+      ? ['-an']
+      : [...inOneThread, '-i', soundPath, '-map', '0:v:0', '-map', '1:a:0']),
     ...['-c', 'copy', '-movflags', '+faststart', outputPath],
   ];
 }
