@@ -31,9 +31,11 @@ async function paintPictures(names: string[]) {
         // The grain is what keeps dark gradients from breaking into steps, so it has to survive.
         .jpeg({
           quality: 90,
-          mozjpeg: true,
-          trellisQuantisation: false,
+          overshootDeringing: true,
+          quantisationTable: 3,
           chromaSubsampling: '4:4:4',
+          // Browsers need eight times as long for one that becomes sharper while it loads.
+          progressive: false,
         })
         .toFile(join(folder, `${name}.jpg`));
       console.log(`${name}: ${Math.round(size / 1024)} KB`);
