@@ -319,6 +319,8 @@ export const channels = {
     NativeStaticLayoutResult
   >(),
   'native-static-layout-export-cancel': request<[sessionId: string], { success: true }>(),
+  /** While the user still chooses how to export. */
+  'native-video-export-prepare': oneWay<[]>(),
   'native-video-export-start': request<
     [options: NativeVideoExportStartOptions],
     NativeVideoExportStartResult

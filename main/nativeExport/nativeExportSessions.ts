@@ -55,6 +55,8 @@ export interface FinishedSession {
 
 /** Videos that pages send to FFmpeg while they render them. */
 export interface NativeExportSessions {
+  /** Finds out beforehand what FFmpeg can do, which takes as long as twenty frames. Never fails. */
+  prepare(): Promise<void>;
   startNativeVideoExportSession(
     options: NativeVideoExportStartOptions,
   ): Promise<{ sessionId: string; encoderName: string }>;
@@ -111,7 +113,18 @@ export function createNativeExportSessions(
   { muxExportAudio, prepareSound }: AudioMuxer,
 ): NativeExportSessions {
   const sessions = new Map<string, NativeExportSession>();
+  /** By the programs' paths. */
+  const knownEncoders = new Map<string, Promise<Set<string>>>();
   const selectNativeEncoder = createNativeEncoderSelection(shell.platform, directories.temp);
+
+  function listEncoders(ffmpegPath: string): Promise<Set<string>> {
+    const known = knownEncoders.get(ffmpegPath);
+    if (known) return known;
+    const listed = listFfmpegEncoders(ffmpegPath);
+    knownEncoders.set(ffmpegPath, listed);
+    listed.catch(() => knownEncoders.delete(ffmpegPath));
+    return listed;
+  }
 
   async function chooseEncoder(
     ffmpegPath: string,
@@ -120,7 +133,7 @@ export function createNativeExportSessions(
   ): Promise<string> {
     if (inputMode === 'h264-stream') return 'h264-stream-copy';
     if (inputMode === 'rawvideo') return selectNativeEncoder(ffmpegPath, encodingMode);
-    if ((await listFfmpegEncoders(ffmpegPath)).has('libx264')) return 'libx264';
+    if ((await listEncoders(ffmpegPath)).has('libx264')) return 'libx264';
     throw new Error('This FFmpeg was built without x264');
   }
 
@@ -187,6 +200,11 @@ export function createNativeExportSessions(
   }
 
   return {
+    async prepare() {
+      // An export that needs the answer asks again, and reports the failure.
+      await (async () => listEncoders(await resolveFfmpegPath()))().catch(() => {});
+    },
+
     async startNativeVideoExportSession(options) {
       const { inputMode, ...video } = checkStartOptions(options);
       if (inputMode === 'stored-frames') await checkTrialFile(options.trialFile);

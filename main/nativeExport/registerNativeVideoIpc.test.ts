@@ -459,10 +459,12 @@ test('an encoder that breaks ends the film with its reason', async () => {
   expect(leftovers()).toEqual([]);
 });
 
-test('a page learns that it has to encode by itself', async () => {
+test('a page learns that it has to encode by itself, and FFmpeg is asked only once', async () => {
   const path = join(folder, 'ffmpeg-without-x264');
-  writeFileSync(path, '#!/bin/sh\necho " V....D mpeg4  MPEG-4"\n', { mode: 0o755 });
+  const answer = `#!/bin/sh\necho asked >> ${path}.log\necho " V....D mpeg4  MPEG-4"\n`;
+  writeFileSync(path, answer, { mode: 0o755 });
   const { page, shell, leftovers } = await start(() => path);
+  page.tell('native-video-export-prepare');
   const ask = () => page.request('native-video-export-start', storedFilm);
   expect(await ask()).toEqual({
     success: false,
@@ -473,6 +475,7 @@ test('a page learns that it has to encode by itself', async () => {
     success: false,
     error: 'Error: This FFmpeg was built without x264',
   });
+  expect(readFileSync(`${path}.log`, 'utf8')).toBe('asked\n');
   expect(leftovers()).toEqual([]);
 });
 

@@ -34,6 +34,8 @@ export function registerNativeVideoIpc(
     if (path && temps.isManagedExportTemp(path)) await temps.discardManagedExportTemp(path);
   }
 
+  ipc.on('native-video-export-prepare', () => void sessions.prepare());
+
   ipc.handle('native-video-export-start', (sender, options) =>
     answer(async () => {
       const session = await sessions.startNativeVideoExportSession(options);

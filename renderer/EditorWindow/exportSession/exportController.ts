@@ -109,6 +109,7 @@ export function createExportController({
     void awaitedLater(loaders.video(exportPipelineModel));
     // One for the recording, and one for a webcam or a sound.
     prepareDemuxers(2);
+    findBridge().nativeVideoExportPrepare?.();
   };
   const followMenu = () => {
     if (smoke.enabled) {
