@@ -38,10 +38,10 @@ export function watchPreviewVideo(options: PreviewVideoOptions): () => void {
     if (isParked) return;
     isParked = true;
     const time = clampMediaTime(options.getStartTime(), duration);
-    cells.allowPlaybackRef.current = false;
     cells.currentTimeRef.current = 1000 * time;
     view.setState({ currentTimeMs: 1000 * time });
-    video.pause();
+    // The user may already have asked for it to play.
+    if (!cells.allowPlaybackRef.current) video.pause();
     video.currentTime = time;
   }
 
