@@ -38,8 +38,8 @@ const disabledFeatures = [
  */
 const headlessDisabledFeatures = ['AudioServiceOutOfProcess', 'SpareRendererForSitePerProcess'];
 
-/** A process of its own for it takes 25 MB, and the twentieth of a second at each start. */
-const enabledFeatures = ['NetworkServiceInProcess2'];
+/** A process of its own for the network takes 25 MB, and a twentieth of a second at each start. */
+const networkInProcess = '--enable-features=NetworkServiceInProcess2';
 
 /** Under X11 this one ends the browser's graphics process. */
 const harmful = new Set(['use-gl=egl']);
@@ -73,7 +73,7 @@ export function browserArguments(settings: BrowserSettings): string[] {
     `--user-data-dir=${settings.profileFolder}`,
     `--host-resolver-rules=MAP ${new URL(pageOrigin).host}:80 127.0.0.1:${settings.pagePort}`,
     `--disable-features=${disabled.join(',')}`,
-    `--enable-features=${enabledFeatures.join(',')}`,
+    networkInProcess,
     '--ozone-platform=x11',
     '--overscroll-history-navigation=0',
     '--no-first-run',
