@@ -5,7 +5,7 @@ import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vitest/config';
 
 const root = fileURLToPath(new URL('.', import.meta.url));
-const temporaryFolder = join(root, 'tests/temporaryFolder.ts');
+const temporaryFolder = join(root, 'tests/tools/temporaryFolder.ts');
 
 export default defineConfig({
   root: join(root, 'renderer'),
@@ -41,8 +41,8 @@ export default defineConfig({
           name: 'program',
           root,
           include: ['tests/**/*.test.ts'],
-          globalSetup: [temporaryFolder, join(root, 'tests/buildProgram.ts')],
-          setupFiles: join(root, 'tests/ownDesktop.ts'),
+          globalSetup: [temporaryFolder, join(root, 'tests/tools/buildProgram.ts')],
+          setupFiles: join(root, 'tests/tools/ownDesktop.ts'),
           fileParallelism: false,
           // They measure sound and pictures in real time, which a busy machine spoils now and then.
           retry: 1,

@@ -4,7 +4,7 @@ import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
-import { type Interruption, startCloudService } from '../tests/cloudService';
+import { type Interruption, startCloudService } from '../tests/tools/cloudService';
 
 const build = join(import.meta.dirname, '../build');
 const service = await startCloudService({ paceMs: 700 });

@@ -40,7 +40,7 @@ await runScript(async () => {
   const desktop = desktops[name];
   if (!desktop) throw new SetupError(`Name a desktop: ${Object.keys(desktops).join(', ')}`);
   await buildStale();
-  const { startScreen } = await tsImport('../tests/desktop.ts', import.meta.url);
+  const { startScreen } = await tsImport('../tests/tools/desktop.ts', import.meta.url);
   const { screen, display } = await startScreen(size);
   const home = mkdtempSync(join(tmpdir(), 'quillary-try-'));
   const runtime = join(home, 'run');

@@ -6,8 +6,8 @@ import { join } from 'node:path';
 import axe from 'axe-core';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { openForFile } from './openForFile';
-import { eventually, Program } from './program';
+import { openForFile } from './tools/openForFile';
+import { eventually, Program } from './tools/program';
 
 let folder: string;
 let output: string;

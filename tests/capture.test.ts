@@ -6,9 +6,9 @@ import { startDisplayFilter } from '../shell/real/capture/filter/displayFilter';
 import { chooseStandInDisplay } from '../shell/real/capture/filter/standInDisplay';
 import { X11Connection } from '../shell/real/x11/connection';
 import { readMonitors } from '../shell/real/x11/readMonitors';
-import { soundServerArguments } from './desktop';
-import { openForFile } from './openForFile';
-import { desktopWindows, eventually, Program } from './program';
+import { soundServerArguments } from './tools/desktop';
+import { openForFile } from './tools/openForFile';
+import { desktopWindows, eventually, Program } from './tools/program';
 
 let program: Program;
 let x11: X11Connection;

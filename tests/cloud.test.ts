@@ -1,8 +1,8 @@
 import { execFileSync } from 'node:child_process';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
-import { startCloudService } from './cloudService';
-import { Program } from './program';
+import { startCloudService } from './tools/cloudService';
+import { Program } from './tools/program';
 
 test('an edit becomes a script and the script a voiceover, with the service of a signed-in user', async () => {
   const service = await startCloudService();

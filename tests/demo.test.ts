@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { makeFilm } from '../scripts/demo/makeFilm';
-import { measureSound } from './media/measureSound';
+import { measureSound } from './tools/measureSound';
 
 test('the demo’s scene is recorded with its voice, zoomed in on and exported', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'quillary-demo-'));

@@ -4,9 +4,9 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { type Dialogs, standInForDialogs } from './dialogs';
-import { openForFile } from './openForFile';
-import { eventually, Program } from './program';
+import { type Dialogs, standInForDialogs } from './tools/dialogs';
+import { openForFile } from './tools/openForFile';
+import { eventually, Program } from './tools/program';
 
 let folder: string;
 let dialogs: Dialogs;

@@ -6,11 +6,11 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { EditorState } from '../renderer/project/normalizeEditorState';
 import { normalizeEditorState } from '../renderer/project/normalizeEditorState';
 import { createProjectFile } from '../renderer/project/projectFile';
-import { findBeeps } from './beeps';
-import { numberFramesFilter, readStrips } from './binaryStrip';
-import { keepBusy } from './keepBusy';
-import { decodeSound, measureSound } from './media/measureSound';
-import { runUnattendedExport } from './unattendedExport';
+import { findBeeps } from './tools/beeps';
+import { numberFramesFilter, readStrips } from './tools/binaryStrip';
+import { keepBusy } from './tools/keepBusy';
+import { decodeSound, measureSound } from './tools/measureSound';
+import { runUnattendedExport } from './tools/unattendedExport';
 
 let folder: string;
 

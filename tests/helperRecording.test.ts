@@ -6,9 +6,9 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { expect, onTestFinished, test } from 'vitest';
 import type { StoredRecordingResult } from '../bridge/records/recording';
-import { findFlashes, tickingMicrophone } from './flashes';
-import { measureSound, type SoundMeter } from './media/measureSound';
-import { eventually, Program } from './program';
+import { findFlashes, tickingMicrophone } from './tools/flashes';
+import { measureSound, type SoundMeter } from './tools/measureSound';
+import { eventually, Program } from './tools/program';
 import {
   button,
   choose,
@@ -17,7 +17,7 @@ import {
   record,
   recordedFiles,
   recordingsFolder,
-} from './recorder';
+} from './tools/recorder';
 
 const here = (path: string) => fileURLToPath(new URL(path, import.meta.url));
 const findProgram = (name: string) => execFileSync('which', [name], { encoding: 'utf8' }).trim();
@@ -40,7 +40,7 @@ async function startOn(system: 'darwin' | 'win32', mishap: string): Promise<Prog
   };
   for (const [link, target] of Object.entries(links)) await symlink(target, link);
   const env = { PLAYED_SYSTEM: system, PLAYED_APPLICATION: application, STAND_IN: mishap };
-  const program = await Program.start(env, ['--import', 'tsx', here('playedSystem.ts')]);
+  const program = await Program.start(env, ['--import', 'tsx', here('tools/playedSystem.ts')]);
   onTestFinished(() => program.stop());
   return program;
 }

@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import { expect, test } from 'vitest';
-import { openForFile } from './openForFile';
-import { desktopWindows, eventually, Program } from './program';
+import { openForFile } from './tools/openForFile';
+import { desktopWindows, eventually, Program } from './tools/program';
 
 let program: Program;
 

@@ -3,8 +3,8 @@ import { readFile } from 'node:fs/promises';
 import { afterAll, expect, test } from 'vitest';
 import type { MouseButtonEvent } from '../shell';
 import { openDesktop } from '../shell/real/desktop';
-import { startScreen } from './desktop';
-import { eventually } from './program';
+import { startScreen } from './tools/desktop';
+import { eventually } from './tools/program';
 
 const { screen, display } = await startScreen('640x480');
 afterAll(() => void screen.kill());

@@ -6,11 +6,11 @@ import type { Page } from 'playwright-core';
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
 import type { CursorTelemetrySample } from '../bridge/records/recording';
 import { X11Connection } from '../shell/real/x11/connection';
-import { findBeeps, noteBeeps, playBeeps } from './beeps';
-import { findFlashes, flashingCamera, lateness, showFlashes } from './flashes';
-import { keepBusy } from './keepBusy';
-import { decodeSound, measureSound } from './media/measureSound';
-import { desktopWindows, eventually, Program } from './program';
+import { findBeeps, noteBeeps, playBeeps } from './tools/beeps';
+import { findFlashes, flashingCamera, lateness, showFlashes } from './tools/flashes';
+import { keepBusy } from './tools/keepBusy';
+import { decodeSound, measureSound } from './tools/measureSound';
+import { desktopWindows, eventually, Program } from './tools/program';
 import {
   button,
   choose,
@@ -19,7 +19,7 @@ import {
   record,
   recordedFiles,
   recordingsFolder,
-} from './recorder';
+} from './tools/recorder';
 
 let program: Program;
 let x11: X11Connection;

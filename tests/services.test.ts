@@ -2,8 +2,8 @@ import { execFileSync } from 'node:child_process';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { openForFile } from './openForFile';
-import { desktopWindows, eventually, Program } from './program';
+import { openForFile } from './tools/openForFile';
+import { desktopWindows, eventually, Program } from './tools/program';
 
 let program: Program;
 

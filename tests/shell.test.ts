@@ -10,7 +10,7 @@ import { build } from 'esbuild';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { pageOrigin, type Shell, type ShellWindow, type WindowOptions } from '../shell';
 import { createShell } from '../shell/real/createShell';
-import { desktopWindows, eventually } from './program';
+import { desktopWindows, eventually } from './tools/program';
 
 let folder: string;
 let server: Server;
@@ -24,7 +24,7 @@ beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'quillary-shell-'));
   const pageScriptPath = join(folder, 'page.js');
   await build({
-    entryPoints: [fileURLToPath(new URL('shellPage.ts', import.meta.url))],
+    entryPoints: [fileURLToPath(new URL('tools/shellPage.ts', import.meta.url))],
     bundle: true,
     format: 'iife',
     outfile: pageScriptPath,

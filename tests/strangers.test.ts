@@ -6,8 +6,8 @@ import type { AddressInfo } from 'node:net';
 import { dirname, join } from 'node:path';
 import { chromium } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
-import { openForFile } from './openForFile';
-import { Program } from './program';
+import { openForFile } from './tools/openForFile';
+import { Program } from './tools/program';
 
 let program: Program;
 /** With the key of the program's own pages, and as a stranger can guess it. */

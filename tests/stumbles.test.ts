@@ -7,7 +7,7 @@ import type { CloudResult } from '../bridge/records/cloud';
 import { registerCloudIpc } from '../main/cloud/registerCloudIpc';
 import { createTestContext } from '../main/testContext';
 import { describeCloudError } from '../renderer/account/describeCloudError';
-import { type Interruption, startCloudService } from './cloudService';
+import { type Interruption, startCloudService } from './tools/cloudService';
 
 afterEach(() => vi.useRealTimers());
 

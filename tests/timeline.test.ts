@@ -4,9 +4,9 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { openForFile } from './openForFile';
-import { eventually, Program } from './program';
-import { runUnattendedExport } from './unattendedExport';
+import { openForFile } from './tools/openForFile';
+import { eventually, Program } from './tools/program';
+import { runUnattendedExport } from './tools/unattendedExport';
 
 let folder: string;
 let program: Program;

@@ -1,8 +1,8 @@
 import { execFileSync } from 'node:child_process';
 import { expect, test } from 'vitest';
-import { type Dialogs, standInForDialogs } from './dialogs';
-import { openForFile } from './openForFile';
-import { desktopWindows, eventually, Program } from './program';
+import { type Dialogs, standInForDialogs } from './tools/dialogs';
+import { openForFile } from './tools/openForFile';
+import { desktopWindows, eventually, Program } from './tools/program';
 
 let program: Program;
 let dialogs: Dialogs;

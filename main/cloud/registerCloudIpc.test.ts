@@ -3,7 +3,7 @@ import { readdirSync, writeFileSync } from 'node:fs';
 import { mkdir, readFile, symlink, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { startCloudService } from '../../tests/cloudService';
+import { startCloudService } from '../../tests/tools/cloudService';
 import { cloudServiceQuery } from '../settings/cloudEndpoints';
 import { createTestContext } from '../testContext';
 import { registerCloudIpc } from './registerCloudIpc';

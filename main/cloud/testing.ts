@@ -1,6 +1,6 @@
 import { onTestFinished } from 'vitest';
 import { createFakeShell } from '../../shell/fake';
-import { startCloudService } from '../../tests/cloudService';
+import { startCloudService } from '../../tests/tools/cloudService';
 import { resolveCloudEndpoints } from '../settings/cloudEndpoints';
 import { AccountSessionManager } from './account/AccountSessionManager';
 import { refreshAccessToken } from './account/refreshAccessToken';

@@ -16,7 +16,7 @@ import { DEFAULT_CROP_REGION } from '../../renderer/project/frameDefaults';
 import { normalizeEditorState } from '../../renderer/project/normalizeEditorState';
 import { createProjectFile } from '../../renderer/project/projectFile';
 import type { ZoomRegion } from '../../renderer/project/types';
-import { addUp, runUnattendedExport } from '../../tests/unattendedExport';
+import { addUp, runUnattendedExport } from '../../tests/tools/unattendedExport';
 
 const FRAME_RATE = 30;
 const WALLPAPER = fileURLToPath(

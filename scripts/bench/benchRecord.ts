@@ -6,9 +6,9 @@ import { execFileSync, spawn } from 'node:child_process';
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { startDesktop } from '../../tests/desktop';
-import { listTree, memoryMegabytes, processorSeconds } from '../../tests/processes';
-import { eventually, Program } from '../../tests/program';
+import { startDesktop } from '../../tests/tools/desktop';
+import { listTree, memoryMegabytes, processorSeconds } from '../../tests/tools/processes';
+import { eventually, Program } from '../../tests/tools/program';
 import { showMovingPicture } from './movingPicture';
 
 const seconds = Number(process.argv[2] ?? 20);

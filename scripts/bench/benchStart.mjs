@@ -62,7 +62,7 @@ function median(values) {
 await runScript(async () => {
   ensureInstalled({ forTests: true });
   await buildStale();
-  const { startDesktop } = await tsImport('../../tests/desktop.ts', import.meta.url);
+  const { startDesktop } = await tsImport('../../tests/tools/desktop.ts', import.meta.url);
   const desktop = await startDesktop();
   const home = await mkdtemp(join(tmpdir(), 'quillary-bench-'));
   const env = { ...process.env, ...desktop.env, HOME: home, XDG_CONFIG_HOME: join(home, 'config') };

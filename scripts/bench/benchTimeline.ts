@@ -9,10 +9,10 @@ import { mkdir, mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { startDesktop } from '../../tests/desktop';
-import { listTree, memoryMegabytes } from '../../tests/processes';
-import { Program } from '../../tests/program';
-import type { RemotePage } from '../../tests/RemotePage';
+import { startDesktop } from '../../tests/tools/desktop';
+import { listTree, memoryMegabytes } from '../../tests/tools/processes';
+import { Program } from '../../tests/tools/program';
+import type { RemotePage } from '../../tests/tools/RemotePage';
 import { makeEdit } from './makeEdit';
 
 /** Each edit is opened so often; the best of its figures count. */

@@ -7,7 +7,7 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import sharp from 'sharp';
-import { type ComparedFrame, compareFrames, openFramesPage } from '../../tests/media/compareFrames';
+import { type ComparedFrame, compareFrames, openFramesPage } from '../../tests/pages/compareFrames';
 
 const WIDTH = 1920;
 const folder = await mkdtemp(join(tmpdir(), 'quillary-frames-'));

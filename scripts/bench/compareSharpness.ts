@@ -13,8 +13,8 @@ import { join } from 'node:path';
 import { EXPORT_ENCODING_MODES } from '../../renderer/project/exportOptions';
 import { normalizeEditorState } from '../../renderer/project/normalizeEditorState';
 import { createProjectFile } from '../../renderer/project/projectFile';
-import { openFramesPage } from '../../tests/media/compareFrames';
-import { runUnattendedExport } from '../../tests/unattendedExport';
+import { openFramesPage } from '../../tests/pages/compareFrames';
+import { runUnattendedExport } from '../../tests/tools/unattendedExport';
 import { recordTextHeavyScreen, SCREEN_SECONDS } from './textHeavyScreen';
 
 const FRAME_RATE = 30;

@@ -1,9 +1,9 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
-import { startDesktop } from '../../tests/desktop';
-import { type Dialogs, standInForDialogs } from '../../tests/dialogs';
-import { eventually, Program } from '../../tests/program';
-import { choose, press, record } from '../../tests/recorder';
+import { startDesktop } from '../../tests/tools/desktop';
+import { type Dialogs, standInForDialogs } from '../../tests/tools/dialogs';
+import { eventually, Program } from '../../tests/tools/program';
+import { choose, press, record } from '../../tests/tools/recorder';
 import { openScene } from './playScene';
 
 async function recordScene(program: Program, screenWidth: number): Promise<void> {

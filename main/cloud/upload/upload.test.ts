@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
-import { examine } from '../../../tests/cloudService/speech';
+import { examine } from '../../../tests/tools/cloudService/speech';
 import { createCloudServices } from '../service/createCloudServices';
 import { connectToTestService } from '../testing';
 import { createUploadPipeline } from './createUploadPipeline';

@@ -6,7 +6,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { STORED_FRAMES_START } from '../../../bridge/records/nativeExport';
-import { listTree } from '../../../tests/processes';
+import { listTree } from '../../../tests/tools/processes';
 import { FilmEncoder } from './FilmEncoder';
 import type { EncodedPicture } from './FlvReader';
 

@@ -1,6 +1,6 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
-import { startCloudService } from '../../../tests/cloudService';
+import { startCloudService } from '../../../tests/tools/cloudService';
 import { createLiveTranscriber } from './createLiveTranscriber';
 import { finalTranscript, NOTHING_HEARD, runningText, takeMessage } from './transcriptResults';
 

@@ -7,7 +7,7 @@ import type {
   GraphicsCardLayout,
   NativeStaticLayoutRequest,
 } from '../../../../bridge/records/staticLayoutExport';
-import { turnVideo } from '../../../../tests/media/turnVideo';
+import { turnVideo } from '../../../../tests/tools/turnVideo';
 import { probeVideoMetadataWithFfmpeg } from '../../../ffmpeg/probeVideo';
 import { createTestContext } from '../../../testContext';
 import { registerNativeExportIpc } from '../../registerNativeExportIpc';

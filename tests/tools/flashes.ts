@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import type { X11Connection } from '../shell/real/x11/connection';
+import type { X11Connection } from '../../shell/real/x11/connection';
 
 /** What flashes is black for so long, then white, in step with the clock. */
 const flashMs = 400;

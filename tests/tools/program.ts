@@ -9,7 +9,7 @@ import { fileURLToPath } from 'node:url';
 import { type Browser, chromium, type Page } from 'playwright-core';
 import { RemotePage } from './RemotePage';
 
-const mainFile = fileURLToPath(new URL('../build/main.js', import.meta.url));
+const mainFile = fileURLToPath(new URL('../../build/main.js', import.meta.url));
 const patienceMs = 15_000;
 
 /** Asks again until there is an answer; the last failure is told when there is none. */

@@ -3,9 +3,9 @@ import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { openPageModule, type PageModule } from '../pageModule';
+import { measureSound, type SoundMeter } from '../tools/measureSound';
+import { openPageModule, type PageModule } from '../tools/pageModule';
 import type { SoundEdit } from './exportSound.page';
-import { measureSound, type SoundMeter } from './measureSound';
 
 let folder: string;
 let browser: PageModule<typeof import('./exportSound.page')>;
@@ -27,7 +27,7 @@ const tone = (frequency: number, seconds: number, rate = 48_000) => [
 
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'quillary-sound-'));
-  browser = await openPageModule('tests/media/exportSound.page.ts');
+  browser = await openPageModule('tests/pages/exportSound.page.ts');
   recording = makeFile(
     'recording.mp4',
     ...['-f', 'lavfi', '-i', 'color=s=64x64:r=30:d=8', '-f', 'lavfi', '-i', `${STEPS}:s=44100:d=8`],

@@ -1,5 +1,5 @@
-import * as connection from '../shell/page/connection';
-import { guardPage } from '../shell/page/guards';
+import * as connection from '../../shell/page/connection';
+import { guardPage } from '../../shell/page/guards';
 
 /** What a page of the layer's own tests runs first: it does what the test sends it. */
 guardPage();

@@ -1,14 +1,14 @@
 import { execFileSync } from 'node:child_process';
 import { join } from 'node:path';
 import sharp from 'sharp';
-import { openPageModule, type PageModule } from '../pageModule';
+import { openPageModule, type PageModule } from '../tools/pageModule';
 import type { DrawnEdit, DrawnFrames } from './exportFrames.page';
 
 type FramesPage = PageModule<typeof import('./exportFrames.page')>;
 
 /** A page with everything that exports draw. */
 export const openFramesPage = (): Promise<FramesPage> =>
-  openPageModule('tests/media/exportFrames.page.tsx');
+  openPageModule('tests/pages/exportFrames.page.tsx');
 
 export function record(path: string, picture: string, ...options: string[]): void {
   execFileSync('ffmpeg', [

@@ -3,8 +3,8 @@ import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest';
-import { openPageModule, type PageModule } from '../pageModule';
-import { turnVideo } from './turnVideo';
+import { openPageModule, type PageModule } from '../tools/pageModule';
+import { turnVideo } from '../tools/turnVideo';
 
 let folder: string;
 let browser: PageModule<typeof import('./decoding.page')>;
@@ -29,7 +29,7 @@ function recordPicture(picture: string, name: string, ...options: string[]): str
 
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'quillary-decoding-'));
-  browser = await openPageModule('tests/media/decoding.page.ts');
+  browser = await openPageModule('tests/pages/decoding.page.ts');
 });
 afterAll(async () => {
   await browser?.close();

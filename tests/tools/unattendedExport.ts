@@ -3,10 +3,10 @@ import { once } from 'node:events';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import type { SmokeExportReport } from '../renderer/EditorWindow/exportSession/smokeExportReport';
+import type { SmokeExportReport } from '../../renderer/EditorWindow/exportSession/smokeExportReport';
 import { listTree, memoryByName } from './processes';
 
-const mainFile = fileURLToPath(new URL('../build/main.js', import.meta.url));
+const mainFile = fileURLToPath(new URL('../../build/main.js', import.meta.url));
 /** Each look at the memory of browsers costs as much as an exported frame, and holds them up. */
 const MEMORY_INTERVAL_MS = 1000;
 

@@ -3,15 +3,15 @@ import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { openPageModule, type PageModule } from '../pageModule';
-import { measureSound } from './measureSound';
+import { measureSound } from '../tools/measureSound';
+import { openPageModule, type PageModule } from '../tools/pageModule';
 
 let folder: string;
 let browser: PageModule<typeof import('./previewSound.page')>;
 
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'quillary-preview-sound-'));
-  browser = await openPageModule('tests/media/previewSound.page.ts');
+  browser = await openPageModule('tests/pages/previewSound.page.ts');
 });
 afterAll(async () => {
   await browser?.close();

@@ -5,10 +5,10 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { type Browser, chromium, type Page } from 'playwright-core';
 import { build } from 'vite';
-import { createMediaServer } from '../main/servers/mediaServer';
-import { createRendererServer } from '../main/servers/rendererServer';
+import { createMediaServer } from '../../main/servers/mediaServer';
+import { createRendererServer } from '../../main/servers/rendererServer';
 
-const root = fileURLToPath(new URL('..', import.meta.url));
+const root = fileURLToPath(new URL('../..', import.meta.url));
 
 type Functions<Module> = {
   [Name in keyof Module]: Module[Name] extends (...args: infer Args) => infer Result
@@ -57,7 +57,7 @@ ${styles.map((name) => `<link rel="stylesheet" href="/${name}">`).join('')}<div 
  * For code that needs what Node.js lacks: decoders, canvases, sound. Export from a module what the
  * page shall do, and call it:
  *
- *     const decoding = await openPageModule<typeof import('./decoding.page')>('tests/decoding.page.ts');
+ *     const decoding = await openPageModule<typeof import('./decoding.page')>('tests/pages/decoding.page.ts');
  *     expect(await decoding.call.countFrames(decoding.mediaUrl(path))).toBe(30);
  */
 export async function openPageModule<Module>(modulePath: string): Promise<PageModule<Module>> {

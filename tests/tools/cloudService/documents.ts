@@ -1,4 +1,7 @@
-import type { InstructionArticle, InstructionsDocument } from '../../bridge/records/cloudDocuments';
+import type {
+  InstructionArticle,
+  InstructionsDocument,
+} from '../../../bridge/records/cloudDocuments';
 
 /** What the service "hears" in every recording. */
 const sentences = [

@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import sharp from 'sharp';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
-import { openPageModule, type PageModule } from '../pageModule';
+import { openPageModule, type PageModule } from '../tools/pageModule';
 
 let folder: string;
 let source: string;
@@ -13,7 +13,7 @@ let preview: PageModule<typeof import('./preview.page')>;
 /** 6 s at 30 frames a second: the left half red, the right half green. */
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'quillary-preview-'));
-  preview = await openPageModule('tests/preview/preview.page.tsx');
+  preview = await openPageModule('tests/pages/preview.page.tsx');
   const path = join(folder, 'recording.mp4');
   const picture = 'color=red:s=640x360:r=30:d=6,drawbox=x=320:w=320:h=360:t=fill:c=lime';
   execFileSync('ffmpeg', [

@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { deriveFilm } from '../../renderer/mediaTiming/film';
-import { openPageModule, type PageModule } from '../pageModule';
+import { openPageModule, type PageModule } from '../tools/pageModule';
 import { record } from './compareFrames';
 
 let folder: string;
@@ -16,7 +16,7 @@ const brightnessOf = (frame: number) => 20 + 2 * frame;
 
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'quillary-video-'));
-  browser = await openPageModule('tests/media/exportVideo.page.ts');
+  browser = await openPageModule('tests/pages/exportVideo.page.ts');
   const path = join(folder, 'recording.mp4');
   execFileSync('ffmpeg', [
     ...['-v', 'error', '-f', 'lavfi', '-i', 'color=black:s=160x90:r=30:d=3'],

@@ -1,9 +1,9 @@
 import { expect, onTestFinished, test } from 'vitest';
-import { openPageModule } from '../pageModule';
+import { openPageModule } from '../tools/pageModule';
 
 test('a screen on which nothing changes is recorded from the beginning, and goes on', async () => {
   const page = await openPageModule<typeof import('./stillScreen.page')>(
-    'tests/media/stillScreen.page.ts',
+    'tests/pages/stillScreen.page.ts',
   );
   onTestFinished(page.close);
   const [first, second, third] = await page.call.recordStillScreen();

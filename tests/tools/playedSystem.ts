@@ -3,9 +3,9 @@
  * one; what a system has of its own is in the application folder that the test has made.
  */
 import { join } from 'node:path';
-import { start } from '../main/app/start';
-import type { Platform } from '../shell';
-import { createShell } from '../shell/real/createShell';
+import { start } from '../../main/app/start';
+import type { Platform } from '../../shell';
+import { createShell } from '../../shell/real/createShell';
 
 const { PLAYED_SYSTEM, PLAYED_APPLICATION: applicationFolder = '' } = process.env;
 

@@ -1,5 +1,8 @@
 import { randomUUID } from 'node:crypto';
-import type { InstructionArticle, InstructionsDocument } from '../../bridge/records/cloudDocuments';
+import type {
+  InstructionArticle,
+  InstructionsDocument,
+} from '../../../bridge/records/cloudDocuments';
 
 export interface ServiceSession {
   id: string;
