@@ -14,7 +14,7 @@ import type { LaneWorker } from './LaneWorker';
 import type { LaneEncoderSetup, LaneFrame, LaneSetup, Stretch } from './laneMessages';
 import { PacketQueue } from './PacketQueue';
 import { packPictures } from './packPictures';
-import { chooseStretchLength, isStretchOver } from './stretchLength';
+import { chooseStretchLength, isStretchOver, LONGEST_SECONDS } from './stretchLength';
 
 export interface LanesRequest {
   look: ExportRendererConfig;
@@ -105,6 +105,7 @@ export class ExportLanes {
     const { decoder, film, frameRate } = this.request;
     const total = countFilmFrames(film, frameRate);
     const laneCount = this.lanes.length;
+    const longestSeconds = LONGEST_SECONDS[this.packets ? 'browser' : 'x264'];
     let frames: LaneFrame[] = [];
     let wanted = 0;
     let count = 0;
@@ -118,7 +119,7 @@ export class ExportLanes {
       }
       // Every lane gets stretches of the same length.
       if (frames.length === 0 && count % laneCount === 0) {
-        wanted = chooseStretchLength(left, laneCount, frameRate);
+        wanted = chooseStretchLength(left, laneCount, frameRate, longestSeconds);
       }
       const times = toFrameTimes(frame);
       this.packets?.expect(times.timestamp);

@@ -13,7 +13,7 @@ function divide(total: number, keyInterval: number): number[] {
       lengths.push(length);
       length = 0;
     }
-    if (length === 0 && lengths.length % 4 === 0) wanted = chooseStretchLength(left, 4, 30);
+    if (length === 0 && lengths.length % 4 === 0) wanted = chooseStretchLength(left, 4, 30, 10);
     length++;
   }
   return [...lengths, length];
