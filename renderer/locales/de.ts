@@ -1031,9 +1031,6 @@ export const de: Translation = {
         'bottom-right': 'unten rechts',
       },
     },
-    colors: {
-      named: '{{name}} {{color}}',
-    },
   },
   dialogs: {
     export: {

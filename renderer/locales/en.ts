@@ -1,4 +1,7 @@
-/** Every text that the pages show. The other languages have the same keys. */
+/**
+ * Every text that the pages show, and some that are ready for controls that don't exist yet: each of
+ * those says so. The other languages have the same keys.
+ */
 export const en = {
   common: {
     app: {
@@ -261,10 +264,8 @@ export const en = {
     },
     updateToast: {
       label: 'Quillary update',
-      // Not shown yet.
       availableTitle: 'Update available',
       experimentalAvailableTitle: 'Experimental update available',
-      // The next 2 are not shown yet.
       downloadingTitle: 'Downloading your update',
       readyTitle: 'Ready to restart',
       checkErrorTitle: "Couldn't check for updates",
@@ -328,6 +329,7 @@ export const en = {
       imageUploadError: 'Please upload a JPG, PNG, GIF, or WebP image file.',
       blurStrength: 'Blur Strength: {{strength}}',
       solidColor: 'Solid Color (Censorship)',
+      // Not shown yet.
       borderRadius: 'Border Radius',
       arrowDirectionOption: 'Arrow direction: {{direction}}',
       customFonts: 'Custom Fonts',
@@ -1059,10 +1061,6 @@ export const en = {
         'bottom-right': 'bottom right',
       },
     },
-    // Nothing shows these texts yet.
-    colors: {
-      named: '{{name}} {{color}}',
-    },
   },
   dialogs: {
     // Nothing shows these texts yet.
@@ -1176,10 +1174,8 @@ export const en = {
       fullScreen: 'Full Screen',
     },
     keys: {
-      // Not shown yet.
       ctrl: 'Ctrl',
       shift: 'Shift',
-      // The next 2 are not shown yet.
       space: 'Space',
       del: 'Del',
       scroll: 'Scroll',

@@ -1008,9 +1008,6 @@ export const es: Translation = {
         'bottom-right': 'abajo a la derecha',
       },
     },
-    colors: {
-      named: '{{name}} {{color}}',
-    },
   },
   dialogs: {
     export: {

@@ -1018,9 +1018,6 @@ export const fr: Translation = {
         'bottom-right': 'en bas à droite',
       },
     },
-    colors: {
-      named: '{{name}} {{color}}',
-    },
   },
   dialogs: {
     export: {

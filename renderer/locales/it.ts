@@ -1015,9 +1015,6 @@ export const it: Translation = {
         'bottom-right': 'in basso a destra',
       },
     },
-    colors: {
-      named: '{{name}} {{color}}',
-    },
   },
   dialogs: {
     export: {

@@ -1002,9 +1002,6 @@ export const ko: Translation = {
         'bottom-right': '오른쪽 아래',
       },
     },
-    colors: {
-      named: '{{name}} {{color}}',
-    },
   },
   dialogs: {
     export: {

@@ -1013,9 +1013,6 @@ export const nl: Translation = {
         'bottom-right': 'rechtsonder',
       },
     },
-    colors: {
-      named: '{{name}} {{color}}',
-    },
   },
   dialogs: {
     export: {

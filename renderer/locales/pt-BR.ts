@@ -1005,9 +1005,6 @@ export const ptBR: Translation = {
         'bottom-right': 'embaixo à direita',
       },
     },
-    colors: {
-      named: '{{name}} {{color}}',
-    },
   },
   dialogs: {
     export: {

@@ -983,9 +983,6 @@ export const zhCN: Translation = {
         'bottom-right': '右下',
       },
     },
-    colors: {
-      named: '{{name}} {{color}}',
-    },
   },
   dialogs: {
     export: {
