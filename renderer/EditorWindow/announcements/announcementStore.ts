@@ -1,7 +1,7 @@
 import { findBridge } from '../../../bridge/page';
 import { readStoredSetting, writeStoredSetting } from '../../appSettings';
 import { isRecord } from '../../project/readValue';
-import { OPEN_EDITOR_SECTION_EVENT } from '../document/editorUiStore';
+import { OPEN_EDITOR_SECTION_EVENT } from '../document/connectEditorUi';
 import type { Announcement, AnnouncementAction } from './announcement';
 import { normalizeAnnouncementFeed } from './readAnnouncementFeed';
 import { selectAnnouncements } from './selectAnnouncements';

@@ -1,6 +1,6 @@
 import { clamp } from '../../project/clamp';
 import { isFiniteNumber, isRecord } from '../../project/readValue';
-import { isOpenableSection } from '../document/editorUiStore';
+import { isOpenableSection } from '../document/connectEditorUi';
 import type {
   Announcement,
   AnnouncementAction,

@@ -1,9 +1,9 @@
 import type { StoreApi } from 'zustand/vanilla';
 import type { DrawEdit } from '../document/captureProjectThumbnail';
+import { connectEditorUi } from '../document/connectEditorUi';
 import type { Notify } from '../document/documentContext';
 import { type EditorPreferences, loadEditorPreferences } from '../document/editorPreferences';
 import { createEditorStores, type EditorStores } from '../document/editorStores';
-import { connectEditorUi } from '../document/editorUiStore';
 import {
   createProjectController,
   type ProjectController,

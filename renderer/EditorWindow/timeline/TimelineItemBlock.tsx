@@ -3,7 +3,7 @@ import { useI18n } from '../../locales/i18n';
 import { classNames } from '../../ui/classNames';
 import { BlockFrame, type BlockLabel } from './BlockFrame';
 import { moveBlock, resizeBlock } from './gestures/dragBlock';
-import { describeBlock } from './items/blockTexts';
+import { describeBlock } from './items/describeBlock';
 import type { TimelineItem } from './items/timelineItems';
 import type { BlockEdge } from './placement/resizeBlock';
 import { useTimeline } from './timelineContext';

@@ -2,7 +2,7 @@ import { say } from '../../locales/say';
 import { matchesShortcut } from '../shortcuts/shortcutKeys';
 import type { ShortcutMap } from '../shortcuts/shortcutTables';
 import type { Timeline } from './createTimeline';
-import { describeBlock } from './items/blockTexts';
+import { describeBlock } from './items/describeBlock';
 import { nudgeBlock } from './nudgeBlock';
 
 const SECOND_MS = 1000;

@@ -1,4 +1,4 @@
-import type { FinishingTools } from '../sound/ExportSound';
+import type { FinishingTools } from '../progress/FinishingTools';
 import type { EncoderPath } from '../types';
 import { ExportMuxer } from './ExportMuxer';
 import { buildH264EncoderCandidates } from './encoderSupport';

@@ -1,4 +1,4 @@
-import type { FinishingTools } from '../sound/ExportSound';
+import type { FinishingTools } from '../progress/FinishingTools';
 import { FrameEncoder } from './FrameEncoder';
 import { SessionWriter } from './SessionWriter';
 import type { FinishedVideo, RouteRequest, VideoRoute } from './videoRoute';

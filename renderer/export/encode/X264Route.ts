@@ -2,7 +2,7 @@ import { awaitedLater } from '../../../bridge/awaitedLater';
 import type { AudioMuxOptions } from '../../../bridge/records/nativeExport';
 import { clearFrameFiles, createTrialFile } from '../../scene/media/FrameFile';
 import { PendingCalls } from '../../scene/media/PendingCalls';
-import type { FinishingTools } from '../sound/ExportSound';
+import type { FinishingTools } from '../progress/FinishingTools';
 import type { FramesTaken, PassedFrames } from './FrameSender';
 import type { FramesAnswer, FramesCall, FramesRequest } from './frames.worker';
 import { SessionWriter } from './SessionWriter';

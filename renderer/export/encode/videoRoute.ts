@@ -1,6 +1,6 @@
 import type { AudioMuxOptions } from '../../../bridge/records/nativeExport';
 import type { ExportProgress } from '../progress/ExportProgress';
-import type { FinishingTools } from '../sound/ExportSound';
+import type { FinishingTools } from '../progress/FinishingTools';
 import type { QueueLimits, VideoExportConfig } from '../types';
 import type { EncoderWaits, VideoEncoderClass } from './FrameEncoder';
 

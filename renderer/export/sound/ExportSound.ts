@@ -2,8 +2,7 @@ import { awaitedLater } from '../../../bridge/awaitedLater';
 import { findBridge } from '../../../bridge/page';
 import type { AudioMuxOptions } from '../../../bridge/records/nativeExport';
 import type { FinishedVideo } from '../encode/videoRoute';
-import type { ExportMeter } from '../progress/ExportMeter';
-import type { ExportProgressMeter } from '../progress/ExportProgressMeter';
+import type { FinishingTools } from '../progress/FinishingTools';
 import { AudioProcessor } from './AudioProcessor';
 import type { AudioEdit, AudioSource } from './audioEdit';
 import { checkSounds } from './mixSound';
@@ -14,12 +13,6 @@ import {
   toAudioMuxOptions,
 } from './nativeAudioPlan';
 import { planSound } from './planSound';
-
-/** What the last steps of an export work with. */
-export interface FinishingTools {
-  meter: ExportMeter;
-  progress: ExportProgressMeter;
-}
 
 /** How far an export is when only its sound is missing. */
 const PICTURE_DONE = 99;

@@ -13,7 +13,7 @@ import { resolveLocalMediaPath } from '../../scene/media/mediaReferences';
 import { StreamingDecoder } from '../../scene/media/StreamingDecoder';
 import type { FinishedVideo } from '../encode/videoRoute';
 import { placeVideo } from '../picture/ExportScene';
-import type { FinishingTools } from '../sound/ExportSound';
+import type { FinishingTools } from '../progress/FinishingTools';
 import type { ExportRendererConfig, VideoExportConfig } from '../types';
 import { describeLayout, listTimelineSegments } from './describeLayout';
 import { drawBackground, drawSurroundings, writePicture } from './drawSurroundings';

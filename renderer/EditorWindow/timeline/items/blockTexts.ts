@@ -3,7 +3,6 @@ import { say, sayNumber, sayTimes } from '../../../locales/say';
 import { getBaseName } from '../../../project/fileNames';
 import type { AnnotationRegion, AudioRegion, CaptionCue, ZoomDepth } from '../../../project/types';
 import { ZOOM_DEPTH_SCALES } from '../../../project/zoomDefaults';
-import type { TimelineItem } from './timelineItems';
 
 /** How much a zoom magnifies, as it is told to the user. */
 export function zoomDepthLabel(depth: number): string {
@@ -44,17 +43,4 @@ export function audioItemLabel({ audioPath }: Pick<AudioRegion, 'audioPath'>): s
 
 export function captionItemLabel({ text }: Pick<CaptionCue, 'text'>): string {
   return cut(text.trim(), 24) || say('settings.sections.caption');
-}
-
-const kindNames = {
-  annotation: 'timeline.annotation.label',
-  audio: 'timeline.audio.label',
-  caption: 'settings.sections.caption',
-} as const;
-
-/** What a screen reader says of a block. The labels of clips and zooms tell what they are. */
-export function describeBlock({ variant, label, span }: TimelineItem): string {
-  const isNamed = variant === 'clip' || variant === 'zoom';
-  const kind = isNamed ? null : say(kindNames[variant]);
-  return [kind !== label && kind, label, formatTimeRange(span)].filter(Boolean).join(', ');
 }
