@@ -119,6 +119,11 @@ export const channels = {
   'hud-overlay-drag': oneWay<[phase: 'start' | 'move' | 'end', screenX: number, screenY: number]>(),
   'hud-overlay-hide': oneWay<[]>(),
   'hud-overlay-close': oneWay<[]>(),
+  /**
+   * The recording is handed over. The launch bar closes; a new one takes its place if the user has called
+   * for it meanwhile.
+   */
+  'hud-overlay-done': oneWay<[]>(),
   'hud-overlay-renderer-ready': oneWay<[]>(),
   'hud-overlay-set-webcam-preview-visible': oneWay<[visible: boolean]>(),
   'hud-overlay-shown': event(),

@@ -26,8 +26,8 @@ export function registerLaunchBarHiding(
       text: say('Click here to bring the launch bar back.'),
       onClick: windows.revealHudWindow,
     });
-    if (!takeBack) hud.minimize();
-    else if (hud.isVisible() || hud.isDestroyed()) takeBack();
+    if (hud.isVisible() || hud.isDestroyed()) takeBack?.();
+    else if (!takeBack) hud.minimize();
     else for (const event of ['show', 'closed'] as const) hud.on(event, takeBack);
   });
 }

@@ -33,7 +33,7 @@ test('a start ends with the launch bar, the menu and the tray', async () => {
 });
 
 test('a launch bar that was sent away leaves a way back, also on a desktop without a tray', async () => {
-  const { shell, windows } = await launch();
+  const { shell, context, windows } = await launch();
   const bar = windows.ofKind('hud-overlay')!;
   const sendAway = () => {
     shell.channels.tell(bar, 'hud-overlay-hide');
@@ -51,6 +51,10 @@ test('a launch bar that was sent away leaves a way back, also on a desktop witho
   expect([bar.isVisible(), shell.notifications.shown]).toEqual([true, []]);
 
   shell.notifications.available = false;
+  const sentAway = sendAway();
+  context!.windows.showRecorder();
+  await sentAway;
+  expect(bar.isMinimized()).toBe(false);
   await sendAway();
   expect(bar.isMinimized()).toBe(true);
 });

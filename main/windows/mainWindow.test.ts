@@ -89,17 +89,21 @@ describe('bringing the program forward', () => {
   });
 });
 
-test.each(['no window at all', 'an open editor', 'a hidden launch bar behind the editor'])(
-  'the recorder appears with %s',
-  async (situation) => {
-    const { windows, page, openBar, openEditor, settle } = start();
-    if (situation.startsWith('a hidden')) await openBar();
-    if (situation !== 'no window at all') await openEditor();
-    await page().request('quillary:show-recorder');
-    await settle();
-    expect(windows.getHudWindow()?.isVisible()).toBe(true);
-  },
-);
+test.each([
+  'no window at all',
+  'an open editor',
+  'a hidden launch bar behind the editor',
+  'an editor on its way',
+  'a launch bar that waits for the editor',
+])('the recorder appears, and stays, with %s', async (situation) => {
+  const { windows, page, openBar, openEditor, settle } = start();
+  if (situation.includes('launch bar')) await openBar();
+  if (/on its way|waits/.test(situation)) windows.openEditorWindow();
+  else if (situation !== 'no window at all') await openEditor();
+  await page().request('quillary:show-recorder');
+  await settle();
+  expect(windows.getHudWindow()?.isVisible()).toBe(true);
+});
 
 describe('an editor with unsaved changes', () => {
   test.each([
@@ -153,10 +157,13 @@ describe('an editor with unsaved changes', () => {
     editorPage.tell('set-has-unsaved-changes', false);
     await windows.chooseDocument({ by: bar, videoPath: '/other.mp4', makeCurrent });
     const opening = windows.openChosenDocument();
+    windows.showRecorder();
     await settle();
     expect(editor.page.called('load')).toHaveLength(1);
     editorPage.tell('save-before-close-done', true);
     await opening;
+    await settle();
+    expect(bar.isVisible()).toBe(true);
     const next = windows.findEditorWindow() as FakeWindow;
     expect([editor.isDestroyed(), next.isDestroyed()]).toEqual([true, false]);
     expect(makeCurrent).toHaveBeenCalledOnce();

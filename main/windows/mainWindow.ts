@@ -26,6 +26,8 @@ export interface MainWindow extends DocumentChoice {
   ensureHudWindow(): void;
   /** Ends with a launch bar on screen, whatever else is open. */
   showRecorder(): void;
+  /** Whether the user has called for the launch bar after he called for the editor. */
+  isHudWanted(): boolean;
   focusAppWindow(window: ShellWindow | null): void;
   findEditorWindow(): ShellWindow | null;
   isEditorWindow(window: ShellWindow | null): boolean;
@@ -46,6 +48,8 @@ export function createMainWindow(context: WindowContext, hud: HudWindow, quit: Q
   const main = createWindowSlot();
   const editor = createWindowSlot();
   const documentChoice = createDocumentChoice(editor.get, context.activeMedia);
+  /** The editor takes a moment to appear, and must not send away a launch bar that was called since. */
+  let isHudWanted = false;
   let editorGuard: CloseGuard | null = null;
   let whenEditorListens = (_action: () => void) => {};
 
@@ -62,6 +66,7 @@ export function createMainWindow(context: WindowContext, hud: HudWindow, quit: Q
   function revealHudWindow(): boolean {
     const bar = hud.getHudWindow();
     if (!bar) return false;
+    isHudWanted = true;
     if (bar.isMinimized()) bar.restore();
     hud.presentHud(bar);
     if (platform === 'win32') hud.refreshHudMousePassthrough();
@@ -71,8 +76,13 @@ export function createMainWindow(context: WindowContext, hud: HudWindow, quit: Q
 
   function focusAppWindow(window: ShellWindow | null) {
     if (!window || window.isDestroyed()) return;
-    if (platform === 'win32' && !isEditorWindow(window)) revealHudWindow();
-    else bringForward(window);
+    if (isEditorWindow(window)) bringForward(window);
+    else revealHudWindow();
+  }
+
+  function createHud(): ShellWindow {
+    isHudWanted = true;
+    return hud.createHudOverlayWindow();
   }
 
   function whenReady(action: () => void) {
@@ -87,7 +97,7 @@ export function createMainWindow(context: WindowContext, hud: HudWindow, quit: Q
       return;
     }
     const existing = main.get() ?? hud.getHudWindow();
-    main.set(existing ?? hud.createHudOverlayWindow());
+    main.set(existing ?? createHud());
     if (existing) focusAppWindow(existing);
   }
 
@@ -118,17 +128,16 @@ export function createMainWindow(context: WindowContext, hud: HudWindow, quit: Q
     const isHud = !isEditorWindow(window);
     if (isHud && platform === 'linux' && !window.isFocused() && hud.isHudReplaceable()) {
       replaceHud(window);
-    } else if (isHud && platform === 'win32') revealHudWindow();
-    else {
+    } else {
       // The user wants to use the launch bar, so it takes the keyboard, also while it records.
-      if (isHud) window.setFocusable(true);
-      bringForward(window);
+      if (isHud && platform !== 'win32') window.setFocusable(true);
+      focusAppWindow(window);
     }
   }
 
   function showRecorder() {
     if (revealHudWindow()) return;
-    const bar = hud.createHudOverlayWindow();
+    const bar = createHud();
     if (!main.get()) main.set(bar);
   }
 
@@ -147,11 +156,15 @@ export function createMainWindow(context: WindowContext, hud: HudWindow, quit: Q
     closeEditorWindow();
   }
 
-  function openEditorWindow(): ShellWindow {
+  function makeRoomForEditor() {
+    if (!isHudWanted) hud.hideHud();
+  }
+
+  function ensureEditorWindow(): ShellWindow {
     const existing = editor.get();
     if (existing) {
       main.set(existing);
-      hud.hideHud();
+      makeRoomForEditor();
       // A window that has never been shown is still loading, and shows itself when it is ready.
       if (existing.isVisible() || existing.isMinimized()) focusAppWindow(existing);
       return existing;
@@ -160,7 +173,7 @@ export function createMainWindow(context: WindowContext, hud: HudWindow, quit: Q
     // Until then the launch bar says that the recording is being prepared: a bare screen looks like a crash.
     const stopWaiting = window.on('show', () => {
       stopWaiting();
-      hud.hideHud();
+      makeRoomForEditor();
     });
     editor.set(window);
     main.set(window);
@@ -173,6 +186,11 @@ export function createMainWindow(context: WindowContext, hud: HudWindow, quit: Q
       });
     }
     return window;
+  }
+
+  function openEditorWindow(): ShellWindow {
+    isHudWanted = false;
+    return ensureEditorWindow();
   }
 
   /** Tells the user where a recording was saved that the editor didn't open. */
@@ -201,7 +219,7 @@ export function createMainWindow(context: WindowContext, hud: HudWindow, quit: Q
       // It was being closed at the same time; what was chosen is wanted all the same.
       if (!mayOpen || quit.isQuitting()) return;
       await documentChoice.applyChoice();
-      openEditorWindow();
+      ensureEditorWindow();
       return;
     }
     if (!mayOpen) {
@@ -224,6 +242,7 @@ export function createMainWindow(context: WindowContext, hud: HudWindow, quit: Q
     revealHudWindow,
     ensureHudWindow,
     showRecorder,
+    isHudWanted: () => isHudWanted,
     focusAppWindow,
     findEditorWindow: editor.get,
     isEditorWindow,

@@ -152,6 +152,39 @@ test('the bar is left out of recordings until the user wants it in them', async 
   expect(JSON.parse(saved)).toEqual({ hiddenFromCapture: false });
 });
 
+describe('a bar whose recording is handed over', () => {
+  test.each([
+    ['before the editor is seen', 0],
+    ['while the editor is seen and the webcam still stored', 1000],
+  ])('is replaced when it was called for %s', async (_, calledAfterMs) => {
+    const { shell, windows, bar, barPage } = openBar();
+    barPage.tell('hud-overlay-renderer-ready');
+    const editor = windows.openEditorWindow();
+    await vi.advanceTimersByTimeAsync(calledAfterMs);
+    windows.showRecorder();
+    windows.showRecorder();
+    barPage.tell('hud-overlay-done');
+    await vi.advanceTimersByTimeAsync(1000);
+    editor.close();
+    await vi.advanceTimersByTimeAsync(1000);
+    expect([bar.isDestroyed(), shell.app.isQuitting]).toEqual([true, false]);
+    expect(shell.windows.all()).toEqual([windows.getHudWindow()]);
+    expect(windows.getHudWindow()?.isVisible()).toBe(true);
+  });
+
+  test('closes once the editor is seen when nobody has called for it', async () => {
+    const { shell, windows, bar, barPage } = openBar();
+    barPage.tell('hud-overlay-renderer-ready');
+    shell.windows.holdLoads = true;
+    const editor = windows.openEditorWindow();
+    barPage.tell('hud-overlay-done');
+    expect(bar.isVisible()).toBe(true);
+    editor.show();
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(shell.windows.all()).toEqual([editor]);
+  });
+});
+
 test('closing the bar ends the program only when nothing else is open', async () => {
   const { shell, windows, barPage } = openBar();
   const editor = windows.openEditorWindow();

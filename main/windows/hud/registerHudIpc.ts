@@ -25,26 +25,31 @@ export function registerHudIpc({
     const handleHudDrag = createHudDrag(windows.getHudWindow);
     ipc.on('hud-overlay-drag', (_, phase, x, y) => handleHudDrag(phase, x, y));
   }
-  ipc.on('hud-overlay-close', () => {
-    const hud = windows.getHudWindow();
-    if (!hud) return;
+  ipc.on('hud-overlay-close', closeHud);
+  ipc.on('hud-overlay-done', (hud) => {
     const editor = windows.findEditorWindow();
     const isEditorComing = editor && !editor.isVisible() && !editor.isMinimized();
     // The editor takes the launch bar's place, so that one of them is on the screen at any time.
-    if (isEditorComing) closeWhenShown(editor, hud);
-    else closeHud(hud);
+    if (isEditorComing) leaveWhenShown(editor, hud);
+    else leave(hud);
   });
 
-  function closeWhenShown(editor: ShellWindow, hud: ShellWindow) {
-    const endings = [editor.on('show', close), editor.on('closed', close)];
-    function close() {
-      for (const end of endings) end();
-      if (!hud.isDestroyed()) closeHud(hud);
+  function leaveWhenShown(editor: ShellWindow, hud: ShellWindow) {
+    const endings = [editor.on('show', end), editor.on('closed', end)];
+    function end() {
+      for (const stop of endings) stop();
+      if (!hud.isDestroyed()) leave(hud);
     }
   }
 
+  /** Its page ends with its recording, so whoever has called for the launch bar since gets a new one. */
+  function leave(hud: ShellWindow) {
+    closeHud(hud);
+    if (windows.isHudWanted()) windows.showRecorder();
+  }
+
   function closeHud(hud: ShellWindow) {
-    console.log('[main] Closing HUD window via hud-overlay-close');
+    console.log('[main] Closing HUD window');
     hud.destroy();
     setTimeout(() => {
       if (shell.windows.all().length > 0) return;

@@ -62,6 +62,6 @@ export async function finishRecording(
   }
   await announceRecording(stored.path, await takingTranscript);
   // The launch bar closes once the editor is seen, and shows until then that it has still to come.
-  bridge.hudOverlayClose();
+  bridge.hudOverlayDone();
   return null;
 }

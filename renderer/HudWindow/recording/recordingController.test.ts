@@ -205,7 +205,7 @@ test('a recording leads to the editor, and its pauses are not counted', async ()
     'switchToEditor',
     'setCurrentRecordingSession {"videoPath":"/film.webm","webcamPath":"/film-webcam.mp4","timeOffsetMs":30,"hideOverlayCursorByDefault":false}',
     'recordingFinished',
-    'hudOverlayClose',
+    'hudOverlayDone',
   ]);
 });
 
@@ -408,7 +408,7 @@ test('a refused recording is told with its reason, and the next one can begin', 
   controller.toggleRecording();
   const happened = await news();
   expect(happened.at(-1)).toBe('failure: Failed to store video It is empty');
-  expect(happened).not.toContain('hudOverlayClose');
+  expect(happened).not.toContain('hudOverlayDone');
   expect(phase()).toBe('idle');
 });
 
@@ -506,7 +506,7 @@ test('a helper waits during the countdown, and is at work until its film is stor
     'setCurrentVideoPath "/film.mp4" {"hideOverlayCursorByDefault":false}',
     'switchToEditor',
     'recordingFinished',
-    'hudOverlayClose',
+    'hudOverlayDone',
   ]);
 });
 
