@@ -70,3 +70,7 @@ export async function playEdit(
   output.disconnect(speaker);
   return new Uint8Array(await new Blob(parts).arrayBuffer());
 }
+
+export async function readMixerState(): Promise<AudioContextState> {
+  return (await openSoundMixer())!.context.state;
+}

@@ -104,3 +104,12 @@ test('a cut doesn’t click, a quiet voice is raised, and loud sounds together s
   expect(together.level).toBeGreaterThan(0.8);
   expect(together.level).toBeLessThan(0.99);
 });
+
+test('the sound device sleeps while nothing is played, also before the first time', async () => {
+  const { page, call } = browser;
+  await page.reload();
+  await page.clock.install();
+  expect(await call.readMixerState()).toBe('running');
+  await page.clock.fastForward(10_000);
+  await expect.poll(call.readMixerState).toBe('suspended');
+});

@@ -23,7 +23,9 @@ export class SoundMixer {
     readonly context: AudioContext,
     /** All that is heard. */
     readonly output: AudioNode,
-  ) {}
+  ) {
+    this.rest();
+  }
 
   static async open(): Promise<SoundMixer> {
     const context = new AudioContext({ sampleRate: SAMPLE_RATE, latencyHint: 'interactive' });
@@ -55,9 +57,7 @@ export class SoundMixer {
     };
     const stop = () => {
       this.playing.delete(element);
-      clearTimeout(this.idleTimer);
-      if (this.playing.size > 0) return;
-      this.idleTimer = setTimeout(() => void this.context.suspend(), IDLE_MS);
+      this.rest();
     };
     const listening = new AbortController();
     const { signal } = listening;
@@ -72,6 +72,13 @@ export class SoundMixer {
       // The worklet runs until it is told to end.
       fader.port.postMessage('end');
     };
+  }
+
+  /** Lets the device sleep, unless something is played soon. */
+  private rest(): void {
+    clearTimeout(this.idleTimer);
+    if (this.playing.size > 0) return;
+    this.idleTimer = setTimeout(() => void this.context.suspend(), IDLE_MS);
   }
 }
 
