@@ -154,3 +154,18 @@ test('only neighbours are merged, in their order', () => {
   const merged = mergeCaptionCuePair([cues[0]!, cues[1]!], 'a', 'c');
   expect(merged).toMatchObject([{ id: 'a', startMs: 0, endMs: 30, text: 'a c' }]);
 });
+
+test('no edit puts blanks between words that are written without, as in Japanese', () => {
+  const words = [...'今日は録画'].map((text, i) => ({
+    text,
+    startMs: 100 * i,
+    endMs: 100 * (i + 1),
+  }));
+  const cues = [{ id: 'a', startMs: 0, endMs: 500, text: '今日は録画', words }];
+  const texts = (edited: CaptionCue[]) => edited.map(({ text }) => text);
+  expect(texts(retimeCaptionCue(cues, 'a', { startMs: 0, endMs: 900 }))).toEqual(['今日は録画']);
+  expect(texts(splitCaptionCueAt(cues, 'a', 300))).toEqual(['今日は', '録画']);
+  const { words: targets } = targetOf(cues);
+  const edited = applyCaptionTextEdit(cues, { words: targets.slice(0, 2) }, '明日');
+  expect(texts(edited)).toEqual(['明日は録画']);
+});

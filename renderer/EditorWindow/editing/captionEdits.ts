@@ -19,12 +19,17 @@ export function joinCaptionWords(words: readonly CaptionWord[]): string {
 
 const bySpan = (a: Span, b: Span) => a.startMs - b.startMs || a.endMs - b.endMs;
 
+/** No blank goes before the first word. Between others there may be none, as in Japanese. */
 function sortCaptionWords(words: readonly CaptionWord[]): CaptionWord[] {
   return [...words]
     .sort(bySpan)
-    .map(({ text, startMs, endMs }, index) =>
-      index === 0 ? { text, startMs, endMs } : { text, startMs, endMs, leadingSpace: true },
+    .map(({ leadingSpace, ...word }, index) =>
+      index > 0 && leadingSpace ? { ...word, leadingSpace } : word,
     );
+}
+
+function putBlankBefore([first, ...others]: readonly CaptionWord[]): CaptionWord[] {
+  return first ? [{ ...first, leadingSpace: true }, ...others] : [];
 }
 
 export function sortCaptionCues(cues: readonly CaptionCue[]): CaptionCue[] {
@@ -134,9 +139,12 @@ export function applyCaptionTextEdit(
     handedOut += own.length;
     const replaced = new Set(targetByCue.get(cue.id)!.map((word) => word.cueWordIndex));
     const { startMs, endMs } = stretches[index]!;
+    const before = getCueWords(cue);
+    const added = distributeWordTimings(own.join(' '), startMs, endMs);
+    const hasBlankBefore = before[Math.min(...replaced)]?.leadingSpace;
     const words = sortCaptionWords([
-      ...getCueWords(cue).filter((_, wordIndex) => !replaced.has(wordIndex)),
-      ...distributeWordTimings(own.join(' '), startMs, endMs),
+      ...before.filter((_, wordIndex) => !replaced.has(wordIndex)),
+      ...(hasBlankBefore ? putBlankBefore(added) : added),
     ]);
     const { words: timedBefore, ...rest } = cue;
     edited.set(cue, {
@@ -274,7 +282,7 @@ export function mergeCaptionCuePair(
   const first = sorted[index];
   const second = sorted[index + 1];
   if (!first || second?.id !== secondId) return cues;
-  const words = sortCaptionWords([...getCueWords(first), ...getCueWords(second)]);
+  const words = sortCaptionWords([...getCueWords(first), ...putBlankBefore(getCueWords(second))]);
   const merged: CaptionCue = {
     ...first,
     endMs: Math.max(first.endMs, second.endMs),
