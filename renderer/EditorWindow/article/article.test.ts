@@ -96,6 +96,10 @@ test('an article is saved before anything is made of it, and when it is left', a
   await expect.poll(() => closing.state.getState().article).not.toBeNull();
   closing.change({ title: 'Cut short' });
   window.dispatchEvent(new Event('pagehide'));
+  // A look at it that ends before it is there takes nothing along.
+  const hasty = takeArticleDesk('s', parts);
+  hasty.open()();
+  await expect.poll(() => hasty.state.getState().article).not.toBeNull();
   const reopened = takeArticleDesk('s', parts);
   reopened.open();
   await expect

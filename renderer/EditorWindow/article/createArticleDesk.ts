@@ -61,6 +61,7 @@ export function createArticleDesk(
   const cloud = () => getBridge().quillary;
   const show = (article: InstructionArticle) => setState({ article, isDirty: false });
   let stopWaiting = () => {};
+  let isOpen = false;
 
   /** The answer; null when the user has stopped waiting for it. */
   async function wait<Value>(
@@ -100,6 +101,8 @@ export function createArticleDesk(
     if (!reply.value) return;
     forgetAskedFor('article', sessionId);
     show(reply.value);
+    // Unsaved text stays for the next time that somebody opens the article.
+    if (!isOpen) return;
     const unsaved = takeUnsavedWork('article', sessionId) as InstructionArticle | null;
     if (unsaved) setState({ article: unsaved, isDirty: true });
   }
@@ -136,6 +139,7 @@ export function createArticleDesk(
     stopWaiting: () => stopWaiting(),
     change: (article) => setState({ article, isDirty: true }),
     open() {
+      isOpen = true;
       // What the user asked for before turning to another panel still goes on.
       const wasLeft = atWork.delete(sessionId);
       const { busy, isDirty } = getState();
@@ -145,6 +149,7 @@ export function createArticleDesk(
         return isDirty ? { sessionId, work: article } : null;
       });
       return () => {
+        isOpen = false;
         void save().then((isSaved) => isSaved && stopKeeping());
         const { busy } = getState();
         if (busy && busy !== 'loading') atWork.set(sessionId, desk);

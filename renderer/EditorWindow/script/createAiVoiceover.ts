@@ -1,6 +1,6 @@
 import type { StoreApi } from 'zustand/vanilla';
 import { getBridge } from '../../../bridge/page';
-import { keepUnsavedWork } from '../cloud/unsavedWork';
+import { keepUnsavedWork, storeUnsavedWork } from '../cloud/unsavedWork';
 import { readAudioDurationMs } from '../editing/addAudioFromFile';
 import { createScriptMaker } from './createScript';
 import { createScriptFollower } from './followScript';
@@ -52,6 +52,17 @@ export function createAiVoiceover(
   const saver = createScriptSaver(desk);
   const maker = createScriptMaker(desk);
   const placer = createVoiceoverPlacer(desk, readDurationMs);
+
+  const readUnsaved = () => {
+    const { link, draft } = desk.state.getState();
+    return link && draft !== null ? { sessionId: link.sessionId, work: draft } : null;
+  };
+  /** Saving may fail, and then the text would be nowhere: its video isn't open any more. */
+  const leaveScript = () => {
+    const unsaved = readUnsaved();
+    if (unsaved) storeUnsavedWork('script', unsaved);
+    saver.keepDraft(ELSEWHERE);
+  };
   return {
     ...saver,
     ...placer,
@@ -73,12 +84,9 @@ export function createAiVoiceover(
     },
     connect() {
       const stops = [
-        follower.connect(() => saver.keepDraft(ELSEWHERE)),
+        follower.connect(leaveScript),
         maker.connect(),
-        keepUnsavedWork('script', () => {
-          const { link, draft } = desk.state.getState();
-          return link && draft !== null ? { sessionId: link.sessionId, work: draft } : null;
-        }),
+        keepUnsavedWork('script', readUnsaved),
       ];
       return () => {
         for (const stop of stops) stop();

@@ -62,8 +62,10 @@ export function createScriptFollower(desk: VoiceoverDesk) {
       showLatest({ link, isVoiceoverMissing });
       if (!link || !account.state.getState().account.signedIn) return;
       showLatest(await readScript(link));
+      // Taken now, it would be lost: another video may be open.
+      if (load !== latestLoad) return;
       const draft = takeUnsavedWork('script', link.sessionId);
-      if (typeof draft === 'string') showLatest({ draft });
+      if (typeof draft === 'string') state.setState({ draft });
     } catch (error) {
       showLatest({ loadError: errorMessage(error) });
     }

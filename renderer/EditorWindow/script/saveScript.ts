@@ -1,6 +1,7 @@
 import { getBridge } from '../../../bridge/page';
 import type { InstructionsDocument } from '../../../bridge/records/cloudDocuments';
 import { say } from '../../locales/say';
+import { forgetUnsavedWork } from '../cloud/unsavedWork';
 import { buildManualInstructions } from './buildManualInstructions';
 import { changeVideoNarration, retimeScriptText, scriptText } from './scriptText';
 import type { Place, VoiceoverDesk } from './voiceoverDesk';
@@ -48,6 +49,7 @@ export function createScriptSaver(desk: VoiceoverDesk) {
     );
     if (!takeScript(place, reply, say('cloud.script.failures.save'))) return false;
     forgetVoiceover(place, link.sessionId);
+    forgetUnsavedWork('script', { sessionId: link.sessionId, work: draft });
     show(place, { manualScript: null });
     // The user may have typed more while this was being saved.
     if (getState().draft === draft) show(place, { draft: null });

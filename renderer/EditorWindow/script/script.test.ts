@@ -233,6 +233,38 @@ test('what was typed is saved before the script is replaced, or nothing is repla
   expect(state().instructions).toBeNull();
 });
 
+test('what was typed is still there after other videos, also where it could not be saved', async () => {
+  const { voiceover, service, state, open } = await openEditor(linked);
+  voiceover.setDraft('Typed while offline.');
+  service.saveInstructions.mockResolvedValueOnce(refuse('NETWORK'));
+  await open('/v/b.mp4');
+  await expect.poll(() => state().draft).toBeNull();
+
+  // It is opened for a moment only, and its script comes too late for that.
+  let answerLate = () => {};
+  const script = answer(scriptOf('Hello.'));
+  service.getInstructions.mockReturnValueOnce(
+    new Promise((resolve) => {
+      answerLate = () => resolve(script);
+    }),
+  );
+  const { calls } = service.getInstructions.mock;
+  const asked = calls.length;
+  await open('/v/a.mp4');
+  await expect.poll(() => calls.length).toBe(asked + 1);
+  await open('/v/b.mp4');
+  await expect.poll(() => state().link).toBeNull();
+  answerLate();
+  await open('/v/a.mp4');
+  await expect.poll(() => state().draft).toBe('Typed while offline.');
+
+  await voiceover.saveScript();
+  await open('/v/b.mp4');
+  await open('/v/a.mp4');
+  await expect.poll(() => state().instructions !== null).toBe(true);
+  expect(state().draft).toBeNull();
+});
+
 test('the script of a video in which nobody speaks is typed', async () => {
   const { voiceover, service, state, links } = await openEditor();
   const details = { sessionId: 'silent', videoUrl: 'https://cdn.example/v.mp4?x=1.2' };
