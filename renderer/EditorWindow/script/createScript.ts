@@ -53,7 +53,7 @@ export function createScriptMaker(desk: VoiceoverDesk) {
       const instructions = account.unwrap(script, say('cloud.script.failures.load'));
       const loadError = instructions ? null : say('cloud.script.notReady');
       show(place, { instructions, loadError, draft: null, isVoiceoverMissing: false });
-      if (instructions) notify.success(say('cloud.script.ready'));
+      if (instructions && place.isOpen()) notify.success(say('cloud.script.ready'));
     } finally {
       if (uploadingFrom === place) uploadingFrom = null;
     }

@@ -101,7 +101,7 @@ export function createScriptSaver(desk: VoiceoverDesk) {
         const document = takeScript(place, reply, say('cloud.script.failures.translate'));
         if (!document) return;
         forgetVoiceover(place, link.sessionId);
-        notify.success(say('cloud.script.translated'));
+        if (place.isOpen()) notify.success(say('cloud.script.translated'));
       });
       void account.refreshWallet();
     },

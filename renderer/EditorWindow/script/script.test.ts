@@ -136,7 +136,7 @@ const linked: ProjectLink = {
 };
 
 test('a script belongs to the edit that was sent, whatever has been changed or opened meanwhile', async () => {
-  const { voiceover, service, links, open, state, timeline } = await openEditor();
+  const { voiceover, service, links, open, state, timeline, messages } = await openEditor();
   const sent = computeLayoutSignature(timeline.getState().clipRegions);
   let finish = (_result: CloudResult<{ sessionId: string }>) => {};
   service.uploadForAi.mockReturnValueOnce(
@@ -154,6 +154,17 @@ test('a script belongs to the edit that was sent, whatever has been changed or o
   expect(links.get('/v/a.mp4')).toMatchObject({ sessionId: 'new', layoutSignature: sent });
   expect(links.has('/v/b.mp4')).toBe(false);
   expect(state()).toMatchObject({ link: null, instructions: null, phase: 'idle' });
+  // Neither belongs to the video that is open now.
+  await open('/v/a.mp4');
+  await expect.poll(() => state().instructions).not.toBeNull();
+  let translate = (_result: CloudResult<InstructionsDocument>) => {};
+  service.translateVideo.mockReturnValueOnce(new Promise((resolve) => (translate = resolve)));
+  const translating = voiceover.translate('es');
+  await expect.poll(() => service.translateVideo.mock.calls.length).toBe(1);
+  await open('/v/b.mp4');
+  translate(answer(scriptOf('Hola.')));
+  await translating;
+  expect(messages).toEqual([]);
 });
 
 test('a voiceover mutes the recorded voice, and gives back just what it has muted', async () => {
