@@ -211,6 +211,8 @@ export const channels = {
   'set-has-unsaved-changes': oneWay<[hasUnsavedChanges: boolean]>(),
   /** Tells that the editor's page is exporting a video, or keeps one that isn't saved yet. */
   'set-has-unfinished-export': oneWay<[hasUnfinishedExport: boolean]>(),
+  /** Tells that the editor's page makes a small copy of an edit, whose files it has to read. */
+  'set-is-copying-edit': oneWay<[isCopyingEdit: boolean]>(),
   'request-save-before-close': event(),
   'hold-autosave': event<boolean>(),
   'save-before-close-done': as(null, oneWay<[saved: boolean]>()),

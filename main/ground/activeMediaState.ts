@@ -8,6 +8,8 @@ export interface ActiveMediaState {
   currentRecordingSession: RecordingSession | null;
   /** The editor's page still makes a video, or keeps one that isn't saved. */
   hasUnfinishedExport: boolean;
+  /** The editor's page makes a small copy of an edit for the online service. */
+  isCopyingEdit: boolean;
 }
 
 export function createActiveMediaState(): ActiveMediaState {
@@ -17,5 +19,6 @@ export function createActiveMediaState(): ActiveMediaState {
     currentVideoPath: null,
     currentRecordingSession: null,
     hasUnfinishedExport: false,
+    isCopyingEdit: false,
   };
 }

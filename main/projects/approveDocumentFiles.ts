@@ -28,8 +28,8 @@ export function isLocalWallpaper(value: unknown): value is string {
 }
 
 /**
- * From now on pages may read the files of the document that is opened, and no other document's. Only an
- * export that goes on behind it still needs its own.
+ * From now on pages may read the files of the document that is opened, and no other document's. Only
+ * what is still made of another one behind it needs those of that one.
  */
 export async function approveOnlyDocumentFiles(
   context: MainContext,
@@ -37,8 +37,9 @@ export async function approveOnlyDocumentFiles(
   webAddresses: readonly string[] = [],
 ) {
   const files = [...paths, ...listOwnWallpapers(context)];
+  const { hasUnfinishedExport, isCopyingEdit } = context.activeMedia;
   await context.approvedMedia.replaceApprovedMediaPaths(files, webAddresses, {
-    keepsEarlier: context.activeMedia.hasUnfinishedExport,
+    keepsEarlier: hasUnfinishedExport || isCopyingEdit,
   });
 }
 

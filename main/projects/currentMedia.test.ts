@@ -102,10 +102,12 @@ test('a video of the open project leaves the project and its sounds alone, anoth
   await page.request('set-current-video-path', elsewhere('a.mp4'), { preserveProjectPath: true });
   expect(activeMedia.currentProjectPath).toBe('/film.quillary');
   expect(readable()).toEqual([song, ...wallpapers]);
-  activeMedia.hasUnfinishedExport = true;
-  await page.request('set-current-video-path', elsewhere('b.mp4'));
-  expect(readable()).toEqual([song, ...wallpapers]);
-  activeMedia.hasUnfinishedExport = false;
+  for (const work of ['hasUnfinishedExport', 'isCopyingEdit'] as const) {
+    activeMedia[work] = true;
+    await page.request('set-current-video-path', elsewhere('b.mp4'));
+    expect(readable()).toEqual([song, ...wallpapers]);
+    activeMedia[work] = false;
+  }
   await page.request('set-current-video-path', elsewhere('b.mp4'));
   expect(activeMedia.currentProjectPath).toBeNull();
   expect(readable()).toEqual(wallpapers);

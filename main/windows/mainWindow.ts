@@ -230,8 +230,9 @@ export function createMainWindow(context: WindowContext, hud: HudWindow, quit: Q
       }
       return;
     }
-    // The export runs in the page that is about to be replaced.
+    // Both run in the page that is about to be replaced.
     context.activeMedia.hasUnfinishedExport = false;
+    context.activeMedia.isCopyingEdit = false;
     await documentChoice.applyChoice();
     loadPage(window, pageAddress(env, 'editor', cloudServiceQuery(shell)));
   }

@@ -86,10 +86,14 @@ export function guardEditor(
     ipc.on('set-has-unfinished-export', (sender, value) => {
       if (sender.id === editor.id) activeMedia.hasUnfinishedExport = Boolean(value);
     }),
+    ipc.on('set-is-copying-edit', (sender, value) => {
+      if (sender.id === editor.id) activeMedia.isCopyingEdit = Boolean(value);
+    }),
   ];
   const forgetChanges = () => {
     hasUnsavedChanges = false;
     activeMedia.hasUnfinishedExport = false;
+    activeMedia.isCopyingEdit = false;
   };
   editor.on('closed', () => {
     for (const end of endings) end();

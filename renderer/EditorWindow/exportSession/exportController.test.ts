@@ -449,7 +449,9 @@ test('the copy for the online service is small, and has the recorded voice inste
     ],
   });
   const createProxyRenderPath = async () => '/proxies/1.mp4';
-  globalThis.quillaryBridge = { ...editor.bridge, quillary: { createProxyRenderPath } as never };
+  const setIsCopyingEdit = vi.fn();
+  const quillary = { createProxyRenderPath } as never;
+  globalThis.quillaryBridge = { ...editor.bridge, setIsCopyingEdit, quillary };
   const percents: number[] = [];
   const rendering = editor.renderAiProxy({
     onProgress: (percent) => percents.push(percent),
@@ -466,8 +468,10 @@ test('the copy for the online service is small, and has the recorded voice inste
     audioRegions: [{ id: 'music' }],
     film: { stretches: [{ clip: { muted: false } }] },
   });
+  expect(setIsCopyingEdit).toHaveBeenLastCalledWith(true);
   await exporter.finish(video);
   expect([await rendering, percents]).toEqual(['/proxies/1.mp4', [50]]);
+  expect(setIsCopyingEdit.mock.calls).toEqual([[true], [false]]);
   expect(editor.bridge.finalizeExportedVideo).toHaveBeenCalledWith(
     expect.objectContaining({ tempPath: '/tmp/video', outputPath: '/proxies/1.mp4' }),
   );

@@ -122,6 +122,19 @@ export function createExportController({
     });
   };
 
+  let copies = 0;
+  /** The main process keeps the files readable while they are copied, whatever is opened meanwhile. */
+  const copyEdit: RenderAiProxy = async (options) => {
+    copies++;
+    findBridge().setIsCopyingEdit?.(true);
+    try {
+      return await renderAiProxy(source, options);
+    } finally {
+      copies--;
+      findBridge().setIsCopyingEdit?.(copies > 0);
+    }
+  };
+
   /** The file of a running export can't be saved any more when the editor closes. */
   const abandonExport = stores.exportSession.getState().discardExportJob;
 
@@ -130,7 +143,7 @@ export function createExportController({
     dimensions: dimensions.dimensions,
     nvidiaCuda: nvidiaCuda.state,
     handleExport,
-    renderAiProxy: (options) => renderAiProxy(source, options),
+    renderAiProxy: copyEdit,
     connect() {
       const stops = [
         dimensions.connect(),
