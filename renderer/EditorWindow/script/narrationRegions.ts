@@ -35,7 +35,7 @@ export function findNarrationIds(
 }
 
 export function hasVoiceover(link: ProjectLink | null, regions: readonly AudioRegion[]): boolean {
-  return regions.some(({ id }) => link?.narrationAudioRegionIds.includes(id));
+  return findNarrationIds(regions, link).length > 0;
 }
 
 /** A track that no other added sound uses. */
@@ -63,7 +63,9 @@ type Tracks = Pick<TimelineValues, 'clipRegions' | 'audioRegions'>;
 export function findVoiceoverMutedClips(link: ProjectLink | null, tracks: Tracks): string[] {
   const { clipRegions, audioRegions } = tracks;
   if (!link?.mutedClipIds.length) return [];
-  if (!hasVoiceover(link, audioRegions) && !clipRegions.every(({ muted }) => muted)) return [];
+  const isDeletedByHand =
+    link.narrationAudioRegionIds.length > 0 && clipRegions.every(({ muted }) => muted);
+  if (!hasVoiceover(link, audioRegions) && !isDeletedByHand) return [];
   return clipRegions
     .filter((clip) => clip.muted && !isWithin(clip, link.mutedBefore))
     .map(({ id }) => id);

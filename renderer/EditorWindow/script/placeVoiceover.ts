@@ -6,6 +6,7 @@ import { findEndOfSound } from '../../mediaTiming/film';
 import { isAnswerLost, readAskedFor, rememberAskedFor } from '../cloud/askedFor';
 import {
   createNarrationRegion,
+  findNarrationIds,
   findVoiceoverMutedClips,
   muteClips,
   nextNarrationTrackIndex,
@@ -32,11 +33,17 @@ export function createVoiceoverPlacer(
     return { ...link, ...muting };
   }
 
-  function unmuteOriginalVoice(link: ProjectLink): ProjectLink {
+  function unmuteOriginalVoice(link: ProjectLink): void {
     const tracks = timeline.getState();
     const ids = findVoiceoverMutedClips(link, tracks);
     tracks.setClipRegions((clips) => muteClips(clips, false, ids));
-    return { ...link, ...NOTHING_MUTED };
+  }
+
+  /** All sounds on the timeline but the voiceover, which an undo may have brought back. */
+  function listOtherSounds(link: ProjectLink) {
+    const { audioRegions } = timeline.getState();
+    const made = findNarrationIds(audioRegions, link);
+    return audioRegions.filter(({ id }) => !made.includes(id));
   }
 
   async function insertNarration(
@@ -63,11 +70,13 @@ export function createVoiceoverPlacer(
     const endMs = Math.min(findEndOfSound(projection.film, 0, durationMs), timelineMs);
     if (!(durationMs > 0 && endMs > 0)) throw new Error(say('cloud.script.failures.unreadable'));
 
-    const changed = replaceOriginalVoice ? muteOriginalVoice(link) : link;
-    const { audioRegions, setAudioRegions } = timeline.getState();
-    const others = audioRegions.filter(({ id }) => !link.narrationAudioRegionIds.includes(id));
+    const tracks = timeline.getState();
+    const changed = replaceOriginalVoice
+      ? muteOriginalVoice(link)
+      : { ...link, mutedClipIds: findVoiceoverMutedClips(link, tracks) };
+    const others = listOtherSounds(link);
     const region = createNarrationRegion(path, endMs, nextNarrationTrackIndex(others));
-    setAudioRegions([...others, region]);
+    tracks.setAudioRegions([...others, region]);
     storeLink(place, { ...changed, narrationAudioRegionIds: [region.id] });
     desk.forgetVoiceover(place, link.sessionId);
     notify.success(say('cloud.script.voiceoverAdded'));
@@ -128,18 +137,20 @@ export function createVoiceoverPlacer(
     removeVoiceover() {
       const { link } = state.getState();
       if (!link) return;
-      const unmuted = unmuteOriginalVoice(link);
-      timeline
-        .getState()
-        .setAudioRegions((regions) =>
-          regions.filter(({ id }) => !link.narrationAudioRegionIds.includes(id)),
-        );
-      storeLink(markPlace(), { ...unmuted, narrationAudioRegionIds: [] });
+      unmuteOriginalVoice(link);
+      timeline.getState().setAudioRegions(listOtherSounds(link));
+      // What it has muted is still known when an undo brings it back.
+      storeLink(markPlace(), { ...link, narrationAudioRegionIds: [] });
     },
     setOriginalVoiceMuted(isMuted: boolean) {
       const { link } = state.getState();
       if (!link) return;
-      storeLink(markPlace(), isMuted ? muteOriginalVoice(link) : unmuteOriginalVoice(link));
+      if (isMuted) {
+        storeLink(markPlace(), muteOriginalVoice(link));
+      } else {
+        unmuteOriginalVoice(link);
+        storeLink(markPlace(), { ...link, ...NOTHING_MUTED });
+      }
     },
   };
 }

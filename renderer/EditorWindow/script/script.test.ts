@@ -189,7 +189,27 @@ test('a voiceover mutes the recorded voice, and gives back just what it has mute
   voiceover.removeVoiceover();
   expect(muted()).toEqual([true, true, false, false]);
   expect(timeline.getState().audioRegions).toEqual([]);
-  expect(state().link).toMatchObject({ mutedClipIds: [], narrationAudioRegionIds: [] });
+  expect(state().link).toMatchObject({ narrationAudioRegionIds: [] });
+});
+
+test('a voiceover that an undo has brought back is the film’s only one, and can be removed again', async () => {
+  const { editor, voiceover, muted, timeline } = await openEditor(linked);
+  const generate = () => voiceover.generateVoiceover({ replaceOriginalVoice: true });
+  await generate();
+  editor.project.history.recordNow();
+  voiceover.removeVoiceover();
+  expect(muted()).toEqual([true, false]);
+  editor.project.history.handleUndo();
+  expect(timeline.getState().audioRegions).toHaveLength(1);
+  await generate();
+  expect(timeline.getState().audioRegions).toHaveLength(1);
+
+  voiceover.removeVoiceover();
+  editor.project.history.handleUndo();
+  expect(muted()).toEqual([true, true]);
+  voiceover.removeVoiceover();
+  expect(timeline.getState().audioRegions).toEqual([]);
+  expect(muted()).toEqual([true, false]);
 });
 
 test('a voiceover is paid for once, however often its way to the timeline breaks off', async () => {
