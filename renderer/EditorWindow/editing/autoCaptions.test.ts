@@ -29,6 +29,8 @@ test('new captions replace the old ones and are switched on', async () => {
   const { stores, captions, generateAutoCaptions, toasts } = openCaptions();
   stores.ui.setState({ whisperModelPath: '/m/small.bin' });
   stores.timeline.setState({ autoCaptions: [{ ...cue, id: 'old' }] });
+  const cancelCaptionEdit = vi.fn();
+  stores.parts.videoPlaybackRef.current = { cancelCaptionEdit } as never;
   await Promise.all([captions.handleGenerateAutoCaptions(), captions.handleGenerateAutoCaptions()]);
   expect(generateAutoCaptions.mock.calls).toEqual([
     [{ videoPath: '/v/a.mp4', whisperModelPath: '/m/small.bin', language: 'auto' }],
@@ -39,6 +41,8 @@ test('new captions replace the old ones and are switched on', async () => {
   });
   expect(stores.ui.getState().isGeneratingCaptions).toBe(false);
   expect(toasts).toEqual(['Generated 1 captions']);
+  // One that is being edited must not write its words over them.
+  expect(cancelCaptionEdit).toHaveBeenCalled();
 });
 
 test('a failure leaves the captions as they were', async () => {

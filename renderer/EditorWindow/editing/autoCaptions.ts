@@ -29,7 +29,7 @@ export function createAutoCaptionController(
   { stores, notify }: Pick<DocumentContext, 'stores' | 'notify'>,
   { status, lifecycle }: Pick<ProjectController, 'status' | 'lifecycle'>,
 ): AutoCaptionController & { connect(): () => void } {
-  const { project, timeline, appearance, ui } = stores;
+  const { project, timeline, appearance, ui, parts } = stores;
 
   const followDownload = ({ status, progress, path, error }: WhisperModelDownloadProgress) => {
     ui.setState({ whisperModelDownloadStatus: status, whisperModelDownloadProgress: progress });
@@ -116,6 +116,8 @@ export function createAutoCaptionController(
       notify.info(say('settings.captions.noSpeech'));
       return;
     }
+    // A caption that is being edited in the preview would write its old words over the new ones.
+    parts.videoPlaybackRef.current?.cancelCaptionEdit();
     timeline.setState(({ autoCaptionSettings }) => ({
       autoCaptions: cues,
       autoCaptionSettings: { ...autoCaptionSettings, enabled: true },
