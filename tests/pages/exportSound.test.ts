@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -154,6 +154,44 @@ test('separate sound files take part from where they start', async () => {
     [0.5, 6, 500, 0.5],
     [6, 8, 1500, 0.5],
   ]);
+});
+
+/**
+ * Makes HE-AAC out of AAC, which FFmpeg can't write: each frame gets a part for the higher tones. It is
+ * empty, but decoders double the rate for it.
+ */
+function announceHigherTones(aac: Buffer): Buffer {
+  const frames: Buffer[] = [];
+  for (let start = 0; start < aac.length; ) {
+    const header = Buffer.from(aac.subarray(start, start + 7));
+    const end = start + ((header.readUInt32BE(3) >> 13) & 0x1fff);
+    const bits = Array.from(aac.subarray(start + 7, end), (byte) =>
+      byte.toString(2).padStart(8, '0'),
+    ).join('');
+    // A frame ends with three ones, and zeros up to the next byte.
+    const sound = bits.slice(0, bits.lastIndexOf('1') - 2);
+    const longer = `${sound}11000101101${'0'.repeat(12)}111`;
+    const bytes = longer.match(/.{1,8}/g)!.map((byte) => Number.parseInt(byte.padEnd(8, '0'), 2));
+    const size = 7 + bytes.length;
+    header.writeUInt32BE(((header.readUInt32BE(3) & ~(0x1fff << 13)) | (size << 13)) >>> 0, 3);
+    frames.push(header, Buffer.from(bytes));
+    start = end;
+  }
+  return Buffer.concat(frames);
+}
+
+test('HE-AAC sounds as it does elsewhere, although its file names half of its rate', async () => {
+  makeFile('plain.aac', ...tone(440, 6, 24_000), '-ac', '2');
+  const music = await save(
+    'music.aac',
+    announceHigherTones(await readFile(join(folder, 'plain.aac'))),
+  );
+  const region = { id: 'a', startMs: 0, endMs: 5000, volume: 1, normalize: false, trackIndex: 0 };
+  const sound = await render({
+    clipRegions: [{ id: 'clip-1', startMs: 0, endMs: 5000, speed: 1, muted: true }],
+    audioRegions: [{ ...region, audioPath: browser.mediaUrl(music) }],
+  });
+  expectSound(sound, [[1, 5, 440, 0.5 * Math.SQRT1_2]]);
 });
 
 test('a sound that cannot be read ends the export with its name', async () => {

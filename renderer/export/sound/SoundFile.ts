@@ -12,6 +12,17 @@ const RUN_UP_SECONDS = 0.2;
 /** Further ahead it is faster to start anew than to decode what lies between. */
 const SKIPPED_SECONDS = 5;
 
+/** The highest rate that a file with HE-AAC names. */
+const HIGHEST_HALF_RATE = 24_000;
+
+/** HE-AAC sounds at twice the rate that its file names, and often nothing but its decoder tells so. */
+async function findRate(demuxer: MediaDemuxer): Promise<number | undefined> {
+  const { codec = '', sampleRate } = demuxer.info.audio?.decoderConfig ?? {};
+  if (!codec.startsWith('mp4a') || sampleRate! > HIGHEST_HALF_RATE) return sampleRate;
+  for await (const block of demuxer.readSound(0)) return block.sampleRate;
+  return sampleRate;
+}
+
 /** Gives any part of a sound file at the rate of the export, and holds only what lies around it. */
 export class SoundFile {
   private blocks: AsyncGenerator<SoundBlock, void, undefined> | null = null;
@@ -28,7 +39,10 @@ export class SoundFile {
   static async open(path: string): Promise<SoundFile> {
     const demuxer = await openMedia(path);
     const file = new SoundFile(demuxer);
-    const rate = demuxer.info.audio?.decoderConfig?.sampleRate;
+    const rate = await findRate(demuxer).catch((error) => {
+      file.close();
+      throw error;
+    });
     if (rate && rate !== EXPORT_AUDIO_SAMPLE_RATE) {
       file.rate = rate;
       file.resampler = new Resampler(rate, EXPORT_AUDIO_SAMPLE_RATE);
