@@ -105,6 +105,25 @@ test('a font is there for the script of its text, also when nothing else was wri
   expect(await isLoaded()).toBe(true);
 });
 
+test('a caption in Hebrew begins on the right', async () => {
+  const caption = { id: 'c', startMs: 0, endMs: 3000, text: 'ששששש י י י י י' };
+  const edit = {
+    autoCaptions: [caption],
+    autoCaptionSettings: { enabled: true, animationStyle: 'none', backgroundOpacity: 1 },
+  };
+  const [picture] = await page.call.drawFrames(
+    { source, webcam: null, edit },
+    { ...SIZE, compositor: 'legacy', frameRate: 30, frames: [3] },
+  );
+  /** How much white there is: the first word has more of it than all others. */
+  const countInk = async (left: number) => {
+    const half = { left, top: 240, width: SIZE.width / 2, height: 120 };
+    const data = await sharp(fromDataUrl(picture!)).removeAlpha().extract(half).raw().toBuffer();
+    return data.filter((_, i) => i % 3 === 0 && Math.min(...data.subarray(i, i + 3)) > 128).length;
+  };
+  expect(await countInk(SIZE.width / 2)).toBeGreaterThan(1.5 * (await countInk(0)));
+});
+
 test('an open shutter smears what the camera moves, and nothing else', async () => {
   const focus = { cx: 0.3, cy: 0.5 };
   const edit = {

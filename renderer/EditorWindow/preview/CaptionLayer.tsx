@@ -3,7 +3,7 @@ import { useStore } from 'zustand';
 import { useI18n } from '../../locales/i18n';
 import { REFERENCE_FRAME_WIDTH } from '../../project/frameDefaults';
 import type { AutoCaptionSettings, CaptionCue } from '../../project/types';
-import { captionWordText } from '../../scene/captions/breakCaptionLines';
+import { captionLineText } from '../../scene/captions/breakCaptionLines';
 import { type CaptionBox, computeCaptionBox } from '../../scene/captions/captionBox';
 import { captionFontWeight } from '../../scene/captions/captionMetrics';
 import { forgetTextWidths } from '../../scene/captions/captionTextMeasurer';
@@ -93,6 +93,7 @@ export function CaptionLayer({
   const drawn = edit ? surface : exported;
   const caption = (
     <div
+      dir={box.direction}
       className="absolute inset-x-0 flex justify-center"
       style={{
         bottom: `${settings.bottomOffset}%`,
@@ -143,7 +144,7 @@ function CaptionText({ box, backgroundOpacity, onEdit }: CaptionTextProps) {
   const { width, height, radius, padding, layout } = box;
   const lines = layout.visibleLines.map((line) => (
     <span key={line.startWordIndex} className="block whitespace-pre">
-      {line.words.map(captionWordText).join('')}
+      {captionLineText(line)}
     </span>
   ));
   const style = {

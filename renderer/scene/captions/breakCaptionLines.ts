@@ -20,6 +20,10 @@ export function captionWordText(word: Pick<CaptionLayoutWord, 'text' | 'leadingS
   return word.leadingSpace ? ` ${word.text}` : word.text;
 }
 
+export function captionLineText({ words }: CaptionLine): string {
+  return words.map(captionWordText).join('');
+}
+
 /**
  * Breaks the text where the lines become most even, instead of filling each line and leaving a
  * single word for the next.

@@ -2,7 +2,7 @@ import { getCaptionFontFamily } from '../../project/captionDefaults';
 import type { AutoCaptionSettings, CaptionCue } from '../../project/types';
 import type { Size } from '../frame/frameLayout';
 import { traceSquircleCanvasPath } from '../frame/squircle';
-import { captionWordText } from './breakCaptionLines';
+import { captionLineText } from './breakCaptionLines';
 import {
   captionBoxPadding,
   captionBoxRadius,
@@ -18,6 +18,7 @@ export interface CaptionBox extends Size {
   layout: CaptionLayout;
   /** Changes when the box has to be drawn anew, not while it only fades or moves. */
   key: string;
+  direction: 'ltr' | 'rtl';
   fontFamily: string;
   fontSize: number;
   lineHeight: number;
@@ -29,6 +30,10 @@ export interface CaptionBox extends Size {
   centerX: number;
   centerY: number;
 }
+
+/** The first letter is one of a script that is written from right to left. */
+const startsOnTheRight =
+  /^\P{L}*[\p{Script=Arabic}\p{Script=Hebrew}\p{Script=Syriac}\p{Script=Thaana}\p{Script=Nko}]/u;
 
 interface CaptionBoxInput {
   cues: readonly CaptionCue[];
@@ -58,6 +63,7 @@ export function computeCaptionBox(input: CaptionBoxInput): CaptionBox | null {
   return {
     layout,
     key: `${layout.blockKey}:${layout.visiblePageIndex}`,
+    direction: startsOnTheRight.test(layout.editTarget.text) ? 'rtl' : 'ltr',
     fontFamily,
     fontSize,
     lineHeight,
@@ -92,19 +98,16 @@ export function drawCaptionBox(
   context.fill();
 
   context.font = captionFont(box.fontSize, box.fontFamily);
-  context.textAlign = 'left';
+  context.textAlign = 'center';
+  context.direction = box.direction;
   context.fillStyle = textColor;
   // Where a page puts the letters of a line, so that the preview and exports agree.
   const { fontBoundingBoxAscent, fontBoundingBoxDescent } = context.measureText('');
   const baseline = (Math.round(fontBoundingBoxAscent) - Math.round(fontBoundingBoxDescent)) / 2;
   for (const [row, line] of box.layout.visibleLines.entries()) {
-    let x = (box.width - line.width) / 2;
     const y = box.padding.y + (row + 0.5) * box.lineHeight + baseline;
-    for (const word of line.words) {
-      const text = captionWordText(word);
-      context.fillText(text, x, y);
-      x += context.measureText(text).width;
-    }
+    // Not word by word: Arabic and Hebrew run from right to left.
+    context.fillText(captionLineText(line), box.width / 2, y);
   }
   context.restore();
 }
