@@ -7,7 +7,8 @@ let program: Program;
 
 openForFile(
   async () => {
-    program = await Program.start();
+    // Without the desktop's message bus there is neither a tray nor a notification.
+    program = await Program.start({ DBUS_SESSION_BUS_ADDRESS: 'unix:path=/dev/null' });
   },
   () => program.stop(),
 );
@@ -66,4 +67,17 @@ test('its grip moves the launch bar as far as there is room for its menus', asyn
   await moveTo(before.x - 100, before.y - 200);
   await moveTo(before.x, -300);
   mouse('mouseup', 1);
+});
+
+test('where neither tray nor notifications can bring it back, a launch bar that is sent away is found with Alt+Tab', async () => {
+  const { id } = await launchBar();
+  const isShown = () =>
+    execFileSync('xwininfo', ['-id', id], { encoding: 'utf8' }).includes('IsViewable');
+  const isMinimized = () =>
+    execFileSync('xprop', ['-id', id, 'WM_STATE'], { encoding: 'utf8' }).includes('Iconic');
+  await program.inPage('hud-overlay', 'quillaryBridge.setRecordingState(true, Date.now())');
+  await program.inPage('hud-overlay', 'quillaryBridge.hudOverlayHide()');
+  await eventually('the end of the launch bar', () => isMinimized() && !isShown());
+  mouse('key', 'alt+Tab');
+  await eventually('its return', isShown);
 });

@@ -27,7 +27,11 @@ export function registerLaunchBarHiding(
       onClick: windows.revealHudWindow,
     });
     if (hud.isVisible() || hud.isDestroyed()) takeBack?.();
-    else if (!takeBack) hud.minimize();
-    else for (const event of ['show', 'closed'] as const) hud.on(event, takeBack);
+    else if (!takeBack) {
+      // Only a window that is shown can be minimised, and Alt+Tab only finds one that takes the keys.
+      hud.setFocusable(true);
+      hud.showInactive();
+      hud.minimize();
+    } else for (const event of ['show', 'closed'] as const) hud.on(event, takeBack);
   });
 }

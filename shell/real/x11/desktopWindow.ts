@@ -59,6 +59,8 @@ export class DesktopWindow implements Surface {
   /** 'leaving' until the window manager has let go of it. */
   #state: 'held' | 'shown' | 'leaving' = 'held';
   #isWanted = false;
+  /** It was minimised after it was shown again, but before the window manager had let go of it. */
+  #startsMinimized = false;
   #isFocusable: boolean;
   #takesFocus = false;
   #leaveTimer: NodeJS.Timeout | undefined;
@@ -87,6 +89,7 @@ export class DesktopWindow implements Surface {
 
   show({ focus }: { focus: boolean }): void {
     this.#isWanted = true;
+    this.#startsMinimized = false;
     this.#takesFocus = focus;
     if (this.#state === 'held') this.#appear();
     if (focus) this.focus();
@@ -100,6 +103,7 @@ export class DesktopWindow implements Surface {
   minimize(): void {
     if (this.#state === 'shown')
       this.#x11.sendToWindowManager(this.id, 'WM_CHANGE_STATE', [iconic]);
+    else this.#startsMinimized = this.#isWanted;
   }
 
   restore(): void {
@@ -152,6 +156,7 @@ export class DesktopWindow implements Surface {
     this.#x11.tell('MapWindow', this.id);
     // Some window managers choose a place of their own for a new window.
     this.#configure();
+    if (this.#startsMinimized) this.minimize();
   }
 
   /** Tells the window manager that the window isn't its business any more. */
