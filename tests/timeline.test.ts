@@ -48,6 +48,12 @@ async function drag(part: string, from: number, to: number) {
   await editor.mouse.up();
 }
 
+const playheadAt = (seconds: number) =>
+  eventually('the playhead', async () => {
+    const { x, width } = (await editor.locator('[data-playhead]').boundingBox())!;
+    return Math.abs(x + width / 2 - (await pointAt(seconds, '[data-ruler]'))[0]) < 2;
+  });
+
 /** The times that blocks tell, as "2.0s – 4.0s". */
 const timesOf = async (kind: string) =>
   Promise.all(
@@ -65,10 +71,7 @@ test('what is cut away on the timeline is skipped by the preview and missing in 
   await blocks('clip').waitFor();
   for (const seconds of [3, 6]) {
     await click(seconds);
-    await eventually('the playhead', async () => {
-      const { x, width } = (await editor.locator('[data-playhead]').boundingBox())!;
-      return Math.abs(x + width / 2 - (await pointAt(seconds, '[data-ruler]'))[0]) < 2;
-    });
+    await playheadAt(seconds);
     await editor.keyboard.press('c');
   }
   expect(await timesOf('clip')).toEqual(['0.0s – 3.0s', '3.0s – 6.0s', '6.0s – 10.0s']);
@@ -114,4 +117,13 @@ test('what is cut away on the timeline is skipped by the preview and missing in 
   expect(report).toMatchObject({ success: true });
   const probe = ['-v', 'error', '-show_entries', 'format=duration', '-of', 'csv=p=0', output];
   expect(Number(execFileSync('ffprobe', probe, { encoding: 'utf8' }))).toBeCloseTo(8, 1);
+});
+
+test('the timeline follows the pointer also when the page is shown larger', async () => {
+  for (let step = 0; step < 4; step++) await editor.keyboard.press('Control+=');
+  await click(2);
+  await playheadAt(2);
+  await click(8);
+  await playheadAt(8);
+  await editor.keyboard.press('Control+0');
 });

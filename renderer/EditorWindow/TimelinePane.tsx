@@ -2,6 +2,7 @@ import { type KeyboardEvent, type PointerEvent, useRef, useState } from 'react';
 import { readStoredSetting, writeStoredSetting } from '../appSettings';
 import { useI18n } from '../locales/i18n';
 import { clamp } from '../project/clamp';
+import { pageZoom } from '../ui/pageZoom';
 import { useEditorStores } from './document/EditorStoresProvider';
 import { useDocumentStatus } from './editor/EditorProvider';
 import { TimelineEditor } from './timeline/TimelineEditor';
@@ -12,14 +13,17 @@ const SMALLEST_PX = 160;
 const LARGEST_SHARE = 0.6;
 const KEY_STEP_PX = 24;
 
+/** In pixels of the styles. */
+const windowHeight = () => innerHeight / pageZoom();
+
 const clampHeight = (height: number) =>
-  Math.round(clamp(height, SMALLEST_PX, Math.max(SMALLEST_PX, LARGEST_SHARE * innerHeight)));
+  Math.round(clamp(height, SMALLEST_PX, Math.max(SMALLEST_PX, LARGEST_SHARE * windowHeight())));
 
 /** The height that the user has chosen by dragging; at first a small part of the window. */
 function useHeight() {
   const [height, setHeight] = useState(() => {
     const stored = readStoredSetting(HEIGHT_SETTING);
-    return typeof stored === 'number' && Number.isFinite(stored) ? stored : 0.15 * innerHeight;
+    return typeof stored === 'number' && Number.isFinite(stored) ? stored : 0.15 * windowHeight();
   });
   const latest = useRef(height);
   return {
@@ -40,7 +44,7 @@ export function TimelinePane() {
   const drag = useRef<{ y: number; height: number } | null>(null);
 
   const move = ({ clientY }: PointerEvent) => {
-    if (drag.current) change(drag.current.height + drag.current.y - clientY);
+    if (drag.current) change(drag.current.height + (drag.current.y - clientY) / pageZoom());
   };
   const end = () => {
     if (drag.current) keep();

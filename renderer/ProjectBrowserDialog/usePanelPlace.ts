@@ -1,4 +1,5 @@
 import { type RefObject, useLayoutEffect, useState } from 'react';
+import { pageZoom } from '../ui/pageZoom';
 import { type PanelDirection, type PanelPlace, placeProjectBrowser } from './placeProjectBrowser';
 
 /** Keeps a panel at its anchor while window, page and panel change. */
@@ -10,15 +11,20 @@ export function usePanelPlace(
   const [place, setPlace] = useState<PanelPlace>({ top: 72, left: 16, maxHeight: 360 });
   useLayoutEffect(() => {
     const panel = panelRef.current!;
-    const update = () =>
+    const update = () => {
+      const zoom = pageZoom();
+      const anchor = anchorRef?.current?.getBoundingClientRect();
       setPlace(
         placeProjectBrowser({
-          view: { width: window.innerWidth, height: window.innerHeight },
-          anchor: anchorRef?.current?.getBoundingClientRect() ?? null,
+          view: { width: window.innerWidth / zoom, height: window.innerHeight / zoom },
+          anchor: anchor
+            ? { top: anchor.top / zoom, bottom: anchor.bottom / zoom, right: anchor.right / zoom }
+            : null,
           panelHeight: panel.offsetHeight,
           direction,
         }),
       );
+    };
     update();
     const observer = new ResizeObserver(update);
     observer.observe(panel);

@@ -3,6 +3,7 @@ import { useI18n } from '../../locales/i18n';
 import type { ZoomFocus, ZoomRegion } from '../../project/types';
 import type { Rect } from '../../scene/geometry';
 import { moveByKeys } from '../../ui/moveByKeys';
+import { placeWithin } from '../../ui/pageZoom';
 import { useDrag } from '../../ui/useDrag';
 import { focusAtPoint, zoomFocusWindow } from './zoomFocusWindow';
 
@@ -29,8 +30,7 @@ export function ZoomFocusEditor({
 
   const moveFocus = (event: PointerEvent<HTMLDivElement>) => {
     event.preventDefault();
-    const box = event.currentTarget.getBoundingClientRect();
-    const point = { x: event.clientX - box.left, y: event.clientY - box.top };
+    const point = placeWithin(event.currentTarget, event);
     onZoomFocusChange(region.id, focusAtPoint(point, mask, region.depth));
   };
   const window = zoomFocusWindow(region, mask);

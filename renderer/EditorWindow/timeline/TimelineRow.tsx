@@ -3,6 +3,7 @@ import type { MouseEvent, ReactNode } from 'react';
 import { useStore } from 'zustand';
 import type { TimelineSpan } from '../../mediaTiming/TimelineSpan';
 import { classNames } from '../../ui/classNames';
+import { placeWithin } from '../../ui/pageZoom';
 import type { PlacementRoom } from './placement/dragBlock';
 import { useLiveEdit, useTimeline, useVisibleRange } from './timelineContext';
 import { placeSpan } from './view/placeSpan';
@@ -95,8 +96,8 @@ export function QuickAddRow({
 }) {
   const { document, view } = useTimeline();
   const find = (timeMs: number) => findSpan(document.readRoom(), timeMs);
-  const add = ({ clientX, currentTarget }: MouseEvent<HTMLElement>) => {
-    const timeMs = toMs(view.getState(), clientX - currentTarget.getBoundingClientRect().left);
+  const add = (event: MouseEvent<HTMLElement>) => {
+    const timeMs = toMs(view.getState(), placeWithin(event.currentTarget, event).x);
     if (find(timeMs)) onAdd(timeMs);
   };
   return (

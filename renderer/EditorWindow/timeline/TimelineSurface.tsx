@@ -1,6 +1,7 @@
 import { type PointerEvent, useCallback, useEffect } from 'react';
 import { useStore } from 'zustand';
 import { useI18n } from '../../locales/i18n';
+import { placeWithin } from '../../ui/pageZoom';
 import { useProjectState, useTimelineState } from '../document/EditorStoresProvider';
 import { isTextField } from '../document/textFields';
 import { useShortcuts } from '../shortcuts/ShortcutsProvider';
@@ -22,7 +23,7 @@ function handleWheel({ view }: Timeline, surface: HTMLElement, event: WheelEvent
   const meaning = readWheel(event, scrollArea.scrollHeight > scrollArea.clientHeight + 1);
   if (meaning.type === 'scroll') return;
   event.preventDefault();
-  const px = event.clientX - surface.getBoundingClientRect().left;
+  const { x: px } = placeWithin(surface, event);
   const shown = view.getState();
   view.show(
     meaning.type === 'zoom' ? zoomRange(shown, px, meaning.factor) : panRange(shown, meaning.px),
@@ -84,8 +85,8 @@ export function TimelineSurface() {
   }, [timeline]);
 
   const scrub = (event: PointerEvent) => {
-    const { left } = event.currentTarget.getBoundingClientRect();
-    const isOnScrollBar = event.clientX >= left + event.currentTarget.clientWidth;
+    const { currentTarget } = event;
+    const isOnScrollBar = placeWithin(currentTarget, event).x >= currentTarget.clientWidth;
     if (event.button !== 0 || isOnScrollBar) return;
     timeline.selection.clear();
     followPointer(timeline, event, (pressed) => {
@@ -95,7 +96,7 @@ export function TimelineSurface() {
   };
   const hover = (event: PointerEvent) => {
     const { surface, view, hover: rest } = timeline;
-    const px = event.clientX - surface.current!.getBoundingClientRect().left;
+    const { x: px } = placeWithin(surface.current!, event);
     const freeRow = event.target instanceof HTMLElement ? event.target.dataset.row : undefined;
     rest.setState({ timeMs: toMs(view.getState(), px), rowId: freeRow ?? null }, true);
   };

@@ -5,6 +5,7 @@ import { annotationImageSource } from '../../../scene/annotations/annotationImag
 import { drawAnnotationContent } from '../../../scene/annotations/drawAnnotations';
 import { enableHighQualitySmoothing } from '../../../scene/frame/canvas';
 import type { Size } from '../../../scene/frame/frameLayout';
+import { screenFineness } from '../../../ui/pageZoom';
 import { useFontCount } from '../useFontCount';
 
 interface AnnotationContentProps extends Size {
@@ -48,7 +49,7 @@ function AnnotationPicture({
   const { t } = useI18n();
   const canvasRef = useRef<HTMLCanvasElement>(null);
   const fontCount = useFontCount();
-  const wanted = magnification * (window.devicePixelRatio || 1);
+  const wanted = magnification * screenFineness();
   const fineness = Math.min(wanted, LARGEST_CANVAS_PX / Math.max(width, height, 1));
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: text is drawn anew in a font that has come

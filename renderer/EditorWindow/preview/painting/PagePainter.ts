@@ -4,6 +4,7 @@ import { getCursorAsset } from '../../../scene/cursor/cursorAssets';
 import type { CursorFrame } from '../../../scene/cursor/cursorMotion';
 import type { SceneLayout } from '../../../scene/frame/frameLayout';
 import { cornerRadiusFromPercent, squircleSvgPath } from '../../../scene/frame/squircle';
+import { screenFineness } from '../../../ui/pageZoom';
 import type { PaintedFrame, PaintedLook, PreviewPainter } from './previewPainter';
 import { StillPicture } from './StillPicture';
 
@@ -86,7 +87,7 @@ export class PagePainter implements PreviewPainter {
   }
 
   present(isPlaying: boolean): void {
-    const fineness = window.devicePixelRatio || 1;
+    const fineness = screenFineness();
     this.still.update(isPlaying, this.baseScale * this.zoom * fineness);
   }
 
@@ -140,7 +141,7 @@ class PageCursor {
     picture.canvas.style.display = frame?.cursor ? '' : 'none';
     if (!frame?.cursor) return;
     const { x, y, rotation } = frame.cursor;
-    const fineness = Math.ceil(zoom - 0.01) * (window.devicePixelRatio || 1);
+    const fineness = Math.ceil(zoom - 0.01) * screenFineness();
     const place = picture.show(frame.cursor, config, fineness);
     Object.assign(picture.canvas.style, {
       width: `${place.width}px`,

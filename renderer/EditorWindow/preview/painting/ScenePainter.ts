@@ -13,6 +13,7 @@ import {
   releaseSceneApplication,
 } from '../../../scene/graph/sceneApplication';
 import { startSceneApplication } from '../../../scene/graph/startSceneApplication';
+import { screenFineness } from '../../../ui/pageZoom';
 import {
   type PaintedFrame,
   type PaintedLook,
@@ -55,7 +56,7 @@ export class ScenePainter implements PreviewPainter {
         height: host.clientHeight,
         backgroundAlpha: 0,
         antialias: true,
-        resolution: window.devicePixelRatio || 1,
+        resolution: screenFineness(),
         autoDensity: true,
         autoStart: false,
         sharedTicker: false,
@@ -106,7 +107,7 @@ export class ScenePainter implements PreviewPainter {
     this.look = look;
     const { stageSize, baseScale, baseOffset, maskRect } = layout;
     const { renderer } = this.application;
-    renderer.resize(stageSize.width, stageSize.height, window.devicePixelRatio || 1);
+    renderer.resize(stageSize.width, stageSize.height, screenFineness());
     const radius = cornerRadiusFromPercent(maskRect.width, maskRect.height, look.borderRadius);
     this.scene.arrange({
       stageSize,

@@ -1,5 +1,6 @@
 import type { PointerEvent as ReactPointerEvent } from 'react';
 import type { TimelineSpan } from '../../../mediaTiming/TimelineSpan';
+import { pageZoom } from '../../../ui/pageZoom';
 import { isDeepEqual } from '../../document/isDeepEqual';
 import type { Timeline } from '../createTimeline';
 import type { TimelineItem } from '../items/timelineItems';
@@ -94,7 +95,7 @@ export function moveBlock(timeline: Timeline, item: TimelineItem, press: ReactPo
     const held: LiveBlock = {
       span: drop && !isFloating ? drop.span : wanted,
       look: drop ? 'held' : 'refused',
-      shiftPx: drop ? topOf(drop.rowId) - topOf(item.rowId) : 0,
+      shiftPx: drop ? (topOf(drop.rowId) - topOf(item.rowId)) / pageZoom() : 0,
     };
     const others =
       drop && item.variant === 'clip'

@@ -1,6 +1,7 @@
 import type { PointerEvent as ReactPointerEvent } from 'react';
 import { clamp } from '../../../project/clamp';
 import { listenForEscape } from '../../../ui/listenForEscape';
+import { placeWithin } from '../../../ui/pageZoom';
 import type { Timeline } from '../createTimeline';
 import { panRange, toMs } from '../view/visibleRange';
 
@@ -53,7 +54,7 @@ export function followPointer(
   let frame = 0;
 
   const readPointer = (): TimelinePointer => {
-    const px = last.clientX - sheet.getBoundingClientRect().left;
+    const { x: px } = placeWithin(sheet, last);
     return {
       px,
       timeMs: toMs(view.getState(), px),

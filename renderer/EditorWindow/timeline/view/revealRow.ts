@@ -1,3 +1,4 @@
+import { pageZoom } from '../../../ui/pageZoom';
 import { CLIP_ROW } from '../items/rowIds';
 
 /** Scrolls to a row that can hardly be seen: what was just added may be on it. */
@@ -9,8 +10,9 @@ export function revealRow(row: HTMLElement, surface: HTMLElement): void {
   // The row of clips stays in sight below the ruler, and covers what is scrolled under it.
   const clips = surface.querySelector(`[data-row="${CLIP_ROW}"]`);
   const covered = row === clips ? 0 : (clips?.clientHeight ?? 0);
-  const above = place.top - (top + ruler.clientHeight + covered);
-  const below = place.bottom - bottom;
-  if (above < -place.height / 2) scrollArea.scrollTop += above;
-  else if (below > place.height / 2) scrollArea.scrollTop += below;
+  const zoom = pageZoom();
+  const above = (place.top - top) / zoom - ruler.clientHeight - covered;
+  const below = (place.bottom - bottom) / zoom;
+  if (above < -row.offsetHeight / 2) scrollArea.scrollTop += above;
+  else if (below > row.offsetHeight / 2) scrollArea.scrollTop += below;
 }

@@ -1,3 +1,4 @@
+import { screenFineness } from '../../../ui/pageZoom';
 import type { WaveformPeaks } from './WaveformPeaks';
 
 /** A stretch of sound and where it is drawn. */
@@ -57,7 +58,7 @@ export function drawWaveforms(
   colour: string,
   waveforms: readonly Waveform[],
 ): void {
-  const ratio = window.devicePixelRatio || 1;
+  const ratio = screenFineness();
   const [width, height] = [Math.round(size.width * ratio), Math.round(size.height * ratio)];
   const context = canvas.getContext('2d')!;
   if (canvas.width !== width || canvas.height !== height) Object.assign(canvas, { width, height });
