@@ -129,7 +129,7 @@ export function SettingsRail() {
   const active = isAnnotating ? -1 : entries.findIndex(({ id }) => id === section);
   return (
     <div className="flex min-w-0 shrink-0 bg-panel">
-      <nav className="relative flex w-13 shrink-0 flex-col items-center gap-1 border-r border-line py-2">
+      <nav className="relative flex w-13 shrink-0 flex-col items-center gap-1 overflow-y-auto border-r border-line py-2 [scrollbar-width:none] *:shrink-0">
         {active >= 0 && (
           <span
             aria-hidden
