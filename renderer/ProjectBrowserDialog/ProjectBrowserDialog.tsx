@@ -182,7 +182,11 @@ export default function ProjectBrowserDialog({
 
   if (!open) return null;
   return renderMode === 'inline' ? (
-    <Panel ref={panelRef} {...panel} className="max-h-100 w-75" />
+    <Panel
+      ref={panelRef}
+      {...panel}
+      className="max-h-[min(400px,var(--radix-popover-content-available-height))] w-75"
+    />
   ) : (
     <FloatingPanel
       ref={panelRef}
