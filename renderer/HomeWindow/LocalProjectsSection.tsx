@@ -36,7 +36,7 @@ function ProjectCard({ project }: { project: ProjectLibraryEntry }) {
           </ProjectThumbnail>
         </span>
         {isVideoMissing && (
-          <span className="absolute bottom-2 left-2 flex items-center gap-1 rounded-tag bg-raised px-1.5 py-0.5 text-xs font-medium text-warning shadow-button">
+          <span className="absolute inset-x-2 bottom-2 flex w-fit items-center gap-1 rounded-tag bg-raised px-1.5 py-0.5 text-xs font-medium text-warning shadow-button">
             <WarningIcon size={12} weight="fill" />
             {i18n.t('home.projects.missingVideo')}
           </span>
