@@ -428,7 +428,7 @@ export const de: Translation = {
       saveProject: 'Projekt speichern',
       saveTitle: 'Projekt speichern',
       saveDescription:
-        'Geben Sie dem Projekt einen Namen. Es wird in Ihrem Ordner „Quillary Projects“ gespeichert.',
+        'Geben Sie dem Projekt einen Namen. Es wird in Ihrem Ordner „Projects“ gespeichert.',
       saving: 'Wird gespeichert …',
       trimmed: 'Teile dieses Projekts waren zu viele oder zu lang und fehlen deshalb',
       changedElsewhere: 'Die Projektdatei wurde anderswo geändert',
@@ -882,7 +882,8 @@ export const de: Translation = {
         },
         smooth: {
           label: 'Sanft',
-          description: 'Ruhige Bewegung für Präsentationen, Vorträge und Produktvorstellungen.',
+          description:
+            'Ruhige Bewegung für Präsentationen, Vorträge und Produkt\u00ADvorstellungen.',
         },
       },
       motionPresetsZoomHint: 'Die Bewegung der Zooms steht in den Einstellungen.',

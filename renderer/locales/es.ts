@@ -413,7 +413,7 @@ export const es: Translation = {
       discardChanges: 'Descartar los cambios',
       saveProject: 'Guardar el proyecto',
       saveTitle: 'Guardar el proyecto',
-      saveDescription: 'Ponle nombre al proyecto. Se guardará en tu carpeta «Quillary Projects».',
+      saveDescription: 'Ponle nombre al proyecto. Se guardará en tu carpeta «Projects».',
       saving: 'Guardando…',
       trimmed: 'Este proyecto tenía partes de más o demasiado largas, que se han omitido',
       changedElsewhere: 'El archivo del proyecto se modificó en otro lugar',

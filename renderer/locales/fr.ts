@@ -421,7 +421,7 @@ export const fr: Translation = {
       saveProject: 'Enregistrer le projet',
       saveTitle: 'Enregistrer le projet',
       saveDescription:
-        'Donnez un nom à ce projet. Il sera enregistré dans votre dossier « Quillary Projects ».',
+        'Donnez un nom à ce projet. Il sera enregistré dans votre dossier « Projects ».',
       saving: 'Enregistrement…',
       trimmed: 'Ce projet contenait des éléments trop nombreux ou trop longs, qui ont été omis',
       changedElsewhere: 'Le fichier du projet a été modifié ailleurs',

@@ -418,8 +418,7 @@ export const it: Translation = {
       discardChanges: 'Scarta le modifiche',
       saveProject: 'Salva il progetto',
       saveTitle: 'Salva il progetto',
-      saveDescription:
-        'Dai un nome al progetto. Sarà salvato nella tua cartella «Quillary Projects».',
+      saveDescription: 'Dai un nome al progetto. Sarà salvato nella tua cartella «Projects».',
       saving: 'Salvataggio…',
       trimmed: 'Alcune parti di questo progetto erano troppe o troppo lunghe e sono state omesse',
       changedElsewhere: 'Il file del progetto è stato modificato altrove',

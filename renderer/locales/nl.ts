@@ -416,8 +416,7 @@ export const nl: Translation = {
       discardChanges: 'Wijzigingen weggooien',
       saveProject: 'Project opslaan',
       saveTitle: 'Project opslaan',
-      saveDescription:
-        'Geef het project een naam. Het wordt opgeslagen in uw map “Quillary Projects”.',
+      saveDescription: 'Geef het project een naam. Het wordt opgeslagen in uw map “Projects”.',
       saving: 'Opslaan…',
       trimmed: 'Delen van dit project waren te veel of te lang en zijn weggelaten',
       changedElsewhere: 'Het projectbestand is elders gewijzigd',
@@ -866,7 +865,7 @@ export const nl: Translation = {
         },
         smooth: {
           label: 'Vloeiend',
-          description: 'Rustige beweging voor presentaties en productintroducties.',
+          description: 'Rustige beweging voor presentaties en product\u00ADintroducties.',
         },
       },
       motionPresetsZoomHint: 'De beweging van zooms staat in Instellingen.',

@@ -413,7 +413,7 @@ export const ptBR: Translation = {
       discardChanges: 'Descartar as alterações',
       saveProject: 'Salvar o projeto',
       saveTitle: 'Salvar o projeto',
-      saveDescription: 'Dê um nome ao projeto. Ele será salvo na sua pasta “Quillary Projects”.',
+      saveDescription: 'Dê um nome ao projeto. Ele será salvo na sua pasta “Projects”.',
       saving: 'Salvando…',
       trimmed: 'Partes deste projeto eram muitas ou longas demais e foram omitidas',
       changedElsewhere: 'O arquivo do projeto foi alterado em outro lugar',
