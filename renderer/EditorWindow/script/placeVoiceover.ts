@@ -15,8 +15,6 @@ import {
 import { generatedNarrationUrl, videoNarration, voiceoverVersion } from './scriptText';
 import type { Place, VoiceoverDesk } from './voiceoverDesk';
 
-const NOTHING_MUTED = { mutedClipIds: [], mutedBefore: [] };
-
 /** Has the script spoken, and keeps the sound and the recorded voice in step on the timeline. */
 export function createVoiceoverPlacer(
   desk: VoiceoverDesk,
@@ -33,6 +31,7 @@ export function createVoiceoverPlacer(
     return { ...link, ...muting };
   }
 
+  /** The link still knows what was muted, for when an undo mutes it again. */
   function unmuteOriginalVoice(link: ProjectLink): void {
     const tracks = timeline.getState();
     const ids = findVoiceoverMutedClips(link, tracks);
@@ -139,18 +138,13 @@ export function createVoiceoverPlacer(
       if (!link) return;
       unmuteOriginalVoice(link);
       timeline.getState().setAudioRegions(listOtherSounds(link));
-      // What it has muted is still known when an undo brings it back.
       storeLink(markPlace(), { ...link, narrationAudioRegionIds: [] });
     },
     setOriginalVoiceMuted(isMuted: boolean) {
       const { link } = state.getState();
       if (!link) return;
-      if (isMuted) {
-        storeLink(markPlace(), muteOriginalVoice(link));
-      } else {
-        unmuteOriginalVoice(link);
-        storeLink(markPlace(), { ...link, ...NOTHING_MUTED });
-      }
+      if (isMuted) storeLink(markPlace(), muteOriginalVoice(link));
+      else unmuteOriginalVoice(link);
     },
   };
 }

@@ -212,6 +212,17 @@ test('a voiceover that an undo has brought back is the film’s only one, and ca
   expect(muted()).toEqual([true, false]);
 });
 
+test('the recorded voice can be heard again after an undo has muted it', async () => {
+  const { editor, voiceover, muted } = await openEditor(linked);
+  await voiceover.generateVoiceover({ replaceOriginalVoice: true });
+  editor.project.history.recordNow();
+  voiceover.setOriginalVoiceMuted(false);
+  editor.project.history.handleUndo();
+  expect(muted()).toEqual([true, true]);
+  voiceover.setOriginalVoiceMuted(false);
+  expect(muted()).toEqual([true, false]);
+});
+
 test('a voiceover is paid for once, however often its way to the timeline breaks off', async () => {
   const { voiceover, service, state, messages, timeline } = await openEditor(linked);
   const generate = () => voiceover.generateVoiceover({ replaceOriginalVoice: false });
