@@ -164,7 +164,9 @@ test('no edit puts blanks between words that are written without, as in Japanese
   const cues = [{ id: 'a', startMs: 0, endMs: 500, text: '今日は録画', words }];
   const texts = (edited: CaptionCue[]) => edited.map(({ text }) => text);
   expect(texts(retimeCaptionCue(cues, 'a', { startMs: 0, endMs: 900 }))).toEqual(['今日は録画']);
-  expect(texts(splitCaptionCueAt(cues, 'a', 300))).toEqual(['今日は', '録画']);
+  const [left, right] = splitCaptionCueAt(cues, 'a', 300);
+  expect(texts([left!, right!])).toEqual(['今日は', '録画']);
+  expect(texts(mergeCaptionCuePair([left!, right!], 'a', right!.id))).toEqual(['今日は録画']);
   const { words: targets } = targetOf(cues);
   const edited = applyCaptionTextEdit(cues, { words: targets.slice(0, 2) }, '明日');
   expect(texts(edited)).toEqual(['明日は録画']);

@@ -32,6 +32,9 @@ function putBlankBefore([first, ...others]: readonly CaptionWord[]): CaptionWord
   return first ? [{ ...first, leadingSpace: true }, ...others] : [];
 }
 
+/** Scripts without blanks between words. */
+const unspacedScript = /^[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]/u;
+
 export function sortCaptionCues(cues: readonly CaptionCue[]): CaptionCue[] {
   return [...cues].sort(bySpan);
 }
@@ -282,7 +285,12 @@ export function mergeCaptionCuePair(
   const first = sorted[index];
   const second = sorted[index + 1];
   if (!first || second?.id !== secondId) return cues;
-  const words = sortCaptionWords([...getCueWords(first), ...putBlankBefore(getCueWords(second))]);
+  const added = getCueWords(second);
+  const isUnspaced = unspacedScript.test(added[0]?.text ?? '');
+  const words = sortCaptionWords([
+    ...getCueWords(first),
+    ...(isUnspaced ? added : putBlankBefore(added)),
+  ]);
   const merged: CaptionCue = {
     ...first,
     endMs: Math.max(first.endMs, second.endMs),
