@@ -78,6 +78,8 @@ test.each([
   ['indentation stays', '  a', 60, ['  a']],
   ['a word that is too long goes on in the next line', 'a bbbbbbbb c', 50, ['a', 'bbbbb', 'bbb c']],
   ['no room at all still ends', 'ab', 5, ['a', 'b']],
+  ['an emoji stays whole', '👍🏽👍🏽👍🏽', 50, ['👍🏽', '👍🏽', '👍🏽']],
+  ['an emoji without room, too', '👍🏽', 5, ['👍🏽']],
 ])('wrapping text: %s', (_name, text, maxWidth, lines) => {
   expect(wrapText(text, maxWidth, (part) => part.length * 10)).toEqual(lines);
 });

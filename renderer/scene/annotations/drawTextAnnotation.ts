@@ -80,6 +80,9 @@ function alignLine(
   return align === 'right' ? left + room - width : left;
 }
 
+/** Several characters can make up one letter or emoji. */
+const letters = new Intl.Segmenter();
+
 /** Breaks at blanks, and inside a word only when it is too long for a line of its own. */
 export function wrapText(
   text: string,
@@ -98,8 +101,10 @@ export function wrapText(
         line = piece.trimStart();
       }
       let fitting = findFitting(line.trimEnd());
-      while (fitting < line.trimEnd().length && line.length > 1) {
-        const end = Math.max(1, fitting);
+      while (fitting < line.trimEnd().length) {
+        const cut = letters.segment(line).containing(fitting)!;
+        const end = cut.index || cut.segment.length;
+        if (end === line.length) break;
         lines.push(line.slice(0, end));
         line = line.slice(end);
         fitting = findFitting(line.trimEnd());
