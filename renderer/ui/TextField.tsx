@@ -93,6 +93,8 @@ export function TextArea({
     <Field id={fieldId} label={label} hint={hint} error={error} className={className}>
       <textarea
         id={fieldId}
+        // Arabic is typed from right to left.
+        dir="auto"
         rows={rows}
         aria-invalid={error ? true : undefined}
         aria-describedby={error || hint ? `${fieldId}-hint` : undefined}

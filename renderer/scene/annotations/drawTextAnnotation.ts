@@ -1,6 +1,7 @@
 import type { AnnotationRegion } from '../../project/types';
 import { quoteFontFamilies } from '../fontFamily';
 import type { DrawingContext } from '../frame/canvas';
+import { textDirection } from '../textDirection';
 
 const PADDING_PX = 8;
 const BOX_RADIUS_PX = 4;
@@ -32,6 +33,7 @@ export function drawTextAnnotation(
   } ${fontPx}px ${quoteFontFamilies(style.fontFamily)}`;
   context.textBaseline = 'middle';
   context.textAlign = 'left';
+  context.direction = textDirection(annotation.content);
 
   const measure = (text: string) => context.measureText(text).width;
   const lines = wrapText(annotation.content, width - 2 * padding, measure);

@@ -2,6 +2,7 @@ import { getCaptionFontFamily } from '../../project/captionDefaults';
 import type { AutoCaptionSettings, CaptionCue } from '../../project/types';
 import type { Size } from '../frame/frameLayout';
 import { traceSquircleCanvasPath } from '../frame/squircle';
+import { textDirection } from '../textDirection';
 import { captionLineText } from './breakCaptionLines';
 import {
   captionBoxPadding,
@@ -31,10 +32,6 @@ export interface CaptionBox extends Size {
   centerY: number;
 }
 
-/** The first letter is one of a script that is written from right to left. */
-const startsOnTheRight =
-  /^\P{L}*[\p{Script=Arabic}\p{Script=Hebrew}\p{Script=Syriac}\p{Script=Thaana}\p{Script=Nko}]/u;
-
 interface CaptionBoxInput {
   cues: readonly CaptionCue[];
   settings: AutoCaptionSettings | null | undefined;
@@ -63,7 +60,7 @@ export function computeCaptionBox(input: CaptionBoxInput): CaptionBox | null {
   return {
     layout,
     key: `${layout.blockKey}:${layout.visiblePageIndex}`,
-    direction: startsOnTheRight.test(layout.editTarget.text) ? 'rtl' : 'ltr',
+    direction: textDirection(layout.editTarget.text),
     fontFamily,
     fontSize,
     lineHeight,
