@@ -143,6 +143,14 @@ test('a cue is split at the pause nearest to the time', () => {
   expect(splitCaptionCueAt(single, 'y', 50)).toBe(single);
 });
 
+test('a cue is split between its words also where no blanks stand between them', () => {
+  const split = (text: string) =>
+    splitCaptionCueAt([cue('a', 0, 1000, undefined, text)], 'a', 560).map((part) => part.text);
+  expect(split('録画方法を学びます')).toEqual(['録画方法を', '学びます']);
+  expect(split('สวัสดีครับ')).toEqual(['สวัสดี', 'ครับ']);
+  expect(split('state-of-the-art')).toEqual(['state-of-the-art']);
+});
+
 test('only neighbours are merged, in their order', () => {
   const cues = [
     cue('c', 20, 30, undefined, 'c'),

@@ -1,6 +1,7 @@
 import { clamp } from '../../project/clamp';
 import type { CaptionCue, CaptionWord, Span } from '../../project/types';
 import type { CaptionEditTarget } from '../../scene/captions/layoutCaptions';
+import { splitAtWords, timeParts } from '../../scene/captions/splitWideWords';
 
 // All times are on the recording's clock. Functions that change nothing return the list they got.
 
@@ -33,7 +34,8 @@ function putBlankBefore([first, ...others]: readonly CaptionWord[]): CaptionWord
 }
 
 /** Scripts without blanks between words. */
-const unspacedScript = /^[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]/u;
+const unspacedScript =
+  /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}\p{Script=Lao}\p{Script=Khmer}\p{Script=Myanmar}]/u;
 
 export function sortCaptionCues(cues: readonly CaptionCue[]): CaptionCue[] {
   return [...cues].sort(bySpan);
@@ -241,6 +243,13 @@ export function retimeShownPart(
   return room && room.startMs <= heldMs ? retimeCaptionCue(cues, cueId, room) : cues;
 }
 
+/** What stands between two blanks may be a whole sentence. */
+function splitUnspacedText(word: CaptionWord): CaptionWord[] {
+  if (!unspacedScript.test(word.text)) return [word];
+  const [first, ...others] = timeParts(word, splitAtWords(word.text));
+  return [{ ...word, ...first }, ...others];
+}
+
 /** Splits a cue at the pause between words that is nearest to the time. */
 export function splitCaptionCueAt(
   cues: CaptionCue[],
@@ -248,7 +257,7 @@ export function splitCaptionCueAt(
   sourceMs: number,
 ): CaptionCue[] {
   const cue = cues.find(({ id }) => id === cueId);
-  const words = cue ? getCueWords(cue) : [];
+  const words = cue ? getCueWords(cue).flatMap(splitUnspacedText) : [];
   if (!cue || words.length < 2) return cues;
   let split = { before: 1, distance: Number.POSITIVE_INFINITY };
   for (let before = 1; before < words.length; before++) {

@@ -1,8 +1,9 @@
+import type { Span } from '../../project/types';
 import type { MeasureText } from './breakCaptionLines';
 import type { CaptionLayoutWord } from './captionWords';
 
 /** Where a text without blanks can be broken: after its words, never before a punctuation mark. */
-function splitAtWords(text: string): string[] {
+export function splitAtWords(text: string): string[] {
   const parts: string[] = [];
   for (const { segment, isWordLike } of new Intl.Segmenter(undefined, {
     granularity: 'word',
@@ -17,9 +18,21 @@ function splitAtLetters(text: string): string[] {
   return Array.from(new Intl.Segmenter().segment(text), ({ segment }) => segment);
 }
 
+/** Each part of a word gets its share of the time. */
+export function timeParts({ startMs, endMs }: Span, parts: readonly string[]) {
+  const { length } = parts.join('');
+  let taken = 0;
+  const timeAt = (letters: number) => Math.round(startMs + ((endMs - startMs) * letters) / length);
+  return parts.map((text) => {
+    const start = taken;
+    taken += text.length;
+    return { text, startMs: timeAt(start), endMs: timeAt(taken) };
+  });
+}
+
 /**
  * Words that no line has room for (Japanese sentences, long addresses) become several, which the
- * lines are then made of. Each part gets its share of the time.
+ * lines are then made of.
  */
 export function splitWideWords(
   words: readonly CaptionLayoutWord[],
@@ -34,23 +47,13 @@ export function splitWideWords(
       const parts = splitAtWords(word.text).flatMap((part) =>
         isTooWide(part) ? splitAtLetters(part) : [part],
       );
-      const { startMs, endMs, text } = word;
-      let taken = 0;
-      const timeAt = (letters: number) =>
-        Math.round(startMs + ((endMs - startMs) * letters) / text.length);
-      return parts.map((part, place) => {
-        const start = taken;
-        taken += part.length;
-        return {
-          ...word,
-          text: part,
-          whole: word,
-          startMs: timeAt(start),
-          endMs: timeAt(taken),
-          leadingSpace: place === 0 && word.leadingSpace,
-          forcedBreakBefore: place === 0 && word.forcedBreakBefore,
-        };
-      });
+      return timeParts(word, parts).map((part, place) => ({
+        ...word,
+        ...part,
+        whole: word,
+        leadingSpace: place === 0 && word.leadingSpace,
+        forcedBreakBefore: place === 0 && word.forcedBreakBefore,
+      }));
     })
     .map((word, index) => ({ ...word, index }));
 }
