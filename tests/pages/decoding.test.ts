@@ -142,6 +142,20 @@ test('a recording without new frames keeps its last one, and shows nothing too e
   expect(still.frames.map(({ shownMs }) => shownMs)).toEqual(Array(9).fill(second));
 });
 
+test('a video that a browser recorded plays to its end, whatever length its beginning notes', async () => {
+  record('streamed.mp4', '-bf', '0', '-movflags', 'frag_keyframe+empty_moov');
+  const data = await readFile(join(folder, 'streamed.mp4'));
+  // The length of each track follows its time scale.
+  for (let at = data.indexOf('mdhd'); at !== -1; at = data.indexOf('mdhd', at + 4)) {
+    data.writeUInt32BE(data.readUInt32BE(at + 16) / 10, at + 20);
+  }
+  const path = join(folder, 'recorded.mp4');
+  await writeFile(path, data);
+  const { duration, frames } = await browser.call.decode(browser.mediaUrl(path), { frameRate: 30 });
+  expect(duration).toBeCloseTo(4, 1);
+  expect(Math.abs(frames.at(-1)!.brightness - brightnessOf(119))).toBeLessThan(2);
+});
+
 test('a video that was filmed lying down is turned upright', async () => {
   const picture = "color=s=64x32:r=30:d=1,geq=lum='if(lt(X,32),16,235)':cb=128:cr=128";
   const lying = recordPicture(picture, 'lying.mp4');

@@ -35,9 +35,16 @@ let input: Input | null = null;
 const readings = new Map<number, AsyncIterator<MediaPacket | SoundBlock>>();
 let nextReading = 1;
 
-/** A file that was recorded as a stream doesn't say how long it is. */
+const isMp4 = async () => (await input!.getFormat()) instanceof IsobmffInputFormat;
+
+/**
+ * A file that was recorded as a stream doesn't say how long it is. Browsers note in an MP4 file how long
+ * it was when they began to write it.
+ */
 async function readDuration(media: Input | InputTrack): Promise<number> {
-  return (await media.getDurationFromMetadata()) ?? (await media.computeDuration());
+  const noted = await media.getDurationFromMetadata();
+  if (noted !== null && !(await isMp4())) return noted;
+  return Math.max(noted ?? 0, await media.computeDuration());
 }
 
 async function describeVideo(): Promise<VideoTrackInfo | null> {
@@ -111,7 +118,7 @@ async function checkEnd(
   lastRead: EncodedPacket | null,
   neededMs: number,
 ): Promise<void> {
-  if (!((await track.input.getFormat()) instanceof IsobmffInputFormat)) return;
+  if (!(await isMp4())) return;
   const end = lastRead ? lastRead.timestamp + lastRead.duration : 0;
   const duration = (await track.getDurationFromMetadata()) ?? 0;
   if (Math.min(duration, neededMs / 1000) - end > 1) {
