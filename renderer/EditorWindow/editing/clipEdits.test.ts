@@ -240,6 +240,19 @@ describe('changing the speed', () => {
     ]);
   });
 
+  test('leaves something of the shortest clip, and no annotation longer than the gap behind it', () => {
+    const change = (end: number, speed: number) =>
+      changeClipSpeed(
+        lists([clip('a', 0, end)], { annotationRegions: [note(5000, 60_000)] }),
+        'a',
+        speed,
+      );
+    expect(change(10, 30)).toMatchObject({ lists: { clipRegions: [{ startMs: 0, endMs: 1 }] } });
+    expect(change(20_000, 0.5)).toMatchObject({
+      lists: { annotationRegions: [{ startMs: 10_000, endMs: 60_000 }] },
+    });
+  });
+
   test('is refused when the clip or a zoom would run into another', () => {
     const change = (clips: ClipRegion[], zoomRegions: ZoomRegion[]) =>
       changeClipSpeed(lists(clips, { zoomRegions }), 'a', 0.5)?.status;

@@ -164,9 +164,7 @@ export function changeClipSpeed(
   const stretch = getClipSpeed(clip) / speed;
   const scale = (timelineMs: number) =>
     Math.round(clip.startMs + (timelineMs - clip.startMs) * stretch);
-  const endMs = Math.round(
-    clip.startMs + (Math.max(0, clip.endMs - clip.startMs) * getClipSpeed(clip)) / speed,
-  );
+  const endMs = Math.max(clip.startMs + 1, scale(clip.endMs));
 
   const nextStartMs = Math.min(
     ...lists.clipRegions
@@ -193,7 +191,9 @@ export function changeClipSpeed(
       annotation.startMs < clip.startMs ? annotation.startMs : scale(annotation.startMs);
     const endsBehind =
       annotation.endMs > clip.endMs && isOverOthers(annotation, lists.clipRegions, clip);
-    const scaledEndMs = endsBehind ? Math.max(annotation.endMs, endMs) : scale(annotation.endMs);
+    // The gap behind a slower clip gets shorter, not longer.
+    const latestEndMs = Math.max(annotation.endMs, endMs);
+    const scaledEndMs = endsBehind ? latestEndMs : Math.min(scale(annotation.endMs), latestEndMs);
     return { ...annotation, startMs, endMs: Math.max(startMs + 1, scaledEndMs) };
   });
   return {
