@@ -29,7 +29,7 @@ export async function readAudioDurationMs(path: string): Promise<number> {
 }
 
 /** The first track on which the span is free; null when the wanted one is taken. */
-function findFreeTrack(
+export function findFreeTrack(
   regions: readonly AudioRegion[],
   span: Span,
   wantedTrack?: number,

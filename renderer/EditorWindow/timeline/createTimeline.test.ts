@@ -263,16 +263,22 @@ describe('a caption over a cut', () => {
   });
 });
 
-test('a sound is pulled back when the timeline ends before it', () => {
+test('sounds are pulled back when the timeline ends before them, and none hides another', () => {
   const { stores, editing } = open({
     clipRegions: [
       { id: 'a', startMs: 0, endMs: 5000 },
       { id: 'b', startMs: 20_000, endMs: 25_000, sourceStartMs: 5000 },
     ],
-    audioRegions: [{ id: 'song', startMs: 9000, endMs: 18_000, audioPath: '/a.mp3' }],
+    audioRegions: [
+      { id: 'song', startMs: 9000, endMs: 18_000 },
+      { id: 'bell', startMs: 18_000, endMs: 19_000 },
+    ],
   });
   editing.clipCommands.handleClipDelete('b');
-  expect(stores.timeline.getState().audioRegions).toMatchObject([{ startMs: 9000, endMs: 10_000 }]);
+  expect(stores.timeline.getState().audioRegions).toMatchObject([
+    { startMs: 9000, endMs: 10_000, trackIndex: 0 },
+    { startMs: 9900, endMs: 10_000, trackIndex: 1 },
+  ]);
 });
 
 test('the view follows playback, unless the user looks elsewhere', () => {

@@ -1,5 +1,6 @@
-import type { Region } from '../../project/types';
+import type { AudioRegion, Region } from '../../project/types';
 import type { EditorStores } from '../document/editorStores';
+import { findFreeTrack } from '../editing/addAudioFromFile';
 import type { TimelineDocument } from './createTimelineDocument';
 import { clampRegionSpan } from './placement/spans';
 
@@ -13,6 +14,20 @@ function pullInside<Kind extends Region>(regions: Kind[], totalMs: number): Kind
     return { ...region, startMs: start, endMs: end };
   });
   return pulled.every((region, index) => region === regions[index]) ? regions : pulled;
+}
+
+/** Sounds that were pulled back to the same place need a track each. */
+function pullSoundsInside(sounds: AudioRegion[], totalMs: number): AudioRegion[] {
+  const pulled = pullInside(sounds, totalMs);
+  if (pulled === sounds) return sounds;
+  const placed = pulled.filter((sound, index) => sound === sounds[index]);
+  return pulled.map((sound, index) => {
+    if (sound === sounds[index]) return sound;
+    const trackIndex =
+      findFreeTrack(placed, sound, sound.trackIndex) ?? findFreeTrack(placed, sound)!;
+    placed.push({ ...sound, trackIndex });
+    return placed.at(-1)!;
+  });
 }
 
 /**
@@ -35,7 +50,7 @@ export function keepRegionsInside({
     if (clipRegions.length === 0 || !(ui.getState().duration > 0)) return;
     const inside = {
       zoomRegions: pullInside(zoomRegions, totalMs),
-      audioRegions: pullInside(audioRegions, totalMs),
+      audioRegions: pullSoundsInside(audioRegions, totalMs),
     };
     if (inside.zoomRegions !== zoomRegions || inside.audioRegions !== audioRegions) {
       timeline.setState(inside);
