@@ -7,6 +7,7 @@ import type { PreviewControls } from '../document/windowParts';
 import { createEditingController } from '../editing/editingController';
 import { defaultShortcuts } from '../shortcuts/shortcutTables';
 import { createTimeline } from './createTimeline';
+import { resizeBlock } from './gestures/dragBlock';
 import { handleTimelineKey } from './timelineKeys';
 
 let stop = () => {};
@@ -261,6 +262,28 @@ describe('a caption over a cut', () => {
     const moved = stores.timeline.getState().autoCaptions.find(({ id }) => id === 'cue');
     expect(moved).toMatchObject({ startMs, endMs });
   });
+});
+
+test('a block that was changed by a key while it was held is not dropped', () => {
+  const { stores, editing, timeline } = open();
+  timeline.surface.current = document.body.appendChild(document.createElement('div'));
+  timeline.view.setWidth(1000);
+  const [clip] = timeline.document.readItems().clips;
+  const hold = (at: number, change = () => {}) => {
+    const press = { pointerId: 1, clientX: 1000, clientY: 0, currentTarget: document.body };
+    document.body.setPointerCapture = () => {};
+    resizeBlock(timeline, clip!, 'end', press as never);
+    const point = (type: string) =>
+      window.dispatchEvent(new PointerEvent(type, { pointerId: 1, clientX: at }));
+    point('pointermove');
+    change();
+    point('pointerup');
+    return stores.timeline.getState().clipRegions[0]?.endMs;
+  };
+  editing.clipCommands.handleSelectClip('clip-1');
+  expect(hold(300, () => editing.clipCommands.handleClipSpeedChange(2))).toBe(5000);
+  editing.clipCommands.handleClipSpeedChange(1);
+  expect(hold(300)).toBe(3000);
 });
 
 test('sounds are pulled back when the timeline ends before them, and none hides another', () => {

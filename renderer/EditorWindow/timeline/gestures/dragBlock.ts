@@ -18,6 +18,13 @@ interface Drop {
   rowId: string;
 }
 
+/** False once a key has changed or removed the block while it was held, such as those for undo. */
+function isAsPressed({ document }: Timeline, { id, span }: TimelineItem): boolean {
+  return Object.values(document.readItems()).some((items: readonly TimelineItem[]) =>
+    items.some((item) => item.id === id && isDeepEqual(item.span, span)),
+  );
+}
+
 /** Shows what a drag does until it is dropped, and commits that then. */
 function followDrag(
   timeline: Timeline,
@@ -42,12 +49,13 @@ function followDrag(
       move(pointer) {
         isDragging ||= pointer.distance >= CLICK_PX;
         if (!isDragging) return;
-        const now = drag(pointer);
-        drop = now.drop;
-        timeline.live.setState(now.live, true);
+        const now = isAsPressed(timeline, item) ? drag(pointer) : null;
+        drop = now?.drop ?? null;
+        timeline.live.setState(now?.live ?? null, true);
       },
       end() {
-        if (drop && !isDeepEqual(drop, { span: item.span, rowId: item.rowId })) {
+        const isMoved = drop && !isDeepEqual(drop, { span: item.span, rowId: item.rowId });
+        if (drop && isMoved && isAsPressed(timeline, item)) {
           timeline.blocks[item.variant].changeSpan(item.id, drop.span, drop.rowId);
         }
         letGo();
@@ -119,8 +127,8 @@ export function resizeBlock(
   press: ReactPointerEvent,
 ): void {
   const { document, view } = timeline;
-  const room = { ...document.readRoom(), ...document.readMaterial(item.id) };
   followDrag(timeline, item, press, (pressed) => ({ px, timeMs }) => {
+    const room = { ...document.readRoom(), ...document.readMaterial(item.id) };
     // Footage beyond the end can be reached by holding the pointer at the edge.
     if (edge === 'end') view.reachTo(findReach(item, room).end);
     const edgeMs = item.span[edge] + timeMs - pressed.timeMs;
