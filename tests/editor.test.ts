@@ -136,6 +136,25 @@ test('the edit is saved under a name, renamed and opened again', async () => {
   await button('1:1').waitFor();
 });
 
+test('a caption is typed on where it was when the project was saved meanwhile', async () => {
+  const typeAndSave = async (text: string, saved: string) => {
+    await editor.keyboard.type(text);
+    await editor.keyboard.press('Control+s');
+    await editor.locator('[data-variant=caption]').getByText(saved).waitFor();
+  };
+  await button('Captions').click();
+  await button('Add caption').click();
+  await typeAndSave('you ', 'you');
+  await editor.keyboard.type('can');
+  await editor.keyboard.press('Enter');
+  const caption = editor.locator('[data-caption]');
+  await caption.click();
+  await typeAndSave(' zoom ', 'you can zoom');
+  await editor.keyboard.type('and cut');
+  await editor.keyboard.press('Enter');
+  await caption.getByText('you can zoom and cut').waitFor();
+});
+
 test('the export menu tells how large each video becomes', async () => {
   await button('Export').click();
   await editor.getByText('360 × 360').waitFor();

@@ -41,8 +41,11 @@ function toExportSize({ width, height }: Size): Size {
 }
 
 interface CaptionEdit {
-  /** The caption as it was, which stays while the text is being changed. */
-  box: CaptionBox;
+  /**
+   * The caption as it was, which stays while the text is being changed. Null after the text was saved
+   * while the user goes on typing: it then is what the caption has become.
+   */
+  box: CaptionBox | null;
   draft: string;
 }
 
@@ -69,25 +72,36 @@ export function CaptionLayer({
   useImperativeHandle(ref, () => ({ cancelEdit: end }));
 
   const exported = toExportSize(surface);
-  const box = edit?.box ?? computeCaptionBox({ cues, settings, timeMs, surface: exported });
+  const readBox = ({ isReadable }: { isReadable: boolean }) => {
+    const box = computeCaptionBox({ cues, settings, timeMs, surface: exported });
+    // The text field needs a readable font size in a small preview, too.
+    const readable = isReadable ? computeCaptionBox({ cues, settings, timeMs, surface }) : null;
+    return box && { ...box, ...readable, layout: box.layout };
+  };
+  const box = edit?.box ?? readBox({ isReadable: edit !== null });
   if (!box) return null;
+  const { editTarget } = box.layout;
+  const isChanged = (draft: string) =>
+    normalizeCaptionText(draft) !== normalizeCaptionText(editTarget.text);
 
   const begin = () => {
     onPause();
     isEndedRef.current = false;
-    // The text field needs a readable font size in a small preview, too.
-    const readable = computeCaptionBox({ cues, settings, timeMs, surface });
-    setEdit({
-      box: { ...box, ...readable, layout: box.layout },
-      draft: box.layout.editTarget.text,
-    });
+    setEdit({ box: readBox({ isReadable: true }), draft: editTarget.text });
   };
-  const commit = (draft: string) => {
+  /** The field has the focus again before it is gone. */
+  const goOn = (draft: string) => {
+    if (!isEndedRef.current) return;
+    isEndedRef.current = false;
+    setEdit({ box: null, draft });
+  };
+  const commit = (field: HTMLTextAreaElement) => {
     if (isEndedRef.current) return;
     end();
-    const { editTarget } = box.layout;
-    const text = normalizeCaptionText(draft);
-    if (text && text !== normalizeCaptionText(editTarget.text)) onEdit?.(editTarget, draft);
+    const draft = field.value;
+    if (normalizeCaptionText(draft) && isChanged(draft)) onEdit?.(editTarget, draft);
+    // Only the window has lost the focus.
+    if (document.activeElement === field) goOn(draft);
   };
   const { opacity, translateY, scale } = box.layout;
   const drawn = edit ? surface : exported;
@@ -108,9 +122,12 @@ export function CaptionLayer({
     >
       {edit ? (
         <CaptionField
-          edit={edit}
+          box={box}
+          // A long text that was saved meanwhile may have become several captions.
+          draft={edit.box || !isChanged(edit.draft) ? edit.draft : editTarget.text}
           backgroundOpacity={settings.backgroundOpacity}
           onChange={(draft) => setEdit({ box, draft })}
+          onFocus={goOn}
           onCommit={commit}
           onCancel={end}
         />
@@ -180,17 +197,21 @@ function CaptionText({ box, backgroundOpacity, onEdit }: CaptionTextProps) {
 }
 
 interface CaptionFieldProps {
-  edit: CaptionEdit;
+  box: CaptionBox;
+  draft: string;
   backgroundOpacity: number;
   onChange(draft: string): void;
-  onCommit(draft: string): void;
+  onFocus(draft: string): void;
+  onCommit(field: HTMLTextAreaElement): void;
   onCancel(): void;
 }
 
 function CaptionField({
-  edit: { box, draft },
+  box,
+  draft,
   backgroundOpacity,
   onChange,
+  onFocus,
   onCommit,
   onCancel,
 }: CaptionFieldProps) {
@@ -223,7 +244,8 @@ function CaptionField({
         background: `rgb(0 0 0 / ${backgroundOpacity})`,
       }}
       onChange={(event) => onChange(event.target.value)}
-      onBlur={(event) => onCommit(event.target.value)}
+      onFocus={(event) => onFocus(event.target.value)}
+      onBlur={(event) => onCommit(event.target)}
       onKeyDown={press}
     />
   );

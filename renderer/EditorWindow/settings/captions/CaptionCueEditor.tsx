@@ -1,5 +1,5 @@
 import { ArrowsMergeIcon, ScissorsIcon, TrashIcon } from '@phosphor-icons/react';
-import { type KeyboardEvent, useRef, useState } from 'react';
+import { type FocusEvent, type KeyboardEvent, useRef, useState } from 'react';
 import { formatClock } from '../../../formatClock';
 import { useI18n } from '../../../locales/i18n';
 import { clamp } from '../../../project/clamp';
@@ -15,7 +15,8 @@ function CueText({ cue }: { cue: CaptionCue }) {
   const { t } = useI18n();
   const { parts } = useEditorStores();
   const { captionCommands } = useEditingController();
-  const [text, setText] = useState(cue.text);
+  /** What the field says while it has the focus, once that differs from the caption. */
+  const [draft, setDraft] = useState<string | null>(null);
   const isCancelled = useRef(false);
 
   const leaveByKey = (event: KeyboardEvent) => {
@@ -25,24 +26,29 @@ function CueText({ cue }: { cue: CaptionCue }) {
     isCancelled.current = !isDone;
     parts.timelineRef.current?.focus();
   };
-  const commit = () => {
-    const edited = text.trim();
+  const commit = ({ currentTarget }: FocusEvent) => {
+    const edited = draft?.trim();
     if (!isCancelled.current && edited && edited !== cue.text) {
       captionCommands.handleCaptionTextEdit(cue.id, edited);
-    } else {
-      setText(cue.text);
     }
     isCancelled.current = false;
+    // When only the window has lost the focus, the user will go on typing here.
+    if (document.activeElement !== currentTarget) setDraft(null);
+  };
+  const begin = ({ currentTarget }: FocusEvent<HTMLTextAreaElement>) => {
+    captionCommands.handleBeginCaptionEdit(cue.id);
+    // Saving the project takes the focus for a moment.
+    if (currentTarget.value !== cue.text) setDraft(currentTarget.value);
   };
   return (
     <TextArea
       label={t('settings.captions.editor.text')}
-      value={text}
-      onChange={setText}
+      value={draft ?? cue.text}
+      onChange={setDraft}
       // A caption without text was just added.
       autoFocus={cue.text === ''}
       data-awaits-text={cue.text === '' ? '' : undefined}
-      onFocus={() => captionCommands.handleBeginCaptionEdit(cue.id)}
+      onFocus={begin}
       onKeyDown={leaveByKey}
       onBlur={commit}
     />
@@ -95,8 +101,7 @@ export function CaptionCueEditor({ cue, nextId }: { cue: CaptionCue; nextId: str
   };
   return (
     <div className="flex flex-col gap-3">
-      {/* A change from elsewhere replaces what is being typed. */}
-      <CueText key={`text:${cue.id}:${cue.text}`} cue={cue} />
+      <CueText key={`text:${cue.id}`} cue={cue} />
       <div key={`times:${cue.id}`} className="grid grid-cols-2 gap-2">
         <CueTime cue={cue} end="startMs" label={t('settings.captions.editor.start')} />
         <CueTime cue={cue} end="endMs" label={t('settings.captions.editor.end')} />
