@@ -203,8 +203,9 @@ describe('a fresh recording', () => {
 });
 
 test('a project is saved before its picture is drawn, and asked for once', async () => {
-  const captureThumbnail = () =>
-    new Promise<string>((resolve) => setTimeout(resolve, 700, 'data:image/png;base64,AA'));
+  const captureThumbnail = vi.fn(
+    () => new Promise<string>((resolve) => setTimeout(resolve, 700, 'data:image/png;base64,AA')),
+  );
   const { controller, stores, addZoom, main, toasts } = await start(withProject, {
     captureThumbnail,
   });
@@ -215,6 +216,13 @@ test('a project is saved before its picture is drawn, and asked for once', async
   expect(main.bridge.saveProjectFile.mock.calls.map((args) => args[3])).toEqual([undefined]);
   await vi.advanceTimersByTimeAsync(700);
   expect(main.bridge.saveProjectFile.mock.lastCall?.[3]).toBe('data:image/png;base64,AA');
+
+  // Of quick saves, the first is drawn, then the last.
+  captureThumbnail.mockClear();
+  await Promise.all([saveProject(), saveProject(), saveProject()]);
+  expect(captureThumbnail).toHaveBeenCalledTimes(1);
+  await vi.advanceTimersByTimeAsync(1400);
+  expect(captureThumbnail).toHaveBeenCalledTimes(2);
 
   const answers = [saveProject(true), saveProject(true)];
   await settle();

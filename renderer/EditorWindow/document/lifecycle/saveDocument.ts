@@ -69,6 +69,7 @@ export function createDocumentSaver(
   let pauses = 0;
   let question: Promise<boolean> | null = null;
   let thumbnailWork = Promise.resolve();
+  let thumbnailsAsked = 0;
 
   const stopTimer = () => {
     clearTimeout(timer);
@@ -106,8 +107,13 @@ export function createDocumentSaver(
       await refreshLibrary();
     });
   };
+  /** One at a time, since each moves the preview for a moment; of those that wait, only the last. */
   const addThumbnail = (documentId: number) => {
-    thumbnailWork = drawAndStore(documentId).catch(() => {});
+    thumbnailsAsked++;
+    const number = thumbnailsAsked;
+    thumbnailWork = thumbnailWork
+      .then(() => (number === thumbnailsAsked ? drawAndStore(documentId) : undefined))
+      .catch(() => {});
   };
 
   const tellFailure = (message: string, isAutosave = false) => {

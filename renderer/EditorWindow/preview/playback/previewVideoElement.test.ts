@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { createPreviewCells } from '../previewCells';
 import { createPreviewView } from '../previewView';
-import { watchPreviewVideo } from './previewVideoElement';
+import { refreshVideoFrame, watchPreviewVideo } from './previewVideoElement';
 
 test.each([
   { isAskedFor: true, becomes: 'plays on' },
@@ -26,4 +26,21 @@ test.each([
 
   expect(video.currentTime).toBe(4);
   expect(video.paused).toBe(!isAskedFor);
+});
+
+test.each([
+  { sought: null, stands: 4 },
+  { sought: 8, stands: 8 },
+])('a frame presented anew leaves the film at $stands s', async ({ sought, stands }) => {
+  const element = { duration: 10, currentTime: 4, paused: true };
+  const video = Object.assign(new EventTarget(), element) as unknown as HTMLVideoElement;
+  const refreshed = refreshVideoFrame(video);
+  expect(video.currentTime).not.toBe(4);
+  // The user may press the timeline meanwhile.
+  video.currentTime = sought ?? video.currentTime;
+  video.dispatchEvent(new Event('seeked'));
+  await Promise.resolve();
+  video.dispatchEvent(new Event('seeked'));
+  await refreshed;
+  expect(video.currentTime).toBe(stands);
 });

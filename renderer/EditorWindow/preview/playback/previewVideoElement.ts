@@ -106,7 +106,7 @@ export function neighbouringPosition(time: number, duration: number, start = 0):
   return length > 0 ? Math.min(length, time + step) : time + step;
 }
 
-/** Makes a paused element present its current frame anew, unless it is played meanwhile. */
+/** Makes a paused element present its current frame anew, unless it is played or sought meanwhile. */
 export async function refreshVideoFrame(
   video: HTMLVideoElement,
   played?: FilmStretch | null,
@@ -115,7 +115,8 @@ export async function refreshVideoFrame(
   const neighbour = neighbouringPosition(time, video.duration, (played?.startMs ?? 0) / 1000);
   if (Number.isNaN(time) || Math.abs(neighbour - time) < 1e-6) return;
   await seek(video, neighbour);
-  if (video.paused) await seek(video, time);
+  const isThere = Math.abs(video.currentTime - neighbour) < 0.001;
+  if (video.paused && isThere) await seek(video, time);
 }
 
 /**
