@@ -32,7 +32,9 @@ function findShownStretches(cues: readonly CaptionCue[]): ShownStretches {
   const known = shownStretches.get(cues);
   if (known) return known;
   const stretches: Span[] = [];
-  for (const { startMs, endMs } of sortCuesByStart(cues)) {
+  // One that was just added has no text.
+  const shown = cues.filter(({ text }) => text !== '');
+  for (const { startMs, endMs } of sortCuesByStart(shown)) {
     const last = stretches.at(-1);
     if (last && startMs - last.endMs < LONGEST_BRIDGED_PAUSE_MS) {
       last.endMs = Math.max(last.endMs, endMs);

@@ -109,6 +109,12 @@ describe('pages', () => {
     expect(linesAt(cues, 5500, { maxRows: 2 })).toEqual(['after']);
   });
 
+  test('end with their cue where the next one has no text yet', () => {
+    const cues = [cue('a', 0, 1000, 'before'), cue('b', 1000, 3000, '')];
+    expect(linesAt(cues, 500)).toEqual(['before']);
+    expect(linesAt(cues, 2000)).toEqual([]);
+  });
+
   test('stay for the whole cue, also when its last word ends earlier', () => {
     const words = [{ text: 'short', startMs: 0, endMs: 300 }];
     const cues = [{ ...cue('a', 0, 2000, 'short'), words }];
