@@ -35,6 +35,7 @@ function Line({ label, value, onChange, className }: FieldProps) {
     <input
       aria-label={label}
       placeholder={label}
+      dir="auto"
       value={value ?? ''}
       onChange={(event) => onChange(event.currentTarget.value)}
       className={classNames(field, className)}
@@ -47,6 +48,7 @@ function Paragraph({ label, value, onChange, className }: FieldProps) {
     <textarea
       aria-label={label}
       placeholder={label}
+      dir="auto"
       value={value ?? ''}
       onChange={(event) => onChange(event.currentTarget.value)}
       className={classNames(field, 'resize-y', className)}
@@ -216,7 +218,11 @@ export function ArticleView({
       ),
     });
   return (
-    <article className="mx-auto flex w-full max-w-5xl flex-col gap-9 rounded-panel bg-white px-14 py-12 text-[#1c1d22] select-text">
+    <article
+      // Translations into Arabic, Hebrew, Persian and Urdu are read from right to left.
+      dir="auto"
+      className="mx-auto flex w-full max-w-5xl flex-col gap-9 rounded-panel bg-white px-14 py-12 text-[#1c1d22] select-text"
+    >
       <header className="flex flex-col items-start gap-4">
         {editable ? (
           <Line
