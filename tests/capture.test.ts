@@ -2,9 +2,11 @@ import { execFileSync, spawn } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import type { CaptureTarget } from '../shell/real/capture/filter/captureView';
 import { startDisplayFilter } from '../shell/real/capture/filter/displayFilter';
 import { chooseStandInDisplay } from '../shell/real/capture/filter/standInDisplay';
-import { X11Connection } from '../shell/real/x11/connection';
+import { answer, X11Connection } from '../shell/real/x11/connection';
+import type { SharedMemoryExtension } from '../shell/real/x11/drawing';
 import { readMonitors } from '../shell/real/x11/readMonitors';
 import { soundServerArguments } from './tools/desktop';
 import { openForFile } from './tools/openForFile';
@@ -182,17 +184,26 @@ test('the launch bar is left out of the screen unless it is wanted, also when th
   }
 });
 
+/** Captures as the browser does, but without the browser. */
+async function openCapture(target: CaptureTarget, leftOut: number[] = []) {
+  const standIn = chooseStandInDisplay()!;
+  const filter = await startDisplayFilter(process.env.DISPLAY!, standIn);
+  onTestFinished(() => filter.close());
+  filter.leaveOut(leftOut);
+  await filter.setView({ target, showsPointer: false });
+  return { filter, capture: await X11Connection.open(standIn) };
+}
+
+const wholePixels = 2;
+const allBits = 0xffffffff;
+
 test('a capture gets its picture also when it is late to look at it, as on a busy machine', async () => {
   paintDesktop(red, 1920);
   const leftOut = openWindow('left out', green, 640, 480);
   await eventually('the window', () => isShown(leftOut));
-  const standIn = chooseStandInDisplay()!;
-  const filter = await startDisplayFilter(process.env.DISPLAY!, standIn);
-  onTestFinished(() => filter.close());
-  filter.leaveOut([leftOut]);
   const [monitor] = await readMonitors(x11, await x11.extension('randr'));
-  await filter.setView({ target: { kind: 'monitor', id: monitor!.id }, showsPointer: false });
-  const capture = await X11Connection.open(standIn);
+  const target = { kind: 'monitor', id: monitor!.id } as const;
+  const { filter, capture } = await openCapture(target, [leftOut]);
   vi.useFakeTimers({ toFake: ['setTimeout'] });
   try {
     await filter.setView(null);
@@ -200,12 +211,32 @@ test('a capture gets its picture also when it is late to look at it, as on a bus
   } finally {
     vi.useRealTimers();
   }
-  const wholePixels = 2;
-  const allBits = 0xffffffff;
-  const pixel = [0, 300, 300, 1, 1];
+  const pixel = [capture.root, 300, 300, 1, 1];
   const { data } = await capture.ask<{ data: Buffer }>('GetImage', wholePixels, ...pixel, allBits);
   expect([...data.subarray(0, 3)]).toEqual([0, 0, 255]);
 }, 10_000);
+
+test('a window can be read through shared memory also where it reaches over the edge of the screen', async () => {
+  const id = openWindow('at the edge', red, 640, 480);
+  await eventually('the window', () => isShown(id));
+  x11.tell('ConfigureWindow', id, { x: -300 });
+  await eventually('its new place', () =>
+    desktopWindows().some((shown) => Number(shown.id) === id && shown.x < 0),
+  );
+  const { capture } = await openCapture({ kind: 'window', id });
+  const created = execFileSync('ipcmk', ['--shmem', String(640 * 480 * 4)], { encoding: 'utf8' });
+  const memoryId = created.match(/\d+/)![0];
+  onTestFinished(() => void execFileSync('ipcrm', ['--shmem-id', memoryId]));
+  const sharedMemory = (await capture.extension<SharedMemoryExtension>('shm'))!;
+  const segment = capture.newId();
+  sharedMemory.Attach(segment, Number(memoryId), false);
+  // The browser would get each picture through its connection instead, a few in a second.
+  const image = await answer((done) => {
+    const whole = [capture.root, 0, 0, 640, 480] as const;
+    sharedMemory.GetImage(...whole, allBits, wholePixels, segment, 0, done);
+  });
+  expect(image).toMatchObject({ size: 640 * 480 * 4 });
+});
 
 test('a source that has gone is told soon', async () => {
   const start = Date.now();

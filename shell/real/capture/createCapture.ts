@@ -101,7 +101,8 @@ export function createCapture(channels: ShellChannels, parts: CaptureParts): Des
     const showsPointer = cursor === 'always' && target.kind === 'monitor';
     await filter.setView({ target, showsPointer });
     return {
-      surface: target.kind,
+      // The filter shows the browser every source as a screen.
+      surface: filter.isActive ? 'monitor' : target.kind,
       asker: filter.isActive ? null : 'browser',
       isPointerInPicture: !filter.isActive || showsPointer,
       clockZero: findClockZero(),

@@ -31,9 +31,10 @@ function reply(sequence: number, fields: number[], rest: Buffer = Buffer.alloc(0
 const root = 5;
 const picture: CapturedPicture = {
   size: { width: 2560, height: 1080 },
-  window: root,
+  root,
   rootVisual: 33,
   showsPointer: false,
+  hasEnded: () => false,
   prepare: async () => ({ drawable: 0x800001, x: 1920, y: 10 }),
   locate: ({ x, y }) => ({ x: x - 1920, y }),
   close() {},
@@ -90,8 +91,8 @@ test('a client sees one screen with the size of the picture, and no pointer', as
   expect(pointer.length).toBe(32);
 });
 
-test('the picture is read where it lies ready, also for a client that asks for no window', async () => {
-  const getImage = request(73, 2, 0, 0, 0x04380a00, 0xffffffff);
+test('the picture is read where it lies ready', async () => {
+  const getImage = request(73, 2, root, 0, 0x04380a00, 0xffffffff);
   const { toServer, toClient } = await pass(
     picture,
     [setup, getImage, request(14, 0, root), request(14, 0, 77)],
@@ -127,7 +128,7 @@ test('a picture that is in the client’s shared memory already isn’t read onc
       return null;
     },
   };
-  const wholeImage = request(shm, 4, 0, 0, width + height * 65536, ~0 >>> 0, 2, segment, offset);
+  const wholeImage = request(shm, 4, root, 0, width + height * 65536, ~0 >>> 0, 2, segment, offset);
   const { toServer, toClient } = await pass(
     filling,
     [setup, queryExtension('MIT-SHM'), request(shm, 1, segment, memoryId, 0), wholeImage],

@@ -4,10 +4,13 @@ import type { DisplayCookie } from './captureView';
 import { createMessageStream, type Message } from './messageStream';
 
 /**
- * Chromium's capture code asks for the source 0 when nobody has picked one in Chromium's own
- * dialog. X11 knows no such monitor and no such window, so the filter puts the wanted one there.
+ * Chromium's capture code asks for the screen 0 when nobody has picked one in Chromium's own
+ * dialog. X11 knows no such monitor, so the filter puts the wanted source there.
  */
 const wantedSource = 0;
+
+const noWindow = 0;
+const configureNotify = 22;
 
 /** Far outside of every screen: the pointer is drawn nowhere. */
 const nowhere = { x: -30_000, y: -30_000 };
@@ -18,27 +21,13 @@ const requestNames: Record<string, Record<number, string>> = {
     2: 'ChangeWindowAttributes',
     3: 'GetWindowAttributes',
     14: 'GetGeometry',
-    15: 'QueryTree',
-    20: 'GetProperty',
     38: 'QueryPointer',
-    40: 'TranslateCoordinates',
     73: 'GetImage',
     98: 'QueryExtension',
   },
-  Composite: {
-    1: 'RedirectWindow',
-    2: 'RedirectSubwindows',
-    3: 'UnredirectWindow',
-    4: 'UnredirectSubwindows',
-    6: 'NameWindowPixmap',
-  },
   'MIT-SHM': { 0: 'QuerySharedMemory', 1: 'AttachSharedMemory', 4: 'GetSharedImage' },
   RANDR: { 4: 'SelectScreenChanges', 42: 'GetMonitors' },
-  XFIXES: { 3: 'SelectCursorInput' },
 };
-
-/** Requests without a window. All others that are named above begin with one. */
-const notAboutOneWindow = new Set(['QueryExtension', 'QuerySharedMemory', 'AttachSharedMemory']);
 
 /** These extensions hand over file descriptors, which the filter can't pass on. */
 const hiddenExtensions = new Set(['DRI2', 'DRI3']);
@@ -87,13 +76,22 @@ function denySharedPixmaps(reply: Buffer): Buffer {
   return reply;
 }
 
+/** An event after which the client looks at its screen again. */
+function createScreenChange(reply: Buffer): Buffer {
+  const event = Buffer.alloc(32);
+  event.writeUInt8(configureNotify, 0);
+  reply.copy(event, 2, 2, 4);
+  return event;
+}
+
 /**
- * The rules for one capture. Its client sees a screen or a window that has the size of the picture
- * and never changes: it wouldn't survive that.
+ * The rules for one capture. Its client sees a screen that has the size of the picture and never
+ * changes: it wouldn't survive that. It sees a window as a screen too, because it would get new memory
+ * for each picture of a window, which takes so long that pictures are missing.
  */
 function createPictureRules(picture: CapturedPicture): Record<string, Rule> {
-  const { size, window, rootVisual } = picture;
-  const isSource = (request: Buffer) => request.readUInt32LE(4) === window;
+  const { size, root, rootVisual } = picture;
+  const isSource = (request: Buffer) => request.readUInt32LE(4) === root;
 
   /** The system's numbers of the client's shared memory, by the client's own. */
   const memoryIds = new Map<number, number>();
@@ -121,7 +119,7 @@ function createPictureRules(picture: CapturedPicture): Record<string, Rule> {
     return (reply: Buffer) => {
       reply.writeUInt32LE(rootVisual, 8);
       if (!place) reply.writeUInt32LE(size.width * size.height * 4, 12);
-      return reply;
+      return picture.hasEnded() ? Buffer.concat([reply, createScreenChange(reply)]) : reply;
     };
   }
 
@@ -140,6 +138,11 @@ function createPictureRules(picture: CapturedPicture): Record<string, Rule> {
             return reply;
           }
         : undefined,
+    GetWindowAttributes(request) {
+      // A client that no longer finds its screen ends the capture.
+      if (isSource(request) && picture.hasEnded()) request.writeUInt32LE(noWindow, 4);
+      return undefined;
+    },
     ChangeWindowAttributes(request) {
       if (request.readUInt32LE(8) === eventMaskFlag) request.writeUInt32LE(0, 12);
       return undefined;
@@ -196,8 +199,6 @@ export function createX11Filter(picture: CapturedPicture | null, cookie: Display
     const extension = extensions.get(opcode!);
     const name = requestNames[extension ?? 'core']?.[extension ? minor! : opcode!];
     if (!name) return request;
-    const asksForSource = !notAboutOneWindow.has(name) && request.readUInt32LE(4) === wantedSource;
-    if (picture && asksForSource) request.writeUInt32LE(picture.window, 4);
     const change = await rules[name]?.(request);
     if (change) changes.set(number, change);
     return request;

@@ -15,10 +15,12 @@ const hasSize = (picture: Size, { width, height }: Size) =>
 /** What one capture gets to see: a picture that keeps its size, whatever happens to its source. */
 export interface CapturedPicture {
   readonly size: Size;
-  /** The window that is captured; a screen is known by the root of all windows. */
-  readonly window: number;
+  /** The root of all windows, by which a client knows the screen. */
+  readonly root: number;
   readonly rootVisual: number;
   readonly showsPointer: boolean;
+  /** Whether it was of a window that has closed. A screen may come back. */
+  hasEnded(): boolean;
   /**
    * Takes the next picture and answers where it lies; null when all of it is in the client's memory
    * already, which is only done where that is the faster way.
@@ -43,9 +45,16 @@ export async function openCapturedPicture(
       x11.extension<CompositeExtension>('composite'),
       x11.extension<FixesExtension>('fixes'),
     ]);
-    const first = source();
+    const first = await source();
     if (!first) throw new Error('The screen to record is no longer there');
     if (!render) throw new Error('The X server has no RENDER extension');
+    const drawn = target.kind === 'window' ? target.id : x11.root;
+    let hasEnded = false;
+    x11.onWindowEvent(drawn, ({ name }) => {
+      if (name === 'DestroyNotify') hasEnded = true;
+    });
+    /** Where the latest picture was taken. */
+    let { place } = first;
     const size = { width: first.place.width, height: first.place.height };
     const keepSize = createFitting(x11, render, size);
     let clearing: Awaited<ReturnType<typeof createClearing>> | null = null;
@@ -69,38 +78,42 @@ export async function openCapturedPicture(
     }
 
     function isUnseen(area: Rect): boolean {
-      const { width, height } = intersect(source()?.place ?? first!.place, area);
+      const { width, height } = intersect(place, area);
       return width === 0 || height === 0 || (clearing?.isLeftOut(area) ?? false);
     }
 
     // No event reports a moving pointer, so a picture that shows it is always taken.
     const waitWhileStill = showsPointer
       ? null
-      : await createStillness(x11, first.drawable, {
+      : await createStillness(x11, drawn, {
           isUnseen,
           isWindow: target.kind === 'window',
         });
 
     async function prepare(memory?: ClientMemory) {
       await waitWhileStill?.();
-      const found = source();
+      const found = await source();
+      if (found) place = found.place;
       const cleared = found && (await clear(found, memory));
       if (found && !cleared) return null;
-      const { drawable, place } = await keepSize(cleared);
-      return { drawable, x: place.x, y: place.y };
+      const fitted = await keepSize(cleared);
+      return { drawable: fitted.drawable, x: fitted.place.x, y: fitted.place.y };
     }
 
     await prepare();
     return {
       size,
-      window: first.drawable,
+      root: x11.root,
       rootVisual: x11.rootVisual,
       showsPointer,
+      hasEnded: () => hasEnded,
       prepare,
       locate({ x, y }) {
-        const screen = source()?.place ?? first.place;
-        const { scale, place } = measureFit(screen, size);
-        return { x: place.x + (x - screen.x) * scale, y: place.y + (y - screen.y) * scale };
+        const fit = measureFit(place, size);
+        return {
+          x: fit.place.x + (x - place.x) * fit.scale,
+          y: fit.place.y + (y - place.y) * fit.scale,
+        };
       },
       close: () => x11.close(),
     };

@@ -18,25 +18,18 @@ export function measureFit(picture: Size, size: Size) {
  */
 export function createFitting(x11: X11Connection, render: RenderExtension, size: Size) {
   let canvas: Canvas | null = null;
-  let source: { id: number; description: string } | null = null;
 
   function clear({ picture }: Canvas) {
     render.FillRectangles(paint.replace, picture, [0, 0, 0, 1], [0, 0, size.width, size.height]);
   }
 
-  /** What is drawn from knows its scale, so there is a new one whenever that changes. */
-  function prepareSource(target: Canvas, picture: Cutout, scale: number): number {
-    const description = JSON.stringify(picture);
-    if (source?.description === description) return source.id;
-    if (source) render.FreePicture(source.id);
-    source = { id: x11.newId(), description };
-    const { drawable, depth, place } = picture;
-    render.CreatePicture(source.id, drawable, formatOfDepth(render, depth), withChildren);
-    const matrix = [1 / scale, 0, place.x, 0, 1 / scale, place.y, 0, 0, 1];
-    render.SetPictureTransform(source.id, matrix);
-    render.SetPictureFilter(source.id, 'bilinear');
-    clear(target);
-    return source.id;
+  /** What is drawn from knows its scale. */
+  function createSource({ drawable, depth, place }: Cutout, scale: number): number {
+    const source = x11.newId();
+    render.CreatePicture(source, drawable, formatOfDepth(render, depth), withChildren);
+    render.SetPictureTransform(source, [1 / scale, 0, place.x, 0, 1 / scale, place.y, 0, 0, 1]);
+    render.SetPictureFilter(source, 'bilinear');
+    return source;
   }
 
   return async (picture: Cutout | null): Promise<Cutout> => {
@@ -48,9 +41,11 @@ export function createFitting(x11: X11Connection, render: RenderExtension, size:
     }
     if (!picture) return canvas;
     const { scale, place } = measureFit(picture.place, size);
-    const drawn = prepareSource(canvas, picture, scale);
+    const source = createSource(picture, scale);
+    clear(canvas);
     const places = [0, 0, 0, 0, place.x, place.y, place.width, place.height];
-    render.Composite(paint.replace, drawn, 0, canvas.picture, ...places);
+    render.Composite(paint.replace, source, 0, canvas.picture, ...places);
+    render.FreePicture(source);
     await x11.drawn();
     return canvas;
   };
