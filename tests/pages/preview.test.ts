@@ -88,6 +88,25 @@ test('a blurred area hides what is under it up to the edge of the picture', asyn
   expect(await preview.call.readBlurredContrast()).toBeLessThan(4);
 });
 
+test('a blurred area also hides all that is under it when the camera is near', async () => {
+  // It ends just behind the middle, where red and green meet.
+  const blur = {
+    ...{ id: 'blur', type: 'blur', startMs: 0, endMs: 6000, blurIntensity: 20 },
+    ...{ position: { x: 30, y: 20 }, size: { width: 20.5, height: 60 } },
+  };
+  const zoom = { id: 'zoom', startMs: 0, endMs: 6000, mode: 'manual', focus: { cx: 0.5, cy: 0.5 } };
+  const edit = { padding: 50, annotationRegions: [blur], zoomRegions: [zoom] };
+  await preview.call.openPreview({ source, edit });
+  await preview.call.seek(3);
+  await soon(() => readColors([0.02, 0.5])).toEqual(['red']);
+  const { width, height } = preview.page.viewportSize()!;
+  const clip = { x: width / 2 - 4, y: height / 2, width: 8, height: 1 };
+  const line = await sharp(await preview.page.screenshot({ clip }))
+    .raw()
+    .toBuffer();
+  expect(line[0]! - line.at(-(line.length / 8))!).toBeLessThan(80);
+});
+
 describe.each(['page', 'graphics card'])('painted by the %s', (painter) => {
   beforeAll(async () => {
     await preview.page.reload();

@@ -21,12 +21,15 @@ export function BlurredArea({
   drawingScale,
   view,
 }: BlurredAreaProps) {
-  const ref = useRef<HTMLDivElement>(null);
+  const areaRef = useRef<HTMLDivElement>(null);
+  const blurRef = useRef<HTMLDivElement>(null);
   const radius = (annotation.style.borderRadius ?? 0) * drawingScale;
+  const blur = (annotation.blurIntensity ?? DEFAULT_BLUR_INTENSITY) * drawingScale;
   useLayoutEffect(() => {
     const follow = () => {
-      const seen = findSeenArea(view.getState());
-      if (!ref.current || !seen) return;
+      const state = view.getState();
+      const seen = findSeenArea(state);
+      if (!areaRef.current || !blurRef.current || !seen) return;
       const hidden = [
         (seen.y - position.y) / size.height,
         (position.x + size.width - seen.x - seen.width) / size.width,
@@ -34,13 +37,20 @@ export function BlurredArea({
         (seen.x - position.x) / size.width,
       ];
       const isCut = hidden.map((part) => part > 0);
-      Object.assign(ref.current.style, {
-        // One pixel more, because rounding could otherwise uncover a line of what is to be hidden.
-        inset: hidden
-          .map((part, side) => (isCut[side] ? `calc(${100 * Math.min(part, 1)}% - 1px)` : '0'))
-          .join(' '),
+      // One pixel more, because rounding could otherwise uncover a line of what is to be hidden.
+      areaRef.current.style.inset = hidden
+        .map((part, side) => (isCut[side] ? `calc(${100 * Math.min(part, 1)}% - 1px)` : '0'))
+        .join(' ');
+      // Without a graphics card, a blur that the browser enlarges lets the sharp picture through at
+      // two of its sides. So this element has the size that it has on the screen.
+      const { scale } = state.camera;
+      Object.assign(blurRef.current.style, {
+        width: `${100 * scale}%`,
+        height: `${100 * scale}%`,
+        transform: `scale(${1 / scale})`,
+        backdropFilter: `blur(${blur * scale}px)`,
         borderRadius: isCut
-          .map((isSideCut, side) => (isSideCut || isCut.at(side - 1) ? '0' : `${radius}px`))
+          .map((isSideCut, side) => (isSideCut || isCut.at(side - 1) ? '0' : `${radius * scale}px`))
           .join(' '),
       });
     };
@@ -48,16 +58,14 @@ export function BlurredArea({
     return view.subscribe(({ camera, layout }, previous) => {
       if (camera !== previous.camera || layout !== previous.layout) follow();
     });
-  }, [view, position, size, radius]);
-  const intensity = annotation.blurIntensity ?? DEFAULT_BLUR_INTENSITY;
+  }, [view, position, size, radius, blur]);
   return (
-    <div
-      ref={ref}
-      className="absolute inset-0"
-      style={{
-        backdropFilter: `blur(${intensity * drawingScale}px)`,
-        backgroundColor: annotation.blurColor,
-      }}
-    />
+    <div ref={areaRef} className="absolute inset-0">
+      <div
+        ref={blurRef}
+        className="origin-top-left"
+        style={{ backgroundColor: annotation.blurColor }}
+      />
+    </div>
   );
 }
