@@ -7,6 +7,7 @@ const newPicture = ['loadeddata', 'seeked'] as const;
 export class StillPicture {
   readonly canvas = document.createElement('canvas');
   private video: HTMLVideoElement | null = null;
+  private frameCallback = 0;
   /** Screen pixels for one of the video's; 0 while it plays. */
   private scale = 0;
 
@@ -24,8 +25,10 @@ export class StillPicture {
   setVideo(video: HTMLVideoElement | null): void {
     this.hide();
     for (const event of newPicture) this.video?.removeEventListener(event, this.draw);
+    this.video?.cancelVideoFrameCallback(this.frameCallback);
     this.video = video;
     for (const event of newPicture) video?.addEventListener(event, this.draw);
+    this.followFrames();
   }
 
   place(style: Partial<CSSStyleDeclaration>): void {
@@ -44,6 +47,16 @@ export class StillPicture {
   private hide(): void {
     this.scale = 0;
     this.canvas.style.display = 'none';
+  }
+
+  /** After some seeks an element gives out its old picture for a moment longer. */
+  private followFrames(): void {
+    const { video } = this;
+    if (!video) return;
+    this.frameCallback = video.requestVideoFrameCallback(() => {
+      if (!video.seeking) this.draw();
+      this.followFrames();
+    });
   }
 
   private readonly draw = (): void => {
