@@ -70,6 +70,12 @@ function Panel({
 }: PanelProps & ComponentProps<'div'>) {
   const { t } = useI18n();
   const [showsAll, setShowsAll] = useState(false);
+  const gridRef = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    // The button that had the focus is gone, and the keys go on where it stood.
+    const next = showsAll && gridRef.current?.children[FIRST_ENTRIES];
+    if (next instanceof HTMLElement) next.focus({ preventScroll: true });
+  }, [showsAll]);
   const shown = showsAll ? entries : entries.slice(0, FIRST_ENTRIES);
   return (
     <div
@@ -91,7 +97,7 @@ function Panel({
         </p>
       ) : (
         <ScrollArea>
-          <div className="grid grid-cols-2 gap-0.5 p-2 pt-0">
+          <div ref={gridRef} className="grid grid-cols-2 gap-0.5 p-2 pt-0">
             {shown.map((entry) => (
               <ProjectCard
                 key={entry.path}
