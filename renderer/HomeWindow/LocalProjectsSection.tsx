@@ -60,7 +60,7 @@ export function LocalProjectsSection({ projects }: { projects: readonly ProjectL
           {t('home.projects.empty')}
         </p>
       ) : (
-        <div className="grid grid-cols-4 gap-5">
+        <div className="grid grid-cols-[repeat(auto-fill,minmax(max(130px,calc((100%-60px)/4)),1fr))] gap-5">
           {projects.map((project) => (
             <ProjectCard key={project.path} project={project} />
           ))}
