@@ -78,6 +78,17 @@ test('speech becomes captions, and nothing stays behind', async () => {
   expect(readdirSync(temp)).toEqual([]);
 });
 
+test('a quiet voice is no silence, but the noise of a microphone is', async () => {
+  const { film, picture, generate } = prepareRun();
+  const countCaptions = async (loudness: number) => {
+    const sound = ['-f', 'lavfi', '-i', `anoisesrc=d=5:a=${loudness}`];
+    const { cues } = await generate(film('a.mkv', ...picture, ...sound));
+    return cues?.length;
+  };
+  expect(await countCaptions(0.02)).toBe(2);
+  expect(await countCaptions(0.002)).toBe(0);
+});
+
 test('the separate sound of a silent recording is heard at its place', async () => {
   const { film, picture, noise, generate } = prepareRun();
   const video = film('b.mkv', ...picture);

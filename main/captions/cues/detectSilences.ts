@@ -24,19 +24,32 @@ export function parseSilenceLog(log: string): SilenceSpan[] {
   return inTimeOrder(silences);
 }
 
-/** Half a second below -30 dB counts as silence. */
+/** All levels are in dB; 0 is as loud as a file can be. */
+const SILENCE_LEVEL = -30;
+/** The pauses of a quiet voice are quieter, too. */
+const BELOW_SPEECH = 22;
+/** What stays below it is no voice but the noise of the microphone. */
+const QUIETEST_SPEECH = -45;
+
+/** `log` ends with the level that one sample in a thousand reaches. Clicks are rarer than that. */
+function findSilenceLevel(log: string): number {
+  const [, depth] = [...log.matchAll(/histogram_(\d+)db/g)].at(-1) ?? [];
+  const loudness = -Number(depth);
+  return loudness > QUIETEST_SPEECH
+    ? Math.min(SILENCE_LEVEL, loudness - BELOW_SPEECH)
+    : SILENCE_LEVEL;
+}
+
+/** Half a second without speech counts as silence. */
 export async function detectSilences(
   runTool: RunTool,
   ffmpegPath: string,
   soundPath: string,
 ): Promise<SilenceSpan[]> {
-  const { errors } = await runTool(
-    ffmpegPath,
-    [
-      ...['-hide_banner', '-nostats', '-i', soundPath],
-      ...['-af', 'silencedetect=noise=-30dB:d=0.5', '-f', 'null', '-'],
-    ],
-    { limitMs: 300_000 },
-  );
-  return parseSilenceLog(errors);
+  const listen = async (filter: string) => {
+    const args = ['-hide_banner', '-nostats', '-i', soundPath, '-af', filter, '-f', 'null', '-'];
+    return (await runTool(ffmpegPath, args, { limitMs: 300_000 })).errors;
+  };
+  const level = findSilenceLevel(await listen('volumedetect'));
+  return parseSilenceLog(await listen(`silencedetect=noise=${level}dB:d=0.5`));
 }
