@@ -4,6 +4,10 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import sharp from 'sharp';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import {
+  captionBoxPadding,
+  captionLineHeightRatio,
+} from '../../renderer/scene/captions/captionMetrics';
 import { openPageModule, type PageModule } from '../tools/pageModule';
 
 let folder: string;
@@ -105,6 +109,18 @@ test('a blurred area also hides all that is under it when the camera is near', a
     .raw()
     .toBuffer();
   expect(line[0]! - line.at(-(line.length / 8))!).toBeLessThan(80);
+});
+
+test('a caption is as large as in the export, also over a small recording', async () => {
+  const edit = {
+    autoCaptions: [{ id: 'a', startMs: 0, endMs: 6000, text: 'What is said' }],
+    autoCaptionSettings: { enabled: true },
+  };
+  await preview.call.openPreview({ source, edit });
+  const box = (await preview.page.locator('[data-caption]').boundingBox())!;
+  // The smallest letters of an export have 14 pixels, and this one is 360 high.
+  const exported = captionLineHeightRatio * 14 + 2 * captionBoxPadding(14).y;
+  expect(box.height / preview.page.viewportSize()!.height).toBeCloseTo(exported / 360, 3);
 });
 
 describe.each(['page', 'graphics card'])('painted by the %s', (painter) => {

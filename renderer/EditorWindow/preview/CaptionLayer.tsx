@@ -1,7 +1,6 @@
 import { type KeyboardEvent, type Ref, useImperativeHandle, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import { useI18n } from '../../locales/i18n';
-import { REFERENCE_FRAME_WIDTH } from '../../project/frameDefaults';
 import type { AutoCaptionSettings, CaptionCue } from '../../project/types';
 import { captionLineText } from '../../scene/captions/breakCaptionLines';
 import { type CaptionBox, computeCaptionBox } from '../../scene/captions/captionBox';
@@ -24,20 +23,13 @@ interface CaptionLayerProps {
   cues: readonly CaptionCue[];
   settings: AutoCaptionSettings;
   surface: Size;
+  /** Of an export in pixels. */
+  exportWidth: number;
   view: PreviewViewStore;
   /** Called before an edit begins. */
   onPause(): void;
   /** Without it, captions can't be edited here. */
   onEdit?(target: CaptionEditTarget, text: string): void;
-}
-
-/**
- * As large as a full HD export: there letters have a least size, which would be enormous in a small
- * preview.
- */
-function toExportSize({ width, height }: Size): Size {
-  const growth = REFERENCE_FRAME_WIDTH / Math.max(width, height, 1);
-  return { width: width * growth, height: height * growth };
 }
 
 interface CaptionEdit {
@@ -55,6 +47,7 @@ export function CaptionLayer({
   cues,
   settings,
   surface,
+  exportWidth,
   view,
   onPause,
   onEdit,
@@ -71,7 +64,12 @@ export function CaptionLayer({
   };
   useImperativeHandle(ref, () => ({ cancelEdit: end }));
 
-  const exported = toExportSize(surface);
+  // Letters have a least size. Measured in the preview's own pixels, it would fill more of the picture
+  // or less than in the export.
+  const exported = {
+    width: exportWidth,
+    height: (exportWidth * surface.height) / Math.max(surface.width, 1),
+  };
   const readBox = ({ isReadable }: { isReadable: boolean }) => {
     const box = computeCaptionBox({ cues, settings, timeMs, surface: exported });
     // The text field needs a readable font size in a small preview, too.

@@ -1,6 +1,7 @@
 import { useImperativeHandle, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import { useShallow } from 'zustand/shallow';
+import { computeAspectTargetSize } from '../../export/exportSize';
 import { say } from '../../locales/say';
 import type { ZoomRegion } from '../../project/types';
 import { AnnotationLayer } from './annotations/AnnotationLayer';
@@ -40,7 +41,7 @@ export function PreviewPlayer(props: PreviewPlayerProps) {
   const hasFont = useVideoFont();
   const [gripLayer, setGripLayer] = useState<HTMLElement | null>(null);
   const captionsRef = useRef<CaptionLayerControls>(null);
-  const { layout, isVideoReady, isPlaying } = useStore(view, useShallow(selectPhase));
+  const { layout, isVideoReady, isPlaying, videoSize } = useStore(view, useShallow(selectPhase));
 
   const pause = () => {
     cells.allowPlaybackRef.current = false;
@@ -109,7 +110,7 @@ export function PreviewPlayer(props: PreviewPlayerProps) {
         </div>
       </div>
       {props.videoPath && !isVideoReady && <LoadingNotice />}
-      {layout && isVideoReady && hasFont && (
+      {layout && isVideoReady && videoSize && hasFont && (
         <div className="pointer-events-none absolute inset-0 overflow-hidden">
           <div className="contents" onPointerDownCapture={props.onPress}>
             {manualZoom && !isPlaying && (
@@ -149,6 +150,14 @@ export function PreviewPlayer(props: PreviewPlayerProps) {
             cues={props.autoCaptions}
             settings={props.autoCaptionSettings}
             surface={layout.stageSize}
+            exportWidth={
+              computeAspectTargetSize(
+                videoSize.width,
+                videoSize.height,
+                props.aspectRatio,
+                look.cropRegion,
+              ).width
+            }
             view={view}
             onPause={pause}
             onEdit={props.onEditAutoCaption}
@@ -160,6 +169,6 @@ export function PreviewPlayer(props: PreviewPlayerProps) {
   );
 }
 
-function selectPhase({ layout, isVideoReady, isPlaying }: PreviewView) {
-  return { layout, isVideoReady, isPlaying };
+function selectPhase({ layout, isVideoReady, isPlaying, videoSize }: PreviewView) {
+  return { layout, isVideoReady, isPlaying, videoSize };
 }
