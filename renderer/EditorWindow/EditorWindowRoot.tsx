@@ -12,7 +12,7 @@ import { ShortcutsProvider } from './shortcuts/ShortcutsProvider';
 import { VideoEditor } from './VideoEditor';
 
 /** Above the timeline and the buttons over it: someone may be working there. */
-const toastOffset = { bottom: 'calc(max(15vh, 160px) + 68px)', right: 24 };
+const toastOffset = { bottom: 'calc(max(0.15 * var(--window-height), 160px) + 68px)', right: 24 };
 
 export default function EditorWindowRoot() {
   const { t } = useI18n();

@@ -149,7 +149,7 @@ function FloatingPanel({
       {...panel}
       className={classNames(
         floatingCard,
-        'fixed z-30! w-70 max-w-[calc(100vw-24px)] animate-pop-in',
+        'fixed z-30! w-70 max-w-[calc(var(--window-width)-24px)] animate-pop-in',
       )}
       style={place}
     />

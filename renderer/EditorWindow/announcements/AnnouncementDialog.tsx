@@ -96,7 +96,7 @@ export function AnnouncementDialog() {
       hasDescription
       startsWithText
       className={classNames(
-        'flex max-h-[90vh] w-xl flex-col overflow-hidden',
+        'flex max-h-[calc(0.9*var(--window-height))] w-xl flex-col overflow-hidden',
         isCover && 'dark min-h-80 justify-end text-white',
       )}
       style={{ aspectRatio: aspectRatio.replace(':', ' / ') }}

@@ -44,7 +44,7 @@ export function ArticleViewer({
           <Primitive.Content
             data-modal=""
             aria-describedby={undefined}
-            className="flex h-[92vh] w-[96vw] max-w-6xl flex-col overflow-hidden rounded-dialog bg-panel shadow-dialog outline-none data-[state=closed]:animate-pop-out data-[state=open]:animate-pop-in"
+            className="flex h-[calc(0.92*var(--window-height))] w-[calc(0.96*var(--window-width))] max-w-6xl flex-col overflow-hidden rounded-dialog bg-panel shadow-dialog outline-none data-[state=closed]:animate-pop-out data-[state=open]:animate-pop-in"
           >
             <header className="flex shrink-0 items-center gap-2 border-b border-line py-3 pr-3 pl-5">
               <div className="min-w-0 grow">

@@ -101,7 +101,7 @@ function CropEditorSurface({ video }: { video: HTMLVideoElement | null }) {
     <div
       ref={boxRef}
       className="relative mx-auto my-2 touch-none select-none"
-      style={{ aspectRatio: ratio, width: `min(100%, ${62 * ratio}vh)` }}
+      style={{ aspectRatio: ratio, width: `min(100%, ${0.62 * ratio} * var(--window-height))` }}
     >
       <div className="absolute inset-0 overflow-hidden rounded-control bg-black">
         <VideoMirror video={video} />

@@ -48,7 +48,7 @@ function NameEditor() {
         onChange={(event) => project.getState().setProjectNameDraft(event.target.value)}
         onKeyDown={leaveOnEscape}
         onBlur={leave}
-        className="max-w-[min(360px,40vw)] min-w-0 bg-transparent outline-none disabled:cursor-wait disabled:opacity-60"
+        className="max-w-[min(360px,0.4*var(--window-width))] min-w-0 bg-transparent outline-none disabled:cursor-wait disabled:opacity-60"
         style={{ width: `${Math.max(10, draft.length)}ch` }}
       />
       <Extension />

@@ -143,7 +143,7 @@ export function SettingsRail() {
         <span className="grow" />
         {hasService && <AccountPopover />}
       </nav>
-      <aside className="w-[clamp(280px,24vw,332px)] border-r border-line">
+      <aside className="w-[clamp(280px,0.24*var(--window-width),332px)] border-r border-line">
         <CrashGuard content={section} renderCrash={(goOn) => <CrashedPanel onGoOn={goOn} />}>
           {Panel ? <Panel /> : <SettingsPanel key={documentId} section={section} />}
         </CrashGuard>

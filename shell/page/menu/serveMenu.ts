@@ -18,6 +18,8 @@ function zoom(factor: number | null): void {
   const zoomed = factor === null ? 1 : (Number(style.zoom) || 1) * factor;
   const limited = Math.min(zoomLimits.max, Math.max(zoomLimits.min, zoomed));
   style.zoom = Math.abs(limited - 1) < 0.01 ? '' : String(limited);
+  // For sizes that depend on the window's: their units don't know that the page is larger.
+  style.setProperty('--page-zoom', style.zoom);
 }
 
 const pageActions: Record<PageAction, () => void> = {
