@@ -114,7 +114,7 @@ export function TimelineSurface() {
       onKeyDown={(event) => handleTimelineKey(event.nativeEvent, { timeline, shortcuts, isMac })}
       // The space for the scroll bar is always kept free, so that the blocks don't move when it
       // appears.
-      className="size-full overflow-x-hidden overflow-y-auto pr-2.5 pl-5 outline-none [scrollbar-gutter:stable]"
+      className="size-full overflow-x-hidden overflow-y-auto pr-3.5 pl-5 outline-none [scrollbar-gutter:stable]"
     >
       <div ref={attach} className="relative flex min-h-full flex-col">
         <TimelineRuler />
