@@ -26,6 +26,19 @@ describe('squircle', () => {
     }
   });
 
+  test('turns so little at each point that no edge is seen', () => {
+    const points = squirclePoints({ x: 0, y: 0, width: 1920, height: 1080, radius: 500 });
+    const directions = points.map(({ x, y }, index) => {
+      const next = points[(index + 1) % points.length]!;
+      return Math.atan2(next.y - y, next.x - x);
+    });
+    const turns = directions.slice(1).map((angle, index) => angle - directions[index]!);
+    const degrees = turns.map(
+      (turn) => (180 / Math.PI) * Math.abs(Math.atan2(Math.sin(turn), Math.cos(turn))),
+    );
+    expect(Math.max(...degrees)).toBeLessThan(5);
+  });
+
   test('a tiny radius gives plain corners, an empty rectangle nothing', () => {
     expect(squircleSvgPath({ x: 0, y: 0, width: 4, height: 2.5, radius: 0.5 })).toBe(
       'M 0 0 L 4 0 L 4 2.5 L 0 2.5 Z',

@@ -7,7 +7,8 @@
 import type { Point, RoundedRect } from '../geometry';
 
 const EXPONENT = 4.5;
-const POINTS_PER_CORNER = 10;
+/** With fewer, the corners of a large picture look like those of a polygon. */
+const POINTS_PER_CORNER = 32;
 
 function superellipsePoint(cx: number, cy: number, radius: number, angle: number): Point {
   const reach = (part: number) => Math.sign(part) * radius * Math.abs(part) ** (2 / EXPONENT);
