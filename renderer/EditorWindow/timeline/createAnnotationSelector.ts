@@ -1,4 +1,4 @@
-import { isRegionActiveAt } from '../../scene/annotations/annotationPlacement';
+import { activeAnnotationsAt } from '../../scene/annotations/annotationPlacement';
 import type { EditorStores } from '../document/editorStores';
 import type { EditingController } from '../editing/editingController';
 
@@ -19,9 +19,8 @@ export function createAnnotationSelector(
     const { effectiveAnnotationRegions } = projection;
     const isShown = () => {
       const { stretch, sourceMs } = projection.playedPlace!;
-      return effectiveAnnotationRegions[stretch.passage]!.some(
-        (region) => region.id === id && isRegionActiveAt(region, sourceMs),
-      );
+      const annotations = effectiveAnnotationRegions[stretch.passage]!;
+      return activeAnnotationsAt(annotations, sourceMs).some((region) => region.id === id);
     };
     const annotation = timeline.getState().annotationRegions.find((region) => region.id === id);
     const isInFilm = effectiveAnnotationRegions.flat().some((region) => region.id === id);

@@ -9,7 +9,7 @@ import type { Rect } from '../geometry';
  * Both ends are included. Regions begin and end at whole milliseconds, but the picture that one begins
  * with may have come a fraction earlier.
  */
-export function isRegionActiveAt({ startMs, endMs }: Span, timeMs: number): boolean {
+function isRegionActiveAt({ startMs, endMs }: Span, timeMs: number): boolean {
   const wholeMs = Math.round(timeMs);
   return (
     Number.isFinite(startMs) && Number.isFinite(endMs) && startMs <= wholeMs && wholeMs <= endMs
@@ -24,10 +24,19 @@ export function activeAnnotationsAt(
   annotations: readonly AnnotationRegion[],
   timeMs: number,
 ): AnnotationRegion[] {
-  return annotations
-    .filter((annotation) => isRegionActiveAt(annotation, timeMs))
+  const active = annotations.filter((annotation) => isRegionActiveAt(annotation, timeMs));
+  return active
+    .filter((annotation) => !isFollowed(annotation, active))
     .sort((a, b) => a.zIndex - b.zIndex);
 }
+
+/**
+ * Where two blocks of a row touch, both texts would flash up over each other for one frame. What is
+ * blurred stays hidden until the very end.
+ */
+const isFollowed = ({ type, trackIndex, endMs }: AnnotationRegion, active: AnnotationRegion[]) =>
+  type !== 'blur' &&
+  active.some((other) => other.trackIndex === trackIndex && other.startMs === endMs);
 
 /**
  * The factor for all pixel sizes in an annotation's style. It keeps text at the same size relative

@@ -36,12 +36,17 @@ test('annotations show from their start to their end, ordered from bottom to top
     annotation('first'),
     annotation('second'),
     annotation('later', { startMs: 5001, endMs: 6000 }),
+    annotation('blurred', { startMs: 5500, endMs: 6000, type: 'blur' }),
+    annotation('next', { startMs: 6000, endMs: 7000 }),
     annotation('bottom', { zIndex: -1 }),
   ];
   const idsAt = (timeMs: number) => activeAnnotationsAt(all, timeMs).map(({ id }) => id);
   expect(idsAt(5000)).toEqual(['bottom', 'first', 'second', 'top']);
   expect(idsAt(5001)).toEqual(['later']);
   expect(idsAt(999)).toEqual([]);
+  // Two texts of a row are never read at once.
+  expect(idsAt(6000)).toEqual(['blurred', 'next']);
+  expect(idsAt(7000)).toEqual(['next']);
 });
 
 test('an annotation lies on the visible video, keeps its proportion and follows the camera', () => {
