@@ -316,3 +316,18 @@ test('playback that the editor did not start is stopped at once', () => {
   expect(preview.playStates).toEqual([]);
   expect(preview.cells.isPlayingRef.current).toBe(false);
 });
+
+test('a film that is paused by a press where the other element waits counts as paused', () => {
+  const film = filmOf([
+    [0, 1000],
+    [5000, 6000],
+  ]);
+  const { video, other, playStates, controller, play } = createPreview(film);
+  play();
+  expect(other.seconds).toBe(5);
+  other.isReady = true;
+  // The element tells that it was paused only when the other one has taken its place.
+  video.pause();
+  controller.seek(findPlaceOnTimeline(film, 1000)!);
+  expect(playStates).toEqual([true, false]);
+});

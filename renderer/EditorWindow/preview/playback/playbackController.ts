@@ -151,6 +151,22 @@ export function createPlaybackController(options: PlaybackControllerOptions): Pl
     report();
   }
 
+  function rest(): void {
+    isPlayingRef.current = false;
+    options.onPlayStateChange(false);
+    cancel();
+    fastForward.reset();
+  }
+
+  /**
+   * Jumps for the user, or to the end. When the other element takes over there, nobody hears any more
+   * that the one before was just paused.
+   */
+  function seek(place: FilmPlace): void {
+    jumpTo(place);
+    if (isPlayingRef.current && videos.current.paused) rest();
+  }
+
   /** Lets the other element wait where the film jumps to next. */
   function awaitJoint(): void {
     const next = findNextJoint(filmRef.current, findStretch());
@@ -172,7 +188,7 @@ export function createPlaybackController(options: PlaybackControllerOptions): Pl
       // A recording stops by itself at its last picture. When its end was cut off, the element has
       // to be paused and moved back.
       videos.current.pause();
-      if (getRestMs(stretch) < 0) jumpTo({ stretch, sourceMs: stretch.endMs });
+      if (getRestMs(stretch) < 0) seek({ stretch, sourceMs: stretch.endMs });
     }
     return true;
   }
@@ -254,7 +270,7 @@ export function createPlaybackController(options: PlaybackControllerOptions): Pl
       clearTimeout(patienceTimer);
       clearTimeout(restTimer);
     },
-    seek: jumpTo,
+    seek,
     rewind() {
       const [first] = filmRef.current.stretches;
       if (first && isAtEnd()) jumpTo({ stretch: first, sourceMs: first.startMs });
@@ -278,10 +294,7 @@ export function createPlaybackController(options: PlaybackControllerOptions): Pl
         videos.current.play().catch(() => {});
         return;
       }
-      isPlayingRef.current = false;
-      options.onPlayStateChange(false);
-      cancel();
-      fastForward.reset();
+      rest();
       stayAtPicture();
       report();
     },
