@@ -406,6 +406,11 @@ export interface ShellCapture {
    * picture, and nothing tells where it or a window is.
    */
   readonly asksUser: boolean;
+  /**
+   * Where a window is now, without the shadow that it draws, in pixels of the X screen; null when it is
+   * gone, and on other systems.
+   */
+  findWindow(id: number): Promise<Rect | null>;
   listSources(options: {
     types: ('screen' | 'window')[];
     thumbnailSize?: Size;

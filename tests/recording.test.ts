@@ -203,7 +203,17 @@ test('a film begins when the seconds are counted, and its sounds are in time on 
   for (const late of sound) expect(Math.abs(late - picture)).toBeLessThan(40);
 });
 
-test('a window is recorded until it closes', async () => {
+/** Takes hold of what is there and moves it to the left and back, in about two seconds. */
+function dragAround(x: number, y: number) {
+  const moves = [-8, 8].flatMap((step) => {
+    const move = ['mousemove_relative', '--', String(step), '0', 'sleep', '0.01'];
+    return Array.from({ length: 75 }, () => move).flat();
+  });
+  const start = ['mousemove', String(x), String(y), 'mousedown', '1'];
+  execFileSync('xdotool', [...start, ...moves, 'mouseup', '1']);
+}
+
+test('a window is recorded until it closes, and the pointer that drags it stays in its place', async () => {
   const player = spawn('ffplay', [
     ...['-v', 'error', '-f', 'lavfi', '-i', 'testsrc2=size=640x360:rate=30', '-an'],
     ...['-window_title', 'Film', '-left', '300', '-top', '200'],
@@ -211,10 +221,14 @@ test('a window is recorded until it closes', async () => {
   // Asked politely, it has once stayed for ever, in the way of every later test.
   const closeFilm = () => player.kill('SIGKILL');
   onTestFinished(() => void closeFilm());
-  await eventually('the film', () => desktopWindows().find(({ title }) => title === 'Film'));
+  const film = await eventually('the film', () =>
+    desktopWindows().find(({ title }) => title === 'Film'),
+  );
+  const titleBar = [film.x + 160, film.y - 8] as const;
+  execFileSync('xdotool', ['mousemove', ...titleBar.map(String)]);
   await choose(bar, 'Screen', 'Film');
   await record(bar);
-  await sleep(1500);
+  dragAround(...titleBar);
   closeFilm();
   await handedOver();
 
@@ -228,7 +242,11 @@ test('a window is recorded until it closes', async () => {
   // The browser would have encoded it where x264 can't.
   expect(format.tags.encoder).toBe('Quillary');
   expect(Number(format.duration)).toBeGreaterThan(1.4);
-  expect(Number(format.duration)).toBeLessThan(4);
+  expect(Number(format.duration)).toBeLessThan(5);
+
+  const { samples } = readJson(`${video}.cursor.json`) as { samples: CursorTelemetrySample[] };
+  const distances = samples.map(({ cx }) => Math.abs(cx - 0.25)).toSorted((a, b) => a - b);
+  expect(distances[distances.length >> 1]).toBeLessThan(0.05);
 });
 
 test('a recording ends in the editor when the desktop closes its launch bar', async () => {

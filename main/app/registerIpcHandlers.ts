@@ -27,6 +27,7 @@ export function registerIpcHandlers(
   const { shell, activeMedia } = context;
   const programs = createFfmpegPrograms(shell);
   const windowBoundsTracking = createWindowBoundsTracking(
+    shell.platform,
     () => activeMedia.selectedSource,
     (source) => readWindowBounds(shell, source),
   );

@@ -88,6 +88,7 @@ test('tracking follows the chosen window and forgets it when it stops', async ()
   const lost = { after: 10, bounds: null };
   const answers = [{ after: 400, bounds: rect(1) }, { after: 10, bounds: rect(2) }, lost];
   const tracking = createWindowBoundsTracking(
+    'darwin',
     () => source,
     async () => {
       const { after, bounds } = answers.shift() ?? { after: 10, bounds: rect(3) };

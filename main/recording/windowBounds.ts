@@ -63,7 +63,10 @@ export async function getLinuxWindowBounds(
 
 /** How each platform tells where a window is; null when it is gone. */
 const readers: Record<Platform, (shell: Shell, source: CaptureSource) => Promise<Rect | null>> = {
-  linux: (_, source) => getLinuxWindowBounds(source),
+  async linux({ capture }, source) {
+    const handle = windowHandleFromSourceId(source.id);
+    return (handle && (await capture.findWindow(handle))) || getLinuxWindowBounds(source);
+  },
   darwin: getMacWindowBounds,
   win32: getWindowsWindowBounds,
 };

@@ -1,7 +1,11 @@
 import type { CaptureSource } from '../../bridge/records/recording';
-import type { Rect } from '../../shell';
+import type { Platform, Rect } from '../../shell';
 
-const refreshMs = 250;
+/**
+ * Within this time a window that is dragged moves on under the pointer, which then seems to move in the
+ * film. Elsewhere than on Linux, each answer takes a new process.
+ */
+const refreshMs: Record<Platform, number> = { linux: 16, darwin: 250, win32: 250 };
 
 /** Where the recorded window is, while it moves: the pointer is measured against it. */
 export interface WindowBoundsTracking {
@@ -12,13 +16,14 @@ export interface WindowBoundsTracking {
 }
 
 export function createWindowBoundsTracking(
+  platform: Platform,
   getSelectedSource: () => CaptureSource | null,
   readBounds: (source: CaptureSource) => Promise<Rect | null>,
 ): WindowBoundsTracking {
   let bounds: Rect | null | undefined;
   let run: AbortController | null = null;
 
-  /** Each answer takes a new process, so the next question waits for the last answer. */
+  /** An answer can take long, so the next question waits for it. */
   async function follow({ signal }: AbortController) {
     while (!signal.aborted) {
       const source = getSelectedSource();
@@ -27,7 +32,7 @@ export function createWindowBoundsTracking(
       if (signal.aborted) return;
       // A question that fails says nothing about the window, so its last place is kept.
       bounds = answer ?? bounds ?? null;
-      await new Promise((resolve) => setTimeout(resolve, refreshMs));
+      await new Promise((resolve) => setTimeout(resolve, refreshMs[platform]));
     }
   }
 

@@ -1,5 +1,6 @@
 import type {
   MediaAccessRequest,
+  Rect,
   ScreenSource,
   ShellCapture,
   ShellLinks,
@@ -58,6 +59,7 @@ export class FakeCapture implements ShellCapture {
 
   canLeaveWindowsOut = async () => true;
   asksUser = false;
+  findWindow = async (): Promise<Rect | null> => null;
 
   async listSources({
     types,

@@ -166,6 +166,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
     capture: capture ?? {
       asksUser: false,
       canLeaveWindowsOut: async () => false,
+      findWindow: async () => null,
       listSources: async () => [],
     },
     dialogs: createDialogs({
