@@ -70,6 +70,8 @@ export class VideoParts {
   }
 
   private async take(part: Part, { isPartDone, file, places }: StoredFrames): Promise<void> {
+    // These frames have waited for others. Their file would be opened anew, and nobody would close it.
+    if (this.failure) throw this.failure;
     const [source, encoder] = await Promise.all([this.openFile(file), part.encoder]);
     for (const place of places) {
       await readStoredFrame(source, place, part.frame);

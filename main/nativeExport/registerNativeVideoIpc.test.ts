@@ -459,6 +459,26 @@ test('an encoder that breaks ends the film with its reason', async () => {
   expect(leftovers()).toEqual([]);
 });
 
+test('a cancel closes the files of the page, also while frames wait for others', async () => {
+  const path = join(folder, 'ffmpeg-that-waits');
+  const waiting = 'case "$*" in *rawvideo*) exec sleep 100;; esac';
+  writeFileSync(path, `#!/bin/sh\n${waiting}\nexec ffmpeg "$@"\n`, { mode: 0o755 });
+  const { page, shell, open } = await start(() => path);
+  shell.app.pageFiles.set(pageFile, storeFrames(1));
+  const opened = vi.spyOn(shell.app, 'openPageFile');
+  const sessionId = await open(storedFilm);
+  const encode = () =>
+    page.request('native-video-export-encode-stored-frames', sessionId, {
+      ...{ part: 0, places: Array(120).fill(0), isPartDone: false, file: pageFile },
+    });
+  const replies = [encode(), encode()];
+  await expect.poll(() => opened.mock.calls.length).toBe(2);
+  await page.request('native-video-export-cancel', sessionId);
+  expect(await Promise.all(replies)).toMatchObject([{ success: false }, { success: false }]);
+  const files = await Promise.all(opened.mock.results.map(({ value }) => value));
+  expect(files.map((file) => file.fd)).toEqual([-1, -1]);
+});
+
 test('a page learns that it has to encode by itself, and FFmpeg is asked only once', async () => {
   const path = join(folder, 'ffmpeg-without-x264');
   const answer = `#!/bin/sh\necho asked >> ${path}.log\necho " V....D mpeg4  MPEG-4"\n`;
