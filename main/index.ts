@@ -38,13 +38,22 @@ async function run(): Promise<void> {
     isHeadless: isUnattendedExport(process.env) && !process.env.DISPLAY,
   });
   let quit: (code: number) => void = shell.app.quit.bind(shell.app);
-  // The first signal asks about unsaved work. A second one ends the program without waiting for the
-  // answer.
+  let isQuitting = () => true;
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
-    process.once(signal, () => quit(isUnattendedExport(process.env) ? 1 : 0));
+    let hasCome = false;
+    process.on(signal, () => {
+      // The first signal asks about unsaved work. The same one again ends the program without waiting
+      // for the answer, unless the user has refused to quit meanwhile.
+      if (hasCome && isQuitting()) process.exit(1);
+      hasCome = true;
+      quit(isUnattendedExport(process.env) ? 1 : 0);
+    });
   }
   const context = await start(shell);
-  if (context) quit = context.windows.quitBySignal;
+  if (context) {
+    quit = context.windows.quitBySignal;
+    isQuitting = context.windows.isQuittingBySignal;
+  }
 }
 
 run().catch(async (error: unknown) => {

@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { type Dialogs, standInForDialogs } from './tools/dialogs';
@@ -105,6 +106,20 @@ test('the window with an unsaved change stays when its question is dismissed', a
   await eventually('the question', async () =>
     (await dialogs.asked()).includes('You have unsaved changes'),
   );
+  await button('1:1').waitFor();
+});
+
+test('a signal to end asks about an unsaved change again when the first was refused', async () => {
+  const pid = Number(program.processes().at(-1));
+  const countQuestions = async () =>
+    (await dialogs.asked()).split('You have unsaved changes').length;
+  for (const _ of ['first', 'second']) {
+    const before = await countQuestions();
+    process.kill(pid, 'SIGTERM');
+    await eventually('the question', async () => (await countQuestions()) > before);
+    // A signal that comes before the answer ends the program.
+    await sleep(500);
+  }
   await button('1:1').waitFor();
 });
 
