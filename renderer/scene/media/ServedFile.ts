@@ -42,11 +42,13 @@ class ServedFile {
   private async fetchPart(place: number): Promise<Uint8Array> {
     const range = `bytes=${place}-${place + PART_BYTES - 1}`;
     const response = await fetch(this.url, { headers: { Range: range } });
-    // Status 416 is the answer for an empty file, which has no first byte.
-    if (!response.ok && response.status !== 416) {
+    const size = Number(response.headers.get('Content-Range')?.split('/')[1] ?? 0);
+    // Status 416 is the answer for an empty file, which has no first byte. What a file has lost since
+    // it was opened would be read as zeros.
+    if ((!response.ok && response.status !== 416) || size < this.size) {
       throw new Error('The file can’t be opened. It may have been moved or deleted.');
     }
-    this.size = Number(response.headers.get('Content-Range')?.split('/')[1] ?? 0);
+    this.size = size;
     return new Uint8Array(await response.arrayBuffer());
   }
 }
