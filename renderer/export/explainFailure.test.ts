@@ -8,6 +8,10 @@ test.each([
     'The recording “take 1.mp4” can’t be opened.',
   ],
   [
+    '[VIDEO_DECODE_FAILED] VideoDecoder failure: Failed to fetch (codec=avc1)',
+    'The recording “take 1.mp4” can’t be opened.',
+  ],
+  [
     'VideoDecoder failure: The file is damaged: it breaks off at 14.5 of 20.0 s (codec=avc1)',
     'The recording is damaged: it breaks off at 14.5 of 20.0 s.',
   ],

@@ -9,7 +9,11 @@ const CAUSES: readonly [RegExp, Cause][] = [
   [/disk is full|ENOSPC/i, 'diskFull'],
   // Before the recording, which isn't to blame for another file.
   [/The sound file “(?<name>.+?)” can’t be read/, 'soundFile'],
-  [/moved or deleted|is missing or is no media file/, 'recordingMissing'],
+  [
+    // Browsers say only “Failed to fetch” when a file disappears while they read it.
+    /moved or deleted|is missing or is no media file|VideoDecoder failure: Failed to fetch/,
+    'recordingMissing',
+  ],
   [/breaks off at (?<position>[\d.]+) of (?<length>[\d.]+) s/, 'recordingDamaged'],
   [/VideoDecoder failure|VIDEO_DECODE|VIDEO_CODEC/i, 'recordingUnreadable'],
   [/everything has been cut out/, 'nothingLeft'],
