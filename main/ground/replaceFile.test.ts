@@ -1,8 +1,8 @@
-import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises';
+import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
-import { writeInPlace } from './replaceFile';
+import { removePartialExports, writeInPlace } from './replaceFile';
 
 test('a file may have the longest name that there is', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'quillary-names-'));
@@ -11,4 +11,23 @@ test('a file may have the longest name that there is', async () => {
   await writeInPlace(join(folder, name), 'film');
   expect(await readdir(folder)).toEqual([name]);
   expect(await readFile(join(folder, name), 'utf8')).toBe('film');
+});
+
+test('the end of the program leaves the old file, and nothing of the new one beside it', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'quillary-partial-'));
+  onTestFinished(() => rm(folder, { recursive: true }));
+  const path = join(folder, 'film.mp4');
+  await writeFile(path, 'old');
+  let goOn = () => {};
+  async function* writeSlowly() {
+    yield 'half';
+    await new Promise<void>((resolve) => (goOn = resolve));
+  }
+  const writing = writeInPlace(path, writeSlowly() as unknown as Uint8Array);
+  await expect.poll(() => readdir(folder)).toHaveLength(2);
+  await removePartialExports();
+  goOn();
+  await expect(writing).rejects.toThrow('ENOENT');
+  expect(await readdir(folder)).toEqual(['film.mp4']);
+  expect(await readFile(path, 'utf8')).toBe('old');
 });

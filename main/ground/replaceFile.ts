@@ -18,6 +18,14 @@ function partialExportPath(destination: string): string {
   return join(dir, `.quillary-partial-${shorten(name)}-${randomUUID().slice(0, 8)}${ext}`);
 }
 
+/** They are being written at the moment. */
+const partials = new Set<string>();
+
+/** For the end of the program, after which nobody would complete them. */
+export async function removePartialExports(): Promise<void> {
+  await Promise.all([...partials].map((partial) => rm(partial, { force: true })));
+}
+
 async function refuseFolder(destination: string) {
   const status = await stat(destination).catch(() => null);
   if (status?.isDirectory()) throw new Error(`There is a folder of this name: ${destination}`);
@@ -48,6 +56,7 @@ async function replaceByHand(partial: string, destination: string) {
 /** The destination holds its old file until the new one is complete. */
 async function fillInPlace(destination: string, fill: (partial: string) => Promise<void>) {
   const partial = partialExportPath(destination);
+  partials.add(partial);
   try {
     await fill(partial);
     await rename(partial, destination).catch((error) => {
@@ -57,6 +66,8 @@ async function fillInPlace(destination: string, fill: (partial: string) => Promi
   } catch (error) {
     await rm(partial, { force: true }).catch(() => undefined);
     throw error;
+  } finally {
+    partials.delete(partial);
   }
 }
 

@@ -5,7 +5,7 @@ import type { ShellWindow } from '../../shell';
 import type { MainContext } from '../context';
 import { addMissingExtension } from '../ground/addMissingExtension';
 import { describeFileFailure } from '../ground/fileFailures';
-import { moveExportToDestination, writeInPlace } from '../ground/replaceFile';
+import { moveExportToDestination, removePartialExports, writeInPlace } from '../ground/replaceFile';
 import { type DesktopText, say } from '../texts/say';
 import { normalizeCaptionSidecar, writeCaptionSidecars } from './captionFiles';
 import { chooseCaptionsName, isPartOfEdit } from './exportDestination';
@@ -164,4 +164,6 @@ export function registerExportSaveIpc(
       (destination) => writeInPlace(destination, data),
     );
   });
+
+  shell.app.onQuitCleanup(removePartialExports);
 }
