@@ -3,6 +3,7 @@ import { explainFailure } from './explainFailure';
 
 test.each([
   ['Error: ENOSPC: no space left on device, write', 'The disk is full. Free some space'],
+  ['There is no room left for the frames of the video', 'The disk is full. Free some space'],
   [
     'The file can’t be opened. It may have been moved or deleted.',
     'The recording “take 1.mp4” can’t be opened.',

@@ -6,7 +6,7 @@ type Cause = MessageKeyUnder<'editor.exportFailures'>;
 
 /** The words of each failure that a user can mend; the first that fits. */
 const CAUSES: readonly [RegExp, Cause][] = [
-  [/disk is full|ENOSPC/i, 'diskFull'],
+  [/disk is full|ENOSPC|no room left/i, 'diskFull'],
   // Before the recording, which isn't to blame for another file.
   [/The sound file “(?<name>.+?)” can’t be read/, 'soundFile'],
   [
