@@ -490,7 +490,7 @@ export const de: Translation = {
         'Das Bild ist fertig, nur der Ton fehlt. Beim erneuten Versuch wird nur er hinzugefügt.',
       complete: 'Export fertig',
       savedSuccessfully: 'Ihre Datei wurde gespeichert.',
-      saving: 'Speicherdialog wird geöffnet …',
+      saving: 'Wird gespeichert …',
       renderingAudio: 'Ton wird erstellt: {{percent}} %',
       muxingAndSaving: 'Ton wird eingefügt und Datei gespeichert …',
       muxingAndSavingPercent: 'Zusammenfügen und Speichern: {{percent}} %',

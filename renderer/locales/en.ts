@@ -493,7 +493,7 @@ export const en = {
         'The picture is finished, and only its sound is missing. Try again to add just that.',
       complete: 'Export complete',
       savedSuccessfully: 'Your file was saved successfully.',
-      saving: 'Opening save dialog...',
+      saving: 'Saving...',
       renderingAudio: 'Rendering audio {{percent}}%',
       muxingAndSaving: 'Muxing audio and saving file...',
       muxingAndSavingPercent: 'Muxing and saving {{percent}}%',

@@ -474,7 +474,7 @@ export const es: Translation = {
         'La imagen está lista y solo falta el sonido. Al reintentar, solo se añade este.',
       complete: 'Exportación terminada',
       savedSuccessfully: 'Tu archivo se ha guardado.',
-      saving: 'Abriendo el diálogo para guardar…',
+      saving: 'Guardando…',
       renderingAudio: 'Creando el sonido: {{percent}} %',
       muxingAndSaving: 'Añadiendo el sonido y guardando el archivo…',
       muxingAndSavingPercent: 'Uniendo y guardando: {{percent}} %',

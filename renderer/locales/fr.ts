@@ -483,7 +483,7 @@ export const fr: Translation = {
         'L’image est terminée, il ne manque que le son. Réessayez pour ajouter uniquement celui-ci.',
       complete: 'Export terminé',
       savedSuccessfully: 'Votre fichier a été enregistré.',
-      saving: 'Ouverture de la fenêtre d’enregistrement…',
+      saving: 'Enregistrement…',
       renderingAudio: 'Rendu du son : {{percent}} %',
       muxingAndSaving: 'Ajout du son et enregistrement du fichier…',
       muxingAndSavingPercent: 'Assemblage et enregistrement : {{percent}} %',

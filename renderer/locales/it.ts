@@ -480,7 +480,7 @@ export const it: Translation = {
         'L’immagine è pronta, manca solo l’audio. Riprova per aggiungere soltanto quello.',
       complete: 'Esportazione completata',
       savedSuccessfully: 'Il tuo file è stato salvato.',
-      saving: 'Apertura della finestra di salvataggio…',
+      saving: 'Salvataggio…',
       renderingAudio: 'Creazione dell’audio: {{percent}}%',
       muxingAndSaving: 'Aggiunta dell’audio e salvataggio del file…',
       muxingAndSavingPercent: 'Unione e salvataggio: {{percent}}%',

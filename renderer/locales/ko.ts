@@ -467,7 +467,7 @@ export const ko: Translation = {
       withoutSound: '화면은 완성되었고 소리만 빠져 있습니다. 다시 시도하면 소리만 추가합니다.',
       complete: '내보내기 완료',
       savedSuccessfully: '파일을 저장했습니다.',
-      saving: '저장 창을 여는 중…',
+      saving: '저장 중…',
       renderingAudio: '오디오 처리 {{percent}}%',
       muxingAndSaving: '오디오를 합치고 파일을 저장하는 중…',
       muxingAndSavingPercent: '합치고 저장하는 중 {{percent}}%',

@@ -477,7 +477,7 @@ export const nl: Translation = {
         'Het beeld is klaar, alleen het geluid ontbreekt. Probeer het opnieuw om alleen dat toe te voegen.',
       complete: 'Export klaar',
       savedSuccessfully: 'Uw bestand is opgeslagen.',
-      saving: 'Opslagvenster wordt geopend…',
+      saving: 'Opslaan…',
       renderingAudio: 'Geluid wordt gemaakt: {{percent}}%',
       muxingAndSaving: 'Geluid toevoegen en bestand opslaan…',
       muxingAndSavingPercent: 'Samenvoegen en opslaan: {{percent}}%',

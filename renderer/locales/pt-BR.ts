@@ -473,7 +473,7 @@ export const ptBR: Translation = {
         'A imagem está pronta e só falta o som. Tente de novo para adicionar apenas ele.',
       complete: 'Exportação concluída',
       savedSuccessfully: 'Seu arquivo foi salvo.',
-      saving: 'Abrindo a janela para salvar…',
+      saving: 'Salvando…',
       renderingAudio: 'Criando o áudio: {{percent}}%',
       muxingAndSaving: 'Juntando o áudio e salvando o arquivo…',
       muxingAndSavingPercent: 'Juntando e salvando: {{percent}}%',

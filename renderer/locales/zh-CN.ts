@@ -460,7 +460,7 @@ export const zhCN: Translation = {
       withoutSound: '画面已完成，只缺少声音。重试时只会添加声音。',
       complete: '导出完成',
       savedSuccessfully: '文件已成功保存。',
-      saving: '正在打开保存对话框…',
+      saving: '正在保存…',
       renderingAudio: '正在处理音频 {{percent}}%',
       muxingAndSaving: '正在合并音频并保存文件…',
       muxingAndSavingPercent: '正在合并并保存 {{percent}}%',

@@ -460,7 +460,7 @@ export const zhTW: Translation = {
       withoutSound: '畫面已完成，只缺少聲音。重試時只會加入聲音。',
       complete: '匯出完成',
       savedSuccessfully: '檔案已成功儲存。',
-      saving: '正在開啟儲存對話方塊…',
+      saving: '正在儲存…',
       renderingAudio: '正在處理音訊 {{percent}}%',
       muxingAndSaving: '正在合併音訊並儲存檔案…',
       muxingAndSavingPercent: '正在合併並儲存 {{percent}}%',

@@ -34,7 +34,7 @@ test.each<[Partial<ExportProgress> | null, 'mp4' | 'gif', string, Partial<Export
     { isExportFinalSaveIndeterminate: false, exportFinalizingPercent: 99 },
   ],
   [finalizing, 'gif', 'Finalizing 97%', { isExportMuxingAndSaving: false }],
-  [{ phase: 'saving' }, 'mp4', 'Opening save dialog...', { isExportSaving: true }],
+  [{ phase: 'saving' }, 'mp4', 'Saving...', { isExportSaving: true }],
   [
     { nativeStaticLayoutSkipReasons: ['odd size', 'b', 'c'] },
     'mp4',
