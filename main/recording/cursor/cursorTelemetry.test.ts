@@ -41,6 +41,7 @@ function record(source: CaptureSource | null) {
   return {
     telemetry,
     pointer: shell.pointer,
+    screens: shell.screens,
     wait: (ms: number) => vi.advanceTimersByTime(ms),
     placeWindow: (bounds: Rect) => {
       windowBounds = bounds;
@@ -163,6 +164,14 @@ test('the pointer is measured against what is recorded', async () => {
   expect(await place(notes, 10, 150, bounds)).toEqual([0, 0.25]);
   // Its picture stays 400 by 200: the window is now half as large in it, and in the middle.
   expect(await place(notes, 400, 100, bounds, { ...bounds, height: 400 })).toEqual([0.25, 0]);
+});
+
+test('a display that changes its shape is measured as it is fitted into the picture', async () => {
+  const { screens, pointer, wait, end } = record(screen);
+  screens.change([left, { ...right, bounds: { ...right.bounds, width: 1000 } }]);
+  pointer.moveTo({ x: 1000, y: 500 });
+  wait(40);
+  expect((await end()).at(-1)).toMatchObject({ cx: 0.25, cy: 0.5 });
 });
 
 test('a window is not mixed up with its display while it is being looked for', async () => {

@@ -46,8 +46,8 @@ interface Run {
   journal: CursorJournal | null;
   lastLeftClick: CursorTelemetrySample | null;
   hookPosition: { point: Point; at: number } | null;
-  /** The picture keeps the size that the window had at first. */
-  windowSize: Size | null;
+  /** The picture keeps the size that the window or the display had at first. */
+  pictureSize: Size | null;
   stop(): void;
 }
 
@@ -116,10 +116,11 @@ export function createCursorTelemetry(
     const isShown = isInside(point, area);
     // A click outside of the picture would be drawn at its edge, where nothing was pressed.
     if (isPress && !isShown) return null;
-    if (bounds) current.windowSize ??= area;
+    // Without its place, a window is measured against the display, whose size isn't that of the picture.
+    if (bounds !== null) current.pictureSize ??= area;
     const sample: CursorTelemetrySample = {
       timeMs,
-      ...measurePointer(point, area, current.windowSize ?? area),
+      ...measurePointer(point, area, current.pictureSize ?? area),
       interactionType,
       cursorType: isShown ? cursorTypeOf(pointer.getCursorName()) : 'not-allowed',
     };
@@ -218,7 +219,7 @@ export function createCursorTelemetry(
         journal: null,
         lastLeftClick: null,
         hookPosition: null,
-        windowSize: null,
+        pictureSize: null,
         stop() {
           stopSampling();
           stopFollowing();

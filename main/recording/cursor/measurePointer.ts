@@ -46,7 +46,8 @@ export function isInside({ x, y }: Point, area: Rect): boolean {
 
 /**
  * Where the pointer is in the picture, as fractions of it; at its very edge when it is outside. A
- * picture keeps the size it began with: a window that changes its own is fitted into the middle.
+ * picture keeps the size it began with: a window or a display that changes its own is fitted into the
+ * middle.
  */
 export function measurePointer(
   pointer: Point,
