@@ -184,6 +184,26 @@ test('the launch bar is left out of the screen unless it is wanted, also when th
   }
 });
 
+test('of a display that is unplugged, the last picture stays', async () => {
+  paintDesktop(red, 1920);
+  execFileSync('xrandr', ['--setmonitor', 'stays', '960/254x1080/286+0+0', 'screen']);
+  execFileSync('xrandr', ['--setmonitor', 'leaves', '960/254x1080/286+960+0', 'none']);
+  try {
+    const leaving = await eventually('the second display', () =>
+      inBar<string | undefined>(
+        `return (await quillaryBridge.getSources({ types: ['screen'] }))[1]?.id`,
+      ),
+    );
+    await openStream(leaving);
+    expect(await look()).toEqual({ width: 960, height: 1080, red: 1 });
+    execFileSync('xrandr', ['--delmonitor', 'leaves']);
+    for (let picture = 0; picture < 5; picture += 1) expect((await look()).red).toBe(1);
+  } finally {
+    execFileSync('xrandr', ['--delmonitor', 'stays']);
+    await stopStream();
+  }
+});
+
 /** Captures as the browser does, but without the browser. */
 async function openCapture(target: CaptureTarget, leftOut: number[] = []) {
   const standIn = chooseStandInDisplay()!;

@@ -93,6 +93,8 @@ export async function openCapturedPicture(
     async function prepare(memory?: ClientMemory) {
       await waitWhileStill?.();
       const found = await source();
+      // The client's memory still holds what was seen last of a display that was unplugged.
+      if (!found && memory) return null;
       if (found) place = found.place;
       const cleared = found && (await clear(found, memory));
       if (found && !cleared) return null;
