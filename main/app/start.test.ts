@@ -80,6 +80,15 @@ test('a second start brings the first one forward and ends itself', async () => 
   expect(complaint).toHaveBeenCalledWith(expect.stringContaining('already running'));
 });
 
+test('a second start leaves alone a launch bar that is about to record', async () => {
+  const { shell, windows } = await launch();
+  const bar = windows.ofKind('hud-overlay')!;
+  await shell.channels.request(bar, 'check-recordings-folder');
+  shell.app.emit('second-instance');
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(bar.isDestroyed()).toBe(false);
+});
+
 test('the windows come back when their browser dies, unless it does so again and again', async () => {
   const { shell, context, windows } = await launch();
   const loseBrowser = async () => {

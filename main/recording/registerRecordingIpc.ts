@@ -69,7 +69,11 @@ export function registerRecordingIpc(
   registerFilmEncoderIpc(context, programs, store);
   const helpersSettled = registerHelperRouteIpc(context, { programs, telemetry, finalizer, store });
 
-  ipc.handle('check-recordings-folder', () => checkRecordingsFolder(context.recordingsFolder));
+  // The launch bar asks this as soon as the user wants to record.
+  ipc.handle('check-recordings-folder', () => {
+    windows.keepHud();
+    return checkRecordingsFolder(context.recordingsFolder);
+  });
   ipc.handle('get-rescued-recordings', async () => {
     await helpersSettled();
     const found = await rescued.list();

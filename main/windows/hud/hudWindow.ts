@@ -25,7 +25,9 @@ export interface HudWindow extends HudLayout, HudOverlaySettings {
   presentHud(hud: ShellWindow): void;
   /** Makes room for the editor, but never while it records. */
   hideHud(): void;
-  /** False once the launch bar has recorded: its page may still be saving the recording. */
+  /** The launch bar's page is about to record. */
+  keepHud(): void;
+  /** False from the first recording on: the launch bar's page may be counting down, or still saving it. */
   isHudReplaceable(): boolean;
 }
 
@@ -35,7 +37,7 @@ export function createHudWindow(context: WindowContext, quit: Quit): HudWindow {
   const slot = createWindowSlot();
   const settings = createHudOverlaySettings(context);
   const layout = createHudLayout(context, slot.get);
-  let hasRecorded = false;
+  let isKept = false;
   /** The launch bar that has yet to show itself for the first time. */
   let unrevealed: ShellWindow | null = null;
 
@@ -62,7 +64,7 @@ export function createHudWindow(context: WindowContext, quit: Quit): HudWindow {
     const startedAt = performance.now();
     const elapsed = () => `${Math.round(performance.now() - startedAt)}ms`;
     layout.resetHudLayout();
-    hasRecorded = layout.isRecording();
+    isKept = layout.isRecording();
     const hud = windows.create({
       bounds: layout.hudWindowBounds(),
       title: 'Quillary',
@@ -140,9 +142,12 @@ export function createHudWindow(context: WindowContext, quit: Quit): HudWindow {
       unrevealed = null;
       slot.get()?.hide();
     },
-    isHudReplaceable: () => !hasRecorded,
+    keepHud() {
+      isKept = true;
+    },
+    isHudReplaceable: () => !isKept,
     setHudRecordingLayout(recording) {
-      hasRecorded ||= recording;
+      isKept ||= recording;
       layout.setHudRecordingLayout(recording);
       // The recorded program keeps the keyboard, also when the launch bar is clicked.
       slot.get()?.setFocusable(!recording);
