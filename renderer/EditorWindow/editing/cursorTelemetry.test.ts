@@ -12,7 +12,7 @@ import {
 } from './cursorInteractions';
 import { createClickHider } from './hideCutClicks';
 import { loopCursorOfFilm, loopCursorTelemetry } from './loopCursor';
-import { suggestZoomSlots, suggestZoomsForTimeline } from './suggestZooms';
+import { suggestZooms } from './suggestZooms';
 
 const sample = (
   timeMs: number,
@@ -75,48 +75,58 @@ test('a resting pointer is an interaction, but suggests no zoom', () => {
   expect(detectCursorInteractions(samples)).toMatchObject([
     { kind: 'text-focus-like', strength: 1200, centerTimeMs: 600, source: 'heuristic' },
   ]);
-  expect(suggestZoomSlots({ cursorTelemetry: samples, totalMs: 5000 }).status).toBe(
-    'no-interactions',
-  );
+  const film = deriveFilm({}, 5000);
+  expect(suggestZooms({ cursorTelemetry: samples, film }).status).toBe('no-interactions');
 });
 
 describe('suggested zooms', () => {
-  const clicks = [1000, 3000, 8000].map((timeMs) => sample(timeMs, 0.2, 0.2, 'click'));
-  const slots = (result: { suggestions: { start: number; end: number }[] }) =>
-    result.suggestions.map(({ start, end }) => [start, end]);
+  const clicksAt = (...times: number[]) => times.map((timeMs) => sample(timeMs, 0.2, 0.2, 'click'));
+  const clicks = clicksAt(1000, 3000, 8000);
+  const film = deriveFilm({}, 20_000);
+  const slots = (options: Parameters<typeof suggestZooms>[0]) =>
+    suggestZooms(options).suggestions.map(({ start, end }) => [start, end]);
 
-  test('gather clicks that follow each other and keep off reserved spans', () => {
-    const all = suggestZoomSlots({ cursorTelemetry: clicks, totalMs: 20_000 });
-    expect(slots(all)).toEqual([
+  test('gather clicks that follow each other and keep off other zooms', () => {
+    expect(slots({ cursorTelemetry: clicks, film })).toEqual([
       [500, 3500],
       [7500, 8500],
     ]);
-    const reservedSpans = [{ start: 3000, end: 4000 }];
-    expect(
-      slots(suggestZoomSlots({ cursorTelemetry: clicks, totalMs: 20_000, reservedSpans })),
-    ).toEqual([[7500, 8500]]);
-    const early = [sample(200, 0.5, 0.5, 'click')];
-    expect(slots(suggestZoomSlots({ cursorTelemetry: early, totalMs: 20_000 }))).toEqual([
-      [0, 700],
-    ]);
+    const zoomRegions = [{ startMs: 3000, endMs: 4000 }];
+    expect(slots({ cursorTelemetry: clicks, film, zoomRegions })).toEqual([[7500, 8500]]);
+    expect(slots({ cursorTelemetry: clicksAt(200), film })).toEqual([[0, 700]]);
   });
 
   test('say why there are none', () => {
     const statusOf = (cursorTelemetry: CursorTelemetrySample[], totalMs: number) =>
-      suggestZoomSlots({ cursorTelemetry, totalMs }).status;
+      suggestZooms({ cursorTelemetry, film: deriveFilm({}, totalMs) }).status;
     expect(statusOf(clicks, 0)).toBe('no-slots');
     expect(statusOf([], 100)).toBe('no-telemetry');
     expect(statusOf([sample(0, 0, 0, 'move')], 100)).toBe('no-telemetry');
   });
 
-  test('lie where the edit shows the clicks, and clicks that were cut away do not count', () => {
-    const result = suggestZoomsForTimeline({
-      cursorTelemetry: clicks,
-      sourceDurationMs: 20_000,
-      clipRegions: [{ id: 'a', startMs: 1000, endMs: 11_000, sourceStartMs: 5000, speed: 1 }],
-      zoomRegions: [],
-    });
-    expect(slots(result)).toEqual([[3500, 4500]]);
+  const clip = (startMs: number, endMs: number, sourceStartMs = startMs, speed = 1) => ({
+    id: `${startMs}`,
+    startMs,
+    endMs,
+    sourceStartMs,
+    speed,
+  });
+  test.each<[string, number[], ClipRegion[], number[][]]>([
+    ['a cut', [1000, 8000], [clip(1000, 11_000, 5000)], [[3500, 4500]]],
+    [
+      'clips in another order',
+      [4800, 5100, 10_100],
+      [clip(0, 5000, 5000), clip(5000, 10_000, 0), clip(10_000, 20_000)],
+      [
+        [0, 600],
+        [9300, 10_600],
+      ],
+    ],
+    ['a gap', [4800], [clip(0, 5000), clip(8000, 20_000)], [[4300, 5000]]],
+    ['a fast clip', [4000, 8000, 12_000], [clip(0, 1250, 0, 16)], [[0, 1250]]],
+  ])('lie where the film shows the clicks: %s', (_, times, clipRegions, expected) => {
+    const edited = deriveFilm({ clipRegions }, 20_000);
+    expect(slots({ cursorTelemetry: clicksAt(...times), film: edited })).toEqual(expected);
   });
 });
 

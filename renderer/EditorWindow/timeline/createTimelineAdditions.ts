@@ -2,7 +2,7 @@ import { isSingular, say } from '../../locales/say';
 import type { Notify } from '../document/documentContext';
 import type { EditorStores } from '../document/editorStores';
 import type { EditingController } from '../editing/editingController';
-import { suggestZoomsForTimeline } from '../editing/suggestZooms';
+import { suggestZooms } from '../editing/suggestZooms';
 import type { TimelineDocument } from './createTimelineDocument';
 import {
   findAnnotationSpan,
@@ -48,7 +48,7 @@ export function createTimelineAdditions({
     });
   };
 
-  const suggestZooms = () => {
+  const addSuggestedZooms = () => {
     if (!hasTimeline()) return;
     if (appearance.getState().loopCursor) {
       notify.info(say('timeline.zoom.noneWhileLooping'));
@@ -61,12 +61,10 @@ export function createTimelineAdditions({
       });
       return;
     }
-    const { clipRegions, zoomRegions } = timeline.getState();
-    const { status, suggestions } = suggestZoomsForTimeline({
+    const { status, suggestions } = suggestZooms({
       cursorTelemetry,
-      sourceDurationMs: Math.round(1000 * ui.getState().duration),
-      clipRegions,
-      zoomRegions,
+      film: editing.projection.film,
+      zoomRegions: timeline.getState().zoomRegions,
     });
     switch (status) {
       case 'no-telemetry':
@@ -127,12 +125,12 @@ export function createTimelineAdditions({
     splitClip() {
       if (hasTimeline()) editing.clipCommands.handleClipSplit(document.getPlayheadMs());
     },
-    suggestZooms,
+    suggestZooms: addSuggestedZooms,
     suggestWhenAsked() {
       const answer = () => {
         if (ui.getState().autoSuggestZoomsTrigger === 0) return;
         editing.handleAutoSuggestZoomsConsumed();
-        suggestZooms();
+        addSuggestedZooms();
       };
       answer();
       return ui.subscribe(answer);
