@@ -18,6 +18,6 @@ test.each([
   ['f', {}, false],
   [' ', {}, false],
 ])('%j with %j belongs to the browser: %s', (key, modifiers, expected) => {
-  const keystroke = { ctrlKey: false, altKey: false, metaKey: false, shiftKey: false };
+  const keystroke = { code: '', ctrlKey: false, altKey: false, metaKey: false, shiftKey: false };
   expect(isBrowserShortcut({ key, ...keystroke, ...modifiers })).toBe(expected);
 });

@@ -1,4 +1,9 @@
-type Keystroke = Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'altKey' | 'metaKey' | 'shiftKey'>;
+import { readKey } from './readKey';
+
+type Keystroke = Pick<
+  KeyboardEvent,
+  'key' | 'code' | 'ctrlKey' | 'altKey' | 'metaKey' | 'shiftKey'
+>;
 
 /** Pressed with Ctrl, these keys edit the text field that has the focus. */
 const editingKeys = new Set([
@@ -10,7 +15,7 @@ const editingKeys = new Set([
 /** Whether the browser would do something of its own: print, save, open a tab, zoom, go back. */
 export function isBrowserShortcut(keystroke: Keystroke): boolean {
   const { ctrlKey, altKey, metaKey } = keystroke;
-  const key = keystroke.key.toLowerCase();
+  const key = readKey(keystroke);
   if (/^f\d+$/.test(key) || key.startsWith('browser')) return true;
   // Both together write letters such as "@" on many keyboards.
   if (ctrlKey && altKey) return false;

@@ -1,3 +1,4 @@
+import { readKey } from '../../../bridge/readKey';
 import type { EditorHistory } from '../document/history/editorHistory';
 import { isTextField } from '../document/textFields';
 
@@ -26,7 +27,7 @@ type HistoryStep = 'undo' | 'redo';
 /** Null when the keys mean neither. */
 function readHistoryStep(event: KeyboardEvent, isMac: boolean): HistoryStep | null {
   if (event.altKey || !(isMac ? event.metaKey : event.ctrlKey)) return null;
-  const key = event.key.toLowerCase();
+  const key = readKey(event);
   if (key === 'z') return event.shiftKey ? 'redo' : 'undo';
   return key === 'y' && !isMac && !event.metaKey ? 'redo' : null;
 }

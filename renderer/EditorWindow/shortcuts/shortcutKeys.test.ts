@@ -15,6 +15,7 @@ function press(keys: string): KeyPress {
   const parts = keys.split('+');
   return {
     key: parts.at(-1)!,
+    code: '',
     ctrlKey: parts.includes('Ctrl'),
     metaKey: parts.includes('Meta'),
     shiftKey: parts.includes('Shift'),
@@ -37,14 +38,15 @@ test.each<[string, ShortcutBinding, { isMac: boolean }, boolean]>([
 });
 
 test('the command key gives the same binding on every platform', () => {
-  expect(
-    ['Meta+K', 'Ctrl+k', 'Shift+Alt+K', 'Ctrl+Shift'].map((keys) => readBinding(press(keys))),
-  ).toEqual([
+  expect(['Meta+K', 'Ctrl+k', 'Shift+Alt+K'].map((keys) => readBinding(press(keys)))).toEqual([
     { key: 'k', ctrl: true },
     { key: 'k', ctrl: true },
     { key: 'k', shift: true, alt: true },
-    null,
   ]);
+});
+
+test.each(['Ctrl+Shift', 'AltGraph', 'Dead'])('%s alone is no shortcut', (keys) => {
+  expect(readBinding(press(keys))).toBeNull();
 });
 
 test('keys are shown as they stand on the keyboard', () => {

@@ -1,3 +1,4 @@
+import { readKey } from '../../../bridge/readKey';
 import type { MessageKey, MessageKeyUnder } from '../../locales/i18n';
 import { say } from '../../locales/say';
 import type { ShortcutAction, ShortcutBinding } from './commands';
@@ -9,7 +10,10 @@ import {
   type ShortcutMap,
 } from './shortcutTables';
 
-export type KeyPress = Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'metaKey' | 'shiftKey' | 'altKey'>;
+export type KeyPress = Pick<
+  KeyboardEvent,
+  'key' | 'code' | 'ctrlKey' | 'metaKey' | 'shiftKey' | 'altKey'
+>;
 
 function shortcutBindingsEqual(a: ShortcutBinding, b: ShortcutBinding): boolean {
   return (
@@ -22,20 +26,26 @@ function shortcutBindingsEqual(a: ShortcutBinding, b: ShortcutBinding): boolean 
 
 /** Whether a press fires a binding. */
 export function matchesShortcut(
-  { key, ctrlKey, metaKey, shiftKey: shift, altKey: alt }: KeyPress,
+  press: KeyPress,
   binding: ShortcutBinding,
   isMac: boolean,
 ): boolean {
-  return shortcutBindingsEqual({ key, ctrl: isMac ? metaKey : ctrlKey, shift, alt }, binding);
+  const { ctrlKey, metaKey, shiftKey: shift, altKey: alt } = press;
+  const ctrl = isMac ? metaKey : ctrlKey;
+  return shortcutBindingsEqual({ key: readKey(press), ctrl, shift, alt }, binding);
 }
 
-const modifierKeys = ['Control', 'Shift', 'Alt', 'Meta'];
+/** Keys that only change what the next one means. Those for accents are all called "Dead". */
+const modifierKeys = [
+  ...['Control', 'Shift', 'Alt', 'Meta'],
+  ...['AltGraph', 'CapsLock', 'NumLock', 'Dead'],
+];
 
 /** The binding that a press stands for; null while only modifiers are held. */
 export function readBinding(event: KeyPress): ShortcutBinding | null {
   if (modifierKeys.includes(event.key)) return null;
   return {
-    key: event.key.toLowerCase(),
+    key: readKey(event),
     ...((event.ctrlKey || event.metaKey) && { ctrl: true }),
     ...(event.shiftKey && { shift: true }),
     ...(event.altKey && { alt: true }),

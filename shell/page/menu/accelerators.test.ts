@@ -3,6 +3,7 @@ import { describeAccelerator, matchesAccelerator } from './accelerators';
 
 const press = (key: string, ...modifiers: ('ctrlKey' | 'altKey' | 'shiftKey')[]) => ({
   key,
+  code: '',
   ctrlKey: modifiers.includes('ctrlKey'),
   altKey: modifiers.includes('altKey'),
   shiftKey: modifiers.includes('shiftKey'),

@@ -1,4 +1,9 @@
-type Keystroke = Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'altKey' | 'metaKey' | 'shiftKey'>;
+import { readKey } from '../readKey';
+
+type Keystroke = Pick<
+  KeyboardEvent,
+  'key' | 'code' | 'ctrlKey' | 'altKey' | 'metaKey' | 'shiftKey'
+>;
 
 const modifierNames: Record<string, 'Ctrl' | 'Alt' | 'Shift' | 'Super'> = {
   cmdorctrl: 'Ctrl',
@@ -28,7 +33,7 @@ export function describeAccelerator(accelerator: string): string {
 
 export function matchesAccelerator(accelerator: string, keystroke: Keystroke): boolean {
   const { key, modifiers } = parse(accelerator);
-  const pressed = keystroke.key.toLowerCase();
+  const pressed = readKey(keystroke);
   // Many keyboards have "+" above another sign, so that it is typed with Shift or meant without.
   const isPlus = key === '+' && (pressed === '+' || pressed === '=');
   return (

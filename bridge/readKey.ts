@@ -1,0 +1,1 @@
+export { readKey } from '../shell/page/readKey';
