@@ -8,6 +8,7 @@ import type { Bridge } from '../../bridge/page';
 import type { CaptureSource } from '../../bridge/records/recording';
 import { I18nProvider } from '../locales/i18n';
 import HudWindow from './HudWindow';
+import { showMessage } from './messages';
 import type { RecordingController } from './recording/recordingController';
 import type { RecordingPhase, RecordingState } from './recording/recordingState';
 
@@ -160,6 +161,22 @@ test('opening one menu closes the other, and another window all of them', async 
   hasFocus.mockReturnValue(false);
   await blur();
   expect(button('Deutsch')).toBeUndefined();
+});
+
+test('Escape closes a menu, and only then the message under it', async () => {
+  await openLaunchBar('linux');
+  await act(async () => void showMessage('The disk is full'));
+  await click('Countdown');
+  const isOpen = (text: string) => document.body.textContent!.includes(text);
+  const pressEscape = () =>
+    act(async () => {
+      const press = { key: 'Escape', bubbles: true, cancelable: true };
+      document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', press));
+    });
+  await pressEscape();
+  expect([isOpen('No delay'), isOpen('The disk is full')]).toEqual([false, true]);
+  await pressEscape();
+  expect(isOpen('The disk is full')).toBe(false);
 });
 
 test('source and sound can be chosen until they wait to be recorded', async () => {

@@ -48,8 +48,9 @@ export function MessageBox() {
   const boxRef = useRef<HTMLDivElement>(null);
   useEffect(() => {
     if (!message) return;
-    const dismiss = ({ key }: KeyboardEvent) => {
-      if (key === 'Escape') message.close(false);
+    const dismiss = ({ key, defaultPrevented }: KeyboardEvent) => {
+      // An open menu over the message takes the key for itself.
+      if (key === 'Escape' && !defaultPrevented) message.close(false);
     };
     window.addEventListener('keydown', dismiss);
     // The message itself gets the focus, and not a button: a key press that was meant for something
