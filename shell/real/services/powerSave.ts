@@ -2,8 +2,11 @@ import { spawn } from 'node:child_process';
 import type { Environment, Unsubscribe } from '../../index';
 import { openSessionBus } from './sessionBus';
 
-/** Less than the shortest time after which a screen saver starts. */
-const resetMs = 50_000;
+/**
+ * The shortest time after which a screen saver starts is a minute, and the mouse may have been used last
+ * before a countdown.
+ */
+const resetMs = 40_000;
 
 /** Keeps the display awake until the returned function is called. */
 export function createPowerSaveBlocker(
@@ -39,7 +42,7 @@ export function createPowerSaveBlocker(
       });
       child.on('error', () => {});
     };
-    reset();
+    // Not at once: it takes a dozen programs, and would cost a recording some of its first pictures.
     const timer = setInterval(reset, resetMs).unref();
     return () => clearInterval(timer);
   }
