@@ -16,6 +16,8 @@ export function UnsavedChangesDialog() {
       onOpenChange={(isOpen) => !isOpen && answer('cancel')}
       title={t('editor.project.unsavedChangesTitle')}
       description={question}
+      // As wide as its buttons, which take more room in some languages.
+      className="min-w-min"
       footer={
         <>
           <Button variant="ghost" onClick={() => answer('cancel')}>
