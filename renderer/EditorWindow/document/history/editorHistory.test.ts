@@ -132,6 +132,20 @@ test('a gesture is one step, however often it changes something', async () => {
   expect(timeline.getState().clipRegions).toHaveLength(1);
 });
 
+test('a drag that goes on after an undo is one step more', async () => {
+  const { history, addZoom, zoomIds } = await openHistory();
+  await addZoom(1);
+  history.beginGesture();
+  await addZoom(2);
+  history.handleUndo();
+  expect(zoomIds()).toEqual(['zoom-1']);
+  await addZoom(3);
+  await addZoom(4);
+  history.endGesture();
+  history.handleUndo();
+  expect(zoomIds()).toEqual(['zoom-1']);
+});
+
 test("the editor's own changes are no steps and survive an undo", async () => {
   const { history, addZoom, timeline, setClipRegions, flags } = await openHistory();
   history.amend(() => setClipRegions([clip(5000)]));

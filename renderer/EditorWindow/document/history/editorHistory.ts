@@ -142,18 +142,19 @@ export function createEditorHistory({
     announce();
   };
 
+  /** A drag that goes on afterwards still is one gesture. */
+  const stepBetween = (takeStep: () => void) => {
+    const wasInGesture = isInGesture;
+    endGesture();
+    record.flush();
+    takeStep();
+    isInGesture = wasInGesture;
+  };
+
   return {
     state,
-    handleUndo() {
-      endGesture();
-      record.flush();
-      step(past, future);
-    },
-    handleRedo() {
-      endGesture();
-      record.flush();
-      step(future, past);
-    },
+    handleUndo: () => stepBetween(() => step(past, future)),
+    handleRedo: () => stepBetween(() => step(future, past)),
     recordNow: record.flush,
     beginGesture() {
       record.flush();
