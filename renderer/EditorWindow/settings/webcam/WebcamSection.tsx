@@ -173,7 +173,10 @@ function Footage() {
   const sourcePath = useAppearanceState((state) => state.webcam.sourcePath);
   return (
     <SettingsSection title={t('settings.effects.webcamFootage')}>
-      <p className="truncate text-sm text-muted" title={sourcePath ?? undefined}>
+      <p
+        className={`text-sm text-muted ${sourcePath ? 'truncate' : 'text-pretty'}`}
+        title={sourcePath ?? undefined}
+      >
         {sourcePath ? getFileName(sourcePath) : t('settings.effects.webcamFootageDescription')}
       </p>
       <div className="flex flex-wrap gap-2 *:grow">
