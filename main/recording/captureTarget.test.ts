@@ -113,3 +113,13 @@ test('tracking follows the chosen window and forgets it when it stops', async ()
   tracking.startWindowBoundsTracking();
   expect(vi.getTimerCount()).toBe(0);
 });
+
+test('a window that is gone is looked for only now and then', async () => {
+  const readBounds = vi.fn(async () => null);
+  const source = { id: 'window:1:0', name: 'Gone' };
+  const tracking = createWindowBoundsTracking('linux', () => source, readBounds);
+  tracking.startWindowBoundsTracking();
+  await vi.advanceTimersByTimeAsync(990);
+  tracking.stopWindowBoundsTracking();
+  expect(readBounds).toHaveBeenCalledTimes(4);
+});

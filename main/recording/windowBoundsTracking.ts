@@ -6,6 +6,8 @@ import type { Platform, Rect } from '../../shell';
  * film. Elsewhere than on Linux, each answer takes a new process.
  */
 const refreshMs: Record<Platform, number> = { linux: 16, darwin: 250, win32: 250 };
+/** A window that isn't found is looked for by its name, which takes new processes everywhere. */
+const retryMs = 250;
 
 /** Where the recorded window is, while it moves: the pointer is measured against it. */
 export interface WindowBoundsTracking {
@@ -32,7 +34,8 @@ export function createWindowBoundsTracking(
       if (signal.aborted) return;
       // A question that fails says nothing about the window, so its last place is kept.
       bounds = answer ?? bounds ?? null;
-      await new Promise((resolve) => setTimeout(resolve, refreshMs[platform]));
+      const waitMs = answer ? refreshMs[platform] : retryMs;
+      await new Promise((resolve) => setTimeout(resolve, waitMs));
     }
   }
 
