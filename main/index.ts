@@ -36,6 +36,7 @@ async function run(): Promise<void> {
     pageScriptPath: join(applicationFolder, 'build', 'bridge.js'),
     // On a server without a display, an export runs without windows.
     isHeadless: isUnattendedExport(process.env) && !process.env.DISPLAY,
+    debugSocket: process.env.QUILLARY_DEBUG_SOCKET,
   });
   let quit: (code: number) => void = shell.app.quit.bind(shell.app);
   let isQuitting = () => true;

@@ -41,11 +41,11 @@ await runScript(async () => {
   if (!desktop) throw new SetupError(`Name a desktop: ${Object.keys(desktops).join(', ')}`);
   await buildStale();
   const { startScreen } = await tsImport('../tests/tools/desktop.ts', import.meta.url);
-  const { screen, display } = await startScreen(size);
   const home = mkdtempSync(join(tmpdir(), 'quillary-try-'));
   const runtime = join(home, 'run');
   mkdirSync(runtime);
   chmodSync(runtime, 0o700);
+  const screen = await startScreen(size, home);
   const program = `node '${join(projectRoot, 'build/main.js')}'`;
   const session = spawn(
     'dbus-run-session',
@@ -60,7 +60,7 @@ await runScript(async () => {
         XDG_RUNTIME_DIR: runtime,
         XDG_CURRENT_DESKTOP: desktop.name,
         XDG_SESSION_TYPE: 'x11',
-        DISPLAY: display,
+        ...screen.env,
       },
     },
   );
@@ -70,14 +70,26 @@ await runScript(async () => {
       await sleep((moment - passed) * 1000);
       passed = moment;
       const picture = resolve(folder, `${name}-${moment}s.png`);
-      const source = ['-f', 'x11grab', '-video_size', size, '-i', display, '-frames:v', '1'];
-      spawnSync('ffmpeg', ['-v', 'error', '-y', ...source, picture], { stdio: 'inherit' });
+      const source = [
+        '-f',
+        'x11grab',
+        '-video_size',
+        size,
+        '-i',
+        screen.env.DISPLAY,
+        '-frames:v',
+        '1',
+      ];
+      spawnSync('ffmpeg', ['-v', 'error', '-y', ...source, picture], {
+        stdio: 'inherit',
+        env: { ...process.env, ...screen.env },
+      });
       console.log(picture);
     }
   } finally {
     process.kill(-session.pid, 'SIGTERM');
     await sleep(1000);
-    screen.kill();
+    screen.server.kill();
     rmSync(home, { recursive: true, force: true, maxRetries: 5 });
   }
 });

@@ -1,21 +1,25 @@
 import { execFileSync } from 'node:child_process';
-import { readFile } from 'node:fs/promises';
+import { mkdtemp, readFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
 import type { MouseButtonEvent } from '../shell';
 import { openDesktop } from '../shell/real/desktop';
 import { startScreen } from './tools/desktop';
 import { eventually } from './tools/program';
 
-const { screen, display } = await startScreen('640x480');
-afterAll(() => void screen.kill());
+const screen = await startScreen('640x480', await mkdtemp(join(tmpdir(), 'quillary-screen-')));
+afterAll(() => void screen.server.kill());
 
 test('the mouse is heard wherever it is, and the X server starts no program for that', async () => {
-  const env = { ...process.env, DISPLAY: display };
+  const env = { ...process.env, ...screen.env };
+  // The library reads the key's place from our own environment.
+  process.env.XAUTHORITY = screen.env.XAUTHORITY;
   const { pointer } = await openDesktop(env);
 
   /** While the server waits for a program, it answers nobody. This is how much memory those have touched. */
   async function measurePrograms() {
-    const [, fields] = (await readFile(`/proc/${screen.pid}/stat`, 'utf8')).split(') ');
+    const [, fields] = (await readFile(`/proc/${screen.server.pid}/stat`, 'utf8')).split(') ');
     return Number(fields!.split(' ')[8]);
   }
   const before = await measurePrograms();

@@ -74,6 +74,7 @@ await runScript(async () => {
   });
   try {
     await new Promise((resolve) => server.listen(0, '127.0.0.1', resolve));
+    process.env.XAUTHORITY = desktop.env.XAUTHORITY;
     const nextWindow = await watchWindows(desktop.env.DISPLAY);
     // The program also starts the browser itself, and not Debian's script around it.
     const direct = '/usr/lib/chromium/chromium';

@@ -8,6 +8,7 @@ import { createCaptureFilter } from './capture/filter/captureFilter';
 import type { Browser } from './chromium/browser';
 import { hasGraphicsCard, hasLittleSharedMemory } from './chromium/findBrowser';
 import { openPageFile } from './chromium/openPageFile';
+import { shareProtocol } from './chromium/shareProtocol';
 import { startBrowser } from './chromium/startBrowser';
 import { imagineDesktop, openDesktop } from './desktop';
 import { createMenu } from './menu';
@@ -37,6 +38,8 @@ export interface ShellOptions {
   pageScriptPath: string;
   /** Windows are pages that nobody sees; needs no display. */
   isHeadless?: boolean;
+  /** Where tools may speak to the browser; see `shareProtocol`. */
+  debugSocket?: string | undefined;
   exitProcess?(code: number): void;
 }
 
@@ -113,6 +116,9 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
           windows.run,
         );
         browser = started;
+        if (options.debugSocket) {
+          started.ended.then(shareProtocol(started.protocol, options.debugSocket));
+        }
         if (!filter?.isActive) allowMedia(started);
         started.ended.then(() => {
           browser = null;

@@ -1,7 +1,8 @@
 import { type ChildProcess, execFileSync, spawn } from 'node:child_process';
+import { randomBytes } from 'node:crypto';
 import { once } from 'node:events';
 import { existsSync } from 'node:fs';
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
@@ -20,26 +21,46 @@ const startBound = (
   options: Parameters<typeof spawn>[2],
 ): ChildProcess => spawn('setpriv', ['--pdeathsig', 'TERM', program, ...args], options);
 
-/** Rejects with the reason when it can't be opened. */
-export async function startScreen(
-  size: string,
-): Promise<{ screen: ChildProcess; display: string }> {
+/** A new key to a screen, in the form that X11 keeps them in: valid for every display. */
+async function writeScreenKey(path: string): Promise<void> {
+  const withLength = (text: Buffer | string) => {
+    const bytes = Buffer.from(text);
+    return Buffer.concat([Buffer.of(bytes.length >> 8, bytes.length & 255), bytes]);
+  };
+  const anyAddress = Buffer.of(0xff, 0xff);
+  const parts = ['', '', 'MIT-MAGIC-COOKIE-1', randomBytes(16)].map(withLength);
+  await writeFile(path, Buffer.concat([anyAddress, ...parts]), { mode: 0o600 });
+}
+
+export interface Screen {
+  server: ChildProcess;
+  /** What a program needs to show itself there. */
+  env: { DISPLAY: string; XAUTHORITY: string };
+}
+
+/** `folder` gets the key without which no other user sees or touches the screen. */
+export async function startScreen(size: string, folder: string): Promise<Screen> {
+  const keyFile = join(folder, 'screen-key');
+  await writeScreenKey(keyFile);
   // Without "-noreset", Xvfb starts anew when its last client leaves, and disconnects one that is coming.
-  const screen = startBound(
+  const server = startBound(
     'Xvfb',
-    ['-displayfd', '3', '-screen', '0', `${size}x24`, '-nolisten', 'tcp', '-dpi', '96', '-noreset'],
+    [
+      ...['-displayfd', '3', '-auth', keyFile, '-screen', '0', `${size}x24`],
+      ...['-nolisten', 'tcp', '-dpi', '96', '-noreset'],
+    ],
     { stdio: ['ignore', 'ignore', 'pipe', 'pipe'] },
   );
   let complaint = '';
-  screen.stderr!.setEncoding('utf8').on('data', (text) => {
+  server.stderr!.setEncoding('utf8').on('data', (text) => {
     complaint += text;
   });
   const number = await Promise.race([
-    once(screen.stdio[3]!, 'data').then(([data]) => String(data).trim()),
-    once(screen, 'close').then(() => null),
+    once(server.stdio[3]!, 'data').then(([data]) => String(data).trim()),
+    once(server, 'close').then(() => null),
   ]);
   if (number === null) throw new Error(`Xvfb has opened no screen. ${complaint.trim()}`);
-  return { screen, display: `:${number}` };
+  return { server, env: { DISPLAY: `:${number}`, XAUTHORITY: keyFile } };
 }
 
 /** Speakers and a microphone that hear what tests play in them. */
@@ -67,11 +88,11 @@ function windowManagerRuns(env: NodeJS.ProcessEnv): boolean {
 }
 
 export async function startDesktop(size = '1920x1080'): Promise<Desktop> {
-  const { screen, display } = await startScreen(size);
   const runtimeFolder = await mkdtemp(join(tmpdir(), 'quillary-desktop-'));
+  const screen = await startScreen(size, runtimeFolder);
   const soundSocket = join(runtimeFolder, 'sound');
   const env = {
-    DISPLAY: display,
+    ...screen.env,
     XDG_RUNTIME_DIR: runtimeFolder,
     XDG_SESSION_TYPE: 'x11',
     PULSE_SERVER: `unix:${soundSocket}`,
@@ -83,7 +104,7 @@ export async function startDesktop(size = '1920x1080'): Promise<Desktop> {
   const soundServer = start('pulseaudio', ...soundServerArguments(soundSocket));
   const stop = async () => {
     await Promise.all([windowManager, soundServer].map(end));
-    await end(screen);
+    await end(screen.server);
     await rm(runtimeFolder, { recursive: true, force: true });
   };
   try {

@@ -1,13 +1,13 @@
 import { type ChildProcess, execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtemp, rm } from 'node:fs/promises';
-import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
-import { type Browser, chromium, type Page } from 'playwright-core';
-import { RemotePage } from './RemotePage';
+import type { Browser, Page } from 'playwright-core';
+import { connectPlaywright, connectToPage } from './browserSocket';
+import type { RemotePage } from './RemotePage';
 
 const mainFile = fileURLToPath(new URL('../../build/main.js', import.meta.url));
 const patienceMs = 15_000;
@@ -101,43 +101,26 @@ export function desktopWindows(): DesktopWindow[] {
     });
 }
 
-/**
- * For the browser to open later. It lies below the ports that the system gives out by itself, so that
- * none of the program's own servers gets it in the meantime.
- */
-async function freePort(): Promise<number> {
-  for (;;) {
-    const port = 20_000 + Math.floor(Math.random() * 10_000);
-    const server = createServer().listen(port, '127.0.0.1');
-    try {
-      await once(server, 'listening');
-      server.close();
-      return port;
-    } catch {
-      // Taken: try another one.
-    }
-  }
-}
-
 /** The real program with a home folder of its own. */
 export class Program {
   output = '';
   readonly #child: ChildProcess;
   #browser: Browser | undefined;
-  readonly #port: number;
+  /** In the home folder, which only this user can enter. */
+  readonly #debugSocket: string;
   readonly #env: NodeJS.ProcessEnv;
   readonly #command: string[];
   readonly home: string;
 
-  private constructor(home: string, port: number, env: Record<string, string>, command: string[]) {
+  private constructor(home: string, env: Record<string, string>, command: string[]) {
     this.home = home;
     this.#command = command;
-    this.#port = port;
+    this.#debugSocket = join(home, 'debug');
     this.#env = {
       ...process.env,
       HOME: home,
       XDG_CONFIG_HOME: join(home, '.config'),
-      QUILLARY_REMOTE_DEBUG_PORT: String(port),
+      QUILLARY_DEBUG_SOCKET: this.#debugSocket,
       ...env,
     };
     this.#child = this.#spawn();
@@ -154,7 +137,7 @@ export class Program {
     command: string[] = [mainFile],
   ): Promise<Program> {
     const home = await mkdtemp(join(tmpdir(), 'quillary-home-'));
-    return new Program(home, await freePort(), env, command);
+    return new Program(home, env, command);
   }
 
   #spawn(options: { timeout?: number } = {}): ChildProcess {
@@ -181,13 +164,9 @@ export class Program {
   }
 
   async connect(windowType: string): Promise<RemotePage> {
-    const url = await eventually(`the page of ${windowType}`, async () => {
-      const list = await fetch(`http://127.0.0.1:${this.#port}/json/list`);
-      const pages = (await list.json()) as { url: string; webSocketDebuggerUrl: string }[];
-      return pages.find((page) => page.url.includes(`windowType=${windowType}`))
-        ?.webSocketDebuggerUrl;
-    });
-    return RemotePage.connect(url);
+    return eventually(`the page of ${windowType}`, () =>
+      connectToPage(this.#debugSocket, `windowType=${windowType}`),
+    );
   }
 
   /** Runs code in the page of a kind of window and answers what it gives. */
@@ -203,7 +182,7 @@ export class Program {
   /** The page of a kind of window, for real keys and clicks. */
   async openPage(windowType: string): Promise<Page> {
     await this.inPage(windowType, '0');
-    this.#browser ??= await chromium.connectOverCDP(`http://127.0.0.1:${this.#port}`);
+    this.#browser ??= await connectPlaywright(this.#debugSocket);
     const pages = this.#browser.contexts().flatMap((context) => context.pages());
     const page = pages.find((each) => each.url().includes(`windowType=${windowType}`))!;
     page.setDefaultTimeout(patienceMs);
