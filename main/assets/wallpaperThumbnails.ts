@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
-import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
+import { mkdir, readFile, rename, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { deleteFile } from '../ground/deleteFile';
 import type { ReadableFile } from './readableFile';
 
 const shorterSide = 96;
@@ -44,7 +45,7 @@ export function createWallpaperThumbnails(folder: string) {
       await writeFile(temporaryPath, thumbnail);
       await rename(temporaryPath, cachePath);
     } finally {
-      await rm(temporaryPath, { force: true });
+      await deleteFile(temporaryPath);
     }
     return thumbnail;
   }

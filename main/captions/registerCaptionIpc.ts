@@ -1,4 +1,4 @@
-import { access, constants, rm } from 'node:fs/promises';
+import { access, constants } from 'node:fs/promises';
 import { join } from 'node:path';
 import type {
   AutoCaptionProgress,
@@ -8,6 +8,7 @@ import type {
 import type { ShellWindow } from '../../shell';
 import type { MainContext } from '../context';
 import type { FfmpegPrograms } from '../ffmpeg/ffmpegPrograms';
+import { deleteFile } from '../ground/deleteFile';
 import { adviseOnFullDisk } from '../ground/fileFailures';
 import { say } from '../texts/say';
 import { MissingRuntimeError } from './findWhisperRuntime';
@@ -105,7 +106,7 @@ function registerModelIpc(
   ipc.handle('cancel-whisper-small-model-download', () => download?.controller.abort());
   ipc.handle('delete-whisper-small-model', async (sender) => {
     try {
-      await rm(modelPath, { force: true });
+      await deleteFile(modelPath);
     } catch (failure) {
       console.error('Failed to delete Whisper small model:', failure);
       if (await isThere()) {

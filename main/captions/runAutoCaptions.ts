@@ -1,5 +1,5 @@
 import { constants } from 'node:fs';
-import { access, mkdtemp, readFile, rm, stat } from 'node:fs/promises';
+import { access, mkdtemp, readFile, stat } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import type {
   AutoCaptionProgress,
@@ -8,6 +8,7 @@ import type {
 } from '../../bridge/records/captions';
 import type { Platform, Shell } from '../../shell';
 import type { FfmpegPrograms } from '../ffmpeg/ffmpegPrograms';
+import { deleteTemporary } from '../ground/deleteTemporary';
 import { normalizeLocalPath } from '../ground/localPaths';
 import { say } from '../texts/say';
 import {
@@ -158,6 +159,6 @@ export async function runAutoCaptions(
       return { cues, audioSourceLabel: source.label };
     }
   } finally {
-    await rm(folder, { recursive: true, force: true }).catch(() => {});
+    await deleteTemporary(folder).catch(() => {});
   }
 }

@@ -1,10 +1,11 @@
 import { createWriteStream } from 'node:fs';
-import { mkdir, open, rename, rm, statfs } from 'node:fs/promises';
+import { mkdir, open, rename, statfs } from 'node:fs/promises';
 import type { IncomingMessage } from 'node:http';
 import https from 'node:https';
 import { dirname } from 'node:path';
 import { Transform } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
+import { deleteFile } from '../ground/deleteFile';
 import { say } from '../texts/say';
 
 const idleLimitMs = 30_000;
@@ -112,12 +113,12 @@ export async function fetchWhisperModel(
   const temporaryPath = `${modelPath}.download`;
   await mkdir(dirname(modelPath), { recursive: true });
   try {
-    await rm(temporaryPath, { force: true });
+    await deleteFile(temporaryPath);
     await downloadWithRedirects(address, temporaryPath, options);
     await assertIsModel(temporaryPath);
     await rename(temporaryPath, modelPath);
   } catch (error) {
-    await rm(temporaryPath, { force: true }).catch(() => {});
+    await deleteFile(temporaryPath).catch(() => {});
     throw error;
   }
 }

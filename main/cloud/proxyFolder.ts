@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
-import { mkdir, readdir, rm, stat } from 'node:fs/promises';
+import { mkdir, readdir, stat } from 'node:fs/promises';
 import { dirname, join, resolve } from 'node:path';
+import { deleteFile } from '../ground/deleteFile';
 
 const abandonedAfterMs = 24 * 60 * 60 * 1000;
 
@@ -21,7 +22,7 @@ export function createProxyFolder(mediaFolder: string): ProxyFolder {
     for (const name of await readdir(path)) {
       const file = join(path, name);
       const { mtimeMs } = await stat(file);
-      if (Date.now() - mtimeMs > abandonedAfterMs) await rm(file, { force: true });
+      if (Date.now() - mtimeMs > abandonedAfterMs) await deleteFile(file);
     }
   }
 
@@ -35,7 +36,7 @@ export function createProxyFolder(mediaFolder: string): ProxyFolder {
       return join(path, `${kind}-${randomUUID()}.mp4`);
     },
     async discard(file) {
-      if (dirname(resolve(file)) === resolve(path)) await rm(resolve(file), { force: true });
+      if (dirname(resolve(file)) === resolve(path)) await deleteFile(resolve(file));
     },
   };
 }

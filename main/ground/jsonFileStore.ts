@@ -1,5 +1,6 @@
-import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
+import { mkdir, readFile, rename, writeFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
+import { deleteFile } from './deleteFile';
 import { followLinks, parseJsonText } from './localPaths';
 
 export type JsonObject = Record<string, unknown>;
@@ -21,7 +22,7 @@ export async function writeJsonFile(path: string, value: unknown): Promise<void>
     await writeFile(temporaryPath, JSON.stringify(value, null, 2), 'utf8');
     await rename(temporaryPath, file);
   } catch (error) {
-    await rm(temporaryPath, { force: true });
+    await deleteFile(temporaryPath);
     throw error;
   }
 }

@@ -1,5 +1,5 @@
-import { rm } from 'node:fs/promises';
 import { basename, extname } from 'node:path';
+import { deleteFile } from './deleteFile';
 import { cursorTelemetryFilePath, realpathOrNull } from './localPaths';
 
 /** What the program itself records. A video that the user called "recording-holiday" is the user's own. */
@@ -52,13 +52,13 @@ export function withoutExtension(path: string): string {
 /** Deletes a recording with its cursor telemetry and its separate sound; missing ones don't matter. */
 export async function deleteRecordingFiles(videoPath: string): Promise<void> {
   const base = withoutExtension(videoPath);
-  await rm(videoPath, { force: true });
-  await rm(cursorTelemetryFilePath(videoPath), { force: true });
-  await rm(neededMarkPath(videoPath), { force: true });
-  await rm(videoPath + cursorJournalSuffix, { force: true });
+  await deleteFile(videoPath);
+  await deleteFile(cursorTelemetryFilePath(videoPath));
+  await deleteFile(neededMarkPath(videoPath));
+  await deleteFile(videoPath + cursorJournalSuffix);
   for (const { system, microphone } of audioSidecarSuffixes) {
     for (const suffix of [system, microphone]) {
-      await rm(base + suffix, { force: true }).catch(() => {});
+      await deleteFile(base + suffix).catch(() => {});
     }
   }
 }

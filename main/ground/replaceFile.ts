@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
-import { copyFile, mkdir, rename, rm, stat, writeFile } from 'node:fs/promises';
+import { copyFile, mkdir, rename, stat, writeFile } from 'node:fs/promises';
 import { dirname, join, parse } from 'node:path';
+import { deleteFile } from './deleteFile';
 import { hasErrorCode } from './hasErrorCode';
 
 /** Together with everything around it, this stays below the 255 bytes that a name may have. */
@@ -23,7 +24,7 @@ const partials = new Set<string>();
 
 /** For the end of the program, after which nobody would complete them. */
 export async function removePartialExports(): Promise<void> {
-  await Promise.all([...partials].map((partial) => rm(partial, { force: true })));
+  await Promise.all([...partials].map(deleteFile));
 }
 
 async function refuseFolder(destination: string) {
@@ -48,7 +49,7 @@ async function replaceByHand(partial: string, destination: string) {
     throw error;
   }
   if (!hadFile) return;
-  await rm(backup, { force: true }).catch((error) => {
+  await deleteFile(backup).catch((error) => {
     console.warn(`[export] Failed to remove backup file after replace (${backup}):`, error);
   });
 }
@@ -64,7 +65,7 @@ async function fillInPlace(destination: string, fill: (partial: string) => Promi
       return replaceByHand(partial, destination);
     });
   } catch (error) {
-    await rm(partial, { force: true }).catch(() => undefined);
+    await deleteFile(partial).catch(() => undefined);
     throw error;
   } finally {
     partials.delete(partial);
@@ -88,7 +89,7 @@ export async function moveExportToDestination(source: string, destination: strin
     if (!hasErrorCode(error, 'EXDEV', 'EPERM', 'ENOTEMPTY', 'EEXIST')) throw error;
   }
   await fillInPlace(destination, (partial) => copyFile(source, partial));
-  await rm(source, { force: true }).catch((error) => {
+  await deleteFile(source).catch((error) => {
     console.warn(`[export] Failed to remove temp file after cross-volume copy (${source}):`, error);
   });
 }

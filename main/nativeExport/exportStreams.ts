@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
-import { type FileHandle, open, rm } from 'node:fs/promises';
+import { type FileHandle, open } from 'node:fs/promises';
 import { join } from 'node:path';
+import { deleteTemporary } from '../ground/deleteTemporary';
 import { writeAll } from '../ground/writeAll';
 import { createExportFolder, type ManagedExportTemps } from './managedExportTemps';
 
@@ -50,7 +51,7 @@ export function createExportStreams(
 
   async function removeStream({ tempPath, sessionDir }: ExportStream) {
     temps.unregisterManagedExportTemp(tempPath);
-    await rm(sessionDir, { recursive: true, force: true }).catch(() => undefined);
+    await deleteTemporary(sessionDir).catch(() => undefined);
   }
 
   async function close(streamId: string, stream: ExportStream): Promise<ClosedExportStream> {
@@ -85,7 +86,7 @@ export function createExportStreams(
           aborted: false,
         });
       } catch (error) {
-        await rm(sessionDir, { recursive: true, force: true });
+        await deleteTemporary(sessionDir);
         throw error;
       }
       temps.registerManagedExportTemp(tempPath);

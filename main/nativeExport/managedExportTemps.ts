@@ -1,7 +1,9 @@
 import { rmdirSync } from 'node:fs';
-import { mkdtemp, readdir, rm, stat } from 'node:fs/promises';
+import { lstat, mkdtemp, readdir } from 'node:fs/promises';
 import { basename, dirname, join, resolve, sep } from 'node:path';
 import type { Unsubscribe } from '../../shell';
+import { deleteFile } from '../ground/deleteFile';
+import { deleteTemporary } from '../ground/deleteTemporary';
 
 const exportFolderPrefix = 'quillary-export-';
 
@@ -42,10 +44,10 @@ const abandonedAfterMs = 24 * 60 * 60 * 1000;
 /** Exports can be large, and a program that was killed has deleted none of its own. */
 export async function removeAbandonedExports(tempDirectory: string): Promise<void> {
   const names = await readdir(tempDirectory).catch(() => []);
-  for (const folder of names.filter(isExportFolder).map((name) => join(tempDirectory, name))) {
-    const status = await stat(folder).catch(() => null);
+  for (const left of names.filter(isExportFolder).map((name) => join(tempDirectory, name))) {
+    const status = await lstat(left).catch(() => null);
     if (!status || Date.now() - status.mtimeMs < abandonedAfterMs) continue;
-    await rm(folder, { recursive: true, force: true }).catch(() => undefined);
+    await deleteTemporary(left).catch(() => undefined);
   }
 }
 
@@ -56,7 +58,7 @@ export function isInsideTempDirectory(path: string, tempDirectory: string): bool
 }
 
 export async function deleteFileQuietly(path: string | null | undefined): Promise<void> {
-  if (path) await rm(path, { force: true }).catch(() => undefined);
+  if (path) await deleteFile(path).catch(() => undefined);
 }
 
 export function createManagedExportTemps(): ManagedExportTemps {
@@ -89,7 +91,7 @@ export function createManagedExportTemps(): ManagedExportTemps {
       const folders = [...paths].map(dirname).filter(isExportFolder);
       await Promise.all([...paths].map(discardManagedExportTemp));
       // Other files may have been written beside them.
-      await Promise.all(folders.map((folder) => rm(folder, { recursive: true, force: true })));
+      await Promise.all(folders.map(deleteTemporary));
     },
   };
 }

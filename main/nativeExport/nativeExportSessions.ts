@@ -1,5 +1,4 @@
 import { randomUUID } from 'node:crypto';
-import { rm } from 'node:fs/promises';
 import { availableParallelism } from 'node:os';
 import { dirname, join } from 'node:path';
 import type {
@@ -14,6 +13,7 @@ import { cancelRun, type FfmpegRun } from '../ffmpeg/ffmpegProcess';
 import type { FfmpegPrograms } from '../ffmpeg/ffmpegPrograms';
 import { listFfmpegEncoders } from '../ffmpeg/listFfmpegEncoders';
 import { type Encoder, startEncoder, startLater } from '../ffmpeg/startEncoder';
+import { deleteTemporary } from '../ground/deleteTemporary';
 import { encodedSoundExtension } from './audioMuxArgs';
 import {
   buildH264StreamCopyArgs,
@@ -144,7 +144,7 @@ export function createNativeExportSessions(
   }
 
   const removeFiles = ({ outputPath }: Pick<NativeExportSession, 'outputPath'>) =>
-    rm(dirname(outputPath), { recursive: true, force: true }).catch(() => undefined);
+    deleteTemporary(dirname(outputPath)).catch(() => undefined);
 
   /** For frames that the page keeps in files of its own. */
   function createParts(

@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { mkdir, readdir, readFile, utimes, writeFile } from 'node:fs/promises';
+import { chmod, chown, mkdir, readdir, readFile, utimes, writeFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { createTestContext } from '../testContext';
@@ -110,15 +110,26 @@ test('what a closed window was writing is deleted, what it had finished stays un
 
 test('what a killed program has left goes after a day, and nothing else', async () => {
   const { directories, leftovers } = start();
+  const isRoot = process.getuid?.() === 0;
   const yesterday = new Date(Date.now() - 25 * 60 * 60 * 1000);
-  for (const name of ['quillary-export-old', 'quillary-export-new', 'photos']) {
+  const names = ['old', 'new', 'open', 'foreign'].map((name) => `quillary-export-${name}`);
+  for (const name of [...names, 'photos']) {
     const folder = join(directories.temp, name);
-    await mkdir(folder);
+    await mkdir(folder, { mode: 0o700 });
     await writeFile(join(folder, 'film.mp4'), '');
+    // Others may have put links to the user's own files into these two.
+    if (name === 'quillary-export-open') await chmod(folder, 0o777);
+    if (name === 'quillary-export-foreign' && isRoot) await chown(folder, 65534, 65534);
     if (name !== 'quillary-export-new') await utimes(folder, yesterday, yesterday);
   }
   await removeAbandonedExports(directories.temp);
-  expect(await leftovers()).toEqual(['photos', 'quillary-export-new']);
+  expect(await leftovers()).toEqual([
+    'photos',
+    // Only root can give a folder away.
+    ...(isRoot ? ['quillary-export-foreign'] : []),
+    'quillary-export-new',
+    'quillary-export-open',
+  ]);
 });
 
 test('the temporary folder itself and its neighbours are outside it', () => {

@@ -1,4 +1,5 @@
-import { rm, writeFile } from 'node:fs/promises';
+import { writeFile } from 'node:fs/promises';
+import { deleteFile } from '../ground/deleteFile';
 import { exists } from '../ground/localPaths';
 import { projectThumbnailPath } from './projectPaths';
 
@@ -18,7 +19,7 @@ export async function writeProjectThumbnail(
   if (thumbnail === undefined) return findProjectThumbnail(projectPath);
   const path = projectThumbnailPath(projectPath);
   if (!thumbnail) {
-    await rm(path, { force: true }).catch(() => {});
+    await deleteFile(path).catch(() => {});
     return null;
   }
   if (!pngDataUrl.test(thumbnail)) throw new Error('Project thumbnail must be a PNG data URL.');
@@ -26,7 +27,7 @@ export async function writeProjectThumbnail(
     await writeFile(path, Buffer.from(thumbnail.replace(pngDataUrl, ''), 'base64'));
   } catch (error) {
     // A thumbnail that was written only in part is deleted.
-    await rm(path, { force: true }).catch(() => {});
+    await deleteFile(path).catch(() => {});
     throw error;
   }
   return path;

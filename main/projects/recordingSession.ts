@@ -1,6 +1,7 @@
-import { readFile, rm, writeFile } from 'node:fs/promises';
+import { readFile, writeFile } from 'node:fs/promises';
 import { basename, dirname, extname, join } from 'node:path';
 import type { RecordingSession } from '../../bridge/records/recording';
+import { deleteFile } from '../ground/deleteFile';
 import { isJsonObject } from '../ground/jsonFileStore';
 import { exists, normalizeLocalPath, parseJsonText } from '../ground/localPaths';
 import { recordingSessionSidecarPath } from './projectPaths';
@@ -66,7 +67,7 @@ export async function writeRecordingSessionSidecar(session: RecordingSession): P
   const file = recordingSessionSidecarPath(videoPath);
   const webcamPath = normalizeLocalPath(session.webcamPath);
   if (webcamPath === null) {
-    await rm(file, { force: true });
+    await deleteFile(file);
     return;
   }
   const stored = {

@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto';
-import { type FileHandle, open, readdir, readFile, rename, rm, stat } from 'node:fs/promises';
+import { type FileHandle, open, readdir, readFile, rename, stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { Platform } from '../../shell';
+import { deleteFile } from '../ground/deleteFile';
 import { followLinks } from '../ground/localPaths';
 import { projectBackupPath } from './projectPaths';
 
@@ -65,7 +66,7 @@ export async function removeAbandonedTemporaries(folder: string): Promise<void> 
       ({ mtimeMs }) => Date.now() - mtimeMs > abandonedAfterMs,
       () => false,
     );
-    if (isAbandoned) await rm(path, { force: true }).catch(() => {});
+    if (isAbandoned) await deleteFile(path).catch(() => {});
   }
 }
 
@@ -96,11 +97,9 @@ export async function replaceFileWithBackup(
     }
     await rename(newProject, file);
     // A backup without its project belonged to another one; until now it was the only copy.
-    if (mode === null) await rm(projectBackupPath(path), { force: true });
+    if (mode === null) await deleteFile(projectBackupPath(path));
     if (platform !== 'win32') await flushFolder(dirname(file));
   } finally {
-    await Promise.all(
-      [newProject, newBackup].map((left) => rm(left, { force: true }).catch(() => {})),
-    );
+    await Promise.all([newProject, newBackup].map((left) => deleteFile(left).catch(() => {})));
   }
 }

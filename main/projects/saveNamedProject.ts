@@ -1,8 +1,9 @@
 import { randomUUID } from 'node:crypto';
-import { access, copyFile, readFile, rename, rm } from 'node:fs/promises';
+import { access, copyFile, readFile, rename } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import type { ProjectData, ProjectSaveResult } from '../../bridge/records/projects';
 import type { MainContext } from '../context';
+import { deleteFile } from '../ground/deleteFile';
 import { hasErrorCode } from '../ground/hasErrorCode';
 import { parseJsonText } from '../ground/localPaths';
 import { say } from '../texts/say';
@@ -88,9 +89,9 @@ async function removeRenamedProject(stores: ProjectStores, old: string, project:
   const listed = await stores.readRecentProjects();
   const listedFiles = await Promise.all(listed.map(realpathOrResolved));
   const forgotten = new Set(listed.filter((_, index) => listedFiles[index] === realPath));
-  await rm(old, { force: true });
+  await deleteFile(old);
   for (const companion of [projectThumbnailPath, projectBackupPath]) {
-    await rm(companion(old), { force: true }).catch(() => {});
+    await deleteFile(companion(old)).catch(() => {});
   }
   await stores.changeRecentProjects((paths) => paths.filter((path) => !forgotten.has(path)));
 }

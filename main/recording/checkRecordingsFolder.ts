@@ -1,6 +1,7 @@
-import { rm, writeFile } from 'node:fs/promises';
+import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { IpcResult } from '../../bridge/records/ipcResult';
+import { deleteFile } from '../ground/deleteFile';
 import type { RecordingsFolder } from '../settings/recordingsFolder';
 
 /** Found out by writing: permissions alone don't tell of a full or write-protected disk. */
@@ -13,7 +14,7 @@ export async function checkRecordingsFolder(
     try {
       await writeFile(trial, 'Recordings can be saved here.');
     } finally {
-      await rm(trial, { force: true }).catch(() => {});
+      await deleteFile(trial).catch(() => {});
     }
     return { success: true, path };
   } catch (error) {

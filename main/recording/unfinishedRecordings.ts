@@ -1,7 +1,8 @@
-import { type FileHandle, mkdir, open, readdir, rename, rm } from 'node:fs/promises';
+import { type FileHandle, mkdir, open, readdir, rename } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { ShellWindow } from '../../shell';
+import { deleteFile } from '../ground/deleteFile';
 import { onPageGone } from '../ground/pageBelongings';
 import { isOwnRecording, unfinishedSuffix as suffix } from '../ground/recordingFiles';
 import { writeAll } from '../ground/writeAll';
@@ -220,7 +221,7 @@ export function createUnfinishedRecordings({
       inOrder(path, async () => {
         const unfinished = release(path);
         if (unfinished) await close(unfinished);
-        await rm(path + suffix, { force: true });
+        await deleteFile(path + suffix);
       }),
 
     async rescueLeftovers(folder) {
@@ -234,7 +235,7 @@ export function createUnfinishedRecordings({
         const path = part.slice(0, -suffix.length);
         try {
           if ((await measure(part)).size <= emptyBytes) {
-            await rm(part);
+            await deleteFile(part);
             continue;
           }
           const file = await open(part, 'r+');

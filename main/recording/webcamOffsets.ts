@@ -1,4 +1,4 @@
-import { rm } from 'node:fs/promises';
+import { deleteFile } from '../ground/deleteFile';
 import { withoutExtension } from '../ground/recordingFiles';
 import { recordingSessionSidecarPath } from '../projects/projectPaths';
 import { writeRecordingSessionSidecar } from '../projects/recordingSession';
@@ -32,7 +32,7 @@ export function createWebcamOffsets(): WebcamOffsets {
       films.delete(withoutExtension(path));
       if (!film?.written) return;
       await film.written;
-      await rm(recordingSessionSidecarPath(path), { force: true });
+      await deleteFile(recordingSessionSidecarPath(path));
     },
   };
 }

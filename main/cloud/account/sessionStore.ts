@@ -1,7 +1,8 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
-import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
+import { mkdir, readFile, rename, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { ShellSecrets } from '../../../shell';
+import { deleteFile } from '../../ground/deleteFile';
 import { type AccountSession, isAccountSession } from './accountSession';
 
 const keyName = 'account-session';
@@ -66,7 +67,7 @@ export class EncryptedSessionStore {
       const temporaryPath = `${this.filePath}.tmp`;
       await mkdir(dirname(this.filePath), { recursive: true });
       // A file that was left behind may be readable by other users.
-      await rm(temporaryPath, { force: true });
+      await deleteFile(temporaryPath);
       const bytes = encrypt(JSON.stringify(session), await this.#readOrMakeKey());
       await writeFile(temporaryPath, bytes, { mode: 0o600, flag: 'wx' });
       await rename(temporaryPath, this.filePath);
@@ -75,7 +76,7 @@ export class EncryptedSessionStore {
   }
 
   clear(): Promise<void> {
-    return this.#change(() => rm(this.filePath, { force: true }));
+    return this.#change(() => deleteFile(this.filePath));
   }
 
   #change<Result>(change: () => Promise<Result>): Promise<Result> {

@@ -1,8 +1,9 @@
 import { createWriteStream } from 'node:fs';
-import { mkdir, rename, rm } from 'node:fs/promises';
+import { mkdir, rename } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { deliveryHosts, resolveCdnUrl } from '../../../bridge/records/cloudService';
+import { deleteFile } from '../../ground/deleteFile';
 import { say } from '../../texts/say';
 import { QuillaryApiError } from '../errors';
 import { createDeadline, type Deadline } from '../exchange';
@@ -102,7 +103,7 @@ export function createDownloads({ endpoints: { cdnUrl }, fetch }: ServiceConnect
         await pipeline(content, createWriteStream(partial));
         await rename(partial, target);
       } catch (error) {
-        await rm(partial, { force: true });
+        await deleteFile(partial);
         throw error;
       }
       return target;

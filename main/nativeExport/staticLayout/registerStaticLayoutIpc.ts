@@ -1,4 +1,4 @@
-import { rm, stat } from 'node:fs/promises';
+import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { errorMessage } from '../../../bridge/errorMessage';
 import type { NativeStaticLayoutRequest } from '../../../bridge/records/staticLayoutExport';
@@ -6,6 +6,7 @@ import type { ShellWindow } from '../../../shell';
 import type { MainContext } from '../../context';
 import { cancelRun, type FfmpegRun } from '../../ffmpeg/ffmpegProcess';
 import type { FfmpegPrograms } from '../../ffmpeg/ffmpegPrograms';
+import { deleteTemporary } from '../../ground/deleteTemporary';
 import { onPageGone } from '../../ground/pageBelongings';
 import {
   createExportFolder,
@@ -122,7 +123,7 @@ export function registerStaticLayoutIpc(
       console.log('[native-static-layout-export] Rendered', { frameCount, encoderName, metrics });
       return { tempPath: outputPath, encoderName, metrics: { ...metrics, videoOnlyBytes } };
     } catch (error) {
-      await rm(folder, { recursive: true, force: true }).catch(() => undefined);
+      await deleteTemporary(folder).catch(() => undefined);
       throw error;
     }
   }

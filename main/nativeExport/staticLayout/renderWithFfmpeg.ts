@@ -1,4 +1,4 @@
-import { mkdir, rm, stat, writeFile } from 'node:fs/promises';
+import { mkdir, stat, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type {
   NativeStaticLayoutRequest,
@@ -11,6 +11,7 @@ import {
   type FfmpegRunResult,
   runFfmpegProcess,
 } from '../../ffmpeg/ffmpegProcess';
+import { deleteTemporary } from '../../ground/deleteTemporary';
 import { buildConcatArgs, concatListLine, isCudaOutOfMemory, planChunks } from './chunks';
 import { buildStaticLayoutArgs, type FrameRange } from './layoutArgs';
 
@@ -113,8 +114,8 @@ export async function renderWithFfmpeg(rendering: FfmpegRendering): Promise<Stat
     if (run.terminating || isShort || !isOutOfMemory) throw error;
     console.warn('[native-static-layout-export] Rendering in chunks:', error.message);
     const folder = join(dirname(outputPath), 'chunks');
-    await mkdir(folder);
-    await renderInChunks(folder).finally(() => rm(folder, { recursive: true, force: true }));
+    await mkdir(folder, { mode: 0o700 });
+    await renderInChunks(folder).finally(() => deleteTemporary(folder));
   }
   return metrics;
 }

@@ -1,5 +1,6 @@
-import { type FileHandle, open, readFile, rm } from 'node:fs/promises';
+import { type FileHandle, open, readFile } from 'node:fs/promises';
 import type { CursorTelemetrySample } from '../../../bridge/records/recording';
+import { deleteFile } from '../../ground/deleteFile';
 import { cursorJournalSuffix } from '../../ground/recordingFiles';
 import { findUsableSamples, maxCursorSamples } from './cursorSamples';
 import { thinOutMoves } from './thinOutMoves';
@@ -69,7 +70,7 @@ export async function readCursorJournal(videoPath: string): Promise<CursorTeleme
 
 /** A recording is no worse for a journal that its folder doesn't let go. */
 export async function removeCursorJournal(videoPath: string): Promise<void> {
-  await rm(videoPath + cursorJournalSuffix, { force: true }).catch((error) =>
+  await deleteFile(videoPath + cursorJournalSuffix).catch((error) =>
     console.error('The journal of the cursor telemetry is left behind:', error),
   );
 }

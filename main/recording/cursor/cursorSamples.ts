@@ -1,10 +1,11 @@
-import { readFile, rm, writeFile } from 'node:fs/promises';
+import { readFile, writeFile } from 'node:fs/promises';
 import {
   type CursorInteractionType,
   type CursorTelemetrySample,
   type CursorType,
   cursorTypes,
 } from '../../../bridge/records/recording';
+import { deleteFile } from '../../ground/deleteFile';
 import { hasErrorCode } from '../../ground/hasErrorCode';
 import { isJsonObject } from '../../ground/jsonFileStore';
 import { cursorTelemetryFilePath, parseJsonText } from '../../ground/localPaths';
@@ -76,7 +77,7 @@ export async function writeCursorSamples(
     await writeFile(path, JSON.stringify({ version: 2, samples }, null, 2), 'utf8');
   } catch (error) {
     // A file that was written only in part can't be read, so it is deleted.
-    await rm(path, { force: true }).catch(() => {});
+    await deleteFile(path).catch(() => {});
     throw error;
   }
 }
@@ -88,6 +89,6 @@ export async function writeCursorTelemetry(
 ): Promise<CursorTelemetrySample[]> {
   const samples = normalizeCursorTelemetry(value);
   if (samples.length > 0) await writeCursorSamples(videoPath, samples);
-  else await rm(cursorTelemetryFilePath(videoPath), { force: true });
+  else await deleteFile(cursorTelemetryFilePath(videoPath));
   return samples;
 }

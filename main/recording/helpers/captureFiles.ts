@@ -1,4 +1,5 @@
-import { rm, stat } from 'node:fs/promises';
+import { stat } from 'node:fs/promises';
+import { deleteFile } from '../../ground/deleteFile';
 import { withoutExtension } from '../../ground/recordingFiles';
 import { moveExportToDestination as moveFile } from '../../ground/replaceFile';
 import type { CapturePlan, PlannedFile } from './capturePlan';
@@ -48,11 +49,9 @@ export async function removeFile(
   plan: CapturePlan,
   reported: string | null = null,
 ): Promise<void> {
-  // What was written a moment ago may still be locked.
-  const options = { force: true, maxRetries: 5, retryDelay: 200 };
   for (const place of placesOf(file, plan, reported)) {
-    await rm(place, options);
-    await rm(timingOf(place), options);
+    await deleteFile(place);
+    await deleteFile(timingOf(place));
   }
 }
 

@@ -1,8 +1,9 @@
-import { copyFile, rename, rm, writeFile } from 'node:fs/promises';
+import { copyFile, rename, writeFile } from 'node:fs/promises';
 import type { BrowserMicrophoneProfile } from '../../../bridge/records/settings';
 import type { Environment } from '../../../shell';
 import { describeFfmpegFailure, runFfmpegProcess } from '../../ffmpeg/ffmpegProcess';
 import type { FfmpegPrograms } from '../../ffmpeg/ffmpegPrograms';
+import { deleteFile } from '../../ground/deleteFile';
 import { withoutExtension } from '../../ground/recordingFiles';
 import { hasAudioStream } from '../probeRecording';
 import { appendRecordingDiagnosticsEvent } from '../recordingDiagnostics';
@@ -51,7 +52,7 @@ async function clean(source: string, path: string, ffmpegPath: string, profile?:
     if (run.success) return true;
     console.error('The microphone track could not be cleaned:', describeFfmpegFailure(run));
   }
-  await rm(path, { force: true });
+  await deleteFile(path);
   return false;
 }
 
@@ -91,7 +92,7 @@ export async function storeMicrophoneSidecar(
     if (path === null) throw new Error('There is no sound in the microphone track');
     if (kept) await rename(received, kept);
   } finally {
-    await rm(received, { force: true });
+    await deleteFile(received);
   }
   if (metadata) {
     await writeFile(`${path}.json`, JSON.stringify(metadata)).catch((error) =>

@@ -1,4 +1,4 @@
-import { mkdir, rm, stat } from 'node:fs/promises';
+import { mkdir, stat } from 'node:fs/promises';
 import { delimiter, dirname, isAbsolute, join } from 'node:path';
 import { errorMessage } from '../../../../bridge/errorMessage';
 import type {
@@ -10,6 +10,7 @@ import type {
 } from '../../../../bridge/records/staticLayoutExport';
 import type { MainContext } from '../../../context';
 import type { FfmpegRun } from '../../../ffmpeg/ffmpegProcess';
+import { deleteTemporary } from '../../../ground/deleteTemporary';
 import {
   findCudaCompositorScript,
   findWindowsGpuExporter,
@@ -192,7 +193,7 @@ export function createCardRenderer({
   return async function renderOnGraphicsCard(rendering: CardRendering): Promise<RenderedLayout> {
     const { layout, outputPath, ffmpegPath, run } = rendering;
     const folder = join(dirname(outputPath), 'card');
-    await mkdir(folder);
+    await mkdir(folder, { mode: 0o700 });
     let failedPrograms = 0;
     try {
       const proxyPath = join(folder, 'source-proxy.mp4');
@@ -226,7 +227,7 @@ export function createCardRenderer({
     } catch (error) {
       throw new CardFailure(error, failedPrograms + 1);
     } finally {
-      await rm(folder, { recursive: true, force: true }).catch(() => undefined);
+      await deleteTemporary(folder).catch(() => undefined);
     }
   };
 }

@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { chmod, link, lstat, mkdtemp, readdir, rm } from 'node:fs/promises';
+import { chmod, link, lstat, mkdtemp, readdir, rm, unlink } from 'node:fs/promises';
 import { createServer, connect as openSocket, type Server, type Socket } from 'node:net';
 import { hostname } from 'node:os';
 import { join } from 'node:path';
@@ -52,6 +52,9 @@ async function isAbandoned(path: string): Promise<boolean> {
   }
 }
 
+/** Everybody can write to the folder, where `rm` would follow a link that somebody puts there. */
+const removeSocket = (path: string) => unlink(path).catch(() => {});
+
 /** A program that was killed leaves its socket behind. */
 async function removeAbandonedDisplays(): Promise<void> {
   for (const name of await readdir(socketFolder)) {
@@ -60,7 +63,7 @@ async function removeAbandonedDisplays(): Promise<void> {
     const path = join(socketFolder, name);
     // Only the owner may remove it, and what others listen on is none of our business.
     const isOwn = (await lstat(path).catch(() => null))?.uid === process.getuid!();
-    if (isOwn && (await isAbandoned(path))) await rm(path, { force: true });
+    if (isOwn && (await isAbandoned(path))) await removeSocket(path);
   }
 }
 
@@ -168,7 +171,7 @@ export async function startDisplayFilter(
     async close() {
       server.close();
       for (const socket of sockets) socket.destroy();
-      await rm(path, { force: true });
+      await removeSocket(path);
     },
   };
 }
