@@ -13,6 +13,7 @@ import {
 } from 'node:fs';
 import { availableParallelism, tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { npmEnvironment } from './fittingNode.mjs';
 import { installPrograms, projectRoot, runScript, SetupError } from './setup.mjs';
 
 /** An npm package that brings the sources along. */
@@ -34,7 +35,10 @@ const buildOptions = [
 
 function run(program, ...args) {
   return new Promise((resolve, reject) => {
-    const child = spawn(program, args, { stdio: ['ignore', 'inherit', 'inherit'] });
+    const child = spawn(program, args, {
+      stdio: ['ignore', 'inherit', 'inherit'],
+      env: npmEnvironment,
+    });
     child.once('error', reject);
     child.once('close', (code) =>
       code === 0 ? resolve() : reject(new SetupError(`"${program} ${args[0]}" has failed.`)),

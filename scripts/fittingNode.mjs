@@ -8,6 +8,9 @@ export function isFittingNode(version) {
   return major >= 24 || (major === 22 && minor >= 13) || (major === 20 && minor >= 19);
 }
 
+/** npm would run the compiled code that it finds where every user of the machine may put some. */
+export const npmEnvironment = { ...process.env, NODE_DISABLE_COMPILE_CACHE: '1' };
+
 /** Fetches ready programs with the npm that came with the Node.js that is too old. */
 function fetchNode(folder) {
   const programs = join(folder, 'node_modules/.bin');
@@ -19,6 +22,7 @@ function fetchNode(folder) {
   const args = ['install', '--prefix', folder, '--no-save', '--no-audit', '--no-fund'];
   spawnSync('npm', [...args, '--loglevel=error', 'node@22', 'npm@10'], {
     stdio: ['ignore', 'ignore', 'inherit'],
+    env: npmEnvironment,
   });
   return isThere() ? programs : null;
 }

@@ -4,7 +4,7 @@ import { spawnSync } from 'node:child_process';
 import { accessSync, constants, lstatSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { continueWithFittingNode, isFittingNode } from './fittingNode.mjs';
+import { continueWithFittingNode, isFittingNode, npmEnvironment } from './fittingNode.mjs';
 import { adviseInstall, translateNames } from './installAdvice.mjs';
 
 export const projectRoot = fileURLToPath(new URL('..', import.meta.url));
@@ -76,7 +76,9 @@ function installPackages() {
   if (folder?.isSymbolicLink()) return;
   console.log('Fetching the npm packages it is built from: about a minute …');
   // All of them bring their native parts along, so none needs a script of its own.
-  runQuietly('npm', ['ci', '--ignore-scripts', '--no-audit', '--no-fund']);
+  runQuietly('npm', ['ci', '--ignore-scripts', '--no-audit', '--no-fund'], {
+    env: npmEnvironment,
+  });
   writeFileSync(stamp, lock);
 }
 

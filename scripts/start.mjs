@@ -1,7 +1,8 @@
 import { spawn } from 'node:child_process';
 import module from 'node:module';
+import { join } from 'node:path';
 import { buildStale } from './build.mjs';
-import { ensureInstalled, runScript } from './setup.mjs';
+import { ensureInstalled, projectRoot, runScript } from './setup.mjs';
 
 const { env } = process;
 
@@ -32,8 +33,9 @@ await runScript(
     }
     ensureInstalled();
     await buildStale();
-    // Since Node.js 22: the next start needn't compile everything again.
-    module.enableCompileCache?.();
+    // Since Node.js 22: the next start needn't compile everything again. Without a name, Node.js keeps
+    // the compiled code where every user of the machine may put some, and runs what it finds there.
+    module.enableCompileCache?.(join(projectRoot, 'build/compiled'));
     module.createRequire(import.meta.url)('../build/main.js');
   },
   { tell: showOnDesktop },
