@@ -332,16 +332,27 @@ test('a page whose process dies is reported, and comes back with a reload', asyn
   expect(await inPage(window, 'return document.title')).toBe('Page /');
 });
 
-test('a document from elsewhere is printed as it is: its scripts do not run and it leads nowhere', async () => {
+test('a document from elsewhere is printed as it is: it runs nothing and leads nowhere', async () => {
+  const loaded: string[] = [];
+  const stranger = createServer(({ url }, response) => {
+    loaded.push(url!);
+    response.end();
+  });
+  await new Promise<void>((resolve) => stranger.listen(0, '127.0.0.1', resolve));
+  onTestFinished(() => void stranger.close());
+  const elsewhere = `http://127.0.0.1:${(stranger.address() as AddressInfo).port}`;
   const window = shell.windows.create({ bounds, bridge: false, scripts: false });
   onTestFinished(() => window.destroy());
   window.page.setNavigationRules({ allowNavigation: () => false, onWindowRefused: () => {} });
   await window.page.loadInline(`<!doctype html><title>Guide</title>
     <meta http-equiv="refresh" content="0;url=${pageOrigin}/other">
-    <script>document.title = 'Changed'</script><p>Text`);
+    <script>document.title = 'Changed'</script><p>Text
+    <iframe src="${elsewhere}/frame"></iframe><object data="${elsewhere}/object"></object>
+    <embed src="${elsewhere}/embed"><img src="${elsewhere}/picture">`);
   const address = window.page.getUrl();
   const file = Buffer.from(await window.page.printToPdf()).toString('latin1');
   expect(file).toMatch(/^%PDF/);
   expect(file).toContain('/Title (Guide)');
   expect(window.page.getUrl()).toBe(address);
+  expect(loaded).toEqual(['/picture']);
 });

@@ -47,6 +47,9 @@ const contentPolicy = [
   `img-src ${mediaSources}`,
   `media-src ${mediaSources}`,
   `connect-src ${mediaSources} ws://${new URL(pageOrigin).host} ws://127.0.0.1:* wss:`,
+  // The browser lets every page hear the microphone, and a frame is a page that asks nobody here.
+  "frame-src 'none'",
+  "object-src 'none'",
 ].join('; ');
 
 /** The names of built files end in a hash of their content, so that they never change; artwork does. */

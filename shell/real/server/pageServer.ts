@@ -14,6 +14,16 @@ import { pageOrigin } from '../../index';
 /** Addresses that the layer keeps for itself; everything else is the pages' own. */
 export const ownPath = '/~shell/';
 
+/**
+ * A document may come from elsewhere. Frames of another site run their scripts also where the window
+ * forbids it, and the browser lets every page hear the microphone: recording without questions needs that.
+ */
+const documentHeaders = {
+  'Content-Type': 'text/html; charset=utf-8',
+  'Content-Security-Policy': "frame-src 'none'; object-src 'none'",
+  'Permissions-Policy': 'camera=(), display-capture=(), microphone=()',
+};
+
 export interface WaitingAddress {
   url: string;
   token: string;
@@ -101,12 +111,12 @@ export class PageServer {
     return { url: `${pageOrigin}${ownPath}${token}`, token, goTo, remove };
   }
 
-  /** Serves a document of our own; answers its address. */
+  /** Serves a document that is no file; answers its address. */
   addDocument(html: string): { url: string; remove(): void } {
     const token = newToken();
     const remove = this.addRoute(token, {
       request(_, response) {
-        response.writeHead(200, { 'Content-Type': 'text/html; charset=utf-8' }).end(html);
+        response.writeHead(200, documentHeaders).end(html);
       },
     });
     return { url: `${pageOrigin}${ownPath}${token}`, remove };
