@@ -2,7 +2,13 @@ import { mkdirSync, readdirSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { argv, env } from 'node:process';
 import { fileURLToPath } from 'node:url';
-import { ensureInstalled, modifiedAt, projectRoot, runScript } from './setup.mjs';
+import {
+  ensureInstalled,
+  modifiedAt,
+  projectRoot,
+  requireOwnCheckout,
+  runScript,
+} from './setup.mjs';
 
 const targets = [
   {
@@ -93,6 +99,7 @@ export async function buildStale({ force = false } = {}) {
     const newest = Math.max(...sources.map((source) => newestChange(join(projectRoot, source))));
     const stampPath = join(projectRoot, stamp);
     if (!force && modifiedAt(stampPath) > newest) continue;
+    requireOwnCheckout();
     console.log(`Building the ${name} …`);
     await build();
     writeFileSync(stampPath, '');

@@ -14,7 +14,13 @@ import {
 import { availableParallelism, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { npmEnvironment } from './fittingNode.mjs';
-import { installPrograms, projectRoot, runScript, SetupError } from './setup.mjs';
+import {
+  installPrograms,
+  projectRoot,
+  requireOwnCheckout,
+  runScript,
+  SetupError,
+} from './setup.mjs';
 
 /** An npm package that brings the sources along. */
 const source = {
@@ -58,6 +64,7 @@ async function fetchSources(folder) {
 }
 
 await runScript(async () => {
+  requireOwnCheckout('npm run build:whisper');
   installPrograms({ cmake: ['cmake'], 'g++': ['g++', 'clang++'], make: ['make', 'ninja'] });
   const folder = mkdtempSync(join(tmpdir(), 'quillary-whisper-'));
   process.once('exit', () => rmSync(folder, { recursive: true, force: true, maxRetries: 5 }));

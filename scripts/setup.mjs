@@ -39,15 +39,18 @@ const testPackages = {
   procps: ['ps'],
 };
 
+function isAllowed(path, access) {
+  try {
+    accessSync(path, access);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
 function isOnPath(program) {
-  return (process.env.PATH ?? '').split(delimiter).some((folder) => {
-    try {
-      accessSync(join(folder, program), constants.X_OK);
-      return true;
-    } catch {
-      return false;
-    }
-  });
+  const folders = (process.env.PATH ?? '').split(delimiter);
+  return folders.some((folder) => isAllowed(join(folder, program), constants.X_OK));
 }
 
 /** For programs that talk a lot: what they have said is shown only if they fail. */
@@ -63,6 +66,17 @@ function runQuietly(command, args, options = {}) {
   throw new SetupError(`${said}\n"${command} ${args.join(' ')}" has failed.`);
 }
 
+/** False for a user who starts the program from somebody else's folder. */
+export const isOwnCheckout = () => isAllowed(projectRoot, constants.W_OK);
+
+/** To be called before something is installed or built there; `command` does the same for its owner. */
+export function requireOwnCheckout(command = 'npm run build') {
+  if (isOwnCheckout()) return;
+  throw new SetupError(
+    `Something has to be built in ${projectRoot}, where you may not write. Its owner can do it: ${command}`,
+  );
+}
+
 function installPackages() {
   const lock = readFileSync(join(projectRoot, 'package-lock.json'), 'utf8');
   const stamp = join(projectRoot, 'node_modules/.installed-lock');
@@ -74,6 +88,7 @@ function installPackages() {
   // Packages that are linked from another checkout would be emptied there.
   const folder = lstatSync(join(projectRoot, 'node_modules'), { throwIfNoEntry: false });
   if (folder?.isSymbolicLink()) return;
+  requireOwnCheckout();
   console.log('Fetching the npm packages it is built from: about a minute …');
   // All of them bring their native parts along, so none needs a script of its own.
   runQuietly('npm', ['ci', '--ignore-scripts', '--no-audit', '--no-fund'], {
@@ -131,6 +146,8 @@ export function installPrograms(wanted) {
 function installFonts() {
   const stamp = join(projectRoot, 'node_modules/.fonts-looked-for');
   if (process.platform !== 'linux' || modifiedAt(stamp) > 0) return;
+  // Elsewhere it couldn't be noted that they were looked for.
+  if (!isOwnCheckout()) return;
   const hasFont = (language) =>
     spawnSync('fc-list', [`:lang=${language}`], { encoding: 'utf8' }).stdout?.trim();
   if (!hasFont('zh-cn') || !hasFont('ko')) {

@@ -32,7 +32,7 @@ test.each([
 ])('a second instance is refused and the first one hears of it: %s', async (_, mode) => {
   const runtime = makeFolder();
   chmodSync(runtime, mode);
-  const folder = join(makeFolder(), 'data');
+  const folder = join(makeFolder(), 'a'.repeat(100), 'data');
   const onSecond = vi.fn();
   const take = (path: string, onSecondInstance = vi.fn()) =>
     takeInstanceLock(path, { XDG_RUNTIME_DIR: runtime }, { ...running, onSecondInstance });

@@ -1,7 +1,7 @@
 import { createHash, randomBytes } from 'node:crypto';
 import { once } from 'node:events';
 import { rmSync } from 'node:fs';
-import { link, mkdir, realpath, rename, rm, stat } from 'node:fs/promises';
+import { link, mkdir, open, realpath, rename, rm, stat } from 'node:fs/promises';
 import { connect, createServer } from 'node:net';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
@@ -66,7 +66,10 @@ export async function takeInstanceLock(
   await mkdir(userDataFolder, { recursive: true, mode: 0o700 });
   const folder = await realpath(userDataFolder);
   const name = `quillary-${createHash('sha256').update(folder).digest('hex').slice(0, 32)}`;
-  const path = join((await findRuntimeFolder(env)) ?? folder, name);
+  const place = (await findRuntimeFolder(env)) ?? folder;
+  const opened = await open(place);
+  // A socket's address holds 107 bytes, and the rest of a longer path would be cut off.
+  const path = `/proc/self/fd/${opened.fd}/${name}`;
   const own = `${path}.${randomBytes(6).toString('hex')}`;
   const server = createServer((caller) => {
     caller.on('error', () => {});
@@ -78,7 +81,7 @@ export async function takeInstanceLock(
   try {
     await once(server.listen(own), 'listening');
     if (await claim(own, path)) {
-      process.once('exit', () => rmSync(path, { force: true }));
+      process.once('exit', () => rmSync(join(place, name), { force: true }));
       return true;
     }
   } catch (error) {
@@ -87,6 +90,7 @@ export async function takeInstanceLock(
     return true;
   } finally {
     await rm(own, { force: true });
+    await opened.close();
   }
   server.close();
   return false;

@@ -16,13 +16,14 @@ function cursorFile(width: number, height: number, pixels: Buffer): Buffer {
   return Buffer.concat([bytes, pixels]);
 }
 
-test('a cursor without a name is known by its picture in a theme', async () => {
+test('a cursor without a name is known by its picture in a theme, also beside a broken one', async () => {
   const home = await mkdtemp(join(tmpdir(), 'cursors-'));
   onTestFinished(() => rm(home, { recursive: true }));
   const theme = join(home, '.icons/Mine/cursors');
   await mkdir(theme, { recursive: true });
   const pixels = Buffer.from(Array.from({ length: 24 }, (_, index) => index));
   await writeFile(join(theme, 'hand2'), cursorFile(2, 3, pixels));
+  await writeFile(join(theme, 'text'), cursorFile(2, 3, pixels).subarray(0, 50));
   const find = createCursorFinder({ HOME: home });
   expect(await find({ width: 2, height: 3 }, pixels)).toBe('pointer');
   expect(await find({ width: 3, height: 2 }, pixels)).toBeNull();

@@ -61,9 +61,14 @@ async function readThemes(env: Environment): Promise<Map<string, string>> {
   for (const theme of await listThemes(env)) {
     for (const [style, others] of Object.entries(cursorNames)) {
       for (const name of [style, ...others]) {
-        const file = await readFile(join(theme, name)).catch(() => null);
-        if (!file) continue;
-        for (const image of readCursorImages(file)) if (!names.has(image)) names.set(image, style);
+        try {
+          const file = await readFile(join(theme, name));
+          for (const image of readCursorImages(file)) {
+            if (!names.has(image)) names.set(image, style);
+          }
+        } catch {
+          // Few themes have every cursor, and a broken file costs only its own.
+        }
       }
     }
   }
