@@ -47,6 +47,8 @@ export async function openScene(screenWidth: number): Promise<Scene> {
     args: [
       `--app=file://${join(import.meta.dirname, 'page.html')}`,
       `--force-device-scale-factor=${scale}`,
+      // Nothing here comes from the web, and the browser would ask its maker for news.
+      '--host-resolver-rules=MAP * ~NOTFOUND',
       // The second one is for the font, which lies beside the page; the last one spares a warning.
       ...['--kiosk', '--allow-file-access-from-files', '--test-type'],
     ],

@@ -41,6 +41,19 @@ const headlessDisabledFeatures = ['AudioServiceOutOfProcess', 'SpareRendererForS
 /** A process of its own for the network takes 25 MB, and a twentieth of a second at each start. */
 const networkInProcess = '--enable-features=NetworkServiceInProcess2';
 
+/**
+ * Whatever is switched off, the browser asks its maker for news at each start. Nothing that the user
+ * chooses comes from these hosts, web fonts neither.
+ */
+const unreachableHosts = ['*.google.com', 'update.googleapis.com'];
+
+function hostRules({ pagePort }: BrowserSettings): string[] {
+  return [
+    `MAP ${new URL(pageOrigin).host}:80 127.0.0.1:${pagePort}`,
+    ...unreachableHosts.map((host) => `MAP ${host} ~NOTFOUND`),
+  ];
+}
+
 /** Under X11 this one ends the browser's graphics process. */
 const harmful = new Set(['use-gl=egl']);
 
@@ -71,7 +84,7 @@ export function browserArguments(settings: BrowserSettings): string[] {
     '--remote-debugging-pipe',
     '--no-startup-window',
     `--user-data-dir=${settings.profileFolder}`,
-    `--host-resolver-rules=MAP ${new URL(pageOrigin).host}:80 127.0.0.1:${settings.pagePort}`,
+    `--host-resolver-rules=${hostRules(settings).join(',')}`,
     `--disable-features=${disabled.join(',')}`,
     networkInProcess,
     '--ozone-platform=x11',
