@@ -1,5 +1,6 @@
 import { registerAssetIpc } from '../assets/registerAssetIpc';
 import { registerPermissionIpc } from '../assets/registerPermissionIpc';
+import { createChosenCaptionTools } from '../captions/chosenCaptionTools';
 import { registerCaptionIpc } from '../captions/registerCaptionIpc';
 import { registerFilePickerIpc } from '../captions/registerFilePickerIpc';
 import { registerCloudIpc } from '../cloud/registerCloudIpc';
@@ -50,8 +51,9 @@ export function registerIpcHandlers(
   registerAnnouncementIpc(context);
   registerAssetIpc(context);
   registerNativeExportIpc(context, programs);
-  registerCaptionIpc(context, programs);
-  registerFilePickerIpc(context, registerProjectFileIpc(context));
+  const chosenCaptionTools = createChosenCaptionTools(context);
+  registerCaptionIpc(context, programs, chosenCaptionTools);
+  registerFilePickerIpc(context, registerProjectFileIpc(context), chosenCaptionTools);
   registerPreferenceIpc(context, { ...context.windows, hideWindowsCursor });
   registerCloudIpc(context, programs);
 }

@@ -1,11 +1,19 @@
 import { execFileSync } from 'node:child_process';
-import { chmodSync, existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import {
+  chmodSync,
+  copyFileSync,
+  existsSync,
+  readdirSync,
+  readFileSync,
+  writeFileSync,
+} from 'node:fs';
 import { createServer, get, type RequestListener } from 'node:http';
 import type https from 'node:https';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { createTestContext } from '../testContext';
+import { createChosenCaptionTools } from './chosenCaptionTools';
 import { registerCaptionIpc } from './registerCaptionIpc';
 
 // Some of these run several programs on a machine that may be busy.
@@ -17,7 +25,8 @@ afterEach(() => {
 
 function start(httpGet?: typeof https.get) {
   const context = createTestContext({ env: { PATH: '' } });
-  registerCaptionIpc(context, { resolveFfmpegPath: () => 'ffmpeg' }, httpGet);
+  const chosenTools = createChosenCaptionTools(context);
+  registerCaptionIpc(context, { resolveFfmpegPath: () => 'ffmpeg' }, chosenTools, httpGet);
   const { documents, temp } = {
     documents: context.shell.app.getFolder('documents'),
     temp: context.directories.temp,
@@ -25,6 +34,7 @@ function start(httpGet?: typeof https.get) {
   const page = context.page();
   return {
     ...context,
+    chosenTools,
     page,
     documents,
     temp,
@@ -33,7 +43,7 @@ function start(httpGet?: typeof https.get) {
 }
 
 /** A recording of five seconds with the program that listens and its model beside it. */
-function prepareRun(play = '') {
+async function prepareRun(play = '') {
   vi.stubEnv('WHISPER_PLAYS', play);
   const app = start();
   const fileOf = (name: string) => join(app.documents, name);
@@ -44,6 +54,8 @@ function prepareRun(play = '') {
   chmodSync(whisperExecutablePath, 0o755);
   const whisperModelPath = fileOf('model.bin');
   writeFileSync(whisperModelPath, 'lmgg');
+  for (const tool of [whisperExecutablePath, whisperModelPath])
+    await app.chosenTools.remember(tool);
   const film = (name: string, ...args: string[]) => {
     const path = fileOf(name);
     execFileSync('ffmpeg', ['-v', 'error', '-y', ...args, path]);
@@ -58,11 +70,11 @@ function prepareRun(play = '') {
       whisperModelPath,
       language: 'en',
     });
-  return { ...app, film, picture, noise, generate, whisperModelPath };
+  return { ...app, film, picture, noise, generate, whisperExecutablePath, whisperModelPath };
 }
 
 test('speech becomes captions, and nothing stays behind', async () => {
-  const { film, picture, noise, generate, progress, temp } = prepareRun();
+  const { film, picture, noise, generate, progress, temp } = await prepareRun();
   const result = await generate(film('a.mkv', ...picture, ...noise));
   expect(result).toMatchObject({ success: true, message: 'Generated 2 caption cues.' });
   expect(result.cues?.map(({ text, words }) => [text, words?.length])).toEqual([
@@ -79,7 +91,7 @@ test('speech becomes captions, and nothing stays behind', async () => {
 });
 
 test('a quiet voice is no silence, but the noise of a microphone is', async () => {
-  const { film, picture, generate } = prepareRun();
+  const { film, picture, generate } = await prepareRun();
   const countCaptions = async (loudness: number) => {
     const sound = ['-f', 'lavfi', '-i', `anoisesrc=d=5:a=${loudness}`];
     const { cues } = await generate(film('a.mkv', ...picture, ...sound));
@@ -90,7 +102,7 @@ test('a quiet voice is no silence, but the noise of a microphone is', async () =
 });
 
 test('the separate sound of a silent recording is heard at its place', async () => {
-  const { film, picture, noise, generate } = prepareRun();
+  const { film, picture, noise, generate } = await prepareRun();
   const video = film('b.mkv', ...picture);
   const microphone = film('b.mic.wav', ...noise);
   film('b.system.wav', ...noise);
@@ -107,14 +119,14 @@ test.each([
   ['silence', { success: true, cues: [] }],
 ])('a runtime that plays "%s" is understood', async (play, expected) => {
   vi.spyOn(console, 'warn').mockReturnValue();
-  const { film, picture, noise, generate } = prepareRun(play);
+  const { film, picture, noise, generate } = await prepareRun(play);
   expect(await generate(film('a.mkv', ...picture, ...noise))).toMatchObject(expected);
 });
 
 test('what is missing is told', async () => {
   vi.spyOn(console, 'error').mockReturnValue();
   vi.spyOn(console, 'warn').mockReturnValue();
-  const { film, picture, noise, generate, page, temp, whisperModelPath } = prepareRun();
+  const { film, picture, noise, generate, page, temp, whisperModelPath } = await prepareRun();
   expect(await generate(film('mute.mkv', ...picture))).toMatchObject({
     success: false,
     message: expect.stringContaining('No audio was found'),
@@ -131,8 +143,44 @@ test('what is missing is told', async () => {
   expect(readdirSync(temp)).toEqual([]);
 });
 
+test('a page has only those programs run and models read that the user has chosen', async () => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  const run = await prepareRun();
+  const { documents, appSettings, film, picture, noise, page } = run;
+  const videoPath = film('a.mkv', ...picture, ...noise);
+  const { whisperExecutablePath, whisperModelPath } = run;
+  const copy = { program: join(documents, 'copy'), model: join(documents, 'copy.bin') };
+  copyFileSync(whisperExecutablePath, copy.program);
+  copyFileSync(whisperModelPath, copy.model);
+  const foreign = { whisperExecutablePath: copy.program, whisperModelPath: copy.model };
+  appSettings.writeAppSetting('quillary.editor.preferences', foreign);
+  const ask = (tools: Partial<typeof foreign>) =>
+    page.request('generate-auto-captions', {
+      ...{ videoPath, whisperExecutablePath, whisperModelPath, language: 'en' },
+      ...tools,
+    });
+  expect(await ask({ whisperExecutablePath: copy.program })).toMatchObject({
+    error: expect.stringContaining('No Whisper runtime was found'),
+  });
+  expect(await ask({ whisperModelPath: copy.model })).toMatchObject({
+    error: expect.stringContaining('speech model can’t be read'),
+  });
+  expect(await ask({})).toMatchObject({ success: true });
+});
+
+test('what was chosen with an earlier version may be used on', async () => {
+  const context = createTestContext();
+  const snapshot = { whisperExecutablePath: ' /opt/whisper-cli ', whisperModelPath: null };
+  context.appSettings.writeAppSetting('quillary.editor.presets', [{ name: 'Talk', snapshot }]);
+  const preferences = { whisperModelPath: '/opt/large.bin' };
+  context.appSettings.writeAppSetting('quillary.editor.preferences', preferences);
+  const { isChosen } = createChosenCaptionTools(context);
+  const tools = ['/opt/whisper-cli', '/opt/large.bin', '/opt/other'];
+  expect(await Promise.all(tools.map(isChosen))).toEqual([true, true, false]);
+});
+
 test.each(['cancelled', 'closed'])('a run ends at once when it is %s', async (how) => {
-  const { film, picture, noise, generate, page, progress, temp } = prepareRun('slow');
+  const { film, picture, noise, generate, page, progress, temp } = await prepareRun('slow');
   const result = generate(film('a.mkv', ...picture, ...noise));
   await vi.waitFor(() => expect(progress().at(-1)?.percent).toBe(60), 10_000);
   if (how === 'closed') page.window.destroy();

@@ -11,10 +11,11 @@ import type { FfmpegPrograms } from '../ffmpeg/ffmpegPrograms';
 import { deleteFile } from '../ground/deleteFile';
 import { adviseOnFullDisk } from '../ground/fileFailures';
 import { say } from '../texts/say';
+import type { ChosenCaptionTools } from './chosenCaptionTools';
 import { MissingRuntimeError } from './findWhisperRuntime';
 import { canInstallWhisperRuntime, installWhisperRuntime } from './installWhisperRuntime';
 import { createPageJobs } from './pageJobs';
-import { runAutoCaptions } from './runAutoCaptions';
+import { type CaptionPrograms, runAutoCaptions } from './runAutoCaptions';
 import { type DownloadOptions, fetchWhisperModel } from './whisperModel';
 
 /** Speaks 99 languages and keeps up with speech on a usual computer. */
@@ -26,10 +27,10 @@ const describeFailure = (error: unknown) => {
 };
 
 function registerModelIpc(
-  { ipc, shell, directories }: MainContext,
+  { ipc, shell }: MainContext,
+  modelPath: string,
   get: DownloadOptions['get'],
 ): void {
-  const modelPath = join(directories.userData, 'whisper', 'ggml-small.bin');
   const isThere = () =>
     access(modelPath, constants.R_OK).then(
       () => true,
@@ -124,13 +125,20 @@ function registerModelIpc(
 export function registerCaptionIpc(
   context: MainContext,
   { resolveFfmpegPath }: Pick<FfmpegPrograms, 'resolveFfmpegPath'>,
+  chosenTools: Pick<ChosenCaptionTools, 'isChosen'>,
   /** How the speech model is asked for. */
   get?: DownloadOptions['get'],
 ): void {
   const { ipc, shell, directories } = context;
-  registerModelIpc(context, get);
+  const ownModelPath = join(directories.userData, 'whisper', 'ggml-small.bin');
+  registerModelIpc(context, ownModelPath, get);
   const jobs = createPageJobs(shell);
-  const programs = { shell, resolveFfmpegPath, tempFolder: directories.temp };
+  const programs: CaptionPrograms = {
+    shell,
+    resolveFfmpegPath,
+    tempFolder: directories.temp,
+    mayUse: async (tool) => tool === ownModelPath || chosenTools.isChosen(tool),
+  };
 
   /** What a page hears of a job that didn't come to its end. */
   function explain(failure: unknown, log: string): Extract<AutoCaptionResult, { success: false }> {

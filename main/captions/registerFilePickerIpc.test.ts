@@ -2,6 +2,7 @@ import { symlink, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { createTestContext } from '../testContext';
+import { createChosenCaptionTools } from './chosenCaptionTools';
 import { registerFilePickerIpc } from './registerFilePickerIpc';
 
 function start() {
@@ -11,10 +12,11 @@ function start() {
     path,
     project: { version: 1 },
   }));
-  registerFilePickerIpc(context, {
-    isProjectFilePath: (path) => path.endsWith('.quillary'),
+  const projects = {
+    isProjectFilePath: (path: string) => path.endsWith('.quillary'),
     loadProjectFromPath,
-  });
+  };
+  registerFilePickerIpc(context, projects, createChosenCaptionTools(context));
   return { ...context, page: context.page(), loadProjectFromPath };
 }
 

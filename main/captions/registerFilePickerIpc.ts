@@ -6,6 +6,7 @@ import type { FileFilter, Platform, ShellWindow } from '../../shell';
 import type { MainContext } from '../context';
 import { rememberAppSetting } from '../settings/appSettings';
 import { say } from '../texts/say';
+import type { ChosenCaptionTools } from './chosenCaptionTools';
 
 export interface FilePickerOptions {
   isProjectFilePath(path: string): boolean;
@@ -38,7 +39,10 @@ const importDialog = () => ({
   ],
 });
 
-function registerSimplePickers({ ipc, shell, approvedMedia }: MainContext) {
+function registerSimplePickers(
+  { ipc, shell, approvedMedia }: MainContext,
+  chosenTools: Pick<ChosenCaptionTools, 'remember'>,
+) {
   async function pick(
     parent: ShellWindow,
     kind: string,
@@ -55,6 +59,12 @@ function registerSimplePickers({ ipc, shell, approvedMedia }: MainContext) {
       console.error(`Failed to open ${kind} picker:`, error);
       return { success: false, error: String(error), ...failure };
     }
+  }
+
+  async function pickTool(...choice: Parameters<typeof pick>): Promise<FilePickResult> {
+    const picked = await pick(...choice);
+    if (picked.success) await chosenTools.remember(picked.path);
+    return picked;
   }
 
   const programExtensions = (platform: Platform) =>
@@ -74,13 +84,13 @@ function registerSimplePickers({ ipc, shell, approvedMedia }: MainContext) {
     return pick(sender, 'image', title, { name, extensions: [...extensions] });
   });
   ipc.handle('open-whisper-executable-picker', (sender) =>
-    pick(sender, 'Whisper executable', say('Select Whisper Executable'), {
+    pickTool(sender, 'Whisper executable', say('Select Whisper Executable'), {
       name: say('Executables'),
       extensions: programExtensions(shell.platform),
     }),
   );
   ipc.handle('open-whisper-model-picker', (sender) =>
-    pick(sender, 'Whisper model', say('Select Whisper Model'), {
+    pickTool(sender, 'Whisper model', say('Select Whisper Model'), {
       name: 'Whisper Models',
       extensions: ['bin'],
     }),
@@ -90,9 +100,13 @@ function registerSimplePickers({ ipc, shell, approvedMedia }: MainContext) {
 /** Where a video or project was imported from last. */
 const lastFolderKey = 'quillary.import.folder';
 
-export function registerFilePickerIpc(context: MainContext, projects: FilePickerOptions) {
+export function registerFilePickerIpc(
+  context: MainContext,
+  projects: FilePickerOptions,
+  chosenTools: Pick<ChosenCaptionTools, 'remember'>,
+) {
   const { ipc, shell, approvedMedia, appSettings, recordingsFolder } = context;
-  registerSimplePickers(context);
+  registerSimplePickers(context, chosenTools);
 
   async function findStartFolder(): Promise<string> {
     const last = appSettings.readAppSetting(lastFolderKey);

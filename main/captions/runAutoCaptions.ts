@@ -33,9 +33,11 @@ export interface CaptionRunOptions {
   onProgress?(progress: AutoCaptionProgress): void;
 }
 
-interface CaptionPrograms extends Pick<FfmpegPrograms, 'resolveFfmpegPath'> {
+export interface CaptionPrograms extends Pick<FfmpegPrograms, 'resolveFfmpegPath'> {
   shell: Pick<Shell, 'app' | 'platform' | 'env'>;
   tempFolder: string;
+  /** Whether the user has chosen this program or model, which a page names. */
+  mayUse(tool: string): Promise<boolean>;
 }
 
 /** 16,000 samples of two bytes a second. */
@@ -112,14 +114,19 @@ async function transcribe(run: Transcriber, args: string[], outputBase: string) 
 
 export async function runAutoCaptions(
   request: AutoCaptionRequest,
-  { shell, resolveFfmpegPath, tempFolder }: CaptionPrograms,
+  { shell, resolveFfmpegPath, tempFolder, mayUse }: CaptionPrograms,
   { signal, onProgress }: CaptionRunOptions,
 ): Promise<CaptionRunResult> {
   const ffmpegPath = await resolveFfmpegPath();
   const videoPath = normalizeLocalPath(request.videoPath);
   if (videoPath === null) throw new Error('Missing source video path.');
-  const runtimePath = findWhisperRuntime(shell, request.whisperExecutablePath);
+  const { whisperExecutablePath: program } = request;
+  const runtimePath = findWhisperRuntime(
+    shell,
+    program && (await mayUse(program)) ? program : null,
+  );
   const modelPath = resolve(request.whisperModelPath);
+  if (!(await mayUse(modelPath))) throw new Error(unreadableModel());
   await access(modelPath, constants.R_OK).catch((cause: unknown) => {
     throw new Error(unreadableModel(), { cause });
   });

@@ -3,6 +3,7 @@ import type { BackgroundJob, UploadProgress } from '../../bridge/records/cloud';
 import type { CloudEndpoints } from '../../bridge/records/cloudService';
 import type { Shell } from '../../shell';
 import type { FfmpegPrograms } from '../ffmpeg/ffmpegPrograms';
+import { proxiesFolderIn } from '../ground/proxiesFolder';
 import { AccountSessionManager } from './account/AccountSessionManager';
 import { refreshAccessToken } from './account/refreshAccessToken';
 import { EncryptedSessionStore } from './account/sessionStore';
@@ -45,7 +46,7 @@ export function createCloudController(parts: CloudControllerParts) {
   const services = createCloudServices(connection);
   const links = createProjectLinkStore(userDataFolder, shell.platform);
   const mediaFolder = join(userDataFolder, 'quillary-media');
-  const proxies = createProxyFolder(mediaFolder);
+  const proxies = createProxyFolder(proxiesFolderIn(userDataFolder));
   const runUploadPipeline = createUploadPipeline(connection, services, log);
   const jobs = createScriptJobs(links, parts.emitBackgroundJob);
   const editorUpload = createEditorUpload(runUploadPipeline, jobs, parts.emitProgress);

@@ -14,9 +14,7 @@ export interface ProxyFolder {
   discard(path: string): Promise<void>;
 }
 
-export function createProxyFolder(mediaFolder: string): ProxyFolder {
-  const path = join(mediaFolder, 'proxies');
-
+export function createProxyFolder(path: string): ProxyFolder {
   /** What is left of a program that ended in the middle of it. */
   async function removeAbandoned() {
     for (const name of await readdir(path)) {

@@ -26,8 +26,10 @@ beforeEach(() => {
 
 const bytes = (text: string) => new TextEncoder().encode(text);
 
-async function start() {
-  const context = createTestContext();
+const unattended = { QUILLARY_SMOKE_EXPORT: '1' };
+
+async function start(env: Record<string, string> = unattended) {
+  const context = createTestContext({ env });
   const programs = { resolveFfmpegPath: () => 'ffmpeg', resolveFfprobePath: () => 'ffprobe' };
   registerNativeExportIpc(context, programs);
   const page = context.page();
@@ -73,6 +75,19 @@ test('a finished export goes where the user chooses, once', async () => {
     error: 'Temp path is not an app-managed export temp',
   });
   expect(existsSync(tempPath)).toBe(false);
+});
+
+test('a page names a destination only where nobody can be asked, and for copies that are sent', async () => {
+  const { page, folder, finalize, directories } = await start({});
+  const film = join(folder, 'film.mp4');
+  writeFileSync(film, 'old');
+  expect(await finalize(film)).toMatchObject({ success: false });
+  const write = (path: string) => page.request('write-exported-video-to-path', bytes('new'), path);
+  expect(await write(film)).toMatchObject({ success: false });
+  expect(readFileSync(film, 'utf8')).toBe('old');
+  const copies = join(directories.userData, 'quillary-media/proxies');
+  expect(await write(join(copies, '../film.mp4'))).toMatchObject({ success: false });
+  expect(await finalize(join(copies, 'copy.mp4'))).toMatchObject({ success: true });
 });
 
 test('the old file stays until the new one is complete, also on another volume', async () => {

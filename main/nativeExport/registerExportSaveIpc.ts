@@ -1,12 +1,14 @@
 import { access, utimes } from 'node:fs/promises';
-import { basename, join, resolve } from 'node:path';
+import { basename, dirname, join, resolve } from 'node:path';
 import type { ExportSaveResult } from '../../bridge/records/nativeExport';
 import type { ShellWindow } from '../../shell';
 import type { MainContext } from '../context';
 import { addMissingExtension } from '../ground/addMissingExtension';
 import { describeFileFailure } from '../ground/fileFailures';
+import { proxiesFolderIn } from '../ground/proxiesFolder';
 import { moveExportToDestination, removePartialExports, writeInPlace } from '../ground/replaceFile';
 import { type DesktopText, say } from '../texts/say';
+import { isUnattendedExport } from '../windows/editor/editorWindowQuery';
 import { normalizeCaptionSidecar, writeCaptionSidecars } from './captionFiles';
 import { chooseCaptionsName, isPartOfEdit } from './exportDestination';
 import { inMemorySaveLimitError } from './inMemorySaveLimit';
@@ -51,8 +53,16 @@ export function registerExportSaveIpc(
     return askForDestination(parent, fileName, sourcePaths);
   }
 
+  /**
+   * A page could have any file replaced by naming it. So it names a destination only where no user can be
+   * asked, and for the small copies that go to the online service.
+   */
   async function chooseInAdvance(path: string, sourcePaths: unknown): Promise<string> {
     const destination = resolve(path);
+    const isProxy = dirname(destination) === proxiesFolderIn(directories.userData);
+    if (!isProxy && !isUnattendedExport(shell.env)) {
+      throw new Error(`Only the user chooses where a film is saved, not a page: ${destination}`);
+    }
     if (await isPartOfEdit(destination, sourcePaths)) {
       throw new Error(`The edit reads from this file: ${destination}`);
     }
