@@ -49,16 +49,20 @@ export function withoutExtension(path: string): string {
   return extension === '' ? path : path.slice(0, -extension.length);
 }
 
+/** Where a recording's separate sound may lie. */
+export function listAudioSidecarPaths(videoPath: string): string[] {
+  const base = withoutExtension(videoPath);
+  return audioSidecarSuffixes.flatMap(({ system, microphone }) => [
+    base + system,
+    base + microphone,
+  ]);
+}
+
 /** Deletes a recording with its cursor telemetry and its separate sound; missing ones don't matter. */
 export async function deleteRecordingFiles(videoPath: string): Promise<void> {
-  const base = withoutExtension(videoPath);
   await deleteFile(videoPath);
   await deleteFile(cursorTelemetryFilePath(videoPath));
   await deleteFile(neededMarkPath(videoPath));
   await deleteFile(videoPath + cursorJournalSuffix);
-  for (const { system, microphone } of audioSidecarSuffixes) {
-    for (const suffix of [system, microphone]) {
-      await deleteFile(base + suffix).catch(() => {});
-    }
-  }
+  for (const path of listAudioSidecarPaths(videoPath)) await deleteFile(path).catch(() => {});
 }

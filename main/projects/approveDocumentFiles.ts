@@ -1,6 +1,7 @@
 import type { MainContext } from '../context';
 import { isJsonObject, type JsonObject } from '../ground/jsonFileStore';
 import { normalizeLocalPath } from '../ground/localPaths';
+import { listAudioSidecarPaths } from '../ground/recordingFiles';
 
 type PathList = readonly (string | null | undefined)[];
 
@@ -28,6 +29,17 @@ export function isLocalWallpaper(value: unknown): value is string {
 }
 
 /**
+ * With the recording's separate sound. The editor asks for that only when another recording is opened,
+ * but not when another project of the same one is.
+ */
+function listWithSound(paths: PathList): string[] {
+  return paths
+    .map(normalizeLocalPath)
+    .filter((path) => path !== null)
+    .flatMap((path) => [path, ...listAudioSidecarPaths(path)]);
+}
+
+/**
  * From now on pages may read the files of the document that is opened, and no other document's. Only
  * what is still made of another one behind it needs those of that one.
  */
@@ -36,7 +48,7 @@ export async function approveOnlyDocumentFiles(
   paths: PathList,
   webAddresses: readonly string[] = [],
 ) {
-  const files = [...paths, ...listOwnWallpapers(context)];
+  const files = [...listWithSound(paths), ...listOwnWallpapers(context)];
   const { hasUnfinishedExport, isCopyingEdit } = context.activeMedia;
   await context.approvedMedia.replaceApprovedMediaPaths(files, webAddresses, {
     keepsEarlier: hasUnfinishedExport || isCopyingEdit,

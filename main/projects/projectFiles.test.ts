@@ -310,6 +310,7 @@ test('opening a project makes it current and lets pages read its media only', as
     'song.mp3',
     'sea.mp4',
   ]);
+  expect(approvedMedia.isApprovedMediaPath(video.replace('.webm', '.mic.wav'))).toBe(true);
   expect(await recent()).toEqual([path]);
   expect(await page.request('load-current-project-file')).toMatchObject({ success: true, path });
 });
