@@ -58,6 +58,8 @@ export type FolderName =
 export interface ShellAppEvents {
   /** A quit has been asked for; windows are about to be closed. */
   'before-quit': [];
+  /** One window has closed, and not because of a quit. */
+  'window-closed': [ShellWindow];
   /** The last window has closed, and not because of a quit. */
   'window-all-closed': [];
   'second-instance': [];

@@ -1,9 +1,11 @@
 import { join } from 'node:path';
-import type { Unsubscribe } from '../../shell';
+import type { ShellWindow, Unsubscribe } from '../../shell';
 import type { MainContext } from '../context';
 import { say } from '../texts/say';
 import { appIconFile } from '../windows/appIcons';
 import type { Tray } from './tray';
+
+const opensWork = ({ page }: ShellWindow) => /windowType=(editor|home)/.test(page.getUrl());
 
 /** Lets the launch bar go out of the user's way, and back. */
 export function registerLaunchBarHiding(
@@ -33,5 +35,15 @@ export function registerLaunchBarHiding(
       hud.showInactive();
       hud.minimize();
     } else for (const event of ['show', 'closed'] as const) hud.on(event, takeBack);
+  });
+
+  // The launch bar hides while a project is open. Without a tray, nothing would show afterwards that
+  // the program still runs.
+  shell.app.on('window-closed', async (closed) => {
+    const isUnseen = () =>
+      !windows.isRecording() &&
+      shell.windows.all().every((window) => !window.isVisible() && !window.isMinimized());
+    if (shell.platform !== 'linux' || !opensWork(closed) || !isUnseen()) return;
+    if (!(await tray.isTrayShown()) && isUnseen()) windows.revealHudWindow();
   });
 }

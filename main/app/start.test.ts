@@ -59,6 +59,22 @@ test('a launch bar that was sent away leaves a way back, also on a desktop witho
   expect(bar.isMinimized()).toBe(true);
 });
 
+test('without a tray, the launch bar comes back when the project that hid it is closed', async () => {
+  const { shell, context, windows } = await launch();
+  const bar = windows.ofKind('hud-overlay')!;
+  const visit = async () => {
+    context!.windows.openEditorWindow();
+    await vi.advanceTimersByTimeAsync(2000);
+    expect(bar.isVisible()).toBe(false);
+    context!.windows.closeEditorWindow();
+    await vi.advanceTimersByTimeAsync(100);
+    return bar.isVisible();
+  };
+  expect(await visit()).toBe(false);
+  shell.tray.icons[0]!.hasPanel = false;
+  expect(await visit()).toBe(true);
+});
+
 test('a second start brings the first one forward and ends itself', async () => {
   const first = await launch();
   const bar = first.windows.ofKind('hud-overlay')!;

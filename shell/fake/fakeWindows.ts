@@ -10,10 +10,10 @@ export class FakeWindows implements ShellWindows {
   failureOf: WindowHost['failureOf'] = () => null;
   #focused: FakeWindow | null = null;
   readonly #pageListeners = new Set<(page: ShellPage) => void>();
-  readonly #allClosed: () => void;
+  readonly #closed: (window: FakeWindow) => void;
 
-  constructor(allClosed: () => void) {
-    this.#allClosed = allClosed;
+  constructor(closed: (window: FakeWindow) => void) {
+    this.#closed = closed;
   }
 
   create(options: WindowOptions): FakeWindow {
@@ -65,11 +65,7 @@ export class FakeWindows implements ShellWindows {
         if (window && previous) previous.emit('blur');
       },
       isFocused: (window) => windows.#focused === window,
-      closed() {
-        queueMicrotask(() => {
-          if (windows.all().length === 0) windows.#allClosed();
-        });
-      },
+      closed: (window) => queueMicrotask(() => windows.#closed(window)),
     };
   }
 }

@@ -64,8 +64,10 @@ function createFolders(given: FakeShellOptions['folders']): Record<FolderName, s
 
 export function createFakeShell(options: FakeShellOptions = {}): FakeShell {
   const { platform = 'linux', env = {}, isReady = true, isPackaged = false } = options;
-  const windows = new FakeWindows(() => {
-    if (app.hasBrowser && !app.isQuitting) app.emit('window-all-closed');
+  const windows = new FakeWindows((window) => {
+    if (!app.hasBrowser || app.isQuitting) return;
+    app.emit('window-closed', window);
+    if (windows.all().length === 0) app.emit('window-all-closed');
   });
   const app = new FakeApp(createFolders(options.folders), isReady, windows.all);
   app.isPackaged = isPackaged;

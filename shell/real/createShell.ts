@@ -72,8 +72,10 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
       }`;
     },
     leaveOutOfCaptures: (ids) => filter?.leaveOut(ids),
-    onAllClosed: () => {
-      if (browser && !app.isEnding()) app.emit('window-all-closed');
+    onClosed: (window) => {
+      if (!browser || app.isEnding()) return;
+      app.emit('window-closed', window);
+      if (windows.all().length === 0) app.emit('window-all-closed');
     },
   });
 

@@ -23,7 +23,7 @@ export interface WindowsParts {
   pageScript(connection: PageEnd): string;
   /** Keeps windows, by the desktop's own numbers, out of all pictures of the screen. */
   leaveOutOfCaptures(windows: number[]): void;
-  onAllClosed(): void;
+  onClosed(window: Window): void;
 }
 
 interface OpenedPage {
@@ -233,7 +233,7 @@ export class Windows implements ShellWindows {
     for (const [targetId, target] of this.#targets) {
       if (target.window === window) this.#targets.delete(targetId);
     }
-    if (this.#windows.size === 0) queueMicrotask(() => this.#parts.onAllClosed());
+    queueMicrotask(() => this.#parts.onClosed(window));
   }
 }
 
