@@ -6,13 +6,13 @@ import { join } from 'node:path';
 import { argv } from 'node:process';
 import { fileURLToPath } from 'node:url';
 import { buildStale } from './build.mjs';
-import { ensureInstalled, isOwnCheckout, projectRoot, runScript } from './setup.mjs';
+import { ensureInstalled, isOwnCheckout, projectRoot, runScript, SetupError } from './setup.mjs';
 
 export async function makeDemo({ withPictures = false } = {}) {
   ensureInstalled({ forTests: true });
   await buildStale();
   const { tsImport } = await import('tsx/esm/api');
-  const { makeFilm, makeGif } = await tsImport('./demo/makeFilm.ts', import.meta.url);
+  const { makeFilm, makeGif, ProgramEnded } = await tsImport('./demo/makeFilm.ts', import.meta.url);
   const pictures = join(projectRoot, 'docs');
   const folder = isOwnCheckout()
     ? join(projectRoot, 'build/demo')
@@ -20,7 +20,11 @@ export async function makeDemo({ withPictures = false } = {}) {
   mkdirSync(folder, { recursive: true });
   const film = join(folder, 'postcard.mp4');
   console.log('Quillary records a short scene …');
-  await makeFilm(film, withPictures ? join(pictures, 'editor.png') : undefined);
+  try {
+    await makeFilm(film, withPictures ? join(pictures, 'editor.png') : undefined);
+  } catch (error) {
+    throw error instanceof ProgramEnded ? new SetupError(error.message) : error;
+  }
   if (withPictures) await makeGif(join(pictures, 'film.gif'));
   console.log(`The film is ready: ${film}`);
 }

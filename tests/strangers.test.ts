@@ -8,6 +8,7 @@ import { chromium } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 import { openForFile } from './tools/openForFile';
 import { Program } from './tools/program';
+import { runAsStranger } from './tools/runAsStranger';
 
 let program: Program;
 /** With the key of the program's own pages, and as a stranger can guess it. */
@@ -43,13 +44,11 @@ openForFile(
   () => program.stop(),
 );
 
-test('another user of the machine gets nothing from an open project', () => {
+test('another user of the machine gets nothing from an open project', async () => {
   const ask = `Promise.all(process.argv.slice(1).map(async (url) => (await fetch(url)).status))
     .then((statuses) => console.log(JSON.stringify(statuses)))`;
   const urls = [film.guessed, privateFile.guessed, privateFile.own];
-  const nobody = process.getuid!() === 0 ? { uid: 65534, gid: 65534 } : {};
-  const answer = execFileSync(process.execPath, ['-e', ask, ...urls], { ...nobody, cwd: '/' });
-  expect(JSON.parse(answer.toString())).toEqual([403, 403, 403]);
+  expect(JSON.parse(await runAsStranger(ask, urls))).toEqual([403, 403, 403]);
 });
 
 test('a page in another browser can neither read nor play what the editor plays', async () => {

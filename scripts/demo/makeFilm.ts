@@ -2,8 +2,11 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { startDesktop } from '../../tests/tools/desktop';
 import { type Dialogs, standInForDialogs } from '../../tests/tools/dialogs';
-import { eventually, Program } from '../../tests/tools/program';
+import { eventually, Program, ProgramEnded } from '../../tests/tools/program';
 import { choose, press, record } from '../../tests/tools/recorder';
+
+export { ProgramEnded };
+
 import { openScene } from './playScene';
 
 async function recordScene(program: Program, screenWidth: number): Promise<void> {

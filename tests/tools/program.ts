@@ -101,6 +101,9 @@ export function desktopWindows(): DesktopWindow[] {
     });
 }
 
+/** The program has ended while something was still wanted of it; the message is what it said. */
+export class ProgramEnded extends Error {}
+
 /** The real program with a home folder of its own. */
 export class Program {
   output = '';
@@ -109,6 +112,8 @@ export class Program {
   /** In the home folder, which only this user can enter. */
   readonly #debugSocket: string;
   readonly #env: NodeJS.ProcessEnv;
+  /** Rejects when the program has ended, with what it said. */
+  readonly #failure: Promise<never>;
   readonly #command: string[];
   readonly home: string;
 
@@ -129,6 +134,10 @@ export class Program {
         this.output += data;
       });
     }
+    this.#failure = once(this.#child, 'close').then(() => {
+      throw new ProgramEnded(this.output.trim());
+    });
+    this.#failure.catch(() => {});
   }
 
   /** `command` is what Node.js runs instead of the built program. */
@@ -164,9 +173,10 @@ export class Program {
   }
 
   async connect(windowType: string): Promise<RemotePage> {
-    return eventually(`the page of ${windowType}`, () =>
+    const page = eventually(`the page of ${windowType}`, () =>
       connectToPage(this.#debugSocket, `windowType=${windowType}`),
     );
+    return Promise.race([page, this.#failure]);
   }
 
   /** Runs code in the page of a kind of window and answers what it gives. */

@@ -1,7 +1,6 @@
-import { execFile } from 'node:child_process';
 import { get } from 'node:http';
-import { promisify } from 'node:util';
 import { expect, onTestFinished, test } from 'vitest';
+import { runAsStranger } from '../../../tests/tools/runAsStranger';
 import type { SignInCredentials } from '../account/accountSession';
 import { createSignIn } from './createSignIn';
 import { startLoopbackSignIn } from './startLoopbackSignIn';
@@ -50,16 +49,11 @@ test.runIf(process.getuid?.() === 0)(
     const { callback, post, result } = await begin();
     const account = { state: 'right', auth_token: 'token', user_id: userId };
     const request = { method: 'POST', headers: { 'Content-Type': 'application/json' } };
-    const { stdout } = await promisify(execFile)(
-      process.execPath,
-      [
-        '--eval',
-        `fetch('${callback}', ${JSON.stringify({ ...request, body: JSON.stringify(account) })})
-          .then(({ status }) => console.log(status))`,
-      ],
-      { uid: 65534, cwd: '/' },
+    const answer = await runAsStranger(
+      `fetch('${callback}', ${JSON.stringify({ ...request, body: JSON.stringify(account) })})
+        .then(({ status }) => console.log(status))`,
     );
-    expect(stdout.trim()).toBe('400');
+    expect(answer.trim()).toBe('400');
     expect(await post({ ...account, auth_token: 'mine' })).toBe(204);
     expect(await result).toMatchObject({ authToken: 'mine' });
   },
