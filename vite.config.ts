@@ -3,6 +3,7 @@ import { fileURLToPath } from 'node:url';
 import tailwindcss from '@tailwindcss/vite';
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vitest/config';
+import { findHelpPage } from './scripts/findHelpPage';
 
 const root = fileURLToPath(new URL('.', import.meta.url));
 const temporaryFolder = join(root, 'tests/tools/temporaryFolder.ts');
@@ -12,6 +13,7 @@ export default defineConfig({
   publicDir: join(root, 'public'),
   cacheDir: join(root, 'node_modules/.vite'),
   plugins: [react(), tailwindcss()],
+  define: { helpPageOfBuild: JSON.stringify(findHelpPage(root)) },
   worker: { format: 'es' },
   build: {
     outDir: join(root, 'dist'),

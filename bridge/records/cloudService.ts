@@ -28,9 +28,6 @@ export const builtInEndpoints: Omit<CloudEndpoints, 'wsUrl'> = {
   voicesUrl: `${cdnUrl}/quillary/media/config/voices.json`,
 };
 
-/** Where users ask for help and report what is wrong; the editor offers it only if somebody answers there. */
-export const helpPage = 'https://quillary.example/help';
-
 /** Names that end like this are reserved for examples, and nobody answers there. */
 export function leadsNowhere(address: string): boolean {
   return !URL.canParse(address) || new URL(address).hostname.endsWith('.example');

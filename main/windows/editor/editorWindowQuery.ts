@@ -4,28 +4,28 @@ import type { Environment } from '../../../shell';
 export type EditorWindowQuery = Record<string, string>;
 
 const developmentKeys = {
-  devOpenInput: 'DEV_OPEN_RECORDING_INPUT',
-  devOpenWebcam: 'DEV_OPEN_RECORDING_WEBCAM',
+  devOpenInput: 'QUILLARY_DEV_OPEN_RECORDING_INPUT',
+  devOpenWebcam: 'QUILLARY_DEV_OPEN_RECORDING_WEBCAM',
 };
 
 const unattendedExportKeys = {
-  smokeInput: 'SMOKE_EXPORT_INPUT',
-  smokeOutput: 'SMOKE_EXPORT_OUTPUT',
-  smokeUseNativeExport: 'SMOKE_EXPORT_USE_NATIVE',
-  smokeEncodingMode: 'SMOKE_EXPORT_ENCODING_MODE',
-  smokeShadowIntensity: 'SMOKE_EXPORT_SHADOW_INTENSITY',
-  smokeWebcamInput: 'SMOKE_EXPORT_WEBCAM_INPUT',
-  smokeWebcamShadow: 'SMOKE_EXPORT_WEBCAM_SHADOW',
-  smokeWebcamSize: 'SMOKE_EXPORT_WEBCAM_SIZE',
-  smokePipelineModel: 'SMOKE_EXPORT_PIPELINE',
-  smokeBackendPreference: 'SMOKE_EXPORT_BACKEND',
-  smokeRenderBackend: 'SMOKE_EXPORT_RENDER_BACKEND',
-  smokeMaxEncodeQueue: 'SMOKE_EXPORT_MAX_ENCODE_QUEUE',
-  smokeMaxDecodeQueue: 'SMOKE_EXPORT_MAX_DECODE_QUEUE',
-  smokeMaxPendingFrames: 'SMOKE_EXPORT_MAX_PENDING_FRAMES',
-  smokeProject: 'SMOKE_EXPORT_PROJECT',
-  smokeQuality: 'SMOKE_EXPORT_QUALITY',
-  smokeFps: 'SMOKE_EXPORT_FPS',
+  smokeInput: 'QUILLARY_SMOKE_EXPORT_INPUT',
+  smokeOutput: 'QUILLARY_SMOKE_EXPORT_OUTPUT',
+  smokeUseNativeExport: 'QUILLARY_SMOKE_EXPORT_USE_NATIVE',
+  smokeEncodingMode: 'QUILLARY_SMOKE_EXPORT_ENCODING_MODE',
+  smokeShadowIntensity: 'QUILLARY_SMOKE_EXPORT_SHADOW_INTENSITY',
+  smokeWebcamInput: 'QUILLARY_SMOKE_EXPORT_WEBCAM_INPUT',
+  smokeWebcamShadow: 'QUILLARY_SMOKE_EXPORT_WEBCAM_SHADOW',
+  smokeWebcamSize: 'QUILLARY_SMOKE_EXPORT_WEBCAM_SIZE',
+  smokePipelineModel: 'QUILLARY_SMOKE_EXPORT_PIPELINE',
+  smokeBackendPreference: 'QUILLARY_SMOKE_EXPORT_BACKEND',
+  smokeRenderBackend: 'QUILLARY_SMOKE_EXPORT_RENDER_BACKEND',
+  smokeMaxEncodeQueue: 'QUILLARY_SMOKE_EXPORT_MAX_ENCODE_QUEUE',
+  smokeMaxDecodeQueue: 'QUILLARY_SMOKE_EXPORT_MAX_DECODE_QUEUE',
+  smokeMaxPendingFrames: 'QUILLARY_SMOKE_EXPORT_MAX_PENDING_FRAMES',
+  smokeProject: 'QUILLARY_SMOKE_EXPORT_PROJECT',
+  smokeQuality: 'QUILLARY_SMOKE_EXPORT_QUALITY',
+  smokeFps: 'QUILLARY_SMOKE_EXPORT_FPS',
 };
 
 /** The program opens the editor, exports and ends, without a user. */
@@ -35,7 +35,7 @@ export function isUnattendedExport(env: Environment): boolean {
 
 function valuesOf(env: Environment, keys: Record<string, string>): EditorWindowQuery {
   const entries = Object.entries(keys).flatMap(([key, variable]) => {
-    const value = env[`QUILLARY_${variable}`];
+    const value = env[variable];
     return value ? [[key, value]] : [];
   });
   return Object.fromEntries(entries);

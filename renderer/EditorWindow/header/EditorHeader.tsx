@@ -1,5 +1,4 @@
 import { ArrowUUpLeftIcon, ArrowUUpRightIcon, FolderOpenIcon } from '@phosphor-icons/react';
-import { helpPage, leadsNowhere } from '../../../bridge/records/cloudService';
 import { useI18n } from '../../locales/i18n';
 import { classNames } from '../../ui/classNames';
 import { IconButton } from '../../ui/IconButton';
@@ -9,6 +8,9 @@ import { ExportDropdown } from './ExportDropdown';
 import { FeedbackDialog } from './FeedbackDialog';
 import { PresetsPopover } from './PresetsPopover';
 import { ProjectName } from './ProjectName';
+
+/** Where users of this build can write to; found when it is built. */
+declare const helpPageOfBuild: string | null;
 
 function DocumentControls() {
   const { t } = useI18n();
@@ -26,7 +28,7 @@ function DocumentControls() {
         tooltipSide="bottom"
         onClick={handleOpenProjectBrowser}
       />
-      {!leadsNowhere(helpPage) && <FeedbackDialog />}
+      {helpPageOfBuild && <FeedbackDialog helpPage={helpPageOfBuild} />}
       <span className="mx-1 h-4 w-px bg-line" />
       <IconButton
         label={t('common.actions.undo')}

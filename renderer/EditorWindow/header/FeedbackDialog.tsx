@@ -1,7 +1,6 @@
 import { ArrowUpRightIcon, ChatCircleDotsIcon } from '@phosphor-icons/react';
 import { useState } from 'react';
 import { getBridge } from '../../../bridge/page';
-import { helpPage } from '../../../bridge/records/cloudService';
 import { useI18n } from '../../locales/i18n';
 import { Button } from '../../ui/Button';
 import { Dialog } from '../../ui/Dialog';
@@ -10,7 +9,7 @@ import { toast } from '../../ui/toasts';
 import { describeError } from '../document/describeError';
 
 /** Leads to the page where users can write to the makers of the program. */
-export function FeedbackDialog() {
+export function FeedbackDialog({ helpPage }: { helpPage: string }) {
   const { t } = useI18n();
   const [open, setOpen] = useState(false);
   const openHelpPage = async () => {
