@@ -102,6 +102,8 @@ export interface AudioMuxOptions {
   editedTrackSegments?: EditedTrackSegment[];
   /** Hz. */
   audioSourceSampleRate?: number;
+  /** 2 when left out. */
+  audioSourceChannels?: number;
   outputDurationSec?: number;
   /**
    * The sound that the editor has rendered: a WAV file that it wrote through an export stream, because

@@ -21,4 +21,7 @@ export interface VideoSourceMetadata {
   audioCodec?: string;
   /** Hz. */
   audioSampleRate?: number;
+  audioChannels?: number;
+  /** Seconds. Only the editor's decoder tells it. */
+  audioStartTime?: number;
 }

@@ -22,15 +22,24 @@ const fillGaps = 'aresample=async=1:first_pts=0';
 const seamSeconds = 0.005;
 
 /**
+ * By so much a changed speed makes a sound early, in the file's own time: a quarter of the parts that
+ * FFmpeg puts together anew.
+ */
+const stretchLeadMs = 11;
+
+const changesSpeed = ({ speed = 1 }: SoundPiece) => Math.abs(speed - 1) > 0.0005;
+
+/**
  * Changes of speed are some milliseconds off, each time; with every piece brought to its exact
  * length the sound stays with the picture, however many there are.
  */
-function cutPiece({ startMs, endMs, speed = 1 }: SoundPiece): string {
+function cutPiece(piece: SoundPiece): string {
+  const { startMs, endMs, speed = 1 } = piece;
   const seconds = (endMs - startMs) / speed / 1000;
   const fadeOutAt = Math.max(0, seconds - seamSeconds).toFixed(6);
   return [
     fillGaps,
-    ...(Math.abs(speed - 1) > 0.0005 ? [`atempo=${speed.toFixed(6)}`] : []),
+    ...(changesSpeed(piece) ? [`atempo=${speed.toFixed(6)}`] : []),
     'apad',
     `atrim=duration=${seconds.toFixed(6)}`,
     // Where a piece has no sound at all its silence has no times, and all sound behind it would be lost.
@@ -44,7 +53,9 @@ function cutPiece({ startMs, endMs, speed = 1 }: SoundPiece): string {
  * Every piece is an input of its own, so that only what is heard is read. `firstMs` is where the file's
  * clock begins: a piece from before that starts with silence.
  */
-function openPiece(soundPath: string, { startMs, endMs }: SoundPiece, firstMs: number): string[] {
+function openPiece(soundPath: string, piece: SoundPiece, firstMs: number): string[] {
+  const { endMs } = piece;
+  const startMs = piece.startMs - (changesSpeed(piece) ? stretchLeadMs : 0);
   const start =
     startMs < firstMs
       ? ['-itsoffset', toSeconds(firstMs - startMs)]
@@ -70,9 +81,16 @@ function findPieces(options: AudioMuxOptions): readonly SoundPiece[] {
   return isEditedHere ? editedTrackSegments : [];
 }
 
+const channelKilobits = 96;
+
+/** Surround sound would be grainy with the bits of stereo. */
+function encodeSound({ audioSourceChannels = 2 }: AudioMuxOptions): string[] {
+  return ['-c:a', 'aac', '-b:a', `${channelKilobits * Math.max(2, audioSourceChannels)}k`];
+}
+
 /** `first` is the first input with sound. */
 function chooseSound(options: AudioMuxOptions, first: number): string[] {
-  const encode = ['-c:a', 'aac', '-b:a', '192k'];
+  const encode = encodeSound(options);
   const pieces = findPieces(options);
   if (pieces.length > 0) {
     return ['-filter_complex', soundPiecesGraph(pieces, first), '-map', '[aout]', ...encode];

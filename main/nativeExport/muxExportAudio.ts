@@ -56,6 +56,10 @@ function checkTimes(options: AudioMuxOptions) {
   if (![outputDurationSec, audioSourceStartSec].every((sec) => Number.isFinite(sec) && sec >= 0)) {
     throw new Error('The duration of the export is not a usable number');
   }
+  const { audioSourceChannels = 2 } = options;
+  if (!Number.isInteger(audioSourceChannels) || audioSourceChannels < 1) {
+    throw new Error('The number of the sound’s channels is not a usable number');
+  }
   if (audioMode === 'trim-source' && !trimSegments.every(isSpan)) {
     throw new Error('Trimmed-audio segments are incomplete for native export');
   }

@@ -54,6 +54,11 @@ test.each<{ name: string; edit?: Edit; of?: object; plan: object }>([
     plan: { audioMode: 'copy-source', audioSourcePath: VIDEO, audioSourceCodec: 'mp4a.40.2' },
   },
   {
+    name: 'one whose sound begins late doesn’t get a copy of it, which would begin at once',
+    of: { audioStartTime: 0.5 },
+    plan: { audioMode: 'copy-source', audioSourcePath: VIDEO, audioSourceCodec: undefined },
+  },
+  {
     name: 'a silent one gives none',
     of: { hasAudio: false },
     plan: { audioMode: 'none' },

@@ -9,8 +9,12 @@ import { planSound, type SoundTrack } from './planSound';
 
 interface AudioFile {
   audioSourcePath: string;
-  /** Known only for the recording itself, not for the files beside it. */
+  /**
+   * Known only for the recording itself, not for the files beside it, and missing where the sound can't
+   * be taken over as it is.
+   */
   audioSourceCodec?: string;
+  audioSourceChannels?: number;
   /** Missing where the file's clock begins at 0. */
   audioSourceStartSec?: number;
 }
@@ -40,6 +44,13 @@ const isFastPathSpeed = (speed: number) => speed >= 0.5 && speed <= 2;
  */
 const MOST_PIECES = 24;
 
+/** Players put a sound that begins so little late where it belongs, or nobody notices. */
+const UNNOTICED_SECONDS = 0.01;
+
+/** What lies before a late sound has to be written as silence: a copy would begin at once. */
+const startsLate = ({ audioStartTime = 0, mediaStartTime = 0 }: AudioSource) =>
+  audioStartTime - mediaStartTime > UNNOTICED_SECONDS;
+
 /** Whether the pieces sound without a pause, so that they only have to be put one after another. */
 function fillsOutput({ pieces }: SoundTrack, durationMs: number): boolean {
   let outputMs = 0;
@@ -68,7 +79,10 @@ export function buildNativeAudioPlan(edit: AudioEdit, source: AudioSource): Nati
   const isRecording = track.kind === 'recording';
   const file: AudioFile = {
     audioSourcePath,
-    ...(isRecording && { audioSourceCodec: source.audioCodec }),
+    ...(isRecording && {
+      audioSourceCodec: startsLate(source) ? undefined : source.audioCodec,
+      audioSourceChannels: source.audioChannels,
+    }),
     ...(isRecording && source.mediaStartTime && { audioSourceStartSec: source.mediaStartTime }),
   };
   const segments = track.pieces.map(({ startMs, lengthMs, speed }) => ({

@@ -69,6 +69,8 @@ async function describeAudio(): Promise<AudioTrackInfo | null> {
       decoderConfig: await track.getDecoderConfig(),
       startTime: await track.getFirstTimestamp(),
       duration: await readDuration(track),
+      sampleRate: await track.getSampleRate(),
+      channels: await track.getNumberOfChannels(),
     }
   );
 }

@@ -76,7 +76,11 @@ export interface VideoTrackInfo extends TrackInfo<VideoDecoderConfig> {
   averageFrameRate: number;
 }
 
-export type AudioTrackInfo = TrackInfo<AudioDecoderConfig>;
+export interface AudioTrackInfo extends TrackInfo<AudioDecoderConfig> {
+  /** Hz. */
+  sampleRate: number;
+  channels: number;
+}
 
 export interface MediaInfo {
   /** Seconds: when the first track starts and the last one ends. */

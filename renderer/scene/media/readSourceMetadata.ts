@@ -21,9 +21,11 @@ export function readSourceMetadata({
     frameRate: video?.averageFrameRate || 60,
     codec: video?.decoderConfig?.codec ?? 'unknown',
     hasAudio: audio !== null,
-    ...(audio?.decoderConfig && {
-      audioCodec: audio.decoderConfig.codec,
-      audioSampleRate: audio.decoderConfig.sampleRate,
+    ...(audio && {
+      audioCodec: audio.decoderConfig?.codec,
+      audioSampleRate: audio.sampleRate,
+      audioChannels: audio.channels,
+      audioStartTime: playedFrom(audio.startTime),
     }),
   };
 }
