@@ -23,8 +23,8 @@ afterEach(() => {
   vi.unstubAllEnvs();
 });
 
-function start(httpGet?: typeof https.get) {
-  const context = createTestContext({ env: { PATH: '' } });
+function start(httpGet?: typeof https.get, env: Record<string, string> = {}) {
+  const context = createTestContext({ env: { PATH: '', ...env } });
   const chosenTools = createChosenCaptionTools(context);
   registerCaptionIpc(context, { resolveFfmpegPath: () => 'ffmpeg' }, chosenTools, httpGet);
   const { documents, temp } = {
@@ -190,7 +190,10 @@ test.each(['cancelled', 'closed'])('a run ends at once when it is %s', async (ho
 });
 
 /** Answers what the program believes to be an HTTPS address. */
-async function serve(answer: RequestListener) {
+async function serve(
+  answer: RequestListener,
+  env: Record<string, string> = { QUILLARY_WHISPER_MODEL_URL: 'https://models.example/' },
+) {
   const server = createServer(answer).listen(0, '127.0.0.1');
   await new Promise((resolve) => server.once('listening', resolve));
   onTestFinished(() => {
@@ -198,8 +201,11 @@ async function serve(answer: RequestListener) {
     server.close();
   });
   const { port } = server.address() as AddressInfo;
-  const app = start(((url: URL, ...rest: [object, () => void]) =>
-    get(`http://127.0.0.1:${port}${url.pathname}`, ...rest)) as typeof https.get);
+  const app = start(
+    ((url: URL, ...rest: [object, () => void]) =>
+      get(`http://127.0.0.1:${port}${url.pathname}`, ...rest)) as typeof https.get,
+    env,
+  );
   const model = join(app.directories.userData, 'whisper/ggml-small.bin');
   return {
     ...app,
@@ -270,6 +276,16 @@ test.each<[string, RequestListener, string]>([
   const error = expect.stringContaining(reason);
   expect(await page.request('download-whisper-small-model')).toEqual({ success: false, error });
   expect(events().at(-1)).toEqual({ status: 'error', progress: 0, path: null, error });
+  expect(existsSync(model) || existsSync(`${model}.download`)).toBe(false);
+});
+
+test('nothing else takes the place of the model that was tried', async () => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  const { page, model } = await serve((_, response) => response.end('lmgg1234'), {});
+  expect(await page.request('download-whisper-small-model')).toMatchObject({
+    success: false,
+    error: expect.stringContaining('not a speech model'),
+  });
   expect(existsSync(model) || existsSync(`${model}.download`)).toBe(false);
 });
 

@@ -20,6 +20,11 @@ import { type DownloadOptions, fetchWhisperModel } from './whisperModel';
 
 /** Speaks 99 languages and keeps up with speech on a usual computer. */
 const modelAddress = 'https://huggingface.co/ggerganov/whisper.cpp/resolve/main/ggml-small.bin';
+/** As the sources of the program that listens list it, in models/README.md; there it has 466 MiB. */
+const expectedModel = {
+  sha1: '55356645c2b361a969dfd0ef2c5a50d530afd8d5',
+  largestBytes: 467 * 1024 * 1024,
+};
 
 const describeFailure = (error: unknown) => {
   const advice = adviseOnFullDisk(error);
@@ -52,19 +57,17 @@ function registerModelIpc(
   function startDownload() {
     const controller = new AbortController();
     const watchers = new Set<ShellWindow>();
-    const done = fetchWhisperModel(
-      shell.env.QUILLARY_WHISPER_MODEL_URL?.trim() || modelAddress,
-      modelPath,
-      {
-        signal: controller.signal,
-        ...(get && { get }),
-        onProgress(progress) {
-          for (const window of watchers) {
-            tell(window, { status: 'downloading', progress, path: null });
-          }
-        },
+    const ownAddress = shell.env.QUILLARY_WHISPER_MODEL_URL?.trim();
+    const done = fetchWhisperModel(ownAddress || modelAddress, modelPath, {
+      signal: controller.signal,
+      ...(!ownAddress && { expected: expectedModel }),
+      ...(get && { get }),
+      onProgress(progress) {
+        for (const window of watchers) {
+          tell(window, { status: 'downloading', progress, path: null });
+        }
       },
-    ).finally(() => {
+    }).finally(() => {
       stopCleanup();
       download = null;
     });

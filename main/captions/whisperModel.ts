@@ -1,4 +1,5 @@
-import { createWriteStream } from 'node:fs';
+import { createHash } from 'node:crypto';
+import { createReadStream, createWriteStream } from 'node:fs';
 import { mkdir, open, rename, statfs } from 'node:fs/promises';
 import type { IncomingMessage } from 'node:http';
 import https from 'node:https';
@@ -10,9 +11,19 @@ import { say } from '../texts/say';
 
 const idleLimitMs = 30_000;
 const maxRedirects = 5;
+const notModel = () => new Error(say('What was downloaded is not a speech model.'));
 const brokenOff = () => say('The connection broke off before the speech model was complete.');
 
+/** What a model is known by before it comes. */
+export interface ExpectedModel {
+  sha1: string;
+  /** More than this is never written to the disk. */
+  largestBytes: number;
+}
+
 export interface DownloadOptions {
+  /** Missing for a model of the user's own. */
+  expected?: ExpectedModel;
   signal: AbortSignal;
   /** 0 to 100. */
   onProgress(percent: number): void;
@@ -70,6 +81,7 @@ export async function downloadWithRedirects(
     response.destroy();
     throw new Error('ENOSPC: the speech model doesn’t fit on the disk');
   }
+  const largestBytes = options.expected?.largestBytes ?? Number.POSITIVE_INFINITY;
   let received = 0;
   const count = new Transform({
     transform(piece: Buffer, _, done) {
@@ -77,7 +89,8 @@ export async function downloadWithRedirects(
       const percent = percentAt(received + piece.length);
       if (expected > 0 && percent !== percentAt(received)) options.onProgress(percent);
       received += piece.length;
-      done(null, piece);
+      if (received > largestBytes) done(notModel());
+      else done(null, piece);
     },
   });
   const file = createWriteStream(path, { flush: true });
@@ -97,11 +110,17 @@ async function assertIsModel(path: string): Promise<void> {
   try {
     const { buffer } = await file.read(Buffer.alloc(4), 0, 4, 0);
     if (buffer.toString('latin1') !== 'lmgg') {
-      throw new Error(say('What was downloaded is not a speech model.'));
+      throw notModel();
     }
   } finally {
     await file.close();
   }
+}
+
+async function assertIsExpected(path: string, sha1: string, signal: AbortSignal): Promise<void> {
+  const hash = createHash('sha1');
+  for await (const piece of createReadStream(path, { signal })) hash.update(piece);
+  if (hash.digest('hex') !== sha1) throw notModel();
 }
 
 /** Puts the model into place once all of it is there. */
@@ -116,6 +135,9 @@ export async function fetchWhisperModel(
     await deleteFile(temporaryPath);
     await downloadWithRedirects(address, temporaryPath, options);
     await assertIsModel(temporaryPath);
+    if (options.expected) {
+      await assertIsExpected(temporaryPath, options.expected.sha1, options.signal);
+    }
     await rename(temporaryPath, modelPath);
   } catch (error) {
     await deleteFile(temporaryPath).catch(() => {});

@@ -8,6 +8,7 @@ import {
   readFile,
   rm,
   symlink,
+  truncate,
   utimes,
   writeFile,
 } from 'node:fs/promises';
@@ -395,6 +396,18 @@ test('a damaged project names the backup that can be opened instead', async () =
   const reply = await page.request('open-project-file-at-path', path);
   expect(reply.message).toContain('“film.quillary.bak”');
   expect(await page.request('open-project-file-at-path', backup)).toMatchObject({ success: true });
+});
+
+test('a file that is too large for a project is not read', async () => {
+  const { page, inProjects, project, write } = await start();
+  const path = await write(inProjects('film.quillary'), project());
+  // It takes no room on the disk.
+  await truncate(path, 300 * 1024 * 1024);
+  expect(await page.request('open-project-file-at-path', path)).toMatchObject({
+    success: false,
+    message: expect.stringContaining('Invalid project file format'),
+  });
+  expect((await page.request('list-project-files')).entries).toHaveLength(1);
 });
 
 test('of two projects opened in a row the last one stays, also when it is read faster', async () => {

@@ -1,4 +1,4 @@
-import { readdir, stat } from 'node:fs/promises';
+import { open, readdir, stat } from 'node:fs/promises';
 import { dirname, join, resolve } from 'node:path';
 import type { ProjectLibraryEntry, ProjectLibraryListing } from '../../bridge/records/projects';
 import type { MainContext } from '../context';
@@ -6,7 +6,6 @@ import { exists, normalizeLocalPath } from '../ground/localPaths';
 import { isProjectFilePath, projectNameOfPath, projectThumbnailPath } from './projectPaths';
 import { projectsFolderIn, resolveProjectsDirectory } from './projectsFolder';
 import { findProjectThumbnail } from './projectThumbnail';
-import { readProjectFile } from './readProjectFile';
 import type { RecentProjects } from './recentProjects';
 
 async function listFiles(folder: string): Promise<string[]> {
@@ -47,11 +46,27 @@ const CHECKED_ENTRIES = 24;
 /** The recordings that projects name, which only change with the project. */
 const videoPaths = new Map<string, { updatedAt: number; videoPath: string | null }>();
 
+/** The recording's path stands before the edit, which can be long. */
+const videoPathAtStart =
+  /^\uFEFF?\s*\{\s*(?:"(?:version|projectId)"\s*:\s*(?:[\d.]+|"[^"\\]*")\s*,\s*)*"videoPath"\s*:\s*("(?:[^"\\]|\\.)*")/;
+const startBytes = 16 * 1024;
+
+/** Null when it can't be told without reading the whole project. */
+async function readVideoPath(projectPath: string): Promise<string | null> {
+  const file = await open(projectPath);
+  try {
+    const { buffer, bytesRead } = await file.read(Buffer.alloc(startBytes), 0, startBytes, 0);
+    const text = videoPathAtStart.exec(buffer.toString('utf8', 0, bytesRead))?.[1];
+    return text ? normalizeLocalPath(JSON.parse(text)) : null;
+  } finally {
+    await file.close();
+  }
+}
+
 async function isVideoMissing({ path, updatedAt }: ProjectLibraryEntry): Promise<boolean> {
   let known = videoPaths.get(path);
   if (known?.updatedAt !== updatedAt) {
-    const project = await readProjectFile(path).catch(() => null);
-    known = { updatedAt, videoPath: normalizeLocalPath(project?.videoPath) };
+    known = { updatedAt, videoPath: await readVideoPath(path).catch(() => null) };
     videoPaths.set(path, known);
   }
   const { videoPath } = known;

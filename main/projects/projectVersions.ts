@@ -1,8 +1,9 @@
 import { createHash } from 'node:crypto';
-import { constants, copyFile, readFile } from 'node:fs/promises';
+import { constants, copyFile } from 'node:fs/promises';
 import { extname } from 'node:path';
 import { hasErrorCode } from '../ground/hasErrorCode';
 import { say } from '../texts/say';
+import { readProjectText } from './readProjectText';
 
 /**
  * Knows what each project file held when the editor last read or wrote it. Anything else has come
@@ -15,10 +16,10 @@ export interface ProjectVersions {
   isFromElsewhere(path: string): Promise<boolean>;
 }
 
-const digest = (content: string | Buffer) => createHash('sha256').update(content).digest('hex');
+const digest = (content: string) => createHash('sha256').update(content).digest('hex');
 
 /** Null when there is nothing that could be read. */
-const readDigest = (path: string) => readFile(path).then(digest, () => null);
+const readDigest = (path: string) => readProjectText(path).then(digest, () => null);
 
 export function createProjectVersions(keyOf: (path: string) => string): ProjectVersions {
   const known = new Map<string, string>();

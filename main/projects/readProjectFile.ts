@@ -1,4 +1,3 @@
-import { readFile } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { errorMessage } from '../../bridge/errorMessage';
 import { projectFileVersion } from '../../bridge/records/projects';
@@ -8,6 +7,7 @@ import { say } from '../texts/say';
 import { isLocalWallpaper } from './approveDocumentFiles';
 import { isProjectEnvelope, type ProjectEnvelope } from './projectEnvelope';
 import { projectBackupPath } from './projectPaths';
+import { readProjectText } from './readProjectText';
 
 /** A project that can't be opened; its message tells the user why. */
 export class UnusableProjectError extends Error {
@@ -16,7 +16,7 @@ export class UnusableProjectError extends Error {
 
 async function hasReadableBackup(path: string): Promise<boolean> {
   try {
-    return isProjectEnvelope(parseJsonText(await readFile(projectBackupPath(path), 'utf8')));
+    return isProjectEnvelope(parseJsonText(await readProjectText(projectBackupPath(path))));
   } catch {
     return false;
   }
@@ -24,7 +24,7 @@ async function hasReadableBackup(path: string): Promise<boolean> {
 
 async function readJson(path: string): Promise<unknown> {
   try {
-    return parseJsonText(await readFile(path, 'utf8'));
+    return parseJsonText(await readProjectText(path));
   } catch (error) {
     const backup = (await hasReadableBackup(path))
       ? `. ${say('The version before it is kept in “{{name}}”.', { name: basename(projectBackupPath(path)) })}`

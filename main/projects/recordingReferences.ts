@@ -1,4 +1,4 @@
-import { readdir, readFile, writeFile } from 'node:fs/promises';
+import { readdir, writeFile } from 'node:fs/promises';
 import { extname, join, resolve } from 'node:path';
 import type { MainContext } from '../context';
 import { hasErrorCode } from '../ground/hasErrorCode';
@@ -6,6 +6,7 @@ import { isJsonObject } from '../ground/jsonFileStore';
 import { normalizeLocalPath, parseJsonText, realpathOrNull } from '../ground/localPaths';
 import { isOwnRecording, neededMarkPath } from '../ground/recordingFiles';
 import { isProjectFilePath } from './projectPaths';
+import { readProjectText } from './readProjectText';
 import { createRecentProjects } from './recentProjects';
 
 /** The dialog for saving offers this extension, too. */
@@ -40,7 +41,7 @@ function listMedia(project: unknown): string[] {
 
 async function readMediaPaths(projectPath: string): Promise<string[]> {
   try {
-    return listMedia(parseJsonText(await readFile(projectPath, 'utf8')));
+    return listMedia(parseJsonText(await readProjectText(projectPath)));
   } catch (error) {
     // The recent list also names projects that are gone, and JSON may be anything.
     if (hasErrorCode(error, 'ENOENT') || isJsonPath(projectPath)) return [];
@@ -77,7 +78,11 @@ export async function collectProjectMediaReferences(
     activeMedia.currentProjectPath,
   ].filter((path) => path !== null);
   const unique = [...new Set(projects.map((path) => resolve(path)))];
-  const media = (await Promise.all(unique.map(readMediaPaths))).flat().map((path) => resolve(path));
+  const media: string[] = [];
+  // One after another, because all of them together may not fit into memory.
+  for (const project of unique) {
+    media.push(...(await readMediaPaths(project)).map((path) => resolve(path)));
+  }
   const realPaths = await Promise.all(media.map(realpathOrNull));
   return new Set([...media, ...realPaths.filter((path) => path !== null)]);
 }

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { access, copyFile, readFile, rename } from 'node:fs/promises';
+import { access, copyFile, rename } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import type { ProjectData, ProjectSaveResult } from '../../bridge/records/projects';
 import type { MainContext } from '../context';
@@ -24,9 +24,10 @@ import {
 } from './projectPaths';
 import { resolveProjectsDirectory } from './projectsFolder';
 import { writeProjectThumbnail } from './projectThumbnail';
+import { readProjectText } from './readProjectText';
 import { type ProjectStores, writeProject } from './saveProject';
 
-const readProject = async (path: string) => parseJsonText(await readFile(path, 'utf8'));
+const readProject = async (path: string) => parseJsonText(await readProjectText(path));
 
 async function exists(path: string): Promise<boolean> {
   try {

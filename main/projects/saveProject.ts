@@ -10,6 +10,7 @@ import type { ProjectFileWriter } from './projectFileWriter';
 import { isProjectFilePath, projectExtension, sanitizeProjectName } from './projectPaths';
 import { resolveProjectsDirectory } from './projectsFolder';
 import { writeProjectThumbnail } from './projectThumbnail';
+import { largestProjectBytes } from './readProjectText';
 import type { RecentProjects } from './recentProjects';
 import { markNeededRecordings } from './recordingReferences';
 
@@ -22,7 +23,9 @@ export async function writeProject(
 ): Promise<{ otherVersion?: string }> {
   // A text that couldn't be opened again must not replace a project.
   if (!isProjectEnvelope(project)) throw new Error('This is not a complete project');
-  const otherVersion = await writeProjectFileAtomically(path, JSON.stringify(project, null, 2));
+  const text = JSON.stringify(project, null, 2);
+  if (Buffer.byteLength(text) > largestProjectBytes) throw new Error('This project is too large');
+  const otherVersion = await writeProjectFileAtomically(path, text);
   await markNeededRecordings(project);
   return otherVersion === null ? {} : { otherVersion };
 }
