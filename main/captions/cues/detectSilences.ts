@@ -4,8 +4,18 @@ import { inTimeOrder, type SilenceSpan } from './captionText';
 /** Some systems write "1,5" for one and a half. */
 const toMs = (seconds: string) => Math.round(Number(seconds.replace(',', '.')) * 1000);
 
+/** "Duration: 00:02:01.44": where the sound ends. */
+function readLengthMs(log: string): number {
+  const [, hours, minutes, seconds] = log.match(/Duration: (\d+):(\d\d):([\d.]+)/) ?? [];
+  return seconds
+    ? toMs(seconds) + 60_000 * (Number(minutes) + 60 * Number(hours))
+    : Number.POSITIVE_INFINITY;
+}
+
 export function parseSilenceLog(log: string): SilenceSpan[] {
   const silences: SilenceSpan[] = [];
+  // Rounded to hundredths. What the model "hears" may lie behind the end.
+  const lastMs = readLengthMs(log) - 10;
   let pendingStart: number | null = null;
   for (const line of log.split(/\r?\n/)) {
     const [, start] = line.match(/silence_start:\s*(-?[\d.,]+)/) ?? [];
@@ -14,7 +24,13 @@ export function parseSilenceLog(log: string): SilenceSpan[] {
       pendingStart = Math.max(0, toMs(start));
     } else if (end && pendingStart !== null) {
       const endMs = toMs(end);
-      if (endMs > pendingStart) silences.push({ startMs: pendingStart, endMs });
+      if (endMs > pendingStart) {
+        const isLast = endMs >= lastMs;
+        silences.push({
+          startMs: pendingStart,
+          endMs: isLast ? Number.POSITIVE_INFINITY : endMs,
+        });
+      }
       pendingStart = null;
     }
   }

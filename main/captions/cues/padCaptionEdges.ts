@@ -15,3 +15,14 @@ export function padCaptionEdges(cues: readonly CaptionCue[], padMs: number): voi
     cue.endMs += Math.max(0, Math.min(padMs, after));
   }
 }
+
+/**
+ * A single word is spoken faster than it is read. Its caption stays for a while where nothing follows.
+ * The cues are in time order and are changed in place.
+ */
+export function prolongShortCues(cues: readonly CaptionCue[], shortestMs: number): void {
+  for (const [index, cue] of cues.entries()) {
+    const nextStartMs = cues[index + 1]?.startMs ?? Number.POSITIVE_INFINITY;
+    cue.endMs = Math.max(cue.endMs, Math.min(cue.startMs + shortestMs, nextStartMs));
+  }
+}

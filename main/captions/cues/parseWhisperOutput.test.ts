@@ -6,7 +6,9 @@ type Token = [text: string, from?: number, to?: number];
 const tokens = (...list: Token[]) =>
   list.map(([text, from, to]) => ({ text, ...(from !== undefined && { offsets: { from, to } }) }));
 
-test.each<[string, Token[], [string, number, number][]]>([
+type TimedWord = [text: string, startMs: number, endMs: number];
+
+test.each<[string, Token[], TimedWord[]]>([
   [
     'pieces of a word are glued, markers are left out',
     [
@@ -69,18 +71,76 @@ test('a segment is taken as far as it makes sense', () => {
     ]),
     null,
     segment('no length', [], 0),
-    segment(' 世界', [
-      ['\uFFFD', 0, 100],
-      ['\uFFFD界', 100, 200],
-    ]),
-    segment(' Hi there', [[' Hi', 0, 100], [' there']]),
+    segment(' Hi', [[' Hi', 0, 100]]),
   ];
   expect(parseWhisperJson(JSON.stringify({ transcription }))).toEqual([
-    { id: 'caption-4', startMs: 0, endMs: 1000, text: '世界' },
-    { id: 'caption-5', startMs: 0, endMs: 1000, text: 'Hi there' },
+    {
+      id: 'caption-4',
+      startMs: 0,
+      endMs: 1000,
+      text: 'Hi',
+      words: [{ text: 'Hi', startMs: 0, endMs: 100 }],
+    },
   ]);
   vi.spyOn(console, 'warn').mockReturnValueOnce();
   expect(parseWhisperJson('{"transcription": [')).toEqual([]);
+});
+
+test.each<[string, string, Token[], TimedWord[]]>([
+  [
+    'of a split syllable are those of the whole word',
+    ' 설정을 엽니다',
+    [
+      [' 설', 0, 100],
+      ['\uFFFD', 100, 200],
+      ['\uFFFD을', 200, 400],
+      [' 엽니다', 600, 900],
+    ],
+    [
+      ['설정을', 0, 400],
+      ['엽니다', 600, 900],
+    ],
+  ],
+  [
+    'of split characters are shared where a script has no blanks',
+    '打开设置',
+    [
+      ['打开', 0, 400],
+      ['\uFFFD', 700, 800],
+      ['\uFFFD\uFFFD', 800, 850],
+      ['\uFFFD', 850, 900],
+    ],
+    [
+      ['打', 0, 200],
+      ['开', 200, 400],
+      ['设', 700, 800],
+      ['置', 800, 900],
+    ],
+  ],
+  [
+    'are the share of a segment that has none',
+    ' Hi there, you',
+    [[' Hi', 0, 100], [' there'], [' you']],
+    [
+      ['Hi', 0, 182],
+      ['there,', 182, 727],
+      ['you', 727, 1000],
+    ],
+  ],
+  [
+    'are also found in Thai',
+    'สวัสดีครับ',
+    [],
+    [
+      ['สวัสดี', 0, 600],
+      ['ครับ', 600, 1000],
+    ],
+  ],
+])('the times of words %s', (_, text, list, expected) => {
+  const segment = { offsets: { from: 0, to: 1000 }, text, tokens: tokens(...list) };
+  const [cue] = parseWhisperJson(JSON.stringify({ transcription: [segment] }));
+  expect(cue?.text).toBe(text.trim());
+  expect(cue?.words?.map((word) => [word.text, word.startMs, word.endMs])).toEqual(expected);
 });
 
 test('subtitles are read, and left out where their times are none', () => {
@@ -98,6 +158,7 @@ test('subtitles are read, and left out where their times are none', () => {
 
 test('silences are read from the log, also one that never ends', () => {
   const log = [
+    '  Duration: 00:00:12.51, bitrate: 256 kb/s',
     '[silencedetect @ 0x1] silence_end: 0.5 | silence_duration: 0.5',
     '[silencedetect @ 0x1] silence_start: 7',
     '[silencedetect @ 0x1] silence_start: -0.01',
@@ -105,8 +166,11 @@ test('silences are read from the log, also one that never ends', () => {
     'size=N/A time=00:00:09.00\r',
     '[silencedetect @ 0x1] silence_start: 8.25',
   ].join('\n');
-  expect(parseSilenceLog(log)).toEqual([
+  const silences = [
     { startMs: 0, endMs: 1500 },
     { startMs: 8250, endMs: Number.POSITIVE_INFINITY },
-  ]);
+  ];
+  expect(parseSilenceLog(log)).toEqual(silences);
+  const ended = '[silencedetect @ 0x1] silence_end: 12.5064 | silence_duration: 4.2564';
+  expect(parseSilenceLog(`${log}\n${ended}`)).toEqual(silences);
 });

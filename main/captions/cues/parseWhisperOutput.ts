@@ -16,7 +16,11 @@ const markerToken = /^\s*\[_.*\]\s*$/;
 const silentSegment = /^\[\s*(?:blank_audio|silence)\s*\]$/i;
 
 /** Scripts that put no spaces between words: each character may begin a word. */
-const unspacedScript = /^[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]/u;
+const unspacedLetter =
+  /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]|(?<=[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\u3000-\u303F])[\p{Ps}\p{Pi}]/gu;
+/** Others, too, but their vowels and tones are characters of their own. */
+const unspacedWord = /[\p{Script=Thai}\p{Script=Lao}\p{Script=Khmer}\p{Script=Myanmar}]/u;
+const openingMark = /[\p{Ps}\p{Pi}]$/u;
 
 const isTimed = ({ startMs, endMs }: CaptionWord) => endMs > startMs;
 
@@ -47,29 +51,95 @@ function shareTimes(words: readonly CaptionWord[]): CaptionWord[] {
   });
 }
 
-/** Puts the pieces of words that the runtime writes together; none when a piece has no time. */
-export function parseWhisperTokens(tokens: unknown): CaptionWord[] {
+/** A piece of text that the runtime has written at once. */
+interface Piece {
+  text: string;
+  startMs: number | null;
+  endMs: number | null;
+}
+
+function readPieces(tokens: unknown): Piece[] {
   if (!Array.isArray(tokens)) return [];
+  return tokens
+    .map((token) => ({
+      text: isJsonObject(token) ? readText(token.text) : '',
+      startMs: readTime(isJsonObject(token) && token.offsets, 'from'),
+      endMs: readTime(isJsonObject(token) && token.offsets, 'to'),
+    }))
+    .filter(({ text }) => text !== '' && !markerToken.test(text));
+}
+
+/** What stands for a part of a character whose bytes are spread over several pieces. */
+const brokenLetter = '\uFFFD';
+
+/**
+ * Puts broken characters together again: the segment's own text has them whole, between pieces that
+ * stand in both. Null where the two don't fit.
+ */
+function mendPieces(pieces: readonly Piece[], segmentText: string): Piece[] | null {
+  const mended: Piece[] = [];
+  let at = 0;
+  for (let index = 0; index < pieces.length; index++) {
+    const first = pieces[index]!;
+    let last = first;
+    let { text } = first;
+    if (text.includes(brokenLetter)) {
+      while (pieces[index + 1]?.text.includes(brokenLetter)) last = pieces[++index]!;
+      const next = pieces[index + 1];
+      const end = next ? segmentText.indexOf(next.text, at + 1) : segmentText.length;
+      text = segmentText.slice(at, Math.max(at, end));
+    }
+    if (text === '' || !segmentText.startsWith(text, at)) return null;
+    mended.push({ text, startMs: first.startMs, endMs: last.endMs });
+    at += text.length;
+  }
+  return mended;
+}
+
+/** Where words begin that have no blank before them. An opening quotation mark belongs to its word. */
+function findUnspacedWords(text: string): ReadonlySet<number> {
+  const starts = new Set(Array.from(text.matchAll(unspacedLetter), ({ index }) => index));
+  if (!unspacedWord.test(text)) return starts;
+  const segmenter = new Intl.Segmenter(undefined, { granularity: 'word' });
+  for (const { segment, index } of segmenter.segment(text)) {
+    if (unspacedWord.test(segment)) starts.add(index);
+  }
+  return starts;
+}
+
+/** Puts the pieces of words that the runtime writes together; none when a piece has no time. */
+function joinPieces(pieces: readonly Piece[]): CaptionWord[] {
   const words: CaptionWord[] = [];
+  const wordStarts = findUnspacedWords(pieces.map(({ text }) => text).join(''));
   let isSpacePending = false;
-  for (const token of tokens) {
-    const text = isJsonObject(token) ? readText(token.text) : '';
-    if (text === '' || markerToken.test(text)) continue;
-    const startMs = readTime(token.offsets, 'from');
-    const endMs = readTime(token.offsets, 'to');
-    for (const run of text.match(/\s+|\S+/g) ?? []) {
-      if (/^\s/.test(run)) {
+  let at = 0;
+  for (const { text, startMs, endMs } of pieces) {
+    if ((startMs === null || endMs === null) && text.trim() !== '') return [];
+    const spokenLength = text.replace(/\s/g, '').length;
+    const timeAt = (letters: number) =>
+      Math.round(startMs! + (Math.max(0, endMs! - startMs!) * letters) / spokenLength);
+    let spoken = 0;
+    for (const letter of text) {
+      const begins = wordStarts.has(at);
+      at += letter.length;
+      if (/\s/.test(letter)) {
         isSpacePending = words.length > 0;
         continue;
       }
-      if (startMs === null || endMs === null) return [];
+      const letterStartMs = timeAt(spoken);
+      spoken += letter.length;
       const last = words.at(-1);
-      if (!last || isSpacePending || unspacedScript.test(run)) {
+      if (!last || isSpacePending || (begins && !openingMark.test(last.text))) {
         const leadingSpace = last ? { leadingSpace: isSpacePending } : {};
-        words.push({ text: run, startMs, endMs: Math.max(startMs, endMs), ...leadingSpace });
+        words.push({
+          text: letter,
+          startMs: letterStartMs,
+          endMs: timeAt(spoken),
+          ...leadingSpace,
+        });
       } else {
-        last.text += run;
-        last.endMs = Math.max(last.endMs, endMs);
+        last.text += letter;
+        last.endMs = Math.max(last.endMs, timeAt(spoken));
       }
       isSpacePending = false;
     }
@@ -77,24 +147,24 @@ export function parseWhisperTokens(tokens: unknown): CaptionWord[] {
   return shareTimes(words);
 }
 
+export function parseWhisperTokens(tokens: unknown): CaptionWord[] {
+  return joinPieces(readPieces(tokens));
+}
+
 function parseSegment(segment: unknown, index: number): CaptionCue | null {
   if (!isJsonObject(segment)) return null;
   const startMs = readTime(segment.offsets, 'from');
   const endMs = readTime(segment.offsets, 'to');
   if (startMs === null || endMs === null || endMs <= startMs) return null;
-  const segmentText = readText(segment.text).trim();
-  let words = parseWhisperTokens(segment.tokens);
-  // A character whose bytes are spread over several pieces can't be put together again.
-  if (joinCaptionWords(words).includes('�') && !segmentText.includes('�')) words = [];
-  const text = words.length > 0 ? joinCaptionWords(words) : segmentText;
+  const segmentText = readText(segment.text);
+  const pieces = readPieces(segment.tokens);
+  const isBroken = pieces.some(({ text }) => text.includes(brokenLetter));
+  const timed = joinPieces((isBroken ? mendPieces(pieces, segmentText) : pieces) ?? []);
+  // Without times of their own, words share that of the segment by their length.
+  const words = timed.length > 0 ? timed : joinPieces([{ text: segmentText, startMs, endMs }]);
+  const text = joinCaptionWords(words);
   if (text === '' || silentSegment.test(text)) return null;
-  return {
-    id: `caption-${index + 1}`,
-    startMs,
-    endMs,
-    text,
-    ...(words.length > 0 && { words }),
-  };
+  return { id: `caption-${index + 1}`, startMs, endMs, text, words };
 }
 
 export function parseWhisperJson(text: string): CaptionCue[] {

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { describe, expect, test } from 'vitest';
 import type { CaptionCue, CaptionWord } from '../../../bridge/records/captions';
 import { endsSentence } from './captionText';
 import { mergeShortCues } from './mergeShortCues';
@@ -24,7 +24,7 @@ const heard = (...spoken: TimedText[]): CaptionCue => ({
 });
 const read = (cues: CaptionCue[]): TimedText[] =>
   cues.map(({ text, startMs, endMs }) => [text, startMs, endMs]);
-const exact = { edgePadMs: 0 };
+const exact = { edgePadMs: 0, minCaptionMs: 0 };
 const silence = (startMs: number, endMs: number) => ({ startMs, endMs });
 
 test.each([
@@ -80,15 +80,15 @@ test.each<[string, TimedText[], { startMs: number; endMs: number }[], TimedText[
     ],
   ],
   [
-    'at a long silence that reaches into the gap',
+    'at a silence that the words reach into',
     [
       ['one', 0, 900],
       ['two', 1200, 3000],
     ],
     [silence(850, 2450)],
     [
-      ['one', 0, 900],
-      ['two', 1200, 3000],
+      ['one', 0, 850],
+      ['two', 2450, 3000],
     ],
   ],
   [
@@ -97,33 +97,92 @@ test.each<[string, TimedText[], { startMs: number; endMs: number }[], TimedText[
       ['one', 0, 900],
       ['two', 1200, 3000],
     ],
-    [silence(850, 2250)],
+    [silence(850, 1450)],
     [['one two', 0, 3000]],
   ],
   [
-    'once it is too long to read',
+    'at the last comma before it is too long to read',
     [
-      ['a', 0, 6000],
+      ['First', 0, 3000],
+      ['a,', 3000, 6000],
       ['b', 6000, 12_000],
       ['c', 12_000, 13_000],
     ],
     [],
     [
-      ['a b', 0, 12_000],
-      ['c', 12_000, 13_000],
+      ['First a,', 0, 6000],
+      ['b c', 6000, 13_000],
     ],
-  ],
-  [
-    'and drops what was "heard" in silence',
-    [
-      ['one', 0, 900],
-      ['you', 3000, 3500],
-    ],
-    [silence(1000, Number.POSITIVE_INFINITY)],
-    [['one', 0, 900]],
   ],
 ])('a phrase ends %s', (_, spoken, silences, expected) => {
   expect(read(resegmentCaptions([heard(...spoken)], silences, exact))).toEqual(expected);
+});
+
+describe('what the runtime spreads over pauses', () => {
+  test.each<[string, TimedText[], { startMs: number; endMs: number }[], TimedText[]]>([
+    [
+      'before a sentence is said after them',
+      [
+        ['That', 60_000, 63_000],
+        ['is', 63_000, 68_000],
+        ['all.', 68_000, 76_000],
+      ],
+      [silence(59_800, 75_000), silence(75_900, 90_000)],
+      [
+        ['That', 75_000, 75_360],
+        ['is', 75_360, 75_540],
+        ['all.', 75_540, 75_900],
+      ],
+    ],
+    [
+      'behind a sentence is said before them',
+      [
+        ['It', 0, 500],
+        ['works', 500, 2000],
+        ['now.', 2000, 3000],
+      ],
+      [silence(1100, 4000)],
+      [
+        ['It', 0, 200],
+        ['works', 200, 700],
+        ['now.', 700, 1100],
+      ],
+    ],
+    [
+      'within a sentence is shared by both sides',
+      [
+        ['One', 0, 1000],
+        ['two', 1600, 1900],
+        ['six', 2000, 2400],
+        ['ten.', 2500, 5000],
+      ],
+      [silence(1000, 4000)],
+      [
+        ['One', 0, 500],
+        ['two', 500, 1000],
+        ['six', 4000, 4429],
+        ['ten.', 4429, 5000],
+      ],
+    ],
+    ['alone was never said', [['you', 1000, 3000]], [silence(500, Number.POSITIVE_INFINITY)], []],
+  ])('%s', (_, spoken, silences, expected) => {
+    const cues = resegmentCaptions([heard(...spoken)], silences, exact);
+    const timed = cues.flatMap(({ words = [] }) => words);
+    expect(timed.map(({ text, startMs, endMs }) => [text, startMs, endMs])).toEqual(expected);
+  });
+});
+
+test('long sentences become captions of equal length, none with a word or two', () => {
+  const text =
+    'and from there I click on the second button from the left which brings me to the same place on the next page again';
+  const spoken = text.split(' ').map((word, i): TimedText => [word, i * 300, i * 300 + 300]);
+  const cues = resegmentCaptions([heard(...spoken)], []);
+  expect(cues.map((cue) => cue.text).join(' ')).toBe(text);
+  expect(cues.map((cue) => cue.text.length)).toEqual([57, 56]);
+  const letters = [...'我们先打开设置'.repeat(12)];
+  const chinese = heard(...letters.map((word, i): TimedText => [word, i * 100, i * 100 + 100]));
+  for (const word of chinese.words!.slice(1)) word.leadingSpace = false;
+  expect(resegmentCaptions([chinese], []).map((cue) => cue.text.length)).toEqual([42, 42]);
 });
 
 test('captions show a little longer than they are spoken, but never over each other', () => {
@@ -132,6 +191,12 @@ test('captions show a little longer than they are spoken, but never over each ot
     ['One.', 0, 975],
     ['Two.', 975, 2080],
     ['Three.', 2420, 3580],
+  ]);
+  const flashes = [heard(['Yes.', 1000, 1300]), heard(['No.', 3000, 3300], ['So', 3500, 5000])];
+  expect(read(resegmentCaptions(flashes, []))).toEqual([
+    ['Yes.', 920, 1720],
+    ['No.', 2920, 3420],
+    ['So', 3420, 5080],
   ]);
   expect(resegmentCaptions([], [])).toEqual([]);
 });

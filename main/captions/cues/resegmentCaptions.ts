@@ -1,18 +1,18 @@
 import type { CaptionCue, CaptionWord } from '../../../bridge/records/captions';
 import { cueOfWords, endsSentence, inTimeOrder, numberCues, type SilenceSpan } from './captionText';
 import { type MergeLimits, mergeShortCues } from './mergeShortCues';
-import { padCaptionEdges } from './padCaptionEdges';
+import { moveWordsIntoSpeech } from './moveWordsIntoSpeech';
+import { padCaptionEdges, prolongShortCues } from './padCaptionEdges';
 import { resegmentBySilence } from './resegmentBySilence';
 import { splitCueAtSentenceEnds } from './splitAtSentenceEnds';
+import { type Phrase, type PhraseLimits, splitLongPhrase } from './splitLongPhrase';
 
-export interface CaptionResegmentOptions extends MergeLimits {
+export interface CaptionResegmentOptions extends MergeLimits, PhraseLimits {
   /** A pause between two words that ends a phrase. */
   pauseMs: number;
-  /** Silences of this length end a phrase, and what was "heard" within them is dropped. */
+  /** Silences of this length end a phrase. */
   splitSilenceMs: number;
   edgePadMs: number;
-  /** A phrase ends with the word that reaches this length. */
-  maxPhraseMs: number;
 }
 
 const defaults: CaptionResegmentOptions = {
@@ -20,45 +20,45 @@ const defaults: CaptionResegmentOptions = {
   splitSilenceMs: 1500,
   edgePadMs: 80,
   maxPhraseMs: 12_000,
+  maxPhraseChars: 84,
   minCaptionMs: 800,
   mergeGapMs: 400,
   maxMergedMs: 2500,
   maxMergedChars: 80,
 };
 
-function listWords(cues: readonly CaptionCue[]): CaptionWord[] {
-  const words = inTimeOrder(cues).flatMap(({ words = [] }) =>
-    words.map(({ text, startMs, endMs, leadingSpace }, index) => ({
-      text,
-      startMs,
-      endMs,
-      leadingSpace: index === 0 || leadingSpace !== false,
-    })),
-  );
-  return inTimeOrder(words);
+function listWords(cues: readonly CaptionCue[], silences: readonly SilenceSpan[]) {
+  const segmentEnds = new Set<CaptionWord>();
+  const words = inTimeOrder(cues).flatMap((cue) => {
+    const heard = moveWordsIntoSpeech(cue, silences).map((word, index) => ({
+      ...word,
+      leadingSpace: index === 0 || word.leadingSpace !== false,
+    }));
+    for (const last of heard.slice(-1)) segmentEnds.add(last);
+    return heard;
+  });
+  return { words: inTimeOrder(words), segmentEnds };
 }
 
 function cutIntoPhrases(
   words: readonly CaptionWord[],
   longSilences: readonly SilenceSpan[],
-  { pauseMs, maxPhraseMs }: CaptionResegmentOptions,
-): [CaptionWord, ...CaptionWord[]][] {
-  const phrases: [CaptionWord, ...CaptionWord[]][] = [];
+  pauseMs: number,
+): Phrase[] {
+  const phrases: Phrase[] = [];
   let previous: CaptionWord | undefined;
-  const endsPhrase = (word: CaptionWord, next: CaptionWord, phraseStartMs: number) => {
+  const endsPhrase = (word: CaptionWord, next: CaptionWord) => {
     const gap = next.startMs - word.endMs;
     return (
       endsSentence(word.text) ||
       gap >= pauseMs ||
       (gap > 0 &&
-        longSilences.some(({ startMs, endMs }) => startMs < next.startMs && endMs > word.endMs)) ||
-      word.endMs - phraseStartMs >= maxPhraseMs
+        longSilences.some(({ startMs, endMs }) => startMs < next.startMs && endMs > word.endMs))
     );
   };
   for (const word of words) {
-    const phrase = phrases.at(-1);
-    if (!phrase || endsPhrase(previous!, word, phrase[0].startMs)) phrases.push([word]);
-    else phrase.push(word);
+    if (!previous || endsPhrase(previous, word)) phrases.push([word]);
+    else phrases.at(-1)!.push(word);
     previous = word;
   }
   return phrases;
@@ -76,19 +76,20 @@ export function resegmentCaptions(
   const settings = { ...defaults, ...options };
   if (!cues.every(({ words }) => words?.length)) {
     const spoken = resegmentBySilence(cues, silences, settings);
-    return numberCues(mergeShortCues(spoken.flatMap(splitCueAtSentenceEnds), settings));
+    const merged = mergeShortCues(spoken.flatMap(splitCueAtSentenceEnds), settings);
+    prolongShortCues(merged, settings.minCaptionMs);
+    return numberCues(merged);
   }
   const longSilences = silences.filter(
     ({ startMs, endMs }) => endMs - startMs >= settings.splitSilenceMs,
   );
-  const heard = listWords(cues).filter(
-    (word) =>
-      !longSilences.some(({ startMs, endMs }) => startMs <= word.startMs && endMs >= word.endMs),
-  );
-  const phrases = cutIntoPhrases(heard, longSilences, settings)
-    .map((words) => cueOfWords('', words))
+  const { words, segmentEnds } = listWords(cues, silences);
+  const phrases = cutIntoPhrases(words, longSilences, settings.pauseMs)
+    .flatMap((phrase) => splitLongPhrase(phrase, segmentEnds, settings))
+    .map((phrase) => cueOfWords('', phrase))
     .filter(({ text }) => text !== '');
   const merged = mergeShortCues(inTimeOrder(phrases), settings).map((cue) => ({ ...cue }));
   padCaptionEdges(merged, settings.edgePadMs);
+  prolongShortCues(merged, settings.minCaptionMs);
   return numberCues(merged);
 }
