@@ -159,11 +159,16 @@ async function answerMediaRequest(
 
   allowDrawing(response, origin);
   if (isAboutLoudness) {
-    const samples = Number(searchParams.get('samples'));
-    if (isRemote || !Number.isInteger(samples) || samples < 1) {
+    const samplesPerLevel = Number(searchParams.get('samples'));
+    if (isRemote || !Number.isInteger(samplesPerLevel) || samplesPerLevel < 1) {
       return answerText(response, 400, 'Bad Request');
     }
-    await sendLoudness(await resolveFfmpegPath(), file, samples, response);
+    await sendLoudness(
+      await resolveFfmpegPath(),
+      file,
+      { samplesPerLevel, hasMeans: searchParams.has('means') },
+      response,
+    );
     return;
   }
   if (request.method === 'OPTIONS') {

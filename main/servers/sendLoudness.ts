@@ -9,13 +9,21 @@ import { hasErrorCode } from '../ground/hasErrorCode';
 /** Whatever the file has: so the page can tell which time a level belongs to. */
 const sampleRate = 48_000;
 
-function loudnessArgs(path: string, samplesPerLevel: number): string[] {
+/** What is told of each stretch of a sound. */
+export interface LoudnessRequest {
+  samplesPerLevel: number;
+  /** The level of its mean power follows that of its loudest sample. */
+  hasMeans: boolean;
+}
+
+function loudnessArgs(path: string, { samplesPerLevel, hasMeans }: LoudnessRequest): string[] {
+  const levels = hasMeans ? 'Peak_level+RMS_level' : 'Peak_level';
   const filters = [
     // Silence where the sound begins late or has a gap.
     `aresample=${sampleRate}:async=1:first_pts=0`,
     `asetnsamples=n=${samplesPerLevel}:p=0`,
-    'astats=metadata=1:reset=1:measure_perchannel=none:measure_overall=Peak_level',
-    'ametadata=print:key=lavfi.astats.Overall.Peak_level:file=-',
+    `astats=metadata=1:reset=1:measure_perchannel=none:measure_overall=${levels}`,
+    'ametadata=print:file=-',
   ];
   return [
     ...['-v', 'error', '-nostdin', '-i', path, '-map', '0:a:0'],
@@ -42,16 +50,16 @@ function createLevelReader(): Transform {
 }
 
 /**
- * Sends how loud a file's sound is at its loudest in each stretch of so many samples, as fast as
- * FFmpeg reads: hours of it in seconds, for which a page needs minutes.
+ * Sends how loud a file's sound is, stretch by stretch, as fast as FFmpeg reads: hours of it in seconds,
+ * for which a page needs minutes.
  */
 export async function sendLoudness(
   ffmpegPath: string,
   path: string,
-  samplesPerLevel: number,
+  request: LoudnessRequest,
   response: ServerResponse,
 ): Promise<void> {
-  const child = spawn(ffmpegPath, loudnessArgs(path, samplesPerLevel), {
+  const child = spawn(ffmpegPath, loudnessArgs(path, request), {
     stdio: ['ignore', 'pipe', 'ignore'],
   });
   await once(child, 'spawn');

@@ -9,6 +9,7 @@ import type {
 import { levelGain } from '../../scene/audio/audioGains';
 import { buildAudioMixPlan } from '../../scene/audio/audioMixPlan';
 import { getClipTrackSettings } from '../../scene/audio/clipTrackSettings';
+import { listClipSpans, listPlayedSpans } from '../../scene/audio/playedSpans';
 import { sourceAudioTrackKind } from '../../scene/audio/sourceAudioPaths';
 import { describeError, firstNonEmptyLine } from '../document/describeError';
 import type { Notify } from '../document/documentContext';
@@ -23,7 +24,7 @@ import {
   NO_COMPANION_AUDIO,
   SOUND_WARNING_MS,
 } from './companionAudio';
-import { createMeasuredGains, type MeasuredGains } from './measuredGains';
+import { createMeasuredGains, type MeasuredFiles } from './measuredGains';
 import { PreviewAudioEngine } from './PreviewAudioEngine';
 import { changeSelectedClipLevel } from './sourceTrackSettings';
 
@@ -34,7 +35,7 @@ import { changeSelectedClipLevel } from './sourceTrackSettings';
  */
 export interface SourceAudioPreview {
   readonly companions: StoreApi<CompanionAudio>;
-  readonly measuredGains: StoreApi<MeasuredGains>;
+  readonly measuredGains: StoreApi<MeasuredFiles>;
   readonly sourceAudioFallbackPaths: readonly string[];
   readonly sourceAudioFallbackStartDelayMsByPath: Readonly<Record<string, number>>;
   /** The files that the preview plays. */
@@ -88,9 +89,13 @@ export function createSourceAudioPreview({
   };
 
   const getTrackGain = (trackId: SourceAudioTrackId, path: string) =>
-    levelGain(getHeardSettings()[trackId], () =>
-      gains.get(path, timeline.getState().sourceAudioFallbackRefreshKey),
-    );
+    levelGain(getHeardSettings()[trackId], () => {
+      const clip = getActiveClip();
+      return gains.get(path, clip ? listClipSpans(projection.film, clip) : [], {
+        version: timeline.getState().sourceAudioFallbackRefreshKey,
+        startDelayMs: companions.getState().startDelayMsByPath[path],
+      });
+    });
 
   const engine = new PreviewAudioEngine({
     createElement,
@@ -177,7 +182,8 @@ export function createSourceAudioPreview({
           resourceVersion: sourceAudioFallbackRefreshKey,
           isCurrentClipMuted: audio.isCurrentClipMuted,
           getSourceTrackPreviewGain: audio.getSourceTrackPreviewGain,
-          getAddedSoundGain: (region) => levelGain(region, () => gains.get(region.audioPath)),
+          getAddedSoundGain: (region) =>
+            levelGain(region, () => gains.get(region.audioPath, listPlayedSpans(region))),
           speed: stretch?.speed ?? 1,
           run: stretch?.run ?? 0,
           nextJoint: joint && joint.startMs / 1000,

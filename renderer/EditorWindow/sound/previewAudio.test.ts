@@ -232,12 +232,17 @@ test('a clip has the default levels until its own are changed', async () => {
 });
 
 test('a file is measured once, and again when it was written anew', async () => {
-  const measure = vi.fn(async () => 3);
-  const gains = createMeasuredGains(measure);
-  expect([gains.get(MIC), gains.get(MIC)]).toEqual([1, 1]);
+  const read = vi.fn(async () => ({
+    powers: new Float32Array(100).fill(0.002),
+    peaks: new Float32Array(100).fill(0.1),
+  }));
+  const gains = createMeasuredGains(read);
+  const spans = [{ startMs: 0, endMs: 10_000 }];
+  expect([gains.get(MIC, spans), gains.get(MIC, spans)]).toEqual([1, 1]);
   await settle();
-  expect([gains.get(MIC), gains.get(MIC, 1)]).toEqual([3, 1]);
-  expect(measure).toHaveBeenCalledTimes(2);
+  expect(gains.get(MIC, spans)).toBeCloseTo(3.2, 1);
+  expect(gains.get(MIC, spans, { version: 1 })).toBe(1);
+  expect(read).toHaveBeenCalledTimes(2);
 });
 
 test('the files are looked up anew when they may have changed, and failures are told', async () => {

@@ -1,8 +1,7 @@
 import { expect, test } from 'vitest';
 import { Limiter } from '../../scene/audio/Limiter';
 import type { Stereo } from '../../scene/audio/stereo';
-import { measureMissingGain } from './measureLoudness';
-import type { SoundFile } from './SoundFile';
+import { findMissingGain } from './measureLoudness';
 
 const RATE = 48_000;
 const tone = (level: number, count = RATE) =>
@@ -25,17 +24,29 @@ test('loud passages are turned down before they come, and others stay as they ar
   expect(loudest(all.slice(-0.1 * RATE))).toBeCloseTo(0.5, 2);
 });
 
-test.each([
-  ['quiet speech with pauses is raised', 0.05, 4],
-  ['what is loud enough stays', 0.5, 1],
-  ['silence stays', 0, 1],
-])('%s', async (_, level, gain) => {
-  const file = {
-    duration: 20,
-    read: async (start: number, count: number): Promise<Stereo> => {
-      const samples = (start / RATE) % 4 < 2 ? tone(level, count) : new Float32Array(count);
-      return [samples, samples];
-    },
+/** Tones, each for so many seconds and as loud as this, with pauses of two seconds between them. */
+function describeTones(...tones: [seconds: number, level: number, peak?: number][]) {
+  const parts = tones.flatMap(([seconds, level, peak = level]) =>
+    Array.from({ length: 10 * seconds }, (_, part) => {
+      const isPause = Math.floor(part / 20) % 2 === 1;
+      return isPause ? { power: 0, peak: 0 } : { power: level ** 2 / 2, peak };
+    }),
+  );
+  return {
+    powers: Float32Array.from(parts, ({ power }) => power),
+    peaks: Float32Array.from(parts, ({ peak }) => peak),
   };
-  expect(await measureMissingGain(file as unknown as SoundFile)).toBeCloseTo(gain, 1);
+}
+
+test.each<[string, ReturnType<typeof describeTones>, [startMs: number, endMs: number], number]>([
+  ['quiet speech with pauses is raised', describeTones([20, 0.05]), [0, 20_000], 4],
+  ['what is loud enough stays', describeTones([20, 0.5]), [0, 20_000], 1],
+  ['silence stays', describeTones([20, 0]), [0, 20_000], 1],
+  ['a clip is measured alone', describeTones([20, 0.5], [20, 0.05]), [20_000, 40_000], 4],
+  ['a pause is raised as what is around', describeTones([20, 0.05]), [10_000, 12_000], 4],
+  ['strong beats are hardly raised', describeTones([20, 0.05, 0.5]), [0, 20_000], 2.24],
+  ['one knock doesn’t count', describeTones([20, 0.05], [0.1, 0.05, 0.9]), [0, 20_100], 4],
+])('%s', (_, loudness, [startMs, endMs], gain) => {
+  const found = findMissingGain(loudness, [{ startMs, endMs }]);
+  expect(Math.abs(found / gain - 1), `${found}`).toBeLessThan(0.1);
 });

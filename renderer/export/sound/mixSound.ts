@@ -1,16 +1,16 @@
 import { errorMessage } from '../../../bridge/errorMessage';
 import { getCompanionAudioStartDelaySeconds } from '../../mediaTiming/mediaTime';
-import { Limiter } from '../../scene/audio/Limiter';
+import { Limiter, LOUDEST_RAISED } from '../../scene/audio/Limiter';
 import type { Stereo } from '../../scene/audio/stereo';
 import { nameMediaFile } from '../../scene/media/mediaReferences';
-import { measureMissingGain } from './measureLoudness';
-import type { SoundPiece, SoundPlan, SoundTrack } from './planSound';
+import { findMissingGain, type Loudness, readLoudness } from './measureLoudness';
+import type { SoundLevel, SoundPiece, SoundPlan, SoundTrack } from './planSound';
 import { EXPORT_AUDIO_SAMPLE_RATE, SoundFile } from './SoundFile';
 import { TimeStretcher } from './TimeStretcher';
 
 /** A second at a time: short enough to be cancelled, long enough to be quick. */
 const BLOCK_SAMPLES = EXPORT_AUDIO_SAMPLE_RATE;
-/** A waveform that breaks off where a piece begins or ends would be heard as a click. */
+/** A waveform that breaks off, or changes its level at once, would be heard as a click. */
 const SEAM_SAMPLES = 0.005 * EXPORT_AUDIO_SAMPLE_RATE;
 
 export const countSamples = (ms: number) => Math.round((ms * EXPORT_AUDIO_SAMPLE_RATE) / 1000);
@@ -36,7 +36,7 @@ function describeFailure({ path, kind }: SoundTrack, cause: unknown): Error {
 /** Plays the pieces of one file, which is open only while it sounds. */
 class TrackPlayer {
   private file: SoundFile | null = null;
-  private missingGain: number | null = null;
+  private loudness: Promise<Loudness> | null = null;
   private readonly stretchers = new Map<SoundPiece, TimeStretcher>();
 
   constructor(
@@ -54,15 +54,11 @@ class TrackPlayer {
       const count = Math.min(end, blockEnd) - from;
       if (count <= 0) continue;
       this.file ??= await openTrack(this.track);
-      const gain = piece.gain * (piece.isNormalized ? await this.measureGain(this.file) : 1);
+      const gains = await this.shapeGain(piece, from, count);
       const samples = await this.readPiece(this.file, piece, from - start, count);
       for (let channel = 0; channel < 2; channel++) {
         const [mixed, added] = [block[channel]!, samples[channel]!];
-        for (let i = 0; i < count; i++) {
-          const toSeam = Math.min(from - start + i, end - from - i);
-          const fade = toSeam < SEAM_SAMPLES ? toSeam / SEAM_SAMPLES : 1;
-          mixed[from - blockStart + i]! += gain * fade * added[i]!;
-        }
+        for (let i = 0; i < count; i++) mixed[from - blockStart + i]! += gains[i]! * added[i]!;
       }
     }
     const isOver = this.track.pieces.every(
@@ -77,9 +73,33 @@ class TrackPlayer {
     this.stretchers.clear();
   }
 
-  private async measureGain(file: SoundFile): Promise<number> {
-    this.missingGain ??= await measureMissingGain(file);
-    return this.missingGain;
+  /** What each sample is multiplied with, from one of the output on. */
+  private async shapeGain(piece: SoundPiece, from: number, count: number): Promise<Float32Array> {
+    const gains = new Float32Array(count);
+    const pieceEnd = countSamples(piece.outputStartMs + piece.lengthMs);
+    let before = 0;
+    for (const [index, level] of piece.levels.entries()) {
+      const next = piece.levels[index + 1];
+      const start = countSamples(level.outputStartMs);
+      const end = next ? countSamples(next.outputStartMs) : pieceEnd;
+      const gain = await this.findGain(level);
+      for (let i = Math.max(0, start - from); i < Math.min(count, end - from); i++) {
+        const share = Math.min(1, (from + i - start) / SEAM_SAMPLES);
+        gains[i] = before + (gain - before) * share;
+      }
+      before = gain;
+    }
+    for (let i = Math.max(0, pieceEnd - SEAM_SAMPLES - from); i < count; i++) {
+      gains[i]! *= (pieceEnd - from - i) / SEAM_SAMPLES;
+    }
+    return gains;
+  }
+
+  private async findGain({ gain, normalizedOver }: SoundLevel): Promise<number> {
+    if (!normalizedOver) return gain;
+    const { path, startDelayMs } = this.track;
+    this.loudness ??= readLoudness(path);
+    return gain * findMissingGain(await this.loudness, normalizedOver, startDelayMs);
   }
 
   private async readPiece(
@@ -119,6 +139,11 @@ export async function checkSounds({ tracks }: SoundPlan): Promise<void> {
   }
 }
 
+const isRaised = (tracks: readonly SoundTrack[]) =>
+  tracks.some(({ pieces }) =>
+    pieces.some(({ levels }) => levels.some(({ normalizedOver }) => normalizedOver)),
+  );
+
 /** The sound of an export from its start to its end, block by block. */
 export async function* mixSound(
   { tracks, durationMs }: SoundPlan,
@@ -126,7 +151,7 @@ export async function* mixSound(
 ): AsyncGenerator<Stereo, void, undefined> {
   const players = tracks.map((track) => new TrackPlayer(track, recordingSeconds));
   const total = countSamples(durationMs);
-  const limiter = new Limiter();
+  const limiter = new Limiter(isRaised(tracks) ? LOUDEST_RAISED : undefined);
   try {
     for (let start = 0; start < total; start += BLOCK_SAMPLES) {
       const count = Math.min(BLOCK_SAMPLES, total - start);

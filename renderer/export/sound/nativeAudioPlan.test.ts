@@ -159,6 +159,10 @@ test.each<{ name: string; edit?: Edit; of?: object; plan: object }>([
 });
 
 describe('the sound of an edit', () => {
+  const heard = (outputStartMs: number, lengthMs: number, gain: number) => ({
+    ...{ outputStartMs, lengthMs },
+    levels: [{ outputStartMs, gain }],
+  });
   const planOf = (edit: Edit) => planSound(readEdit(edit), source);
 
   test('is silent and loud where its clips are, not where they stand on the timeline', () => {
@@ -170,8 +174,8 @@ describe('the sound of an edit', () => {
     });
     expect(durationMs).toBe(5000);
     expect(tracks[0]!.pieces).toEqual([
-      { startMs: 1000, speed: 1, gain: 1, outputStartMs: 0, lengthMs: 2000 },
-      { startMs: 7000, speed: 1, gain: 0.5, outputStartMs: 3000, lengthMs: 2000 },
+      { startMs: 1000, speed: 1, ...heard(0, 2000, 1) },
+      { startMs: 7000, speed: 1, ...heard(3000, 2000, 0.5) },
     ]);
   });
 
@@ -181,7 +185,7 @@ describe('the sound of an edit', () => {
       audioRegions: [music, { ...music, id: 'audio-2', startMs: 3500, endMs: 5500 }],
     });
     expect(tracks.slice(1).map(({ pieces }) => pieces)).toEqual([
-      [{ startMs: 0, speed: 1, gain: 1, outputStartMs: 2000, lengthMs: 3000 }],
+      [{ startMs: 0, speed: 1, ...heard(2000, 3000, 1) }],
     ]);
   });
 
@@ -193,11 +197,11 @@ describe('the sound of an edit', () => {
     expect(durationMs).toBe(5000);
     expect(tracks.map(({ pieces }) => pieces)).toEqual([
       [
-        { startMs: 7000, speed: 1, gain: 1, outputStartMs: 0, lengthMs: 3000 },
-        { startMs: 0, speed: 2, gain: 1, outputStartMs: 3000, lengthMs: 2000 },
+        { startMs: 7000, speed: 1, ...heard(0, 3000, 1) },
+        { startMs: 0, speed: 2, ...heard(3000, 2000, 1) },
       ],
       // Music plays on over the joint.
-      [{ startMs: 0, speed: 1, gain: 1, outputStartMs: 2000, lengthMs: 3000 }],
+      [{ startMs: 0, speed: 1, ...heard(2000, 3000, 1) }],
     ]);
   });
 
@@ -207,5 +211,16 @@ describe('the sound of an edit', () => {
       audioRegions: [music],
     });
     expect(tracks.map(({ pieces }) => pieces.length)).toEqual([1, 1]);
+    const level = { volume: 0.5, normalize: false };
+    const changed = planOf({
+      clipRegions: clips([0, 3333], [3333, 10_000]),
+      sourceAudioTrackSettingsByClip: { 'clip-2': { mixed: level } },
+    });
+    expect(changed.tracks[0]!.pieces.map(({ levels }) => levels)).toEqual([
+      [
+        { outputStartMs: 0, gain: 1 },
+        { outputStartMs: 3333, gain: 0.5 },
+      ],
+    ]);
   });
 });

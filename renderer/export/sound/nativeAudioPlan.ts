@@ -72,7 +72,9 @@ export function buildNativeAudioPlan(edit: AudioEdit, source: AudioSource): Nati
     // Without a noted delay, it is worked out from the length of the file.
     (track.kind === 'recording' || track.startDelayMs === 0) &&
     track.pieces.length <= MOST_PIECES &&
-    track.pieces.every(({ gain, isNormalized }) => gain === 1 && !isNormalized) &&
+    track.pieces.every(({ levels }) =>
+      levels.every(({ gain, normalizedOver }) => gain === 1 && !normalizedOver),
+    ) &&
     fillsOutput(track, durationMs);
   if (!isOneFileAsItIs || audioSourcePath === null) return MIX;
 

@@ -1,9 +1,10 @@
 import { sortByStartMs } from '../../mediaTiming/clips';
 import { getFilmDurationMs, timelineSpanToOutput } from '../../mediaTiming/film';
 import { clamp } from '../../project/clamp';
-import type { SourceTrackLevel } from '../../project/types';
+import type { SourceTrackLevel, Span } from '../../project/types';
 import { buildAudioMixPlan } from '../../scene/audio/audioMixPlan';
 import { getClipTrackSettings } from '../../scene/audio/clipTrackSettings';
+import { listClipSpans, listPlayedSpans } from '../../scene/audio/playedSpans';
 import { sourceAudioTrackKind } from '../../scene/audio/sourceAudioPaths';
 import type { AudioEdit, AudioSource } from './audioEdit';
 
@@ -12,12 +13,22 @@ export interface SoundPiece {
   /** In the file; for a sound of the recording, on the recording's clock. */
   startMs: number;
   speed: number;
-  gain: number;
-  /** It is also raised to the loudness of others, which has to be measured. */
-  isNormalized?: true;
   outputStartMs: number;
   /** In the output. */
   lengthMs: number;
+  /** In the order in which they are heard; the first one begins with the piece. */
+  levels: SoundLevel[];
+}
+
+/** How loud a piece is from a moment of the output on. */
+export interface SoundLevel {
+  outputStartMs: number;
+  gain: number;
+  /**
+   * It is also raised as far as these stretches lack loudness, which has to be measured. They are where
+   * `startMs` of the piece is.
+   */
+  normalizedOver?: readonly Span[];
 }
 
 /** One file with its pieces, which follow one another. */
@@ -35,31 +46,43 @@ export interface SoundPlan {
   tracks: SoundTrack[];
 }
 
-const readLevel = ({ volume, normalize }: SourceTrackLevel = { volume: 1, normalize: false }) => ({
+const readLevel = (
+  { volume, normalize }: SourceTrackLevel = { volume: 1, normalize: false },
+  played: readonly Span[],
+) => ({
   gain: Number.isFinite(volume) ? clamp(volume, 0, 1) : 1,
-  ...(normalize && { isNormalized: true as const }),
+  ...(normalize && { normalizedOver: played }),
 });
 
 /** Output times are whole milliseconds; a step that comes from rounding must not be heard. */
 const ROUNDING_MS = 2;
 
-/** Joins what plays on without a break, so that no seam is heard where a clip was only split. */
+/**
+ * Joins what plays on without a break, so that no seam is heard where a clip was only split, also when
+ * one part is louder.
+ */
 function joinPieces(pieces: readonly SoundPiece[]): SoundPiece[] {
   const joined: SoundPiece[] = [];
   for (const piece of pieces) {
     const last = joined.at(-1);
     const goesOn =
       last &&
-      last.gain === piece.gain &&
-      last.isNormalized === piece.isNormalized &&
       last.speed === piece.speed &&
       Math.abs(last.startMs + last.lengthMs * last.speed - piece.startMs) <= ROUNDING_MS &&
       Math.abs(last.outputStartMs + last.lengthMs - piece.outputStartMs) <= ROUNDING_MS;
-    if (goesOn) last.lengthMs = piece.outputStartMs + piece.lengthMs - last.outputStartMs;
-    else joined.push({ ...piece });
+    if (goesOn) {
+      last.lengthMs = piece.outputStartMs + piece.lengthMs - last.outputStartMs;
+      last.levels = joinLevels([...last.levels, ...piece.levels]);
+    } else joined.push({ ...piece });
   }
   return joined.filter(({ lengthMs }) => lengthMs > 0.5);
 }
+
+const joinLevels = (levels: readonly SoundLevel[]) =>
+  levels.filter(({ gain, normalizedOver }, index) => {
+    const last = levels[index - 1];
+    return last?.gain !== gain || last.normalizedOver !== normalizedOver;
+  });
 
 function planRecordedSound(edit: AudioEdit, source: AudioSource): SoundTrack[] {
   const mix = buildAudioMixPlan(edit.videoUrl, edit.sourceAudioFallbackPaths ?? []);
@@ -74,9 +97,17 @@ function planRecordedSound(edit: AudioEdit, source: AudioSource): SoundTrack[] {
         .map(({ startMs, endMs, speed, outputStartMs, clip }) => ({
           startMs,
           speed,
-          ...readLevel(getClipTrackSettings(levels, clip.id)[trackId]),
           outputStartMs,
           lengthMs: (endMs - startMs) / speed,
+          levels: [
+            {
+              outputStartMs,
+              ...readLevel(
+                getClipTrackSettings(levels, clip.id)[trackId],
+                listClipSpans(edit.film, clip),
+              ),
+            },
+          ],
         })),
     );
   const own: SoundTrack = {
@@ -103,7 +134,8 @@ function planAddedSound({ film, audioRegions = [] }: AudioEdit): SoundTrack[] {
   return sortByStartMs(audioRegions).map((region) => {
     const { startMs: outputStartMs, endMs } = timelineSpanToOutput(film, region);
     const lengthMs = endMs - outputStartMs;
-    const piece = { startMs: 0, speed: 1, ...readLevel(region), outputStartMs, lengthMs };
+    const level = { outputStartMs, ...readLevel(region, listPlayedSpans(region)) };
+    const piece = { startMs: 0, speed: 1, outputStartMs, lengthMs, levels: [level] };
     return { path: region.audioPath, kind: 'added', pieces: lengthMs > 0 ? [piece] : [] };
   });
 }

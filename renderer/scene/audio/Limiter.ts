@@ -1,6 +1,11 @@
 import type { Stereo } from './stereo';
 
 const LOUDEST = 0.985;
+/**
+ * Encoders add to the loudest samples. Sounds that were raised would then peak above full scale, all the
+ * time.
+ */
+export const LOUDEST_RAISED = 0.8;
 /** Gains are found for so many samples at once, a millisecond. */
 const STEP = 48;
 /**
@@ -12,12 +17,12 @@ const AHEAD_STEPS = 6;
 const RELEASE = 0.01;
 
 /** The gain under which nothing of a step is too loud; 1 for most. */
-function findNeededGains([left, right]: Stereo): Float32Array {
+function findNeededGains([left, right]: Stereo, loudest: number): Float32Array {
   const needed = new Float32Array(Math.ceil(left.length / STEP)).fill(1);
   for (let i = 0; i < left.length; i++) {
     const peak = Math.max(Math.abs(left[i]!), Math.abs(right[i]!));
     const step = Math.floor(i / STEP);
-    if (peak * needed[step]! > LOUDEST) needed[step] = LOUDEST / peak;
+    if (peak * needed[step]! > loudest) needed[step] = loudest / peak;
   }
   return needed;
 }
@@ -30,9 +35,11 @@ export class Limiter {
   private waiting: { block: Stereo; needed: Float32Array } | null = null;
   private gain = 1;
 
+  constructor(private readonly loudest = LOUDEST) {}
+
   /** The block before this one; null ends the sound. */
   push(block: Stereo | null): Stereo | null {
-    const next = block && { block, needed: findNeededGains(block) };
+    const next = block && { block, needed: findNeededGains(block, this.loudest) };
     const { waiting } = this;
     this.waiting = next;
     if (waiting) this.limit(waiting.block, waiting.needed, next?.needed ?? new Float32Array(0));
@@ -59,7 +66,7 @@ export class Limiter {
         for (let i = 0; i < count; i++) {
           const gain = from + ((to - from) * (i + 1)) / count;
           const limited = gain * samples[start + i]!;
-          samples[start + i] = Math.max(-LOUDEST, Math.min(LOUDEST, limited));
+          samples[start + i] = Math.max(-this.loudest, Math.min(this.loudest, limited));
         }
       }
     }

@@ -1,5 +1,5 @@
+import { fetchLoudness } from '../../../scene/audio/fetchLoudness';
 import { MediaDemuxer } from '../../../scene/media/MediaDemuxer';
-import { fetchLoudness } from './fetchLoudness';
 import { countPeaks, normalizePeaks, PeakCollector } from './WaveformPeaks';
 import type { WaveformWorkerRequest, WaveformWorkerResponse } from './waveformMessages';
 import { findWaveform, identifySound, keepWaveform } from './waveformStore';
