@@ -56,7 +56,7 @@ export async function connectPlaywright(path: string): Promise<Browser> {
     send: (message) => writeMessage(socket, message),
     close: () => void socket.end(),
   };
-  readMessages<object>(socket, (message) => transport.onmessage?.(message));
+  readMessages<object>(socket, (message) => setImmediate(() => transport.onmessage?.(message)));
   socket.on('close', () => transport.onclose?.());
   // Its types know addresses only.
   return chromium.connectOverCDP(transport as unknown as string);
