@@ -53,7 +53,15 @@ export interface Shell {
 // ---------------------------------------------------------------- application
 
 export type FolderName =
-  'userData' | 'appData' | 'temp' | 'downloads' | 'documents' | 'resources' | 'application';
+  | 'userData'
+  | 'appData'
+  | 'temp'
+  /** For large temporary files: on many systems `temp` lies in memory. */
+  | 'lastingTemp'
+  | 'downloads'
+  | 'documents'
+  | 'resources'
+  | 'application';
 
 export interface ShellAppEvents {
   /** A quit has been asked for; windows are about to be closed. */

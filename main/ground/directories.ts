@@ -8,6 +8,8 @@ export interface Directories {
   /** Artwork that pages may list and read. */
   assetRoot: string;
   temp: string;
+  /** Outlasts a restart, and so lies on a disk. */
+  lastingTemp: string;
   /** The application's root. */
   application: string;
   /** The built pages. */
@@ -36,6 +38,7 @@ export function chooseDirectories({ app, env }: Pick<Shell, 'app' | 'env'>): Dir
     defaultRecordings: join(userData, 'recordings'),
     assetRoot: app.isPackaged ? join(app.getFolder('resources'), 'assets') : publicFolder,
     temp: app.getFolder('temp'),
+    lastingTemp: app.getFolder('lastingTemp'),
     application,
     renderer,
     publicAssets: isDevelopmentMode(env) ? publicFolder : renderer,

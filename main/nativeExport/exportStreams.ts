@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { type FileHandle, open } from 'node:fs/promises';
 import { join } from 'node:path';
 import { deleteTemporary } from '../ground/deleteTemporary';
+import type { Directories } from '../ground/directories';
 import { writeAll } from '../ground/writeAll';
 import { createExportFolder, type ManagedExportTemps } from './managedExportTemps';
 
@@ -38,7 +39,7 @@ export interface ExportStreams {
 }
 
 export function createExportStreams(
-  tempDirectory: string,
+  directories: Directories,
   temps: ManagedExportTemps,
 ): ExportStreams {
   const streams = new Map<string, ExportStream>();
@@ -71,7 +72,7 @@ export function createExportStreams(
         throw new Error(`Invalid export stream extension: ${extension}`);
       }
       const streamId = `quillary-export-stream-${randomUUID()}`;
-      const sessionDir = await createExportFolder(tempDirectory);
+      const sessionDir = await createExportFolder(directories);
       const tempPath = join(sessionDir, `${streamId}.${extension}`);
       try {
         // The folder is closed to other users. The file itself gets normal permissions, because it

@@ -1,15 +1,34 @@
 import { rmdirSync } from 'node:fs';
-import { lstat, mkdtemp, readdir } from 'node:fs/promises';
-import { basename, dirname, join, resolve, sep } from 'node:path';
+import { lstat, mkdtemp, readdir, statfs } from 'node:fs/promises';
+import { basename, dirname, join, resolve } from 'node:path';
 import type { Unsubscribe } from '../../shell';
 import { deleteFile } from '../ground/deleteFile';
 import { deleteTemporary } from '../ground/deleteTemporary';
+import type { Directories } from '../ground/directories';
 
 const exportFolderPrefix = 'quillary-export-';
 
-/** A new folder that only this user can look into: others shall not see what is exported. */
-export function createExportFolder(tempDirectory: string): Promise<string> {
-  return mkdtemp(join(tempDirectory, exportFolderPrefix));
+/** A place with less is nearly full: a long film may need more. */
+const enoughBytes = 4 * 2 ** 30;
+
+async function findRoom(folder: string): Promise<number> {
+  const disk = await statfs(folder).catch(() => null);
+  return disk ? Math.min(disk.bavail * disk.bsize, enoughBytes) : 0;
+}
+
+/**
+ * A new folder that only this user can look into: others shall not see what is exported. It lies on a disk,
+ * because a long film doesn't fit into memory. The recordings' disk takes over when the system's folder
+ * is missing, closed or nearly full.
+ */
+export async function createExportFolder({
+  lastingTemp,
+  userData,
+}: Pick<Directories, 'lastingTemp' | 'userData'>): Promise<string> {
+  const hasRoom = (await findRoom(lastingTemp)) >= (await findRoom(userData));
+  const [first, second] = hasRoom ? [lastingTemp, userData] : [userData, lastingTemp];
+  const createIn = (place: string) => mkdtemp(join(place, exportFolderPrefix));
+  return createIn(first).catch(() => createIn(second));
 }
 
 /**
@@ -42,19 +61,15 @@ function removeEmptyExportFolder(folder: string) {
 const abandonedAfterMs = 24 * 60 * 60 * 1000;
 
 /** Exports can be large, and a program that was killed has deleted none of its own. */
-export async function removeAbandonedExports(tempDirectory: string): Promise<void> {
-  const names = await readdir(tempDirectory).catch(() => []);
-  for (const left of names.filter(isExportFolder).map((name) => join(tempDirectory, name))) {
-    const status = await lstat(left).catch(() => null);
-    if (!status || Date.now() - status.mtimeMs < abandonedAfterMs) continue;
-    await deleteTemporary(left).catch(() => undefined);
+export async function removeAbandonedExports(places: readonly string[]): Promise<void> {
+  for (const place of new Set(places)) {
+    const names = await readdir(place).catch(() => []);
+    for (const left of names.filter(isExportFolder).map((name) => join(place, name))) {
+      const status = await lstat(left).catch(() => null);
+      if (!status || Date.now() - status.mtimeMs < abandonedAfterMs) continue;
+      await deleteTemporary(left).catch(() => undefined);
+    }
   }
-}
-
-/** The folder itself is outside. */
-export function isInsideTempDirectory(path: string, tempDirectory: string): boolean {
-  const folder = resolve(tempDirectory);
-  return resolve(path).startsWith(folder.endsWith(sep) ? folder : folder + sep);
 }
 
 export async function deleteFileQuietly(path: string | null | undefined): Promise<void> {

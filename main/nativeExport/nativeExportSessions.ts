@@ -211,7 +211,7 @@ export function createNativeExportSessions(
       const ffmpegPath = await resolveFfmpegPath();
       const encoderName = await chooseEncoder(ffmpegPath, inputMode, video.encodingMode);
       const sessionId = `quillary-export-${randomUUID()}`;
-      const outputPath = join(await createExportFolder(directories.temp), `${sessionId}.mp4`);
+      const outputPath = join(await createExportFolder(directories), `${sessionId}.mp4`);
       const writeFile = (soundPath: string | null) =>
         startEncoder(
           ffmpegPath,

@@ -69,7 +69,7 @@ test('a finished export goes where the user chooses, once', async () => {
     isUnexpected: true,
   });
   expect(approvedMedia.isApprovedMediaPath(path)).toBe(true);
-  expect(readdirSync(directories.temp)).toEqual([]);
+  expect(readdirSync(directories.lastingTemp)).toEqual([]);
   expect(await finalize(path)).toEqual({
     success: false,
     error: 'Temp path is not an app-managed export temp',

@@ -12,7 +12,7 @@ import { isUnattendedExport } from '../windows/editor/editorWindowQuery';
 import { normalizeCaptionSidecar, writeCaptionSidecars } from './captionFiles';
 import { chooseCaptionsName, isPartOfEdit } from './exportDestination';
 import { inMemorySaveLimitError } from './inMemorySaveLimit';
-import { isInsideTempDirectory, type ManagedExportTemps } from './managedExportTemps';
+import type { ManagedExportTemps } from './managedExportTemps';
 
 const video = { title: 'Save Exported Video', name: 'MP4 Video', extension: 'mp4' } as const;
 const gif = { title: 'Save Exported GIF', name: 'GIF Image', extension: 'gif' } as const;
@@ -125,10 +125,7 @@ export function registerExportSaveIpc(
     if (typeof tempPath !== 'string' || typeof fileName !== 'string') {
       return { success: false, error: 'Invalid finalize-exported-video payload' };
     }
-    if (
-      !isInsideTempDirectory(tempPath, directories.temp) ||
-      !temps.isManagedExportTemp(tempPath)
-    ) {
+    if (!temps.isManagedExportTemp(tempPath)) {
       return { success: false, error: 'Temp path is not an app-managed export temp' };
     }
     try {

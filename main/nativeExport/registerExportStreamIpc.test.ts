@@ -1,13 +1,19 @@
 import { existsSync } from 'node:fs';
-import { chmod, chown, mkdir, readdir, readFile, utimes, writeFile } from 'node:fs/promises';
+import {
+  chmod,
+  chown,
+  mkdir,
+  readdir,
+  readFile,
+  rm,
+  stat,
+  utimes,
+  writeFile,
+} from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { createTestContext } from '../testContext';
-import {
-  createManagedExportTemps,
-  isInsideTempDirectory,
-  removeAbandonedExports,
-} from './managedExportTemps';
+import { createManagedExportTemps, removeAbandonedExports } from './managedExportTemps';
 import { registerExportStreamIpc } from './registerExportStreamIpc';
 
 const bytes = (...values: number[]) => Uint8Array.from(values);
@@ -23,7 +29,13 @@ function start() {
     });
     return { streamId, tempPath };
   };
-  return { ...context, temps, page, open, leftovers: () => readdir(context.directories.temp) };
+  return {
+    ...context,
+    temps,
+    page,
+    open,
+    leftovers: () => readdir(context.directories.lastingTemp),
+  };
 }
 
 test('pieces land at their positions, also over each other and beyond the end', async () => {
@@ -74,11 +86,22 @@ test.each(['MP4', 'a b', 'tar.gz', '../x', '', 'ninechars'])(
   },
 );
 
+test('without the system’s folder a film is written beside the recordings', async () => {
+  const { open, directories, page } = start();
+  await rm(directories.lastingTemp, { recursive: true });
+  const { streamId, tempPath } = await open();
+  expect(dirname(dirname(tempPath))).toBe(directories.userData);
+  expect((await stat(dirname(tempPath))).mode & 0o777).toBe(0o700);
+  await page.request('export-stream-close', streamId);
+  expect(await page.request('discard-exported-temp', tempPath)).toEqual({ success: true });
+  expect(existsSync(dirname(tempPath))).toBe(false);
+});
+
 test('only files that exports made can be discarded, and once', async () => {
   const { page, open, directories, leftovers } = start();
   const { streamId, tempPath } = await open('gif');
   await page.request('export-stream-close', streamId);
-  const foreign = join(directories.temp, 'foreign.mp4');
+  const foreign = join(directories.lastingTemp, 'foreign.mp4');
   await writeFile(foreign, '');
   const refused = { success: false, error: 'Temp path is not an app-managed export temp' };
   const discard = (path: string) => page.request('discard-exported-temp', path);
@@ -114,7 +137,7 @@ test('what a killed program has left goes after a day, and nothing else', async 
   const yesterday = new Date(Date.now() - 25 * 60 * 60 * 1000);
   const names = ['old', 'new', 'open', 'foreign'].map((name) => `quillary-export-${name}`);
   for (const name of [...names, 'photos']) {
-    const folder = join(directories.temp, name);
+    const folder = join(directories.lastingTemp, name);
     await mkdir(folder, { mode: 0o700 });
     await writeFile(join(folder, 'film.mp4'), '');
     // Others may have put links to the user's own files into these two.
@@ -122,22 +145,12 @@ test('what a killed program has left goes after a day, and nothing else', async 
     if (name === 'quillary-export-foreign' && isRoot) await chown(folder, 65534, 65534);
     if (name !== 'quillary-export-new') await utimes(folder, yesterday, yesterday);
   }
-  await removeAbandonedExports(directories.temp);
+  await removeAbandonedExports([directories.lastingTemp]);
   expect(await leftovers()).toEqual([
     'photos',
     // Only root can give a folder away.
     ...(isRoot ? ['quillary-export-foreign'] : []),
     'quillary-export-new',
     'quillary-export-open',
-  ]);
-});
-
-test('the temporary folder itself and its neighbours are outside it', () => {
-  const isInside = (path: string) => isInsideTempDirectory(path, '/tmp/');
-  expect(['/tmp', '/tmp2/a', '/tmp/../a', '/tmp/a'].map(isInside)).toEqual([
-    false,
-    false,
-    false,
-    true,
   ]);
 });

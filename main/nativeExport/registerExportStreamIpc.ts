@@ -2,13 +2,13 @@ import type { MainContext } from '../context';
 import { createPageBelongings } from '../ground/pageBelongings';
 import { answer } from './answer';
 import { createExportStreams } from './exportStreams';
-import { isInsideTempDirectory, type ManagedExportTemps } from './managedExportTemps';
+import type { ManagedExportTemps } from './managedExportTemps';
 
 export function registerExportStreamIpc(
   { ipc, shell, directories }: MainContext,
   temps: ManagedExportTemps,
 ) {
-  const streams = createExportStreams(directories.temp, temps);
+  const streams = createExportStreams(directories, temps);
   const belongings = createPageBelongings();
   /** A file that its page can't finish any more is of no use. */
   const abort = (streamId: string) => streams.closeExportStreamFile(streamId, { abort: true });
@@ -38,7 +38,7 @@ export function registerExportStreamIpc(
     if (typeof path !== 'string' || path === '') {
       return { success: false, error: 'Invalid temp path' };
     }
-    if (!isInsideTempDirectory(path, directories.temp) || !temps.isManagedExportTemp(path)) {
+    if (!temps.isManagedExportTemp(path)) {
       return { success: false, error: 'Temp path is not an app-managed export temp' };
     }
     await temps.discardManagedExportTemp(path);

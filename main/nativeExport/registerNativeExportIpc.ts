@@ -15,5 +15,7 @@ export function registerNativeExportIpc(context: MainContext, programs: FfmpegPr
   registerExportProbeIpc(context, programs);
   registerExportStreamIpc(context, temps);
   registerExportSaveIpc(context, temps);
-  void removeAbandonedExports(context.directories.temp);
+  const { lastingTemp, userData, temp } = context.directories;
+  // Earlier versions used the last of them.
+  void removeAbandonedExports([lastingTemp, userData, temp]);
 }

@@ -76,7 +76,7 @@ async function start(resolveFfmpegPath: () => string | Promise<string> = () => '
     await page.request('export-stream-close', streamId);
     return tempPath;
   };
-  const leftovers = () => readdirSync(context.directories.temp, { recursive: true });
+  const leftovers = () => readdirSync(context.directories.lastingTemp, { recursive: true });
   return { ...context, page, open, write, results, finish, openStream, leftovers };
 }
 

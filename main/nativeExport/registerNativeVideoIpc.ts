@@ -126,7 +126,7 @@ export function registerNativeVideoIpc(
     const run: FfmpegRun = { terminating: false, currentProcess: null };
     const cancel = () => cancelRun(run);
     const subscriptions = [onPageGone(sender, cancel), temps.onDiscard(editedAudioPath, cancel)];
-    const folder = await createExportFolder(directories.temp);
+    const folder = await createExportFolder(directories);
     const tempPath = join(folder, `quillary-export-sound${encodedSoundExtension}`);
     temps.registerManagedExportTemp(tempPath);
     try {
@@ -153,10 +153,7 @@ export function registerNativeVideoIpc(
     if (limitError) return { success: false, error: limitError };
     return answer(async () => {
       const startedAt = performance.now();
-      const videoPath = join(
-        await createExportFolder(directories.temp),
-        'quillary-export-video.mp4',
-      );
+      const videoPath = join(await createExportFolder(directories), 'quillary-export-video.mp4');
       temps.registerManagedExportTemp(videoPath);
       await writeFile(videoPath, data).catch(async (error) => {
         await temps.discardManagedExportTemp(videoPath);

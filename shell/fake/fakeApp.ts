@@ -144,6 +144,7 @@ export function foldersUnder(root: string): Record<FolderName, string> {
     userData: join(root, 'user-data'),
     appData: join(root, 'app-data'),
     temp: join(root, 'temp'),
+    lastingTemp: join(root, 'lasting-temp'),
     downloads: join(root, 'downloads'),
     documents: join(root, 'documents'),
     resources: join(root, 'resources'),

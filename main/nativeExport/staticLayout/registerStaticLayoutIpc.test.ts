@@ -59,7 +59,7 @@ async function start(options?: FakeShellOptions, ffmpeg = 'ffmpeg') {
     resolveFfprobePath: () => 'ffprobe',
   });
   await context.approvedMedia.approveMediaPathWithRealpath(recording);
-  const leftovers = () => readdirSync(context.directories.temp, { recursive: true });
+  const leftovers = () => readdirSync(context.directories.lastingTemp, { recursive: true });
   return { ...context, page: context.page(), leftovers };
 }
 

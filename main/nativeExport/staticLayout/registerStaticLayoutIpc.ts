@@ -108,7 +108,7 @@ export function registerStaticLayoutIpc(
     const { durationSec } = request;
     const ffmpegPath = await programs.resolveFfmpegPath();
     const ffprobePath = await programs.resolveFfprobePath();
-    const folder = await createExportFolder(directories.temp);
+    const folder = await createExportFolder(directories);
     const outputPath = join(folder, 'quillary-static-layout.mp4');
     const verify = () => verifyNativeOutput(ffprobePath, outputPath, { durationSec, frameCount });
     const files = { outputPath, ffmpegPath, ffprobePath };

@@ -31,6 +31,7 @@ export function findFolders(
     appData,
     userData: join(appData, name),
     temp: tmpdir(),
+    lastingTemp: env.TMPDIR || '/var/tmp',
     downloads: userFolders.get('DOWNLOAD') ?? join(home, 'Downloads'),
     documents: userFolders.get('DOCUMENTS') ?? join(home, 'Documents'),
     resources: application,
