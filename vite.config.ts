@@ -3,7 +3,7 @@ import { fileURLToPath } from 'node:url';
 import tailwindcss from '@tailwindcss/vite';
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vitest/config';
-import { findHelpPage } from './scripts/findHelpPage';
+import { findHelpPage } from './scripts/findHelpPage.ts';
 
 const root = fileURLToPath(new URL('.', import.meta.url));
 const temporaryFolder = join(root, 'tests/tools/temporaryFolder.ts');

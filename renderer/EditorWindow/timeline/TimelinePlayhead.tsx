@@ -7,6 +7,8 @@ import { formatSpanTime } from './items/blockTexts';
 import { useTimeline, useVisibleRange } from './timelineContext';
 import { toPixels } from './view/visibleRange';
 
+/** Beside the rows, at either end of the timeline. */
+const MARGIN_PX = 20;
 /** The playhead jumps to a keyframe that is this near. */
 const SNAP_MS = 150;
 
@@ -14,11 +16,21 @@ const SNAP_MS = 150;
  * The playhead's time. While the timeline is being prepared, the characters glimmer one after the
  * other.
  */
-function TimeTag({ text, isLoading }: { text: string; isLoading: boolean }) {
+function TimeTag({
+  text,
+  isLoading,
+  roomPx,
+}: {
+  text: string;
+  isLoading: boolean;
+  /** Up to the right end of the timeline, where a long time would be cut off. */
+  roomPx: number;
+}) {
   return (
     <span
+      style={{ translate: `min(-50%, ${roomPx}px - 100%)` }}
       className={classNames(
-        'pointer-events-none absolute top-0.5 left-1/2 -translate-x-1/2 rounded-tag bg-black/80 px-1.5 text-xs leading-4 font-medium whitespace-nowrap text-white tabular-nums',
+        'pointer-events-none absolute top-0.5 left-1/2 rounded-tag bg-black/80 px-1.5 text-xs leading-4 font-medium whitespace-nowrap text-white tabular-nums',
         // Appears late, since most recordings are ready before anybody could see it.
         isLoading && 'animate-fade-in [animation-delay:400ms] [animation-fill-mode:both]',
       )}
@@ -94,7 +106,11 @@ export function TimelinePlayhead({ isLoading }: { isLoading: boolean }) {
       <span className="pointer-events-auto sticky top-0 -mx-2 block h-8">
         <span className="absolute bottom-0 left-[3px] size-3 rotate-45 rounded-[3px] bg-accent transition-transform group-hover:scale-125" />
         {(isDragged || isLoading) && (
-          <TimeTag text={formatSpanTime(timeMs)} isLoading={isLoading} />
+          <TimeTag
+            text={formatSpanTime(timeMs)}
+            isLoading={isLoading}
+            roomPx={toPixels(view, view.end) - toPixels(view, timeMs) + MARGIN_PX}
+          />
         )}
       </span>
     </div>

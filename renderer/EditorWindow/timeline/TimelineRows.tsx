@@ -68,7 +68,7 @@ function ClipRow() {
     // The row of clips stays in sight while the rows below are scrolled.
     <TimelineRow
       id={CLIP_ROW}
-      className="sticky! top-8 z-10 bg-[color-mix(in_oklab,var(--ink)_3%,var(--canvas))]"
+      className="sticky! top-8 z-10 bg-[color-mix(in_oklab,var(--ink)_3%,var(--canvas))]!"
     >
       <TimelineGridLines />
       <LandingPlace />
