@@ -74,7 +74,8 @@ export function createSourceSession(
         ...(webcamPath
           ? { webcamPath, timeOffsetMs: appearance.getState().webcam.timeOffsetMs }
           : {}),
-        preserveProjectPath: project.getState().currentProjectPath !== null,
+        // The document stays open, with its project or without one, and so do all files that it uses.
+        preserveProjectPath: true,
       });
     },
     connect() {
