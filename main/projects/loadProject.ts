@@ -54,9 +54,10 @@ export function createProjectLoader(
         activeMedia.currentProjectPath = file;
         activeMedia.currentVideoPath = videoPath;
         activeMedia.currentRecordingSession = { videoPath, webcamPath, timeOffsetMs: 0 };
+        // An editor that has the project open goes on with the version that it has read itself.
+        noteVersion();
       },
     });
-    noteVersion();
     await Promise.all([rememberRecentProject(file), markNeededRecordings(project)]);
     return { success: true, path: file, project };
   }
