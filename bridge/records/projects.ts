@@ -45,6 +45,8 @@ export interface CurrentVideoOptions {
   hideOverlayCursorByDefault?: boolean;
   /** True when the video belongs to the open project. Otherwise that project is closed. */
   preserveProjectPath?: boolean;
+  /** It has just been recorded, so the user has never seen where it lies. */
+  isNewRecording?: boolean;
 }
 
 export interface RecordingsDirectoryReply {

@@ -55,6 +55,7 @@ export function registerCurrentMediaIpc(context: MainContext) {
     await windows.chooseDocument({
       by: sender,
       videoPath,
+      isNewRecording: options.isNewRecording === true,
       async makeCurrent() {
         // The open project may also hold sounds, which have to stay audible.
         const approve = preserveProjectPath ? approveMoreDocumentFiles : approveOnlyDocumentFiles;
@@ -87,6 +88,8 @@ export function registerCurrentMediaIpc(context: MainContext) {
     await windows.chooseDocument({
       by: sender,
       videoPath,
+      // Only the launch bar's page waits with one, for what was recorded a moment ago.
+      isNewRecording: true,
       makeCurrent: () => take(options.preserveProjectPath === true),
       takeNews: () => take(true),
     });

@@ -355,6 +355,7 @@ describe('a document chosen elsewhere while an editor is open', () => {
       windows.chooseDocument({
         by: bar,
         videoPath: '/recording-1.mp4',
+        isNewRecording: true,
         makeCurrent() {
           activeMedia.currentVideoPath = '/recording-1.mp4';
         },
@@ -397,6 +398,26 @@ describe('a document chosen elsewhere while an editor is open', () => {
     expect(chosen).toEqual(['/other.mp4', 'news of /open.mp4', 'news of /open.quillary']);
     editor.close();
     expect(chosen.slice(3)).toEqual(['/new.quillary']);
+  });
+
+  test('is a new edit when it is the video of the open project', async () => {
+    const { windows, activeMedia, openBar, openEditor } = start();
+    const bar = await openBar();
+    const { editor } = await openEditor();
+    Object.assign(activeMedia, {
+      currentVideoPath: '/film.mp4',
+      currentProjectPath: '/film.quillary',
+    });
+    const choose = async () => {
+      const makeCurrent = () => {
+        activeMedia.currentProjectPath = null;
+      };
+      await windows.chooseDocument({ by: bar, videoPath: '/film.mp4', makeCurrent });
+      await windows.openChosenDocument();
+      return editor.page.called('load').length;
+    };
+    expect(await choose()).toBe(2);
+    expect(await choose()).toBe(2);
   });
 });
 

@@ -1,6 +1,5 @@
 import type { ShellWindow } from '../../shell';
 import { pageAddress } from '../ground/pageAddress';
-import { isOwnRecording } from '../ground/recordingFiles';
 import { cloudServiceQuery } from '../settings/cloudEndpoints';
 import { say } from '../texts/say';
 import { type CloseGuard, guardEditor } from './editor/closeGuard';
@@ -212,9 +211,9 @@ export function createMainWindow(context: WindowContext, hud: HudWindow, quit: Q
     const window = openEditorWindow();
     const waiting = documentChoice.waitingDocument();
     if (!waiting) return;
-    const { videoPath, projectPath } = waiting;
-    const isRecording = projectPath === undefined && isOwnRecording(videoPath);
-    const mayOpen = await editorGuard?.agreeToLeaveDocument(isRecording ? 'openRecording' : 'open');
+    const { videoPath, isNewRecording } = waiting;
+    const way = isNewRecording ? 'openRecording' : 'open';
+    const mayOpen = await editorGuard?.agreeToLeaveDocument(way);
     if (window.isDestroyed()) {
       // It was being closed at the same time; what was chosen is wanted all the same.
       if (!mayOpen || quit.isQuitting()) return;
@@ -223,7 +222,7 @@ export function createMainWindow(context: WindowContext, hud: HudWindow, quit: Q
       return;
     }
     if (!mayOpen) {
-      if (isRecording) {
+      if (isNewRecording) {
         tellWhereItIs(videoPath, window).catch((error) =>
           console.error('[main] The user could not be told of the recording:', error),
         );

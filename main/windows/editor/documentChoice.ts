@@ -7,6 +7,7 @@ export interface ChosenDocument {
   videoPath: string;
   /** Two projects may share a video. */
   projectPath?: string;
+  isNewRecording?: boolean;
   makeCurrent(): void | Promise<void>;
   /**
    * Called instead of `makeCurrent` when the editor already has the document open. There may be
@@ -42,10 +43,13 @@ export function createDocumentChoice(
   let waiting: ChosenDocument | null = null;
   let applying = Promise.resolve();
 
-  const isOpen = ({ projectPath, videoPath }: ChosenDocument) =>
-    projectPath === undefined
-      ? videoPath === activeMedia.currentVideoPath
-      : projectPath === activeMedia.currentProjectPath;
+  function isOpen({ projectPath, videoPath, takeNews }: ChosenDocument): boolean {
+    const { currentProjectPath, currentVideoPath } = activeMedia;
+    if (projectPath !== undefined) return projectPath === currentProjectPath;
+    if (videoPath !== currentVideoPath) return false;
+    // News of a recording are for its project, too. Who chooses the video itself wants a new edit.
+    return takeNews !== undefined || currentProjectPath === null;
+  }
 
   async function makeCurrent(document: ChosenDocument) {
     try {

@@ -15,7 +15,8 @@ export async function handOverRecording(
   hideOverlayCursorByDefault: boolean,
 ): Promise<void> {
   const bridge = getBridge();
-  const choose = () => bridge.setCurrentVideoPath(videoPath, { hideOverlayCursorByDefault });
+  const options = { hideOverlayCursorByDefault, isNewRecording: true };
+  const choose = () => bridge.setCurrentVideoPath(videoPath, options);
   await choose()
     .catch(choose)
     .catch((error) => console.error('The recording could not be made the current video:', error));

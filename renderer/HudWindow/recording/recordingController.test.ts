@@ -201,7 +201,7 @@ test('a recording leads to the editor, and its pauses are not counted', async ()
     'setRecordingState false',
     'webcam stops after 2970 ms',
     'screen stops after 3000 ms',
-    'setCurrentVideoPath "/film.webm" {"hideOverlayCursorByDefault":false}',
+    'setCurrentVideoPath "/film.webm" {"hideOverlayCursorByDefault":false,"isNewRecording":true}',
     'switchToEditor',
     'setCurrentRecordingSession {"videoPath":"/film.webm","webcamPath":"/film-webcam.mp4","timeOffsetMs":30,"hideOverlayCursorByDefault":false}',
     'recordingFinished',
@@ -503,7 +503,7 @@ test('a helper waits during the countdown, and is at work until its film is stor
   expect(await news()).toEqual([
     'stopNativeScreenRecording',
     'setRecordingState false',
-    'setCurrentVideoPath "/film.mp4" {"hideOverlayCursorByDefault":false}',
+    'setCurrentVideoPath "/film.mp4" {"hideOverlayCursorByDefault":false,"isNewRecording":true}',
     'switchToEditor',
     'recordingFinished',
     'hudOverlayDone',
