@@ -1,6 +1,7 @@
 import { symlink, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
+import type { FakeWindow } from '../../shell/fake';
 import { createTestContext } from '../testContext';
 import { createChosenCaptionTools } from './chosenCaptionTools';
 import { registerFilePickerIpc } from './registerFilePickerIpc';
@@ -17,17 +18,18 @@ function start() {
     loadProjectFromPath,
   };
   registerFilePickerIpc(context, projects, createChosenCaptionTools(context));
-  return { ...context, page: context.page(), loadProjectFromPath };
+  return { ...context, loadProjectFromPath };
 }
 
 test('a picked video may be played from then on and leaves the open project alone', async () => {
-  const { page, shell, approvedMedia, activeMedia, recordingsFolder } = start();
+  const { page: newPage, shell, approvedMedia, activeMedia, recordingsFolder } = start();
+  const page = newPage();
   activeMedia.currentProjectPath = '/projects/open.quillary';
   const film = join(shell.app.getFolder('documents'), 'film.mp4');
   const link = join(shell.app.getFolder('documents'), 'link.MP4');
   await writeFile(film, '');
   await symlink(film, link);
-  shell.dialogs.willAnswer(link, null);
+  shell.dialogs.willAnswer(link);
   expect(await page.request('open-video-file-picker')).toEqual({
     success: true,
     kind: 'media',
@@ -40,12 +42,43 @@ test('a picked video may be played from then on and leaves the open project alon
     title: 'Select Video File',
     defaultPath: await recordingsFolder.resolveRecordingsDirectory(),
   });
-  await page.request('open-video-file-picker');
-  expect(shell.dialogs.shown[1]).toMatchObject({ defaultPath: shell.app.getFolder('documents') });
+});
+
+test('the editor imports from where it did last, and all others begin among the recordings', async () => {
+  const { shell, windows, page, recordingsFolder } = start();
+  const documents = shell.app.getFolder('documents');
+  const editor = page(windows.openEditorWindow() as FakeWindow);
+  const isImport = { includeProjects: true };
+  for (const request of [
+    () => editor.request('open-video-file-picker', isImport),
+    () => editor.request('open-video-file-picker'),
+    () => page().request('open-video-file-picker', isImport),
+    () => editor.request('open-video-file-picker', isImport),
+  ]) {
+    shell.dialogs.willAnswer(join(documents, 'film.mp4'));
+    await request();
+  }
+  const recordings = await recordingsFolder.resolveRecordingsDirectory();
+  expect(
+    shell.dialogs.shown.map((dialog) => (dialog as { defaultPath?: string }).defaultPath),
+  ).toEqual([recordings, recordings, recordings, documents]);
+});
+
+test('the launch bar that chooses a video is not replaced meanwhile', async () => {
+  const { shell, windows, page } = start();
+  windows.ensureHudWindow();
+  const bar = windows.getHudWindow() as FakeWindow;
+  shell.dialogs.willAnswer(() => {
+    windows.showMainWindow();
+    return '/film.mp4';
+  });
+  await page(bar).request('open-video-file-picker', { includeProjects: true });
+  expect(bar.isDestroyed()).toBe(false);
 });
 
 test('a project is loaded only for those who asked for projects', async () => {
-  const { page, shell, loadProjectFromPath } = start();
+  const { page: newPage, shell, loadProjectFromPath } = start();
+  const page = newPage();
   const path = '/projects/film.quillary';
   shell.dialogs.willAnswer(path, path);
   expect(await page.request('open-video-file-picker')).toMatchObject({ kind: 'media' });
@@ -59,7 +92,8 @@ test('a project is loaded only for those who asked for projects', async () => {
 });
 
 test('an image is chosen among those that are taken, and may be read', async () => {
-  const { page, shell, approvedMedia } = start();
+  const { page: newPage, shell, approvedMedia } = start();
+  const page = newPage();
   const path = join(shell.app.getFolder('documents'), 'logo.png');
   await writeFile(path, '');
   shell.dialogs.willAnswer(path);
@@ -79,7 +113,8 @@ test.each([
   'open-whisper-model-picker',
 ] as const)('%s tells a dismissed dialog from a failed one', async (channel) => {
   vi.spyOn(console, 'error').mockReturnValueOnce();
-  const { page, shell } = start();
+  const { page: newPage, shell } = start();
+  const page = newPage();
   shell.dialogs.willAnswer(null, () => Promise.reject(new Error('No dialog program')));
   expect(await page.request(channel)).toEqual({ success: false, canceled: true });
   expect(await page.request(channel)).toMatchObject({

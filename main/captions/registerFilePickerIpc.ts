@@ -1,9 +1,9 @@
-import { existsSync } from 'node:fs';
 import { dirname, extname } from 'node:path';
 import type { FilePickResult } from '../../bridge/records/captions';
 import type { ProjectLoadResult } from '../../bridge/records/projects';
 import type { FileFilter, Platform, ShellWindow } from '../../shell';
 import type { MainContext } from '../context';
+import { isInReach } from '../ground/folderReach';
 import { rememberAppSetting } from '../settings/appSettings';
 import { say } from '../texts/say';
 import type { ChosenCaptionTools } from './chosenCaptionTools';
@@ -97,7 +97,7 @@ function registerSimplePickers(
   );
 }
 
-/** Where a video or project was imported from last. */
+/** Where the editor has imported a video or project from last. */
 const lastFolderKey = 'quillary.import.folder';
 
 export function registerFilePickerIpc(
@@ -105,26 +105,31 @@ export function registerFilePickerIpc(
   projects: FilePickerOptions,
   chosenTools: Pick<ChosenCaptionTools, 'remember'>,
 ) {
-  const { ipc, shell, approvedMedia, appSettings, recordingsFolder } = context;
+  const { ipc, shell, approvedMedia, appSettings, recordingsFolder, directories, windows } =
+    context;
   registerSimplePickers(context, chosenTools);
 
-  async function findStartFolder(): Promise<string> {
-    const last = appSettings.readAppSetting(lastFolderKey);
-    const isThere = typeof last === 'string' && existsSync(last);
-    return isThere ? last : recordingsFolder.resolveRecordingsDirectory();
+  /** Recordings lie in a hidden folder, where nobody would look for them. */
+  async function findStartFolder(isImport: boolean): Promise<string> {
+    const last = isImport ? appSettings.readAppSetting(lastFolderKey) : null;
+    if (typeof last === 'string' && (await isInReach(last))) return last;
+    return recordingsFolder.resolveRecordingsDirectory().catch(() => directories.defaultRecordings);
   }
 
   // The current project stays: the picked video may only become a background of it.
   ipc.handle('open-video-file-picker', async (sender, options) => {
     const includeProjects = options?.includeProjects === true;
+    const isImport = includeProjects && windows.isEditorWindow(sender);
+    // The launch bar's page opens what is chosen.
+    windows.keepHud(sender);
     try {
       const path = await shell.dialogs.openFile({
         ...(includeProjects ? importDialog() : videoDialog()),
-        defaultPath: await findStartFolder(),
+        defaultPath: await findStartFolder(isImport),
         parent: sender,
       });
       if (path === null) return { success: false, canceled: true };
-      rememberAppSetting(appSettings, lastFolderKey, dirname(path));
+      if (isImport) rememberAppSetting(appSettings, lastFolderKey, dirname(path));
       if (includeProjects && projects.isProjectFilePath(path)) {
         const project = await projects.loadProjectFromPath(path, sender);
         return project.success ? { ...project, kind: 'project' } : project;

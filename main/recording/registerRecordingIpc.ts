@@ -70,8 +70,8 @@ export function registerRecordingIpc(
   const helpersSettled = registerHelperRouteIpc(context, { programs, telemetry, finalizer, store });
 
   // The launch bar asks this as soon as the user wants to record.
-  ipc.handle('check-recordings-folder', () => {
-    windows.keepHud();
+  ipc.handle('check-recordings-folder', (sender) => {
+    windows.keepHud(sender);
     return checkRecordingsFolder(context.recordingsFolder);
   });
   ipc.handle('get-rescued-recordings', async () => {

@@ -25,9 +25,12 @@ export interface HudWindow extends HudLayout, HudOverlaySettings {
   presentHud(hud: ShellWindow): void;
   /** Makes room for the editor, but never while it records. */
   hideHud(): void;
-  /** The launch bar's page is about to record. */
-  keepHud(): void;
-  /** False from the first recording on: the launch bar's page may be counting down, or still saving it. */
+  /**
+   * To be called when a page begins something that only this page can complete. The launch bar's is
+   * not replaced by a new one from then on.
+   */
+  keepHud(asker: ShellWindow): void;
+  /** False from the first recording on, too: the page may be counting down, or still saving it. */
   isHudReplaceable(): boolean;
 }
 
@@ -142,8 +145,8 @@ export function createHudWindow(context: WindowContext, quit: Quit): HudWindow {
       unrevealed = null;
       slot.get()?.hide();
     },
-    keepHud() {
-      isKept = true;
+    keepHud(asker) {
+      isKept ||= asker.id === slot.get()?.id;
     },
     isHudReplaceable: () => !isKept,
     setHudRecordingLayout(recording) {
