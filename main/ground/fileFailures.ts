@@ -1,4 +1,5 @@
 import { type DesktopText, say } from '../texts/say';
+import { UnreachableFolderError } from './folderReach';
 
 /**
  * Advice for a full disk, which Node.js and FFmpeg report in different words; null for every other
@@ -15,6 +16,9 @@ export function describeFileFailure(failure: DesktopText, error: unknown): strin
   const text = String(error);
   const isRefused = /EACCES|EPERM|EROFS/.test(text);
   const advice: DesktopText | null =
+    (error instanceof UnreachableFolderError
+      ? 'Its folder is out of reach. Is its disk connected?'
+      : null) ??
     adviseOnFullDisk(error) ??
     (isRefused ? 'Its folder can’t be written to. Choose another one.' : null) ??
     (text.includes('ENAMETOOLONG') ? 'The name is too long.' : null);

@@ -1,5 +1,6 @@
 import { dirname, resolve } from 'node:path';
 import type { Platform } from '../../shell';
+import { requireFolder } from '../ground/folderReach';
 import { createProjectVersions, keepOtherVersion, type ProjectVersions } from './projectVersions';
 import { removeAbandonedTemporaries, replaceFileWithBackup } from './replaceFileWithBackup';
 
@@ -23,6 +24,12 @@ export function createProjectFileWriter(platform: Platform): ProjectFileWriter {
   let lastStep: Promise<unknown> = Promise.resolve();
 
   async function replace(path: string, text: string): Promise<string | null> {
+    const folder = dirname(path);
+    await requireFolder(folder);
+    if (!tidyFolders.has(folder)) {
+      tidyFolders.add(folder);
+      void removeAbandonedTemporaries(folder);
+    }
     const otherVersion = (await versions.isFromElsewhere(path))
       ? await keepOtherVersion(path)
       : null;
@@ -42,11 +49,6 @@ export function createProjectFileWriter(platform: Platform): ProjectFileWriter {
     async writeProjectFileAtomically(path, text) {
       const resolved = resolve(path);
       const key = keyOf(path);
-      const folder = dirname(resolved);
-      if (!tidyFolders.has(folder)) {
-        tidyFolders.add(folder);
-        void removeAbandonedTemporaries(folder);
-      }
       const before = running.get(key) ?? Promise.resolve();
       const save = before.then(() => replace(resolved, text));
       const settled = save.catch(() => {});

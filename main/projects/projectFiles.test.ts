@@ -6,6 +6,7 @@ import {
   mkdir,
   readdir,
   readFile,
+  rename,
   rm,
   symlink,
   truncate,
@@ -15,6 +16,7 @@ import {
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { dirname, join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { createTestContext } from '../testContext';
 import { isSameProjectPath, sanitizeProjectName } from './projectPaths';
@@ -145,6 +147,19 @@ test('a version that came from elsewhere outlives the next save, and a rename', 
   expect(await readJson(path)).toEqual(synced);
 });
 
+test('a version from elsewhere outlives the next save, also when its project was chosen once more', async () => {
+  const { page, windows, inProjects, project, write } = await start();
+  const path = await write(inProjects('film.quillary'), project({ projectId: 'film' }));
+  await page.request('open-project-file-at-path', path);
+  windows.openEditorWindow();
+  await write(path, project({ projectId: 'film', editor: { padding: 2 } }));
+  // The editor has it open and goes on with its own version.
+  await page.request('open-project-file-at-path', path);
+  expect(
+    await page.request('save-project-file', project({ projectId: 'film' }), null, path),
+  ).toMatchObject({ otherVersion: inProjects('film (other version).quillary') });
+});
+
 test('what could not be opened again does not replace a saved project', async () => {
   const { page, inProjects, write } = await start();
   const path = await write(inProjects('film.quillary'), 'old');
@@ -263,6 +278,64 @@ test('a save that fails says why, when the user can help it', async () => {
   const reply = await page.request('save-project-file-named', project(), 'x'.repeat(300));
   expect(reply.message).toBe('Failed to save project file. The name is too long.');
 });
+
+/** Takes away the disk of a folder: unplugged, or a server's that has gone. */
+const waysToLose = {
+  'isn’t there': async (disk: string) => {
+    await rename(disk, `${disk} elsewhere`);
+    // As where disks are plugged in: nobody can make the folder anew.
+    await writeFile(disk, '');
+    return async () => {
+      await rm(disk);
+      await rename(`${disk} elsewhere`, disk);
+    };
+  },
+  'doesn’t answer': async (disk: string) => {
+    const programs = `${disk} programs`;
+    await mkdir(programs);
+    const scout = `#!/bin/sh\ncase "$3" in "${disk}"*) exec sleep 4 ;; esac\n`;
+    await writeFile(join(programs, 'stat'), scout, { mode: 0o755 });
+    vi.stubEnv('PATH', `${programs}:${process.env.PATH}`);
+    return async () => {
+      vi.unstubAllEnvs();
+      await sleep(4000);
+    };
+  },
+};
+
+test.each(Object.entries(waysToLose))(
+  'while the disk with the recordings folder %s, projects elsewhere are listed and saved',
+  { timeout: 20_000 },
+  async (_, lose) => {
+    const { page, shell, directories, inProjects, project, write } = await start();
+    const disk = join(directories.temp, 'disk');
+    const [own, onDisk] = [inProjects('own.quillary'), join(disk, 'rec/Projects/far.quillary')];
+    const beside = join(disk, 'beside.quillary');
+    for (const path of [own, onDisk, beside]) await write(path, project({ projectId: path }));
+    shell.dialogs.willAnswer(join(disk, 'rec'));
+    await page.request('choose-recordings-directory');
+    for (const path of [beside, own]) await page.request('open-project-file-at-path', path);
+    const list = async () =>
+      (await page.request('list-project-files')).entries.map(({ path }) => path).sort();
+    const all = await list();
+    expect(all).toEqual([own, onDisk, beside].sort());
+
+    const giveBack = await lose(disk);
+    expect(await list()).toEqual([own]);
+    const edited = project({ projectId: own, editor: { padding: 1 } });
+    expect(await page.request('save-project-file', edited, null, own)).toMatchObject({
+      success: true,
+    });
+    expect(await page.request('save-project-file', edited, null, onDisk)).toMatchObject({
+      message: 'Failed to save project file. Its folder is out of reach. Is its disk connected?',
+    });
+    const copy = await page.request('save-project-file-named', edited, 'copy', null, 'copy');
+    expect(copy).toMatchObject({ success: true, path: inProjects('copy.quillary') });
+
+    await giveBack();
+    expect(await list()).toEqual([...all, inProjects('copy.quillary')].sort());
+  },
+);
 
 test('names that differ in case alone are one project where they are one file', async () => {
   const { inProjects, write } = await start();

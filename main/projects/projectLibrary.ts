@@ -1,10 +1,11 @@
 import { open, readdir, stat } from 'node:fs/promises';
-import { dirname, join, resolve } from 'node:path';
+import { basename, dirname, join, resolve } from 'node:path';
 import type { ProjectLibraryEntry, ProjectLibraryListing } from '../../bridge/records/projects';
 import type { MainContext } from '../context';
-import { exists, normalizeLocalPath } from '../ground/localPaths';
+import { existsInReach, listAnswering } from '../ground/folderReach';
+import { normalizeLocalPath } from '../ground/localPaths';
 import { isProjectFilePath, projectNameOfPath, projectThumbnailPath } from './projectPaths';
-import { projectsFolderIn, resolveProjectsDirectory } from './projectsFolder';
+import { projectsFolderIn } from './projectsFolder';
 import { findProjectThumbnail } from './projectThumbnail';
 import type { RecentProjects } from './recentProjects';
 
@@ -70,34 +71,60 @@ async function isVideoMissing({ path, updatedAt }: ProjectLibraryEntry): Promise
     videoPaths.set(path, known);
   }
   const { videoPath } = known;
-  if (videoPath === null) return false;
-  return !(await exists(videoPath));
+  return videoPath !== null && !(await existsInReach(videoPath));
 }
 
 /**
+ * Whether a project that wasn't found was deleted. Its disk may as well be away: then its folder is
+ * missing, too, or it is the empty place where the disk belongs.
+ */
+async function isDeleted(path: string): Promise<boolean> {
+  const neighbours = await readdir(dirname(path)).catch((): string[] => []);
+  return neighbours.length > 0 && !neighbours.includes(basename(path));
+}
+
+/** As many recent projects are remembered that lie in a folder where they would be found anyway. */
+const rememberedCount = 16;
+
+/**
  * The projects in the projects folder, and recent ones from elsewhere, newest first. Projects that
- * were saved in an earlier recordings folder are listed, too.
+ * were saved in an earlier recordings folder are listed, too. Any of these folders may be out of reach.
  */
 export async function listProjectLibrary(
   { activeMedia, approvedMedia, recordingsFolder }: MainContext,
   { readRecentProjects, changeRecentProjects }: RecentProjects,
 ): Promise<ProjectLibraryListing> {
-  const projectsDir = await resolveProjectsDirectory(recordingsFolder);
-  const recent = await readRecentProjects();
-  const folders = (await recordingsFolder.listKnownDirectories()).map((folder) =>
-    projectsFolderIn(resolve(folder)),
-  );
-  const files = new Set((await Promise.all(folders.map(listFiles))).flat());
-  const paths = new Set([...files, ...recent].map((path) => resolve(path)));
+  const [current, ...earlier] = await recordingsFolder.listKnownDirectories();
+  const projectsDir = projectsFolderIn(resolve(current));
+  const folders = new Set([projectsDir, ...earlier.map((path) => projectsFolderIn(resolve(path)))]);
+  const recent = (await readRecentProjects()).map((path) => resolve(path));
+  const answering = await listAnswering([...new Set([...folders, ...recent.map(dirname)])]);
+  const inFolders = answering.filter((folder) => folders.has(folder)).map(listFiles);
+  const files = new Set((await Promise.all(inFolders)).flat());
+  const paths = new Set([...files, ...recent.filter((path) => answering.includes(dirname(path)))]);
   const found = await Promise.all(
     [...paths].map((path) =>
       readProjectLibraryEntry(path, projectsDir, activeMedia.currentProjectPath, files),
     ),
   );
   const entries = found.filter((entry) => entry !== null).sort((a, b) => b.updatedAt - a.updatedAt);
+
   const listed = entries.map(({ path }) => path);
+  const remembered = listed.filter(
+    (path, index) => index < rememberedCount || !folders.has(dirname(path)),
+  );
+  const lost = recent.filter((path) => !listed.includes(path));
+  const areDeleted = await Promise.all(
+    lost.map((path) => answering.includes(dirname(path)) && isDeleted(path)),
+  );
+  const outOfReach = lost.filter((_, index) => !areDeleted[index]);
   // A project that was opened while the files were being read stays in the list.
-  await changeRecentProjects((now) => [...now.filter((path) => !recent.includes(path)), ...listed]);
+  await changeRecentProjects((now) => [
+    ...now.filter((path) => !recent.includes(path)),
+    ...remembered,
+    ...outOfReach,
+  ]);
+
   await Promise.all([
     ...entries.slice(0, CHECKED_ENTRIES).map(async (entry) => {
       if (await isVideoMissing(entry)) entry.isVideoMissing = true;

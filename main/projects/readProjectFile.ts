@@ -1,8 +1,9 @@
 import { basename } from 'node:path';
 import { errorMessage } from '../../bridge/errorMessage';
 import { projectFileVersion } from '../../bridge/records/projects';
+import { existsInReach } from '../ground/folderReach';
 import { isJsonObject } from '../ground/jsonFileStore';
-import { exists, isWebAddress, normalizeLocalPath, parseJsonText } from '../ground/localPaths';
+import { isWebAddress, normalizeLocalPath, parseJsonText } from '../ground/localPaths';
 import { say } from '../texts/say';
 import { isLocalWallpaper } from './approveDocumentFiles';
 import { isProjectEnvelope, type ProjectEnvelope } from './projectEnvelope';
@@ -71,14 +72,17 @@ export async function validateProjectMedia(project: unknown): Promise<ProjectMed
   if (videoPath === null) {
     throw new UnusableProjectError(say('Project file is missing a valid video path'));
   }
-  if (!(await exists(videoPath))) {
+  if (!(await existsInReach(videoPath))) {
     throw new UnusableProjectError(
       say('Project video file not found: {{path}}', { path: videoPath }),
     );
   }
   const editor = isJsonObject(project.editor) ? project.editor : {};
   const webcam = isJsonObject(editor.webcam) ? normalizeLocalPath(editor.webcam.sourcePath) : null;
-  return { videoPath, webcamPath: webcam !== null && (await exists(webcam)) ? webcam : null };
+  return {
+    videoPath,
+    webcamPath: webcam !== null && (await existsInReach(webcam)) ? webcam : null,
+  };
 }
 
 const textsIn = (list: unknown, field: string) =>

@@ -3,7 +3,8 @@ import type { Directories } from '../ground/directories';
 import { createJsonFile, isJsonObject } from '../ground/jsonFileStore';
 import { isProjectFilePath } from './projectPaths';
 
-const limit = 16;
+/** Enough for every project that lies outside of the known folders: nothing else tells of them. */
+const limit = 1000;
 
 /** The projects that were opened or saved last, newest first. */
 export interface RecentProjects {

@@ -1,11 +1,13 @@
 import { readdir, writeFile } from 'node:fs/promises';
-import { extname, join, resolve } from 'node:path';
+import { dirname, extname, join, resolve } from 'node:path';
 import type { MainContext } from '../context';
+import { isDiskAnswering } from '../ground/folderReach';
 import { hasErrorCode } from '../ground/hasErrorCode';
 import { isJsonObject } from '../ground/jsonFileStore';
 import { normalizeLocalPath, parseJsonText, realpathOrNull } from '../ground/localPaths';
 import { isOwnRecording, neededMarkPath } from '../ground/recordingFiles';
 import { isProjectFilePath } from './projectPaths';
+import { projectsFolderIn } from './projectsFolder';
 import { readProjectText } from './readProjectText';
 import { createRecentProjects } from './recentProjects';
 
@@ -24,6 +26,9 @@ async function listProjects(
     .filter((entry) => entry.isFile() && isProject(entry.name))
     .map(({ name }) => join(folder, name));
 }
+
+const realpathInReach = async (path: string) =>
+  (await isDiskAnswering(dirname(path))) ? realpathOrNull(path) : null;
 
 /** The media files that a project needs to be opened as it was. */
 function listMedia(project: unknown): string[] {
@@ -53,36 +58,74 @@ async function readMediaPaths(projectPath: string): Promise<string[]> {
  * Keeps the recordings of a project that is saved or opened: nobody could find them out later when
  * it lies in another folder, or has another extension.
  */
-export async function markNeededRecordings(project: unknown): Promise<void> {
-  const recordings = listMedia(project).filter(isOwnRecording);
+export const markNeededRecordings = (project: unknown) => markRecordings(listMedia(project));
+
+async function markRecordings(media: readonly string[]): Promise<void> {
   const mark = async (path: string) => {
-    const file = await realpathOrNull(path);
-    if (file !== null) await writeFile(neededMarkPath(file), '', { flag: 'wx' });
+    const file = await realpathInReach(path);
+    if (file === null || !isOwnRecording(file)) return;
+    await writeFile(neededMarkPath(file), '', { flag: 'wx' });
   };
   // It is there already, or the folder takes no files, and then nothing can be deleted from it.
-  await Promise.allSettled(recordings.map(mark));
+  await Promise.allSettled(media.map(mark));
 }
 
-/** Every media file, and what it links to, that a project known to the program needs. */
-export async function collectProjectMediaReferences(
-  { directories, activeMedia }: Pick<MainContext, 'directories' | 'activeMedia'>,
-  recordingsFolder: string,
-): Promise<Set<string>> {
-  const projects = [
-    ...(await listProjects(
-      join(recordingsFolder, 'Projects'),
-      (name) => isProjectFilePath(name) || isJsonPath(name),
-    )),
-    ...(await listProjects(recordingsFolder, isProjectFilePath)),
+export interface ProjectMediaReferences {
+  /** Every media file, and what it links to, that a project known to the program needs. */
+  needed: ReadonlySet<string>;
+  /** False while projects may lie on a disk that is away. */
+  isComplete: boolean;
+}
+
+/** Whether everything in a folder can be listed; the place of a disk that is away is empty or missing. */
+async function isDiskThere(folder: string): Promise<boolean> {
+  if (!(await isDiskAnswering(folder))) return false;
+  const names = await readdir(folder).catch((error) => {
+    if (hasErrorCode(error, 'ENOENT')) return [];
+    throw error;
+  });
+  return names.length > 0;
+}
+
+/** Reads all projects that the program knows of, and marks the recordings that they need. */
+export async function collectProjectMediaReferences({
+  directories,
+  activeMedia,
+  recordingsFolder,
+}: Pick<
+  MainContext,
+  'directories' | 'activeMedia' | 'recordingsFolder'
+>): Promise<ProjectMediaReferences> {
+  const known = (await recordingsFolder.listKnownDirectories()).map((path) => resolve(path));
+  const others = [
     ...(await createRecentProjects(directories).readRecentProjects()),
     activeMedia.currentProjectPath,
-  ].filter((path) => path !== null);
-  const unique = [...new Set(projects.map((path) => resolve(path)))];
+  ]
+    .filter((path) => path !== null)
+    .map((path) => resolve(path));
+  const folders = [...new Set([...known, ...others.map(dirname)])];
+  const areThere = await Promise.all(folders.map(isDiskThere));
+  const there = new Set(folders.filter((_, index) => areThere[index]));
+
+  const inFolders = known
+    .filter((folder) => there.has(folder))
+    .flatMap((folder) => [
+      listProjects(projectsFolderIn(folder), (name) => isProjectFilePath(name) || isJsonPath(name)),
+      listProjects(folder, isProjectFilePath),
+    ]);
+  const projects = new Set([
+    ...(await Promise.all(inFolders)).flat(),
+    ...others.filter((path) => there.has(dirname(path))),
+  ]);
   const media: string[] = [];
   // One after another, because all of them together may not fit into memory.
-  for (const project of unique) {
-    media.push(...(await readMediaPaths(project)).map((path) => resolve(path)));
-  }
-  const realPaths = await Promise.all(media.map(realpathOrNull));
-  return new Set([...media, ...realPaths.filter((path) => path !== null)]);
+  for (const project of projects) media.push(...(await readMediaPaths(project)));
+  await markRecordings(media);
+  const paths = media.map((path) => resolve(path));
+  const realPaths = await Promise.all(paths.map(realpathInReach));
+  return {
+    needed: new Set([...paths, ...realPaths.filter((path) => path !== null)]),
+    // Nobody can have put the program's own folder on a disk that is away.
+    isComplete: folders.every((path) => there.has(path) || path === directories.defaultRecordings),
+  };
 }

@@ -5,7 +5,7 @@ import { createProjectLoader, type LoadProjectFromPath } from './loadProject';
 import { createProjectFileWriter } from './projectFileWriter';
 import { listProjectLibrary } from './projectLibrary';
 import { isProjectFilePath } from './projectPaths';
-import { resolveProjectsDirectory } from './projectsFolder';
+import { findFolderForProject } from './projectsFolder';
 import { createRecentProjects } from './recentProjects';
 import { registerCurrentMediaIpc } from './registerCurrentMediaIpc';
 import { registerFolderIpc } from './registerFolderIpc';
@@ -20,7 +20,7 @@ export interface ProjectFiles {
 
 /** Everything pages can do with projects, recordings on disk and the current video. */
 export function registerProjectFileIpc(context: MainContext): ProjectFiles {
-  const { ipc, shell, activeMedia, recordingsFolder } = context;
+  const { ipc, shell, activeMedia, windows } = context;
   const recentProjects = createRecentProjects(context.directories);
   const stores = { ...createProjectFileWriter(shell.platform), ...recentProjects };
   const loadProjectFromPath = createProjectLoader(context, stores);
@@ -49,7 +49,7 @@ export function registerProjectFileIpc(context: MainContext): ProjectFiles {
       async (sender) => {
         const path = await shell.dialogs.openFile({
           title: say('Open Quillary Project'),
-          defaultPath: await resolveProjectsDirectory(recordingsFolder),
+          defaultPath: await findFolderForProject(context),
           filters: [
             { name: say('Quillary Project'), extensions: ['quillary'] },
             { name: 'JSON', extensions: ['json'] },
@@ -79,10 +79,14 @@ export function registerProjectFileIpc(context: MainContext): ProjectFiles {
   );
   ipc.handle(
     'open-project-file-at-path',
-    answerErrors((sender, path) => loadProjectFromPath(path, sender), {
-      log: 'Failed to open project file at path:',
-      message: 'Failed to open project file',
-    }),
+    answerErrors(
+      (sender, path) => {
+        // It opens the editor afterwards, and the user may first be asked about media from the web.
+        windows.keepHud(sender);
+        return loadProjectFromPath(path, sender);
+      },
+      { log: 'Failed to open project file at path:', message: 'Failed to open project file' },
+    ),
   );
   ipc.handle('list-project-files', async () => {
     try {

@@ -1,9 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import { access, copyFile, rename } from 'node:fs/promises';
-import { join, resolve } from 'node:path';
+import { dirname, join, resolve } from 'node:path';
 import type { ProjectData, ProjectSaveResult } from '../../bridge/records/projects';
 import type { MainContext } from '../context';
 import { deleteFile } from '../ground/deleteFile';
+import { isDiskAnswering } from '../ground/folderReach';
 import { hasErrorCode } from '../ground/hasErrorCode';
 import { parseJsonText } from '../ground/localPaths';
 import { say } from '../texts/say';
@@ -22,7 +23,7 @@ import {
   realpathOrResolved,
   sanitizeProjectName,
 } from './projectPaths';
-import { resolveProjectsDirectory } from './projectsFolder';
+import { findFolderForProject } from './projectsFolder';
 import { writeProjectThumbnail } from './projectThumbnail';
 import { readProjectText } from './readProjectText';
 import { type ProjectStores, writeProject } from './saveProject';
@@ -106,15 +107,17 @@ export interface NamedProjectSave {
 
 /** Saves into the projects folder: as a new project, or as the open one under its new name. */
 export async function saveNamedProject(
-  { activeMedia, recordingsFolder }: MainContext,
+  context: MainContext,
   stores: ProjectStores,
   { project, name, thumbnail, mode }: NamedProjectSave,
 ): Promise<ProjectSaveResult> {
   const cleanName = sanitizeProjectName(name);
   if (cleanName === null) return { success: false, message: say('Project name is required') };
-  const folder = await resolveProjectsDirectory(recordingsFolder);
-  const target = join(folder, cleanName + projectExtension);
-  const current = activeMedia.currentProjectPath;
+  const { activeMedia } = context;
+  const target = join(await findFolderForProject(context), cleanName + projectExtension);
+  const open = activeMedia.currentProjectPath;
+  // A file whose disk doesn't answer can neither be compared nor removed.
+  const current = open !== null && (await isDiskAnswering(dirname(open))) ? open : null;
   const isOwnFile = current !== null && (await isSameProjectPath(current, target));
   const isCopy = normalizeProjectSaveMode(mode) === 'copy';
 

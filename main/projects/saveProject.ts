@@ -8,7 +8,7 @@ import { say } from '../texts/say';
 import { ensureProjectId, isProjectEnvelope, videoPathOf } from './projectEnvelope';
 import type { ProjectFileWriter } from './projectFileWriter';
 import { isProjectFilePath, projectExtension, sanitizeProjectName } from './projectPaths';
-import { resolveProjectsDirectory } from './projectsFolder';
+import { findFolderForProject, projectsFolderIn } from './projectsFolder';
 import { writeProjectThumbnail } from './projectThumbnail';
 import { largestProjectBytes } from './readProjectText';
 import type { RecentProjects } from './recentProjects';
@@ -31,11 +31,12 @@ export async function writeProject(
 }
 
 async function askForPath(
-  { dialogs }: MainContext['shell'],
-  folder: string,
+  context: MainContext,
   suggestedName: unknown,
   parent: ShellWindow | null,
 ): Promise<string | null> {
+  const { dialogs } = context.shell;
+  const folder = await findFolderForProject(context);
   const name = sanitizeProjectName(suggestedName) ?? `project-${Date.now()}`;
   const title = say('Save Quillary Project');
   const chosen = await dialogs.saveFile({
@@ -77,22 +78,27 @@ function isStillOpen(
   return currentVideoPath === null || currentVideoPath === videoPathOf(project);
 }
 
+/** Whether the editor may write to the file that it names as its own. */
+async function isTrusted(
+  { activeMedia, recordingsFolder }: MainContext,
+  path: string,
+): Promise<boolean> {
+  if (!isProjectFilePath(path)) return false;
+  const { currentProjectPath } = activeMedia;
+  if (currentProjectPath !== null && resolve(currentProjectPath) === resolve(path)) return true;
+  const [recordings] = await recordingsFolder.listKnownDirectories();
+  return isPathInside(path, projectsFolderIn(recordings));
+}
+
 /** Saves to the project's own file, or to one that the user chooses. */
 export async function saveProject(
   context: MainContext,
   stores: ProjectStores,
   { project, suggestedName, existingPath, thumbnail, parent }: ProjectSave,
 ): Promise<ProjectSaveResult> {
-  const { activeMedia, recordingsFolder, shell } = context;
-  const folder = await stores.inTurn(() => resolveProjectsDirectory(recordingsFolder));
+  const { activeMedia } = context;
   const { projectId, projectData } = ensureProjectId(project);
-
-  const isTrusted = (path: string) => {
-    const current = activeMedia.currentProjectPath;
-    const isCurrent = current !== null && resolve(current) === resolve(path);
-    return isProjectFilePath(path) && (isCurrent || isPathInside(path, folder));
-  };
-  if (existingPath && !isTrusted(existingPath)) {
+  if (existingPath && !(await stores.inTurn(() => isTrusted(context, existingPath)))) {
     return {
       success: false,
       message: say('Project path is no longer trusted. Use Save As to choose a project file.'),
@@ -101,7 +107,7 @@ export async function saveProject(
 
   const path = existingPath
     ? resolve(existingPath)
-    : await askForPath(shell, folder, suggestedName, parent);
+    : await askForPath(context, suggestedName, parent);
   if (path === null) return { success: false, canceled: true, message: 'Save project canceled' };
   const written = await writeProject(stores, path, projectData);
   if (!existingPath || isStillOpen(activeMedia, path, projectData)) {

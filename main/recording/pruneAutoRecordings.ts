@@ -1,11 +1,12 @@
 import { readdir, stat } from 'node:fs/promises';
-import { join, resolve } from 'node:path';
+import { basename, join, resolve } from 'node:path';
 import type { MainContext } from '../context';
 import { exists, realpathOrNull } from '../ground/localPaths';
 import {
   deleteRecordingFiles,
   isOwnRecording,
   neededMarkPath,
+  readRecordingNumber,
   withoutExtension,
 } from '../ground/recordingFiles';
 import { collectProjectMediaReferences } from '../projects/recordingReferences';
@@ -13,14 +14,13 @@ import { collectProjectMediaReferences } from '../projects/recordingReferences';
 /** However old they are: a clock that was wrong for a moment would otherwise delete them all. */
 const keptCount = 20;
 
-const webcamEnding = /-webcam$/;
-
-interface Recording {
-  path: string;
+/** What was recorded at once: the screen, and perhaps the webcam. */
+interface Take {
+  paths: string[];
   modifiedAt: number;
 }
 
-async function listOwnRecordings(folder: string): Promise<Recording[]> {
+async function listTakes(folder: string): Promise<Take[]> {
   const entries = await readdir(folder, { withFileTypes: true });
   const recordings = await Promise.all(
     entries
@@ -30,10 +30,32 @@ async function listOwnRecordings(folder: string): Promise<Recording[]> {
         return { path, modifiedAt: (await stat(path)).mtimeMs };
       }),
   );
-  return recordings.sort((a, b) => b.modifiedAt - a.modifiedAt);
+  const takes = new Map<string, Take>();
+  for (const { path, modifiedAt } of recordings) {
+    const name = withoutExtension(path).replace(/-webcam$/, '');
+    const take = takes.get(name) ?? { paths: [], modifiedAt };
+    take.paths.push(path);
+    take.modifiedAt = Math.max(take.modifiedAt, modifiedAt);
+    takes.set(name, take);
+  }
+  return [...takes.values()].sort((a, b) => b.modifiedAt - a.modifiedAt);
 }
 
 const hasProjectBesideRecording = (path: string) => exists(`${withoutExtension(path)}.quillary`);
+
+/**
+ * Since when the recordings that projects need have been marked on this computer. Whether a project
+ * needs an older one is only known while the disks of all projects are there.
+ */
+async function readMarkedSince({
+  preferencesStore,
+}: Pick<MainContext['recordingsFolder'], 'preferencesStore'>): Promise<number> {
+  const { neededMarkedSince } = await preferencesStore.read();
+  if (typeof neededMarkedSince === 'number') return neededMarkedSince;
+  const now = Date.now();
+  await preferencesStore.update({ neededMarkedSince: now });
+  return now;
+}
 
 /**
  * Deletes automatic recordings that are neither among the newest nor needed. Throws before anything is
@@ -45,7 +67,8 @@ export async function pruneAutoRecordings(
 ): Promise<void> {
   const { activeMedia, recordingsFolder } = context;
   const folder = await recordingsFolder.resolveRecordingsDirectory();
-  const references = await collectProjectMediaReferences(context, folder);
+  const { needed, isComplete } = await collectProjectMediaReferences(context);
+  const markedSince = await readMarkedSince(recordingsFolder);
   const kept = new Set(
     [activeMedia.currentVideoPath, ...keep]
       .filter((path) => path !== null)
@@ -53,24 +76,18 @@ export async function pruneAutoRecordings(
   );
   const isNeeded = async (path: string) =>
     kept.has(path) ||
-    references.has(path) ||
-    references.has((await realpathOrNull(path)) ?? path) ||
+    needed.has(path) ||
+    needed.has((await realpathOrNull(path)) ?? path) ||
+    (!isComplete && Number(readRecordingNumber(basename(path))) < markedSince) ||
     (await exists(neededMarkPath(path))) ||
     (await hasProjectBesideRecording(path));
 
-  const recordings = await listOwnRecordings(folder);
-  const staying = new Set<string>();
-  const leaving: string[] = [];
-  for (const [index, { path }] of recordings.entries()) {
-    if (index < keptCount || (await isNeeded(path))) staying.add(withoutExtension(path));
-    else leaving.push(path);
-  }
-  for (const path of leaving) {
-    const base = withoutExtension(path);
-    const isWebcamOfKept = webcamEnding.test(base) && staying.has(base.replace(webcamEnding, ''));
-    if (isWebcamOfKept) continue;
-    await deleteRecordingFiles(path).catch((error) =>
-      console.error(`Failed to prune old auto recording: ${path}`, error),
-    );
+  for (const { paths } of (await listTakes(folder)).slice(keptCount)) {
+    if ((await Promise.all(paths.map(isNeeded))).includes(true)) continue;
+    for (const path of paths) {
+      await deleteRecordingFiles(path).catch((error) =>
+        console.error(`Failed to prune old auto recording: ${path}`, error),
+      );
+    }
   }
 }

@@ -5,6 +5,7 @@ import {
   mkdir,
   readdir,
   readFile,
+  rename,
   rm,
   symlink,
   utimes,
@@ -194,12 +195,15 @@ test('old recordings go with their companions, all but those that someone needs'
     'recording-2.webm',
     'recording-3-webcam.webm',
     'recording-3.webm',
+    'recording-3.webm.keep',
     'recording-4-webcam.webm',
+    'recording-4-webcam.webm.keep',
     'recording-5.webm',
     'recording-6.webm',
     'recording-8.webm',
     'recording-8.webm.keep',
     'recording-9.webm',
+    'recording-9.webm.keep',
     'recording-holiday.mov',
   ]);
 });
@@ -212,6 +216,50 @@ test('the twenty newest recordings stay whatever the clock says, and a needed on
   await pruneAutoRecordings(context);
   const left = (await names()).map((name) => Number(name.match(/\d+/)![0]));
   expect(left.sort((a, b) => a - b)).toEqual([...Array.from({ length: 20 }, (_, n) => n + 1), 23]);
+});
+
+test('a take with a webcam counts once, and goes or stays as a whole', async () => {
+  const context = start();
+  const { add, names } = context;
+  for (let n = 1; n <= 22; n++) {
+    await add(`recording-${n}.webm`, { daysOld: n });
+    await add(`recording-${n}-webcam.webm`, { daysOld: n });
+  }
+  await markNeededRecordings({
+    videoPath: join(context.directories.defaultRecordings, 'recording-22-webcam.webm'),
+  });
+  await pruneAutoRecordings(context);
+  const left = await names();
+  expect(left).toHaveLength(2 * 21 + 1);
+  expect(left.filter((name) => name.startsWith('recording-21'))).toEqual([]);
+});
+
+test('a project in an earlier recordings folder keeps its recording, also while its disk is away', async () => {
+  const context = start();
+  const { add, names, directories, recordingsFolder } = context;
+  const disk = join(directories.temp, 'disk');
+  const project = join(disk, 'Projects/film.quillary');
+  await mkdir(dirname(project), { recursive: true });
+  await recordingsFolder.saveRecordingsDirectorySetting(disk);
+  await recordingsFolder.saveRecordingsDirectorySetting(directories.defaultRecordings);
+  for (let n = 1; n <= 20; n++) await add(`recording-1${n}.webm`);
+  const videoPath = await add('recording-2.webm', { daysOld: 1 });
+  await writeFile(project, JSON.stringify({ videoPath }));
+  const keeps = async (name: string) => {
+    await pruneAutoRecordings(context);
+    return (await names()).includes(name);
+  };
+
+  await rename(disk, `${disk} in a drawer`);
+  expect(await keeps('recording-2.webm')).toBe(true);
+  // A later one would have been marked when its project was saved.
+  const later = `recording-${Date.now() + 1}.webm`;
+  await add(later, { daysOld: 1 });
+  expect(await keeps(later)).toBe(false);
+  await rename(`${disk} in a drawer`, disk);
+  await add('recording-3.webm', { daysOld: 1 });
+  expect(await keeps('recording-3.webm')).toBe(false);
+  expect(await keeps('recording-2.webm.keep')).toBe(true);
 });
 
 test.each([

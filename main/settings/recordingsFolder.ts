@@ -1,16 +1,18 @@
 import { mkdir } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import type { Directories } from '../ground/directories';
+import { isDiskAnswering, UnreachableFolderError } from '../ground/folderReach';
+import { hasErrorCode } from '../ground/hasErrorCode';
 import { createJsonFileStore, type JsonFileStore } from '../ground/jsonFileStore';
 
 const rememberedFolders = 10;
 
 export interface RecordingsFolder {
-  /** The chosen recordings folder, created when missing. */
+  /** The chosen recordings folder, created when missing. Fails while its disk is away. */
   resolveRecordingsDirectory(): Promise<string>;
   saveRecordingsDirectorySetting(path: string): Promise<void>;
   /** The recordings folder and those that were chosen before it; some may be gone. */
-  listKnownDirectories(): Promise<string[]>;
+  listKnownDirectories(): Promise<[current: string, ...earlier: string[]]>;
   /** Recording preferences live in the same file, so both writers share this store. */
   readonly preferencesStore: JsonFileStore;
 }
@@ -40,7 +42,14 @@ export function createRecordingsFolder(
     async resolveRecordingsDirectory() {
       chosen ??= readChosenFolder();
       const folder = (await chosen) ?? directories.defaultRecordings;
-      await mkdir(folder, { recursive: true });
+      if ((await chosen) !== null && !(await isDiskAnswering(folder))) {
+        throw new UnreachableFolderError(folder);
+      }
+      await mkdir(folder, { recursive: true }).catch((error) => {
+        // Where disks are plugged in, users can't make folders themselves.
+        const isAway = hasErrorCode(error, 'EACCES', 'ENOENT', 'EPERM', 'EROFS');
+        throw isAway ? new UnreachableFolderError(folder, { cause: error }) : error;
+      });
       return folder;
     },
     async saveRecordingsDirectorySetting(path) {
@@ -55,7 +64,9 @@ export function createRecordingsFolder(
     async listKnownDirectories() {
       const current = (await (chosen ?? readChosenFolder())) ?? directories.defaultRecordings;
       const earlier = await readEarlierFolders();
-      return [...new Set([current, directories.defaultRecordings, ...earlier])];
+      const others = new Set([directories.defaultRecordings, ...earlier]);
+      others.delete(current);
+      return [current, ...others];
     },
   };
 }

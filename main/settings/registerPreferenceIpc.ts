@@ -79,10 +79,11 @@ function registerRecordingPreferences({ ipc, recordingsFolder, shell }: Preferen
   ipc.handle('set-recording-preferences', (_, patch) =>
     save('Failed to save recording preferences:', async () => {
       if (!isJsonObject(patch)) throw new TypeError('Recording preferences must be a record');
-      // The chosen recordings folders live in the same file, but aren't a page's to set.
+      // What is known of the recordings folders lies in the same file, but isn't a page's to set.
       const {
         recordingsDir: _folder,
         earlierRecordingsDirs: _folders,
+        neededMarkedSince: _since,
         ...preferences
       } = patch as JsonObject;
       await store.update(preferences);

@@ -162,6 +162,8 @@ export const de: Translation = {
     'Der Datenträger ist voll. Schaffen Sie Platz und versuchen Sie es noch einmal.',
   'Its folder can’t be written to. Choose another one.':
     'In diesen Ordner kann nicht geschrieben werden. Wählen Sie einen anderen.',
+  'Its folder is out of reach. Is its disk connected?':
+    'Der Ordner ist nicht erreichbar. Ist sein Datenträger angeschlossen?',
   'The name is too long.': 'Der Name ist zu lang.',
   'Failed to save exported video': 'Das exportierte Video konnte nicht gespeichert werden',
   'Failed to write exported video': 'Das exportierte Video konnte nicht geschrieben werden',

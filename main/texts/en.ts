@@ -137,6 +137,7 @@ export const en = [
   'Project video file not found: {{path}}',
   'The disk is full. Free some space and try again.',
   'Its folder can’t be written to. Choose another one.',
+  'Its folder is out of reach. Is its disk connected?',
   'The name is too long.',
   'Failed to save exported video',
   'Failed to write exported video',

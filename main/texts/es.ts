@@ -160,6 +160,8 @@ export const es: Translation = {
     'El disco está lleno. Libera espacio e inténtalo de nuevo.',
   'Its folder can’t be written to. Choose another one.':
     'No se puede escribir en esa carpeta. Elige otra.',
+  'Its folder is out of reach. Is its disk connected?':
+    'No se puede acceder a la carpeta. ¿Está conectado su disco?',
   'The name is too long.': 'El nombre es demasiado largo.',
   'Failed to save exported video': 'No se pudo guardar el vídeo exportado',
   'Failed to write exported video': 'No se pudo escribir el vídeo exportado',

@@ -161,6 +161,8 @@ export const fr: Translation = {
     'Le disque est plein. Libérez de l’espace et réessayez.',
   'Its folder can’t be written to. Choose another one.':
     'Impossible d’écrire dans ce dossier. Choisissez-en un autre.',
+  'Its folder is out of reach. Is its disk connected?':
+    'Le dossier est inaccessible. Son disque est-il connecté ?',
   'The name is too long.': 'Le nom est trop long.',
   'Failed to save exported video': 'Impossible d’enregistrer la vidéo exportée',
   'Failed to write exported video': 'Impossible d’écrire la vidéo exportée',

@@ -158,6 +158,8 @@ export const it: Translation = {
   'The disk is full. Free some space and try again.': 'Il disco è pieno. Libera spazio e riprova.',
   'Its folder can’t be written to. Choose another one.':
     'Non è possibile scrivere in quella cartella. Scegline un’altra.',
+  'Its folder is out of reach. Is its disk connected?':
+    'La cartella non è raggiungibile. Il suo disco è collegato?',
   'The name is too long.': 'Il nome è troppo lungo.',
   'Failed to save exported video': 'Impossibile salvare il video esportato',
   'Failed to write exported video': 'Impossibile scrivere il video esportato',

@@ -157,6 +157,8 @@ export const ko: Translation = {
     '디스크가 가득 찼습니다. 공간을 비우고 다시 시도하세요.',
   'Its folder can’t be written to. Choose another one.':
     '해당 폴더에 쓸 수 없습니다. 다른 폴더를 선택하세요.',
+  'Its folder is out of reach. Is its disk connected?':
+    '폴더에 접근할 수 없습니다. 디스크가 연결되어 있는지 확인하세요.',
   'The name is too long.': '이름이 너무 깁니다.',
   'Failed to save exported video': '내보낸 동영상을 저장하지 못했습니다',
   'Failed to write exported video': '내보낸 동영상을 쓰지 못했습니다',

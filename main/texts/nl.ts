@@ -159,6 +159,8 @@ export const nl: Translation = {
     'De schijf is vol. Maak ruimte vrij en probeer het opnieuw.',
   'Its folder can’t be written to. Choose another one.':
     'In deze map kan niet worden geschreven. Kies een andere.',
+  'Its folder is out of reach. Is its disk connected?':
+    'De map is niet bereikbaar. Is de schijf aangesloten?',
   'The name is too long.': 'De naam is te lang.',
   'Failed to save exported video': 'De geëxporteerde video kon niet worden opgeslagen',
   'Failed to write exported video': 'De geëxporteerde video kon niet worden geschreven',

@@ -158,6 +158,8 @@ export const ptBR: Translation = {
     'O disco está cheio. Libere espaço e tente de novo.',
   'Its folder can’t be written to. Choose another one.':
     'Não é possível gravar nessa pasta. Escolha outra.',
+  'Its folder is out of reach. Is its disk connected?':
+    'Não é possível acessar a pasta. O disco dela está conectado?',
   'The name is too long.': 'O nome é longo demais.',
   'Failed to save exported video': 'Não foi possível salvar o vídeo exportado',
   'Failed to write exported video': 'Não foi possível gravar o vídeo exportado',

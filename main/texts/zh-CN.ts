@@ -148,6 +148,8 @@ export const zhCN: Translation = {
   'Project video file not found: {{path}}': '找不到项目的视频文件：{{path}}',
   'The disk is full. Free some space and try again.': '磁盘已满。请释放一些空间，然后重试。',
   'Its folder can’t be written to. Choose another one.': '无法写入该文件夹。请选择其他文件夹。',
+  'Its folder is out of reach. Is its disk connected?':
+    '无法访问该文件夹。请检查其所在磁盘是否已连接。',
   'The name is too long.': '名称过长。',
   'Failed to save exported video': '无法保存导出的视频',
   'Failed to write exported video': '无法写入导出的视频',

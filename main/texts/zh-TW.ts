@@ -148,6 +148,8 @@ export const zhTW: Translation = {
   'Project video file not found: {{path}}': '找不到專案的影片檔案：{{path}}',
   'The disk is full. Free some space and try again.': '磁碟已滿。請釋出一些空間，然後重試。',
   'Its folder can’t be written to. Choose another one.': '無法寫入該資料夾。請選擇其他資料夾。',
+  'Its folder is out of reach. Is its disk connected?':
+    '無法存取該資料夾。請檢查其所在磁碟是否已連接。',
   'The name is too long.': '名稱過長。',
   'Failed to save exported video': '無法儲存匯出的影片',
   'Failed to write exported video': '無法寫入匯出的影片',

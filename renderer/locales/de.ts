@@ -141,6 +141,7 @@ export const de: Translation = {
       hideHudFromVideo: 'Leiste in der Aufnahme ausblenden',
       showHudInVideo: 'Leiste in der Aufnahme zeigen',
       recordingsFolder: 'Aufnahmeordner',
+      keptRecordings: 'Nur die 20 neuesten Aufnahmen bleiben, und die Ihrer Projekte.',
       openVideoFile: 'Videodatei öffnen',
       openProject: 'Projekt öffnen',
       language: 'Sprache',
@@ -198,6 +199,7 @@ export const de: Translation = {
       full: 'Der Datenträger ist voll.',
       refused: 'Der Ordner ist schreibgeschützt.',
       missing: 'Der Ordner fehlt.',
+      away: 'Der Ordner ist nicht erreichbar. Ist sein Datenträger angeschlossen?',
       broken: 'Der Datenträger meldet Fehler.',
     },
     sourceSelector: {

@@ -145,6 +145,7 @@ export const en = {
       hideHudFromVideo: 'Hide HUD from recording',
       showHudInVideo: 'Show HUD in recording',
       recordingsFolder: 'Recordings Path',
+      keptRecordings: 'Only the 20 newest recordings stay, and those of your projects.',
       openVideoFile: 'Open video file',
       openProject: 'Open project',
       language: 'Language',
@@ -204,6 +205,7 @@ export const en = {
       full: 'The disk is full.',
       refused: 'The folder is write-protected.',
       missing: 'The folder is missing.',
+      away: 'The folder is out of reach. Is its disk connected?',
       broken: 'The disk reports errors.',
     },
     sourceSelector: {

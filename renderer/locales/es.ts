@@ -140,6 +140,7 @@ export const es: Translation = {
       hideHudFromVideo: 'Ocultar la barra en la grabación',
       showHudInVideo: 'Mostrar la barra en la grabación',
       recordingsFolder: 'Carpeta de grabaciones',
+      keptRecordings: 'Solo se conservan las 20 grabaciones más recientes y las de tus proyectos.',
       openVideoFile: 'Abrir un vídeo',
       openProject: 'Abrir un proyecto',
       language: 'Idioma',
@@ -197,6 +198,7 @@ export const es: Translation = {
       full: 'El disco está lleno.',
       refused: 'La carpeta está protegida contra escritura.',
       missing: 'La carpeta no existe.',
+      away: 'No se puede acceder a la carpeta. ¿Está conectado su disco?',
       broken: 'El disco informa de errores.',
     },
     sourceSelector: {

@@ -141,6 +141,8 @@ export const fr: Translation = {
       hideHudFromVideo: 'Masquer la barre dans l’enregistrement',
       showHudInVideo: 'Afficher la barre dans l’enregistrement',
       recordingsFolder: 'Dossier des enregistrements',
+      keptRecordings:
+        'Seuls les 20 enregistrements les plus récents et ceux de vos projets sont conservés.',
       openVideoFile: 'Ouvrir une vidéo',
       openProject: 'Ouvrir un projet',
       language: 'Langue',
@@ -198,6 +200,7 @@ export const fr: Translation = {
       full: 'Le disque est plein.',
       refused: 'Le dossier est protégé en écriture.',
       missing: 'Le dossier est introuvable.',
+      away: 'Le dossier est inaccessible. Son disque est-il connecté ?',
       broken: 'Le disque signale des erreurs.',
     },
     sourceSelector: {

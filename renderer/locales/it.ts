@@ -140,6 +140,7 @@ export const it: Translation = {
       hideHudFromVideo: 'Nascondi la barra nella registrazione',
       showHudInVideo: 'Mostra la barra nella registrazione',
       recordingsFolder: 'Cartella delle registrazioni',
+      keptRecordings: 'Restano solo le 20 registrazioni più recenti e quelle dei tuoi progetti.',
       openVideoFile: 'Apri un video',
       openProject: 'Apri un progetto',
       language: 'Lingua',
@@ -197,6 +198,7 @@ export const it: Translation = {
       full: 'Il disco è pieno.',
       refused: 'La cartella è protetta da scrittura.',
       missing: 'La cartella non esiste.',
+      away: 'La cartella non è raggiungibile. Il suo disco è collegato?',
       broken: 'Il disco segnala errori.',
     },
     sourceSelector: {

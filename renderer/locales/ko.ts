@@ -140,6 +140,7 @@ export const ko: Translation = {
       hideHudFromVideo: '동영상에서 녹화 바 숨기기',
       showHudInVideo: '동영상에 녹화 바 표시',
       recordingsFolder: '녹화 폴더',
+      keptRecordings: '최근 녹화 20개와 프로젝트에 쓰인 녹화만 보관됩니다.',
       openVideoFile: '동영상 파일 열기',
       openProject: '프로젝트 열기',
       language: '언어',
@@ -195,6 +196,7 @@ export const ko: Translation = {
       full: '디스크가 가득 찼습니다.',
       refused: '폴더가 쓰기 금지되어 있습니다.',
       missing: '폴더가 없습니다.',
+      away: '폴더에 접근할 수 없습니다. 디스크가 연결되어 있는지 확인하세요.',
       broken: '디스크에 오류가 있습니다.',
     },
     sourceSelector: {

@@ -140,6 +140,7 @@ export const nl: Translation = {
       hideHudFromVideo: 'Balk verbergen in de opname',
       showHudInVideo: 'Balk tonen in de opname',
       recordingsFolder: 'Map met opnamen',
+      keptRecordings: 'Alleen de 20 nieuwste opnamen en die van uw projecten blijven bewaard.',
       openVideoFile: 'Videobestand openen',
       openProject: 'Project openen',
       language: 'Taal',
@@ -197,6 +198,7 @@ export const nl: Translation = {
       full: 'De schijf is vol.',
       refused: 'De map is beveiligd tegen schrijven.',
       missing: 'De map ontbreekt.',
+      away: 'De map is niet bereikbaar. Is de schijf aangesloten?',
       broken: 'De schijf meldt fouten.',
     },
     sourceSelector: {

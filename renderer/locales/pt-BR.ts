@@ -140,6 +140,7 @@ export const ptBR: Translation = {
       hideHudFromVideo: 'Ocultar a barra na gravação',
       showHudInVideo: 'Mostrar a barra na gravação',
       recordingsFolder: 'Pasta de gravações',
+      keptRecordings: 'Só ficam guardadas as 20 gravações mais recentes e as dos seus projetos.',
       openVideoFile: 'Abrir um vídeo',
       openProject: 'Abrir um projeto',
       language: 'Idioma',
@@ -196,6 +197,7 @@ export const ptBR: Translation = {
       full: 'O disco está cheio.',
       refused: 'A pasta está protegida contra gravação.',
       missing: 'A pasta não existe.',
+      away: 'Não é possível acessar a pasta. O disco dela está conectado?',
       broken: 'O disco informa erros.',
     },
     sourceSelector: {

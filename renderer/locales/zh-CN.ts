@@ -140,6 +140,7 @@ export const zhCN: Translation = {
       hideHudFromVideo: '在视频中隐藏录制栏',
       showHudInVideo: '在视频中显示录制栏',
       recordingsFolder: '录制文件夹',
+      keptRecordings: '仅保留最新的 20 个录制内容以及项目中用到的录制内容。',
       openVideoFile: '打开视频文件',
       openProject: '打开项目',
       language: '语言',
@@ -194,6 +195,7 @@ export const zhCN: Translation = {
       full: '磁盘已满。',
       refused: '文件夹受写保护。',
       missing: '文件夹不存在。',
+      away: '无法访问该文件夹。请检查其所在磁盘是否已连接。',
       broken: '磁盘报告错误。',
     },
     sourceSelector: {

@@ -140,6 +140,7 @@ export const zhTW: Translation = {
       hideHudFromVideo: '在影片中隱藏錄製列',
       showHudInVideo: '在影片中顯示錄製列',
       recordingsFolder: '錄製資料夾',
+      keptRecordings: '僅保留最新的 20 個錄製內容以及專案中用到的錄製內容。',
       openVideoFile: '開啟影片檔案',
       openProject: '開啟專案',
       language: '語言',
@@ -194,6 +195,7 @@ export const zhTW: Translation = {
       full: '磁碟已滿。',
       refused: '資料夾有防寫保護。',
       missing: '資料夾不存在。',
+      away: '無法存取該資料夾。請檢查其所在磁碟是否已連接。',
       broken: '磁碟報告錯誤。',
     },
     sourceSelector: {

@@ -12,6 +12,7 @@ const known: Record<string, MessageKeyUnder<'launch.storage'>> = {
   ENOENT: 'missing',
   ENOTDIR: 'missing',
   EEXIST: 'missing',
+  EHOSTDOWN: 'away',
   EIO: 'broken',
 };
 
