@@ -14,7 +14,6 @@ export default function HudWindow() {
         label={t('common.app.notifications')}
         position="bottom-center"
         offset={offsetAboveBar}
-        isBelowMenus
       />
     </LaunchPopoverCoordinatorProvider>
   );

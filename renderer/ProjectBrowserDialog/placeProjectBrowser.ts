@@ -9,7 +9,8 @@ export type PanelDirection = 'auto' | 'up' | 'down';
 const EDGE = 12;
 const GAP = 8;
 const MAX_WIDTH = 280;
-const MAX_HEIGHT = 360;
+/** Three rows with their names. */
+const MAX_HEIGHT = 400;
 /** Better over its anchor than too small to use. */
 const MIN_ROOM = 120;
 

@@ -8,7 +8,7 @@ export function usePanelPlace(
   anchorRef: { readonly current: HTMLElement | null } | undefined,
   direction?: PanelDirection,
 ): PanelPlace {
-  const [place, setPlace] = useState<PanelPlace>({ top: 72, left: 16, maxHeight: 360 });
+  const [place, setPlace] = useState<PanelPlace>({ top: 72, left: 16, maxHeight: 400 });
   useLayoutEffect(() => {
     const panel = panelRef.current!;
     const update = () => {

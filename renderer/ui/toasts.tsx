@@ -6,26 +6,33 @@ import {
   XIcon,
 } from '@phosphor-icons/react';
 import { type ComponentProps, type CSSProperties, useEffect } from 'react';
-import { Toaster as Host, useSonner } from 'sonner';
+import { toast as announce, Toaster as Host, useSonner } from 'sonner';
 import { Spinner } from './Spinner';
 
+/** Why something failed takes longer to read than that it went well. */
+const failureMs = 10_000;
+
+const error: typeof announce.error = (message, options) =>
+  announce.error(message, { duration: failureMs, closeButton: true, ...options });
+
 /** `toast('…')`, `toast.success('…', { description })`, `toast.error('…')`. */
-export { toast } from 'sonner';
+export const toast: typeof announce = Object.assign(
+  (...args: Parameters<typeof announce>) => announce(...args),
+  announce,
+  { error },
+);
 
 /** The host that a window's toasts appear in; one a window. */
 export function Toaster({
   label,
   position = 'bottom-right',
   offset = 24,
-  isBelowMenus = false,
 }: {
   /** For screen readers. */
   label: string;
   position?: 'top-center' | 'bottom-center' | 'bottom-right' | 'top-right';
   /** From the edges of the window. */
   offset?: ComponentProps<typeof Host>['offset'];
-  /** Shows menus over the toasts, for a small window where both have the same place. */
-  isBelowMenus?: boolean;
 }) {
   const { toasts } = useSonner();
   // biome-ignore lint/correctness/useExhaustiveDependencies: each new toast is a new element
@@ -40,7 +47,8 @@ export function Toaster({
       position={position}
       offset={offset}
       gap={8}
-      style={{ '--width': '340px', ...(isBelowMenus && { zIndex: 40 }) } as CSSProperties}
+      // Over dialogs and below menus, since in a small window both have the same place.
+      style={{ '--width': '340px', zIndex: 45 } as CSSProperties}
       icons={{
         success: <CheckCircleIcon size={18} weight="fill" className="text-success" />,
         error: <WarningCircleIcon size={18} weight="fill" className="text-danger" />,

@@ -1,5 +1,5 @@
 import { ExportIcon } from '@phosphor-icons/react';
-import { memo, type ReactNode, useEffect, useRef } from 'react';
+import { type ReactNode, useEffect, useRef } from 'react';
 import { useShallow } from 'zustand/shallow';
 import { assertNever } from '../../assertNever';
 import { useI18n } from '../../locales/i18n';
@@ -9,7 +9,7 @@ import { useEditorStores, useExportSessionState } from '../document/EditorStores
 import { useExportController } from '../editor/EditorProvider';
 import { ExportSettingsPanel } from './ExportSettingsPanel';
 import { CompletionView, IssueView, ProgressView } from './ExportViews';
-import { selectProgress } from './useExport';
+import { selectProgress, useShown } from './useExport';
 
 /**
  * How far the export is, also while its menu is closed. Nothing here may move by itself: without a
@@ -49,8 +49,8 @@ function JobView() {
   const { t } = useI18n();
   const { dialogActions } = useExportController();
   // Leaves out the progress, which changes all the time.
-  const job = useExportSessionState(
-    useShallow(({ exportJob }) => ({ ...exportJob, progress: undefined })),
+  const job = useShown(
+    useExportSessionState(useShallow(({ exportJob }) => ({ ...exportJob, progress: undefined }))),
   );
   switch (job.state) {
     case 'idle':
@@ -110,14 +110,6 @@ function JobView() {
   }
 }
 
-/**
- * Keeps the menu's contents while it fades out, because the next contents would change its size.
- */
-const HeldWhileClosing = memo(
-  ({ children }: { isClosing: boolean; children: ReactNode }) => children,
-  (_, next) => next.isClosing,
-);
-
 /** The button that leads to a finished file, and what it opens. */
 export function ExportDropdown() {
   const { t } = useI18n();
@@ -139,9 +131,7 @@ export function ExportDropdown() {
         </Button>
       }
     >
-      <HeldWhileClosing isClosing={!open}>
-        <JobView />
-      </HeldWhileClosing>
+      <JobView />
     </Popover>
   );
 }

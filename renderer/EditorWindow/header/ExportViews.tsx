@@ -8,7 +8,7 @@ import { ProgressBar } from '../../ui/ProgressBar';
 import { useExportSessionState } from '../document/EditorStoresProvider';
 import { useExportController } from '../editor/EditorProvider';
 import type { ExportStatus } from '../exportSession/exportStatus';
-import { selectProgress, useExportStatus } from './useExport';
+import { selectProgress, useExportStatus, useShown } from './useExport';
 import { useExportTips } from './useExportTips';
 
 /** How much of the bar is filled, in percent; null while the progress isn't known. */
@@ -47,8 +47,8 @@ function View({ title, icon, children }: { title: string; icon?: ReactNode; chil
 export function ProgressView() {
   const { t } = useI18n();
   const { dialogActions } = useExportController();
-  const progress = useExportSessionState(selectProgress);
-  const status = useExportStatus();
+  const progress = useShown(useExportSessionState(selectProgress));
+  const status = useShown(useExportStatus());
   const tip = useExportTips(status.isVuvavedarExportInProgress);
   const title = t('editor.exportStatus.exporting');
   const detail = status.isRenderingAudio

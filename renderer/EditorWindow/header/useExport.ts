@@ -1,3 +1,4 @@
+import { useRef } from 'react';
 import { useStore } from 'zustand';
 import type { NvidiaCudaExport } from '../../export/encode/nvidiaCudaExport';
 import { useI18n } from '../../locales/i18n';
@@ -13,6 +14,14 @@ export function useExportDimensions(): ExportDimensions {
 
 export function useNvidiaCudaExport(): NvidiaCudaExport {
   return useStore(useExportController().nvidiaCuda);
+}
+
+/** What the export menu shows of something that changes. It stays as it was while the menu fades out. */
+export function useShown<Value>(value: Value): Value {
+  const isOpen = useExportSessionState((state) => state.showExportDropdown);
+  const shown = useRef(value);
+  if (isOpen) shown.current = value;
+  return shown.current;
 }
 
 /** The progress of a running export; null without one. */

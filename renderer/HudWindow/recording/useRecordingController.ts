@@ -7,8 +7,6 @@ import { openWebcamRecorder } from './openWebcamRecorder';
 import { createRecordingController, type RecordingController } from './recordingController';
 import type { RecordingTools } from './recordingState';
 
-const failureLastsMs = 10_000;
-
 /** The user may have hidden the launch bar while it records. */
 const comeIntoView = () =>
   getBridge()
@@ -33,7 +31,7 @@ const tools: RecordingTools = {
   },
   showFailure(text, description) {
     void comeIntoView();
-    toast.error(text, { description, duration: failureLastsMs });
+    toast.error(text, { description });
   },
 };
 
