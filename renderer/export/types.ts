@@ -173,10 +173,12 @@ export interface ExportMetrics {
   averageRenderFrameMs?: number;
 }
 
-/** A finished export is a file of the main process or, without one, its bytes. */
+/** A file of the main process, or the bytes of one. */
+export type FinishedFile =
+  { tempFilePath: string; blob?: undefined } | { blob: Blob; tempFilePath?: undefined };
+
 export type ExportResult = { metrics?: ExportMetrics } & (
-  | { success: true; tempFilePath: string; blob?: undefined }
-  | { success: true; blob: Blob; tempFilePath?: undefined }
+  | ({ success: true } & FinishedFile)
   | {
       success: false;
       /** All that is known of the failure. */

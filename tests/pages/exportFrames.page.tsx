@@ -220,11 +220,50 @@ export interface ExportedGif {
   reports: ExportProgress[];
 }
 
+/** Stands in for the main process: keeps what exports write, until the disk is full. */
+class Disk {
+  readonly files: Blob[] = [];
+  private readonly open = new Map<string, Uint8Array<ArrayBuffer>[]>();
+
+  constructor(private room: number) {
+    globalThis.quillaryBridge = {
+      openExportStream: async () => {
+        this.open.set('gif', []);
+        return { success: true, streamId: 'gif', tempPath: '/exports/0' };
+      },
+      writeExportStreamChunk: async (id, position, data) => {
+        const parts = this.open.get(id)!;
+        const isNext = position === parts.reduce((length, part) => length + part.length, 0);
+        this.room -= data.length;
+        // A slow one, so that finished frames have to wait.
+        await pause(5);
+        if (!isNext || this.room < 0) return { success: false, error: 'ENOSPC' };
+        parts.push(data.slice());
+        return { success: true };
+      },
+      closeExportStream: async (id, { abort = false } = {}) => {
+        const parts = this.open.get(id)!;
+        this.open.delete(id);
+        if (abort) return { success: true, tempPath: null, bytesWritten: 0 };
+        const file = new Blob(parts);
+        const tempPath = `/exports/${this.files.push(file) - 1}`;
+        return { success: true, tempPath, bytesWritten: file.size };
+      },
+    };
+  }
+
+  get isTidy(): boolean {
+    return this.open.size === 0;
+  }
+}
+
+/** With `diskBytes` it is written into a file, else it stays in the page. */
 export async function exportGif(
   { source, webcam, edit, cursorTelemetry = [] }: DrawnEdit,
   options: Pick<GifExportConfig, 'width' | 'height' | 'frameRate' | 'loop'>,
-  isCancelled = false,
+  { isCancelled = false, diskBytes = 0 } = {},
 ): Promise<ExportedGif> {
+  const disk = diskBytes > 0 ? new Disk(diskBytes) : null;
   const reports: ExportProgress[] = [];
   const exporter = new GifExporter({
     ...readEdit(edit),
@@ -241,8 +280,11 @@ export async function exportGif(
     },
   });
   const result = await exporter.export();
+  delete globalThis.quillaryBridge;
+  if (disk?.isTidy === false) throw new Error('An export has left a file open');
   if (!result.success) return { error: result.error, reports };
-  return { file: bytesToBase64(new Uint8Array(await result.blob!.arrayBuffer())), reports };
+  const file = result.blob ?? disk!.files[0]!;
+  return { file: bytesToBase64(new Uint8Array(await file.arrayBuffer())), reports };
 }
 
 export function readLedger() {

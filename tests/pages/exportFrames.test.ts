@@ -202,8 +202,19 @@ describe('a GIF', () => {
     expect(await repeats('ever.gif', true)).toBe(true);
   });
 
+  test('is the same in a file as in memory, and leaves none on a full disk', async () => {
+    const exportTo = (diskBytes: number) =>
+      page.call.exportGif({ source, webcam: null, edit }, options, { diskBytes });
+    const { file } = await exportTo(0);
+    expect(file).toBeDefined();
+    expect((await exportTo(1e9)).file).toBe(file);
+    expect((await exportTo(1000)).error).toBe('ENOSPC');
+  });
+
   test('ends when it is cancelled, and says what is wrong with a recording', async () => {
-    const cancelled = await page.call.exportGif({ source, webcam: null, edit }, options, true);
+    const cancelled = await page.call.exportGif({ source, webcam: null, edit }, options, {
+      isCancelled: true,
+    });
     expect(cancelled.error).toBe('Export cancelled');
     expect(cancelled.reports).toHaveLength(1);
     const missing = page.mediaUrl(join(folder, 'missing.mp4'));

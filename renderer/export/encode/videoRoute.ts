@@ -1,14 +1,10 @@
 import type { AudioMuxOptions } from '../../../bridge/records/nativeExport';
 import type { ExportProgress } from '../progress/ExportProgress';
 import type { FinishingTools } from '../progress/FinishingTools';
-import type { QueueLimits, VideoExportConfig } from '../types';
+import type { FinishedFile, QueueLimits, VideoExportConfig } from '../types';
 import type { EncoderWaits, VideoEncoderClass } from './FrameEncoder';
 
-/** A file of the main process, or the bytes of one. */
-export type FinishedVideo = (
-  | { tempFilePath: string; blob?: undefined }
-  | { blob: Blob; tempFilePath?: undefined }
-) & { hasSound?: boolean };
+export type FinishedVideo = FinishedFile & { hasSound?: boolean };
 
 /** Settings from which any thread can create an encoder. */
 export interface EncoderSettings {

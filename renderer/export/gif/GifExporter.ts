@@ -6,8 +6,15 @@ import { resolveMediaDurationSeconds } from '../../mediaTiming/mediaTime';
 import { type OnFilmFrame, StreamingDecoder } from '../../scene/media/StreamingDecoder';
 import { LegacyExportRenderer } from '../picture/LegacyExportRenderer';
 import { ExportProgressMeter, FRAMES_DONE } from '../progress/ExportProgressMeter';
-import type { Exporter, ExportRendererConfig, ExportResult, GifExportConfig } from '../types';
+import type {
+  Exporter,
+  ExportRendererConfig,
+  ExportResult,
+  FinishedFile,
+  GifExportConfig,
+} from '../types';
 import { countGifWorkers, GifEncoder } from './GifEncoder';
+import { GifFile } from './GifFile';
 
 /** How often a GIF is repeated: 0 stands for ever, and -1 for playing it once. */
 export function getGifRepeat(loop: boolean): number {
@@ -30,7 +37,7 @@ export function buildGifFrameRendererConfig(
   return { ...look, videoWidth: source.width, videoHeight: source.height };
 }
 
-/** Turns the edit into an animated GIF, which it hands back as bytes. */
+/** Turns the edit into an animated GIF. */
 export class GifExporter implements Exporter {
   private readonly abort = new AbortController();
 
@@ -45,7 +52,7 @@ export class GifExporter implements Exporter {
     signal.addEventListener('abort', close);
     try {
       signal.throwIfAborted();
-      return { success: true, blob: await this.run((closer) => closers.push(closer)) };
+      return { success: true, ...(await this.run((closer) => closers.push(closer))) };
     } catch (error) {
       if (signal.aborted) return { success: false, error: 'Export cancelled' };
       return { success: false, error: errorMessage(error) };
@@ -59,7 +66,7 @@ export class GifExporter implements Exporter {
     this.abort.abort();
   }
 
-  private async run(closeLater: (close: () => void) => void): Promise<Blob> {
+  private async run(closeLater: (close: () => void) => void): Promise<FinishedFile> {
     const { config } = this;
     const { signal } = this.abort;
     const { frameRate } = config;
@@ -76,6 +83,9 @@ export class GifExporter implements Exporter {
     closeLater(() => compositor.destroy());
     await compositor.initialize();
     signal.throwIfAborted();
+    const file = await GifFile.open();
+    closeLater(() => file.abort());
+    signal.throwIfAborted();
 
     const progress = new ExportProgressMeter(
       (report) => {
@@ -84,7 +94,7 @@ export class GifExporter implements Exporter {
       () => ({}),
     );
     let isDrawn = false;
-    const encoder = new GifEncoder({
+    const encoder = new GifEncoder(file, {
       width: config.width,
       height: config.height,
       repeat: getGifRepeat(config.loop),
