@@ -41,6 +41,7 @@ const playhead = async () => {
   const text = await editor.locator('[data-editor-playback]').innerText();
   return Number(text.match(/\d+:(\d+)/)?.[1]);
 };
+const countQuestions = async () => (await dialogs.asked()).split('You have unsaved changes').length;
 const isUnsaved = async () => (await editor.locator('[data-unsaved]').count()) > 0;
 const projectName = (name: string) => button(`Rename project: ${name}.quillary`);
 const chooseShape = async (from: string, to: string) => {
@@ -68,18 +69,6 @@ test('an annotation that is pressed in the picture goes with the Delete key', as
   await annotation.click({ force: true });
   await editor.keyboard.press('Delete');
   await annotation.waitFor({ state: 'detached' });
-});
-
-test('all that is typed into a new annotation stays there, also when the film was playing', async () => {
-  await editor.keyboard.press('Space');
-  await button('Pause').waitFor();
-  await editor.keyboard.press('a');
-  await editor.keyboard.type('a zoo can cost', { delay: 120 });
-  expect(await editor.getByRole('textbox', { name: 'Text Content' }).inputValue()).toBe(
-    'a zoo can cost',
-  );
-  await editor.keyboard.press('Escape');
-  await editor.keyboard.press('Delete');
 });
 
 test('Escape takes back a drag of the crop, and closes the dialog only after it', async () => {
@@ -111,8 +100,6 @@ test('the window with an unsaved change stays when its question is dismissed', a
 
 test('a signal to end asks about an unsaved change again when the first was refused', async () => {
   const pid = Number(program.processes().at(-1));
-  const countQuestions = async () =>
-    (await dialogs.asked()).split('You have unsaved changes').length;
   for (const _ of ['first', 'second']) {
     const before = await countQuestions();
     process.kill(pid, 'SIGTERM');
@@ -151,7 +138,23 @@ test('the edit is saved under a name, renamed and opened again', async () => {
   await button('1:1').waitFor();
 });
 
-test('a caption is typed on where it was when the project was saved meanwhile', async () => {
+test('all that is typed into a new annotation stays there, whatever else goes on', async () => {
+  await editor.keyboard.press('Space');
+  await button('Pause').waitFor();
+  // Held for longer than a moment, the key that adds the annotation would also write into it.
+  for (const _ of ['press', 'repeat', 'repeat']) await editor.keyboard.down('a');
+  await editor.keyboard.up('a');
+  await editor.keyboard.type('a zoo', { delay: 120 });
+  await editor.keyboard.press('Control+s');
+  await editor.keyboard.type(' can cost', { delay: 120 });
+  expect(await editor.getByRole('textbox', { name: 'Text Content' }).inputValue()).toBe(
+    'a zoo can cost',
+  );
+  await editor.keyboard.press('Escape');
+  await editor.keyboard.press('Delete');
+});
+
+test('a caption is typed on where it was when the project was saved, and not lost when it is closed', async () => {
   const typeAndSave = async (text: string, saved: string) => {
     await editor.keyboard.type(text);
     await editor.keyboard.press('Control+s');
@@ -168,6 +171,15 @@ test('a caption is typed on where it was when the project was saved meanwhile', 
   await editor.keyboard.type('and cut');
   await editor.keyboard.press('Enter');
   await caption.getByText('you can zoom and cut').waitFor();
+
+  await eventually('the end of the mark', async () => !(await isUnsaved()));
+  await caption.click();
+  await editor.keyboard.type(' now');
+  const before = await countQuestions();
+  await dialogs.answerNext('Cancel');
+  await editor.keyboard.press('Control+q');
+  await eventually('the question', async () => (await countQuestions()) > before);
+  await editor.keyboard.press('Escape');
 });
 
 test('the export menu tells how large each video becomes', async () => {

@@ -5,6 +5,7 @@ import {
   type Film,
   type FilmStretch,
   findEndOfSound,
+  findPlaceBackwards,
   findPlaceOfSource,
   findPlaceOnTimeline,
   fitFilm,
@@ -149,6 +150,12 @@ test.each([
   expect(timelineMsToOutputMs(reordered, ms)).toBe(outputMs);
   const isOnClip = ms <= 1500 || (ms >= 2000 && ms <= 9000);
   if (isOnClip) expect(placeToTimelineMs(place)).toBe(ms);
+});
+
+test('a step back over a gap leads to the last picture before it', () => {
+  const film = filmOf([clip(1000, 3000, 0, 2), clip(5000, 7000)]);
+  const stepTo = (ms: number) => findPlaceBackwards(film, ms)?.sourceMs;
+  expect([stepTo(6000), stepTo(4967), stepTo(2000), stepTo(500)]).toEqual([6000, 3999, 2000, 0]);
 });
 
 test.each([

@@ -186,6 +186,18 @@ export function findPlaceOnTimeline({ stretches }: Film, timelineMs: TimelineMs)
   return { stretch, sourceMs: clamp(Math.round(sourceMs), startMs, endMs) };
 }
 
+/**
+ * The same for a way back: in a gap that is the last moment of the clip in front of it, or the way would
+ * end at the gap.
+ */
+export function findPlaceBackwards(film: Film, timelineMs: TimelineMs): FilmPlace | null {
+  const place = findPlaceOnTimeline(film, timelineMs);
+  if (!place || timelineMs >= place.stretch.timelineStartMs) return place;
+  const stretch = film.stretches[film.stretches.indexOf(place.stretch) - 1];
+  if (!stretch) return place;
+  return { stretch, sourceMs: Math.max(stretch.startMs, stretch.endMs - 1) };
+}
+
 /** A media element rounds the position that it is given. */
 const POSITION_TOLERANCE_MS = 1;
 

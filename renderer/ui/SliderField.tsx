@@ -10,14 +10,10 @@ export interface SliderFieldProps {
   step?: number;
   /** Follows the pointer. */
   onChange(value: number): void;
-  /** The pointer has let go, or a key was pressed. */
-  onCommit?(value: number): void;
   disabled?: boolean;
   className?: string;
   /** The value as shown; the number itself when left out. */
   formatValue?(value: number): string;
-  /** A double click brings this value back. */
-  resetValue?: number;
 }
 
 /** A setting with its name and value inside the bar that sets it: one line for each. */
@@ -28,17 +24,10 @@ export function SliderField({
   max = 100,
   step = 1,
   onChange,
-  onCommit,
   formatValue = String,
-  resetValue,
   disabled,
   className,
 }: SliderFieldProps) {
-  const reset = () => {
-    if (resetValue === undefined || disabled) return;
-    onChange(resetValue);
-    onCommit?.(resetValue);
-  };
   return (
     <Primitive.Root
       value={[value]}
@@ -47,8 +36,6 @@ export function SliderField({
       step={step}
       disabled={disabled}
       onValueChange={([next]) => onChange(next!)}
-      onValueCommit={([next]) => onCommit?.(next!)}
-      onDoubleClick={reset}
       className={classNames(
         'group relative flex h-8 w-full touch-none items-center rounded-control bg-control outline-offset-2 outline-focus transition-colors hover:bg-control-hover has-focus-visible:outline-2 data-disabled:pointer-events-none data-disabled:opacity-45',
         className,

@@ -3,6 +3,14 @@ import { type CropEdge, dragCrop } from './dragCrop';
 
 const crop = { x: 0.2, y: 0.2, width: 0.5, height: 0.5 };
 
+test.each<CropEdge>(['top', 'bottom'])(
+  'a strip at the upper edge stays as it is when its %s is pushed inwards',
+  (edge) => {
+    const strip = { x: 0, y: 0, width: 1, height: 0.05 };
+    expect(dragCrop(strip, [edge], 0, edge === 'top' ? 0.02 : -0.02)).toEqual(strip);
+  },
+);
+
 test.each<[CropEdge[], number, number[]]>([
   [['top'], 0.9, [0.2, 0.6, 0.5, 0.1]],
   [['top'], -0.9, [0.2, 0, 0.5, 0.7]],

@@ -23,6 +23,8 @@ interface ProjectValues {
   unsavedChangesDialogQuestion: string;
   /** What the document is compared with to tell whether it has unsaved changes. */
   lastSavedSnapshot: ProjectFile | null;
+  /** A field holds text that the document doesn't have yet. */
+  hasTypedText: boolean;
   /** The first document isn't chosen yet. */
   loading: boolean;
   /** Shown instead of the editor. */
@@ -47,6 +49,7 @@ export function createProjectStore(): StoreApi<ProjectState> {
     unsavedChangesDialogOpen: false,
     unsavedChangesDialogQuestion: '',
     lastSavedSnapshot: null,
+    hasTypedText: false,
     loading: true,
     error: null,
   });

@@ -531,6 +531,25 @@ describe('keys', () => {
     stop();
   });
 
+  test('a held key runs its command once, and writes nothing into the field that has come up', () => {
+    let runs = 0;
+    const stop = listenToEditorKeys({
+      isMac: false,
+      findCommand: () => () => runs++,
+      history: { handleUndo() {}, handleRedo() {} },
+    });
+    const field = document.createElement('textarea');
+    const isLetterWritten = (target: Element, repeat: boolean) =>
+      press(target, { key: 'a', repeat });
+    isLetterWritten(document.body, false);
+    isLetterWritten(document.body, true);
+    document.body.append(field);
+    expect(isLetterWritten(field, true)).toBe(false);
+    expect(runs).toBe(1);
+    expect([isLetterWritten(field, false), isLetterWritten(field, true)]).toEqual([true, true]);
+    stop();
+  });
+
   test('the space bar plays, unless the focus came to a control by keyboard', () => {
     let plays = 0;
     const stop = listenToEditorKeys({

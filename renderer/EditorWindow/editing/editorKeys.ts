@@ -22,6 +22,9 @@ function isMeantForControl(event: KeyboardEvent): boolean {
   return event.key === ' ' ? isIn(event, PRESSED_BY_SPACE) : isIn(event, '[role=combobox]');
 }
 
+/** Whether the key writes a letter, or presses a button. */
+const isMeantForFocus = ({ key }: KeyboardEvent) => key.length === 1 || key === 'Enter';
+
 type HistoryStep = 'undo' | 'redo';
 
 /** Null when the keys mean neither. */
@@ -52,6 +55,8 @@ export function listenToEditorKeys({
   const notePress = () => {
     isFocusByKeyboard = false;
   };
+  /** What had the focus when the key was pressed that may still be held. */
+  let pressedOn: EventTarget | null = null;
   let hasTyped = false;
   const noteTyping = ({ type }: Event) => {
     hasTyped = type === 'beforeinput';
@@ -59,6 +64,14 @@ export function listenToEditorKeys({
   const handleKey = (event: KeyboardEvent) => {
     if (event.key === 'Tab') isFocusByKeyboard = true;
     const step = readHistoryStep(event, isMac);
+    if (!event.repeat) pressedOn = event.target;
+    // What the press has done may have put the focus into a text field or on a button, which would
+    // take a key that is still held for letters or clicks.
+    else if (event.target !== pressedOn && !step && isMeantForFocus(event)) {
+      event.preventDefault();
+      event.stopImmediatePropagation();
+      return;
+    }
     const isFieldWaiting = step !== null && !hasTyped && isIn(event, WAITING_FIELDS);
     if ((isTextField(event.target) && !isFieldWaiting) || isIn(event, '[data-modal]')) return;
     const isTaken = isIn(event, OPEN_PARTS) || (isFocusByKeyboard && isMeantForControl(event));
@@ -67,7 +80,7 @@ export function listenToEditorKeys({
     event.preventDefault();
     if (step === 'undo') history.handleUndo();
     else if (step === 'redo') history.handleRedo();
-    else command?.();
+    else if (!event.repeat) command?.();
   };
   window.addEventListener('pointerdown', notePress, true);
   window.addEventListener('focusin', noteTyping, true);

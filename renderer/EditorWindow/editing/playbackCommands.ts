@@ -1,4 +1,4 @@
-import { findPlaceOnTimeline } from '../../mediaTiming/film';
+import { findPlaceBackwards, findPlaceOnTimeline } from '../../mediaTiming/film';
 import type { EditorStores } from '../document/editorStores';
 import type { TimelineProjection } from '../document/timelineProjection';
 import type { SourceAudioPreview } from '../sound/createSourceAudioPreview';
@@ -6,6 +6,12 @@ import type { SourceAudioPreview } from '../sound/createSourceAudioPreview';
 const SKIP_SECONDS = 5;
 /** A marker that is this close to the playhead counts as reached. */
 const REACHED_MS = 50;
+
+interface SeekOptions {
+  pause?: boolean;
+  /** The user steps back, also over a gap. */
+  isBack?: boolean;
+}
 
 export function createPlaybackCommands(
   { parts }: Pick<EditorStores, 'parts'>,
@@ -30,9 +36,13 @@ export function createPlaybackCommands(
   };
 
   /** Seconds of the timeline. */
-  const handleSeek = (timelineSeconds: number, { pause = false } = {}) => {
+  const handleSeek = (
+    timelineSeconds: number,
+    { pause = false, isBack = false }: SeekOptions = {},
+  ) => {
     const preview = getPreview();
-    const place = findPlaceOnTimeline(projection.film, 1000 * timelineSeconds);
+    const findPlace = isBack ? findPlaceBackwards : findPlaceOnTimeline;
+    const place = findPlace(projection.film, 1000 * timelineSeconds);
     if (!preview?.video || !place) return;
     if (pause && !preview.video.paused) pausePlayback();
     preview.seek(place);
@@ -48,7 +58,8 @@ export function createPlaybackCommands(
       else pausePlayback();
     },
     handleSeek,
-    handleTimelineSeek: (timelineSeconds: number) => handleSeek(timelineSeconds, { pause: true }),
+    handleTimelineSeek: (timelineSeconds: number, options?: Pick<SeekOptions, 'isBack'>) =>
+      handleSeek(timelineSeconds, { ...options, pause: true }),
     handlePreviewSkipBack() {
       const playheadMs = projection.timelinePlayheadTime * 1000;
       const before = getKeyframeTimes().filter((time) => time < playheadMs - REACHED_MS);
@@ -56,6 +67,7 @@ export function createPlaybackCommands(
         before.length > 0
           ? Math.max(...before) / 1000
           : Math.max(0, projection.timelinePlayheadTime - SKIP_SECONDS),
+        { isBack: true },
       );
     },
     handlePreviewSkipForward() {

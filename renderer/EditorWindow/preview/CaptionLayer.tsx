@@ -10,6 +10,7 @@ import type { CaptionEditTarget } from '../../scene/captions/layoutCaptions';
 import { quoteFontFamilies } from '../../scene/fontFamily';
 import type { Size } from '../../scene/frame/frameLayout';
 import { squircleSvgPath } from '../../scene/frame/squircle';
+import { useTypedText } from '../document/useTypedText';
 import { normalizeCaptionText } from '../editing/captionEdits';
 import type { PreviewViewStore } from './previewView';
 import { useFontCount } from './useFontCount';
@@ -28,6 +29,7 @@ interface CaptionLayerProps {
   view: PreviewViewStore;
   /** Called before an edit begins. */
   onPause(): void;
+  onTyped?(isTyped: boolean): void;
   /** Without it, captions can't be edited here. */
   onEdit?(target: CaptionEditTarget, text: string): void;
 }
@@ -50,6 +52,7 @@ export function CaptionLayer({
   exportWidth,
   view,
   onPause,
+  onTyped,
   onEdit,
 }: CaptionLayerProps) {
   const timeMs = useStore(view, (state) => state.currentTimeMs);
@@ -124,6 +127,8 @@ export function CaptionLayer({
           // A long text that was saved meanwhile may have become several captions.
           draft={edit.box || !isChanged(edit.draft) ? edit.draft : editTarget.text}
           backgroundOpacity={settings.backgroundOpacity}
+          isChanged={isChanged(edit.draft)}
+          onTyped={onTyped}
           onChange={(draft) => setEdit({ box, draft })}
           onFocus={goOn}
           onCommit={commit}
@@ -198,6 +203,8 @@ interface CaptionFieldProps {
   box: CaptionBox;
   draft: string;
   backgroundOpacity: number;
+  isChanged: boolean;
+  onTyped?(isTyped: boolean): void;
   onChange(draft: string): void;
   onFocus(draft: string): void;
   onCommit(field: HTMLTextAreaElement): void;
@@ -208,12 +215,15 @@ function CaptionField({
   box,
   draft,
   backgroundOpacity,
+  isChanged,
+  onTyped,
   onChange,
   onFocus,
   onCommit,
   onCancel,
 }: CaptionFieldProps) {
   const { t } = useI18n();
+  useTypedText(isChanged, onTyped);
   const press = (event: KeyboardEvent<HTMLTextAreaElement>) => {
     event.stopPropagation();
     if (event.key === 'Escape') onCancel();

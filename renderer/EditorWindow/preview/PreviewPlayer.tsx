@@ -11,7 +11,6 @@ import { LoadingNotice } from './LoadingNotice';
 import { PreviewBackground } from './PreviewBackground';
 import { PreviewFrame } from './PreviewFrame';
 import type { PreviewPlayerProps } from './PreviewPlayerProps';
-import { refreshVideoFrame } from './playback/previewVideoElement';
 import { findSeenArea, type PreviewView } from './previewView';
 import { usePreview } from './usePreview';
 import { useVideoFont } from './useVideoFont';
@@ -79,7 +78,7 @@ export function PreviewPlayer(props: PreviewPlayerProps) {
     pause,
     cancelCaptionEdit: () => captionsRef.current?.cancelEdit(),
     async refreshFrame() {
-      if (videoRef.current) await refreshVideoFrame(videoRef.current, cells.stretchRef.current);
+      await controllerRef.current?.refreshFrame();
     },
   }));
 
@@ -160,6 +159,7 @@ export function PreviewPlayer(props: PreviewPlayerProps) {
             }
             view={view}
             onPause={pause}
+            onTyped={props.onCaptionTyped}
             onEdit={props.onEditAutoCaption}
           />
           <div ref={setGripLayer} />

@@ -80,6 +80,7 @@ export function PreviewPlayerBinding() {
       onSelectedAnnotationGone={() => history.amend(() => handleSelectAnnotation(null))}
       onAnnotationPositionChange={annotationCommands.handleAnnotationPositionChange}
       onAnnotationSizeChange={annotationCommands.handleAnnotationSizeChange}
+      onCaptionTyped={project.getState().setHasTypedText}
       onEditAutoCaption={autoCaption.handleSaveAutoCaptionEdit}
     />
   );

@@ -51,5 +51,7 @@ export interface PreviewPlayerProps extends Omit<PreviewSubject, 'isChoosingFocu
   onSelectedAnnotationGone?(): void;
   onAnnotationPositionChange(id: string, position: AnnotationPosition): void;
   onAnnotationSizeChange(id: string, size: AnnotationSize): void;
+  /** Whether a caption is being changed here, so that its new text isn't in the edit yet. */
+  onCaptionTyped?(isTyped: boolean): void;
   onEditAutoCaption?(target: CaptionEditTarget, text: string): void;
 }

@@ -106,13 +106,11 @@ function ClickEffectControls() {
 function SwaySlider() {
   const { t } = useI18n();
   const { setCursorSway } = useEditorStores().appearance.getState();
-  const { cursorSway: storedSway } = useStoredPreferences();
   const sway = useAppearanceState((state) => state.cursorSway);
   return (
     <SliderField
       label={t('settings.effects.cursorSway')}
       value={swayToSliderValue(sway)}
-      resetValue={swayToSliderValue(storedSway)}
       max={1}
       step={0.025}
       formatValue={(value) => (value > 0 ? formatFactor(value) : t('settings.effects.off'))}

@@ -11,8 +11,6 @@ export interface NumberSetting<Field extends string>
 interface SettingSlidersProps<Field extends string> {
   settings: readonly NumberSetting<Field>[];
   values: Readonly<Record<Field, number>>;
-  /** What a double click brings back. */
-  resetValues?: Readonly<Record<Field, number>>;
   onChange(field: Field, value: number): void;
 }
 
@@ -20,7 +18,6 @@ interface SettingSlidersProps<Field extends string> {
 export function SettingSliders<Field extends string>({
   settings,
   values,
-  resetValues,
   onChange,
 }: SettingSlidersProps<Field>) {
   const { t } = useI18n();
@@ -30,7 +27,6 @@ export function SettingSliders<Field extends string>({
       {...slider}
       label={t(name)}
       value={values[field]}
-      resetValue={resetValues?.[field]}
       onChange={(value) => onChange(field, value)}
     />
   ));

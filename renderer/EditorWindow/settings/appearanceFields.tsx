@@ -5,7 +5,6 @@ import type { AppearanceValues } from '../document/appearanceStore';
 import { useAppearanceState, useEditorStores } from '../document/EditorStoresProvider';
 import type { EditorPreferences } from '../document/editorPreferences';
 import { type NumberSetting, SettingSliders } from './SettingSliders';
-import { useStoredPreferences } from './storedPreferences';
 
 type FieldOf<Type> = {
   [Key in keyof AppearanceValues]: AppearanceValues[Key] extends Type ? Key : never;
@@ -20,14 +19,12 @@ export function AppearanceSliders({
   settings: readonly NumberSetting<NumberField>[];
 }) {
   const { appearance } = useEditorStores();
-  const stored = useStoredPreferences();
   const fields = settings.map(({ field }) => field);
   const values = useAppearanceState(useShallow((state) => pickFields(state, fields)));
   return (
     <SettingSliders
       settings={settings}
       values={values}
-      resetValues={stored}
       onChange={(field, value) => appearance.setState({ [field]: value })}
     />
   );

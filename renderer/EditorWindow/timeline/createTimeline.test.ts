@@ -111,7 +111,7 @@ test('Delete removes what was selected last', () => {
   expect(ids()).toEqual(['clip-1']);
 });
 
-test('a clip goes when the same key is pressed twice, not when it is held', () => {
+test('a clip goes when the same key is pressed twice, not when it is held or another was selected', () => {
   const { timeline, press, ids } = open({
     clipRegions: [
       { id: 'a', startMs: 0, endMs: 4000 },
@@ -121,6 +121,9 @@ test('a clip goes when the same key is pressed twice, not when it is held', () =
   timeline.selection.selectBlock({ variant: 'clip', id: 'a' });
   press('Delete');
   press('Delete', { repeat: true });
+  timeline.selection.selectBlock({ variant: 'clip', id: 'b' });
+  timeline.selection.selectBlock({ variant: 'clip', id: 'a' });
+  press('Delete');
   timeline.selection.selectBlock({ variant: 'clip', id: 'b' });
   press('Delete');
   expect(ids()).toEqual(['a', 'b']);

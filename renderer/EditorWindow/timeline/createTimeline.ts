@@ -70,9 +70,9 @@ export function createTimeline({
 
   /** While a seek is under way, the next key press starts from the place to which it leads. */
   let ahead: { shownMs: number; timeMs: number } | null = null;
-  const seek = (timeMs: number) => {
+  const seek = (timeMs: number, isBack = false) => {
     ahead = null;
-    editing.playback.handleTimelineSeek(clamp(timeMs, 0, document.getTotalMs()) / 1000);
+    editing.playback.handleTimelineSeek(clamp(timeMs, 0, document.getTotalMs()) / 1000, { isBack });
   };
 
   const focus = () => surface.current?.parentElement?.focus({ preventScroll: true });
@@ -107,11 +107,11 @@ export function createTimeline({
         return selection.getState().keyframes;
       },
     },
-    seek,
+    seek: (timeMs) => seek(timeMs),
     seekBy(ms) {
       const shownMs = document.getPlayheadMs();
       const timeMs = (ahead?.shownMs === shownMs ? ahead.timeMs : shownMs) + ms;
-      seek(timeMs);
+      seek(timeMs, ms < 0);
       ahead = { shownMs, timeMs: clamp(timeMs, 0, document.getTotalMs()) };
     },
     getFrameMs: () => 1000 / stores.exportSettings.getState().mp4FrameRate,

@@ -103,18 +103,24 @@ export function createTimelineSelection({
     clear();
   };
 
+  /** Otherwise its button would delete a clip that isn't selected any more. */
+  const withdrawQuestion = () => {
+    if (!asked) return;
+    asked = null;
+    notify.dismiss?.(QUESTION_TOAST_ID);
+  };
+
   /**
    * Asks before a clip is deleted. Pressing the same key again while the question is shown confirms
    * it.
    */
   const askBeforeClip = (id: string) => {
-    const isAnswer = asked?.id === id && Date.now() < asked.untilMs;
-    asked = isAnswer ? null : { id, untilMs: Date.now() + QUESTION_MS };
-    if (isAnswer) {
-      notify.dismiss?.(QUESTION_TOAST_ID);
+    if (asked?.id === id && Date.now() < asked.untilMs) {
+      withdrawQuestion();
       deleteClip(id);
       return;
     }
+    asked = { id, untilMs: Date.now() + QUESTION_MS };
     notify.info(say('timeline.clip.deleteQuestion'), {
       id: QUESTION_TOAST_ID,
       duration: QUESTION_MS,
@@ -151,12 +157,21 @@ export function createTimelineSelection({
       if (next) selectBlock(next);
       return next ?? null;
     },
-    connect: () =>
-      timeline.subscribe((now, before) => {
+    connect() {
+      const stopWatching = timeline.subscribe((now, before) => {
+        if (now.selectedClipId !== before.selectedClipId) withdrawQuestion();
         const isNew = selectionKeys.some((key) => now[key] !== null && now[key] !== before[key]);
         if (isNew) setState({ selectedKeyframeId: null, areAllZoomsSelected: false });
-      }),
-    selectKeyframe: (id) => setState({ selectedKeyframeId: id }),
+      });
+      return () => {
+        stopWatching();
+        withdrawQuestion();
+      };
+    },
+    selectKeyframe(id) {
+      withdrawQuestion();
+      setState({ selectedKeyframeId: id });
+    },
     selectAllZooms() {
       if (document.readItems().zooms.length === 0) return false;
       clear();

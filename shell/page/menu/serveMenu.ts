@@ -39,6 +39,9 @@ function listItems(items: PageMenuItem[]): ChosenItem[] {
   });
 }
 
+/** What a held key does again and again. */
+const repeatedActions: readonly unknown[] = ['zoomIn', 'zoomOut'] satisfies PageAction[];
+
 /** Lets a window answer to the application's menu: by its keys, and by a strip that Alt shows. */
 export async function serveMenu({ request, post, subscribe }: MenuConnection): Promise<void> {
   let menus: PageMenuItem[] = [];
@@ -77,8 +80,9 @@ export async function serveMenu({ request, post, subscribe }: MenuConnection): P
         ({ accelerator, isEditing }) =>
           accelerator && !isEditing && matchesAccelerator(accelerator, event),
       );
+      if (!item || (event.repeat && !repeatedActions.includes(item.action))) return;
       // The page's own listeners come first, so the menu waits until they have had the key.
-      if (item) setTimeout(() => event.defaultPrevented || choose(item));
+      setTimeout(() => event.defaultPrevented || choose(item));
     },
     true,
   );

@@ -35,6 +35,27 @@ test('a press that comes right after a release starts a step of its own', async 
   expect(readEnd()).toBe(1000);
 });
 
+test('a held key makes one step, also when others are pressed, and another press makes the next', async () => {
+  const key = (type: string, code: string, repeat = false) =>
+    window.dispatchEvent(new KeyboardEvent(type, { code, repeat }));
+  const hold = async (ends: number[]) => {
+    for (const [index, endMs] of ends.entries()) {
+      key('keydown', 'ArrowRight', index > 0);
+      setEnd(endMs);
+      key('keyup', 'KeyX');
+      await settle();
+    }
+    key('keyup', 'ArrowRight');
+    await settle();
+  };
+  await hold([1, 2, 3]);
+  await hold([4, 5, 6]);
+  history.handleUndo();
+  expect(readEnd()).toBe(3);
+  history.handleUndo();
+  expect(readEnd()).toBeUndefined();
+});
+
 test('a field takes over what was typed before a press elsewhere can remove it', () => {
   const field = document.body.appendChild(document.createElement('textarea'));
   field.addEventListener('blur', () => setEnd(Number(field.value)));

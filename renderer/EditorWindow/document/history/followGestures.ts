@@ -1,53 +1,72 @@
-import { leaveFieldFor } from '../textFields';
+import { isTextField, leaveFieldFor } from '../textFields';
 import type { EditorHistory } from './editorHistory';
 
+/** What goes on at the moment, as one step. */
+type Gesture = { by: 'pointer' | 'typing' } | { by: 'key'; code: string };
+
 /**
- * Takes everything between pressing and releasing the pointer as one gesture, and all that is typed
- * into a field until it is left.
+ * Takes everything between pressing and releasing the pointer or a key as one gesture, and all that is
+ * typed into a field until it is left.
  */
 export function followGestures({
   beginGesture,
   endGesture,
 }: Pick<EditorHistory, 'beginGesture' | 'endGesture'>): () => void {
+  let gesture: Gesture | null = null;
   let timer: ReturnType<typeof setTimeout> | undefined;
-  let isTyping = false;
+  const end = () => {
+    gesture = null;
+    endGesture();
+  };
   // While the release is handled, a dragged element commits its last change, and a pressed button
   // acts.
   const endAfterwards = () => {
-    timer = setTimeout(endGesture);
+    clearTimeout(timer);
+    timer = setTimeout(end);
   };
-  const begin = ({ type, target }: Event) => {
-    if (type === 'pointerdown') leaveFieldFor(target);
+  const begin = (next: Gesture) => {
     // On a busy page the next press may be handled before the last gesture has ended.
     clearTimeout(timer);
-    isTyping = false;
-    endGesture();
+    end();
+    gesture = next;
     beginGesture();
   };
-  const type = (event: Event) => {
-    if (isTyping) return;
-    begin(event);
-    isTyping = true;
+  const press = ({ target }: Event) => {
+    leaveFieldFor(target);
+    begin({ by: 'pointer' });
+  };
+  const type = () => {
+    if (gesture?.by !== 'typing') begin({ by: 'typing' });
   };
   const stopTyping = () => {
-    if (!isTyping) return;
-    isTyping = false;
-    endGesture();
+    if (gesture?.by === 'typing') end();
   };
-  window.addEventListener('pointerdown', begin, true);
+  const pressKey = ({ code, repeat, target }: KeyboardEvent) => {
+    // A drag stays one step, whatever is pressed meanwhile.
+    if (!repeat && gesture?.by !== 'pointer' && !isTextField(target)) begin({ by: 'key', code });
+  };
+  const releaseKey = ({ code }: KeyboardEvent) => {
+    if (gesture?.by === 'key' && gesture.code === code) endAfterwards();
+  };
+  window.addEventListener('pointerdown', press, true);
   window.addEventListener('pointerup', endAfterwards, true);
   window.addEventListener('pointercancel', endAfterwards, true);
   // The event of the window itself: each control that loses the focus causes one, too.
   window.addEventListener('blur', endAfterwards);
   window.addEventListener('beforeinput', type, true);
   window.addEventListener('focusout', stopTyping, true);
+  window.addEventListener('keydown', pressKey, true);
+  window.addEventListener('keyup', releaseKey, true);
   return () => {
-    window.removeEventListener('pointerdown', begin, true);
+    window.removeEventListener('pointerdown', press, true);
     window.removeEventListener('pointerup', endAfterwards, true);
     window.removeEventListener('pointercancel', endAfterwards, true);
     window.removeEventListener('blur', endAfterwards);
     window.removeEventListener('beforeinput', type, true);
     window.removeEventListener('focusout', stopTyping, true);
-    endGesture();
+    window.removeEventListener('keydown', pressKey, true);
+    window.removeEventListener('keyup', releaseKey, true);
+    clearTimeout(timer);
+    end();
   };
 }

@@ -188,7 +188,7 @@ export function createProjectController({
   let startup: Promise<void> | null = null;
   let reportedUnsaved: boolean | null = null;
   const reportUnsaved = () => {
-    const isUnsaved = hasUnsavedChanges();
+    const isUnsaved = hasUnsavedChanges() || project.getState().hasTypedText;
     if (isUnsaved === reportedUnsaved) return;
     reportedUnsaved = isUnsaved;
     findBridge().setHasUnsavedChanges?.(isUnsaved);

@@ -9,6 +9,7 @@ import { setPlaybackRate } from '../../../mediaTiming/playbackRate';
 import type { MediaRelay } from '../../../scene/media/MediaRelay';
 import type { PreviewCells } from '../previewCells';
 import { createFastForward } from './fastForward';
+import { refreshVideoFrame } from './previewVideoElement';
 
 interface PlaybackControllerOptions extends PreviewCells {
   videos: Pick<MediaRelay<HTMLVideoElement>, 'current' | 'await' | 'jumpTo'>;
@@ -29,6 +30,8 @@ export interface PlaybackController {
   handleSeeking(): void;
   handleSeeked(): void;
   handleTimeUpdate(): void;
+  /** Makes a paused element present its picture anew. The film stays where it is. */
+  refreshFrame(): Promise<void>;
 }
 
 const REPORT_INTERVAL_MS = 30;
@@ -71,13 +74,15 @@ export function createPlaybackController(options: PlaybackControllerOptions): Pl
 
   /** Where the element is to go once it has shown what it looks for now. */
   let wantedSeconds: number | null = null;
+  /** Where the film stands while the element only presents its picture anew. */
+  let refreshedSeconds: number | null = null;
   let patienceTimer: ReturnType<typeof setTimeout> | undefined;
   let restTimer: ReturnType<typeof setTimeout> | undefined;
 
   /** The time of the picture on the screen, since the last jump. */
   let shownSeconds: number | null = null;
 
-  const getPosition = () => wantedSeconds ?? videos.current.currentTime;
+  const getPosition = () => wantedSeconds ?? refreshedSeconds ?? videos.current.currentTime;
   const getPositionMs = () => 1000 * getPosition();
 
   /**
@@ -140,6 +145,7 @@ export function createPlaybackController(options: PlaybackControllerOptions): Pl
   }
 
   function jumpTo({ stretch, sourceMs }: FilmPlace): void {
+    refreshedSeconds = null;
     stretchRef.current = stretch;
     shownSeconds = null;
     options.shouldSnapPausedFrameRef.current = true;
@@ -283,6 +289,7 @@ export function createPlaybackController(options: PlaybackControllerOptions): Pl
         return;
       }
       isPlayingRef.current = true;
+      refreshedSeconds = null;
       moveOn();
       options.onPlayStateChange(true);
       fastForward.reset();
@@ -333,6 +340,11 @@ export function createPlaybackController(options: PlaybackControllerOptions): Pl
     handleTimeUpdate() {
       const { paused, seeking } = videos.current;
       if (!paused && !seeking) leavePlayedStretch();
+    },
+    async refreshFrame() {
+      refreshedSeconds = getPosition();
+      await refreshVideoFrame(videos.current, stretchRef.current);
+      refreshedSeconds = null;
     },
   };
 }

@@ -7,16 +7,19 @@ import type { CaptionCue } from '../../../project/types';
 import { Button } from '../../../ui/Button';
 import { TextArea, TextField } from '../../../ui/TextField';
 import { useEditorStores } from '../../document/EditorStoresProvider';
+import { useTypedText } from '../../document/useTypedText';
 import { useEditingController } from '../../editor/EditorProvider';
 import { useDeletion } from '../useDeletion';
 import { parseCueTime } from './cueTime';
 
 function CueText({ cue }: { cue: CaptionCue }) {
   const { t } = useI18n();
-  const { parts } = useEditorStores();
+  const { parts, project } = useEditorStores();
   const { captionCommands } = useEditingController();
   /** What the field says while it has the focus, once that differs from the caption. */
   const [draft, setDraft] = useState<string | null>(null);
+  const edited = draft?.trim() || cue.text;
+  useTypedText(edited !== cue.text, project.getState().setHasTypedText);
   const isCancelled = useRef(false);
 
   const leaveByKey = (event: KeyboardEvent) => {
@@ -27,8 +30,7 @@ function CueText({ cue }: { cue: CaptionCue }) {
     parts.timelineRef.current?.focus();
   };
   const commit = ({ currentTarget }: FocusEvent) => {
-    const edited = draft?.trim();
-    if (!isCancelled.current && edited && edited !== cue.text) {
+    if (!isCancelled.current && edited !== cue.text) {
       captionCommands.handleCaptionTextEdit(cue.id, edited);
     }
     isCancelled.current = false;
@@ -64,8 +66,10 @@ function CueTime({
   end: 'startMs' | 'endMs';
   label: string;
 }) {
+  const { project } = useEditorStores();
   const { captionCommands } = useEditingController();
   const [draft, setDraft] = useState<string | null>(null);
+  useTypedText(draft !== null, project.getState().setHasTypedText);
 
   const commit = () => {
     const timeMs = draft === null ? null : parseCueTime(draft);

@@ -59,7 +59,6 @@ function Style() {
       <SettingSliders
         settings={fontSettings}
         values={settings}
-        resetValues={DEFAULT_AUTO_CAPTION_SETTINGS}
         onChange={(field, value) => change({ [field]: value })}
       />
       <SwitchField

@@ -60,13 +60,11 @@ const marginSettings = [
 type NumberField = (typeof shapeSettings | typeof marginSettings)[number]['field'];
 
 function WebcamSliders({ settings }: { settings: readonly NumberSetting<NumberField>[] }) {
-  const stored = useStoredPreferences();
   const [webcam, change] = useWebcam();
   return (
     <SettingSliders
       settings={settings}
       values={webcam}
-      resetValues={stored.webcam}
       onChange={(field, value) =>
         change({ [field]: value, ...(field === 'width' && { size: value }) })
       }
