@@ -24,7 +24,7 @@ interface PreviewBackgroundProps {
 
 /** The wallpaper, colour or moving picture behind the framed video. */
 export function PreviewBackground({ look, cells, view, onError }: PreviewBackgroundProps) {
-  const background = useBackground(look.wallpaper, onError);
+  const { background, replaceVideo } = useBackground(look.wallpaper, onError);
   const viewportWidth = useStore(view, (state) => state.layout?.stageSize.width ?? 640);
   const { backgroundBlurPx, backgroundOverscanPx } = frameEffectMetrics({
     viewportWidth,
@@ -46,14 +46,14 @@ export function PreviewBackground({ look, cells, view, onError }: PreviewBackgro
           source={background.value}
           cells={cells}
           view={view}
-          onError={onError}
+          onError={replaceVideo}
         />
       )}
     </div>
   );
 }
 
-function useBackground(wallpaper: string, onError: () => void): Background | null {
+function useBackground(wallpaper: string, onError: () => void) {
   const [background, setBackground] = useState<Background | null>(null);
   const report = useEffectEvent(onError);
   useEffect(() => {
@@ -74,7 +74,14 @@ function useBackground(wallpaper: string, onError: () => void): Background | nul
       isCurrent = false;
     };
   }, [wallpaper]);
-  return background;
+
+  /** A video tells only while it is shown that it can't be played. */
+  const replaceVideo = async () => {
+    onError();
+    const other = await resolveBackground(DEFAULT_WALLPAPER);
+    setBackground((shown) => (shown === background ? other : shown));
+  };
+  return { background, replaceVideo };
 }
 
 interface BackgroundVideoProps extends Omit<PreviewBackgroundProps, 'look'> {
@@ -86,23 +93,25 @@ function BackgroundVideo({ source, cells, view, onError }: BackgroundVideoProps)
   const lastTimeRef = useRef<number | null>(null);
   const { currentTimeMs, isPlaying } = useStore(view, useShallow(selectTime));
 
-  useEffect(() => {
+  const follow = () => {
     const video = videoRef.current;
-    if (!video) return;
+    if (!(video && video.duration > 0)) return;
     // The background isn't part of the recording, so cuts and speeds don't change it.
     const { current: film } = cells.filmRef;
     const place = findPlaceOfSource(film, currentTimeMs, cells.stretchRef.current);
     const time = place ? timelineMsToOutputMs(film, placeToTimelineMs(place)) / 1000 : 0;
-    const target = video.duration > 0 ? time % video.duration : time;
     followRecording(video, {
-      target,
+      target: time % video.duration,
       time,
       lastTime: lastTimeRef.current,
       isPlaying,
       speed: 1,
     });
     lastTimeRef.current = time;
-  }, [currentTimeMs, isPlaying, cells]);
+  };
+  const followTime = useEffectEvent(follow);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it follows the time
+  useEffect(followTime, [currentTimeMs, isPlaying]);
 
   return (
     <video
@@ -113,6 +122,9 @@ function BackgroundVideo({ source, cells, view, onError }: BackgroundVideoProps)
       loop
       playsInline
       aria-hidden
+      onLoadedMetadata={follow}
+      // The time may have moved on while it was looking for a place.
+      onSeeked={follow}
       onError={onError}
       className="size-full object-cover"
     />
