@@ -1,5 +1,11 @@
 import { getAspectRatioValue } from '../project/aspectRatio';
-import type { ExportQuality, GifSizePreset, GifSizePresetId } from '../project/exportOptions';
+import type { ExportSettings } from '../project/editFields';
+import {
+  type ExportQuality,
+  GIF_SIZE_PRESETS,
+  type GifSizePreset,
+  type GifSizePresetId,
+} from '../project/exportOptions';
 import type { CropRegion } from '../project/types';
 import type { Size } from './types';
 
@@ -61,4 +67,15 @@ export function calculateOutputDimensions(
     width: raiseToEven(Math.round((maxHeight * sourceWidth) / sourceHeight)),
     height: raiseToEven(maxHeight),
   };
+}
+
+/** The size of an export with these settings, if the encoder can do it. */
+export function computeExportSize(
+  target: Size,
+  settings: Pick<ExportSettings, 'exportFormat' | 'exportQuality' | 'gifSizePreset'>,
+): Size {
+  const { width, height } = target;
+  return settings.exportFormat === 'gif'
+    ? calculateOutputDimensions(width, height, settings.gifSizePreset, GIF_SIZE_PRESETS)
+    : computeQualityDimensions(width, height, settings.exportQuality);
 }

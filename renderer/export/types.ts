@@ -107,9 +107,7 @@ export interface GifExportConfig
 // ---- What draws the frames -----------------------------------------------------------------------
 
 /** The edit's look, with the sizes of the output and of the decoded recording. */
-export interface ExportRendererConfig
-  extends Size,
-    Omit<ExportRenderConfig, 'film' | 'onProgress'> {
+export interface ExportRendererConfig extends Size, Omit<ExportRenderConfig, 'onProgress'> {
   videoWidth: number;
   videoHeight: number;
   preferredRenderBackend?: RenderBackend;
@@ -118,7 +116,7 @@ export interface ExportRendererConfig
 /** The part of it that counts for every frame alike. */
 export type SceneLook = Omit<
   ExportRendererConfig,
-  'zoomRegions' | 'annotationRegions' | 'autoCaptions' | 'cursorTelemetry'
+  'film' | 'zoomRegions' | 'annotationRegions' | 'autoCaptions' | 'cursorTelemetry'
 >;
 
 /** The part of that which has nothing to do with the recording. */

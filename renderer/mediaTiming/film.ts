@@ -152,16 +152,16 @@ export function getFilmDurationMs({ stretches }: Film): OutputMs {
 const getTimelineEndMs = ({ startMs, endMs, timelineStartMs, clip }: FilmStretch): TimelineMs =>
   timelineStartMs + (endMs - startMs) / getClipSpeed(clip);
 
-/** The position of the first stretch for which this is true; true for all that follow it. */
-function findFirst(
-  stretches: readonly FilmStretch[],
-  isReached: (stretch: FilmStretch) => boolean,
+/** The position of the first item for which this is true; true for all that follow it. */
+export function findFirst<Item>(
+  items: readonly Item[],
+  isReached: (item: Item) => boolean,
 ): number {
   let low = 0;
-  let high = stretches.length;
+  let high = items.length;
   while (low < high) {
     const middle = (low + high) >> 1;
-    if (isReached(stretches[middle]!)) high = middle;
+    if (isReached(items[middle]!)) high = middle;
     else low = middle + 1;
   }
   return low;

@@ -5,10 +5,11 @@
  */
 
 import type { CursorTelemetrySample } from '../../bridge/records/recording';
+import { deriveFilm } from '../../renderer/mediaTiming/film';
 import { DEFAULT_CROP_REGION } from '../../renderer/project/frameDefaults';
 import { normalizeEditorState } from '../../renderer/project/normalizeEditorState';
 import type { CaptionCue, ZoomRegion } from '../../renderer/project/types';
-import { advanceCamera, createCameraRig } from '../../renderer/scene/camera/cameraRig';
+import { CameraPath } from '../../renderer/scene/camera/CameraPath';
 import { layoutCaptions } from '../../renderer/scene/captions/layoutCaptions';
 import { CursorMotion } from '../../renderer/scene/cursor/cursorMotion';
 import { cursorOverlayConfigFrom } from '../../renderer/scene/cursor/cursorOverlayConfig';
@@ -67,15 +68,15 @@ function measure(minutes: number) {
   const room = { width: 1280, height: 720, videoWidth: 1920, videoHeight: 1080 };
   const input = { ...room, padding: look.padding, cropRegion };
   const layout = toSceneLayout(input, computeFrameLayout(input));
-  const rig = createCameraRig();
+  const film = deriveFilm({}, durationMs);
+  const scene = { film, zoomRegions: [zoomRegions], cursorTelemetry, layout, settings: look };
+  const camera = new CameraPath(scene);
   const cursor = new CursorMotion(cursorOverlayConfigFrom(look));
   const settings = look.autoCaptionSettings;
   const measureText = (text: string) => 11 * text.length;
 
   function computeFrame(timeMs: number): void {
-    const motion = 'glide';
-    const camera = { timeMs, elapsedMs: FRAME_MS, motion, layout, zoomRegions } as const;
-    advanceCamera(rig, { ...camera, cursorTelemetry, settings: look });
+    camera.at(0, timeMs);
     cursor.advance(cursorTelemetry, timeMs, layout.maskRect, true);
     layoutCaptions({ cues, timeMs, settings, maxWidthPx: 700, measureText });
   }

@@ -59,6 +59,7 @@ export async function openPreview({ source, webcam, edit, cursorTelemetry = [] }
             videoPath={source}
             webcamVideoPath={webcam}
             aspectRatio="16:9"
+            exportSettings={state}
             volume={0}
             film={state.film}
             zoomRegions={state.zoomRegions}
@@ -152,7 +153,7 @@ async function drawFilm(
   const decoder = new StreamingDecoder();
   const metadata = await decoder.loadMetadata(source);
   const { width: videoWidth, height: videoHeight } = metadata;
-  const { film, ...look } = readEdit(edit);
+  const look = readEdit(edit);
   const config: ExportRendererConfig = {
     ...look,
     ...options,
@@ -168,7 +169,7 @@ async function drawFilm(
   const compositor = new Compositor(config);
   try {
     await compositor.initialize();
-    const fitted = fitFilm(film, 1000 * resolveMediaDurationSeconds(metadata));
+    const fitted = fitFilm(look.film, 1000 * resolveMediaDurationSeconds(metadata));
     await decoder.decodeAll(fitted, frameRate, async (picture, frame) => {
       if (hasOpenShutter) await compositor.renderTemporalMotionBlurFrame(picture, frame);
       else await compositor.renderFrame(picture, frame);

@@ -60,6 +60,7 @@ function show({ source, edit, clips = [], cursor }: PreviewOptions, onReady: () 
           videoPath={source}
           webcamVideoPath={null}
           aspectRatio="16:9"
+          exportSettings={state}
           volume={0}
           film={film}
           zoomRegions={mapRegionsToFilm(state.zoomRegions, film)}

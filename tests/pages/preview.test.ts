@@ -111,17 +111,24 @@ test('a blurred area also hides all that is under it when the camera is near', a
   expect(line[0]! - line.at(-(line.length / 8))!).toBeLessThan(80);
 });
 
-test('a caption is as large as in the export, also over a small recording', async () => {
-  const edit = {
-    autoCaptions: [{ id: 'a', startMs: 0, endMs: 6000, text: 'What is said' }],
-    autoCaptionSettings: { enabled: true },
-  };
-  await preview.call.openPreview({ source, edit });
-  const box = (await preview.page.locator('[data-caption]').boundingBox())!;
-  // The smallest letters of an export have 14 pixels, and this one is 360 high.
-  const exported = captionLineHeightRatio * 14 + 2 * captionBoxPadding(14).y;
-  expect(box.height / preview.page.viewportSize()!.height).toBeCloseTo(exported / 360, 3);
-});
+test.each([
+  ['source', 360],
+  ['medium', 216],
+])(
+  'a caption is as large as in an export of %s quality, %d pixels high',
+  async (exportQuality, height) => {
+    const edit = {
+      exportQuality,
+      autoCaptions: [{ id: 'a', startMs: 0, endMs: 6000, text: 'What is said' }],
+      autoCaptionSettings: { enabled: true },
+    };
+    await preview.call.openPreview({ source, edit });
+    const box = (await preview.page.locator('[data-caption]').boundingBox())!;
+    // The smallest letters of an export have 14 pixels.
+    const exported = captionLineHeightRatio * 14 + 2 * captionBoxPadding(14).y;
+    expect(box.height / preview.page.viewportSize()!.height).toBeCloseTo(exported / height, 3);
+  },
+);
 
 describe.each(['page', 'graphics card'])('painted by the %s', (painter) => {
   beforeAll(async () => {

@@ -1,7 +1,7 @@
 import { useImperativeHandle, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import { useShallow } from 'zustand/shallow';
-import { computeAspectTargetSize } from '../../export/exportSize';
+import { computeAspectTargetSize, computeExportSize } from '../../export/exportSize';
 import { say } from '../../locales/say';
 import type { ZoomRegion } from '../../project/types';
 import { AnnotationLayer } from './annotations/AnnotationLayer';
@@ -32,6 +32,7 @@ export function PreviewPlayer(props: PreviewPlayerProps) {
   const manualZoom = findManualZoom(props);
   const { cells, view, hostRef, videoRef, controllerRef } = usePreview(props, {
     look,
+    film: props.film,
     zoomRegions: props.zoomRegions,
     cursorTelemetry: props.cursorTelemetry,
     showCursor: props.showCursor,
@@ -120,6 +121,17 @@ export function PreviewPlayer(props: PreviewPlayerProps) {
                 onZoomFocusChange={props.onZoomFocusChange}
               />
             )}
+            {look.webcam.enabled && props.webcamVideoPath && (
+              <WebcamLayer
+                key={props.webcamVideoPath}
+                webcam={look.webcam}
+                source={props.webcamVideoPath}
+                surface={layout.stageSize}
+                cells={cells}
+                view={view}
+                onError={() => props.onWarning(say('editor.messages.webcamLoadFailed'))}
+              />
+            )}
             <AnnotationLayer
               annotations={props.annotationRegions}
               selectedId={props.selectedAnnotationId}
@@ -133,28 +145,20 @@ export function PreviewPlayer(props: PreviewPlayerProps) {
               onSizeChange={props.onAnnotationSizeChange}
             />
           </div>
-          {look.webcam.enabled && props.webcamVideoPath && (
-            <WebcamLayer
-              key={props.webcamVideoPath}
-              webcam={look.webcam}
-              source={props.webcamVideoPath}
-              surface={layout.stageSize}
-              cells={cells}
-              view={view}
-              onError={() => props.onWarning(say('editor.messages.webcamLoadFailed'))}
-            />
-          )}
           <CaptionLayer
             ref={captionsRef}
             cues={props.autoCaptions}
             settings={props.autoCaptionSettings}
             surface={layout.stageSize}
             exportWidth={
-              computeAspectTargetSize(
-                videoSize.width,
-                videoSize.height,
-                props.aspectRatio,
-                look.cropRegion,
+              computeExportSize(
+                computeAspectTargetSize(
+                  videoSize.width,
+                  videoSize.height,
+                  props.aspectRatio,
+                  look.cropRegion,
+                ),
+                props.exportSettings,
               ).width
             }
             view={view}

@@ -3,6 +3,7 @@ import {
   useAppearanceState,
   useEditorStores,
   useEditorUiState,
+  useExportSettingsState,
   useProjectState,
   useTimelineState,
 } from '../document/EditorStoresProvider';
@@ -27,6 +28,7 @@ export function PreviewPlayerBinding() {
   const timeline = useTimelineState((state) => state);
   const previewVersion = useEditorUiState((state) => state.previewVersion);
   const aspectRatio = useEditorUiState((state) => state.aspectRatio);
+  const exportSettings = useExportSettingsState((state) => state);
   const sessionShowCursor = useEditorUiState((state) => state.sessionShowCursorOverride);
   const previewVolume = useEditorUiState((state) => state.previewVolume);
   const videoGain = useSourceAudio((audio) =>
@@ -47,6 +49,7 @@ export function PreviewPlayerBinding() {
       videoPath={videoPath ?? ''}
       webcamVideoPath={look.webcam.sourcePath ? look.resolvedWebcamVideoUrl : null}
       aspectRatio={aspectRatio}
+      exportSettings={exportSettings}
       volume={previewVolume * videoGain}
       look={look}
       zoomRegions={zoomRegions}

@@ -1,4 +1,5 @@
 import type { Ref } from 'react';
+import type { computeExportSize } from '../../export/exportSize';
 import type { InSource } from '../../mediaTiming/clocks';
 import type { ByPassage, Film, FilmStretch } from '../../mediaTiming/film';
 import type {
@@ -20,6 +21,8 @@ export interface PreviewPlayerProps extends Omit<PreviewSubject, 'isChoosingFocu
   videoPath: string;
   webcamVideoPath: string | null;
   aspectRatio: string;
+  /** Small letters take more of the picture in a smaller film. */
+  exportSettings: Parameters<typeof computeExportSize>[1];
   /** The volume of the recording's own track; 1 is as loud as the file. */
   volume: number;
   film: Film;

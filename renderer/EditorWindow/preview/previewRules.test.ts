@@ -1,37 +1,26 @@
-import { describe, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { DEFAULT_WEBCAM_OVERLAY } from '../../project/webcamOverlay';
 import type { SceneLayout } from '../../scene/frame/frameLayout';
 import { layoutWebcamBubble } from '../../scene/frame/webcamBubble';
 import { type AnnotationGrip, moveAnnotation } from './annotations/moveAnnotation';
-import { chooseFrame, type FrameMoment } from './painting/chooseFrame';
+import { type FrameMoment, isFrameDue } from './painting/isFrameDue';
 import { neighbouringPosition } from './playback/previewVideoElement';
 import { previewAspectRatio } from './previewAspectRatio';
 import { findSeenArea } from './previewView';
 import { nextTrackIndex } from './TransportBar';
 import { focusAtPoint, zoomFocusWindow } from './zoomFocusWindow';
 
-describe('a frame of the preview', () => {
-  const paused: FrameMoment = {
-    timeMs: 1000,
-    lastTimeMs: 1000,
-    isPlaying: false,
-    isSnapping: false,
-    isRequested: false,
-    isClassic: false,
-  };
-  test.each<[string, Partial<FrameMoment>, string | undefined]>([
-    ['is left alone while nothing moves', {}, undefined],
-    ['is left alone when only the clock has moved', { timeMs: 1010 }, undefined],
-    ['snaps when it is asked for', { isSnapping: true, isRequested: true }, 'snap'],
-    ['snaps after a seek', { timeMs: 4000, isSnapping: true }, 'snap'],
-    ['glides while playing', { timeMs: 1016, isPlaying: true }, 'glide'],
-    ['is computed once when the same frame is still shown', { isPlaying: true }, undefined],
-    ['holds when the time stumbles', { timeMs: 990, isPlaying: true }, 'hold'],
-    ['never glides in classic mode', { timeMs: 1016, isPlaying: true, isClassic: true }, 'snap'],
-    ['follows a step in classic mode', { timeMs: 1016, isClassic: true }, 'snap'],
-  ])('%s', (_name, change, motion) => {
-    expect(chooseFrame({ ...paused, ...change })?.motion).toBe(motion);
-  });
+test.each<[string, Partial<FrameMoment>, boolean]>([
+  ['the time stands still', {}, false],
+  ['a frame was shown already', { isPlaying: true }, false],
+  ['it plays', { timeMs: 1016, isPlaying: true }, true],
+  ['the clock is corrected while it plays', { timeMs: 990, isPlaying: true }, false],
+  ['the film goes back', { timeMs: 990, isPlaying: true, isSnapping: true }, true],
+  ['a paused film stands elsewhere', { timeMs: 990 }, true],
+  ['there was none', { lastTimeMs: null }, true],
+])('when %s, another frame is due: %s', (_name, change, expected) => {
+  const paused = { timeMs: 1000, lastTimeMs: 1000, isPlaying: false, isSnapping: false };
+  expect(isFrameDue({ ...paused, ...change })).toBe(expected);
 });
 
 test.each<[AnnotationGrip, number, number, number[]]>([

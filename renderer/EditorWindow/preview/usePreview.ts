@@ -67,7 +67,8 @@ function usePlayback(preview: Preview, props: PreviewPlayerProps): void {
 
   useEffect(() => {
     cells.filmRef.current = film;
-  }, [cells, film]);
+    controllerRef.current?.handleFilmChange();
+  }, [cells, controllerRef, film]);
 
   useEffect(() => {
     if (!isVideoReady) return;
@@ -143,7 +144,7 @@ function findElements(host: HTMLElement, video: HTMLVideoElement): PreviewElemen
 
 function useStage(preview: Preview, props: PreviewPlayerProps, subject: PreviewSubject): void {
   const { cells, view, hostRef, videoRef } = preview;
-  const { look, zoomRegions, cursorTelemetry, showCursor, isChoosingFocus } = subject;
+  const { look, film, zoomRegions, cursorTelemetry, showCursor, isChoosingFocus } = subject;
   const [stage, setStage] = useState<PreviewStage | null>(null);
   const onWarning = useEffectEvent(props.onWarning);
   const getSubject = useEffectEvent(() => subject);
@@ -163,8 +164,8 @@ function useStage(preview: Preview, props: PreviewPlayerProps, subject: PreviewS
   }, [cells, view, hostRef, videoRef]);
 
   useEffect(() => {
-    stage?.show({ look, zoomRegions, cursorTelemetry, showCursor, isChoosingFocus });
-  }, [stage, look, zoomRegions, cursorTelemetry, showCursor, isChoosingFocus]);
+    stage?.show({ look, film, zoomRegions, cursorTelemetry, showCursor, isChoosingFocus });
+  }, [stage, look, film, zoomRegions, cursorTelemetry, showCursor, isChoosingFocus]);
 
   useEffect(() => {
     if (isVideoReady) return stage?.bindVideo(videoRef.current!);

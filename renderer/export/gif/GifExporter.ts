@@ -31,7 +31,7 @@ export function getGifFrameDelay(frame: number, frameRate: number): number {
 }
 
 export function buildGifFrameRendererConfig(
-  { videoUrl, frameRate, loop, film, onProgress, ...look }: GifExportConfig,
+  { videoUrl, frameRate, loop, onProgress, ...look }: GifExportConfig,
   source: Pick<VideoSourceMetadata, 'width' | 'height'>,
 ): ExportRendererConfig {
   return { ...look, videoWidth: source.width, videoHeight: source.height };

@@ -132,7 +132,7 @@ export class ExportLanes {
     cursorImages: LaneSetup['cursorImages'],
   ): Promise<[LaneSetup, Transferable[]]> {
     const { look, supplies, decoder } = this.request;
-    const { zoomRegions, annotationRegions, autoCaptions, cursorTelemetry, ...rest } = look;
+    const { film, zoomRegions, annotationRegions, autoCaptions, cursorTelemetry, ...rest } = look;
     const recording = decoder.share();
     const layers = await supplies.layers.share();
     const { background, webcam } = layers;

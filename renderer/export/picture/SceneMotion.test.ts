@@ -1,52 +1,70 @@
-import { expect, test } from 'vitest';
+import { describe, expect, test } from 'vitest';
 import type { CursorTelemetrySample } from '../../../bridge/records/recording';
-import { deriveFilm, mapRegionsToFilm } from '../../mediaTiming/film';
-import { type FilmMoment, listFilmFrames } from '../../mediaTiming/filmFrames';
+import { deriveFilm, type Film, mapRegionsToFilm } from '../../mediaTiming/film';
+import { listFilmFrames } from '../../mediaTiming/filmFrames';
 import { normalizeEditorState } from '../../project/normalizeEditorState';
+import type { ZoomDepth } from '../../project/types';
+import { CameraPath } from '../../scene/camera/CameraPath';
 import { computeFrameLayout, toSceneLayout } from '../../scene/frame/frameLayout';
 import type { ExportRendererConfig } from '../types';
 import { SceneMotion } from './SceneMotion';
 
-const cursorTelemetry = Array.from(
-  { length: 600 },
-  (_, index): CursorTelemetrySample => ({
-    timeMs: 10 * index,
-    cx: 0.5 + Math.sin(index / 30) / 3,
-    cy: 0.4,
-  }),
-);
+/** The same numbers at every run. */
+function createRandom(seed: number) {
+  let state = seed;
+  return () => {
+    state = (state * 1103515245 + 12345) % 2147483648;
+    return state / 2147483648;
+  };
+}
 
-function createMotion(): SceneMotion {
-  const look = normalizeEditorState({
-    zoomRegions: [
-      {
-        id: 'a',
-        startMs: 1000,
-        endMs: 2500,
-        depth: 3,
-        mode: 'manual',
-        focus: { cx: 0.2, cy: 0.5 },
-      },
-      {
-        id: 'b',
-        startMs: 4000,
-        endMs: 6000,
-        depth: 5,
-        mode: 'manual',
-        focus: { cx: 0.8, cy: 0.5 },
-      },
-    ],
-    connectZooms: false,
-  });
-  const [zoomRegions = []] = mapRegionsToFilm(look.zoomRegions, deriveFilm({}));
+/** A pointer that goes from place to place and clicks there. */
+function recordPointer(random: () => number, clicks: number): CursorTelemetrySample[] {
+  const samples: CursorTelemetrySample[] = [];
+  let [timeMs, cx, cy] = [0, random(), random()];
+  const rest = (lengthMs: number) => {
+    for (const endMs = timeMs + lengthMs; timeMs < endMs; timeMs += 33) {
+      samples.push({ timeMs, cx, cy });
+    }
+  };
+  rest(1500);
+  for (let click = 0; click < clicks; click++) {
+    const [startMs, lengthMs] = [timeMs, 300 + 700 * random()];
+    const [fromX, fromY, wayX, wayY] = [cx, cy, random() - cx, random() - cy];
+    for (; timeMs < startMs + lengthMs; timeMs += 33) {
+      const part = (timeMs - startMs) / lengthMs;
+      const eased = part * part * (3 - 2 * part);
+      cx = fromX + wayX * eased;
+      cy = fromY + wayY * eased;
+      samples.push({ timeMs, cx, cy });
+    }
+    rest(80 + 300 * random());
+    samples.push({ timeMs, cx, cy, interactionType: 'click' });
+    timeMs += 5;
+    rest(300 + 3000 * random());
+  }
+  return samples;
+}
+
+interface Zoom {
+  startMs: number;
+  endMs: number;
+  depth?: ZoomDepth;
+}
+
+function createConfig(film: Film, zooms: Zoom[], cursorTelemetry: CursorTelemetrySample[]) {
+  const zoomRegions = zooms.map((zoom, index) => ({
+    id: `${index}`,
+    mode: 'auto',
+    focus: { cx: 0.5, cy: 0.5 },
+    ...zoom,
+  }));
+  const look = normalizeEditorState({ zoomRegions, padding: 8 });
   const config: ExportRendererConfig = {
     ...look,
-    width: 1920,
-    height: 1080,
-    videoWidth: 1920,
-    videoHeight: 1080,
-    // The same footage in both passages.
-    zoomRegions: [zoomRegions, zoomRegions],
+    ...{ width: 1920, height: 1080, videoWidth: 1920, videoHeight: 1080 },
+    film,
+    zoomRegions: mapRegionsToFilm(look.zoomRegions, film, 5000),
     annotationRegions: [],
     cursorTelemetry,
     showShadow: false,
@@ -54,53 +72,109 @@ function createMotion(): SceneMotion {
     previewWidth: 1920,
     previewHeight: 1080,
   };
-  return new SceneMotion(config, toSceneLayout(config, computeFrameLayout(config)));
+  return config;
 }
 
-/** The frames of a film of these stretches of the recording. */
-function listMoments(frameRate: number, stretches: [startMs: number, endMs: number][], speed = 1) {
+const layoutOf = (config: ExportRendererConfig, width = config.width) => {
+  const input = { ...config, width, height: (width * 9) / 16 };
+  return toSceneLayout(input, computeFrameLayout(input));
+};
+
+/** Clips of the recording in the order in which they play. */
+function cut(...clips: [sourceStartMs: number, endMs: number, speed: number][]): Film {
   let timelineMs = 0;
-  const clipRegions = stretches.map(([sourceStartMs, endMs]) => {
+  const clipRegions = clips.map(([sourceStartMs, endMs, speed]) => {
     const startMs = timelineMs;
     timelineMs += (endMs - sourceStartMs) / speed;
     return { id: `${startMs}`, startMs, endMs: timelineMs, sourceStartMs, speed };
   });
-  return [...listFilmFrames(deriveFilm({ clipRegions }), frameRate)];
+  return deriveFilm({ clipRegions }, 60_000);
 }
 
-/** The scene after the last of them. */
-function play(moments: FilmMoment[]) {
-  const motion = createMotion();
-  return moments.map((moment) => structuredClone(motion.advance(moment))).at(-1)!;
-}
+describe.each<ZoomDepth>([3, 5])('a zoom of depth %d that follows the pointer', (depth) => {
+  test.each([
+    ['a whole recording', cut([0, 20_000, 1]), 60],
+    ['a slower frame rate', cut([0, 20_000, 1]), 24],
+    ['cuts and speeds', cut([0, 4000, 1], [6000, 14_000, 4], [14_500, 20_000, 0.5]), 30],
+    ['clips in another order', cut([9000, 15_000, 1], [2000, 9000, 1.5]), 30],
+  ])('shows the same in the preview as in a film of %s', (_name, film, frameRate) => {
+    for (let seed = 1; seed <= 3; seed++) {
+      const random = createRandom(seed);
+      const zooms = [
+        { startMs: 1000 * random(), endMs: 4000, depth },
+        { startMs: 5000, endMs: 9000, depth },
+      ];
+      const config = createConfig(film, zooms, recordPointer(random, 10));
+      const motion = new SceneMotion(config, layoutOf(config));
+      const openPreview = () =>
+        new CameraPath({ ...config, layout: layoutOf(config, 800), settings: config });
+      const played = openPreview();
+      let zoomed = 0;
+      for (const frame of listFilmFrames(film, frameRate)) {
+        const { scale, x, y } = motion.advance(frame).camera;
+        if (scale > 1.2) zoomed++;
+        const expectSame = (camera: typeof played) => {
+          const seen = camera.at(frame.passage, frame.sourceMs);
+          expect(seen.scale).toBeCloseTo(scale, 2);
+          // Pixels of the preview.
+          expect(Math.abs(seen.x - (x * 800) / 1920)).toBeLessThan(0.5);
+          expect(Math.abs(seen.y - (y * 800) / 1920)).toBeLessThan(0.5);
+        };
+        if (random() < 0.5) expectSame(played);
+        if (random() < 0.05) expectSame(openPreview());
+      }
+      expect(zoomed).toBeGreaterThan(frameRate);
+    }
+  });
 
-test('camera and cursor take the same way at every frame rate and speed', () => {
-  /** Up to the frame at 1.2 s. */
-  const playTo = (frameRate: number, speed = 1) =>
-    play(listMoments(frameRate, [[0, 1200 + (500 * speed) / frameRate]], speed));
-  const expected = playTo(60);
-  expect(expected.camera.scale).toBeGreaterThan(1.05);
-  expect(expected.camera.scale).toBeLessThan(1.79);
-  for (const { camera, cursor } of [playTo(30), playTo(15), playTo(30, 4)]) {
-    expect(camera.scale).toBeCloseTo(expected.camera.scale, 6);
-    expect(camera.x).toBeCloseTo(expected.camera.x, 4);
-    expect(cursor!.cursor!.x).toBeCloseTo(expected.cursor!.cursor!.x, 4);
-  }
+  test('has the clicked place in the picture when it is clicked', () => {
+    for (let seed = 1; seed <= 10; seed++) {
+      const samples = recordPointer(createRandom(seed), 12);
+      const clicks = samples.filter(({ interactionType }) => interactionType === 'click');
+      const film = cut([0, samples.at(-1)!.timeMs, 1]);
+      const zooms = clicks.map(({ timeMs }) => ({
+        startMs: timeMs - 500,
+        endMs: timeMs + 500,
+        depth,
+      }));
+      const config = createConfig(film, zooms, samples);
+      const layout = layoutOf(config);
+      const { maskRect, stageSize } = layout;
+      const path = new CameraPath({ ...config, layout, settings: config });
+      for (const { timeMs, cx, cy } of clicks) {
+        const { scale, x, y } = path.at(0, timeMs);
+        expect(scale).toBeGreaterThan(1.2);
+        const seenX = x + (maskRect.x + cx * maskRect.width) * scale;
+        const seenY = y + (maskRect.y + cy * maskRect.height) * scale;
+        expect(Math.abs(seenX / stageSize.width - 0.5)).toBeLessThanOrEqual(0.5);
+        expect(Math.abs(seenY / stageSize.height - 0.5)).toBeLessThanOrEqual(0.5);
+      }
+    }
+  });
 });
 
-test.each([
-  ['forward', 0, 2000],
-  ['back', 5500, 6000],
-])('where the film jumps %s the scene is at once where it belongs', (_, startMs, endMs) => {
-  const moments = listMoments(30, [
-    [startMs, endMs],
-    [5000, 5030],
-  ]);
-  const behind = play(moments);
-  const fresh = play(moments.slice(-1));
-  expect(behind.camera).toEqual(fresh.camera);
-  expect(behind.camera.scale).toBeCloseTo(3.5);
-  expect(behind.cursor!.cursor).toEqual(fresh.cursor!.cursor);
-  expect(behind.cameraBlur.zoom.strength).toBe(0);
-  expect(behind.cameraBlur.motion.velocity).toEqual({ x: 0, y: 0 });
+test('within a zoom, the camera glides over a cut, and the cursor is at once where it belongs', () => {
+  const film = cut([0, 4000, 1], [20_000, 24_000, 1]);
+  const samples = [
+    { timeMs: 0, cx: 0.2, cy: 0.5 },
+    { timeMs: 10_000, cx: 0.2, cy: 0.5 },
+    { timeMs: 10_001, cx: 0.8, cy: 0.5 },
+  ];
+  const config = createConfig(film, [{ startMs: 1000, endMs: 6000, depth: 4 }], samples);
+  const motion = new SceneMotion(config, layoutOf(config));
+  let before = { scale: 1, x: 0 };
+  let jumps = 0;
+  for (const frame of listFilmFrames(film, 60)) {
+    const { camera, cursor } = motion.advance(frame);
+    expect(Math.abs(camera.scale - before.scale)).toBeLessThan(0.1);
+    expect(Math.abs(camera.x - before.x)).toBeLessThan(200);
+    before = camera;
+    if (frame.index > 0 && frame.isJoint) {
+      jumps++;
+      expect(camera.scale).toBeGreaterThan(2);
+      expect(cursor!.cursor!.x).toBeGreaterThan(1300);
+    }
+  }
+  expect(jumps).toBe(1);
+  expect(before.scale).toBe(1);
 });

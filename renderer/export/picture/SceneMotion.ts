@@ -3,8 +3,11 @@ import {
   getTemporalMotionBlurSamples,
   type TemporalMotionBlurConfig,
 } from '../../project/temporalMotionBlur';
-import { applyCameraTransform, resetCameraBlur } from '../../scene/camera/applyCameraTransform';
-import { advanceCamera, createCameraRig } from '../../scene/camera/cameraRig';
+import {
+  applyCameraTransform,
+  createCameraMotionBlurState,
+} from '../../scene/camera/applyCameraTransform';
+import { CameraPath } from '../../scene/camera/CameraPath';
 import { type CameraTransform, identityCamera } from '../../scene/camera/cameraTransform';
 import { type CursorFrame, CursorMotion } from '../../scene/cursor/cursorMotion';
 import { cursorOverlayConfigFrom } from '../../scene/cursor/cursorOverlayConfig';
@@ -18,17 +21,12 @@ export interface MovedScene {
   cursor: CursorFrame | null;
 }
 
-/**
- * The springs of camera and cursor aim at where their targets are at each step, so the way they take
- * depends on the steps. With those of a preview, an export of any frame rate or speed takes the same.
- */
-const LONGEST_STEP_MS = 1000 / 60;
-
 const unmoved = { scale: { set() {} }, position: { set() {} } };
 
 /** Moves camera and cursor from frame to frame, as the preview does while it plays. */
 export class SceneMotion {
-  private readonly rig = createCameraRig();
+  private readonly path: CameraPath;
+  private readonly blurState = createCameraMotionBlurState();
   private readonly cursor: CursorMotion;
   private readonly blur: CameraBlur = {
     motion: { velocity: { x: 0, y: 0 }, kernelSize: 0, offset: 0 },
@@ -42,6 +40,7 @@ export class SceneMotion {
     private readonly config: ExportRendererConfig,
     private readonly layout: SceneLayout,
   ) {
+    this.path = new CameraPath({ ...config, layout, settings: config });
     this.cursor = new CursorMotion(cursorOverlayConfigFrom(config));
   }
 
@@ -50,24 +49,22 @@ export class SceneMotion {
   }
 
   advance({ sourceMs, passage, isJoint }: FilmMoment): MovedScene {
-    const fromMs = this.lastTimeMs ?? sourceMs;
-    // The preview seeks at a joint. There, camera and cursor jump as well, instead of flying in
-    // from where they were.
+    const { config, layout, path } = this;
+    // At a joint the recording is suddenly somewhere else, and its cursor with it.
     const isJump = this.lastTimeMs === null || isJoint;
-    const elapsedMs = isJump ? 0 : sourceMs - fromMs;
-    const steps = Math.max(1, Math.ceil(elapsedMs / LONGEST_STEP_MS - 0.01));
-    const stepMs = elapsedMs / steps;
-    let moved = { camera: { scale: 1, x: 0, y: 0 }, cursor: null as CursorFrame | null };
-    for (let step = 1; step <= steps; step++) {
-      const timeMs = sourceMs - (steps - step) * stepMs;
-      moved = this.step(passage, timeMs, stepMs, isJump);
-    }
+    const cursor = this.cursor.moveTo(
+      config.cursorTelemetry,
+      sourceMs,
+      layout.maskRect,
+      config.showCursor,
+      isJump ? path.shownSince(passage, sourceMs) : null,
+    );
+    const camera = path.at(passage, sourceMs);
+    this.cameraBefore = this.lastTimeMs === null ? camera : this.camera;
+    this.camera = camera;
     this.lastTimeMs = sourceMs;
-    this.cameraBefore = isJump ? moved.camera : this.camera;
-    this.camera = moved.camera;
-    if (isJump) resetCameraBlur(null, null, this.rig.motionBlur);
-    this.blurCamera(moved.camera, sourceMs);
-    return { ...moved, cameraBlur: structuredClone(this.blur) };
+    this.blurCamera(camera, sourceMs);
+    return { camera, cursor, cameraBlur: structuredClone(this.blur) };
   }
 
   /** Where the camera was while the shutter of the latest frame was open. */
@@ -82,28 +79,6 @@ export class SceneMotion {
     });
   }
 
-  private step(passage: number, timeMs: number, elapsedMs: number, isJump: boolean) {
-    const { config, layout } = this;
-    const { cursorTelemetry, zoomRegions, showCursor } = config;
-    const camera = advanceCamera(this.rig, {
-      timeMs,
-      elapsedMs,
-      motion: isJump ? 'snap' : 'glide',
-      layout,
-      zoomRegions: zoomRegions[passage] ?? [],
-      cursorTelemetry,
-      settings: config,
-    });
-    const cursor = this.cursor.advance(
-      cursorTelemetry,
-      timeMs,
-      layout.maskRect,
-      showCursor,
-      isJump,
-    );
-    return { camera, cursor };
-  }
-
   private blurCamera(camera: CameraTransform, frameTimeMs: number): void {
     applyCameraTransform({
       cameraContainer: unmoved,
@@ -115,7 +90,7 @@ export class SceneMotion {
       isPlaying: true,
       motionBlurAmount: this.config.zoomMotionBlur,
       motionBlurTuning: this.config.zoomMotionBlurTuning,
-      motionBlurState: this.rig.motionBlur,
+      motionBlurState: this.blurState,
       frameTimeMs,
     });
   }

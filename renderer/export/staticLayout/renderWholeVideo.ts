@@ -97,6 +97,7 @@ async function renderPicture(
   const { width, height, frameRate, bitrate, encodingMode = 'balanced' } = config;
   const look: ExportRendererConfig = {
     ...config,
+    film,
     videoWidth: source.width,
     videoHeight: source.height,
   };

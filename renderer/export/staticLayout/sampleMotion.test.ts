@@ -21,6 +21,7 @@ test('cursor and camera are sampled where the film is in the recording', () => {
     ...look,
     ...{ width: 1920, height: 1080, videoWidth: 1920, videoHeight: 1080 },
     ...{ previewWidth: 1920, previewHeight: 1080, showShadow: false, webcamUrl: null },
+    film,
     zoomRegions: mapRegionsToFilm(look.zoomRegions, film),
     annotationRegions: [],
     cursorTelemetry: [

@@ -277,9 +277,9 @@ export class ExportAttempt {
   }
 
   private describeLook(): ExportRendererConfig {
-    const { film, onProgress, ...look } = this.config;
+    const { onProgress, ...look } = this.config;
     const { width: videoWidth, height: videoHeight } = this.source!;
-    return { ...look, videoWidth, videoHeight };
+    return { ...look, film: this.film!, videoWidth, videoHeight };
   }
 
   /** Null where the page has to draw the frames, one after another. */

@@ -138,7 +138,8 @@ function blurMotion(
   const now = input.frameTimeMs ?? performance.now();
   const previous = { scale: state.prevCamScale, x: state.prevCamX, y: state.prevCamY };
   const elapsedMs = Math.min(80, Math.max(1, now - state.lastFrameTimeMs));
-  const hasPrevious = state.initialized;
+  // Where the film goes back in the recording, there is no time by which a speed could be measured.
+  const hasPrevious = state.initialized && now >= state.lastFrameTimeMs;
   state.prevCamScale = camera.scale;
   state.prevCamX = camera.x;
   state.prevCamY = camera.y;

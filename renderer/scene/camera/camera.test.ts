@@ -1,12 +1,9 @@
 import { describe, expect, test } from 'vitest';
-import { DEFAULT_CROP_REGION } from '../../project/frameDefaults';
-import type { ZoomRegion } from '../../project/types';
 import {
   type ApplyCameraInput,
   applyCameraTransform,
   createCameraMotionBlurState,
 } from './applyCameraTransform';
-import { advanceCamera, type CameraFrame, type CameraRig, createCameraRig } from './cameraRig';
 import { type CameraTransform, computeZoomTransform } from './cameraTransform';
 
 const stageSize = { width: 1920, height: 1080 };
@@ -122,72 +119,5 @@ describe('camera blur', () => {
     move({ scale: 1.8, x: -400, y: 0 });
     expect(motionBlurFilter).toMatchObject({ velocity: { x: 0, y: 0 }, kernelSize: 5, offset: 0 });
     expect(zoomBlurFilter).toMatchObject({ strength: 0, innerRadius: 0, radius: -1 });
-  });
-});
-
-describe('camera rig', () => {
-  const region: ZoomRegion = {
-    id: 'zoom-1',
-    startMs: 1000,
-    endMs: 5000,
-    depth: 3,
-    focus: { cx: 0.3, cy: 0.3 },
-    placedIn: DEFAULT_CROP_REGION,
-  };
-
-  function advance(rig: CameraRig, timeMs: number, change: Partial<CameraFrame> = {}) {
-    return advanceCamera(rig, {
-      timeMs,
-      elapsedMs: 1000 / 30,
-      motion: 'glide',
-      layout: { stageSize, maskRect: baseMask },
-      zoomRegions: [region],
-      cursorTelemetry: [],
-      settings: { zoomInDurationMs: 200, zoomOutDurationMs: 200 },
-      ...change,
-    });
-  }
-
-  test('glides into a zoom, and leaves from the picture that a seek has shown', () => {
-    const rig = createCameraRig();
-    expect(advance(rig, 0)).toEqual({ scale: 1, x: 0, y: 0 });
-    const gliding = advance(rig, 1500).scale;
-    expect(gliding).toBeGreaterThan(1);
-    expect(gliding).toBeLessThan(1.3);
-    expect(advance(rig, 1500, { motion: 'hold' }).scale).toBe(gliding);
-    expect(advance(rig, 3000, { motion: 'snap' }).scale).toBe(1.8);
-    const leaving = advance(rig, 9000).scale;
-    expect(leaving).toBeGreaterThan(1.5);
-    expect(leaving).toBeLessThan(1.8);
-  });
-
-  test('shows after a seek the part of the video that playing up to it shows', () => {
-    const cursorTelemetry = [
-      { timeMs: 0, cx: 0.3, cy: 0.3 },
-      { timeMs: 2500, cx: 0.3, cy: 0.3 },
-      { timeMs: 3000, cx: 0.7, cy: 0.6 },
-      { timeMs: 3500, cx: 0.6, cy: 0.6 },
-    ];
-    const played = createCameraRig();
-    for (let timeMs = 0; timeMs <= 4000; timeMs += 1000 / 60) {
-      advance(played, timeMs, { cursorTelemetry });
-    }
-    const sought = createCameraRig();
-    for (const timeMs of [6000, 4000]) advance(sought, timeMs, { cursorTelemetry, motion: 'snap' });
-    expect(played.animation.focusX).toBeGreaterThan(0.5);
-    expect(sought.animation.focusX).toBeCloseTo(played.animation.focusX, 1);
-    expect(sought.animation.focusY).toBeCloseTo(played.animation.focusY, 1);
-  });
-
-  test('follows the cursor as the crop shows it', () => {
-    const rig = createCameraRig();
-    const sourceCrop = { x: 0.5, y: 0, width: 0.5, height: 1 };
-    const cropped = {
-      layout: { stageSize, maskRect: { ...baseMask, sourceCrop } },
-      cursorTelemetry: [{ timeMs: 0, cx: 0.8, cy: 0.5 }],
-    };
-    advance(rig, 2000, cropped);
-    advance(rig, 2040, cropped);
-    expect(rig.animation.focusX).toBeCloseTo(0.6);
   });
 });

@@ -34,22 +34,36 @@ interface ActiveZoomRegion {
   strength: number;
 }
 
-function zoomRegionStrength(region: Span, timeMs: number, durations: ZoomDurations): number {
+export interface ZoomOptions extends ZoomDurations {
+  connectZooms?: boolean;
+}
+
+export type ActiveZoom = ActiveZoomRegion | { region: null; strength: 0 };
+
+export const noZoom: ActiveZoom = { region: null, strength: 0 };
+
+/** When a zoom begins to be felt, is there, begins to go and is gone. */
+function placeRamps(region: Span, durations: ZoomDurations) {
   const rampInMs = Math.max(1, durations.zoomInDurationMs ?? referenceZoomInMs);
   const rampOutMs = Math.max(1, durations.zoomOutDurationMs ?? referenceZoomOutMs);
-  const time = timeMs - zoomEnvelopeDelayMs;
-  const rampInStart = region.startMs + RAMP_IN_ANCHOR_MS - referenceZoomInMs;
+  const rampInStart = region.startMs + RAMP_IN_ANCHOR_MS - referenceZoomInMs + zoomEnvelopeDelayMs;
   let rampInEnd = rampInStart + rampInMs;
-  let holdEnd = region.endMs - RAMP_OUT_LEAD_MS;
+  let holdEnd = region.endMs - RAMP_OUT_LEAD_MS + zoomEnvelopeDelayMs;
   if (rampInEnd > holdEnd) {
     // The region is too short for both ramps, so they meet in its middle.
     rampInEnd = (rampInEnd + holdEnd) / 2;
     holdEnd = rampInEnd;
   }
-  if (time < rampInStart || time > holdEnd + rampOutMs) return 0;
-  if (time < rampInEnd) return easeZoom((time - rampInStart) / rampInMs);
-  if (time <= holdEnd) return 1;
-  return 1 - easeZoom((time - holdEnd) / rampOutMs);
+  return { rampInStart, rampInEnd, holdEnd, rampOutEnd: holdEnd + rampOutMs, rampInMs, rampOutMs };
+}
+
+function zoomRegionStrength(region: Span, timeMs: number, durations: ZoomDurations): number {
+  const ramps = placeRamps(region, durations);
+  const { rampInStart, rampInEnd, holdEnd, rampOutEnd } = ramps;
+  if (timeMs < rampInStart || timeMs > rampOutEnd) return 0;
+  if (timeMs < rampInEnd) return easeZoom((timeMs - rampInStart) / ramps.rampInMs);
+  if (timeMs <= holdEnd) return 1;
+  return 1 - easeZoom((timeMs - holdEnd) / ramps.rampOutMs);
 }
 
 interface Connections {
@@ -119,8 +133,8 @@ function connectedStrength(
 export function findActiveZoomRegion(
   regions: readonly ZoomRegion[],
   timeMs: number,
-  options: ZoomDurations & { connectZooms?: boolean },
-): ActiveZoomRegion | { region: null; strength: 0 } {
+  options: ZoomOptions,
+): ActiveZoom {
   const connections = options.connectZooms ? connectionsOf(regions) : null;
   for (const { nextRegion, transitionEnd } of connections?.inOrder ?? []) {
     // The camera has arrived before the next region begins.
@@ -138,10 +152,25 @@ export function findActiveZoomRegion(
     best = region;
     bestStrength = strength;
   }
-  return best ? activate(best, bestStrength) : { region: null, strength: 0 };
+  return best ? activate(best, bestStrength) : noZoom;
 }
 
 function activate(region: ZoomRegion, strength: number): ActiveZoomRegion {
   const focus: ZoomFocus = clampRegionFocus(region, ZOOM_DEPTH_SCALES[region.depth]);
   return { region: { ...region, focus }, strength };
+}
+
+/** When a zoom begins or ends to change; in between, one at rest stays as it is. */
+export function listZoomChanges(
+  regions: readonly ZoomRegion[],
+  options: ZoomOptions,
+): { timeMs: number }[] {
+  const changes = regions.flatMap((region) => {
+    const { rampInStart, rampInEnd, holdEnd, rampOutEnd } = placeRamps(region, options);
+    const releaseMs = region.endMs - RAMP_OUT_LEAD_MS + zoomEnvelopeDelayMs;
+    return [rampInStart, rampInEnd, holdEnd, rampOutEnd, releaseMs, region.startMs];
+  });
+  const connections = options.connectZooms ? connectionsOf(regions).inOrder : [];
+  const handovers = connections.flatMap((each) => [each.transitionStart, each.transitionEnd]);
+  return [...changes, ...handovers].toSorted((a, b) => a - b).map((timeMs) => ({ timeMs }));
 }

@@ -1,6 +1,7 @@
 import type { CursorTelemetrySample } from '../../../bridge/records/recording';
-import type { ZoomFocus } from '../../project/types';
+import type { ZoomFocus, ZoomRegion } from '../../project/types';
 import { interpolateCursorPosition } from '../cursor/interpolateCursorPosition';
+import { nextClickAfter } from '../cursor/telemetryIndex';
 import { clampFocusForScale } from './zoomFocus';
 
 /** The edge of the visible window, as a share of it, in which the cursor makes the camera follow. */
@@ -8,33 +9,26 @@ const snapToEdgesRatio = 0.25;
 
 const NO_ZOOM_BELOW = 0.01;
 const FULL_ZOOM_FROM = 0.99;
-const BACKWARDS_TOLERANCE_MS = 0.5;
 
-/** Each renderer has its own: following depends on the frames it has drawn before. */
+/** What following remembers from one moment to the next. */
 export interface CursorFollowCameraState {
   /** The zoom that was followed last. */
   regionId: string | null;
   initialized: boolean;
-  lastTimeMs: number;
   focusX: number;
   focusY: number;
   wasZoomed: boolean;
   reachedFullZoom: boolean;
-  frozenFocusX: number;
-  frozenFocusY: number;
 }
 
 export function createCursorFollowCameraState(): CursorFollowCameraState {
   return {
     regionId: null,
     initialized: false,
-    lastTimeMs: 0,
     focusX: 0.5,
     focusY: 0.5,
     wasZoomed: false,
     reachedFullZoom: false,
-    frozenFocusX: 0.5,
-    frozenFocusY: 0.5,
   };
 }
 
@@ -64,54 +58,62 @@ export function followCursorFocus(
   );
 }
 
-interface CursorFollowInput {
+export interface CursorMoment {
+  /** As fractions of the visible video. */
   cursorTelemetry: readonly CursorTelemetrySample[];
+  /** Source time, like the telemetry. */
   timeMs: number;
-  scale: number;
-  strength: number;
-  regionId: string;
-  /** The focus that is stored with the zoom, from which following the cursor starts. */
-  focus: ZoomFocus;
+  /** Then the film goes on elsewhere in the recording: what is recorded later isn't seen. */
+  seenUntilMs: number;
+}
+
+/**
+ * So long before a click the camera sets out to where it will be. One that waits until the cursor moves
+ * there arrives after the click.
+ */
+const AHEAD_MS = 800;
+
+function findAim({ cursorTelemetry, timeMs, seenUntilMs }: CursorMoment): ZoomFocus | null {
+  const click = nextClickAfter(cursorTelemetry, timeMs);
+  const isNear = click && click.timeMs <= Math.min(timeMs + AHEAD_MS, seenUntilMs);
+  return interpolateCursorPosition(cursorTelemetry, isNear ? click.timeMs : timeMs);
 }
 
 export function stepCursorFollow(
   state: CursorFollowCameraState,
-  { cursorTelemetry, timeMs, scale, strength, regionId, focus }: CursorFollowInput,
+  moment: CursorMoment,
+  /** Following the cursor starts from its focus. */
+  region: Pick<ZoomRegion, 'id' | 'focus'>,
+  scale: number,
+  strength: number,
 ): ZoomFocus {
-  const start = clampFocusForScale(focus, scale);
+  const start = clampFocusForScale(region.focus, scale);
   if (strength < NO_ZOOM_BELOW) {
     endCursorFollow(state);
     return start;
   }
-  const cursor = interpolateCursorPosition(cursorTelemetry, timeMs);
-  if (!cursor) return state.initialized ? { cx: state.focusX, cy: state.focusY } : start;
+  const current = { cx: state.focusX, cy: state.focusY };
+  const cursor = findAim(moment);
+  if (!cursor) return state.initialized ? current : start;
 
-  const isBackwards = timeMs + BACKWARDS_TOLERANCE_MS < state.lastTimeMs;
   const isFullZoom = strength >= FULL_ZOOM_FROM;
   // Connected zooms stay at full strength, and the camera goes on following from one to the next.
-  const isNewZoom = state.regionId !== regionId && !isFullZoom;
-  state.regionId = regionId;
-  if (!state.initialized || !state.wasZoomed || isBackwards || isNewZoom) {
+  const isNewZoom = state.regionId !== region.id && !isFullZoom;
+  state.regionId = region.id;
+  if (!state.initialized || !state.wasZoomed || isNewZoom) {
     state.initialized = true;
     state.wasZoomed = true;
     state.reachedFullZoom = isFullZoom;
-    return remember(state, timeMs, start);
+    return remember(state, start);
   }
   if (isFullZoom) state.reachedFullZoom = true;
-  if (state.reachedFullZoom && !isFullZoom) {
-    // While zooming out, the camera doesn't follow the cursor, which would make the picture swing.
-    state.lastTimeMs = timeMs;
-    return { cx: state.frozenFocusX, cy: state.frozenFocusY };
-  }
-  const current = { cx: state.focusX, cy: state.focusY };
-  return remember(state, timeMs, followCursorFocus(current, cursor, scale, snapToEdgesRatio));
+  // While zooming out, the camera doesn't follow the cursor, which would make the picture swing.
+  if (state.reachedFullZoom && !isFullZoom) return current;
+  return remember(state, followCursorFocus(current, cursor, scale, snapToEdgesRatio));
 }
 
-function remember(state: CursorFollowCameraState, timeMs: number, focus: ZoomFocus): ZoomFocus {
-  state.lastTimeMs = timeMs;
+function remember(state: CursorFollowCameraState, focus: ZoomFocus): ZoomFocus {
   state.focusX = focus.cx;
   state.focusY = focus.cy;
-  state.frozenFocusX = focus.cx;
-  state.frozenFocusY = focus.cy;
   return focus;
 }

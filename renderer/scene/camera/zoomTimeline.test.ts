@@ -1,11 +1,13 @@
 import { describe, expect, test } from 'vitest';
 import type { CursorTelemetrySample } from '../../../bridge/records/recording';
+import { deriveFilm } from '../../mediaTiming/film';
+import { PlayedTime } from '../../mediaTiming/playedTime';
 import type { ZoomRegion } from '../../project/types';
 import { interpolateCursorPosition } from '../cursor/interpolateCursorPosition';
-import { computeZoomState } from './computeZoomState';
 import { easeZoom } from './easeZoom';
 import { findActiveZoomRegion, referenceZoomInMs } from './findActiveZoomRegion';
-import { createCursorFollowCameraState, followCursorFocus } from './followCursor';
+import { followCursorFocus } from './followCursor';
+import { STEP_MS, ZoomPath } from './ZoomPath';
 import { clampFocusForDepth } from './zoomFocus';
 
 function zoom(id: string, startMs: number, endMs: number, change: Partial<ZoomRegion> = {}) {
@@ -114,70 +116,49 @@ test('the focus stays while the cursor is in the middle of the window', () => {
 
 describe('following the cursor', () => {
   /** The cursor crosses the frame once, from 1 s to 9 s. */
-  const cursorTelemetry: CursorTelemetrySample[] = [
+  const crossing: CursorTelemetrySample[] = [
     { timeMs: 1000, cx: 0.1, cy: 0.5 },
     { timeMs: 9000, cx: 0.9, cy: 0.5 },
   ];
 
-  function play(regions: ZoomRegion[], connectZooms = false) {
-    const cursorFollowCamera = createCursorFollowCameraState();
-    return (timeMs: number) =>
-      computeZoomState({
-        zoomRegions: regions,
-        timeMs,
-        connectZooms,
-        zoomInDurationMs: 200,
-        zoomOutDurationMs: 1000,
-        cursorTelemetry,
-        cursorFollowCamera,
-      });
-  }
-
-  function playTo(focusAt: ReturnType<typeof play>, fromMs: number, toMs: number) {
-    let state = focusAt(fromMs);
-    for (let timeMs = fromMs; timeMs <= toMs; timeMs += 20) state = focusAt(timeMs);
-    return state;
+  function createPath(regions: ZoomRegion[], connectZooms = false) {
+    const options = { connectZooms, zoomInDurationMs: 200, zoomOutDurationMs: 1000 };
+    const path = new ZoomPath(new PlayedTime(deriveFilm({})), [regions], crossing, options);
+    return (timeMs: number) => path.at(Math.round(timeMs / STEP_MS));
   }
 
   test('starts at the own focus, follows, and stands still while zooming out', () => {
-    const at = play([zoom('a', 1000, 6000, { focus: { cx: 0.4, cy: 0.5 } })]);
-    expect(at(1000).focus.cx).toBeCloseTo(0.4);
-    const followed = playTo(at, 1020, 5700).focus.cx;
+    const at = createPath([zoom('a', 1000, 6000, { focus: { cx: 0.4, cy: 0.5 } })]);
+    expect(at(685).focus.cx).toBeCloseTo(0.4);
+    const followed = at(5700).focus.cx;
     expect(followed).toBeGreaterThan(0.5);
-    expect(playTo(at, 5720, 6200).focus.cx).toBeCloseTo(followed);
+    expect(at(6200).focus.cx).toBeCloseTo(followed);
+    expect(at(3000).focus.cx).toBeLessThan(0.4);
   });
 
-  test('a later zoom starts at its own focus, also when the frames between were skipped', () => {
+  test('a later zoom starts at its own focus', () => {
     const late = zoom('b', 12000, 15000, { focus: { cx: 0.7, cy: 0.5 } });
-    const at = play([zoom('a', 1000, 4000), late]);
-    playTo(at, 1000, 3500);
+    const at = createPath([zoom('a', 1000, 4000), late]);
     expect(at(9000)).toMatchObject({ scale: 1, progress: 0 });
-    expect(at(12400).focus.cx).toBeCloseTo(0.7);
-  });
-
-  test('going back in time starts again, also out of a frozen focus', () => {
-    const at = play([zoom('a', 1000, 6000, { focus: { cx: 0.3, cy: 0.5 } })]);
-    playTo(at, 1000, 5800);
-    expect(at(3000).focus.cx).toBeCloseTo(0.3);
-    playTo(at, 3020, 6000);
-    expect(at(5900).focus.cx).toBeCloseTo(0.3);
+    expect(at(11685).focus.cx).toBeCloseTo(0.7);
   });
 
   test('a connected zoom carries on from where the one before has led', () => {
     const next = zoom('b', 5000, 8000, { focus: { cx: 0.3, cy: 0.5 } });
-    const at = play([zoom('a', 1000, 4500), next], true);
-    const before = playTo(at, 1000, 4690).focus.cx;
-    expect(at(4710).focus.cx).toBeCloseTo(before, 1);
+    const at = createPath([zoom('a', 1000, 4500), next], true);
+    expect(at(4710).focus.cx).toBeCloseTo(at(4690).focus.cx, 1);
   });
 
   test('one that isn’t connected starts at its own focus, also while the one before zooms out', () => {
     const next = zoom('b', 5000, 8000, { focus: { cx: 0.6, cy: 0.5 } });
-    const at = play([zoom('a', 1000, 4500), next]);
-    expect(playTo(at, 1000, 5000)).toMatchObject({ progress: 1, focus: { cx: 0.6 } });
+    const at = createPath([zoom('a', 1000, 4500), next]);
+    expect(at(5000)).toMatchObject({ progress: 1, focus: { cx: 0.6 } });
   });
 
-  test('a manual zoom and classic mode keep the focus that was set', () => {
-    const at = play([zoom('a', 1000, 6000, { mode: 'manual', focus: { cx: 0.35, cy: 0.5 } })]);
-    expect(playTo(at, 1000, 5000).focus.cx).toBeCloseTo(0.35);
+  test('a manual zoom keeps the focus that was set', () => {
+    const at = createPath([
+      zoom('a', 1000, 6000, { mode: 'manual', focus: { cx: 0.35, cy: 0.5 } }),
+    ]);
+    expect(at(5000).focus.cx).toBeCloseTo(0.35);
   });
 });

@@ -32,16 +32,18 @@ describe('the drawn cursor', () => {
     }
   });
 
-  test('jumps after a jump in time, and stays where it is when a frame is drawn again', () => {
-    const motion = createMotion({ smoothingFactor: 1 });
-    const xAt = (timeMs: number, isSnapping = false) =>
-      motion.advance(crossing, timeMs, maskRect, true, isSnapping)!.cursor!.x;
-    xAt(0);
-    const gliding = xAt(50);
-    expect(gliding).toBeLessThan(140);
-    expect(xAt(50, true)).toBe(gliding);
-    expect(xAt(500)).toBeCloseTo(580);
-    expect(xAt(300, true)).toBeCloseTo(388);
+  test('after a jump it is where playing up to there shows it', () => {
+    const xAt = (motion: CursorMotion, timeMs: number, shownSinceMs: number | null) =>
+      motion.moveTo(crossing, timeMs, maskRect, true, shownSinceMs)!.cursor!.x;
+    const played = createMotion({ smoothingFactor: 1 });
+    for (let timeMs = 0; timeMs < 480; timeMs += 40) xAt(played, timeMs, null);
+    const gliding = xAt(played, 480, null);
+    expect(gliding).toBeLessThan(550);
+    const sought = createMotion({ smoothingFactor: 1 });
+    xAt(sought, 900, 0);
+    expect(Math.abs(xAt(sought, 480, 0) - gliding)).toBeLessThan(2);
+    // The film has only just jumped there.
+    expect(xAt(sought, 480, 480)).toBeCloseTo(100 + 960 * 0.48);
   });
 
   test('moves on a paused frame with a new crop and with another path', () => {

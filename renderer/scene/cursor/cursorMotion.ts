@@ -30,6 +30,13 @@ export interface CursorFrame {
   motionBlur: MotionBlurVector | null;
 }
 
+/**
+ * The cursor's springs aim at where it was recorded at each step, so the way they take depends on the
+ * steps. With these, a preview takes the same as an export of any frame rate or speed.
+ */
+const LONGEST_STEP_MS = 1000 / 60;
+/** So long ago, it no longer matters where the cursor was. */
+const SETTLING_MS = 1000;
 /** After a longer time without a cursor it appears where it is, instead of flying there. */
 const LONGEST_GLIDE_MS = 100;
 const SMALLEST_BOUNCE_SCALE = 0.72;
@@ -61,9 +68,12 @@ export class CursorMotion {
   private readonly swaySpring = createSpringState();
   /** Where the cursor was drawn in the frame before, if it was. */
   private lastPoint: Point | null = null;
-  /** When it was last drawn, and where it was recorded then. */
+  /** When it was last drawn. */
   private lastTimeMs: number | null = null;
-  private lastRecorded: ZoomFocus | null = null;
+  /** When the latest frame was, with a cursor or without. */
+  private frameTimeMs: number | null = null;
+  /** A click before that isn't seen, so its rings aren't either. */
+  private shownSinceMs = Number.NEGATIVE_INFINITY;
   private currentConfig: CursorOverlayConfig;
 
   constructor(config: CursorOverlayConfig) {
@@ -79,6 +89,32 @@ export class CursorMotion {
     this.currentConfig = config;
     this.smoothed.smoothingFactor = config.smoothingFactor;
     this.smoothed.springTuning = config.springTuning;
+  }
+
+  /**
+   * The cursor as a film shows it. After a jump, `shownSinceMs` tells since when the film has shown the
+   * recording without a break: the cursor may still be on its way from there.
+   */
+  moveTo(
+    samples: readonly CursorTelemetrySample[],
+    timeMs: number,
+    maskRect: MaskRect,
+    showCursor: boolean,
+    shownSinceMs: number | null,
+  ): CursorFrame | null {
+    const isJump = shownSinceMs !== null || this.frameTimeMs === null;
+    const fromMs = isJump
+      ? Math.min(timeMs, Math.max(shownSinceMs ?? timeMs, timeMs - SETTLING_MS))
+      : this.frameTimeMs!;
+    this.frameTimeMs = timeMs;
+    this.shownSinceMs = shownSinceMs ?? this.shownSinceMs;
+    let frame = isJump ? this.advance(samples, fromMs, maskRect, showCursor, true) : null;
+    const steps = Math.ceil((timeMs - fromMs) / LONGEST_STEP_MS - 0.01);
+    for (let left = Math.max(steps, isJump ? 0 : 1) - 1; left >= 0; left--) {
+      const stepMs = timeMs - (left * (timeMs - fromMs)) / steps;
+      frame = this.advance(samples, stepMs, maskRect, showCursor);
+    }
+    return frame;
   }
 
   /** `samples` and `timeMs` are on the same clock. `isSnapping` makes the cursor jump. */
@@ -97,7 +133,8 @@ export class CursorMotion {
       config.dotRadius *
       viewportScaleFactor(maskRect.width, config.minViewportScale) *
       (getCursorStyleLook(config.style).scale ?? 1);
-    const clickSample = latestClickAt(samples, timeMs);
+    const latestClick = latestClickAt(samples, timeMs);
+    const clickSample = latestClick && latestClick.timeMs >= this.shownSinceMs ? latestClick : null;
     const progress = clickProgress(
       clickSample ? timeMs - clickSample.timeMs : Number.POSITIVE_INFINITY,
       config,
@@ -128,7 +165,6 @@ export class CursorMotion {
     };
     this.lastPoint = point;
     this.lastTimeMs = timeMs;
-    this.lastRecorded = recorded;
     return frame;
   }
 
@@ -151,14 +187,6 @@ export class CursorMotion {
       this.smoothed.update(cx, cy, timeMs);
       return;
     }
-    // A frame that is only drawn again keeps its cursor, which may still be on its way.
-    const isSameFrame =
-      this.lastPoint &&
-      this.lastTimeMs !== null &&
-      Math.abs(timeMs - this.lastTimeMs) < 0.0001 &&
-      this.lastRecorded?.cx === cx &&
-      this.lastRecorded.cy === cy;
-    if (isSameFrame) return;
     this.smoothed.snapTo(cx, cy, timeMs);
     resetSpringState(this.swaySpring, 0);
   }

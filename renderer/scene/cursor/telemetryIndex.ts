@@ -54,6 +54,14 @@ export function latestClickAt(
   return clicks[lastSampleIndexAt(clicks, timeMs)] ?? null;
 }
 
+export function nextClickAfter(
+  samples: readonly CursorTelemetrySample[],
+  timeMs: number,
+): CursorTelemetrySample | null {
+  const { clicks } = indexOf(samples);
+  return clicks[lastSampleIndexAt(clicks, timeMs) + 1] ?? null;
+}
+
 /** A click reports the shape of what it has opened, so it counts only when nothing else does. */
 export function cursorTypeAt(
   samples: readonly CursorTelemetrySample[],

@@ -29,6 +29,18 @@ const FALLBACK_STEP_MS = 1000 / 60;
 const LONGEST_STEP_MS = 80;
 const VELOCITY_PROBE_SECONDS = 0.0001;
 
+/** What is left of a way then can't be seen: 0.01 % of it. */
+const SETTLED = 0.0001;
+
+/** How long a spring takes to forget where it was, wherever its target goes meanwhile. */
+export function settlingMs({ stiffness, damping, mass }: SpringConfig): number {
+  const frequency = Math.sqrt(stiffness / mass);
+  const dampingRatio = damping / (2 * Math.sqrt(stiffness * mass));
+  const overdamping = Math.sqrt(Math.max(0, dampingRatio * dampingRatio - 1));
+  const decay = frequency * (dampingRatio - overdamping);
+  return (1000 * -Math.log(SETTLED)) / decay;
+}
+
 export function createSpringState(value = 0): SpringState {
   return { value, velocity: 0, initialized: false };
 }

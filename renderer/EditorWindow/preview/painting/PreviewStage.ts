@@ -1,11 +1,11 @@
 import type { CursorTelemetrySample } from '../../../../bridge/records/recording';
 import { say } from '../../../locales/say';
 import type { InSource } from '../../../mediaTiming/clocks';
-import type { ByPassage } from '../../../mediaTiming/film';
+import type { ByPassage, Film } from '../../../mediaTiming/film';
 import type { AppearanceSettings } from '../../../project/editFields';
 import type { ZoomRegion } from '../../../project/types';
-import { advanceCamera, createCameraRig } from '../../../scene/camera/cameraRig';
-import type { CameraTransform } from '../../../scene/camera/cameraTransform';
+import { CameraPath } from '../../../scene/camera/CameraPath';
+import { type CameraTransform, identityCamera } from '../../../scene/camera/cameraTransform';
 import { preloadCursorAssets } from '../../../scene/cursor/cursorAssets';
 import { CursorMotion } from '../../../scene/cursor/cursorMotion';
 import { cursorOverlayConfigFrom } from '../../../scene/cursor/cursorOverlayConfig';
@@ -17,13 +17,14 @@ import {
 import { hasGraphicsCard } from '../../../scene/frame/graphicsCard';
 import type { PreviewCells } from '../previewCells';
 import type { PreviewViewStore } from '../previewView';
-import { chooseFrame } from './chooseFrame';
+import { isFrameDue } from './isFrameDue';
 import { PagePainter } from './PagePainter';
 import type { PreviewPainter } from './previewPainter';
 
 /** What the stage shows. Each frame reads the latest, so a change never rebuilds anything. */
 export interface PreviewSubject {
   look: AppearanceSettings;
+  film: Film;
   zoomRegions: ByPassage<InSource<ZoomRegion>>;
   cursorTelemetry: readonly CursorTelemetrySample[];
   showCursor: boolean;
@@ -58,9 +59,11 @@ export class PreviewStage {
   private layout: SceneLayout | null = null;
   private hasCursor = false;
   private readonly cursor: CursorMotion;
-  private readonly rig = createCameraRig();
+  /** Made anew after each change of what it is reckoned from. */
+  private path: CameraPath | null = null;
   private readonly resizeObserver = new ResizeObserver(() => this.arrange());
   private lastTimeMs: number | null = null;
+  private wasPlaying = false;
   private lastTickMs = 0;
   private animation = 0;
   private isDestroyed = false;
@@ -150,6 +153,7 @@ export class PreviewStage {
 
   show(subject: PreviewSubject): void {
     this.subject = subject;
+    this.path = null;
     this.refresh();
   }
 
@@ -183,6 +187,7 @@ export class PreviewStage {
     this.wake();
     if (this.layout && isSameLayout(this.layout, layout)) return;
     this.layout = layout;
+    this.path = null;
     this.requestSnap();
     this.options.view.setState({ layout });
   }
@@ -217,28 +222,31 @@ export class PreviewStage {
     const { layout, painter } = this;
     const { cells, view } = this.options;
     if (!layout || !painter) return;
-    const { look, zoomRegions, cursorTelemetry, showCursor, isChoosingFocus } = this.subject;
+    const { subject } = this;
     const timeMs = cells.currentTimeRef.current;
     const passage = cells.stretchRef.current?.passage ?? 0;
     const isPlaying = cells.isPlayingRef.current;
+    // The whole picture is shown only while paused.
+    const isOtherView = subject.isChoosingFocus && isPlaying !== this.wasPlaying;
+    this.wasPlaying = isPlaying;
     const isRequested = cells.shouldSnapPausedFrameRef.current;
     const isSnapping = isRequested || cells.isSeekingRef.current;
-    const moment = { timeMs, lastTimeMs: this.lastTimeMs, isPlaying, isSnapping, isRequested };
-    const frame = chooseFrame({ ...moment, isClassic: look.zoomClassicMode });
-    if (!frame) return;
+    const moment = { timeMs, lastTimeMs: this.lastTimeMs, isPlaying, isSnapping };
+    if (!isRequested && !isOtherView && !isFrameDue(moment)) return;
 
     cells.shouldSnapPausedFrameRef.current = false;
     this.lastTimeMs = timeMs;
-    const camera = advanceCamera(this.rig, {
-      timeMs,
-      ...frame,
-      layout,
-      zoomRegions: (isChoosingFocus && !isPlaying ? null : zoomRegions[passage]) ?? [],
-      cursorTelemetry,
-      settings: look,
-    });
+    this.path ??= new CameraPath({ ...subject, layout, settings: subject.look });
+    const camera =
+      subject.isChoosingFocus && !isPlaying ? identityCamera : this.path.at(passage, timeMs);
     const cursor = this.hasCursor
-      ? this.cursor.advance(cursorTelemetry, timeMs, layout.maskRect, showCursor, isSnapping)
+      ? this.cursor.moveTo(
+          subject.cursorTelemetry,
+          timeMs,
+          layout.maskRect,
+          subject.showCursor,
+          isSnapping ? this.path.shownSince(passage, timeMs) : null,
+        )
       : null;
     const cursorConfig = this.cursor.config;
     painter.draw({ camera, cursor, cursorConfig, isPlaying, timeMs });

@@ -138,6 +138,7 @@ export class ScenePainter implements PreviewPainter {
       frameTimeMs: timeMs,
     });
     scene.cursor.draw(cursor, cursorConfig);
+    if (!isPlaying) scene.cursor.clearMotionBlur();
     this.isStale = true;
   }
 

@@ -308,6 +308,41 @@ test('a pause stays at the picture that was seen, although the sound had not sta
   expect([preview.video.currentTime, preview.times.at(-1)]).toEqual([3.5, 3.5]);
 });
 
+test('where the other element takes over, nothing is sought any more', () => {
+  const { video, other, cells, controller, play, show } = createPreview(
+    filmOf([
+      [0, 3000, 30],
+      [5000, 6000],
+    ]),
+  );
+  play();
+  other.isReady = true;
+  // Pictures are skipped by a seek, whose end comes after the joint.
+  video.seeking = true;
+  controller.handleSeeking();
+  show(3);
+  expect(video.currentTime).toBe(5);
+  expect(cells.isSeekingRef.current).toBe(false);
+});
+
+test('when clips are put in another order, the editor hears where the picture is now', () => {
+  const preview = createPreview(
+    filmOf([
+      [0, 4000],
+      [4000, 8000],
+    ]),
+  );
+  preview.seekTo(5);
+  expect(preview.cells.stretchRef.current?.passage).toBe(0);
+  preview.cells.filmRef.current = filmOf([
+    [6000, 8000],
+    [4000, 6000],
+    [0, 4000],
+  ]);
+  preview.controller.handleFilmChange();
+  expect(preview.cells.stretchRef.current).toMatchObject({ startMs: 4000, passage: 1 });
+});
+
 test('playback that the editor did not start is stopped at once', () => {
   const preview = createPreview();
   preview.video.paused = false;

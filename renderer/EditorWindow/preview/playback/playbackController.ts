@@ -32,6 +32,8 @@ export interface PlaybackController {
   handleTimeUpdate(): void;
   /** Makes a paused element present its picture anew. The film stays where it is. */
   refreshFrame(): Promise<void>;
+  /** The edit has changed: the picture may have another place in its film. */
+  handleFilmChange(): void;
 }
 
 const REPORT_INTERVAL_MS = 30;
@@ -152,8 +154,13 @@ export function createPlaybackController(options: PlaybackControllerOptions): Pl
     // After the film's last picture the recording may have more, which must not be shown.
     const isCutOff = !findNext(stretch) && stretch.endMs < filmRef.current.recordingMs;
     const shownMs = isCutOff ? Math.min(sourceMs, stretch.endMs - 1) : sourceMs;
-    if (videos.jumpTo(shownMs / 1000)) wantedSeconds = null;
-    else moveTo(shownMs / 1000);
+    if (videos.jumpTo(shownMs / 1000)) {
+      wantedSeconds = null;
+      // Only the element that has been left may still be seeking, and nobody hears it any more.
+      isSeekingRef.current = false;
+    } else {
+      moveTo(shownMs / 1000);
+    }
     report();
   }
 
@@ -332,6 +339,9 @@ export function createPlaybackController(options: PlaybackControllerOptions): Pl
       else report();
       clearTimeout(restTimer);
       restTimer = setTimeout(awaitJoint, REST_MS);
+    },
+    handleFilmChange() {
+      if (!isPlayingRef.current) report();
     },
     /**
      * On a busy machine pictures may be missing while the sound plays on, so the end of a stretch
