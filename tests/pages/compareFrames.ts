@@ -35,7 +35,7 @@ function createEdit(mediaUrl: FramesPage['mediaUrl'], folder: string): DrawnEdit
       zoomRegions: [
         {
           id: 'z',
-          startMs: 1500,
+          startMs: 1100,
           endMs: 2800,
           depth: 3,
           mode: 'manual',
@@ -48,6 +48,12 @@ function createEdit(mediaUrl: FramesPage['mediaUrl'], folder: string): DrawnEdit
           ...{ id: 'text', type: 'text', content: 'An annotation', ...always, zIndex: 1 },
           ...{ position: { x: 10, y: 10 }, size: { width: 40, height: 15 } },
           style: { fontSize: 48, color: '#ffffff', backgroundColor: '#000000' },
+        },
+        {
+          // Over the webcam.
+          ...{ id: 'name', type: 'text', content: 'Name', ...always, zIndex: 3 },
+          ...{ position: { x: 86, y: 80 }, size: { width: 12, height: 12 } },
+          style: { color: '#ff00ff', backgroundColor: '#ff00ff' },
         },
         {
           ...{ id: 'blur', type: 'blur', startMs: 0, endMs: 1300, zIndex: 2, blurIntensity: 12 },
@@ -77,7 +83,7 @@ const COMPOSITORS: Pick<DrawnFrames, 'compositor' | 'preferredRenderBackend'>[] 
 ];
 const FRAME_RATE = 10;
 /** Before, in and after the zoom, with everything at rest. */
-const MOMENTS = [1, 2.5, 3.9];
+const MOMENTS = [0.7, 2.5, 3.9];
 
 /** Draws the same edit with the preview and with both ways of exporting. */
 export async function compareFrames(

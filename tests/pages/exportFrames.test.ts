@@ -42,9 +42,13 @@ async function readColor(picture: Buffer, x: number, y: number): Promise<string>
 
 const fromDataUrl = (url: string) => Buffer.from(url.split(',')[1]!, 'base64');
 
-test('both ways of exporting show what the preview shows', async () => {
+test('both ways of exporting show what the preview shows, and a name tag over the webcam', async () => {
   for (const frame of await compareFrames(page, folder, 960)) {
-    const { seconds, compositor, mean, largest } = frame;
+    const { seconds, compositor, mean, largest, preview, exported } = frame;
+    if (seconds < 1) {
+      const tags = [preview, exported].map((picture) => readColor(picture, 0.853, 0.803));
+      expect(await Promise.all(tags)).toEqual(['magenta', 'magenta']);
+    }
     expect([seconds, compositor, mean < 0.006, largest < 0.16]).toEqual([
       seconds,
       compositor,

@@ -62,7 +62,6 @@ export class GraphicsCardPainter implements FramePainter {
     const { scene, webcam, webcamMask } = this;
     scene.effects.addChild(this.video.sprite);
     scene.container.addChildAt(this.shadow.sprite, 0);
-    scene.container.addChild(this.annotationLayer);
     const maskedWebcam = new Container({ children: [this.webcamVideo.sprite] });
     maskedWebcam.mask = webcamMask;
     webcam.addChild(this.webcamShadow.sprite, maskedWebcam, webcamMask);
@@ -70,6 +69,7 @@ export class GraphicsCardPainter implements FramePainter {
       this.background.sprite,
       scene.container,
       webcam,
+      this.annotationLayer,
       this.caption.sprite,
     );
     const { renderer } = application;
@@ -97,8 +97,10 @@ export class GraphicsCardPainter implements FramePainter {
     const { camera, cameraBlur, webcam } = content;
     this.arrange(content.video.shape);
     this.background.show(content.background);
-    scene.container.scale.set(camera.scale);
-    scene.container.position.set(camera.x, camera.y);
+    for (const moved of [scene.container, this.annotationLayer]) {
+      moved.scale.set(camera.scale);
+      moved.position.set(camera.x, camera.y);
+    }
     Object.assign(scene.motionBlurFilter, cameraBlur.motion);
     Object.assign(scene.zoomBlurFilter, cameraBlur.zoom);
     this.shadow.show(content.shadow);

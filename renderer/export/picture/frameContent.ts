@@ -46,7 +46,7 @@ export interface BlurredArea extends Rect {
 
 /**
  * All that one frame of an export shows, however it is painted. Pixels of the output, from back to
- * front; the camera moves what lies between the background and the webcam.
+ * front; the camera moves all but the background, the webcam and the caption.
  */
 export interface FrameContent {
   /** As long as it stays the same, it is read only for the first frame, and a bitmap may be closed then. */
@@ -58,8 +58,8 @@ export interface FrameContent {
   shadow: PlacedPicture | null;
   video: PlacedVideo;
   cursor: CursorFrame | null;
-  annotations: readonly (PlacedPicture | BlurredArea)[];
   webcam: (PlacedVideo & { shadow: PlacedPicture | null }) | null;
+  annotations: readonly (PlacedPicture | BlurredArea)[];
   caption: PlacedPicture | null;
 }
 

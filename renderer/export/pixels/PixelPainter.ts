@@ -90,13 +90,13 @@ export class PixelPainter implements FramePainter {
     painted.uncover();
     await this.paintBase(content);
     if (cursor) this.cursor.paint(painted, cursor, cursorConfig, camera);
+    if (webcam?.shadow) this.pictures.paint(painted, 'webcam shadow', webcam.shadow);
+    if (webcam) await this.paintWebcam(webcam);
     for (const [index, annotation] of content.annotations.entries()) {
       if ('image' in annotation)
         this.pictures.paint(painted, `annotation ${index}`, annotation, camera);
       else this.blur(annotation, camera);
     }
-    if (webcam?.shadow) this.pictures.paint(painted, 'webcam shadow', webcam.shadow);
-    if (webcam) await this.paintWebcam(webcam);
     if (caption) this.pictures.paint(painted, 'caption', caption);
   }
 

@@ -14,7 +14,7 @@ const RAMP_OUT_LEAD_MS = 500;
 const CONNECTION_GAP_MS = 1350;
 const CONNECTION_MS = 1000;
 
-export interface ZoomDurations {
+interface ZoomDurations {
   zoomInDurationMs?: number;
   zoomOutDurationMs?: number;
 }
