@@ -34,13 +34,22 @@ function formatTimestamp(ms: number, separator: ',' | '.'): string {
   return `${clock.map((part) => pad(part)).join(':')}${separator}${pad(time % 1000, 3)}`;
 }
 
-function formatSpan({ startMs, endMs }: CaptionSidecarCue, separator: ',' | '.'): string {
+function formatSpan(
+  { startMs, endMs }: Omit<CaptionSidecarCue, 'text'>,
+  separator: ',' | '.',
+): string {
   return `${formatTimestamp(startMs, separator)} --> ${formatTimestamp(endMs, separator)}`;
 }
 
+/** Players take "<b>" for bold letters and hide "<OK>". This character can't be seen and prevents both. */
+const WORD_JOINER = '\u2060';
+
 export function buildSrtText(cues: readonly CaptionSidecarCue[]): string {
   return cues
-    .map((cue, index) => `${index + 1}\n${formatSpan(cue, ',')}\n${cue.text}`)
+    .map(({ text, ...span }, index) => {
+      const shown = text.replaceAll('<', `<${WORD_JOINER}`);
+      return `${index + 1}\n${formatSpan(span, ',')}\n${shown}`;
+    })
     .join('\n\n');
 }
 

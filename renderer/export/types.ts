@@ -10,12 +10,8 @@ import type {
   GifFrameRate,
   Mp4FrameRate,
 } from '../project/exportOptions';
-import type {
-  AnnotationRegion,
-  AutoCaptionSettings,
-  CaptionCue,
-  ZoomRegion,
-} from '../project/types';
+import type { AnnotationRegion, AutoCaptionSettings, ZoomRegion } from '../project/types';
+import type { FilmCaption } from '../scene/captions/filmCaptions';
 import type { FrameTimes } from './picture/frameContent';
 import type { ExportProgress } from './progress/ExportProgress';
 import type { AudioEdit } from './sound/audioEdit';
@@ -55,7 +51,8 @@ export interface ExportRenderConfig extends Omit<AppearanceSettings, 'loopCursor
   film: Film;
   zoomRegions: ByPassage<InSource<ZoomRegion>>;
   annotationRegions: ByPassage<InSource<AnnotationRegion>>;
-  autoCaptions: readonly CaptionCue[];
+  /** On the film's own clock. */
+  autoCaptions: ByPassage<FilmCaption>;
   autoCaptionSettings: AutoCaptionSettings;
   cursorTelemetry: readonly CursorTelemetrySample[];
   showShadow: boolean;

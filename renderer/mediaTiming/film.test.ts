@@ -11,7 +11,6 @@ import {
   fitFilm,
   getFilmDurationMs,
   mapRegionsToFilm,
-  mapSpansToOutput,
   mapSpansToTimeline,
   placeToTimelineMs,
   timelineMsToOutputMs,
@@ -179,16 +178,12 @@ test('a moment of the recording has its place where the film was, or at the near
   expect([placeOf(7900), placeOf(9000), placeOf(9500)]).toEqual([8000, 9000, 9000]);
 });
 
-test('a caption is seen wherever its footage is', () => {
+test('the timeline shows a caption where its footage is seen first', () => {
   const twice = filmOf([clip(0, 5000, 0), clip(5000, 8000, 4000)]);
   const captions = [
     { startMs: 3500, endMs: 4500, text: 'both' },
     { startMs: 8000, endMs: 9000, text: 'neither' },
   ];
-  expect(mapSpansToOutput(twice, captions)).toEqual([
-    { startMs: 3500, endMs: 4500, text: 'both' },
-    { startMs: 5000, endMs: 5500, text: 'both' },
-  ]);
   expect(mapSpansToTimeline(twice, captions)).toEqual([captions[0]]);
 });
 

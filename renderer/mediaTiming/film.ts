@@ -306,22 +306,24 @@ export function listPassages({ stretches }: Film): FilmStretch[][] {
   return passages;
 }
 
-/** When the film shows the spans of the recording: each once for every passage that has some of it. */
-export function mapSpansToOutput<Kind extends Span>(film: Film, spans: readonly Kind[]): Kind[] {
-  return listPassages(film).flatMap((passage) => {
-    const toOutputMs = (sourceMs: SourceMs) => {
-      const next = findFirst(passage, (stretch) => stretch.startMs > sourceMs);
-      const { startMs, endMs, speed, outputStartMs } = passage[Math.max(0, next - 1)]!;
-      return Math.round(outputStartMs + (clamp(sourceMs, startMs, endMs) - startMs) / speed);
-    };
-    return spans
-      .map((span) => ({
-        ...span,
-        startMs: toOutputMs(span.startMs),
-        endMs: toOutputMs(span.endMs),
-      }))
-      .filter(({ startMs, endMs }) => endMs > startMs);
-  });
+/** When a passage shows a moment of the recording; for what was cut out, when it comes to the joint. */
+export function passageToOutputMs(passage: readonly FilmStretch[], sourceMs: SourceMs): OutputMs {
+  const next = findFirst(passage, (stretch) => stretch.startMs > sourceMs);
+  const { startMs, endMs, speed, outputStartMs } = passage[Math.max(0, next - 1)]!;
+  return Math.round(outputStartMs + (clamp(sourceMs, startMs, endMs) - startMs) / speed);
+}
+
+/** What a passage plays of a span of the recording, in source time. */
+export function findPlayedSpans(passage: readonly FilmStretch[], span: Span): Span[] {
+  const played: Span[] = [];
+  const first = findFirst(passage, ({ endMs }) => endMs > span.startMs);
+  for (let index = first; index < passage.length; index++) {
+    const startMs = Math.max(passage[index]!.startMs, span.startMs);
+    const endMs = Math.min(passage[index]!.endMs, span.endMs);
+    if (startMs >= endMs) break;
+    played.push({ startMs, endMs });
+  }
+  return played;
 }
 
 /**

@@ -171,6 +171,7 @@ function readWords(list: unknown, cue: Region): CaptionWord[] {
       startMs,
       endMs: clamp(end, startMs + 1, cue.endMs),
       ...(stored.leadingSpace ? { leadingSpace: true } : {}),
+      ...(stored.startsLine ? { startsLine: true } : {}),
     });
   }
   return words;

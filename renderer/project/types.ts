@@ -135,6 +135,8 @@ export interface CaptionWord extends Span {
   text: string;
   /** Present only when true. */
   leadingSpace?: boolean;
+  /** The user has put it on a new line. Present only when true. */
+  startsLine?: boolean;
 }
 
 /** Source time. */

@@ -17,6 +17,7 @@ import { I18nProvider } from '../../renderer/locales/i18n';
 import { deriveFilm, fitFilm, mapRegionsToFilm } from '../../renderer/mediaTiming/film';
 import { resolveMediaDurationSeconds } from '../../renderer/mediaTiming/mediaTime';
 import { normalizeEditorState } from '../../renderer/project/normalizeEditorState';
+import { listFilmCaptions } from '../../renderer/scene/captions/filmCaptions';
 import { bytesToBase64 } from '../../renderer/scene/media/bytesToBase64';
 import { StreamingDecoder } from '../../renderer/scene/media/StreamingDecoder';
 import '../../renderer/styles.css';
@@ -43,6 +44,7 @@ function readEdit(edit: unknown) {
     film,
     zoomRegions: mapRegionsToFilm(state.zoomRegions, film),
     annotationRegions: mapRegionsToFilm(state.annotationRegions, film),
+    autoCaptions: listFilmCaptions(state.autoCaptions, film),
   };
 }
 
@@ -64,7 +66,7 @@ export async function openPreview({ source, webcam, edit, cursorTelemetry = [] }
             film={state.film}
             zoomRegions={state.zoomRegions}
             annotationRegions={state.annotationRegions}
-            autoCaptions={state.autoCaptions}
+            autoCaptions={normalizeEditorState(edit).autoCaptions}
             autoCaptionSettings={state.autoCaptionSettings}
             cursorTelemetry={cursorTelemetry}
             showCursor

@@ -11,6 +11,7 @@ import type {
 import { ModernVideoExporter } from '../../renderer/export/video/ModernVideoExporter';
 import { deriveFilm, mapRegionsToFilm } from '../../renderer/mediaTiming/film';
 import { normalizeEditorState } from '../../renderer/project/normalizeEditorState';
+import { listFilmCaptions } from '../../renderer/scene/captions/filmCaptions';
 
 /** When the user cancels, or something breaks. */
 type Moment = 'at the start' | 'while its file is opened' | 'while drawing' | 'at the end';
@@ -257,6 +258,7 @@ export async function exportEdit({
       film,
       zoomRegions: mapRegionsToFilm(state.zoomRegions, film),
       annotationRegions: mapRegionsToFilm(state.annotationRegions, film),
+      autoCaptions: listFilmCaptions(state.autoCaptions, film),
       ...{ videoUrl, webcamUrl, showShadow: true, previewWidth: 1920, previewHeight: 1080 },
       ...{
         width: 320,

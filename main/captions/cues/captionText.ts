@@ -31,7 +31,7 @@ const abbreviation = /^(?:[a-z](?:\.[a-z])*|mr|mrs|ms|dr|prof|sr|jr|st|vs|etc)\.
 /** Whether a sentence is over after this word: after "done." but not after "Dr." or "U.S.". */
 export function endsSentence(word: string): boolean {
   const text = word.trim().replace(closingMarks, '').replace(openingMarks, '').trim();
-  return /[.?!…。！？]$/.test(text) && !abbreviation.test(text);
+  return /[.?!…。！？｡।॥؟۔]$/u.test(text) && !abbreviation.test(text);
 }
 
 interface Timed {

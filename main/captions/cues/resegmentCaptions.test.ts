@@ -32,6 +32,8 @@ test.each([
   ['Really?!', true],
   ['over.”)', true],
   ['好。', true],
+  ['है।', true],
+  ['الآن؟', true],
   ['done', false],
   ['Dr.', false],
   ['U.S.', false],

@@ -3,7 +3,6 @@ import { createAppearanceStore } from './appearanceStore';
 import { DEFAULT_EDITOR_PREFERENCES } from './editorPreferences';
 import { createEditorStores } from './editorStores';
 import { isCropped, isCursorShown } from './editorUiStore';
-import { getCaptionSidecarCues } from './exportStores';
 
 const createStores = () => createEditorStores(DEFAULT_EDITOR_PREFERENCES);
 
@@ -71,18 +70,6 @@ test('the names of merged sections show the section they are part of', () => {
   ui.getState().setActiveEffectSection('cursor');
   ui.getState().setActiveEffectSection('crop');
   expect(ui.getState().activeEffectSection).toBe('scene');
-});
-
-test('caption files take only cues with text and a length', () => {
-  const cue = (startMs: number, endMs: number, text: string) => ({ id: 'c', startMs, endMs, text });
-  expect(
-    getCaptionSidecarCues([
-      cue(0, 9, ' a '),
-      cue(1, 1, 'b'),
-      cue(2, 3, ' '),
-      cue(Number.NaN, 4, 'c'),
-    ]),
-  ).toEqual([{ startMs: 0, endMs: 9, text: ' a ' }]);
 });
 
 test('forgetting an export that waits to be saved deletes its file', () => {

@@ -1,14 +1,10 @@
 import type { StoreApi } from 'zustand/vanilla';
 import { findBridge } from '../../../bridge/page';
-import type {
-  CaptionSidecarCue,
-  CaptionSidecarPayload,
-} from '../../../bridge/records/nativeExport';
+import type { CaptionSidecarPayload } from '../../../bridge/records/nativeExport';
 import type { ExportProgress } from '../../export/progress/ExportProgress';
 import type { ExportSettings } from '../../project/editFields';
 import { EXPORT_FIELDS } from '../../project/editFields';
 import { pickFields } from '../../project/pickFields';
-import type { CaptionCue } from '../../project/types';
 import { createValueStore, type ValueState } from './valueStore';
 
 interface ExportSettingsValues extends ExportSettings {
@@ -25,16 +21,6 @@ export function createExportSettingsStore(
     includeCaptionSidecar: false,
     ...pickFields(preferences, EXPORT_FIELDS),
   });
-}
-
-/** The cues that a caption file beside the video can hold. */
-export function getCaptionSidecarCues(cues: readonly CaptionCue[]): CaptionSidecarCue[] {
-  return cues
-    .filter(
-      ({ startMs, endMs, text }) =>
-        Number.isFinite(startMs) && Number.isFinite(endMs) && endMs > startMs && text.trim() !== '',
-    )
-    .map(({ startMs, endMs, text }) => ({ startMs, endMs, text }));
 }
 
 /** A finished export that isn't where the user wants it yet: a file of the program, or its bytes. */

@@ -8,7 +8,7 @@ import { describeError } from '../document/describeError';
 import type { DocumentContext } from '../document/documentContext';
 import type { ProjectController } from '../document/lifecycle/projectController';
 import { getCurrentSourcePath } from '../document/projectSnapshot';
-import { applyCaptionTextEdit } from './captionEdits';
+import { applyCaptionTextEdit } from './captionTextEdits';
 
 export interface AutoCaptionController {
   handlePickWhisperExecutable(): Promise<void>;

@@ -6,7 +6,6 @@ import type { TimelineProjection } from '../document/timelineProjection';
 import { NO_SELECTION } from '../document/timelineStore';
 import {
   createCaptionId,
-  editCueText,
   findRoomForCue,
   mergeCaptionCuePair,
   removeCaptionCue,
@@ -15,6 +14,7 @@ import {
   sortCaptionCues,
   splitCaptionCueAt,
 } from './captionEdits';
+import { editCueText } from './captionTextEdits';
 import type { PlaybackCommands } from './playbackCommands';
 import { leaveSection } from './selection';
 

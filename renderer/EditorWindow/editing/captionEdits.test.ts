@@ -1,14 +1,13 @@
 import { describe, expect, test } from 'vitest';
 import type { CaptionCue } from '../../project/types';
 import {
-  applyCaptionTextEdit,
   distributeWordTimings,
-  editCueText,
   getCueWords,
   mergeCaptionCuePair,
   retimeCaptionCue,
   splitCaptionCueAt,
 } from './captionEdits';
+import { applyCaptionTextEdit, editCueText } from './captionTextEdits';
 
 type WordSpec = [text: string, startMs: number, endMs: number];
 

@@ -1,19 +1,34 @@
 import { clamp } from '../../project/clamp';
 import type { CaptionCue, CaptionWord, Span } from '../../project/types';
-import type { CaptionEditTarget } from '../../scene/captions/layoutCaptions';
 import { splitAtWords, timeParts } from '../../scene/captions/splitWideWords';
 
 // All times are on the recording's clock. Functions that change nothing return the list they got.
 
+/** Line breaks are the user's and stay; more than one is none of a caption's. */
 export function normalizeCaptionText(text: string): string {
-  return text.trim().replace(/\s+/g, ' ');
+  return text
+    .trim()
+    .replace(/\s*\n\s*/g, '\n')
+    .replace(/[^\S\n]+/g, ' ');
 }
 
-const splitWords = (text: string) => normalizeCaptionText(text).split(' ').filter(Boolean);
+/** What stands before a word. */
+export type Blank = Pick<CaptionWord, 'leadingSpace' | 'startsLine'>;
+
+/** What a word has to say of the blank before it. */
+export function readBlank(blank: string): Blank {
+  return {
+    ...(blank !== '' && { leadingSpace: true }),
+    ...(blank.includes('\n') && { startsLine: true }),
+  };
+}
 
 export function joinCaptionWords(words: readonly CaptionWord[]): string {
   return words
-    .map((word, index) => (index > 0 && word.leadingSpace ? ` ${word.text}` : word.text))
+    .map(({ text, leadingSpace, startsLine }, index) => {
+      if (index === 0) return text;
+      return `${startsLine ? '\n' : leadingSpace ? ' ' : ''}${text}`;
+    })
     .join('')
     .trim();
 }
@@ -21,12 +36,12 @@ export function joinCaptionWords(words: readonly CaptionWord[]): string {
 const bySpan = (a: Span, b: Span) => a.startMs - b.startMs || a.endMs - b.endMs;
 
 /** No blank goes before the first word. Between others there may be none, as in Japanese. */
-function sortCaptionWords(words: readonly CaptionWord[]): CaptionWord[] {
-  return [...words]
-    .sort(bySpan)
-    .map(({ leadingSpace, ...word }, index) =>
-      index > 0 && leadingSpace ? { ...word, leadingSpace } : word,
-    );
+export function sortCaptionWords(words: readonly CaptionWord[]): CaptionWord[] {
+  return [...words].sort(bySpan).map(({ leadingSpace, startsLine, ...word }, index) => ({
+    ...word,
+    ...(index > 0 && leadingSpace && { leadingSpace }),
+    ...(index > 0 && startsLine && { startsLine }),
+  }));
 }
 
 function putBlankBefore([first, ...others]: readonly CaptionWord[]): CaptionWord[] {
@@ -34,7 +49,7 @@ function putBlankBefore([first, ...others]: readonly CaptionWord[]): CaptionWord
 }
 
 /** Scripts without blanks between words. */
-const unspacedScript =
+export const unspacedScript =
   /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}\p{Script=Lao}\p{Script=Khmer}\p{Script=Myanmar}]/u;
 
 export function sortCaptionCues(cues: readonly CaptionCue[]): CaptionCue[] {
@@ -63,18 +78,14 @@ export function createCaptionId(): string {
  * leaves the span.
  */
 export function distributeWordTimings(text: string, fromMs: number, toMs: number): CaptionWord[] {
-  const words = splitWords(text);
+  const words = [...normalizeCaptionText(text).matchAll(/(\s?)(\S+)/g)];
   const start = Math.max(0, Math.round(fromMs));
   const end = Math.max(start + 1, Math.round(toMs));
   const edge = (index: number) => Math.round(start + ((end - start) * index) / words.length);
-  return words.map((word, index) => {
+  return words.map(([, blank = '', word = ''], index) => {
     const startMs = clamp(edge(index), start, end - 1);
-    return {
-      text: word,
-      startMs,
-      endMs: clamp(edge(index + 1), startMs + 1, end),
-      ...(index > 0 ? { leadingSpace: true } : {}),
-    };
+    const endMs = clamp(edge(index + 1), startMs + 1, end);
+    return { text: word, startMs, endMs, ...readBlank(blank) };
   });
 }
 
@@ -82,103 +93,16 @@ export function distributeWordTimings(text: string, fromMs: number, toMs: number
 export function getCueWords(cue: CaptionCue): CaptionWord[] {
   const timed = (cue.words ?? []).filter((word) => normalizeCaptionText(word.text ?? ''));
   const words = timed.length > 0 ? timed : distributeWordTimings(cue.text, cue.startMs, cue.endMs);
-  return words.map(({ text, startMs, endMs, leadingSpace }) => {
+  return words.map(({ text, startMs, endMs, leadingSpace, startsLine }) => {
     const start = clamp(Math.round(startMs), cue.startMs, cue.endMs - 1);
     return {
       text: normalizeCaptionText(text),
       startMs: start,
       endMs: clamp(Math.round(endMs), start + 1, cue.endMs),
-      ...(leadingSpace ? { leadingSpace: true } : {}),
+      ...(leadingSpace && { leadingSpace }),
+      ...(startsLine && { startsLine }),
     };
   });
-}
-
-/** How many of the new words each stretch of speech gets: by its length, none left out if possible. */
-function shareWords(count: number, lengthsMs: readonly number[]): number[] {
-  const order = (values: readonly number[]) =>
-    values.map((_, index) => index).sort((a, b) => values[b]! - values[a]! || a - b);
-  if (count < lengthsMs.length) {
-    const chosen = new Set(order(lengthsMs).slice(0, count));
-    return lengthsMs.map((_, index) => (chosen.has(index) ? 1 : 0));
-  }
-  const weights = lengthsMs.map((length) => Math.max(1, length));
-  const total = weights.reduce((sum, weight) => sum + weight, 0);
-  const wanted = weights.map((weight) => ((count - lengthsMs.length) * weight) / total);
-  const shares = wanted.map((share) => 1 + Math.floor(share));
-  const left = count - shares.reduce((sum, share) => sum + share, 0);
-  for (const index of order(wanted.map((share) => share - Math.floor(share))).slice(0, left)) {
-    shares[index]!++;
-  }
-  return shares;
-}
-
-/** Replaces the words of a target, which may reach over several cues, with a new text. */
-export function applyCaptionTextEdit(
-  cues: CaptionCue[],
-  target: Pick<CaptionEditTarget, 'words'>,
-  text: string,
-): CaptionCue[] {
-  const newWords = splitWords(text);
-  if (newWords.length === 0 || target.words.length === 0) return cues;
-  const targetByCue = new Map<string, CaptionEditTarget['words']>();
-  for (const word of target.words) {
-    targetByCue.set(word.cueId, [...(targetByCue.get(word.cueId) ?? []), word]);
-  }
-  const touched = cues.filter((cue) => targetByCue.has(cue.id));
-  const stretches = touched.map((cue): Span => {
-    const words = targetByCue.get(cue.id)!;
-    return {
-      startMs: Math.min(...words.map((word) => word.startMs)),
-      endMs: Math.max(...words.map((word) => word.endMs)),
-    };
-  });
-  const shares = shareWords(
-    newWords.length,
-    stretches.map((stretch) => stretch.endMs - stretch.startMs),
-  );
-
-  const edited = new Map<CaptionCue, CaptionCue>();
-  let handedOut = 0;
-  touched.forEach((cue, index) => {
-    const own = newWords.slice(handedOut, handedOut + shares[index]!);
-    handedOut += own.length;
-    const replaced = new Set(targetByCue.get(cue.id)!.map((word) => word.cueWordIndex));
-    const { startMs, endMs } = stretches[index]!;
-    const before = getCueWords(cue);
-    const added = distributeWordTimings(own.join(' '), startMs, endMs);
-    const hasBlankBefore = before[Math.min(...replaced)]?.leadingSpace;
-    const words = sortCaptionWords([
-      ...before.filter((_, wordIndex) => !replaced.has(wordIndex)),
-      ...(hasBlankBefore ? putBlankBefore(added) : added),
-    ]);
-    const { words: timedBefore, ...rest } = cue;
-    edited.set(cue, {
-      ...rest,
-      text: joinCaptionWords(words),
-      ...(timedBefore?.length && words.length > 0 ? { words } : {}),
-    });
-  });
-  return edited.size === 0 ? cues : cues.map((cue) => edited.get(cue) ?? cue);
-}
-
-/** Edits the text of a whole cue. */
-export function editCueText(cues: CaptionCue[], cueId: string, text: string): CaptionCue[] {
-  const cue = cues.find(({ id }) => id === cueId);
-  if (!cue) return cues;
-  const words = getCueWords(cue);
-  if (words.length === 0) {
-    const typed = normalizeCaptionText(text);
-    return typed === cue.text
-      ? cues
-      : cues.map((other) => (other === cue ? { ...cue, text: typed } : other));
-  }
-  const target = words.map(({ leadingSpace, ...word }, cueWordIndex) => ({
-    ...word,
-    leadingSpace: leadingSpace ?? false,
-    cueId,
-    cueWordIndex,
-  }));
-  return applyCaptionTextEdit(cues, { words: target }, text);
 }
 
 /** Moves or resizes a cue; its words are stretched along. */

@@ -3,6 +3,7 @@ import type { ExportRenderConfig } from '../../export/types';
 import { APPEARANCE_LOOK_FIELDS } from '../../project/editFields';
 import { pathToFileUrl } from '../../project/fileUrls';
 import { pickFields } from '../../project/pickFields';
+import { listFilmCaptions } from '../../scene/captions/filmCaptions';
 import type { AppearanceValues } from '../document/appearanceStore';
 import type { TimelineProjection } from '../document/timelineProjection';
 import type { TimelineValues } from '../document/timelineStore';
@@ -53,7 +54,7 @@ export function buildExportRenderConfig({
     film: projection.film,
     zoomRegions: projection.effectiveZoomRegions,
     annotationRegions: projection.effectiveAnnotationRegions,
-    autoCaptions: timeline.autoCaptions,
+    autoCaptions: listFilmCaptions(timeline.autoCaptions, projection.film),
     autoCaptionSettings: timeline.autoCaptionSettings,
     cursorTelemetry,
     previewWidth: previewWidth || 1920,

@@ -1,9 +1,7 @@
-import type {
-  CaptionSidecarCue,
-  CaptionSidecarPayload,
-} from '../../../bridge/records/nativeExport';
-import { type Film, mapSpansToOutput } from '../../mediaTiming/film';
-import { getCaptionSidecarCues } from '../document/exportStores';
+import type { CaptionSidecarPayload } from '../../../bridge/records/nativeExport';
+import type { ExportRenderConfig } from '../../export/types';
+import { listShownTexts } from '../../scene/captions/captionBox';
+import type { Size } from '../../scene/frame/frameLayout';
 import type { TimelineValues } from '../document/timelineStore';
 
 export function hasCaptionsForSidecar({
@@ -13,18 +11,18 @@ export function hasCaptionsForSidecar({
   return autoCaptionSettings.enabled && autoCaptions.length > 0;
 }
 
+type CaptionsOfExport = Pick<ExportRenderConfig, 'autoCaptions' | 'autoCaptionSettings'>;
+
 /**
- * The captions as the exported video shows them: on its own clock, without what was cut. Undefined
- * when nothing is left.
+ * The captions as the exported video shows them: on its own clock, in the same lines, without what was
+ * cut. Undefined when nothing is left.
  */
 export function buildCaptionSidecar(
-  timeline: Pick<TimelineValues, 'autoCaptions' | 'autoCaptionSettings'>,
-  film: Film,
+  { autoCaptions, autoCaptionSettings: settings }: CaptionsOfExport,
+  surface: Size,
 ): CaptionSidecarPayload | undefined {
-  if (!hasCaptionsForSidecar(timeline)) return undefined;
-  const shown = getCaptionSidecarCues(timeline.autoCaptions).map(
-    ({ startMs, endMs, text }): CaptionSidecarCue => ({ startMs, endMs, text }),
+  const cues = autoCaptions.flatMap((passage) =>
+    listShownTexts({ cues: passage, settings, surface }),
   );
-  const cues = mapSpansToOutput(film, shown);
   return cues.length > 0 ? { format: 'both', cues } : undefined;
 }

@@ -10,8 +10,6 @@ import {
   computeQualityDimensions,
 } from '../../export/exportSize';
 import type { Size } from '../../export/types';
-import { deriveFilm } from '../../mediaTiming/film';
-import { DEFAULT_AUTO_CAPTION_SETTINGS } from '../../project/captionDefaults';
 import type { ExportSettings } from '../../project/editFields';
 import { GIF_SIZE_PRESETS } from '../../project/exportOptions';
 import { DEFAULT_EDITOR_PREFERENCES } from '../document/editorPreferences';
@@ -19,7 +17,6 @@ import { createEditorStores } from '../document/editorStores';
 import { createTimelineProjection } from '../document/timelineProjection';
 import type { PreviewControls } from '../document/windowParts';
 import { buildExportRenderConfig } from './buildExportRenderConfig';
-import { buildCaptionSidecar } from './captionSidecar';
 import { createExportDimensions } from './exportDimensions';
 import { parseSmokeExportConfig } from './smokeExportConfig';
 import { chooseVideoOptions } from './videoChoices';
@@ -193,37 +190,6 @@ test('an unattended export has the last word, then the request, then the setting
     backendPreference: 'webcodecs',
     usesNativeExport: false,
   });
-});
-
-test('caption files hold what the exported video shows, at its times', () => {
-  const cue = (startMs: number, endMs: number, text = 'a') => ({ id: 'c', startMs, endMs, text });
-  // 2 to 5 s are cut out, and the rest runs at double speed from 7 s on.
-  const film = deriveFilm({
-    clipRegions: [
-      { id: 'clip-1', startMs: 0, endMs: 2000, speed: 1 },
-      { id: 'clip-2', startMs: 5000, endMs: 9000, speed: 1 },
-    ],
-    speedRegions: [{ id: 'speed-1', startMs: 7000, endMs: 9000, speed: 2 }],
-  });
-  const timeline = {
-    autoCaptionSettings: { ...DEFAULT_AUTO_CAPTION_SETTINGS, enabled: true },
-    autoCaptions: [
-      cue(500, 1000, 'b'),
-      cue(1500, 3000),
-      cue(2500, 4500),
-      cue(4000, 7000),
-      cue(8000, 8500),
-      cue(1, 9, ' '),
-    ],
-  };
-  expect(buildCaptionSidecar(timeline, film)?.cues).toEqual([
-    { startMs: 500, endMs: 1000, text: 'b' },
-    { startMs: 1500, endMs: 2000, text: 'a' },
-    { startMs: 2000, endMs: 4000, text: 'a' },
-    { startMs: 4500, endMs: 4750, text: 'a' },
-  ]);
-  const hidden = { ...timeline, autoCaptions: [cue(2500, 4500)] };
-  expect(buildCaptionSidecar(hidden, film)).toBeUndefined();
 });
 
 test('a zoom over a moved clip stays with the footage that the clip shows', () => {

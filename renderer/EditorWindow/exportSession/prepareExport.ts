@@ -118,11 +118,7 @@ async function prepareVideo(
   edit: ExportRenderConfig,
 ): Promise<PreparedExport> {
   const { stores, smoke, dimensions } = source;
-  const timeline = stores.timeline.getState();
   const sound = readSound(source);
-  const captionSidecar = request.includeCaptionSidecar
-    ? buildCaptionSidecar(timeline, edit.film)
-    : undefined;
   const choices = chooseVideoOptions(request, stores.exportSettings.getState(), smoke);
   const { quality, encodingMode, frameRate, pipelineModel, usesNativeExport } = choices;
 
@@ -131,6 +127,9 @@ async function prepareVideo(
     source.loaders.video(pipelineModel),
   ]);
   const size = computeQualityDimensions(supported.width, supported.height, quality);
+  const captionSidecar = request.includeCaptionSidecar
+    ? buildCaptionSidecar(edit, size)
+    : undefined;
   const exporter = createExporter({
     ...edit,
     ...sound,

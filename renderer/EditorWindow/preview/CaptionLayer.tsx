@@ -1,18 +1,21 @@
 import { type KeyboardEvent, type Ref, useImperativeHandle, useRef, useState } from 'react';
 import { useStore } from 'zustand';
+import { useShallow } from 'zustand/shallow';
 import { useI18n } from '../../locales/i18n';
+import { type Film, listPassages, passageToOutputMs } from '../../mediaTiming/film';
 import type { AutoCaptionSettings, CaptionCue } from '../../project/types';
 import { captionLineText } from '../../scene/captions/breakCaptionLines';
 import { type CaptionBox, computeCaptionBox } from '../../scene/captions/captionBox';
 import { captionFontWeight } from '../../scene/captions/captionMetrics';
 import { forgetTextWidths } from '../../scene/captions/captionTextMeasurer';
+import { listFilmCaptions } from '../../scene/captions/filmCaptions';
 import type { CaptionEditTarget } from '../../scene/captions/layoutCaptions';
 import { quoteFontFamilies } from '../../scene/fontFamily';
 import type { Size } from '../../scene/frame/frameLayout';
 import { squircleSvgPath } from '../../scene/frame/squircle';
 import { useTypedText } from '../document/useTypedText';
 import { normalizeCaptionText } from '../editing/captionEdits';
-import type { PreviewViewStore } from './previewView';
+import type { PreviewView, PreviewViewStore } from './previewView';
 import { useFontCount } from './useFontCount';
 
 export interface CaptionLayerControls {
@@ -23,6 +26,7 @@ interface CaptionLayerProps {
   ref?: Ref<CaptionLayerControls>;
   cues: readonly CaptionCue[];
   settings: AutoCaptionSettings;
+  film: Film;
   surface: Size;
   /** Of an export in pixels. */
   exportWidth: number;
@@ -48,6 +52,7 @@ export function CaptionLayer({
   ref,
   cues,
   settings,
+  film,
   surface,
   exportWidth,
   view,
@@ -55,7 +60,13 @@ export function CaptionLayer({
   onTyped,
   onEdit,
 }: CaptionLayerProps) {
-  const timeMs = useStore(view, (state) => state.currentTimeMs);
+  const { currentTimeMs, passage } = useStore(view, useShallow(selectMoment));
+  const played = listPassages(film)[passage];
+  const captions = {
+    cues: listFilmCaptions(cues, film)[passage] ?? [],
+    settings,
+    timeMs: played ? passageToOutputMs(played, currentTimeMs) : 0,
+  };
   const [edit, setEdit] = useState<CaptionEdit | null>(null);
   useFontCount(forgetTextWidths);
   // Leaving the field saves the text. That also happens after Escape, when the edit has ended
@@ -74,9 +85,9 @@ export function CaptionLayer({
     height: (exportWidth * surface.height) / Math.max(surface.width, 1),
   };
   const readBox = ({ isReadable }: { isReadable: boolean }) => {
-    const box = computeCaptionBox({ cues, settings, timeMs, surface: exported });
+    const box = computeCaptionBox({ ...captions, surface: exported });
     // The text field needs a readable font size in a small preview, too.
-    const readable = isReadable ? computeCaptionBox({ cues, settings, timeMs, surface }) : null;
+    const readable = isReadable ? computeCaptionBox({ ...captions, surface }) : null;
     return box && { ...box, ...readable, layout: box.layout };
   };
   const box = edit?.box ?? readBox({ isReadable: edit !== null });
@@ -151,6 +162,10 @@ export function CaptionLayer({
       {caption}
     </div>
   );
+}
+
+function selectMoment({ currentTimeMs, passage }: PreviewView) {
+  return { currentTimeMs, passage };
 }
 
 interface CaptionTextProps {

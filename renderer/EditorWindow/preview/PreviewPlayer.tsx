@@ -149,6 +149,7 @@ export function PreviewPlayer(props: PreviewPlayerProps) {
             ref={captionsRef}
             cues={props.autoCaptions}
             settings={props.autoCaptionSettings}
+            film={props.film}
             surface={layout.stageSize}
             exportWidth={
               computeExportSize(

@@ -1,3 +1,4 @@
+import type { OutputMs } from '../../mediaTiming/clocks';
 import { getCaptionFontFamily } from '../../project/captionDefaults';
 import type { AnnotationRegion } from '../../project/types';
 import {
@@ -41,7 +42,10 @@ async function loadFonts({
   const captionFamily = autoCaptionSettings.fontFamily || getCaptionFontFamily();
   texts.push({
     font: captionFont(16, captionFamily),
-    text: autoCaptions.map(({ text }) => text).join(''),
+    text: autoCaptions
+      .flat()
+      .map(({ text }) => text)
+      .join(''),
   });
   await Promise.race([
     Promise.allSettled(
@@ -126,8 +130,9 @@ export class OverlayPictures {
     return picture;
   }
 
-  captionAt(timeMs: number): PlacedPicture | null {
-    const { autoCaptions: cues, autoCaptionSettings: settings } = this.config;
+  captionAt(passage: number, timeMs: OutputMs): PlacedPicture | null {
+    const { autoCaptions, autoCaptionSettings: settings } = this.config;
+    const cues = autoCaptions[passage] ?? [];
     const box = computeCaptionBox({ cues, settings, timeMs, surface: this.config });
     if (!box) return null;
     const { width, height, centerX, centerY } = box;

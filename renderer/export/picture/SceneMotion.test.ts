@@ -66,6 +66,7 @@ function createConfig(film: Film, zooms: Zoom[], cursorTelemetry: CursorTelemetr
     film,
     zoomRegions: mapRegionsToFilm(look.zoomRegions, film, 5000),
     annotationRegions: [],
+    autoCaptions: [],
     cursorTelemetry,
     showShadow: false,
     webcamUrl: null,

@@ -39,7 +39,7 @@ export class SceneScript {
       shutter: shutter && motion.sampleShutter(durationMs, shutter),
       cursor: hasCursor ? cursor : null,
       annotations: await overlays.annotationsAt(passage, sourceMs, camera.scale),
-      caption: overlays.captionAt(sourceMs),
+      caption: overlays.captionAt(passage, outputMs),
     };
   }
 }

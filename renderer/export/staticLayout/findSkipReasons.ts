@@ -24,7 +24,8 @@ export function findSkipReasons(config: VideoExportConfig, hasCardProgram: boole
     'unsupported-native-trim-timeline': lastPassage > 0,
     'native-zoom-requires-windows-gpu': config.zoomRegions.flat().length > 0 && !hasCardProgram,
     'unsupported-annotation-overlay': config.annotationRegions.flat().length > 0,
-    'unsupported-caption-overlay': config.autoCaptionSettings.enabled && autoCaptions.length > 0,
+    'unsupported-caption-overlay':
+      config.autoCaptionSettings.enabled && autoCaptions.flat().length > 0,
     'unsupported-webcam-overlay': webcam.enabled && config.webcamUrl !== null,
   };
   return Object.keys(reasons).filter((reason) => reasons[reason]);

@@ -24,6 +24,7 @@ test('cursor and camera are sampled where the film is in the recording', () => {
     film,
     zoomRegions: mapRegionsToFilm(look.zoomRegions, film),
     annotationRegions: [],
+    autoCaptions: [],
     cursorTelemetry: [
       { timeMs: 1000, cx: 0.2, cy: 0.5 },
       { timeMs: 2000, cx: 0.4, cy: 0.5, interactionType: 'click' },

@@ -1,5 +1,6 @@
+import type { OutputMs } from '../../mediaTiming/clocks';
 import { getCaptionFontFamily } from '../../project/captionDefaults';
-import type { AutoCaptionSettings, CaptionCue } from '../../project/types';
+import type { AutoCaptionSettings, Span } from '../../project/types';
 import type { Size } from '../frame/frameLayout';
 import { traceSquircleCanvasPath } from '../frame/squircle';
 import { textDirection } from '../textDirection';
@@ -12,7 +13,8 @@ import {
   captionMaxTextWidth,
 } from './captionMetrics';
 import { captionFont, getCaptionTextMeasurer } from './captionTextMeasurer';
-import { type CaptionLayout, layoutCaptions } from './layoutCaptions';
+import type { FilmCaption } from './filmCaptions';
+import { type CaptionLayout, layoutCaptions, listCaptionPages } from './layoutCaptions';
 
 /** The caption of one frame: everything that is needed to draw it, in pixels of the surface. */
 export interface CaptionBox extends Size {
@@ -32,23 +34,44 @@ export interface CaptionBox extends Size {
   centerY: number;
 }
 
-interface CaptionBoxInput {
-  cues: readonly CaptionCue[];
+interface CaptionsInput {
+  /** Of one passage of the film, on its clock. */
+  cues: readonly FilmCaption[];
   settings: AutoCaptionSettings | null | undefined;
-  /** Source time. */
-  timeMs: number;
   surface: Size;
 }
 
-export function computeCaptionBox(input: CaptionBoxInput): CaptionBox | null {
-  const { cues, settings, timeMs, surface } = input;
+interface CaptionBoxInput extends CaptionsInput {
+  timeMs: OutputMs;
+}
+
+/** The font and the room for the text. Null where no captions are shown. */
+function prepareText({ cues, settings, surface }: CaptionsInput) {
   if (!settings?.enabled || cues.length === 0) return null;
   const fontFamily = settings.fontFamily || getCaptionFontFamily();
   const fontSize = captionFontSize(settings.fontSize, surface, settings.maxWidth);
   const measureText = getCaptionTextMeasurer(fontSize, fontFamily);
-  if (!measureText) return null;
-  const maxTextWidth = captionMaxTextWidth(surface.width, settings.maxWidth, fontSize);
-  const layout = layoutCaptions({ cues, timeMs, settings, maxWidthPx: maxTextWidth, measureText });
+  const maxWidthPx = captionMaxTextWidth(surface.width, settings.maxWidth, fontSize);
+  return measureText && { settings, fontFamily, fontSize, measureText, maxWidthPx };
+}
+
+/** What is shown one after another, in the lines in which it is shown. */
+export function listShownTexts(input: CaptionsInput): (Span & { text: string })[] {
+  const text = prepareText(input);
+  if (!text) return [];
+  return listCaptionPages({ cues: input.cues, ...text }).map(({ startMs, endMs, lines }) => ({
+    startMs,
+    endMs,
+    text: lines.map(captionLineText).join('\n'),
+  }));
+}
+
+export function computeCaptionBox(input: CaptionBoxInput): CaptionBox | null {
+  const { cues, timeMs, surface } = input;
+  const text = prepareText(input);
+  if (!text) return null;
+  const { settings, fontFamily, fontSize, maxWidthPx: maxTextWidth } = text;
+  const layout = layoutCaptions({ cues, timeMs, ...text });
   if (!layout) return null;
 
   const padding = captionBoxPadding(fontSize);

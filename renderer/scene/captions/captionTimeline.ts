@@ -24,7 +24,7 @@ interface ShownStretches {
 /** Cue lists are replaced, never changed. */
 const shownStretches = new WeakMap<readonly CaptionCue[], ShownStretches>();
 
-export function sortCuesByStart(cues: readonly CaptionCue[]): CaptionCue[] {
+export function sortCuesByStart<Cue extends CaptionCue>(cues: readonly Cue[]): Cue[] {
   return cues.toSorted((a, b) => a.startMs - b.startMs);
 }
 

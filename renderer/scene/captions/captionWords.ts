@@ -1,5 +1,6 @@
 import type { CaptionCue, Span } from '../../project/types';
 import { sortCuesByStart } from './captionTimeline';
+import type { FilmCaption } from './filmCaptions';
 
 interface WordOfCue {
   cueId: string;
@@ -10,6 +11,8 @@ interface WordOfCue {
   forcedBreakBefore: boolean;
   /** A blank goes before it when it doesn't start a line. */
   leadingSpace: boolean;
+  /** Its time in the recording, where that isn't the film's. */
+  source?: Span | undefined;
 }
 
 /** Words that were only typed have no times of their own. */
@@ -23,17 +26,18 @@ export interface CaptionLayoutWord extends WordOfCue, Span {
   whole?: CaptionLayoutWord;
 }
 
-function captionWordsForCue(cue: CaptionCue): CueWord[] {
+function captionWordsForCue(cue: FilmCaption): CueWord[] {
   const timed = (cue.words ?? [])
     .filter((word) => word.text)
-    .map((word, cueWordIndex) => ({
+    .map((word, index) => ({
       cueId: cue.id,
-      cueWordIndex,
+      cueWordIndex: word.cueWordIndex ?? index,
       text: word.text.trim(),
-      forcedBreakBefore: false,
+      forcedBreakBefore: word.startsLine ?? false,
       leadingSpace: word.leadingSpace ?? false,
       startMs: word.startMs,
       endMs: word.endMs,
+      source: word.source,
     }))
     .filter((word) => word.text);
   return timed.length > 0 ? timed : splitTypedText(cue);
@@ -57,18 +61,19 @@ function splitTypedText(cue: CaptionCue): CueWord[] {
 }
 
 /** The words of all cues in the order in which they are spoken, each with a time. */
-export function flattenCaptionWords(cues: readonly CaptionCue[]): CaptionLayoutWord[] {
+export function flattenCaptionWords(cues: readonly FilmCaption[]): CaptionLayoutWord[] {
   const words: CaptionLayoutWord[] = [];
   for (const cue of sortCuesByStart(cues)) {
     const cueWords = captionWordsForCue(cue);
     const hasRealTiming = cueWords.every(hasTime);
     for (const [position, word] of cueWords.entries()) {
       const isFirstOfCue = position === 0;
+      const timeOf = (span: Span) => shareOfCue(span, position, cueWords.length);
       words.push({
         ...word,
         ...(hasRealTiming && hasTime(word)
           ? { startMs: word.startMs, endMs: word.endMs }
-          : shareOfCue(cue, position, cueWords.length)),
+          : { ...timeOf(cue), source: cue.source && timeOf(cue.source) }),
         index: words.length,
         hasRealTiming,
         leadingSpace: !isFirstOfCue && word.leadingSpace,

@@ -13,12 +13,14 @@ import {
 } from './breakCaptionLines';
 import { findShownStretch, firstIndexReaching } from './captionTimeline';
 import { type CaptionLayoutWord, flattenCaptionWords } from './captionWords';
+import type { FilmCaption } from './filmCaptions';
 import { splitWideWords } from './splitWideWords';
 
 /** The words on the screen, as offered for editing. */
 export interface CaptionEditTarget extends Span {
   id: string;
   text: string;
+  /** With their times in the recording. */
   words: Pick<
     CaptionLayoutWord,
     'cueId' | 'cueWordIndex' | 'startMs' | 'endMs' | 'text' | 'leadingSpace'
@@ -26,7 +28,7 @@ export interface CaptionEditTarget extends Span {
 }
 
 /** The lines that are on the screen together. */
-interface CaptionPage extends Span {
+export interface CaptionPage extends Span {
   lines: CaptionLine[];
   /** A pause follows: the box goes out instead of making room for the next. */
   isFollowedByPause: boolean;
@@ -52,8 +54,8 @@ export interface CaptionLayout extends PageContent {
 }
 
 interface CaptionLayoutInput {
-  /** On the same clock as `timeMs`: source time. */
-  cues: readonly CaptionCue[];
+  /** On the same clock as `timeMs`. */
+  cues: readonly FilmCaption[];
   timeMs: number;
   settings: Pick<AutoCaptionSettings, 'maxRows' | 'animationStyle'>;
   maxWidthPx: number;
@@ -93,7 +95,7 @@ export function layoutCaptions(input: CaptionLayoutInput): CaptionLayout | null 
   const page = pages[visiblePageIndex];
   if (!page || page.startMs > timeMs) return null;
 
-  prepared.contents[visiblePageIndex] ??= describePage(page);
+  prepared.contents[visiblePageIndex] ??= describePage(page, words);
   const active = words[findActiveWord(prepared, timeMs)]!;
   return {
     ...prepared.contents[visiblePageIndex],
@@ -108,7 +110,18 @@ export function layoutCaptions(input: CaptionLayoutInput): CaptionLayout | null 
   };
 }
 
-function prepare({ cues, settings, maxWidthPx, measureText }: CaptionLayoutInput) {
+export function listCaptionPages(
+  input: Omit<CaptionLayoutInput, 'timeMs'>,
+): readonly CaptionPage[] {
+  return prepare(input).pages;
+}
+
+function prepare({
+  cues,
+  settings,
+  maxWidthPx,
+  measureText,
+}: Omit<CaptionLayoutInput, 'timeMs'>): PreparedCaptions {
   const maxRows = clamp(Math.round(settings.maxRows || 1), 1, 4);
   const known = preparedCaptions.get(cues);
   const isSame =
@@ -187,25 +200,26 @@ function findActiveWord({ words, wordEnds }: PreparedCaptions, timeMs: number): 
 /** The words of a page; one that it shows only a part of is edited whole. */
 function collectPageText(
   page: CaptionPage,
+  allWords: readonly CaptionLayoutWord[],
 ): Pick<CaptionEditTarget, 'text'> & { words: CaptionLayoutWord[] } {
   const words: CaptionLayoutWord[] = [];
   let text = '';
   for (const line of page.lines) {
-    for (const [place, word] of line.words.entries()) {
-      const whole = word.whole ?? word;
+    for (const { whole: wideWord, index } of line.words) {
+      const whole = wideWord ?? allWords[index]!;
       if (whole === words.at(-1)) continue;
+      const last = words.at(-1);
       words.push(whole);
-      text +=
-        place === 0
-          ? ` ${whole.text}`
-          : captionWordText({ ...whole, leadingSpace: word.leadingSpace });
+      if (last?.cueId !== whole.cueId) text += ` ${whole.text}`;
+      else if (whole.forcedBreakBefore) text += `\n${whole.text}`;
+      else text += captionWordText(whole);
     }
   }
   return { text: text.trim(), words };
 }
 
-function describePage(page: CaptionPage): PageContent {
-  const { text, words } = collectPageText(page);
+function describePage(page: CaptionPage, allWords: readonly CaptionLayoutWord[]): PageContent {
+  const { text, words } = collectPageText(page, allWords);
   const blockKey = `${Math.round(page.startMs)}-${Math.round(page.endMs)}`;
   const wordIds = words.map((word) => `${word.cueId}:${word.cueWordIndex}`).join('|');
   return {
@@ -217,13 +231,12 @@ function describePage(page: CaptionPage): PageContent {
       startMs: page.startMs,
       endMs: page.endMs,
       text,
-      words: words.map(({ cueId, cueWordIndex, startMs, endMs, text, leadingSpace }) => ({
+      words: words.map(({ cueId, cueWordIndex, source, startMs, endMs, text, leadingSpace }) => ({
         cueId,
         cueWordIndex,
-        startMs,
-        endMs,
         text,
         leadingSpace,
+        ...(source ?? { startMs, endMs }),
       })),
     },
   };

@@ -1,0 +1,88 @@
+import { describe, expect, test } from 'vitest';
+import { deriveFilm } from '../../mediaTiming/film';
+import type { CaptionCue } from '../../project/types';
+import { listFilmCaptions } from '../../scene/captions/filmCaptions';
+import { layoutCaptions } from '../../scene/captions/layoutCaptions';
+import { applyCaptionTextEdit, editCueText } from './captionTextEdits';
+
+/** Each word takes half a second. */
+function spoken(text: string, { isTimed = true, blank = ' ' } = {}): CaptionCue {
+  const texts = text.split(blank);
+  const words = texts.map((word, index) => ({
+    text: word,
+    startMs: 500 * index,
+    endMs: 500 * (index + 1),
+    ...(index > 0 && blank === ' ' && { leadingSpace: true }),
+  }));
+  return { id: 'a', startMs: 0, endMs: 500 * texts.length, text, ...(isTimed && { words }) };
+}
+
+/** Without the second from 1 to 2 s. */
+const film = deriveFilm({
+  clipRegions: [
+    { id: 'a', startMs: 0, endMs: 1000, sourceStartMs: 0, speed: 1 },
+    { id: 'b', startMs: 1000, endMs: 9000, sourceStartMs: 2000, speed: 1 },
+  ],
+});
+
+function showCaption(cues: CaptionCue[]) {
+  const shown = layoutCaptions({
+    cues: listFilmCaptions(cues, film)[0]!,
+    timeMs: 10,
+    settings: { maxRows: 4, animationStyle: 'none' },
+    maxWidthPx: 150,
+    measureText: ({ length }) => 10 * length,
+  });
+  return shown!.editTarget;
+}
+
+const timesOf = (cue: CaptionCue | undefined) =>
+  cue?.words?.map(({ text, startMs, endMs }) => [text, startMs, endMs]);
+
+describe('words that an edit leaves alone keep their times', () => {
+  test.each([
+    ['one two tree four', 'one two three four', [1000, 1500]],
+    ['one two four', 'one two three four', [750, 1000]],
+    ['two three', 'one two three', [0, 250]],
+    ['one two a b three', 'one two three', null],
+  ])('%s becomes %s', (before, after, time) => {
+    const [edited] = editCueText([spoken(before)], 'a', after);
+    expect(edited?.text).toBe(after);
+    const changed = after.split(' ').find((word) => !before.split(' ').includes(word));
+    const found = timesOf(edited)?.find(([text]) => text === changed);
+    expect(found?.slice(1) ?? null).toEqual(time);
+    expect(timesOf(edited)?.at(-1)).toEqual(timesOf(spoken(before))?.at(-1));
+  });
+});
+
+test.each([
+  ['spoken', true, 'Open settings now', 'Open the um settings now'],
+  ['typed', false, 'Open the um settings now', 'Open the um settings now'],
+])('a %s text can be replaced where a part of it was cut out', (_, isTimed, shown, text) => {
+  const cues = [spoken(text, { isTimed })];
+  const target = showCaption(cues);
+  expect(target.text).toBe(isTimed ? 'Open the now' : shown);
+  for (const typed of ['Click here and there for all of it', 'Open it', 'Open the new\nsettings']) {
+    const edited = applyCaptionTextEdit(cues, target, typed);
+    expect(showCaption(edited).text).toBe(typed);
+  }
+});
+
+test('a typed line break stays, also when the text is changed again', () => {
+  for (const isTimed of [true, false]) {
+    const broken = editCueText([spoken('one two three', { isTimed })], 'a', ' one \n\n two  three');
+    expect(broken[0]?.text).toBe('one\ntwo three');
+    expect(editCueText(broken, 'a', 'one\ntwo four')[0]?.text).toBe('one\ntwo four');
+    expect(editCueText(broken, 'a', 'one two three')[0]?.text).toBe('one two three');
+  }
+});
+
+test('a caption of several lines in a script without blanks is edited without them', () => {
+  const text = '我们先打开设置然后选择麦克风和摄像头';
+  const cues = [{ ...spoken([...text].join(' ')), text }];
+  for (const word of cues[0]!.words!) delete word.leadingSpace;
+  const target = showCaption(cues);
+  expect(target.text).toBe('我们开设置然后选择麦克风和摄像头');
+  const [edited] = applyCaptionTextEdit(cues, target, '我们开设置然后打开麦克风和摄像头');
+  expect(edited?.text).toBe('我们先打开设置然后打开麦克风和摄像头');
+});
