@@ -44,6 +44,7 @@ describe('words that an edit leaves alone keep their times', () => {
     ['one two tree four', 'one two three four', [1000, 1500]],
     ['one two four', 'one two three four', [750, 1000]],
     ['two three', 'one two three', [0, 250]],
+    ['One tow three for five', 'one tow three four five', [0, 500]],
     ['one two a b three', 'one two three', null],
   ])('%s becomes %s', (before, after, time) => {
     const [edited] = editCueText([spoken(before)], 'a', after);

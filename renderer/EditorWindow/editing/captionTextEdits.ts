@@ -13,51 +13,73 @@ import {
 
 type TargetWord = CaptionEditTarget['words'][number];
 
-/** What an edit has made of the words of a target. */
-interface TextChange {
-  /** Words that still stand there, with what stands before them now. */
-  kept: Map<TargetWord, Blank>;
-  /** Those between them, and the text that replaces them. */
-  replaced: readonly TargetWord[];
+/** A new text and the words that it replaces, by their places in the target. */
+interface Change {
+  from: number;
+  to: number;
   text: string;
 }
 
+/** Words that still stand there after an edit, with what stands before them now. */
+type KeptWords = Map<TargetWord, Blank>;
+
+/** Whether a word of the text can end or begin here. */
+const isBorder = (text: string, at: number, word: string) =>
+  !/\S/.test(text[at] ?? '') || unspacedScript.test(word);
+
+/** The longest word that stands once in both. */
+function findCommonWord(words: readonly TargetWord[], text: string) {
+  const isCommon = ({ text: word }: TargetWord) => {
+    const at = text.indexOf(word);
+    return (
+      at >= 0 &&
+      text.lastIndexOf(word) === at &&
+      isBorder(text, at - 1, word) &&
+      isBorder(text, at + word.length, word) &&
+      words.filter((other) => other.text === word).length === 1
+    );
+  };
+  const [longest] = words.filter(isCommon).sort((a, b) => b.text.length - a.text.length);
+  return longest && { index: words.indexOf(longest), at: text.indexOf(longest.text) };
+}
+
 /** Most edits mend a word or two. All others keep their times, by which cuts leave them out. */
-function findChange(words: readonly TargetWord[], text: string): TextChange {
-  const isBorder = (at: number, word: string) =>
-    !/\S/.test(text[at] ?? '') || unspacedScript.test(word);
-  const kept = new Map<TargetWord, Blank>();
-  let first = 0;
-  let from = 0;
-  const starts: number[] = [];
-  for (; first < words.length; first++) {
-    const word = words[first]!;
-    const start = from + text.slice(from).search(/\S|$/);
+function findChanges(
+  words: readonly TargetWord[],
+  text: string,
+  kept: KeptWords,
+  { from, to }: Omit<Change, 'text'> = { from: 0, to: words.length },
+): Change[] {
+  let at = 0;
+  for (; from < to; from++) {
+    const word = words[from]!;
+    const start = at + text.slice(at).search(/\S|$/);
     const end = start + word.text.length;
-    if (!text.startsWith(word.text, start) || !isBorder(end, word.text)) break;
-    kept.set(word, readBlank(text.slice(from, start)));
-    starts.push(from);
-    from = end;
+    if (!text.startsWith(word.text, start) || !isBorder(text, end, word.text)) break;
+    kept.set(word, readBlank(text.slice(at, start)));
+    at = end;
   }
-  let last = words.length;
-  let to = text.length;
-  while (last > first) {
-    const word = words[last - 1]!;
-    const start = to - word.text.length;
-    if (start < from || !text.endsWith(word.text, to) || !isBorder(start - 1, word.text)) break;
-    const end = from + text.slice(from, start).trimEnd().length;
+  let until = text.length;
+  for (; from < to; to--) {
+    const word = words[to - 1]!;
+    const start = until - word.text.length;
+    if (start < at || !text.endsWith(word.text, until) || !isBorder(text, start - 1, word.text)) {
+      break;
+    }
+    const end = at + text.slice(at, start).trimEnd().length;
     kept.set(word, readBlank(text.slice(end, start)));
-    to = end;
-    last--;
+    until = end;
   }
-  // What was only added gets a part of the time of its neighbour.
-  if (first === last && from < to) {
-    const neighbour = words[first > 0 ? --first : last++]!;
-    kept.delete(neighbour);
-    if (first < starts.length) from = starts[first]!;
-    else to += text.slice(to).indexOf(neighbour.text) + neighbour.text.length;
-  }
-  return { kept, replaced: words.slice(first, last), text: text.slice(from, to) };
+  const rest = text.slice(at, until);
+  if (rest.trim() === '') return [];
+  const common = findCommonWord(words.slice(from, to), rest);
+  if (!common) return [{ from, to, text: rest }];
+  const middle = from + common.index;
+  const before = rest.slice(0, common.at).trimEnd();
+  return [
+    ...findChanges(words, before, kept, { from, to: middle }),
+    ...findChanges(words, rest.slice(before.length), kept, { from: middle, to }),
+  ];
 }
 
 /** Words of one cue that are spoken without a pause or a cut between them. */
@@ -105,25 +127,34 @@ function shareWords(count: number, lengthsMs: readonly number[]): number[] {
   return shares;
 }
 
-/** The new words by cue, each with a time at which the replaced ones are spoken. */
-function timeNewWords({ replaced, text }: TextChange): Map<string, CaptionWord[]> {
-  const stretches = findStretches(replaced);
-  const words = text.match(/\s*\S+/g) ?? [];
+/** What is only added takes a part of the time of the word before it, or else behind it. */
+function findTimeBeside(words: readonly TargetWord[], place: number): TargetWord {
+  const word = words[Math.max(0, place - 1)]!;
+  const middleMs = (word.startMs + word.endMs) / 2;
+  return place > 0 ? { ...word, startMs: middleMs } : { ...word, endMs: middleMs };
+}
+
+/** The new words of a change by cue, each with a time at which the replaced ones are spoken. */
+function timeNewWords(
+  words: readonly TargetWord[],
+  { from, to, text }: Change,
+): { cueId: string; words: CaptionWord[] }[] {
+  const stretches = findStretches(
+    from < to ? words.slice(from, to) : [findTimeBeside(words, from)],
+  );
+  const added = text.match(/\s*\S+/g) ?? [];
   const shares = shareWords(
-    words.length,
+    added.length,
     stretches.map(({ startMs, endMs }) => endMs - startMs),
   );
-  const timed = new Map<string, CaptionWord[]>();
   let handedOut = 0;
-  for (const [index, { cueId, startMs, endMs }] of stretches.entries()) {
-    const own = words.slice(handedOut, handedOut + shares[index]!);
+  return stretches.map(({ cueId, startMs, endMs }, index) => {
+    const own = added.slice(handedOut, handedOut + shares[index]!);
     handedOut += own.length;
     const [first, ...others] = distributeWordTimings(own.join(''), startMs, endMs);
-    if (!first) continue;
-    const blank = readBlank(own[0]!.slice(0, own[0]!.search(/\S/)));
-    timed.set(cueId, [...(timed.get(cueId) ?? []), { ...first, ...blank }, ...others]);
-  }
-  return timed;
+    const blank = readBlank(own[0]?.match(/^\s*/)?.[0] ?? '');
+    return { cueId, words: first ? [{ ...first, ...blank }, ...others] : [] };
+  });
 }
 
 /** Replaces the words of a target, which may reach over several cues, with a new text. */
@@ -134,19 +165,24 @@ export function applyCaptionTextEdit(
 ): CaptionCue[] {
   const typed = normalizeCaptionText(text);
   if (typed === '' || target.words.length === 0) return cues;
-  const change = findChange(target.words, typed);
-  const added = timeNewWords(change);
+  const keptWords: KeptWords = new Map();
+  const added = findChanges(target.words, typed, keptWords).flatMap((change) =>
+    timeNewWords(target.words, change),
+  );
   return cues.map((cue) => {
     const shown = target.words.filter(({ cueId }) => cueId === cue.id);
     if (shown.length === 0) return cue;
     const { words: timedBefore, ...rest } = cue;
     const before = getCueWords(cue);
     const kept = shown.flatMap((word) => {
-      const blank = change.kept.get(word);
+      const blank = keptWords.get(word);
       const { text, startMs, endMs } = before[word.cueWordIndex] ?? word;
       return blank ? [{ text, startMs, endMs, ...blank }] : [];
     });
-    const [first, ...others] = sortCaptionWords([...kept, ...(added.get(cue.id) ?? [])]);
+    const [first, ...others] = sortCaptionWords([
+      ...kept,
+      ...added.filter(({ cueId }) => cueId === cue.id).flatMap(({ words }) => words),
+    ]);
     const { leadingSpace, startsLine } = before[shown[0]!.cueWordIndex] ?? {};
     const indices = new Set(shown.map(({ cueWordIndex }) => cueWordIndex));
     const words = sortCaptionWords([
