@@ -6,6 +6,7 @@ import { chooseDirectories } from './ground/directories';
 import { createIpc } from './ground/ipc';
 import { trustedRendererUrls } from './ground/pageAddress';
 import { createMediaServer } from './servers/mediaServer';
+import { createSoundCopies } from './servers/soundCopies';
 import { createAppSettings } from './settings/appSettings';
 import { createRecordingsFolder } from './settings/recordingsFolder';
 import { type AppWindows, createAppWindows } from './windows/appWindows';
@@ -21,6 +22,9 @@ export interface MainContext extends WindowContext {
 export function createMainContext<S extends Shell>(shell: S): MainContext & { shell: S } {
   const directories = chooseDirectories(shell);
   const approvedMedia = createApprovedMedia(directories);
+  const { resolveFfmpegPath } = createFfmpegPrograms(shell);
+  const soundCopies = createSoundCopies(directories, resolveFfmpegPath);
+  shell.app.onQuitCleanup(soundCopies.deleteSoundCopies);
   const context = {
     shell,
     ipc: createIpc(shell),
@@ -32,7 +36,8 @@ export function createMainContext<S extends Shell>(shell: S): MainContext & { sh
     mediaServer: createMediaServer({
       approvedMedia,
       pageOrigins: trustedRendererUrls(shell.env).map((url) => new URL(url).origin),
-      resolveFfmpegPath: createFfmpegPrograms(shell).resolveFfmpegPath,
+      resolveFfmpegPath,
+      soundCopies,
     }),
   };
   return { ...context, windows: createAppWindows(context) };

@@ -3,8 +3,9 @@ import { type FileHandle, open } from 'node:fs/promises';
 import { join } from 'node:path';
 import { deleteTemporary } from '../ground/deleteTemporary';
 import type { Directories } from '../ground/directories';
+import { createExportFolder } from '../ground/exportFolder';
 import { writeAll } from '../ground/writeAll';
-import { createExportFolder, type ManagedExportTemps } from './managedExportTemps';
+import type { ManagedExportTemps } from './managedExportTemps';
 
 interface ExportStream {
   sessionDir: string;

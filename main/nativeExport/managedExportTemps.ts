@@ -1,35 +1,10 @@
 import { rmdirSync } from 'node:fs';
-import { lstat, mkdtemp, readdir, statfs } from 'node:fs/promises';
-import { basename, dirname, join, resolve } from 'node:path';
+import { lstat, readdir } from 'node:fs/promises';
+import { dirname, join, resolve } from 'node:path';
 import type { Unsubscribe } from '../../shell';
 import { deleteFile } from '../ground/deleteFile';
 import { deleteTemporary } from '../ground/deleteTemporary';
-import type { Directories } from '../ground/directories';
-
-const exportFolderPrefix = 'quillary-export-';
-
-/** A place with less is nearly full: a long film may need more. */
-const enoughBytes = 4 * 2 ** 30;
-
-async function findRoom(folder: string): Promise<number> {
-  const disk = await statfs(folder).catch(() => null);
-  return disk ? Math.min(disk.bavail * disk.bsize, enoughBytes) : 0;
-}
-
-/**
- * A new folder that only this user can look into: others shall not see what is exported. It lies on a disk,
- * because a long film doesn't fit into memory. The recordings' disk takes over when the system's folder
- * is missing, closed or nearly full.
- */
-export async function createExportFolder({
-  lastingTemp,
-  userData,
-}: Pick<Directories, 'lastingTemp' | 'userData'>): Promise<string> {
-  const hasRoom = (await findRoom(lastingTemp)) >= (await findRoom(userData));
-  const [first, second] = hasRoom ? [lastingTemp, userData] : [userData, lastingTemp];
-  const createIn = (place: string) => mkdtemp(join(place, exportFolderPrefix));
-  return createIn(first).catch(() => createIn(second));
-}
+import { isExportFolder } from '../ground/exportFolder';
 
 /**
  * The temporary files that exports have made. A page names files freely; only these may be moved
@@ -45,8 +20,6 @@ export interface ManagedExportTemps {
   onDiscard(path: string, listener: () => void): Unsubscribe;
   discardAll(): Promise<void>;
 }
-
-const isExportFolder = (path: string) => basename(path).startsWith(exportFolderPrefix);
 
 /** Every export has a folder of its own, which is of no use without its file. */
 function removeEmptyExportFolder(folder: string) {

@@ -14,17 +14,14 @@ import type { FfmpegPrograms } from '../ffmpeg/ffmpegPrograms';
 import { listFfmpegEncoders } from '../ffmpeg/listFfmpegEncoders';
 import { type Encoder, startEncoder, startLater } from '../ffmpeg/startEncoder';
 import { deleteTemporary } from '../ground/deleteTemporary';
+import { createExportFolder } from '../ground/exportFolder';
 import { encodedSoundExtension } from './audioMuxArgs';
 import {
   buildH264StreamCopyArgs,
   buildPartEncodeArgs,
   buildRawVideoEncodeArgs,
 } from './encoderArgs';
-import {
-  createExportFolder,
-  deleteFileQuietly,
-  type ManagedExportTemps,
-} from './managedExportTemps';
+import { deleteFileQuietly, type ManagedExportTemps } from './managedExportTemps';
 import type { AudioMuxer } from './muxExportAudio';
 import { createNativeEncoderSelection } from './selectNativeEncoder';
 import { VideoParts } from './VideoParts';

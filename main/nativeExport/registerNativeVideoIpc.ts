@@ -5,12 +5,13 @@ import type { ShellWindow } from '../../shell';
 import type { MainContext } from '../context';
 import { cancelRun, type FfmpegRun } from '../ffmpeg/ffmpegProcess';
 import type { FfmpegPrograms } from '../ffmpeg/ffmpegPrograms';
+import { createExportFolder } from '../ground/exportFolder';
 import { adviseOnFullDisk } from '../ground/fileFailures';
 import { createPageBelongings, onPageGone } from '../ground/pageBelongings';
 import { answer } from './answer';
 import { encodedSoundExtension } from './audioMuxArgs';
 import { inMemorySaveLimitError } from './inMemorySaveLimit';
-import { createExportFolder, type ManagedExportTemps } from './managedExportTemps';
+import type { ManagedExportTemps } from './managedExportTemps';
 import { createAudioMuxer } from './muxExportAudio';
 import { createNativeExportSessions } from './nativeExportSessions';
 

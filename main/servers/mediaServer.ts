@@ -13,6 +13,7 @@ import { mediaMimeType } from '../ground/mediaTypes';
 import { createLoopbackServer } from './loopbackServer';
 import { sendLoudness } from './sendLoudness';
 import { sendRemoteMedia } from './sendRemoteMedia';
+import { isSoundCopyKind, type SoundCopies } from './soundCopies';
 
 /** Gives pages the recordings, sounds and pictures that they may play, and nothing else. */
 export interface MediaServer {
@@ -28,6 +29,7 @@ export interface MediaAccess {
   pageOrigins: readonly string[];
   /** Fails without one. */
   resolveFfmpegPath(): string | Promise<string>;
+  soundCopies: Pick<SoundCopies, 'findSoundCopy'>;
 }
 
 /** First and last byte. */
@@ -128,7 +130,7 @@ async function sendLocalMedia(
 }
 
 async function answerMediaRequest(
-  { approvedMedia, pageOrigins, resolveFfmpegPath }: MediaAccess,
+  { approvedMedia, pageOrigins, resolveFfmpegPath, soundCopies }: MediaAccess,
   secret: string,
   request: IncomingMessage,
   response: ServerResponse,
@@ -177,8 +179,17 @@ async function answerMediaRequest(
       'Access-Control-Allow-Headers': 'Range',
     });
     response.end();
-  } else if (status) await sendLocalMedia(file, status, request, response);
-  else await sendRemoteMedia(file, request, response);
+  } else if (status) {
+    const kind = searchParams.get('sound');
+    if (isSoundCopyKind(kind)) {
+      const copy = await soundCopies.findSoundCopy(file, kind).catch((error) => {
+        if (kind === 'decodable') throw error;
+        console.warn('[media-server] A sound is played without an index:', error);
+        return file;
+      });
+      await sendLocalMedia(copy, await stat(copy), request, response);
+    } else await sendLocalMedia(file, status, request, response);
+  } else await sendRemoteMedia(file, request, response);
 }
 
 async function handleMediaRequest(

@@ -7,6 +7,7 @@ import { pageOrigin } from '../../shell';
 import { createTestContext } from '../testContext';
 import { createMediaServer } from './mediaServer';
 import { createRendererServer, rendererCacheControl } from './rendererServer';
+import { createSoundCopies } from './soundCopies';
 
 beforeEach(() => {
   vi.spyOn(console, 'log').mockReturnValue();
@@ -28,6 +29,7 @@ async function startMedia() {
     approvedMedia,
     pageOrigins: [pageOrigin],
     resolveFfmpegPath: () => 'ffmpeg',
+    soundCopies: createSoundCopies(directories, () => 'ffmpeg'),
   });
   expect(server.mediaUrlForPath(path)).toBeNull();
   const [url, sameUrl] = await Promise.all([server.startMediaServer(), server.startMediaServer()]);

@@ -7,6 +7,7 @@ import { type Browser, chromium, type Page } from 'playwright-core';
 import { build } from 'vite';
 import { createMediaServer } from '../../main/servers/mediaServer';
 import { createRendererServer } from '../../main/servers/rendererServer';
+import { createSoundCopies } from '../../main/servers/soundCopies';
 
 const root = fileURLToPath(new URL('../..', import.meta.url));
 
@@ -74,6 +75,7 @@ export async function openPageModule<Module>(modulePath: string): Promise<PageMo
       approvedMedia: { isApprovedMediaPath: () => true },
       pageOrigins: [pageUrl],
       resolveFfmpegPath: () => 'ffmpeg',
+      soundCopies: createSoundCopies({ lastingTemp: folder, userData: folder }, () => 'ffmpeg'),
     });
     await mediaServer.startMediaServer();
     browser = await chromium.launch({

@@ -7,12 +7,9 @@ import type { MainContext } from '../../context';
 import { cancelRun, type FfmpegRun } from '../../ffmpeg/ffmpegProcess';
 import type { FfmpegPrograms } from '../../ffmpeg/ffmpegPrograms';
 import { deleteTemporary } from '../../ground/deleteTemporary';
+import { createExportFolder } from '../../ground/exportFolder';
 import { onPageGone } from '../../ground/pageBelongings';
-import {
-  createExportFolder,
-  deleteFileQuietly,
-  type ManagedExportTemps,
-} from '../managedExportTemps';
+import { deleteFileQuietly, type ManagedExportTemps } from '../managedExportTemps';
 import { createNativeEncoderSelection } from '../selectNativeEncoder';
 import { checkLayoutRequest } from './checkLayoutRequest';
 import {

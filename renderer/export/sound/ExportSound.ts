@@ -50,9 +50,9 @@ export class ExportSound {
     return 'strategy' in this.plan && this.plan.strategy === 'offline-render-fallback';
   }
 
-  /** Fails when a sound file is missing. */
+  /** Fails when a sound file is missing or can't be decoded. */
   check(): Promise<void> {
-    return checkSounds(planSound(this.edit, this.source));
+    return checkSounds(planSound(this.edit, this.source), this.isMixed);
   }
 
   /** What FFmpeg can make of the files while the video is drawn; null where the editor has to mix them. */

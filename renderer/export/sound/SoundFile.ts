@@ -1,6 +1,8 @@
 import type { Stereo } from '../../scene/audio/stereo';
 import type { SoundBlock } from '../../scene/media/demuxerMessages';
-import { type MediaDemuxer, openMedia } from '../../scene/media/MediaDemuxer';
+import { MediaDemuxer, openMedia } from '../../scene/media/MediaDemuxer';
+import { addressSoundCopy } from '../../scene/media/mediaReferences';
+import { resolveStreamableMediaUrl } from '../../scene/media/mediaUrls';
 import { Resampler } from './resample';
 
 export const EXPORT_AUDIO_SAMPLE_RATE = 48_000;
@@ -23,6 +25,20 @@ async function findRate(demuxer: MediaDemuxer): Promise<number | undefined> {
   return sampleRate;
 }
 
+/** Sound of other formats is decoded from a copy that the main process makes. */
+async function openDecodable(path: string): Promise<MediaDemuxer> {
+  const demuxer = await openMedia(path);
+  if (demuxer.info.audio?.canDecode !== false) return demuxer;
+  demuxer.destroy();
+  const copy = addressSoundCopy(await resolveStreamableMediaUrl(path), 'decodable');
+  try {
+    if (copy) return await MediaDemuxer.open(copy);
+  } catch (error) {
+    console.warn('The sound can’t be decoded by FFmpeg either:', error);
+  }
+  throw new Error('The format of the sound is unknown');
+}
+
 /** Gives any part of a sound file at the rate of the export, and holds only what lies around it. */
 export class SoundFile {
   private blocks: AsyncGenerator<SoundBlock, void, undefined> | null = null;
@@ -37,7 +53,7 @@ export class SoundFile {
   private constructor(private readonly demuxer: MediaDemuxer) {}
 
   static async open(path: string): Promise<SoundFile> {
-    const demuxer = await openMedia(path);
+    const demuxer = await openDecodable(path);
     const file = new SoundFile(demuxer);
     const rate = await findRate(demuxer).catch((error) => {
       file.close();

@@ -131,11 +131,11 @@ class TrackPlayer {
 
 /**
  * Called before the pictures are drawn, so that a missing sound isn't found after an hour of
- * drawing. The recording itself is open already.
+ * drawing. The recording itself is there, but only a mix needs its sound decoded.
  */
-export async function checkSounds({ tracks }: SoundPlan): Promise<void> {
+export async function checkSounds({ tracks }: SoundPlan, isMixed: boolean): Promise<void> {
   for (const track of tracks) {
-    if (track.kind !== 'recording') (await openTrack(track)).close();
+    if (track.kind !== 'recording' || isMixed) (await openTrack(track)).close();
   }
 }
 

@@ -14,6 +14,7 @@ import { StreamingDecoder } from '../../scene/media/StreamingDecoder';
 import type { FinishedVideo } from '../encode/videoRoute';
 import { placeVideo } from '../picture/ExportScene';
 import type { FinishingTools } from '../progress/FinishingTools';
+import { ExportSound } from '../sound/ExportSound';
 import type { ExportRendererConfig, VideoExportConfig } from '../types';
 import { describeLayout, listTimelineSegments } from './describeLayout';
 import { drawBackground, drawSurroundings, writePicture } from './drawSurroundings';
@@ -161,6 +162,7 @@ export async function renderWholeVideo(
   if (skipReasons.length > 0) return { video: null, skipReasons };
   const plan = await meter.time('metadataLoadMs', () => planVideo(config, signal));
   if (typeof plan === 'string') return { video: null, skipReasons: [plan] };
+  await new ExportSound({ ...config, film: plan.film }, plan.source, tools).check();
 
   const picture = await meter
     .time('decodeLoopMs', () => renderPicture(config, plan, tools))

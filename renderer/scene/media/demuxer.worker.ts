@@ -67,6 +67,7 @@ async function describeAudio(): Promise<AudioTrackInfo | null> {
   return (
     track && {
       decoderConfig: await track.getDecoderConfig(),
+      canDecode: await track.canDecode(),
       startTime: await track.getFirstTimestamp(),
       duration: await readDuration(track),
       sampleRate: await track.getSampleRate(),

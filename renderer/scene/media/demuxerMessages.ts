@@ -77,6 +77,7 @@ export interface VideoTrackInfo extends TrackInfo<VideoDecoderConfig> {
 }
 
 export interface AudioTrackInfo extends TrackInfo<AudioDecoderConfig> {
+  canDecode: boolean;
   /** Hz. */
   sampleRate: number;
   channels: number;

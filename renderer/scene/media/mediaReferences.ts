@@ -20,6 +20,16 @@ export function parseLocalMediaServerUrl(text: string): URL | null {
   return LOOPBACK_HOSTNAMES.includes(url.hostname) && url.pathname === '/video' ? url : null;
 }
 
+/**
+ * The address of a copy of a file's sound that the main process makes: one in which browsers find every
+ * place, or one that they can decode. Null for what isn't a file of this machine.
+ */
+export function addressSoundCopy(url: string, kind: 'indexed' | 'decodable'): string | null {
+  const address = parseLocalMediaServerUrl(url);
+  address?.searchParams.set('sound', kind);
+  return address?.href ?? null;
+}
+
 /** The local file behind a path, a file URL or an address of the media server. */
 export function extractLocalSourcePath(reference: string | null | undefined): string | null {
   if (!reference) return null;
