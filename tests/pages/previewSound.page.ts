@@ -39,7 +39,7 @@ export async function playEdit(
   });
   const disconnect = audio.connect();
   stores.project.setState({ videoPath: 'a', videoSourcePath: '/v/a.mp4' });
-  stores.ui.setState({ duration: 8 });
+  stores.ui.setState({ duration: 60 });
   stores.timeline.setState(edit);
   while (elements.length < 2 || elements.some((element) => element.readyState < 4)) {
     await new Promise((resolve) => setTimeout(resolve, 20));

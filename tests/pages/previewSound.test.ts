@@ -105,6 +105,34 @@ test('a cut doesn’t click, a quiet voice is raised, and loud sounds together s
   expect(together.level).toBeLessThan(0.99);
 });
 
+test.each([
+  ['whose bit rate changes', 'song.mp3', ['-q:a', '4', '-write_xing', '0']],
+  ['that the browser can’t decode', 'song.m4a', ['-c:a', 'ac3']],
+])('a song %s plays on from the place that was jumped to', async (_, name, format) => {
+  const silence = makeSound('a.wav', '0');
+  // The first half takes hardly any bytes, so that a guess would be far off.
+  const song = join(folder, name);
+  execFileSync('ffmpeg', [
+    ...['-v', 'error', '-f', 'lavfi', '-i'],
+    "aevalsrc='gte(t,30)*(0.3*sin(2*PI*(300+100*floor(t-30))*t)+0.02*(random(0)-0.5))':s=48000:d=60",
+    ...format,
+    song,
+  ]);
+  const recorded = await browser.call.playEdit(
+    silence,
+    {
+      clipRegions: [clip('clip-1', 0, 60_000, 0)],
+      audioRegions: [added('audio-1', 0, 60_000, browser.mediaUrl(song))],
+    },
+    [[0, 32, 1]],
+    2,
+  );
+  const path = join(folder, 'song.webm');
+  await writeFile(path, recorded);
+  const { tone } = measureSound(path).between(1.3, 1.7);
+  expect(Math.abs(tone - 600)).toBeLessThan(20);
+});
+
 test('the sound device sleeps while nothing is played, also before the first time', async () => {
   const { page, call } = browser;
   await page.reload();

@@ -5,6 +5,7 @@ import { SLOWEST_RATE } from '../../mediaTiming/playbackRate';
 import type { AudioRegion } from '../../project/types';
 import { audioVersionCacheKey, withAudioVersionParam } from '../../scene/audio/audioVersions';
 import { SoundPlayer } from '../../scene/audio/SoundPlayer';
+import { addressSoundCopy, extractLocalSourcePath } from '../../scene/media/mediaReferences';
 import { type MediaElementSource, resolveMediaElementSource } from '../../scene/media/mediaUrls';
 
 /** The edit at one moment. */
@@ -38,6 +39,12 @@ interface PreviewAudioMoment {
 const JUMP_SECONDS = 0.25;
 const ADDED_DRIFT_SECONDS = 0.35;
 const COMPANION_DRIFT_SECONDS = 0.9;
+
+/** In these formats browsers only guess where a moment lies, up to minutes beside it. */
+const lacksIndex = (src: string) => /\.(mp3|aac)$/i.test(extractLocalSourcePath(src) ?? '');
+
+const withIndex = (src: string) =>
+  lacksIndex(src) ? (addressSoundCopy(src, 'indexed') ?? src) : src;
 
 const addedSoundKey = ({ id, audioPath }: AudioRegion) => `${id}:${audioPath}`;
 
@@ -125,7 +132,10 @@ export class PreviewAudioEngine {
     this.keepOnly(this.added, new Set(audioRegions.map(addedSoundKey)));
     for (const region of audioRegions) {
       const player = this.take(this.added, addedSoundKey(region), region.audioPath);
-      void player.load(region.audioPath, () => resolveSource(region.audioPath));
+      void player.load(region.audioPath, async () => {
+        const { src, revoke } = await resolveSource(region.audioPath);
+        return { src: withIndex(src), revoke };
+      });
       player.setVolume(moment.getAddedSoundGain(region) * volume);
       const { startMs, endMs } = timelineSpanToOutput(film, region);
       if (!this.isOn || outputMs < startMs || outputMs >= endMs) {

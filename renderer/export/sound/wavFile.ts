@@ -4,6 +4,9 @@ const CHANNELS = 2;
 const SAMPLE_BYTES = 2;
 const HEADER_BYTES = 44;
 
+/** The sizes in a WAV file can't be larger. FFmpeg then reads on to the end of the file. */
+const LARGEST_SIZE = 0xffff_ffff;
+
 /** The start of a WAV file of two channels with 16 bits a sample. */
 export function createWavHeader(sampleCount: number, sampleRate: number): Uint8Array {
   const header = new DataView(new ArrayBuffer(HEADER_BYTES));
@@ -14,7 +17,7 @@ export function createWavHeader(sampleCount: number, sampleRate: number): Uint8A
       header.setUint8(offset + i, letter.charCodeAt(0));
   };
   writeText(0, 'RIFF');
-  header.setUint32(4, HEADER_BYTES - 8 + dataBytes, true);
+  header.setUint32(4, Math.min(LARGEST_SIZE, HEADER_BYTES - 8 + dataBytes), true);
   writeText(8, 'WAVEfmt ');
   header.setUint32(16, 16, true);
   header.setUint16(20, 1, true);
@@ -24,7 +27,7 @@ export function createWavHeader(sampleCount: number, sampleRate: number): Uint8A
   header.setUint16(32, blockBytes, true);
   header.setUint16(34, 8 * SAMPLE_BYTES, true);
   writeText(36, 'data');
-  header.setUint32(40, dataBytes, true);
+  header.setUint32(40, Math.min(LARGEST_SIZE, dataBytes), true);
   return new Uint8Array(header.buffer);
 }
 

@@ -1,6 +1,7 @@
 import { getDriftCorrectedPlaybackRate } from '../../mediaTiming/mediaTime';
 import { setPlaybackRate } from '../../mediaTiming/playbackRate';
 import { MediaRelay } from '../media/MediaRelay';
+import { addressSoundCopy } from '../media/mediaReferences';
 import type { MediaElementSource } from '../media/mediaUrls';
 import { SoundChannel } from './SoundChannel';
 
@@ -37,9 +38,15 @@ function catchUp({ currentTime }: HTMLMediaElement, targetTime: number, rate: nu
   });
 }
 
+interface Source {
+  identity: string;
+  revoke?(): void;
+  isDecodableCopy?: true;
+}
+
 /** One sound file that plays beside the recording. */
 export class SoundPlayer {
-  private source: { identity: string; revoke?: () => void } | null = null;
+  private source: Source | null = null;
   private readonly relay: MediaRelay<HTMLAudioElement>;
   private readonly channel = new SoundChannel();
 
@@ -52,6 +59,7 @@ export class SoundPlayer {
       element.preload = 'auto';
       element.crossOrigin = 'anonymous';
       element.onerror = () => {
+        if (this.playDecodableCopy()) return;
         // The browser's own error text names codes and URLs, which don't tell a user that the file
         // is missing.
         if (this.source) this.onError('the file is missing or can’t be played');
@@ -73,11 +81,22 @@ export class SoundPlayer {
     return this.element.duration;
   }
 
+  /** Exports get sound that the browser can't decode from such a copy, too. */
+  private playDecodableCopy(): boolean {
+    const { source } = this;
+    const copy = source && addressSoundCopy(this.element.src, 'decodable');
+    if (!copy || source.isDecodableCopy) return false;
+    source.isDecodableCopy = true;
+    this.relay.reset();
+    this.element.src = copy;
+    return true;
+  }
+
   /** Does nothing when the file of this identity is already there. */
   async load(identity: string, resolveSource: () => Promise<MediaElementSource>): Promise<void> {
     if (this.source?.identity === identity) return;
     this.unload();
-    const source: { identity: string; revoke?: () => void } = { identity };
+    const source: Source = { identity };
     this.source = source;
     try {
       const { src, revoke } = await resolveSource();
