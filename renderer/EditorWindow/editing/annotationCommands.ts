@@ -1,4 +1,6 @@
 import type { TimelineSpan } from '../../mediaTiming/TimelineSpan';
+import { NEW_TEXT, NEW_UPRIGHT_TEXT } from '../../project/annotationDefaults';
+import { getAspectRatioValue } from '../../project/aspectRatio';
 import { changeCropOfPlace, type PicturePlace } from '../../project/cropRegion';
 import type {
   AnnotationPosition,
@@ -26,7 +28,8 @@ export function createAnnotationCommands({
   appearance,
   regionNumbers,
   parts,
-}: Pick<EditorStores, 'timeline' | 'appearance' | 'regionNumbers' | 'parts'>) {
+  ui,
+}: Pick<EditorStores, 'timeline' | 'appearance' | 'ui' | 'regionNumbers' | 'parts'>) {
   const { setAnnotationRegions } = timeline.getState();
   const change = (id: string, edit: (annotation: AnnotationRegion) => Partial<AnnotationRegion>) =>
     setAnnotationRegions((annotations) => changeRegion(annotations, id, edit));
@@ -46,13 +49,15 @@ export function createAnnotationCommands({
   return {
     handleAnnotationAdded(span: TimelineSpan, trackIndex = 0) {
       const { nextAnnotationIdRef, nextAnnotationZIndexRef } = regionNumbers;
+      const isUpright = getAspectRatioValue(ui.getState().aspectRatio) < 1;
+      const text = isUpright ? NEW_UPRIGHT_TEXT : NEW_TEXT;
       const annotation = createAnnotation(
         `annotation-${nextAnnotationIdRef.current++}`,
         span,
         nextAnnotationZIndexRef.current++,
         trackIndex,
         appearance.getState().cropRegion,
-        findAnnotationPlace(parts.videoPlaybackRef.current?.seenArea),
+        { ...text, position: findAnnotationPlace(text, parts.videoPlaybackRef.current?.seenArea) },
       );
       parts.addedAnnotationIdRef.current = annotation.id;
       timeline.setState(({ annotationRegions }) => ({

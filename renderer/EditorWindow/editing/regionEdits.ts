@@ -1,11 +1,11 @@
 import { say } from '../../locales/say';
 import type { TimelineSpan } from '../../mediaTiming/TimelineSpan';
 import {
-  DEFAULT_ANNOTATION_POSITION,
-  DEFAULT_ANNOTATION_SIZE,
   DEFAULT_BLUR_INTENSITY,
   DEFAULT_FIGURE_DATA,
   NEW_ANNOTATION_STYLE,
+  NEW_TEXT,
+  type TextPlace,
 } from '../../project/annotationDefaults';
 import { clamp } from '../../project/clamp';
 import { DEFAULT_CROP_REGION } from '../../project/frameDefaults';
@@ -76,9 +76,10 @@ export function createAudioRegion(
  * The place of a new annotation: the usual one, or the middle of the visible part during a zoom,
  * because the user wouldn't find it elsewhere.
  */
-export function findAnnotationPlace(seen: Rect | null | undefined): AnnotationPosition {
-  const { x, y } = DEFAULT_ANNOTATION_POSITION;
-  const { width, height } = DEFAULT_ANNOTATION_SIZE;
+export function findAnnotationPlace(
+  { position: { x, y }, size: { width, height } }: Pick<TextPlace, 'position' | 'size'>,
+  seen: Rect | null | undefined,
+): AnnotationPosition {
   const isSeen =
     !seen ||
     (seen.x <= x &&
@@ -100,16 +101,16 @@ export function createAnnotation(
   zIndex: number,
   trackIndex: number,
   placedIn: CropRegion = DEFAULT_CROP_REGION,
-  position: AnnotationPosition = { ...DEFAULT_ANNOTATION_POSITION },
+  { position, size, fontSize }: TextPlace = NEW_TEXT,
 ): AnnotationRegion {
   return {
     id,
     ...toSpan(span),
     type: 'text',
     content: exampleText(),
-    position,
-    size: { ...DEFAULT_ANNOTATION_SIZE },
-    style: { ...NEW_ANNOTATION_STYLE },
+    position: { ...position },
+    size: { ...size },
+    style: { ...NEW_ANNOTATION_STYLE, fontSize },
     placedIn,
     zIndex,
     trackIndex,
