@@ -461,6 +461,8 @@ export const channels = {
     [options?: { includeProjects?: boolean }],
     VideoFilePickResult
   >(),
+  /** What was dropped into the page last, as if it had been picked to be imported. */
+  'open-dropped-file': request<[], VideoFilePickResult>(),
   'open-audio-file-picker': request<[], FilePickResult>(),
   'open-image-picker': request<
     [options: { title: string; extensions: readonly string[] }],

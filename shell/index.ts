@@ -287,6 +287,8 @@ export interface ShellPage {
   loadInline(html: string): Promise<void>;
   reload(): void;
   setNavigationRules(rules: NavigationRules): void;
+  /** Where the file lies that was last dropped into the page; null without one. */
+  findDroppedFile(): Promise<string | null>;
   /** On A4. */
   printToPdf(): Promise<Uint8Array>;
   on<E extends keyof PageEvents>(

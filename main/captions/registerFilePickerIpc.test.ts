@@ -91,6 +91,18 @@ test('a project is loaded only for those who asked for projects', async () => {
   expect(loadProjectFromPath).toHaveBeenCalledOnce();
 });
 
+test('a file that was dropped into the page opens like a picked one', async () => {
+  const { page: newPage, windows } = start();
+  const editor = windows.openEditorWindow() as FakeWindow;
+  const page = newPage(editor);
+  expect(await page.request('open-dropped-file')).toEqual({ success: false, canceled: true });
+  editor.page.droppedFile = '/projects/film.quillary';
+  expect(await page.request('open-dropped-file')).toMatchObject({
+    kind: 'project',
+    path: '/projects/film.quillary',
+  });
+});
+
 test('an image is chosen among those that are taken, and may be read', async () => {
   const { page: newPage, shell, approvedMedia } = start();
   const page = newPage();

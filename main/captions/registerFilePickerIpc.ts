@@ -1,5 +1,5 @@
 import { dirname, extname } from 'node:path';
-import type { FilePickResult } from '../../bridge/records/captions';
+import type { FilePickResult, VideoFilePickResult } from '../../bridge/records/captions';
 import type { ProjectLoadResult } from '../../bridge/records/projects';
 import type { FileFilter, Platform, ShellWindow } from '../../shell';
 import type { MainContext } from '../context';
@@ -116,6 +116,30 @@ export function registerFilePickerIpc(
     return recordingsFolder.resolveRecordingsDirectory().catch(() => directories.defaultRecordings);
   }
 
+  async function open(
+    path: string,
+    mayBeProject: boolean,
+    sender: ShellWindow,
+  ): Promise<VideoFilePickResult> {
+    if (mayBeProject && projects.isProjectFilePath(path)) {
+      const project = await projects.loadProjectFromPath(path, sender);
+      return project.success ? { ...project, kind: 'project' } : project;
+    }
+    await approvedMedia.approveMediaPathWithRealpath(path);
+    const extension = extname(path).slice(1).toLowerCase();
+    return { success: true, kind: 'media', path, extension };
+  }
+
+  ipc.handle('open-dropped-file', async (sender) => {
+    try {
+      const path = await sender.page.findDroppedFile();
+      return path === null ? { success: false, canceled: true } : await open(path, true, sender);
+    } catch (error) {
+      console.error('A dropped file could not be opened:', error);
+      return { success: false, error: String(error) };
+    }
+  });
+
   // The current project stays: the picked video may only become a background of it.
   ipc.handle('open-video-file-picker', async (sender, options) => {
     const includeProjects = options?.includeProjects === true;
@@ -130,13 +154,7 @@ export function registerFilePickerIpc(
       });
       if (path === null) return { success: false, canceled: true };
       if (isImport) rememberAppSetting(appSettings, lastFolderKey, dirname(path));
-      if (includeProjects && projects.isProjectFilePath(path)) {
-        const project = await projects.loadProjectFromPath(path, sender);
-        return project.success ? { ...project, kind: 'project' } : project;
-      }
-      await approvedMedia.approveMediaPathWithRealpath(path);
-      const extension = extname(path).slice(1).toLowerCase();
-      return { success: true, kind: 'media', path, extension };
+      return await open(path, includeProjects, sender);
     } catch (error) {
       console.error('Failed to open file picker:', error);
       const message = say('Failed to open file picker');

@@ -1,5 +1,5 @@
 import { FolderOpenIcon } from '@phosphor-icons/react';
-import { type ReactNode, useState } from 'react';
+import { type ComponentProps, useState } from 'react';
 import { useI18n } from '../locales/i18n';
 import { Button } from '../ui/Button';
 import { CrashGuard } from '../ui/CrashGuard';
@@ -12,16 +12,18 @@ import {
   useProjectState,
 } from './document/EditorStoresProvider';
 import { useProjectController } from './editor/EditorProvider';
+import { useFileDrop } from './editor/useFileDrop';
 import { EditorHeader } from './header/EditorHeader';
 import { PreviewPanel } from './preview/PreviewPanel';
 import { SettingsRail } from './settings/SettingsRail';
 import { TimelinePane } from './TimelinePane';
 
-function Message({ children }: { children: ReactNode }) {
+function Message(content: ComponentProps<'main'>) {
   return (
-    <main className="flex h-full flex-col items-center justify-center gap-5 p-10 text-center">
-      {children}
-    </main>
+    <main
+      className="flex h-full flex-col items-center justify-center gap-5 p-10 text-center"
+      {...content}
+    />
   );
 }
 
@@ -41,8 +43,9 @@ function ErrorScreen({ error }: { error: string }) {
   const { t } = useI18n();
   const { projectBrowserFallbackTriggerRef } = useEditorStores().parts;
   const { handleOpenProjectBrowser } = useProjectController().openActions;
+  const fileDrop = useFileDrop();
   return (
-    <Message>
+    <Message {...fileDrop}>
       <p className="max-w-xl text-lg text-pretty whitespace-pre-line text-muted select-text">
         {error}
       </p>

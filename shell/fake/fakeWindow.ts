@@ -83,6 +83,9 @@ export class FakePage extends Emitter<PageEvents> implements ShellPage {
     this.navigationRules = rules;
   }
 
+  droppedFile: string | null = null;
+  findDroppedFile = async () => this.droppedFile;
+
   async printToPdf() {
     return new TextEncoder().encode('%PDF-1.7');
   }

@@ -1,6 +1,6 @@
 import { keepBrowserShortcutsAway } from './browserShortcuts';
 import { isWindowCut, post, request, subscribe } from './connection';
-import { type DragPhase, layerChannels } from './layerChannels';
+import { type DragPhase, droppedFileName, layerChannels } from './layerChannels';
 import { serveMenu } from './menu/serveMenu';
 import { reportShape } from './windowShape';
 import { hearWithoutFocus } from './withoutFocus';
@@ -79,6 +79,14 @@ function refuseStrayFiles(): void {
   }
 }
 
+/** Pages don't learn where a file lies. The main process can ask the browser, given the file itself. */
+function keepDroppedFile(): void {
+  const remember = ({ dataTransfer }: DragEvent) => {
+    Object.assign(globalThis, { [droppedFileName]: dataTransfer?.files[0] });
+  };
+  addEventListener('drop', remember, { capture: true });
+}
+
 /** Asks the main process first, since the browser gives all windows the same permissions. */
 function askForMedia(): void {
   const devices = globalThis.MediaDevices?.prototype;
@@ -125,6 +133,7 @@ export function guardPage(): void {
   askBeforeClosing();
   hideContextMenu();
   refuseStrayFiles();
+  keepDroppedFile();
   askForMedia();
   keepBrowserShortcutsAway();
   moveByHandles();

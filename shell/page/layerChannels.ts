@@ -17,6 +17,9 @@ export const layerChannels = {
   soundRevive: 'shell:sound-revive',
 } as const;
 
+/** The global name under which a page keeps what was last dropped into it. */
+export const droppedFileName = 'shellDroppedFile';
+
 export type DragPhase = 'start' | 'move';
 
 /** The system's sound comes as one more microphone, which exists only while it is recorded. */

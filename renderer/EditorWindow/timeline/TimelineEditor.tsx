@@ -10,6 +10,7 @@ import {
   useProjectController,
   useTimelineProjection,
 } from '../editor/EditorProvider';
+import { useFileDrop } from '../editor/useFileDrop';
 import { createTimeline } from './createTimeline';
 import { TimelineSurface } from './TimelineSurface';
 import { TimelineContext } from './timelineContext';
@@ -18,8 +19,10 @@ function NoVideo() {
   const { t } = useI18n();
   // True while a recording is open whose length isn't known yet.
   const isLoading = useProjectState((state) => state.videoPath !== null);
+  const fileDrop = useFileDrop();
   return (
     <div
+      {...fileDrop}
       className={classNames(
         'flex size-full flex-col items-center justify-center gap-1 text-center',
         isLoading && 'animate-fade-in [animation-delay:5s] [animation-fill-mode:both]',

@@ -1,5 +1,6 @@
 import { Emitter } from '../../emitter';
 import type { NavigationRules, PageEvents, ShellPage } from '../../index';
+import { droppedFileName } from '../../page/layerChannels';
 import type { ProtocolSession } from '../chromium/protocol';
 import { readFailure } from './loadFailure';
 
@@ -149,6 +150,17 @@ export class Page extends Emitter<InternalEvents> implements ShellPage {
 
   refuseWindow(url: string): void {
     this.#rules?.onWindowRefused(url);
+  }
+
+  async findDroppedFile(): Promise<string | null> {
+    if (!this.#session) return null;
+    const { result } = await this.#session.send<{ result: { objectId?: string } }>(
+      'Runtime.evaluate',
+      { expression: droppedFileName },
+    );
+    if (!result.objectId) return null;
+    const file = { objectId: result.objectId };
+    return (await this.#session.send<{ path: string }>('DOM.getFileInfo', file)).path || null;
   }
 
   async printToPdf(): Promise<Uint8Array> {

@@ -1,4 +1,5 @@
 import { findBridge } from '../../../../bridge/page';
+import type { VideoFilePickResult } from '../../../../bridge/records/captions';
 import { say } from '../../../locales/say';
 import { fileUrlToPath } from '../../../project/fileUrls';
 import { describeError } from '../describeError';
@@ -11,6 +12,8 @@ import type { SourceSession } from './sourceSession';
 export interface OpenActions {
   handleOpenProjectFromLibrary(path: string): Promise<void>;
   handleImportMediaOrProject(): Promise<void>;
+  /** Imports what was just dropped into the page. */
+  handleImportDroppedFile(): Promise<void>;
   /** Shows or hides the project browser. */
   handleOpenProjectBrowser(): void;
 }
@@ -71,6 +74,35 @@ export function createOpenActions(
     );
   };
 
+  const importFrom = (choose: () => Promise<VideoFilePickResult | undefined>) =>
+    replaceDocument(say('editor.project.saveBeforeImporting'), async () => {
+      const reply = await choose();
+      if (!reply?.success) {
+        if (!reply?.canceled) notify.error(reply?.message ?? say('editor.messages.importFailed'));
+        return;
+      }
+      if (reply.kind === 'project') {
+        await showLoadedProject(reply.project, reply.path ?? null);
+        return;
+      }
+      if (!reply.path) {
+        notify.error(say('editor.messages.noMediaSelected'));
+        return;
+      }
+      const sourcePath = fileUrlToPath(reply.path);
+      await session.setSource(sourcePath, { preserveProjectPath: false });
+      // The main process knows what else was recorded with it.
+      const current = await findBridge().getCurrentRecordingSession?.();
+      const found = current?.success ? current.session : null;
+      const outcome = await opener.openBareSource(
+        recordingToOpen(found?.videoPath === sourcePath ? found : { videoPath: sourcePath }),
+      );
+      if (outcome !== 'opened') return;
+      setProjectBrowserOpen(false);
+      await refreshLibrary();
+      notify.success(say('editor.messages.mediaImported'));
+    });
+
   return {
     handleOpenProjectFromLibrary: (path) =>
       replaceDocument(say('editor.project.saveBeforeOpening'), async () => {
@@ -81,33 +113,8 @@ export function createOpenActions(
       }),
 
     handleImportMediaOrProject: () =>
-      replaceDocument(say('editor.project.saveBeforeImporting'), async () => {
-        const reply = await findBridge().openVideoFilePicker?.({ includeProjects: true });
-        if (!reply?.success) {
-          if (!reply?.canceled) notify.error(reply?.message ?? say('editor.messages.importFailed'));
-          return;
-        }
-        if (reply.kind === 'project') {
-          await showLoadedProject(reply.project, reply.path ?? null);
-          return;
-        }
-        if (!reply.path) {
-          notify.error(say('editor.messages.noMediaSelected'));
-          return;
-        }
-        const sourcePath = fileUrlToPath(reply.path);
-        await session.setSource(sourcePath, { preserveProjectPath: false });
-        // The main process knows what else was recorded with it.
-        const current = await findBridge().getCurrentRecordingSession?.();
-        const found = current?.success ? current.session : null;
-        const outcome = await opener.openBareSource(
-          recordingToOpen(found?.videoPath === sourcePath ? found : { videoPath: sourcePath }),
-        );
-        if (outcome !== 'opened') return;
-        setProjectBrowserOpen(false);
-        await refreshLibrary();
-        notify.success(say('editor.messages.mediaImported'));
-      }),
+      importFrom(async () => findBridge().openVideoFilePicker?.({ includeProjects: true })),
+    handleImportDroppedFile: () => importFrom(async () => findBridge().openDroppedFile?.()),
 
     handleOpenProjectBrowser() {
       const isOpening = !stores.project.getState().projectBrowserOpen;
