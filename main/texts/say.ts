@@ -1,3 +1,4 @@
+import { keepMarksWithWords } from '../../bridge/keepMarksWithWords';
 import type { Locale } from '../../bridge/records/locale';
 import { de } from './de';
 import { type DesktopText, en, type Translation } from './en';
@@ -30,7 +31,7 @@ let spoken: Locale = 'en';
 
 /** A text for menus, tray and the desktop's dialogs, in the language of the pages. */
 export function say(text: DesktopText, values: Record<string, string> = {}): string {
-  return translations[spoken][text].replace(
+  return keepMarksWithWords(translations[spoken][text]).replace(
     /\{\{(\w+)\}\}/g,
     (_, name: string) => values[name] ?? '',
   );

@@ -190,6 +190,7 @@ export const de: Translation = {
       openRescued: 'Aufnahme öffnen',
       notNow: 'Nicht jetzt',
       microphoneNumber: 'Mikrofon {{number}}',
+      defaultDevice: 'Standard',
       cameraNumber: 'Kamera {{number}}',
       home: 'Startseite',
     },

@@ -196,6 +196,7 @@ export const en = {
       openRescued: 'Open recording',
       notNow: 'Not now',
       microphoneNumber: 'Microphone {{number}}',
+      defaultDevice: 'Default',
       cameraNumber: 'Camera {{number}}',
       home: 'Home',
     },

@@ -189,6 +189,7 @@ export const es: Translation = {
       openRescued: 'Abrir la grabación',
       notNow: 'Ahora no',
       microphoneNumber: 'Micrófono {{number}}',
+      defaultDevice: 'Predeterminado',
       cameraNumber: 'Cámara {{number}}',
       home: 'Inicio',
     },

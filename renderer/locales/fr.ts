@@ -191,6 +191,7 @@ export const fr: Translation = {
       openRescued: 'Ouvrir l’enregistrement',
       notNow: 'Plus tard',
       microphoneNumber: 'Micro {{number}}',
+      defaultDevice: 'Par défaut',
       cameraNumber: 'Caméra {{number}}',
       home: 'Accueil',
     },

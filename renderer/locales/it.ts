@@ -189,6 +189,7 @@ export const it: Translation = {
       openRescued: 'Apri la registrazione',
       notNow: 'Non ora',
       microphoneNumber: 'Microfono {{number}}',
+      defaultDevice: 'Predefinito',
       cameraNumber: 'Videocamera {{number}}',
       home: 'Home',
     },

@@ -187,6 +187,7 @@ export const ko: Translation = {
       openRescued: '녹화 열기',
       notNow: '나중에',
       microphoneNumber: '마이크 {{number}}',
+      defaultDevice: '기본값',
       cameraNumber: '카메라 {{number}}',
       home: '홈',
     },

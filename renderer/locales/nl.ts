@@ -189,6 +189,7 @@ export const nl: Translation = {
       openRescued: 'Opname openen',
       notNow: 'Niet nu',
       microphoneNumber: 'Microfoon {{number}}',
+      defaultDevice: 'Standaard',
       cameraNumber: 'Camera {{number}}',
       home: 'Start',
     },

@@ -188,6 +188,7 @@ export const ptBR: Translation = {
       openRescued: 'Abrir a gravação',
       notNow: 'Agora não',
       microphoneNumber: 'Microfone {{number}}',
+      defaultDevice: 'Padrão',
       cameraNumber: 'Câmera {{number}}',
       home: 'Início',
     },

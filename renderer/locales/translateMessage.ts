@@ -1,3 +1,4 @@
+import { keepMarksWithWords } from '../../bridge/keepMarksWithWords';
 import { en } from './en';
 import type { MessageKey, MessageValues, Translation } from './messages';
 
@@ -18,6 +19,6 @@ export function translateMessage(
   values?: MessageValues,
 ): string {
   // The type of the keys promises that English has them all.
-  const text = (find(texts, key) ?? find(en, key)) as string;
+  const text = keepMarksWithWords((find(texts, key) ?? find(en, key)) as string);
   return values ? fillPlaceholders(text, values) : text;
 }

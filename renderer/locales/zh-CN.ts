@@ -186,6 +186,7 @@ export const zhCN: Translation = {
       openRescued: '打开录制内容',
       notNow: '以后再说',
       microphoneNumber: '麦克风 {{number}}',
+      defaultDevice: '默认',
       cameraNumber: '摄像头 {{number}}',
       home: '主页',
     },

@@ -186,6 +186,7 @@ export const zhTW: Translation = {
       openRescued: '開啟錄製內容',
       notNow: '以後再說',
       microphoneNumber: '麥克風 {{number}}',
+      defaultDevice: '預設',
       cameraNumber: '攝影機 {{number}}',
       home: '首頁',
     },

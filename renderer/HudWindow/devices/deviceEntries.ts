@@ -13,7 +13,11 @@ export function microphoneEntries(devices: readonly MediaDeviceInfo[]): MediaDev
   return devices.map(({ deviceId, label, groupId }) => ({
     deviceId,
     groupId,
-    label: label || say('launch.recording.microphoneNumber', { number: deviceId.slice(0, 8) }),
+    label:
+      // The web view names it in English, alone or before the device that it stands for.
+      (deviceId === defaultDeviceId
+        ? label.replace(/^Default\b/, say('launch.recording.defaultDevice'))
+        : label) || say('launch.recording.microphoneNumber', { number: deviceId.slice(0, 8) }),
   }));
 }
 
