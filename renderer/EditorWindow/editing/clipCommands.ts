@@ -3,6 +3,7 @@ import type { TimelineSpan } from '../../mediaTiming/TimelineSpan';
 import type { ClipRegion } from '../../project/types';
 import type { Notify } from '../document/documentContext';
 import type { EditorStores } from '../document/editorStores';
+import { continueRegionNumbers } from '../document/regionNumbers';
 import { NO_SELECTION } from '../document/timelineStore';
 import {
   type ClipEditLists,
@@ -54,7 +55,10 @@ export function createClipCommands(
     },
     handleClipSpanChange(id: string, span: TimelineSpan) {
       const changed = changeClipSpan(timeline.getState(), id, span);
-      if (changed) timeline.setState(changed);
+      if (!changed) return;
+      timeline.setState(changed);
+      // A zoom or an annotation may have been parted.
+      continueRegionNumbers(regionNumbers, timeline.getState());
     },
     handleClipSpeedChange(speed: number) {
       const change = changeClipSpeed(

@@ -150,32 +150,40 @@ describe('moving and resizing', () => {
     expect(spans(changed?.zoomRegions)).toEqual([[14_000, 14_900]]);
   });
 
-  test('a clip that changes places takes only what lies mostly over it', () => {
+  test('where a clip changes places, what lay over the cut is parted', () => {
     expect(edit('a', 10_000, 15_000)).toEqual([
       [11_000, 12_000],
+      [5000, 6000],
       [14_000, 15_000],
       // What lay over the whole film still does.
       [5000, 15_000],
       [6000, 7000],
       [13_000, 15_000],
+      [5000, 5500],
     ]);
   });
 
   test.each([
-    { id: 'b', end: 20_000, blur: note(0, 15_000), hidden: [0, 20_000] },
-    { id: 'b', end: 20_000, blur: note(4000, 7000), hidden: [4000, 17_000] },
-    { id: 'c', start: 10_000, end: 17_000, blur: note(12_000, 15_000), hidden: [12_000, 17_000] },
-    { id: 'c', start: 10_000, end: 17_000, blur: note(12_000, 14_000), hidden: [12_000, 14_000] },
-  ])(
-    'a blur hides what it hid: $hidden.0 to $hidden.1 ms',
-    ({ id, end, blur, hidden, ...rest }) => {
-      const three = [...clips, clip('c', 10_000, 15_000)];
-      const annotationRegions = [{ ...blur, type: 'blur' as const }];
-      const start = rest.start ?? end - 5000;
-      const changed = changeClipSpan(lists(three, { annotationRegions }), id, { start, end });
-      expect(spans(changed?.annotationRegions)).toEqual([hidden]);
+    { id: 'b', end: 20_000, blur: note(0, 15_000), hidden: [[0, 20_000]] },
+    {
+      id: 'b',
+      end: 20_000,
+      blur: note(4999, 7000),
+      hidden: [
+        [15_000, 17_000],
+        [4999, 5000],
+      ],
     },
-  );
+    { id: 'c', start: 10_000, end: 17_000, blur: note(12_000, 15_000), hidden: [[12_000, 17_000]] },
+    { id: 'c', start: 10_000, end: 17_000, blur: note(12_000, 14_000), hidden: [[12_000, 14_000]] },
+    { id: 'c', start: 10_000, end: 12_050, blur: note(12_000, 14_000), hidden: [[12_000, 12_050]] },
+  ])('a blur hides what it hid, and no more: $hidden', ({ id, end, blur, hidden, ...rest }) => {
+    const three = [...clips, clip('c', 10_000, 15_000)];
+    const annotationRegions = [{ ...blur, type: 'blur' as const }];
+    const start = rest.start ?? end - 5000;
+    const changed = changeClipSpan(lists(three, { annotationRegions }), id, { start, end });
+    expect(spans(changed?.annotationRegions)).toEqual(hidden);
+  });
 
   test('where a clip is shortened, what lies over its end is, too', () => {
     expect(edit('b', 5000, 6500)).toEqual([

@@ -1,12 +1,14 @@
 import { getClipSourceEndMs, getClipSourceStartMs, getClipSpeed } from '../../mediaTiming/clips';
-import type { AnnotationRegion, ClipRegion, Span, ZoomRegion } from '../../project/types';
+import type { AnnotationRegion, ClipRegion, Region, Span } from '../../project/types';
 import type { TimelineValues } from '../document/timelineStore';
 import {
   changeEach,
   doSpansOverlap,
   followClip,
   giveWay,
+  isBlur,
   isOverOthers,
+  leaveStretch,
   makeRoom,
   reachesOn,
   reachNewEnds,
@@ -103,17 +105,16 @@ export function changeClipSpan(
   const clipRegions = replaceClip(lists.clipRegions, changed);
   const doesReachOn = (annotation: AnnotationRegion) => reachesOn(annotation, lists.clipRegions);
   if (isMove) {
-    const zooms = followClip(lists.zoomRegions, lists.clipRegions, clip, changed);
+    const follow = <Kind extends Region>(regions: Kind[], kind: 'zoom' | 'annotation') =>
+      followClip(regions, lists.clipRegions, clip, changed, kind);
     return {
       clipRegions,
-      zoomRegions: makeRoom(zooms, new Set(lists.zoomRegions)),
-      annotationRegions: followClip(
-        lists.annotationRegions,
-        lists.clipRegions,
-        clip,
-        changed,
-        doesReachOn,
+      zoomRegions: makeRoom(
+        follow(lists.zoomRegions, 'zoom'),
+        lists.zoomRegions,
+        lists.clipRegions.filter((other) => other !== clip),
       ),
+      annotationRegions: follow(lists.annotationRegions, 'annotation'),
     };
   }
   const givenUp = cutOut(clip, changed);
@@ -162,8 +163,8 @@ export function changeClipSpeed(
   const clip = lists.clipRegions.find(({ id }) => id === clipId);
   if (!clip || !Number.isFinite(speed) || speed <= 0) return null;
   const stretch = getClipSpeed(clip) / speed;
-  const scale = (timelineMs: number) =>
-    Math.round(clip.startMs + (timelineMs - clip.startMs) * stretch);
+  const scale = (timelineMs: number, round = Math.round) =>
+    round(clip.startMs + (timelineMs - clip.startMs) * stretch);
   const endMs = Math.max(clip.startMs + 1, scale(clip.endMs));
 
   const nextStartMs = Math.min(
@@ -173,35 +174,39 @@ export function changeClipSpeed(
   );
   if (endMs > nextStartMs) return { status: 'overlaps-clip' };
 
-  const changedZooms = new Set<ZoomRegion>();
-  const zoomRegions = lists.zoomRegions.map((zoom) => {
-    if (zoom.startMs < clip.startMs || zoom.startMs >= clip.endMs) return zoom;
-    const changed = { ...zoom, startMs: scale(zoom.startMs), endMs: scale(zoom.endMs) };
-    changedZooms.add(changed);
-    return changed;
-  });
-  const collides = [...changedZooms].some((zoom) =>
-    zoomRegions.some((other) => other !== zoom && doSpansOverlap(zoom, other)),
+  const changed: ClipRegion = { ...clip, speed, endMs };
+  /** Regions stay over the moments that they were laid over, on both sides of a cut. */
+  const follow = <Kind extends Region>(region: Kind): Kind => {
+    if (!doSpansOverlap(region, clip)) {
+      // Over another clip, it only reaches into the gap that a slower clip fills.
+      return isOverOthers(region, lists.clipRegions, clip) ? leaveStretch(region, changed) : region;
+    }
+    const [roundStart, roundEnd] = isBlur(region) ? [Math.floor, Math.ceil] : [];
+    const startMs =
+      region.startMs < clip.startMs ? region.startMs : scale(region.startMs, roundStart);
+    const endsBehind = lists.clipRegions.some(
+      (other) => other.startMs >= clip.endMs && doSpansOverlap(region, other),
+    );
+    // The gap behind a slower clip gets shorter, not longer.
+    const latestEndMs = Math.max(region.endMs, endMs);
+    const scaledEndMs = endsBehind
+      ? latestEndMs
+      : Math.min(scale(region.endMs, roundEnd), latestEndMs);
+    return { ...region, startMs, endMs: Math.max(startMs + 1, scaledEndMs) };
+  };
+  const zoomRegions = lists.zoomRegions.map(follow);
+  const collides = zoomRegions.some(
+    (zoom, index) =>
+      zoom !== lists.zoomRegions[index] &&
+      zoomRegions.some((other) => other !== zoom && doSpansOverlap(zoom, other)),
   );
   if (collides) return { status: 'overlaps-zoom' };
-  // Annotations stay over the moments that they were laid over, on both sides of a cut.
-  const annotationRegions = changeEach(lists.annotationRegions, (annotation) => {
-    if (!doSpansOverlap(annotation, clip)) return annotation;
-    const startMs =
-      annotation.startMs < clip.startMs ? annotation.startMs : scale(annotation.startMs);
-    const endsBehind =
-      annotation.endMs > clip.endMs && isOverOthers(annotation, lists.clipRegions, clip);
-    // The gap behind a slower clip gets shorter, not longer.
-    const latestEndMs = Math.max(annotation.endMs, endMs);
-    const scaledEndMs = endsBehind ? latestEndMs : Math.min(scale(annotation.endMs), latestEndMs);
-    return { ...annotation, startMs, endMs: Math.max(startMs + 1, scaledEndMs) };
-  });
   return {
     status: 'changed',
     lists: {
-      clipRegions: replaceClip(lists.clipRegions, { ...clip, speed, endMs }),
+      clipRegions: replaceClip(lists.clipRegions, changed),
       zoomRegions,
-      annotationRegions,
+      annotationRegions: changeEach(lists.annotationRegions, follow),
     },
   };
 }

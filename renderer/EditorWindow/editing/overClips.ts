@@ -1,5 +1,8 @@
+import { sortByStartMs } from '../../mediaTiming/clips';
+import { nextRegionIdNumber } from '../../mediaTiming/regionIds';
 import { MIN_ITEM_MS } from '../../mediaTiming/TimelineSpan';
-import type { AnnotationRegion, ClipRegion, Span, ZoomRegion } from '../../project/types';
+import type { AnnotationRegion, ClipRegion, Region, Span, ZoomRegion } from '../../project/types';
+import { isDeepEqual } from '../document/isDeepEqual';
 
 // What becomes of the regions that lie over a clip when it is moved, shortened or deleted.
 
@@ -8,15 +11,16 @@ export function doSpansOverlap(a: Span, b: Span): boolean {
   return a.startMs < b.endMs && b.startMs < a.endMs;
 }
 
-/** The same list when the change leaves all regions as they are; null removes one. */
-export function changeEach<Region>(
-  regions: Region[],
-  change: (region: Region) => Region | null,
-): Region[] {
-  const changed = regions.map(change);
-  return changed.every((region, index) => region === regions[index])
-    ? regions
-    : changed.filter((region) => region !== null);
+/** The same list when the change leaves all regions as they are; null removes one, a list parts it. */
+export function changeEach<Kind extends Span>(
+  regions: Kind[],
+  change: (region: Kind) => Kind | Kind[] | null,
+): Kind[] {
+  const changed = regions.flatMap((region) => change(region) ?? []);
+  const isSame =
+    changed.length === regions.length &&
+    changed.every((region, index) => region === regions[index]);
+  return isSame ? regions : changed;
 }
 
 /** Without the regions that lie wholly on a stretch: music may go on under the whole edit. */
@@ -33,7 +37,7 @@ export function withoutInside<Region extends Span>(
  * The part of a region that lies outside of a stretch. A region that goes on behind the stretch
  * stays as it is.
  */
-function leaveStretch<Region extends Span>(region: Region, stretch: Span): Region {
+export function leaveStretch<Region extends Span>(region: Region, stretch: Span): Region {
   const beginsThere = stretch.startMs <= region.startMs;
   const endsThere = region.endMs <= stretch.endMs;
   if (!doSpansOverlap(region, stretch) || beginsThere === endsThere) return region;
@@ -42,17 +46,21 @@ function leaveStretch<Region extends Span>(region: Region, stretch: Span): Regio
     : { ...region, endMs: stretch.startMs };
 }
 
+/** A blur hides something: not one picture of what it covers may be seen without it. */
+export const isBlur = (region: Region) => 'type' in region && region.type === 'blur';
+
+/** The short rest of anything but a blur would only flash. */
+const isLongEnough = (region: Region, { startMs, endMs }: Span) =>
+  endMs - startMs >= (isBlur(region) ? 1 : MIN_ITEM_MS);
+
 /**
  * Shortens or moves the regions that lay over the stretches. A region is removed only when no place
  * is left for it.
  */
-export function giveWay<Region extends Span>(
-  regions: Region[],
-  stretches: readonly Span[],
-): Region[] {
+export function giveWay<Kind extends Region>(regions: Kind[], stretches: readonly Span[]): Kind[] {
   return changeEach(withoutInside(regions, stretches), (region) => {
-    const left = stretches.reduce(leaveStretch<Region>, region);
-    return left === region || left.endMs - left.startMs >= MIN_ITEM_MS ? left : null;
+    const left = stretches.reduce(leaveStretch<Kind>, region);
+    return left === region || isLongEnough(region, left) ? left : null;
   });
 }
 
@@ -60,11 +68,11 @@ export const isOverOthers = (region: Span, clips: readonly ClipRegion[], clip: C
   clips.some((other) => other !== clip && doSpansOverlap(region, other));
 
 /**
- * Whether an annotation has to cover all of its clips, wherever they are moved. A blur must go on
- * hiding what it hid, and an annotation over the whole film is meant for all of it.
+ * Whether an annotation has to cover what is added to its clips. A blur is to hide what it hid before
+ * the clip was shortened, and an annotation over the whole film is meant for all of it.
  */
 export const reachesOn = (annotation: AnnotationRegion, clips: readonly ClipRegion[]) =>
-  annotation.type === 'blur' ||
+  isBlur(annotation) ||
   clips.every(({ startMs, endMs }) => annotation.startMs <= startMs && endMs <= annotation.endMs);
 
 /** The region, with its start and end changed so that it covers all of the stretches. */
@@ -95,61 +103,117 @@ export function reachNewEnds<Region extends Span>(
   ]);
 }
 
-/** Whether no other clip has come between a moved clip and its neighbours. */
-const keepsOrder = (clips: readonly ClipRegion[], clip: ClipRegion, moved: ClipRegion) =>
-  clips.every(
-    ({ startMs }) => startMs === clip.startMs || startMs < clip.startMs === startMs < moved.startMs,
+/**
+ * Where a region lies once one of its clips was moved. `clips` holds them as they are then. A stretch goes
+ * on over a cut, but not over a clip that the region didn't cover.
+ */
+function findMovedStretches(
+  region: Span,
+  clips: readonly ClipRegion[],
+  moved: ClipRegion,
+  shiftMs: number,
+): Span[] {
+  const stretches: Span[] = [];
+  for (const [index, clip] of clips.entries()) {
+    const byMs = clip === moved ? shiftMs : 0;
+    const startMs = Math.max(clip.startMs, region.startMs + byMs);
+    const endMs = Math.min(clip.endMs, region.endMs + byMs);
+    if (endMs <= startMs) continue;
+    const last = stretches.at(-1);
+    const goesOn = last?.endMs === clips[index - 1]?.endMs && startMs === clip.startMs;
+    if (last && goesOn) last.endMs = endMs;
+    else stretches.push({ startMs, endMs });
+  }
+  return stretches;
+}
+
+/** Whether two regions do the same one after the other. */
+function isContinued<Kind extends Region>(region: Kind, next: Kind): boolean {
+  return (
+    region.endMs === next.startMs &&
+    isDeepEqual({ ...next, id: region.id, startMs: region.startMs, endMs: region.endMs }, region)
   );
+}
+
+/** What a move had parted is one region again when another move brings it together. */
+function joinParted<Kind extends Region>(regions: Kind[], before: readonly Kind[]): Kind[] {
+  if (regions === before) return regions;
+  const known = new Map(before.map((region) => [region.id, region]));
+  const haveMet = (region: Kind, next: Kind) =>
+    isContinued(region, next) && known.get(region.id)?.endMs !== known.get(next.id)?.startMs;
+  const joined = [...regions];
+  for (const region of regions.filter((each) => known.get(each.id) !== each)) {
+    const [first, second] = joined.flatMap((each) => {
+      if (haveMet(region, each)) return [region, each];
+      return haveMet(each, region) ? [each, region] : [];
+    });
+    if (!first || !second || !joined.includes(region)) continue;
+    joined.splice(joined.indexOf(first), 1, { ...first, endMs: second.endMs });
+    joined.splice(joined.indexOf(second), 1);
+  }
+  return joined;
+}
 
 /**
- * Moves the regions over a moved clip along with it. A region over a cut gets longer or shorter
- * with the gap between the clips. When another clip comes between them, the region stays with the
- * clip that has more of it, unless `doesReachOn` says that it has to cover both.
+ * Moves the regions over a moved clip along with it, so that they cover the same footage as before. A
+ * region over a cut gets longer or shorter with the gap there. When its clips are parted, so is the
+ * region: the longest part keeps the name.
  */
-export function followClip<Region extends Span>(
-  regions: Region[],
+export function followClip<Kind extends Region>(
+  regions: Kind[],
   clips: readonly ClipRegion[],
   clip: ClipRegion,
   moved: ClipRegion,
-  doesReachOn: (region: Region) => boolean = () => false,
-): Region[] {
+  kind: 'zoom' | 'annotation',
+): Kind[] {
   const shiftMs = moved.startMs - clip.startMs;
-  const staysBesideNeighbours = keepsOrder(clips, clip, moved);
-  return changeEach(regions, (region) => {
-    // A region that reached into a gap gives way to the clip that is moved there.
-    if (!doSpansOverlap(region, clip)) return leaveStretch(region, moved);
-    const over = {
-      startMs: Math.max(region.startMs, clip.startMs),
-      endMs: Math.min(region.endMs, clip.endMs),
-    };
-    const beginsThere = over.startMs === region.startMs;
-    const endsThere = over.endMs === region.endMs;
-    if (!isOverOthers(region, clips, clip)) {
-      const startMs = Math.max(0, region.startMs + shiftMs);
-      return { ...region, startMs, endMs: region.endMs + shiftMs };
+  const after = sortByStartMs(clips.map((each) => (each === clip ? moved : each)));
+  const place = after.indexOf(moved);
+  const room = {
+    startMs: after[place - 1]?.endMs ?? 0,
+    endMs: after[place + 1]?.startMs ?? Number.POSITIVE_INFINITY,
+  };
+  let nextNumber = nextRegionIdNumber(
+    kind,
+    regions.map(({ id }) => id),
+  );
+  const followed = changeEach(regions, (region) => {
+    if (!doSpansOverlap(region, clip)) {
+      if (!doSpansOverlap(region, moved)) return region;
+    } else if (!isOverOthers(region, clips, clip)) {
+      // It may reach into a gap, and there is another one round the new place.
+      const startMs = Math.max(room.startMs, region.startMs + shiftMs);
+      return { ...region, startMs, endMs: Math.min(room.endMs, region.endMs + shiftMs) };
     }
-    const isInside = !beginsThere && !endsThere;
-    const shifted = { startMs: over.startMs + shiftMs, endMs: over.endMs + shiftMs };
-    if ((isInside || !staysBesideNeighbours) && doesReachOn(region)) {
-      return reachOver(region, [leaveStretch(region, clip), shifted]);
-    }
-    if (isInside) return region;
-    if (!staysBesideNeighbours) {
-      const isMostlyOver = 2 * (over.endMs - over.startMs) >= region.endMs - region.startMs;
-      return isMostlyOver ? { ...region, ...shifted } : leaveStretch(region, clip);
-    }
-    return {
-      ...region,
-      startMs: region.startMs + (beginsThere ? shiftMs : 0),
-      endMs: region.endMs + (endsThere ? shiftMs : 0),
-    };
+    const stretches = findMovedStretches(region, after, moved, shiftMs).sort(
+      (a, b) => b.endMs - b.startMs - (a.endMs - a.startMs),
+    );
+    const [longest, ...others] = stretches;
+    // In a gap, a region covers nothing that it could stay with.
+    if (!longest) return leaveStretch(region, moved);
+    return [
+      { ...region, ...longest },
+      ...others
+        .filter((stretch) => isLongEnough(region, stretch))
+        .map((stretch) => ({ ...region, ...stretch, id: `${kind}-${nextNumber++}` })),
+    ];
   });
+  return joinParted(followed, regions);
 }
 
-/** Zooms can't overlap, so zooms that lay in a gap give way to those that were moved there. */
-export function makeRoom(zooms: ZoomRegion[], before: ReadonlySet<ZoomRegion>): ZoomRegion[] {
-  const moved = zooms.filter((zoom) => !before.has(zoom));
-  const collides = (zoom: ZoomRegion) =>
-    before.has(zoom) && moved.some((other) => doSpansOverlap(zoom, other));
-  return changeEach(zooms, (zoom) => (collides(zoom) ? null : zoom));
+/**
+ * Zooms can't overlap, so those that lie in a gap or reach into one give way to those that were moved
+ * there.
+ */
+export function makeRoom(
+  zooms: ZoomRegion[],
+  before: readonly ZoomRegion[],
+  otherClips: readonly ClipRegion[],
+): ZoomRegion[] {
+  const moved = zooms.filter((zoom) => !before.includes(zoom));
+  return changeEach(zooms, (zoom) => {
+    const collides = before.includes(zoom) && moved.some((other) => doSpansOverlap(zoom, other));
+    if (!collides) return zoom;
+    return otherClips.some((clip) => doSpansOverlap(zoom, clip)) ? giveWay([zoom], moved) : null;
+  });
 }
