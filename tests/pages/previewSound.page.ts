@@ -41,7 +41,14 @@ export async function playEdit(
   stores.project.setState({ videoPath: 'a', videoSourcePath: '/v/a.mp4' });
   stores.ui.setState({ duration: 60 });
   stores.timeline.setState(edit);
-  while (elements.length < 2 || elements.some((element) => element.readyState < 4)) {
+  const { defaultSourceAudioTrackSettings: levels = {} } = edit;
+  const isMeasured = () =>
+    !levels.mic?.normalize || Object.keys(audio.measuredGains.getState()).length > 0;
+  while (
+    elements.length < 2 ||
+    elements.some((element) => element.readyState < 4) ||
+    !isMeasured()
+  ) {
     await new Promise((resolve) => setTimeout(resolve, 20));
   }
 
