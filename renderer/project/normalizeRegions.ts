@@ -58,10 +58,17 @@ const readTrackIndex = (value: unknown) =>
   isFiniteNumber(value) ? Math.max(0, Math.floor(value)) : 0;
 
 /**
+ * How the editor has placed a region, if the file tells: beside it stands the place in the picture as it
+ * was cropped last, for earlier versions of the program.
+ */
+const readPlaced = (stored: UnknownRecord) => ({ ...stored, ...readRecord(stored.asPlaced) });
+
+/**
  * `cropRegion` is the project's crop. In older projects the focus counts in the cropped picture.
  */
 export function normalizeZoomRegions(list: unknown, cropRegion?: unknown): ZoomRegion[] {
-  return readRegions(list, (region, { depth, focus, placedIn, mode }) => {
+  return readRegions(list, (region, stored) => {
+    const { depth, focus, placedIn, mode }: UnknownRecord = readPlaced(stored);
     const { cx, cy } = readRecord(focus);
     return {
       ...region,
@@ -110,7 +117,8 @@ export function normalizeAnnotationRegions(
   list: unknown,
   cropRegion?: unknown,
 ): AnnotationRegion[] {
-  return readRegions(list, (region, stored, index) => {
+  return readRegions(list, (region, entry, index) => {
+    const stored: UnknownRecord = readPlaced(entry);
     const position = readRecord(stored.position);
     const size = readRecord(stored.size);
     // An annotation with `placedIn` can lie outside of the picture, after another crop.

@@ -7,6 +7,7 @@ import { createProjectFile } from '../../../project/projectFile';
 import { describeError } from '../describeError';
 import type { DocumentContext } from '../documentContext';
 import { getProjectDisplayName } from '../projectSnapshot';
+import { toStoredProject } from '../toStoredProject';
 import type { ProjectDialogs } from './projectDialogs';
 
 interface SaveOptions {
@@ -103,7 +104,12 @@ export function createDocumentSaver(
     await enqueue(async () => {
       const { currentProjectPath: path, lastSavedSnapshot: saved } = project.getState();
       if (documentId !== getDocumentId() || path === null || !saved) return;
-      await findBridge().saveProjectFile?.(saved, getBaseName(saved.videoPath), path, thumbnail);
+      await findBridge().saveProjectFile?.(
+        toStoredProject(saved),
+        getBaseName(saved.videoPath),
+        path,
+        thumbnail,
+      );
       await refreshLibrary();
     });
   };
@@ -189,7 +195,11 @@ export function createDocumentSaver(
         const name = getProjectDisplayName(path, snapshot.videoPath) || suggestedName;
         return isAutosave ? false : await dialogs.openProjectSaveDialog(name);
       }
-      const reply = await findBridge().saveProjectFile?.(snapshot, suggestedName, path);
+      const reply = await findBridge().saveProjectFile?.(
+        toStoredProject(snapshot),
+        suggestedName,
+        path,
+      );
       if (!reply) throw new Error(say('editor.messages.saveFailed'));
       const isSaved = await finish({ ...version, snapshot }, reply, options);
       if (isSaved && !isAutosave) addThumbnail(documentId);
@@ -226,7 +236,12 @@ export function createDocumentSaver(
       return false;
     }
     try {
-      const reply = await findBridge().saveProjectFileNamed?.(snapshot, name, undefined, mode);
+      const reply = await findBridge().saveProjectFileNamed?.(
+        toStoredProject(snapshot),
+        name,
+        undefined,
+        mode,
+      );
       if (!reply) throw new Error(say('editor.messages.saveFailed'));
       const isSaved = await finish({ ...version, snapshot }, reply, {});
       if (isSaved) addThumbnail(version.documentId);
