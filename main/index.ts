@@ -26,6 +26,10 @@ process.on('unhandledRejection', (error) => console.error('A failure was not han
 // at each start.
 process.env.OPENBLAS_NUM_THREADS ??= '1';
 
+// All work with files shares 4 threads otherwise. A recording on a disk that has stopped answering keeps
+// as many, and then nothing could be saved on any other disk.
+process.env.UV_THREADPOOL_SIZE ??= '16';
+
 async function run(): Promise<void> {
   const shell = await createShell({
     name: productName,
