@@ -141,7 +141,7 @@ export const de: Translation = {
       hideHudFromVideo: 'Leiste in der Aufnahme ausblenden',
       showHudInVideo: 'Leiste in der Aufnahme zeigen',
       recordingsFolder: 'Aufnahmeordner',
-      keptRecordings: 'Nur die 20 neuesten Aufnahmen bleiben, und die Ihrer Projekte.',
+      keptRecordings: 'Die 20 neuesten bleiben, und die in Projekten',
       openVideoFile: 'Videodatei öffnen',
       openProject: 'Projekt öffnen',
       language: 'Sprache',

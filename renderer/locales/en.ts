@@ -145,7 +145,7 @@ export const en = {
       hideHudFromVideo: 'Hide HUD from recording',
       showHudInVideo: 'Show HUD in recording',
       recordingsFolder: 'Recordings Path',
-      keptRecordings: 'Only the 20 newest recordings stay, and those of your projects.',
+      keptRecordings: 'The 20 newest stay, and those in projects',
       openVideoFile: 'Open video file',
       openProject: 'Open project',
       language: 'Language',

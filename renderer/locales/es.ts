@@ -140,7 +140,7 @@ export const es: Translation = {
       hideHudFromVideo: 'Ocultar la barra en la grabación',
       showHudInVideo: 'Mostrar la barra en la grabación',
       recordingsFolder: 'Carpeta de grabaciones',
-      keptRecordings: 'Solo se conservan las 20 grabaciones más recientes y las de tus proyectos.',
+      keptRecordings: 'Quedan las 20 últimas y las de tus proyectos',
       openVideoFile: 'Abrir un vídeo',
       openProject: 'Abrir un proyecto',
       language: 'Idioma',

@@ -141,8 +141,7 @@ export const fr: Translation = {
       hideHudFromVideo: 'Masquer la barre dans l’enregistrement',
       showHudInVideo: 'Afficher la barre dans l’enregistrement',
       recordingsFolder: 'Dossier des enregistrements',
-      keptRecordings:
-        'Seuls les 20 enregistrements les plus récents et ceux de vos projets sont conservés.',
+      keptRecordings: 'Restent les 20 derniers et ceux des projets',
       openVideoFile: 'Ouvrir une vidéo',
       openProject: 'Ouvrir un projet',
       language: 'Langue',

@@ -140,7 +140,7 @@ export const it: Translation = {
       hideHudFromVideo: 'Nascondi la barra nella registrazione',
       showHudInVideo: 'Mostra la barra nella registrazione',
       recordingsFolder: 'Cartella delle registrazioni',
-      keptRecordings: 'Restano solo le 20 registrazioni più recenti e quelle dei tuoi progetti.',
+      keptRecordings: 'Restano le ultime 20 e quelle dei progetti',
       openVideoFile: 'Apri un video',
       openProject: 'Apri un progetto',
       language: 'Lingua',

@@ -140,7 +140,7 @@ export const ko: Translation = {
       hideHudFromVideo: '동영상에서 녹화 바 숨기기',
       showHudInVideo: '동영상에 녹화 바 표시',
       recordingsFolder: '녹화 폴더',
-      keptRecordings: '최근 녹화 20개와 프로젝트에 쓰인 녹화만 보관됩니다.',
+      keptRecordings: '최근 20개와 프로젝트의 녹화만 보관됩니다',
       openVideoFile: '동영상 파일 열기',
       openProject: '프로젝트 열기',
       language: '언어',

@@ -140,7 +140,7 @@ export const nl: Translation = {
       hideHudFromVideo: 'Balk verbergen in de opname',
       showHudInVideo: 'Balk tonen in de opname',
       recordingsFolder: 'Map met opnamen',
-      keptRecordings: 'Alleen de 20 nieuwste opnamen en die van uw projecten blijven bewaard.',
+      keptRecordings: 'De 20 nieuwste blijven, en die in projecten',
       openVideoFile: 'Videobestand openen',
       openProject: 'Project openen',
       language: 'Taal',

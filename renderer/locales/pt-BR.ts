@@ -140,7 +140,7 @@ export const ptBR: Translation = {
       hideHudFromVideo: 'Ocultar a barra na gravação',
       showHudInVideo: 'Mostrar a barra na gravação',
       recordingsFolder: 'Pasta de gravações',
-      keptRecordings: 'Só ficam guardadas as 20 gravações mais recentes e as dos seus projetos.',
+      keptRecordings: 'Ficam as 20 mais recentes e as dos projetos',
       openVideoFile: 'Abrir um vídeo',
       openProject: 'Abrir um projeto',
       language: 'Idioma',

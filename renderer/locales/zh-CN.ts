@@ -140,7 +140,7 @@ export const zhCN: Translation = {
       hideHudFromVideo: '在视频中隐藏录制栏',
       showHudInVideo: '在视频中显示录制栏',
       recordingsFolder: '录制文件夹',
-      keptRecordings: '仅保留最新的 20 个录制内容以及项目中用到的录制内容。',
+      keptRecordings: '仅保留最新 20 个录制和项目中的录制',
       openVideoFile: '打开视频文件',
       openProject: '打开项目',
       language: '语言',

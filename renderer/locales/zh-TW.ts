@@ -140,7 +140,7 @@ export const zhTW: Translation = {
       hideHudFromVideo: '在影片中隱藏錄製列',
       showHudInVideo: '在影片中顯示錄製列',
       recordingsFolder: '錄製資料夾',
-      keptRecordings: '僅保留最新的 20 個錄製內容以及專案中用到的錄製內容。',
+      keptRecordings: '僅保留最新 20 個錄製和專案中的錄製',
       openVideoFile: '開啟影片檔案',
       openProject: '開啟專案',
       language: '語言',

@@ -7,6 +7,8 @@ interface LaunchMenuItemProps {
   icon?: ReactNode;
   children: ReactNode;
   trailing?: ReactNode;
+  /** A second, smaller line. */
+  note?: ReactNode;
 }
 
 export function LaunchMenuItem({
@@ -15,6 +17,7 @@ export function LaunchMenuItem({
   icon,
   children,
   trailing,
+  note,
 }: LaunchMenuItemProps) {
   return (
     <button
@@ -27,7 +30,10 @@ export function LaunchMenuItem({
       )}
     >
       {icon && <span className={classNames('shrink-0', !selected && 'text-muted')}>{icon}</span>}
-      <span className="grow truncate font-medium">{children}</span>
+      <span className="min-w-0 grow font-medium">
+        <span className="block truncate">{children}</span>
+        {note && <span className="block truncate text-xs text-faint">{note}</span>}
+      </span>
       {trailing}
     </button>
   );

@@ -13,7 +13,7 @@ import {
   useScopedTranslation,
 } from '../../locales/i18n';
 import { useThemePreference } from '../../ui/themePreference';
-import { LaunchMenuHeading, LaunchMenuItem, LaunchMenuNote } from './LaunchMenuItem';
+import { LaunchMenuHeading, LaunchMenuItem } from './LaunchMenuItem';
 import { LaunchPopover } from './LaunchPopover';
 import { useLaunchPopover } from './launchPopoverCoordinator';
 
@@ -54,11 +54,11 @@ export function MoreMenuPopover(props: MoreMenuPopoverProps) {
       )}
       <LaunchMenuItem
         icon={<FolderIcon size={18} />}
+        note={t('recording.keptRecordings')}
         onClick={closeThen(props.onChooseRecordingsDirectory)}
       >
         {t('recording.recordingsFolder')}
       </LaunchMenuItem>
-      <LaunchMenuNote>{t('recording.keptRecordings')}</LaunchMenuNote>
       <LaunchMenuItem icon={<FilmStripIcon size={18} />} onClick={closeThen(props.onOpenVideoFile)}>
         {t('recording.openVideoFile')}
       </LaunchMenuItem>
