@@ -4,12 +4,15 @@ import { splitAtWords, timeParts } from '../../scene/captions/splitWideWords';
 
 // All times are on the recording's clock. Functions that change nothing return the list they got.
 
-/** Line breaks are the user's and stay; more than one is none of a caption's. */
+/**
+ * What is left of blanks are " " and line breaks between words, and within them those that hold the parts
+ * of "100 €" together.
+ */
 export function normalizeCaptionText(text: string): string {
   return text
     .trim()
     .replace(/\s*\n\s*/g, '\n')
-    .replace(/[^\S\n]+/g, ' ');
+    .replace(/[^\S\n\u00A0\u202F]+/g, ' ');
 }
 
 /** What stands before a word. */
@@ -78,7 +81,7 @@ export function createCaptionId(): string {
  * leaves the span.
  */
 export function distributeWordTimings(text: string, fromMs: number, toMs: number): CaptionWord[] {
-  const words = [...normalizeCaptionText(text).matchAll(/(\s?)(\S+)/g)];
+  const words = [...normalizeCaptionText(text).matchAll(/([ \n]?)([^ \n]+)/g)];
   const start = Math.max(0, Math.round(fromMs));
   const end = Math.max(start + 1, Math.round(toMs));
   const edge = (index: number) => Math.round(start + ((end - start) * index) / words.length);

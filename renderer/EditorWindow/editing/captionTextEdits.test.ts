@@ -75,6 +75,7 @@ test('a typed line break stays, also when the text is changed again', () => {
     expect(broken[0]?.text).toBe('one\ntwo three');
     expect(editCueText(broken, 'a', 'one\ntwo four')[0]?.text).toBe('one\ntwo four');
     expect(editCueText(broken, 'a', 'one two three')[0]?.text).toBe('one two three');
+    expect(editCueText(broken, 'a', 'one 100\u00A0€')[0]?.text).toBe('one 100\u00A0€');
   }
 });
 

@@ -25,7 +25,7 @@ type KeptWords = Map<TargetWord, Blank>;
 
 /** Whether a word of the text can end or begin here. */
 const isBorder = (text: string, at: number, word: string) =>
-  !/\S/.test(text[at] ?? '') || unspacedScript.test(word);
+  /^[ \n]?$/.test(text[at] ?? '') || unspacedScript.test(word);
 
 /** The longest word that stands once in both. */
 function findCommonWord(words: readonly TargetWord[], text: string) {
@@ -53,7 +53,7 @@ function findChanges(
   let at = 0;
   for (; from < to; from++) {
     const word = words[from]!;
-    const start = at + text.slice(at).search(/\S|$/);
+    const start = at + text.slice(at).search(/[^ \n]|$/);
     const end = start + word.text.length;
     if (!text.startsWith(word.text, start) || !isBorder(text, end, word.text)) break;
     kept.set(word, readBlank(text.slice(at, start)));
@@ -142,7 +142,7 @@ function timeNewWords(
   const stretches = findStretches(
     from < to ? words.slice(from, to) : [findTimeBeside(words, from)],
   );
-  const added = text.match(/\s*\S+/g) ?? [];
+  const added = text.match(/[ \n]*[^ \n]+/g) ?? [];
   const shares = shareWords(
     added.length,
     stretches.map(({ startMs, endMs }) => endMs - startMs),
@@ -152,7 +152,7 @@ function timeNewWords(
     const own = added.slice(handedOut, handedOut + shares[index]!);
     handedOut += own.length;
     const [first, ...others] = distributeWordTimings(own.join(''), startMs, endMs);
-    const blank = readBlank(own[0]?.match(/^\s*/)?.[0] ?? '');
+    const blank = readBlank(own[0]?.match(/^[ \n]*/)?.[0] ?? '');
     return { cueId, words: first ? [{ ...first, ...blank }, ...others] : [] };
   });
 }

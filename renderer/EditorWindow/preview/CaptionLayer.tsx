@@ -119,7 +119,6 @@ export function CaptionLayer({
   const drawn = edit ? surface : exported;
   const caption = (
     <div
-      dir={box.direction}
       className="absolute inset-x-0 flex justify-center"
       style={{
         bottom: `${settings.bottomOffset}%`,
@@ -178,7 +177,7 @@ function CaptionText({ box, backgroundOpacity, onEdit }: CaptionTextProps) {
   const { t } = useI18n();
   const { width, height, radius, padding, layout } = box;
   const lines = layout.visibleLines.map((line) => (
-    <span key={line.startWordIndex} className="block whitespace-pre">
+    <span key={line.startWordIndex} dir={line.direction} className="block whitespace-pre">
       {captionLineText(line)}
     </span>
   ));
@@ -257,7 +256,8 @@ function CaptionField({
       aria-label={t('settings.captions.editCurrent')}
       value={draft}
       rows={1}
-      className="pointer-events-auto field-sizing-content resize-none overflow-hidden text-center outline-2 outline-accent"
+      // Each line has its own direction, as when it is shown.
+      className="pointer-events-auto field-sizing-content [unicode-bidi:plaintext] resize-none overflow-hidden text-center outline-2 outline-accent"
       style={{
         minWidth: box.width,
         maxWidth: box.maxTextWidth + 2 * box.padding.x,

@@ -82,11 +82,18 @@ test.each([
   ['typed line breaks stay, also empty ones', 'a\n\nb c', 60, ['a', '', 'b c']],
   ['indentation stays', '  a', 60, ['  a']],
   ['a word that is too long goes on in the next line', 'a bbbbbbbb c', 50, ['a', 'bbbbb', 'bbb c']],
+  ['a Chinese full stop stays with its word', '今天来看新的设置。', 80, ['今天来看新的', '设置。']],
   ['no room at all still ends', 'ab', 5, ['a', 'b']],
   ['an emoji stays whole', '👍🏽👍🏽👍🏽', 50, ['👍🏽', '👍🏽', '👍🏽']],
   ['an emoji without room, too', '👍🏽', 5, ['👍🏽']],
 ])('wrapping text: %s', (_name, text, maxWidth, lines) => {
-  expect(wrapText(text, maxWidth, (part) => part.length * 10)).toEqual(lines);
+  const wrapped = wrapText(text, maxWidth, (part) => part.length * 10);
+  expect(wrapped.map((line) => line.text)).toEqual(lines);
+});
+
+test('each typed line has its own direction, all over', () => {
+  const lines = wrapText('Quillary مرحبا\nمرحبا Quillary!', 100, (part) => part.length * 10);
+  expect(lines.map(({ direction }) => direction)).toEqual(['ltr', 'ltr', 'rtl', 'rtl']);
 });
 
 test('a very long word is not measured again for each of its lines', () => {

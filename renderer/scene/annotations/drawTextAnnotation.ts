@@ -1,6 +1,7 @@
 import type { AnnotationRegion } from '../../project/types';
 import { quoteFontFamilies } from '../fontFamily';
 import type { DrawingContext } from '../frame/canvas';
+import { splitAtLineBreaks } from '../lineBreaks';
 import { textDirection } from '../textDirection';
 
 const PADDING_PX = 8;
@@ -33,7 +34,6 @@ export function drawTextAnnotation(
   } ${fontPx}px ${quoteFontFamilies(style.fontFamily)}`;
   context.textBaseline = 'middle';
   context.textAlign = 'left';
-  context.direction = textDirection(annotation.content);
 
   const measure = (text: string) => context.measureText(text).width;
   const lines = wrapText(annotation.content, width - 2 * padding, measure);
@@ -45,7 +45,8 @@ export function drawTextAnnotation(
       middle += lineHeight;
       continue;
     }
-    const lineWidth = measure(line);
+    context.direction = line.direction;
+    const lineWidth = measure(line.text);
     const left = alignLine(style.textAlign, x + padding, width - 2 * padding, lineWidth);
     if (style.backgroundColor && style.backgroundColor !== 'transparent') {
       const marginX = BOX_MARGIN.x * fontPx;
@@ -62,7 +63,7 @@ export function drawTextAnnotation(
       context.fill();
     }
     context.fillStyle = style.color;
-    context.fillText(line, left, middle);
+    context.fillText(line.text, left, middle);
     if (style.textDecoration === 'underline') {
       const thickness = Math.max(1, fontPx / 16);
       context.fillRect(left, middle + UNDERLINE_OFFSET * fontPx, lineWidth, thickness);
@@ -85,22 +86,29 @@ function alignLine(
 /** Several characters can make up one letter or emoji. */
 const letters = new Intl.Segmenter();
 
-/** Breaks at blanks, and inside a word only when it is too long for a line of its own. */
+interface TextLine {
+  text: string;
+  /** That of the whole line that was typed. */
+  direction: 'ltr' | 'rtl';
+}
+
+/** Breaks inside a word only when it is too long for a line of its own. */
 export function wrapText(
   text: string,
   maxWidth: number,
   measure: (text: string) => number,
-): string[] {
+): TextLine[] {
   const findFitting = (part: string) => countFittingLetters(part, maxWidth, measure);
   return text.split('\n').flatMap((paragraph) => {
     const lines: string[] = [];
     let line = '';
-    for (const piece of paragraph.match(/\s+|\S+/g) ?? []) {
-      if (!line || findFitting(line + piece) === line.length + piece.length) {
+    for (const piece of splitAtLineBreaks(paragraph)) {
+      const longer = (line + piece).trimEnd();
+      if (!line || findFitting(longer) === longer.length) {
         line += piece;
       } else {
         lines.push(line.trimEnd());
-        line = piece.trimStart();
+        line = piece;
       }
       let fitting = findFitting(line.trimEnd());
       while (fitting < line.trimEnd().length) {
@@ -112,7 +120,8 @@ export function wrapText(
         fitting = findFitting(line.trimEnd());
       }
     }
-    return [...lines, line];
+    const direction = textDirection(paragraph);
+    return [...lines, line].map((part) => ({ text: part, direction }));
   });
 }
 

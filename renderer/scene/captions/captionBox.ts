@@ -3,7 +3,6 @@ import { getCaptionFontFamily } from '../../project/captionDefaults';
 import type { AutoCaptionSettings, Span } from '../../project/types';
 import type { Size } from '../frame/frameLayout';
 import { traceSquircleCanvasPath } from '../frame/squircle';
-import { textDirection } from '../textDirection';
 import { captionLineText } from './breakCaptionLines';
 import {
   captionBoxPadding,
@@ -21,7 +20,6 @@ export interface CaptionBox extends Size {
   layout: CaptionLayout;
   /** Changes when the box has to be drawn anew, not while it only fades or moves. */
   key: string;
-  direction: 'ltr' | 'rtl';
   fontFamily: string;
   fontSize: number;
   lineHeight: number;
@@ -83,7 +81,6 @@ export function computeCaptionBox(input: CaptionBoxInput): CaptionBox | null {
   return {
     layout,
     key: `${layout.blockKey}:${layout.visiblePageIndex}`,
-    direction: textDirection(layout.editTarget.text),
     fontFamily,
     fontSize,
     lineHeight,
@@ -119,7 +116,6 @@ export function drawCaptionBox(
 
   context.font = captionFont(box.fontSize, box.fontFamily);
   context.textAlign = 'center';
-  context.direction = box.direction;
   context.fillStyle = textColor;
   // Where a page puts the letters of a line, so that the preview and exports agree.
   const { fontBoundingBoxAscent, fontBoundingBoxDescent } = context.measureText('');
@@ -127,6 +123,7 @@ export function drawCaptionBox(
   for (const [row, line] of box.layout.visibleLines.entries()) {
     const y = box.padding.y + (row + 0.5) * box.lineHeight + baseline;
     // Not word by word: Arabic and Hebrew run from right to left.
+    context.direction = line.direction;
     context.fillText(captionLineText(line), box.width / 2, y);
   }
   context.restore();

@@ -1,4 +1,5 @@
 import type { CaptionCue, Span } from '../../project/types';
+import { breakingBlank } from '../lineBreaks';
 import { sortCuesByStart } from './captionTimeline';
 import type { FilmCaption } from './filmCaptions';
 
@@ -50,7 +51,7 @@ function splitTypedText(cue: CaptionCue): CueWord[] {
     .filter(Boolean);
   return lines
     .flatMap((line, lineIndex) =>
-      line.split(/\s+/).map((text, wordIndex) => ({
+      line.split(breakingBlank).map((text, wordIndex) => ({
         cueId: cue.id,
         text,
         forcedBreakBefore: lineIndex > 0 && wordIndex === 0,

@@ -142,6 +142,26 @@ test('captions are as large in an upright film as in a wide one', () => {
   expect(captionFontSize(30, { width: 1080, height: 1920 }, 62)).toBeCloseTo(30);
 });
 
+test('lines break only where a language does, each with its own direction', () => {
+  const linesOf = (text: string, maxWidthPx: number) =>
+    linesAt([cue('a', 0, 1000, text)], 0, { maxWidthPx, maxRows: 4 });
+  expect(linesOf('Tu viens ce soir ?', 160)).toEqual(['Tu viens ce', 'soir ?']);
+  expect(linesOf('Il coûte 100\u00A0€.', 120)).toEqual(['Il coûte', '100\u00A0€.']);
+  const letters = [...'今天我们来看一下新的设置'].map((text, index) => ({
+    text,
+    startMs: 10 * index,
+    endMs: 10 * index + 10,
+  }));
+  const chinese = { ...cue('a', 0, 1000, 'ignored'), words: letters };
+  expect(linesAt([chinese], 0, { maxWidthPx: 70, maxRows: 4 })).toEqual([
+    '今天我们来看',
+    '一下新的设置',
+  ]);
+  const page = [cue('a', 0, 1000, 'Quillary מצלם'), cue('b', 1000, 2000, 'שלום Quillary!')];
+  const { visibleLines } = layout(page, 0, { maxRows: 2 })!;
+  expect(visibleLines.map(({ direction }) => direction)).toEqual(['ltr', 'rtl']);
+});
+
 test('text without blanks is broken between its words, and stays in its box', () => {
   const text = '画面を録画してから、すぐに編集できます。https://example.org/a/very/long/address';
   const cues = [cue('a', 0, 8000, text)];
