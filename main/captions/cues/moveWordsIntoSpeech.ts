@@ -113,11 +113,13 @@ function placeWords(words: readonly CaptionWord[], speech: readonly Span[]): Cap
 
 /**
  * The runtime lets a segment's words begin in the pause before it, or end in the one behind. Here they
- * get times at which somebody speaks. A segment that lies wholly in a silence was never said.
+ * get times at which somebody speaks. A segment that lies wholly in a long silence was never said; one in a
+ * short silence may have been said quietly.
  */
 export function moveWordsIntoSpeech(
   { startMs, endMs, words = [] }: CaptionCue,
   silences: readonly SilenceSpan[],
+  longSilenceMs: number,
 ): CaptionWord[] {
   const span = {
     startMs: Math.min(startMs, ...words.map((word) => word.startMs)),
@@ -126,5 +128,7 @@ export function moveWordsIntoSpeech(
   const near = silences.filter(
     (silence) => silence.startMs < span.endMs && silence.endMs > span.startMs,
   );
-  return near.length === 0 ? words : placeWords(words, findSpeech(span, near));
+  const speech = findSpeech(span, near);
+  const isQuiet = speech.length === 0 && near.every((silence) => lengthOf(silence) < longSilenceMs);
+  return near.length === 0 || isQuiet ? words : placeWords(words, speech);
 }

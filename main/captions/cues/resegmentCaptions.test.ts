@@ -167,6 +167,12 @@ describe('what the runtime spreads over pauses', () => {
       ],
     ],
     ['alone was never said', [['you', 1000, 3000]], [silence(500, Number.POSITIVE_INFINITY)], []],
+    [
+      'alone in a short silence is quiet',
+      [['Yes.', 900, 1500]],
+      [silence(800, 1600)],
+      [['Yes.', 900, 1500]],
+    ],
   ])('%s', (_, spoken, silences, expected) => {
     const cues = resegmentCaptions([heard(...spoken)], silences, exact);
     const timed = cues.flatMap(({ words = [] }) => words);

@@ -10,7 +10,7 @@ import { type Phrase, type PhraseLimits, splitLongPhrase } from './splitLongPhra
 export interface CaptionResegmentOptions extends MergeLimits, PhraseLimits {
   /** A pause between two words that ends a phrase. */
   pauseMs: number;
-  /** Silences of this length end a phrase. */
+  /** Silences of this length end a phrase, and what was "heard" within them is dropped. */
   splitSilenceMs: number;
   edgePadMs: number;
 }
@@ -27,10 +27,14 @@ const defaults: CaptionResegmentOptions = {
   maxMergedChars: 80,
 };
 
-function listWords(cues: readonly CaptionCue[], silences: readonly SilenceSpan[]) {
+function listWords(
+  cues: readonly CaptionCue[],
+  silences: readonly SilenceSpan[],
+  { splitSilenceMs }: CaptionResegmentOptions,
+) {
   const segmentEnds = new Set<CaptionWord>();
   const words = inTimeOrder(cues).flatMap((cue) => {
-    const heard = moveWordsIntoSpeech(cue, silences).map((word, index) => ({
+    const heard = moveWordsIntoSpeech(cue, silences, splitSilenceMs).map((word, index) => ({
       ...word,
       leadingSpace: index === 0 || word.leadingSpace !== false,
     }));
@@ -83,7 +87,7 @@ export function resegmentCaptions(
   const longSilences = silences.filter(
     ({ startMs, endMs }) => endMs - startMs >= settings.splitSilenceMs,
   );
-  const { words, segmentEnds } = listWords(cues, silences);
+  const { words, segmentEnds } = listWords(cues, silences, settings);
   const phrases = cutIntoPhrases(words, longSilences, settings.pauseMs)
     .flatMap((phrase) => splitLongPhrase(phrase, segmentEnds, settings))
     .map((phrase) => cueOfWords('', phrase))
