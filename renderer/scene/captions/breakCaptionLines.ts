@@ -73,6 +73,8 @@ export function breakCaptionLines(
   words: readonly CaptionLayoutWord[],
   maxWidthPx: number,
   measureText: MeasureText,
+  /** Nothing follows, so that the last line may be short. */
+  isEnd: boolean,
 ): CaptionLine[] {
   const ownWidths = words.map((word) => measureText(word.text));
   const nextWidths = words.map((word, index) =>
@@ -98,7 +100,7 @@ export function breakCaptionLines(
         if (width > maxWidthPx) break;
       }
       const cost =
-        lineCost(width, maxWidthPx, end === words.length - 1) +
+        lineCost(width, maxWidthPx, isEnd && end === words.length - 1) +
         (isBound(end + 1) ? BOUND_COST : 0) +
         costFrom[end + 1]!;
       if (cost < costFrom[start]!) {

@@ -1,4 +1,5 @@
 import type { CaptionCue, Span } from '../../project/types';
+import type { FilmCaption } from './filmCaptions';
 
 /** Between two cues with a shorter pause the caption stays on the screen. */
 const LONGEST_BRIDGED_PAUSE_MS = 500;
@@ -15,9 +16,16 @@ export function firstIndexReaching(ascending: ArrayLike<number>, value: number):
   return low;
 }
 
-/** The stretches during which captions are shown, pauses bridged, with their ends for searching. */
+/** A time during which captions are shown without a pause. */
+export interface ShownStretch extends Span {
+  /** In time order. */
+  cues: FilmCaption[];
+  isLast: boolean;
+}
+
+/** With their ends for searching. */
 interface ShownStretches {
-  stretches: Span[];
+  stretches: ShownStretch[];
   ends: number[];
 }
 
@@ -28,18 +36,21 @@ export function sortCuesByStart<Cue extends CaptionCue>(cues: readonly Cue[]): C
   return cues.toSorted((a, b) => a.startMs - b.startMs);
 }
 
-function findShownStretches(cues: readonly CaptionCue[]): ShownStretches {
+function findShownStretches(cues: readonly FilmCaption[]): ShownStretches {
   const known = shownStretches.get(cues);
   if (known) return known;
-  const stretches: Span[] = [];
+  const stretches: ShownStretch[] = [];
   // One that was just added has no text.
   const shown = cues.filter(({ text }) => text !== '');
-  for (const { startMs, endMs } of sortCuesByStart(shown)) {
+  for (const cue of sortCuesByStart(shown)) {
+    const { startMs, endMs } = cue;
     const last = stretches.at(-1);
     if (last && startMs - last.endMs < LONGEST_BRIDGED_PAUSE_MS) {
       last.endMs = Math.max(last.endMs, endMs);
+      last.cues.push(cue);
     } else {
-      stretches.push({ startMs, endMs });
+      if (last) last.isLast = false;
+      stretches.push({ startMs, endMs, cues: [cue], isLast: true });
     }
   }
   const found = { stretches, ends: stretches.map(({ endMs }) => endMs) };
@@ -47,8 +58,15 @@ function findShownStretches(cues: readonly CaptionCue[]): ShownStretches {
   return found;
 }
 
+export function listShownStretches(cues: readonly FilmCaption[]): readonly ShownStretch[] {
+  return findShownStretches(cues).stretches;
+}
+
 /** The stretch of speech in which a caption shows at this time, both ends included. */
-export function findShownStretch(cues: readonly CaptionCue[], timeMs: number): Span | null {
+export function findShownStretch(
+  cues: readonly FilmCaption[],
+  timeMs: number,
+): ShownStretch | null {
   const { stretches, ends } = findShownStretches(cues);
   const stretch = stretches[firstIndexReaching(ends, timeMs)];
   return stretch && stretch.startMs <= timeMs ? stretch : null;

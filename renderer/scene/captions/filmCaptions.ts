@@ -55,7 +55,15 @@ function showCue(passage: readonly FilmStretch[], cue: CaptionCue): FilmCaption[
     const isShown = isHeard(findPlayedSpans(passage, cue), cue, SHORTEST_PLAYED_MS);
     return isShown ? [{ ...rest, startMs, endMs, source }] : [];
   }
-  const words = spoken.flatMap((word, index) => showWord(passage, word, index));
+  const listWords = () => spoken.flatMap((word, index) => showWord(passage, word, index));
+  const [played] = findPlayedSpans(passage, cue);
+  if (played?.startMs === cue.startMs && played.endMs === cue.endMs) {
+    // While a clip is being dragged, the thousands of words that aren't on the screen are left alone.
+    let words: FilmCaptionWord[] | undefined;
+    const whole = { ...rest, startMs, endMs, source };
+    return [Object.defineProperty(whole, 'words', { get: () => (words ??= listWords()) })];
+  }
+  const words = listWords();
   return words.length > 0 ? [{ ...rest, startMs, endMs, source, words }] : [];
 }
 

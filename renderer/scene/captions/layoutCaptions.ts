@@ -1,17 +1,17 @@
 import { clamp } from '../../project/clamp';
-import type {
-  AutoCaptionSettings,
-  CaptionAnimationStyle,
-  CaptionCue,
-  Span,
-} from '../../project/types';
+import type { AutoCaptionSettings, CaptionAnimationStyle, Span } from '../../project/types';
 import {
   breakCaptionLines,
   type CaptionLine,
   captionWordText,
   type MeasureText,
 } from './breakCaptionLines';
-import { findShownStretch, firstIndexReaching } from './captionTimeline';
+import {
+  findShownStretch,
+  firstIndexReaching,
+  listShownStretches,
+  type ShownStretch,
+} from './captionTimeline';
 import { type CaptionLayoutWord, flattenCaptionWords } from './captionWords';
 import type { FilmCaption } from './filmCaptions';
 import { splitWideWords } from './splitWideWords';
@@ -79,17 +79,18 @@ interface PreparedCaptions {
 }
 
 /**
- * A long recording has thousands of words, and each frame asks. What was laid out last is kept for
- * each list of cues; lists are replaced, never changed.
+ * A long recording has thousands of words, and each frame asks. Only those of the stretch that is shown
+ * are laid out, and kept for as long as the list of cues is the same.
  */
-const preparedCaptions = new WeakMap<readonly CaptionCue[], PreparedCaptions>();
+const preparedCaptions = new WeakMap<ShownStretch, PreparedCaptions>();
 
 export const CAPTION_TRANSITION_MS = 180;
 
 export function layoutCaptions(input: CaptionLayoutInput): CaptionLayout | null {
   const { cues, timeMs, settings } = input;
-  if (!findShownStretch(cues, timeMs)) return null;
-  const prepared = prepare(input);
+  const stretch = findShownStretch(cues, timeMs);
+  if (!stretch) return null;
+  const prepared = prepare(stretch, input);
   const { words, pages } = prepared;
   const visiblePageIndex = firstIndexReaching(prepared.pageEnds, timeMs);
   const page = pages[visiblePageIndex];
@@ -110,29 +111,26 @@ export function layoutCaptions(input: CaptionLayoutInput): CaptionLayout | null 
   };
 }
 
-export function listCaptionPages(
-  input: Omit<CaptionLayoutInput, 'timeMs'>,
-): readonly CaptionPage[] {
-  return prepare(input).pages;
+export function listCaptionPages(input: Omit<CaptionLayoutInput, 'timeMs'>): CaptionPage[] {
+  return listShownStretches(input.cues).flatMap((stretch) => prepare(stretch, input).pages);
 }
 
-function prepare({
-  cues,
-  settings,
-  maxWidthPx,
-  measureText,
-}: Omit<CaptionLayoutInput, 'timeMs'>): PreparedCaptions {
+function prepare(
+  stretch: ShownStretch,
+  { settings, maxWidthPx, measureText }: Omit<CaptionLayoutInput, 'timeMs'>,
+): PreparedCaptions {
   const maxRows = clamp(Math.round(settings.maxRows || 1), 1, 4);
-  const known = preparedCaptions.get(cues);
+  const known = preparedCaptions.get(stretch);
   const isSame =
     known?.maxRows === maxRows &&
     known.maxWidthPx === maxWidthPx &&
     known.measureText === measureText;
   if (isSame) return known;
 
-  const spokenWords = known?.spokenWords ?? flattenCaptionWords(cues);
+  const spokenWords = known?.spokenWords ?? flattenCaptionWords(stretch.cues);
   const words = splitWideWords(spokenWords, maxWidthPx, measureText);
-  const pages = fillPages(cues, breakCaptionLines(words, maxWidthPx, measureText), maxRows);
+  const lines = breakCaptionLines(words, maxWidthPx, measureText, stretch.isLast);
+  const pages = fillPages(stretch, lines, maxRows);
   const prepared: PreparedCaptions = {
     maxRows,
     maxWidthPx,
@@ -144,48 +142,31 @@ function prepare({
     pageEnds: Float64Array.from(pages, (page) => page.endMs),
     contents: [],
   };
-  preparedCaptions.set(cues, prepared);
+  preparedCaptions.set(stretch, prepared);
   return prepared;
 }
 
 function fillPages(
-  cues: readonly CaptionCue[],
+  stretch: ShownStretch,
   lines: readonly CaptionLine[],
   maxRows: number,
 ): CaptionPage[] {
   const pages: CaptionPage[] = [];
-  for (const { stretch, lines: spoken } of groupByStretch(cues, lines)) {
-    const firstOfStretch = pages.length;
-    for (let taken = 0; taken < spoken.length; ) {
-      const left = spoken.length - taken;
-      // Spread evenly, so that no page is left with a single line.
-      const count = Math.ceil(left / Math.ceil(left / maxRows));
-      const pageLines = spoken.slice(taken, taken + count);
-      const startMs = pageLines[0]!.words[0]!.startMs;
-      pages.push({ lines: pageLines, startMs, endMs: startMs, isFollowedByPause: false });
-      taken += count;
-    }
-    for (let index = firstOfStretch; index < pages.length; index++) {
-      const page = pages[index]!;
-      const next = pages[index + 1];
-      page.endMs = Math.max(page.startMs + 1, next?.startMs ?? stretch.endMs);
-      page.isFollowedByPause = !next;
-    }
+  for (let taken = 0; taken < lines.length; ) {
+    const left = lines.length - taken;
+    // Spread evenly, so that no page is left with a single line.
+    const count = Math.ceil(left / Math.ceil(left / maxRows));
+    const pageLines = lines.slice(taken, taken + count);
+    const startMs = pageLines[0]!.words[0]!.startMs;
+    pages.push({ lines: pageLines, startMs, endMs: startMs, isFollowedByPause: false });
+    taken += count;
+  }
+  for (const [index, page] of pages.entries()) {
+    const next = pages[index + 1];
+    page.endMs = Math.max(page.startMs + 1, next?.startMs ?? stretch.endMs);
+    page.isFollowedByPause = !next;
   }
   return pages;
-}
-
-/** Lines between which nothing is shown for a while don't belong on one page. */
-function groupByStretch(cues: readonly CaptionCue[], lines: readonly CaptionLine[]) {
-  const groups: { stretch: Span; lines: CaptionLine[] }[] = [];
-  for (const line of lines) {
-    const firstWord = line.words[0]!;
-    const stretch = findShownStretch(cues, firstWord.startMs) ?? firstWord;
-    const last = groups.at(-1);
-    if (last?.stretch === stretch) last.lines.push(line);
-    else groups.push({ stretch, lines: [line] });
-  }
-  return groups;
 }
 
 /** The word being spoken; in a pause, the one before it. */
