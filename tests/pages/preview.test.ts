@@ -111,6 +111,13 @@ test('a blurred area also hides all that is under it when the camera is near', a
   expect(line[0]! - line.at(-(line.length / 8))!).toBeLessThan(80);
 });
 
+test('a moving wallpaper whose file is gone makes room for the default one', async () => {
+  const edit = { padding: 50, wallpaper: '/wallpapers/gone.mp4' };
+  await preview.call.openPreview({ source, edit });
+  await soon(preview.call.readMessages).toHaveLength(1);
+  await soon(() => readColors([0.05, 0.05])).not.toEqual(['dark']);
+});
+
 test.each([
   ['source', 360],
   ['medium', 216],

@@ -39,6 +39,8 @@ describe('the drawn cursor', () => {
     for (let timeMs = 0; timeMs < 480; timeMs += 40) xAt(played, timeMs, null);
     const gliding = xAt(played, 480, null);
     expect(gliding).toBeLessThan(550);
+    // Drawn again.
+    expect(Math.abs(xAt(played, 480, null) - gliding)).toBeLessThan(2);
     const sought = createMotion({ smoothingFactor: 1 });
     xAt(sought, 900, 0);
     expect(Math.abs(xAt(sought, 480, 0) - gliding)).toBeLessThan(2);

@@ -103,14 +103,15 @@ export class CursorMotion {
     shownSinceMs: number | null,
   ): CursorFrame | null {
     const isJump = shownSinceMs !== null || this.frameTimeMs === null;
-    const fromMs = isJump
-      ? Math.min(timeMs, Math.max(shownSinceMs ?? timeMs, timeMs - SETTLING_MS))
-      : this.frameTimeMs!;
+    const knownMs = shownSinceMs ?? this.frameTimeMs ?? timeMs;
+    const fromMs = Math.min(timeMs, Math.max(knownMs, timeMs - SETTLING_MS));
     this.frameTimeMs = timeMs;
     this.shownSinceMs = shownSinceMs ?? this.shownSinceMs;
     let frame = isJump ? this.advance(samples, fromMs, maskRect, showCursor, true) : null;
-    const steps = Math.ceil((timeMs - fromMs) / LONGEST_STEP_MS - 0.01);
-    for (let left = Math.max(steps, isJump ? 0 : 1) - 1; left >= 0; left--) {
+    // A frame may also be drawn again.
+    const fewest = isJump ? 0 : 1;
+    const steps = Math.max(fewest, Math.ceil((timeMs - fromMs) / LONGEST_STEP_MS - 0.01));
+    for (let left = steps - 1; left >= 0; left--) {
       const stepMs = timeMs - (left * (timeMs - fromMs)) / steps;
       frame = this.advance(samples, stepMs, maskRect, showCursor);
     }
