@@ -185,6 +185,29 @@ describe('moving and resizing', () => {
     expect(spans(changed?.annotationRegions)).toEqual(hidden);
   });
 
+  test('a blur over a cut hides the end of a clip again that was cut off for a while', () => {
+    const annotationRegions = [{ ...note(3000, 6000), type: 'blur' as const }];
+    const edited = lists(clips, { annotationRegions });
+    const shortened = { ...edited, ...changeClipSpan(edited, 'a', { start: 0, end: 2000 }) };
+    const whole = changeClipSpan(shortened, 'a', { start: 0, end: 5000 });
+    expect(spans(whole?.annotationRegions)).toEqual([[3000, 6000]]);
+  });
+
+  test('what a blur hides is hidden as well where a longer clip shows it once more', () => {
+    const parted = [clip('a', 0, 5000), clip('b', 8000, 13_000, { sourceStartMs: 5000 })];
+    const annotationRegions = [{ ...note(9000, 10_000), type: 'blur' as const }, note(9000, 9500)];
+    const extend = (end: number) =>
+      spans(
+        changeClipSpan(lists(parted, { annotationRegions }), 'a', { start: 0, end })
+          ?.annotationRegions,
+      )?.slice(2);
+    expect([extend(5900), extend(6500), extend(8000)]).toEqual([
+      [],
+      [[6000, 6500]],
+      [[6000, 7000]],
+    ]);
+  });
+
   test('where a clip is shortened, what lies over its end is, too', () => {
     expect(edit('b', 5000, 6500)).toEqual([
       [1000, 2000],

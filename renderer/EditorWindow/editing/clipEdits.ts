@@ -1,17 +1,21 @@
 import { getClipSourceEndMs, getClipSourceStartMs, getClipSpeed } from '../../mediaTiming/clips';
-import type { AnnotationRegion, ClipRegion, Region, Span } from '../../project/types';
+import type { ClipRegion, Region } from '../../project/types';
 import type { TimelineValues } from '../document/timelineStore';
 import {
   changeEach,
+  cutOut,
   doSpansOverlap,
+  findRoom,
   followClip,
-  giveWay,
+  hideOnceMore,
   isBlur,
   isOverOthers,
+  leaveGivenUp,
   leaveStretch,
   makeRoom,
   reachesOn,
   reachNewEnds,
+  sourceSpanOf,
   withoutInside,
 } from './overClips';
 
@@ -25,8 +29,6 @@ export type ClipEditLists = Pick<
   | 'audioRegions'
   | 'sourceAudioTrackSettingsByClip'
 >;
-
-const isEmpty = (span: Span) => span.endMs <= span.startMs;
 
 function replaceClip(clips: readonly ClipRegion[], changed: ClipRegion): ClipRegion[] {
   return clips.map((clip) => (clip.id === changed.id ? changed : clip));
@@ -103,7 +105,6 @@ export function changeClipSpan(
     : Math.max(0, Math.round(getClipSourceStartMs(clip) + shiftMs * getClipSpeed(clip)));
   const changed: ClipRegion = { ...clip, startMs, endMs, sourceStartMs };
   const clipRegions = replaceClip(lists.clipRegions, changed);
-  const doesReachOn = (annotation: AnnotationRegion) => reachesOn(annotation, lists.clipRegions);
   if (isMove) {
     const follow = <Kind extends Region>(regions: Kind[], kind: 'zoom' | 'annotation') =>
       followClip(regions, lists.clipRegions, clip, changed, kind);
@@ -121,29 +122,24 @@ export function changeClipSpan(
   const hidden = cutOut(sourceSpanOf(clip), sourceSpanOf(changed));
   return {
     clipRegions,
-    zoomRegions: giveWay(lists.zoomRegions, givenUp),
-    annotationRegions: giveWay(
-      changeEach(lists.annotationRegions, (annotation) =>
-        doesReachOn(annotation) ? reachNewEnds(annotation, clip, changed) : annotation,
-      ),
-      givenUp,
+    zoomRegions: leaveGivenUp(lists.zoomRegions, lists.clipRegions, clip, givenUp),
+    annotationRegions: hideOnceMore(
+      changeEach(lists.annotationRegions, (annotation) => {
+        const reaching = reachesOn(annotation, lists.clipRegions)
+          ? reachNewEnds(annotation, clip, changed)
+          : annotation;
+        // A blur that goes on over another clip stays over the gap, in case the clip gets its end back.
+        const waits = isBlur(reaching) && isOverOthers(reaching, lists.clipRegions, clip);
+        return waits ? reaching : leaveGivenUp([reaching], lists.clipRegions, clip, givenUp);
+      }),
+      lists.clipRegions,
+      clip,
+      changed,
     ),
     audioRegions: withoutInside(lists.audioRegions, givenUp),
     // Speeds belong to the recording: they go with the source that is no longer shown.
     speedRegions: withoutInside(lists.speedRegions, hidden),
   };
-}
-
-function sourceSpanOf(clip: ClipRegion): Span {
-  return { startMs: getClipSourceStartMs(clip), endMs: getClipSourceEndMs(clip) };
-}
-
-/** The parts of a span that another one doesn't cover. */
-function cutOut(span: Span, cover: Span): Span[] {
-  return [
-    { startMs: span.startMs, endMs: Math.min(cover.startMs, span.endMs) },
-    { startMs: Math.max(cover.endMs, span.startMs), endMs: span.endMs },
-  ].filter((part) => !isEmpty(part));
 }
 
 type ClipSpeedChange =
@@ -167,12 +163,7 @@ export function changeClipSpeed(
     round(clip.startMs + (timelineMs - clip.startMs) * stretch);
   const endMs = Math.max(clip.startMs + 1, scale(clip.endMs));
 
-  const nextStartMs = Math.min(
-    ...lists.clipRegions
-      .filter((other) => other !== clip && other.startMs >= clip.endMs)
-      .map((other) => other.startMs),
-  );
-  if (endMs > nextStartMs) return { status: 'overlaps-clip' };
+  if (endMs > findRoom(lists.clipRegions, clip).endMs) return { status: 'overlaps-clip' };
 
   const changed: ClipRegion = { ...clip, speed, endMs };
   /** Regions stay over the moments that they were laid over, on both sides of a cut. */
@@ -217,8 +208,8 @@ export function deleteClip(lists: ClipEditLists, clipId: string): Partial<ClipEd
   if (!clip) return null;
   return {
     clipRegions: lists.clipRegions.filter((other) => other !== clip),
-    zoomRegions: giveWay(lists.zoomRegions, [clip]),
-    annotationRegions: giveWay(lists.annotationRegions, [clip]),
+    zoomRegions: leaveGivenUp(lists.zoomRegions, lists.clipRegions, clip, [clip]),
+    annotationRegions: leaveGivenUp(lists.annotationRegions, lists.clipRegions, clip, [clip]),
     audioRegions: withoutInside(lists.audioRegions, [clip]),
     speedRegions: withoutInside(lists.speedRegions, [sourceSpanOf(clip)]),
   };

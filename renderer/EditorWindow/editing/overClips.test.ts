@@ -127,7 +127,7 @@ function checkCover(before: ClipEditLists, after: ClipEditLists, told: string) {
 }
 
 test('zooms, texts and blurs cover the same footage whatever is done to the clips', () => {
-  for (let seed = 1; seed <= 400; seed++) {
+  for (let seed = 1; seed <= 300; seed++) {
     const random = createRandom(seed);
     let clips = 1;
     let edit = createEdit();

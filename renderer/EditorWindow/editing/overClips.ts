@@ -1,4 +1,9 @@
-import { sortByStartMs } from '../../mediaTiming/clips';
+import {
+  getClipSourceEndMs,
+  getClipSourceStartMs,
+  getClipSpeed,
+  sortByStartMs,
+} from '../../mediaTiming/clips';
 import { nextRegionIdNumber } from '../../mediaTiming/regionIds';
 import { MIN_ITEM_MS } from '../../mediaTiming/TimelineSpan';
 import type { AnnotationRegion, ClipRegion, Region, Span, ZoomRegion } from '../../project/types';
@@ -10,6 +15,21 @@ import { isDeepEqual } from '../document/isDeepEqual';
 export function doSpansOverlap(a: Span, b: Span): boolean {
   return a.startMs < b.endMs && b.startMs < a.endMs;
 }
+
+export function sourceSpanOf(clip: ClipRegion): Span {
+  return { startMs: getClipSourceStartMs(clip), endMs: getClipSourceEndMs(clip) };
+}
+
+function findCommon(a: Span, b: Span): Span[] {
+  const common = { startMs: Math.max(a.startMs, b.startMs), endMs: Math.min(a.endMs, b.endMs) };
+  return common.startMs < common.endMs ? [common] : [];
+}
+
+/** The parts of a span that another one doesn't cover. */
+export const cutOut = (span: Span, cover: Span): Span[] => [
+  ...findCommon(span, { startMs: Number.NEGATIVE_INFINITY, endMs: cover.startMs }),
+  ...findCommon(span, { startMs: cover.endMs, endMs: Number.POSITIVE_INFINITY }),
+];
 
 /** The same list when the change leaves all regions as they are; null removes one, a list parts it. */
 export function changeEach<Kind extends Span>(
@@ -57,11 +77,41 @@ const isLongEnough = (region: Region, { startMs, endMs }: Span) =>
  * Shortens or moves the regions that lay over the stretches. A region is removed only when no place
  * is left for it.
  */
-export function giveWay<Kind extends Region>(regions: Kind[], stretches: readonly Span[]): Kind[] {
+function giveWay<Kind extends Region>(regions: Kind[], stretches: readonly Span[]): Kind[] {
   return changeEach(withoutInside(regions, stretches), (region) => {
     const left = stretches.reduce(leaveStretch<Kind>, region);
     return left === region || isLongEnough(region, left) ? left : null;
   });
+}
+
+/** A clip with the gaps on both sides of it. */
+export function findRoom(clips: readonly ClipRegion[], clip: ClipRegion): Span {
+  const before = clips.filter((other) => other.id !== clip.id && other.endMs <= clip.startMs);
+  const behind = clips.filter((other) => other.id !== clip.id && other.startMs >= clip.endMs);
+  return {
+    startMs: Math.max(0, ...before.map(({ endMs }) => endMs)),
+    endMs: Math.min(...behind.map(({ startMs }) => startMs)),
+  };
+}
+
+/**
+ * Takes the regions over a clip off the parts that it gives up. One that reached from there into the
+ * gap would be left with nothing but the gap.
+ */
+export function leaveGivenUp<Kind extends Region>(
+  regions: Kind[],
+  clips: readonly ClipRegion[],
+  clip: ClipRegion,
+  givenUp: readonly Span[],
+): Kind[] {
+  const room = findRoom(clips, clip);
+  const bare = givenUp.map(({ startMs, endMs }) => ({
+    startMs: startMs === clip.startMs ? room.startMs : startMs,
+    endMs: endMs === clip.endMs ? room.endMs : endMs,
+  }));
+  return changeEach(regions, (region) =>
+    doSpansOverlap(region, clip) ? giveWay([region], bare) : region,
+  );
 }
 
 export const isOverOthers = (region: Span, clips: readonly ClipRegion[], clip: ClipRegion) =>
@@ -155,6 +205,53 @@ function joinParted<Kind extends Region>(regions: Kind[], before: readonly Kind[
 }
 
 /**
+ * A clip that is made longer may show footage that another one shows already. What a blur hides there, it
+ * hides here, too.
+ */
+export function hideOnceMore(
+  annotations: AnnotationRegion[],
+  clips: readonly ClipRegion[],
+  clip: ClipRegion,
+  changed: ClipRegion,
+): AnnotationRegion[] {
+  const revealed = cutOut(sourceSpanOf(changed), sourceSpanOf(clip));
+  const toTimelineMs = (sourceMs: number) =>
+    changed.startMs + (sourceMs - getClipSourceStartMs(changed)) / getClipSpeed(changed);
+  const hidden = annotations.filter(isBlur).flatMap((blur) =>
+    clips
+      .filter((other) => other !== clip)
+      .flatMap((other) =>
+        findCommon(blur, other).map(({ startMs, endMs }) => ({
+          ...other,
+          startMs,
+          endMs,
+          sourceStartMs:
+            getClipSourceStartMs(other) + (startMs - other.startMs) * getClipSpeed(other),
+        })),
+      )
+      .flatMap((part) => revealed.flatMap((shown) => findCommon(sourceSpanOf(part), shown)))
+      .map(({ startMs, endMs }) => ({
+        ...blur,
+        startMs: Math.floor(toTimelineMs(startMs)),
+        endMs: Math.min(changed.endMs, Math.ceil(toTimelineMs(endMs))),
+      })),
+  );
+  const isNew = (region: AnnotationRegion) =>
+    !annotations.some(
+      ({ id, startMs, endMs }) =>
+        id === region.id && startMs <= region.startMs && region.endMs <= endMs,
+    );
+  const added = hidden.filter(isNew);
+  if (added.length === 0) return annotations;
+  const firstNumber = nextRegionIdNumber(
+    'annotation',
+    annotations.map(({ id }) => id),
+  );
+  const named = added.map((blur, index) => ({ ...blur, id: `annotation-${firstNumber + index}` }));
+  return joinParted([...annotations, ...named], annotations);
+}
+
+/**
  * Moves the regions over a moved clip along with it, so that they cover the same footage as before. A
  * region over a cut gets longer or shorter with the gap there. When its clips are parted, so is the
  * region: the longest part keeps the name.
@@ -168,11 +265,7 @@ export function followClip<Kind extends Region>(
 ): Kind[] {
   const shiftMs = moved.startMs - clip.startMs;
   const after = sortByStartMs(clips.map((each) => (each === clip ? moved : each)));
-  const place = after.indexOf(moved);
-  const room = {
-    startMs: after[place - 1]?.endMs ?? 0,
-    endMs: after[place + 1]?.startMs ?? Number.POSITIVE_INFINITY,
-  };
+  const room = findRoom(after, moved);
   let nextNumber = nextRegionIdNumber(
     kind,
     regions.map(({ id }) => id),
