@@ -1,4 +1,6 @@
 import type { Shell } from '../shell';
+import { createLateFilms } from './ffmpeg/lateFilms';
+import { createMediaCopies } from './ffmpeg/mediaCopies';
 import { createFfmpegPrograms } from './ffmpeg/nativePrograms';
 import { createActiveMediaState } from './ground/activeMediaState';
 import { createApprovedMedia } from './ground/approvedMedia';
@@ -6,7 +8,6 @@ import { chooseDirectories } from './ground/directories';
 import { createIpc } from './ground/ipc';
 import { trustedRendererUrls } from './ground/pageAddress';
 import { createMediaServer } from './servers/mediaServer';
-import { createSoundCopies } from './servers/soundCopies';
 import { createAppSettings } from './settings/appSettings';
 import { createRecordingsFolder } from './settings/recordingsFolder';
 import { type AppWindows, createAppWindows } from './windows/appWindows';
@@ -22,14 +23,16 @@ export interface MainContext extends WindowContext {
 export function createMainContext<S extends Shell>(shell: S): MainContext & { shell: S } {
   const directories = chooseDirectories(shell);
   const approvedMedia = createApprovedMedia(directories);
-  const { resolveFfmpegPath } = createFfmpegPrograms(shell);
-  const soundCopies = createSoundCopies(directories, resolveFfmpegPath);
-  shell.app.onQuitCleanup(soundCopies.deleteSoundCopies);
+  const { resolveFfmpegPath, resolveFfprobePath } = createFfmpegPrograms(shell);
+  const mediaCopies = createMediaCopies(directories, resolveFfmpegPath);
+  shell.app.onQuitCleanup(mediaCopies.deleteMediaCopies);
+  const lateFilms = createLateFilms(mediaCopies, resolveFfprobePath);
   const context = {
     shell,
     ipc: createIpc(shell),
     directories,
     approvedMedia,
+    lateFilms,
     activeMedia: createActiveMediaState(),
     recordingsFolder: createRecordingsFolder(directories),
     appSettings: createAppSettings(directories, shell.app),
@@ -37,7 +40,8 @@ export function createMainContext<S extends Shell>(shell: S): MainContext & { sh
       approvedMedia,
       pageOrigins: trustedRendererUrls(shell.env).map((url) => new URL(url).origin),
       resolveFfmpegPath,
-      soundCopies,
+      mediaCopies,
+      lateFilms,
     }),
   };
   return { ...context, windows: createAppWindows(context) };

@@ -160,8 +160,7 @@ test('parts that are drawn at the same time follow each other in the video', asy
 
 test('each picture and each sound is at its moment, also on a busy machine', async () => {
   const rate = 24_000 / 1001;
-  const startSec = 1.4;
-  // The clock of this file begins late, and its picture ends before its sound. The noise keeps x264 busy.
+  // The clock of this file begins late, as in a part of a stream, and its picture ends before its sound. The noise keeps x264 busy.
   ffmpeg(
     ...['-f', 'lavfi', '-i', `testsrc2=s=1280x720:r=${rate}:d=5`],
     ...['-f', 'lavfi', '-i', `color=s=100x8:r=${rate}:d=5`],
@@ -169,7 +168,7 @@ test('each picture and each sound is at its moment, also on a busy machine', asy
     '-filter_complex',
     `[1]${numberFramesFilter()},scale=1280:80:flags=neighbor[strip];[0]noise=alls=30:allf=t[noise];[noise][strip]overlay,format=yuv420p`,
     ...['-c:v', 'libx264', '-preset', 'ultrafast', '-g', '48', '-c:a', 'aac'],
-    ...['-output_ts_offset', `${startSec}`, join(folder, 'strips.mp4')],
+    ...['-output_ts_offset', '1.4', join(folder, 'strips.mp4')],
   );
   const rest = keepBusy();
   const options = { recording: 'strips.mp4', FPS: '60' };
@@ -177,15 +176,15 @@ test('each picture and each sound is at its moment, also on a busy machine', asy
   expect(report.success).toBe(true);
 
   const frames = readStrips(output, 'iw:ih/9:0:0');
-  expect(frames.at(-1)!.timeMs / 1000).toBeCloseTo(startSec + 6, 1);
+  expect(frames.at(-1)!.timeMs / 1000).toBeCloseTo(6, 1);
   const last = Math.floor(5 * rate);
   const wrong = frames.filter(({ timeMs, number }) => {
-    const shown = Math.min(last, Math.max(0, (timeMs / 1000 - startSec) * rate));
+    const shown = Math.min(last, Math.max(0, (timeMs / 1000) * rate));
     return number === null || Math.abs(number - shown) > 1;
   });
   expect(wrong).toEqual([]);
 
-  const late = findBeeps(decodeSound(output)).map((ms, second) => ms - 1000 * (startSec + second));
+  const late = findBeeps(decodeSound(output)).map((ms, second) => ms - 1000 * second);
   expect(late.length).toBe(6);
   expect(Math.max(...late.map(Math.abs)), late.join()).toBeLessThan(15);
 }, 300_000);

@@ -78,7 +78,7 @@ function describeMuxFailure({ code, signal, stderr }: FfmpegRunResult): string {
 }
 
 export function createAudioMuxer(
-  { approvedMedia }: Pick<MainContext, 'approvedMedia'>,
+  { approvedMedia, lateFilms }: Pick<MainContext, 'approvedMedia' | 'lateFilms'>,
   { resolveFfmpegPath }: Pick<FfmpegPrograms, 'resolveFfmpegPath'>,
   temps: Pick<ManagedExportTemps, 'isManagedExportTemp'>,
 ): AudioMuxer {
@@ -93,7 +93,7 @@ export function createAudioMuxer(
     const path =
       typeof audioSourcePath === 'string' &&
       (await approvedMedia.resolveApprovedMediaFile(audioSourcePath));
-    if (path) return path;
+    if (path) return lateFilms.beginAtFirstPicture(path);
     throw new Error(
       `The sound of the video can’t be read: ${audioSourcePath ?? 'its file'} is missing or is no media file of this project.`,
     );

@@ -7,7 +7,7 @@ import { collectExportHardwareInfo } from './exportHardware';
 
 /** Channels that tell pages about videos and about the machine. */
 export function registerExportProbeIpc(
-  { ipc, shell, approvedMedia }: MainContext,
+  { ipc, shell, approvedMedia, lateFilms }: MainContext,
   { resolveFfmpegPath }: Pick<FfmpegPrograms, 'resolveFfmpegPath'>,
 ) {
   async function answer<Fields extends object>(name: string, work: () => Promise<Fields>) {
@@ -29,7 +29,8 @@ export function registerExportProbeIpc(
       if (realPath === null) {
         throw new Error('Native metadata probe is not an approved readable media file');
       }
-      return { metadata: await probeVideoMetadataWithFfmpeg(await resolveFfmpegPath(), realPath) };
+      const film = await lateFilms.beginAtFirstPicture(realPath);
+      return { metadata: await probeVideoMetadataWithFfmpeg(await resolveFfmpegPath(), film) };
     }),
   );
   ipc.handle('get-native-export-capabilities', () =>

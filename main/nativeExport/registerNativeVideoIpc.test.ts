@@ -20,7 +20,7 @@ const folder = mkdtempSync(join(tmpdir(), 'quillary-film-'));
 const recording = join(folder, 'recording.webm');
 const stream = makeH264Stream(4);
 const soundFile = join(folder, 'recording.m4a');
-/** Its clock begins at 1.4 s. */
+/** Its clock begins at 0.15 s. */
 const lateRecording = join(folder, 'late.webm');
 const silentFilm = join(folder, 'silent.mp4');
 
@@ -28,7 +28,7 @@ beforeAll(() => {
   makeRecording(recording, 5);
   const copy = ['-f', 'h264', '-r', '30', '-i', 'pipe:0', '-c', 'copy', silentFilm];
   execFileSync('ffmpeg', ['-v', 'fatal', ...copy], { input: stream });
-  const later = ['-c', 'copy', '-output_ts_offset', '1.4', lateRecording];
+  const later = ['-c', 'copy', '-output_ts_offset', '0.15', lateRecording];
   execFileSync('ffmpeg', ['-v', 'error', '-i', recording, ...later]);
   const fromStart = ['-vn', '-af', 'aresample=async=1:first_pts=0', soundFile];
   execFileSync('ffmpeg', ['-v', 'error', '-i', recording, ...fromStart]);
@@ -172,26 +172,28 @@ test.each<[string, AudioMuxOptions, ...[number, number | null][]]>([
   ],
   [
     'on the clock of its picture, which can begin later than at 0',
-    { audioMode: 'copy-source', audioSourcePath: lateRecording, audioSourceStartSec: 1.4 },
+    { audioMode: 'copy-source', audioSourcePath: lateRecording, audioSourceStartSec: 0.15 },
     [0, null],
-    [1450, 0],
-    [2400, 1],
-    [3400, 2],
+    [200, 0],
+    [1150, 1],
+    [2150, 2],
+    [3150, 3],
   ],
   [
     'cut on that clock, also where there is none yet',
     {
       audioMode: 'trim-source',
       audioSourcePath: lateRecording,
-      audioSourceStartSec: 1.4,
+      audioSourceStartSec: 0.15,
       trimSegments: [
         { startMs: 0, endMs: 1000 },
         { startMs: 1000, endMs: 2000 },
-        { startMs: 3400, endMs: 5400 },
+        { startMs: 2150, endMs: 4150 },
       ],
     },
     [0, null],
-    [1450, 0],
+    [200, 0],
+    [1150, 1],
     [2000, 2],
     [3000, 3],
   ],

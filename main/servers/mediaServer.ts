@@ -5,6 +5,8 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { resolve } from 'node:path';
 import { Transform } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
+import type { LateFilms } from '../ffmpeg/lateFilms';
+import type { MediaCopies } from '../ffmpeg/mediaCopies';
 import type { ApprovedMedia } from '../ground/approvedMedia';
 import { hasErrorCode } from '../ground/hasErrorCode';
 import { isWebAddress, realpathOrNull } from '../ground/localPaths';
@@ -13,7 +15,7 @@ import { mediaMimeType } from '../ground/mediaTypes';
 import { createLoopbackServer } from './loopbackServer';
 import { sendLoudness } from './sendLoudness';
 import { sendRemoteMedia } from './sendRemoteMedia';
-import { isSoundCopyKind, type SoundCopies } from './soundCopies';
+import { findSoundCopy, isSoundCopyKind } from './soundCopies';
 
 /** Gives pages the recordings, sounds and pictures that they may play, and nothing else. */
 export interface MediaServer {
@@ -29,7 +31,8 @@ export interface MediaAccess {
   pageOrigins: readonly string[];
   /** Fails without one. */
   resolveFfmpegPath(): string | Promise<string>;
-  soundCopies: Pick<SoundCopies, 'findSoundCopy'>;
+  mediaCopies: Pick<MediaCopies, 'findMediaCopy'>;
+  lateFilms: LateFilms;
 }
 
 /** First and last byte. */
@@ -130,7 +133,7 @@ async function sendLocalMedia(
 }
 
 async function answerMediaRequest(
-  { approvedMedia, pageOrigins, resolveFfmpegPath, soundCopies }: MediaAccess,
+  { approvedMedia, pageOrigins, resolveFfmpegPath, mediaCopies, lateFilms }: MediaAccess,
   secret: string,
   request: IncomingMessage,
   response: ServerResponse,
@@ -159,6 +162,7 @@ async function answerMediaRequest(
     return answerText(response, 403, 'Forbidden');
   }
 
+  const film = status ? await lateFilms.beginAtFirstPicture(file) : file;
   allowDrawing(response, origin);
   if (isAboutLoudness) {
     const samplesPerLevel = Number(searchParams.get('samples'));
@@ -167,7 +171,7 @@ async function answerMediaRequest(
     }
     await sendLoudness(
       await resolveFfmpegPath(),
-      file,
+      film,
       { samplesPerLevel, hasMeans: searchParams.has('means') },
       response,
     );
@@ -182,13 +186,13 @@ async function answerMediaRequest(
   } else if (status) {
     const kind = searchParams.get('sound');
     if (isSoundCopyKind(kind)) {
-      const copy = await soundCopies.findSoundCopy(file, kind).catch((error) => {
+      const copy = await findSoundCopy(mediaCopies, film, kind).catch((error) => {
         if (kind === 'decodable') throw error;
         console.warn('[media-server] A sound is played without an index:', error);
-        return file;
+        return film;
       });
       await sendLocalMedia(copy, await stat(copy), request, response);
-    } else await sendLocalMedia(file, status, request, response);
+    } else await sendLocalMedia(film, await stat(film), request, response);
   } else await sendRemoteMedia(file, request, response);
 }
 

@@ -4,10 +4,10 @@ import { request } from 'node:http';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { pageOrigin } from '../../shell';
+import { createMediaCopies } from '../ffmpeg/mediaCopies';
 import { createTestContext } from '../testContext';
 import { createMediaServer } from './mediaServer';
 import { createRendererServer, rendererCacheControl } from './rendererServer';
-import { createSoundCopies } from './soundCopies';
 
 beforeEach(() => {
   vi.spyOn(console, 'log').mockReturnValue();
@@ -19,7 +19,7 @@ afterEach(() => {
 
 /** A media server and a 1000-byte recording that pages may play. */
 async function startMedia() {
-  const { directories, approvedMedia } = createTestContext();
+  const { directories, approvedMedia, lateFilms } = createTestContext();
   const path = join(directories.temp, 'film.mp4');
   const bytes = Uint8Array.from({ length: 1000 }, (_, index) => index % 251);
   bytes.set(Buffer.from('ftyp'), 4);
@@ -27,9 +27,10 @@ async function startMedia() {
   await approvedMedia.approveMediaPathWithRealpath(path);
   const server = createMediaServer({
     approvedMedia,
+    lateFilms,
     pageOrigins: [pageOrigin],
     resolveFfmpegPath: () => 'ffmpeg',
-    soundCopies: createSoundCopies(directories, () => 'ffmpeg'),
+    mediaCopies: createMediaCopies(directories, () => 'ffmpeg'),
   });
   expect(server.mediaUrlForPath(path)).toBeNull();
   const [url, sameUrl] = await Promise.all([server.startMediaServer(), server.startMediaServer()]);

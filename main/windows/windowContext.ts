@@ -1,4 +1,5 @@
 import type { Shell } from '../../shell';
+import type { LateFilms } from '../ffmpeg/lateFilms';
 import type { ActiveMediaState } from '../ground/activeMediaState';
 import type { ApprovedMedia } from '../ground/approvedMedia';
 import type { Directories } from '../ground/directories';
@@ -13,6 +14,7 @@ export interface WindowContext {
   readonly ipc: Ipc;
   readonly directories: Directories;
   readonly approvedMedia: ApprovedMedia;
+  readonly lateFilms: LateFilms;
   readonly activeMedia: ActiveMediaState;
   readonly recordingsFolder: RecordingsFolder;
   readonly appSettings: AppSettings;

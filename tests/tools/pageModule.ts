@@ -5,9 +5,9 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { type Browser, chromium, type Page } from 'playwright-core';
 import { build } from 'vite';
+import { createMediaCopies } from '../../main/ffmpeg/mediaCopies';
 import { createMediaServer } from '../../main/servers/mediaServer';
 import { createRendererServer } from '../../main/servers/rendererServer';
-import { createSoundCopies } from '../../main/servers/soundCopies';
 
 const root = fileURLToPath(new URL('../..', import.meta.url));
 
@@ -73,9 +73,10 @@ export async function openPageModule<Module>(modulePath: string): Promise<PageMo
     const pageUrl = await createRendererServer(folder).startRendererServer();
     const mediaServer = createMediaServer({
       approvedMedia: { isApprovedMediaPath: () => true },
+      lateFilms: { beginAtFirstPicture: async (path) => path },
       pageOrigins: [pageUrl],
       resolveFfmpegPath: () => 'ffmpeg',
-      soundCopies: createSoundCopies({ lastingTemp: folder, userData: folder }, () => 'ffmpeg'),
+      mediaCopies: createMediaCopies({ lastingTemp: folder, userData: folder }, () => 'ffmpeg'),
     });
     await mediaServer.startMediaServer();
     browser = await chromium.launch({

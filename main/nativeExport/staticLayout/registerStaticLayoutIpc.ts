@@ -36,7 +36,7 @@ export function registerStaticLayoutIpc(
   programs: FfmpegPrograms,
   temps: ManagedExportTemps,
 ) {
-  const { ipc, shell, directories, approvedMedia } = context;
+  const { ipc, shell, directories, approvedMedia, lateFilms } = context;
   const selectNativeEncoder = createNativeEncoderSelection(shell.platform, directories.temp);
   const renderOnGraphicsCard = createCardRenderer(context);
   const runs = new Set<LayoutRun>();
@@ -54,7 +54,7 @@ export function registerStaticLayoutIpc(
     if (!input) throw new Error('Native input is not an approved readable media file');
     approvePicture(surroundingsPath);
     approvePicture(graphicsCard?.backgroundPath);
-    return { ...request, inputPath: input };
+    return { ...request, inputPath: await lateFilms.beginAtFirstPicture(input) };
   }
 
   async function renderWithoutCard(rendering: LayoutRendering): Promise<RenderedLayout> {
