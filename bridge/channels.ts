@@ -213,6 +213,7 @@ export const channels = {
   'set-has-unfinished-export': oneWay<[hasUnfinishedExport: boolean]>(),
   /** Tells that the editor's page makes a small copy of an edit, whose files it has to read. */
   'set-is-copying-edit': oneWay<[isCopyingEdit: boolean]>(),
+  'set-is-film-playing': oneWay<[isPlaying: boolean]>(),
   'request-save-before-close': event(),
   'hold-autosave': event<boolean>(),
   'save-before-close-done': as(null, oneWay<[saved: boolean]>()),

@@ -7,6 +7,7 @@ import type { ShellWindow } from '../../shell';
 import type { MainContext } from '../context';
 import { answerErrors } from '../ground/answerErrors';
 import { isPathInside, normalizeLocalPath } from '../ground/localPaths';
+import { onPageGone } from '../ground/pageBelongings';
 import { deleteRecordingFiles, isOwnRecording } from '../ground/recordingFiles';
 import { approveMoreDocumentFiles, approveOnlyDocumentFiles } from './approveDocumentFiles';
 import { realpathOrResolved } from './projectPaths';
@@ -127,6 +128,13 @@ export function registerCurrentMediaIpc(context: MainContext) {
     console.warn('[get-local-media-url] Blocked disallowed path:', resolve(path));
     return { success: false };
   }
+
+  let stopWatchingPage = () => {};
+  ipc.on('set-is-film-playing', (sender, isPlaying) => {
+    stopWatchingPage();
+    mediaServer.setIsFilmPlaying(isPlaying === true);
+    if (isPlaying) stopWatchingPage = onPageGone(sender, () => mediaServer.setIsFilmPlaying(false));
+  });
 
   ipc.handle('set-current-video-path', answerErrors(setCurrentVideo));
   ipc.handle('set-current-recording-session', answerErrors(setCurrentRecordingSession));

@@ -13,6 +13,7 @@ import { isWebAddress, realpathOrNull } from '../ground/localPaths';
 import { isMediaFile } from '../ground/mediaContent';
 import { mediaMimeType } from '../ground/mediaTypes';
 import { createLoopbackServer } from './loopbackServer';
+import { Pause } from './Pause';
 import { sendLoudness } from './sendLoudness';
 import { sendRemoteMedia } from './sendRemoteMedia';
 import { findSoundCopy, isSoundCopyKind } from './soundCopies';
@@ -22,6 +23,8 @@ export interface MediaServer {
   startMediaServer(): Promise<string>;
   /** Under which address pages of this run get a file; `null` until the server listens. */
   mediaUrlForPath(path: string): string | null;
+  /** While the film plays, work that nobody waits for rests. */
+  setIsFilmPlaying(isPlaying: boolean): void;
 }
 
 /** What the server needs to know of the program. */
@@ -33,6 +36,10 @@ export interface MediaAccess {
   resolveFfmpegPath(): string | Promise<string>;
   mediaCopies: Pick<MediaCopies, 'findMediaCopy'>;
   lateFilms: LateFilms;
+}
+
+interface ServedAccess extends MediaAccess {
+  playing: Pause;
 }
 
 /** First and last byte. */
@@ -133,7 +140,7 @@ async function sendLocalMedia(
 }
 
 async function answerMediaRequest(
-  { approvedMedia, pageOrigins, resolveFfmpegPath, mediaCopies, lateFilms }: MediaAccess,
+  { approvedMedia, pageOrigins, resolveFfmpegPath, mediaCopies, lateFilms, playing }: ServedAccess,
   secret: string,
   request: IncomingMessage,
   response: ServerResponse,
@@ -174,6 +181,8 @@ async function answerMediaRequest(
       film,
       { samplesPerLevel, hasMeans: searchParams.has('means') },
       response,
+      // The film is heard as loud as these means tell, so they don't wait for its end.
+      searchParams.has('means') ? null : playing,
     );
     return;
   }
@@ -197,7 +206,7 @@ async function answerMediaRequest(
 }
 
 async function handleMediaRequest(
-  access: MediaAccess,
+  access: ServedAccess,
   secret: string,
   request: IncomingMessage,
   response: ServerResponse,
@@ -219,8 +228,9 @@ async function handleMediaRequest(
 
 export function createMediaServer(access: MediaAccess): MediaServer {
   const secret = randomBytes(24).toString('base64url');
+  const playing = new Pause();
   const server = createLoopbackServer('Media server', (request, response) =>
-    handleMediaRequest(access, secret, request, response),
+    handleMediaRequest({ ...access, playing }, secret, request, response),
   );
   return {
     async startMediaServer() {
@@ -233,5 +243,6 @@ export function createMediaServer(access: MediaAccess): MediaServer {
       const file = isWebAddress(path) ? path : resolve(path);
       return url && `${url}/video?path=${encodeURIComponent(file)}&key=${secret}`;
     },
+    setIsFilmPlaying: (isPlaying) => playing.set(isPlaying),
   };
 }

@@ -5,6 +5,7 @@ import { constants, setPriority } from 'node:os';
 import { Transform } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { hasErrorCode } from '../ground/hasErrorCode';
+import type { Pause } from './Pause';
 
 /** Whatever the file has: so the page can tell which time a level belongs to. */
 const sampleRate = 48_000;
@@ -32,10 +33,12 @@ function loudnessArgs(path: string, { samplesPerLevel, hasMeans }: LoudnessReque
 }
 
 /** From FFmpeg's lines, with levels in decibels, to 32-bit numbers from 0 to 1. */
-function createLevelReader(): Transform {
+function createLevelReader(pause: Pause | null): Transform {
   let rest = '';
   return new Transform({
-    transform(text: Buffer, _, done) {
+    async transform(text: Buffer, _, done) {
+      // FFmpeg stands still as soon as nobody takes its lines.
+      await pause?.whenOver();
       const lines = (rest + text.toString('latin1')).split('\n');
       rest = lines.pop()!;
       const levels = lines
@@ -58,6 +61,7 @@ export async function sendLoudness(
   path: string,
   request: LoudnessRequest,
   response: ServerResponse,
+  pause: Pause | null,
 ): Promise<void> {
   const child = spawn(ffmpegPath, loudnessArgs(path, request), {
     stdio: ['ignore', 'pipe', 'ignore'],
@@ -68,7 +72,7 @@ export async function sendLoudness(
     setPriority(child.pid!, constants.priority.PRIORITY_LOW);
     const ended = once(child, 'exit');
     response.setHeader('Content-Type', 'application/octet-stream');
-    await pipeline(child.stdout, createLevelReader(), response, { end: false });
+    await pipeline(child.stdout, createLevelReader(pause), response, { end: false });
     const [code] = await ended;
     if (code !== 0) throw new Error(`FFmpeg exited with code ${code}`);
     response.end();

@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { mkdir, readdir, readlink, symlink, writeFile } from 'node:fs/promises';
 import { request } from 'node:http';
 import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { pageOrigin } from '../../shell';
 import { createMediaCopies } from '../ffmpeg/mediaCopies';
@@ -37,7 +38,7 @@ async function startMedia() {
   expect(sameUrl).toBe(url);
   const urlOf = (file: string) => server.mediaUrlForPath(file)!;
   const get = (file: string, init?: RequestInit) => fetch(urlOf(file), init);
-  return { url, urlOf, path, bytes, get, approvedMedia, folder: directories.temp };
+  return { server, url, urlOf, path, bytes, get, approvedMedia, folder: directories.temp };
 }
 
 test.each([
@@ -102,7 +103,7 @@ test('only approved files leave the disk, whatever leads to them', async () => {
 });
 
 test('a page learns how loud a recording is, without reading it', async () => {
-  const { urlOf, approvedMedia, folder } = await startMedia();
+  const { server, urlOf, approvedMedia, folder } = await startMedia();
   const path = join(folder, 'sound.wav');
   const sound = 'aevalsrc=0.5*gte(t\\,1)|0.25:s=48000:d=2';
   execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', sound, path]);
@@ -113,6 +114,12 @@ test('a page learns how loud a recording is, without reading it', async () => {
   expect([...levels].map((level) => Math.round(100 * level))).toEqual([25, 25, 50, 50]);
   const withMeans = new Float32Array(await (await ask(path, '48000&means=1')).arrayBuffer());
   expect([...withMeans].map((level) => Math.round(100 * level))).toEqual([25, 18, 50, 40]);
+
+  server.setIsFilmPlaying(true);
+  const waiting = ask(path, '24000').then((answer) => answer.arrayBuffer());
+  const early = await Promise.race([waiting, sleep(500)]);
+  server.setIsFilmPlaying(false);
+  expect([early, (await waiting).byteLength]).toEqual([undefined, 16]);
 
   vi.spyOn(console, 'error').mockReturnValue();
   expect((await ask(path, '0')).status).toBe(400);

@@ -1,4 +1,5 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
+import { findBridge } from '../../../bridge/page';
 import { clamp } from '../../project/clamp';
 import type { Notify } from '../document/documentContext';
 import type { EditorStores } from '../document/editorStores';
@@ -124,6 +125,8 @@ export function createTimeline({
         }),
         stores.ui.subscribe((now, before) => {
           if (now.duration !== before.duration) followLength();
+          // The waveform's sound is read in the main process, which would make the film stutter.
+          if (now.isPlaying !== before.isPlaying) findBridge().setIsFilmPlaying?.(now.isPlaying);
         }),
         followPlayback(stores.ui, view, document.getPlayheadMs),
         keepRegionsInside({ stores, document, makeOwnChange }),
