@@ -547,6 +547,9 @@ describe('keys', () => {
     expect(isLetterWritten(field, true)).toBe(false);
     expect(runs).toBe(1);
     expect([isLetterWritten(field, false), isLetterWritten(field, true)]).toEqual([true, true]);
+    const button = document.body.appendChild(document.createElement('button'));
+    const enter = { key: 'Enter', repeat: true };
+    expect([press(field, enter), press(button, enter)]).toEqual([true, false]);
     stop();
   });
 

@@ -22,8 +22,16 @@ function isMeantForControl(event: KeyboardEvent): boolean {
   return event.key === ' ' ? isIn(event, PRESSED_BY_SPACE) : isIn(event, '[role=combobox]');
 }
 
-/** Whether the key writes a letter, or presses a button. */
-const isMeantForFocus = ({ key }: KeyboardEvent) => key.length === 1 || key === 'Enter';
+/**
+ * Whether a held key does more than its press was meant for. What the press has done may have put the
+ * focus into a text field, which would take the key for letters; and Enter presses a button again and
+ * again.
+ */
+function isOverdone({ repeat, key, target }: KeyboardEvent, pressedOn: EventTarget | null) {
+  if (!repeat) return false;
+  if (key === 'Enter' && !(target instanceof HTMLTextAreaElement)) return true;
+  return target !== pressedOn && (key.length === 1 || key === 'Enter');
+}
 
 type HistoryStep = 'undo' | 'redo';
 
@@ -65,9 +73,7 @@ export function listenToEditorKeys({
     if (event.key === 'Tab') isFocusByKeyboard = true;
     const step = readHistoryStep(event, isMac);
     if (!event.repeat) pressedOn = event.target;
-    // What the press has done may have put the focus into a text field or on a button, which would
-    // take a key that is still held for letters or clicks.
-    else if (event.target !== pressedOn && !step && isMeantForFocus(event)) {
+    if (!step && isOverdone(event, pressedOn)) {
       event.preventDefault();
       event.stopImmediatePropagation();
       return;
