@@ -177,20 +177,18 @@ function findMovedStretches(
   return stretches;
 }
 
-/** Whether two regions do the same one after the other. */
-function isContinued<Kind extends Region>(region: Kind, next: Kind): boolean {
-  return (
-    region.endMs === next.startMs &&
-    isDeepEqual({ ...next, id: region.id, startMs: region.startMs, endMs: region.endMs }, region)
-  );
-}
+/** Whether two regions differ only in when they are. */
+const isAlike = <Kind extends Region>(a: Kind, b: Kind) =>
+  isDeepEqual({ ...a, id: b.id, startMs: b.startMs, endMs: b.endMs }, b);
 
 /** What a move had parted is one region again when another move brings it together. */
 function joinParted<Kind extends Region>(regions: Kind[], before: readonly Kind[]): Kind[] {
   if (regions === before) return regions;
   const known = new Map(before.map((region) => [region.id, region]));
   const haveMet = (region: Kind, next: Kind) =>
-    isContinued(region, next) && known.get(region.id)?.endMs !== known.get(next.id)?.startMs;
+    region.endMs === next.startMs &&
+    known.get(region.id)?.endMs !== known.get(next.id)?.startMs &&
+    isAlike(region, next);
   const joined = [...regions];
   for (const region of regions.filter((each) => known.get(each.id) !== each)) {
     const [first, second] = joined.flatMap((each) => {
@@ -236,19 +234,16 @@ export function hideOnceMore(
         endMs: Math.min(changed.endMs, Math.ceil(toTimelineMs(endMs))),
       })),
   );
-  const isNew = (region: AnnotationRegion) =>
-    !annotations.some(
-      ({ id, startMs, endMs }) =>
-        id === region.id && startMs <= region.startMs && region.endMs <= endMs,
+  const all = [...annotations];
+  for (const blur of hidden) {
+    const isHidden = all.some(
+      (other) => other.startMs <= blur.startMs && blur.endMs <= other.endMs && isAlike(other, blur),
     );
-  const added = hidden.filter(isNew);
-  if (added.length === 0) return annotations;
-  const firstNumber = nextRegionIdNumber(
-    'annotation',
-    annotations.map(({ id }) => id),
-  );
-  const named = added.map((blur, index) => ({ ...blur, id: `annotation-${firstNumber + index}` }));
-  return joinParted([...annotations, ...named], annotations);
+    if (isHidden) continue;
+    const ids = all.map(({ id }) => id);
+    all.push({ ...blur, id: `annotation-${nextRegionIdNumber('annotation', ids)}` });
+  }
+  return all.length > annotations.length ? joinParted(all, annotations) : annotations;
 }
 
 /**

@@ -45,8 +45,9 @@ export function followGestures({
     // A drag stays one step, whatever is pressed meanwhile.
     if (!repeat && gesture?.by !== 'pointer' && !isTextField(target)) begin({ by: 'key', code });
   };
-  const releaseKey = ({ code }: KeyboardEvent) => {
-    if (gesture?.by === 'key' && gesture.code === code) endAfterwards();
+  const releaseKey = ({ code, key }: KeyboardEvent) => {
+    // macOS doesn't tell when a key is released while Command is held.
+    if (gesture?.by === 'key' && (gesture.code === code || key === 'Meta')) endAfterwards();
   };
   window.addEventListener('pointerdown', press, true);
   window.addEventListener('pointerup', endAfterwards, true);
