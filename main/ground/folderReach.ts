@@ -3,47 +3,58 @@ import { dirname } from 'node:path';
 import { exists } from './localPaths';
 
 const patienceMs = 2000;
+/** For all folders together, which usually answer in a moment. */
+const groupPatienceMs = 500;
 
 /** What is asked at the moment, or has had no answer yet, by folder. */
 const questions = new Map<string, Promise<boolean>>();
 
 /**
- * Whether the disk of a folder answers, be it that there is no such folder. Calls to a server that has
- * gone wait for ever, and each keeps one of the few threads that all work with files shares. So another
- * program goes ahead, which may be left waiting.
+ * Whether the disks of some folders answer within a time, be it that there is no such folder. Calls to a
+ * server that has gone wait for ever, and each keeps one of the few threads that all work with files
+ * shares. So another program goes ahead, which may be left waiting.
  */
-export function isDiskAnswering(folder: string): Promise<boolean> {
-  const asked = questions.get(folder);
-  if (asked) return asked;
-  const question = new Promise<boolean>((resolve) => {
-    const timer = setTimeout(() => resolve(false), patienceMs);
+function ask(folders: readonly string[], patience: number, onAnswer = () => {}): Promise<boolean> {
+  return new Promise((resolve) => {
+    const timer = setTimeout(() => resolve(false), patience);
     const settle = () => {
       clearTimeout(timer);
-      questions.delete(folder);
+      onAnswer();
       resolve(true);
     };
-    const scout = spawn('stat', ['-f', '--', folder], { stdio: 'ignore' });
-    // Without this program nothing is known against the disk.
+    const scout = spawn('stat', ['-f', '--', ...folders], { stdio: 'ignore' });
+    // Without this program nothing is known against the disks.
     scout.once('error', settle);
     scout.once('exit', settle);
     scout.unref();
   });
+}
+
+export function isDiskAnswering(folder: string): Promise<boolean> {
+  const question =
+    questions.get(folder) ?? ask([folder], patienceMs, () => questions.delete(folder));
   questions.set(folder, question);
   return question;
 }
 
-export async function listAnswering(folders: readonly string[]): Promise<string[]> {
-  const answers = await Promise.all(folders.map(isDiskAnswering));
-  return folders.filter((_, index) => answers[index]);
+/** Those folders whose disk answers. */
+export async function listAnswering(folders: Iterable<string>): Promise<Set<string>> {
+  const all = [...new Set(folders)];
+  const others = all.filter((folder) => !questions.has(folder));
+  const doOthers = others.length < 2 ? false : await ask(others, groupPatienceMs);
+  const answers = await Promise.all(
+    all.map((folder) => (doOthers && others.includes(folder)) || isDiskAnswering(folder)),
+  );
+  return new Set(all.filter((_, index) => answers[index]));
+}
+
+export async function isInReach(folder: string): Promise<boolean> {
+  return (await isDiskAnswering(folder)) && (await exists(folder));
 }
 
 /** Like `exists`, but a disk that doesn't answer holds nothing. */
 export async function existsInReach(path: string): Promise<boolean> {
   return (await isDiskAnswering(dirname(path))) && (await exists(path));
-}
-
-export async function isInReach(folder: string): Promise<boolean> {
-  return (await isDiskAnswering(folder)) && (await exists(folder));
 }
 
 /** Fails in words for the user while the disk of a folder is away. */

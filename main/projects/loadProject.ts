@@ -1,7 +1,8 @@
-import { resolve } from 'node:path';
+import { dirname, resolve } from 'node:path';
 import type { ProjectLoadResult } from '../../bridge/records/projects';
 import type { ShellWindow } from '../../shell';
 import type { MainContext } from '../context';
+import { isDiskAnswering, UnreachableFolderError } from '../ground/folderReach';
 import { moveOutPictures } from '../settings/ownPictures';
 import { approveOnlyDocumentFiles } from './approveDocumentFiles';
 import {
@@ -32,6 +33,7 @@ export function createProjectLoader(
   async function load(file: string, chooser: ShellWindow): Promise<ProjectLoadResult> {
     const thisLoad = Symbol(file);
     newestLoads.set(chooser, thisLoad);
+    if (!(await isDiskAnswering(dirname(file)))) throw new UnreachableFolderError(dirname(file));
     const noteVersion = await readVersion(file);
     const stored = await readProjectFile(file);
     const wallpaper = moveOutPictures(context.directories, stored.editor.wallpaper);

@@ -98,10 +98,10 @@ export async function listProjectLibrary(
   const projectsDir = projectsFolderIn(resolve(current));
   const folders = new Set([projectsDir, ...earlier.map((path) => projectsFolderIn(resolve(path)))]);
   const recent = (await readRecentProjects()).map((path) => resolve(path));
-  const answering = await listAnswering([...new Set([...folders, ...recent.map(dirname)])]);
-  const inFolders = answering.filter((folder) => folders.has(folder)).map(listFiles);
+  const answering = await listAnswering([...folders, ...recent.map(dirname)]);
+  const inFolders = [...folders].filter((folder) => answering.has(folder)).map(listFiles);
   const files = new Set((await Promise.all(inFolders)).flat());
-  const paths = new Set([...files, ...recent.filter((path) => answering.includes(dirname(path)))]);
+  const paths = new Set([...files, ...recent.filter((path) => answering.has(dirname(path)))]);
   const found = await Promise.all(
     [...paths].map((path) =>
       readProjectLibraryEntry(path, projectsDir, activeMedia.currentProjectPath, files),
@@ -115,7 +115,7 @@ export async function listProjectLibrary(
   );
   const lost = recent.filter((path) => !listed.includes(path));
   const areDeleted = await Promise.all(
-    lost.map((path) => answering.includes(dirname(path)) && isDeleted(path)),
+    lost.map((path) => answering.has(dirname(path)) && isDeleted(path)),
   );
   const outOfReach = lost.filter((_, index) => !areDeleted[index]);
   // A project that was opened while the files were being read stays in the list.

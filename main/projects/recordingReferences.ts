@@ -1,7 +1,7 @@
 import { readdir, writeFile } from 'node:fs/promises';
 import { dirname, extname, join, resolve } from 'node:path';
 import type { MainContext } from '../context';
-import { isDiskAnswering } from '../ground/folderReach';
+import { listAnswering } from '../ground/folderReach';
 import { hasErrorCode } from '../ground/hasErrorCode';
 import { isJsonObject } from '../ground/jsonFileStore';
 import { normalizeLocalPath, parseJsonText, realpathOrNull } from '../ground/localPaths';
@@ -26,9 +26,6 @@ async function listProjects(
     .filter((entry) => entry.isFile() && isProject(entry.name))
     .map(({ name }) => join(folder, name));
 }
-
-const realpathInReach = async (path: string) =>
-  (await isDiskAnswering(dirname(path))) ? realpathOrNull(path) : null;
 
 /** The media files that a project needs to be opened as it was. */
 function listMedia(project: unknown): string[] {
@@ -58,16 +55,22 @@ async function readMediaPaths(projectPath: string): Promise<string[]> {
  * Keeps the recordings of a project that is saved or opened: nobody could find them out later when
  * it lies in another folder, or has another extension.
  */
-export const markNeededRecordings = (project: unknown) => markRecordings(listMedia(project));
+export async function markNeededRecordings(project: unknown): Promise<void> {
+  await markRecordings(await findFiles(listMedia(project)));
+}
 
-async function markRecordings(media: readonly string[]): Promise<void> {
-  const mark = async (path: string) => {
-    const file = await realpathInReach(path);
-    if (file === null || !isOwnRecording(file)) return;
-    await writeFile(neededMarkPath(file), '', { flag: 'wx' });
-  };
+/** The files that are in reach, without links. */
+async function findFiles(paths: readonly string[]): Promise<string[]> {
+  const answering = await listAnswering(paths.map((path) => dirname(resolve(path))));
+  const inReach = paths.filter((path) => answering.has(dirname(resolve(path))));
+  const files = await Promise.all(inReach.map(realpathOrNull));
+  return files.filter((file) => file !== null);
+}
+
+async function markRecordings(files: readonly string[]): Promise<void> {
+  const mark = (file: string) => writeFile(neededMarkPath(file), '', { flag: 'wx' });
   // It is there already, or the folder takes no files, and then nothing can be deleted from it.
-  await Promise.allSettled(media.map(mark));
+  await Promise.allSettled(files.filter(isOwnRecording).map(mark));
 }
 
 export interface ProjectMediaReferences {
@@ -77,9 +80,8 @@ export interface ProjectMediaReferences {
   isComplete: boolean;
 }
 
-/** Whether everything in a folder can be listed; the place of a disk that is away is empty or missing. */
+/** The place of a disk that is away is empty or missing. */
 async function isDiskThere(folder: string): Promise<boolean> {
-  if (!(await isDiskAnswering(folder))) return false;
   const names = await readdir(folder).catch((error) => {
     if (hasErrorCode(error, 'ENOENT')) return [];
     throw error;
@@ -103,9 +105,10 @@ export async function collectProjectMediaReferences({
   ]
     .filter((path) => path !== null)
     .map((path) => resolve(path));
-  const folders = [...new Set([...known, ...others.map(dirname)])];
-  const areThere = await Promise.all(folders.map(isDiskThere));
-  const there = new Set(folders.filter((_, index) => areThere[index]));
+  const folders = new Set([...known, ...others.map(dirname)]);
+  const answering = [...(await listAnswering(folders))];
+  const areThere = await Promise.all(answering.map(isDiskThere));
+  const there = new Set(answering.filter((_, index) => areThere[index]));
 
   const inFolders = known
     .filter((folder) => there.has(folder))
@@ -120,12 +123,12 @@ export async function collectProjectMediaReferences({
   const media: string[] = [];
   // One after another, because all of them together may not fit into memory.
   for (const project of projects) media.push(...(await readMediaPaths(project)));
-  await markRecordings(media);
-  const paths = media.map((path) => resolve(path));
-  const realPaths = await Promise.all(paths.map(realpathInReach));
+  const files = await findFiles(media);
+  await markRecordings(files);
+  const missing = [...folders].filter((folder) => !there.has(folder));
   return {
-    needed: new Set([...paths, ...realPaths.filter((path) => path !== null)]),
-    // Nobody can have put the program's own folder on a disk that is away.
-    isComplete: folders.every((path) => there.has(path) || path === directories.defaultRecordings),
+    needed: new Set([...media.map((path) => resolve(path)), ...files]),
+    // The program's own folder only has no recordings yet.
+    isComplete: missing.every((folder) => folder === directories.defaultRecordings),
   };
 }

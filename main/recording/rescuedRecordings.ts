@@ -52,7 +52,7 @@ export function createRescuedRecordings(
   let search = Promise.resolve();
 
   async function findLeftovers() {
-    const folders = await listAnswering(await recordingsFolder.listKnownDirectories());
+    const folders = [...(await listAnswering(await recordingsFolder.listKnownDirectories()))];
     // First of all: recordings that begin while this goes on have journals, too.
     const journals = new Set((await Promise.all(folders.map(findJournals))).flat());
     const finished = (await Promise.all(folders.map(unfinished.rescueLeftovers))).flat();

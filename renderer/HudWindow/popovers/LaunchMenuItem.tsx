@@ -31,8 +31,10 @@ export function LaunchMenuItem({
     >
       {icon && <span className={classNames('shrink-0', !selected && 'text-muted')}>{icon}</span>}
       <span className="min-w-0 grow font-medium">
-        <span className="block truncate">{children}</span>
-        {note && <span className="block truncate text-xs text-faint">{note}</span>}
+        <span className={classNames('block truncate', Boolean(note) && 'leading-4')}>
+          {children}
+        </span>
+        {note && <span className="block truncate text-xs leading-3.5 text-faint">{note}</span>}
       </span>
       {trailing}
     </button>

@@ -402,6 +402,16 @@ describe('the webcam of the main process session', () => {
     expect(main.unsaved.at(-1)).toBe(true);
   });
 
+  test('stays with the open document when the video is named once more', async () => {
+    const { controller, main } = await start((fresh) => {
+      fresh.current.session = { videoPath: '/v/new.mp4' };
+    });
+    await controller.lifecycle.syncActiveVideoSource('/v/new.mp4');
+    expect(main.bridge.setCurrentVideoPath).toHaveBeenLastCalledWith('/v/new.mp4', {
+      preserveProjectPath: true,
+    });
+  });
+
   test('does not undo what the user changed since we asked for it', async () => {
     const { stores, main, controller } = await start(withProject);
     const { setWebcam } = stores.appearance.getState();
