@@ -25,19 +25,17 @@ export function registerIpcHandlers(
   context: MainContext,
   onRecordingState: RecordingStateListener,
 ): void {
-  const { shell, activeMedia } = context;
+  const { shell } = context;
   const programs = createFfmpegPrograms(shell);
-  const windowBoundsTracking = createWindowBoundsTracking(
-    shell.platform,
-    () => activeMedia.selectedSource,
-    (source) => readWindowBounds(shell, source),
+  const windowBoundsTracking = createWindowBoundsTracking(shell.platform, (source) =>
+    readWindowBounds(shell, source),
   );
   const { hideWindowsCursor, showWindowsCursor } = createWindowsCursor(shell.platform);
   shell.app.onQuitCleanup(async () => void (await showWindowsCursor()));
   const updates = registerUpdateIpc(context);
   registerHudIpc(context);
   registerWindowIpc(context);
-  registerSourceIpc(context, windowBoundsTracking);
+  registerSourceIpc(context);
   registerRecordingIpc(context, {
     programs,
     windowBoundsTracking,

@@ -83,20 +83,15 @@ beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
 test('tracking follows the chosen window and forgets it when it stops', async () => {
-  let source: CaptureSource | null = { id: 'window:1:0', name: '' };
   const rect = (x: number) => ({ x, y: 0, width: 10, height: 10 });
   const lost = { after: 10, bounds: null };
   const answers = [{ after: 400, bounds: rect(1) }, { after: 10, bounds: rect(2) }, lost];
-  const tracking = createWindowBoundsTracking(
-    'darwin',
-    () => source,
-    async () => {
-      const { after, bounds } = answers.shift() ?? { after: 10, bounds: rect(3) };
-      await new Promise((resolve) => setTimeout(resolve, after));
-      return bounds;
-    },
-  );
-  tracking.startWindowBoundsTracking();
+  const tracking = createWindowBoundsTracking('darwin', async () => {
+    const { after, bounds } = answers.shift() ?? { after: 10, bounds: rect(3) };
+    await new Promise((resolve) => setTimeout(resolve, after));
+    return bounds;
+  });
+  tracking.startWindowBoundsTracking({ id: 'window:1:0', name: '' });
   await vi.advanceTimersByTimeAsync(390);
   expect(tracking.trackedWindowBounds()).toBeUndefined();
   await vi.advanceTimersByTimeAsync(20);
@@ -109,16 +104,15 @@ test('tracking follows the chosen window and forgets it when it stops', async ()
   await vi.advanceTimersByTimeAsync(1000);
   expect(tracking.trackedWindowBounds()).toBeUndefined();
 
-  source = { id: 'screen:1:0', name: '' };
-  tracking.startWindowBoundsTracking();
+  tracking.startWindowBoundsTracking({ id: 'screen:1:0', name: '' });
   expect(vi.getTimerCount()).toBe(0);
 });
 
 test('a window that is gone is looked for only now and then', async () => {
   const readBounds = vi.fn(async () => null);
   const source = { id: 'window:1:0', name: 'Gone' };
-  const tracking = createWindowBoundsTracking('linux', () => source, readBounds);
-  tracking.startWindowBoundsTracking();
+  const tracking = createWindowBoundsTracking('linux', readBounds);
+  tracking.startWindowBoundsTracking(source);
   await vi.advanceTimersByTimeAsync(990);
   tracking.stopWindowBoundsTracking();
   expect(readBounds).toHaveBeenCalledTimes(4);

@@ -11,7 +11,8 @@ const retryMs = 250;
 
 /** Where the recorded window is, while it moves: the pointer is measured against it. */
 export interface WindowBoundsTracking {
-  startWindowBoundsTracking(): void;
+  /** Nothing is tracked when the source isn't a window. */
+  startWindowBoundsTracking(source: CaptureSource | null): void;
   stopWindowBoundsTracking(): void;
   /** Null when it can't be found, and missing as long as nobody knows. */
   trackedWindowBounds(): Rect | null | undefined;
@@ -19,17 +20,14 @@ export interface WindowBoundsTracking {
 
 export function createWindowBoundsTracking(
   platform: Platform,
-  getSelectedSource: () => CaptureSource | null,
   readBounds: (source: CaptureSource) => Promise<Rect | null>,
 ): WindowBoundsTracking {
   let bounds: Rect | null | undefined;
   let run: AbortController | null = null;
 
   /** An answer can take long, so the next question waits for it. */
-  async function follow({ signal }: AbortController) {
+  async function follow(source: CaptureSource, { signal }: AbortController) {
     while (!signal.aborted) {
-      const source = getSelectedSource();
-      if (!source?.id.startsWith('window:')) return;
       const answer = await readBounds(source).catch(() => null);
       if (signal.aborted) return;
       // A question that fails says nothing about the window, so its last place is kept.
@@ -47,10 +45,11 @@ export function createWindowBoundsTracking(
 
   return {
     stopWindowBoundsTracking,
-    startWindowBoundsTracking() {
+    startWindowBoundsTracking(source) {
       stopWindowBoundsTracking();
+      if (!source?.id.startsWith('window:')) return;
       run = new AbortController();
-      void follow(run);
+      void follow(source, run);
     },
     trackedWindowBounds: () => bounds,
   };

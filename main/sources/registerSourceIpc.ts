@@ -13,22 +13,14 @@ function createSourceCache(list: (query: CaptureSourceQuery) => Promise<CaptureS
   return async (query: CaptureSourceQuery) => {
     const { types, thumbnailSize, fetchWindowIcons } = query;
     const key = JSON.stringify({ types, thumbnailSize, fetchWindowIcons });
-    if (cached?.key === key && Date.now() < cached.expiresAt) return cached.sources;
+    if (cached?.key === key && performance.now() < cached.expiresAt) return cached.sources;
     const sources = await list(query);
-    cached = { key, expiresAt: Date.now() + cacheMs, sources };
+    cached = { key, expiresAt: performance.now() + cacheMs, sources };
     return sources;
   };
 }
 
-export interface SourceIpcOptions {
-  /** The telemetry of a running recording no longer follows the window chosen before. */
-  stopWindowBoundsTracking(): void;
-}
-
-export function registerSourceIpc(
-  context: MainContext,
-  { stopWindowBoundsTracking }: SourceIpcOptions,
-): void {
+export function registerSourceIpc(context: MainContext): void {
   const { ipc, shell, windows, activeMedia } = context;
   const getSources = createSourceCache((query) => listCaptureSources(shell, query));
 
@@ -43,7 +35,6 @@ export function registerSourceIpc(
     await raiseCaptureWindow(shell, source);
     activeMedia.selectedSource = source;
     ipc.broadcast('selected-source-changed', source);
-    stopWindowBoundsTracking();
     windows.closeSourceSelectorWindow();
     windows.revealHudWindow();
     return source;

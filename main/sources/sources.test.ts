@@ -28,10 +28,9 @@ const bounds = { x: 0, y: 0, width: 800, height: 600 };
 
 function open(options: FakeShellOptions = {}, sources: ScreenSource[] = []) {
   const context = createTestContext({ displays: primaryOnTheRight, ...options });
-  const stopWindowBoundsTracking = vi.fn();
-  registerSourceIpc(context, { stopWindowBoundsTracking });
+  registerSourceIpc(context);
   context.shell.capture.sources = sources;
-  return { ...context, stopWindowBoundsTracking, caller: context.page() };
+  return { ...context, caller: context.page() };
 }
 
 test('displays are numbered from the left and matched by their ids', async () => {
@@ -139,7 +138,7 @@ test('the same question is answered from memory for a moment', async () => {
 });
 
 test('a choice reaches every window and ends the picker after its reply', async () => {
-  const { caller, page, windows, activeMedia, stopWindowBoundsTracking } = open();
+  const { caller, page, windows, activeMedia } = open();
   await caller.request('open-source-selector');
   await caller.request('open-source-selector');
   const picker = windows.getSourceSelectorWindow()!;
@@ -151,7 +150,6 @@ test('a choice reaches every window and ends the picker after its reply', async 
   expect(windows.getSourceSelectorWindow()).toBeNull();
   expect(caller.received('selected-source-changed')).toEqual([[chosen]]);
   expect(activeMedia.selectedSource).toEqual(chosen);
-  expect(stopWindowBoundsTracking).toHaveBeenCalledOnce();
   await vi.advanceTimersByTimeAsync(1000);
   expect(picker.isDestroyed()).toBe(true);
 });

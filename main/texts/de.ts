@@ -48,6 +48,8 @@ export const de: Translation = {
   'This window has stopped working.': 'Dieses Fenster funktioniert nicht mehr.',
   'Reload it to go on from what was last saved.':
     'Laden Sie es neu, um beim zuletzt Gespeicherten weiterzumachen.',
+  'The recording is saved up to this moment. Reload the window to open it.':
+    'Die Aufnahme ist bis zu diesem Moment gespeichert. Laden Sie das Fenster neu, um sie zu öffnen.',
   'Quillary has to close.': 'Quillary muss beendet werden.',
   'The browser behind its windows keeps ending. What was saved or recorded is still there.':
     'Der Browser hinter seinen Fenstern beendet sich immer wieder. Gespeichertes und Aufgenommenes ist noch da.',

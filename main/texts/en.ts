@@ -47,6 +47,7 @@ export const en = [
   'Discard & Reload',
   'This window has stopped working.',
   'Reload it to go on from what was last saved.',
+  'The recording is saved up to this moment. Reload the window to open it.',
   'Quillary has to close.',
   'The browser behind its windows keeps ending. What was saved or recorded is still there.',
   'Quillary had to open its windows again.',

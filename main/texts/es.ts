@@ -48,6 +48,8 @@ export const es: Translation = {
   'This window has stopped working.': 'Esta ventana ha dejado de funcionar.',
   'Reload it to go on from what was last saved.':
     'Recárgala para seguir desde lo último que se guardó.',
+  'The recording is saved up to this moment. Reload the window to open it.':
+    'La grabación está guardada hasta este momento. Recarga la ventana para abrirla.',
   'Quillary has to close.': 'Quillary tiene que cerrarse.',
   'The browser behind its windows keeps ending. What was saved or recorded is still there.':
     'El navegador que muestra sus ventanas se cierra una y otra vez. Lo guardado y lo grabado siguen ahí.',

@@ -48,6 +48,8 @@ export const fr: Translation = {
   'This window has stopped working.': 'Cette fenêtre a cessé de fonctionner.',
   'Reload it to go on from what was last saved.':
     'Rechargez-la pour reprendre au dernier enregistrement.',
+  'The recording is saved up to this moment. Reload the window to open it.':
+    'L’enregistrement est sauvegardé jusqu’à ce moment. Rechargez la fenêtre pour l’ouvrir.',
   'Quillary has to close.': 'Quillary doit se fermer.',
   'The browser behind its windows keeps ending. What was saved or recorded is still there.':
     'Le navigateur qui affiche ses fenêtres s’arrête sans cesse. Ce qui a été enregistré est toujours là.',

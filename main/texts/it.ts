@@ -47,6 +47,8 @@ export const it: Translation = {
   'This window has stopped working.': 'Questa finestra ha smesso di funzionare.',
   'Reload it to go on from what was last saved.':
     'Ricaricala per riprendere dall’ultimo salvataggio.',
+  'The recording is saved up to this moment. Reload the window to open it.':
+    'La registrazione è salvata fino a questo momento. Ricarica la finestra per aprirla.',
   'Quillary has to close.': 'Quillary deve chiudersi.',
   'The browser behind its windows keeps ending. What was saved or recorded is still there.':
     'Il browser dietro le sue finestre continua a chiudersi. Ciò che è stato salvato o registrato c’è ancora.',

@@ -46,6 +46,8 @@ export const ko: Translation = {
   'This window has stopped working.': '이 창이 작동을 멈췄습니다.',
   'Reload it to go on from what was last saved.':
     '다시 로드하면 마지막으로 저장된 상태부터 계속할 수 있습니다.',
+  'The recording is saved up to this moment. Reload the window to open it.':
+    '녹화는 이 시점까지 저장되었습니다. 창을 다시 로드하면 열 수 있습니다.',
   'Quillary has to close.': 'Quillary를 닫아야 합니다.',
   'The browser behind its windows keeps ending. What was saved or recorded is still there.':
     '창을 표시하는 브라우저가 계속 종료됩니다. 저장하거나 녹화한 내용은 그대로 있습니다.',

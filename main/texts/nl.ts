@@ -47,6 +47,8 @@ export const nl: Translation = {
   'This window has stopped working.': 'Dit venster werkt niet meer.',
   'Reload it to go on from what was last saved.':
     'Laad het opnieuw om verder te gaan vanaf wat het laatst is opgeslagen.',
+  'The recording is saved up to this moment. Reload the window to open it.':
+    'De opname is tot dit moment opgeslagen. Laad het venster opnieuw om haar te openen.',
   'Quillary has to close.': 'Quillary moet sluiten.',
   'The browser behind its windows keeps ending. What was saved or recorded is still there.':
     'De browser achter de vensters stopt telkens. Wat is opgeslagen of opgenomen, is er nog.',

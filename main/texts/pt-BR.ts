@@ -47,6 +47,8 @@ export const ptBR: Translation = {
   'This window has stopped working.': 'Esta janela parou de funcionar.',
   'Reload it to go on from what was last saved.':
     'Recarregue-a para continuar do que foi salvo por último.',
+  'The recording is saved up to this moment. Reload the window to open it.':
+    'A gravação está salva até este momento. Recarregue a janela para abri-la.',
   'Quillary has to close.': 'O Quillary precisa fechar.',
   'The browser behind its windows keeps ending. What was saved or recorded is still there.':
     'O navegador por trás das janelas encerra toda hora. O que foi salvo ou gravado continua lá.',

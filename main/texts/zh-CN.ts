@@ -45,6 +45,8 @@ export const zhCN: Translation = {
   'Discard & Reload': '放弃并重新加载',
   'This window has stopped working.': '此窗口已停止工作。',
   'Reload it to go on from what was last saved.': '重新加载即可从上次保存的内容继续。',
+  'The recording is saved up to this moment. Reload the window to open it.':
+    '录制内容已保存到此刻。重新加载窗口即可打开。',
   'Quillary has to close.': 'Quillary 必须关闭。',
   'The browser behind its windows keeps ending. What was saved or recorded is still there.':
     '显示窗口的浏览器不断退出。已保存或录制的内容仍在。',

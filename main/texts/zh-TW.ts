@@ -45,6 +45,8 @@ export const zhTW: Translation = {
   'Discard & Reload': '放棄並重新載入',
   'This window has stopped working.': '此視窗已停止運作。',
   'Reload it to go on from what was last saved.': '重新載入即可從上次儲存的內容繼續。',
+  'The recording is saved up to this moment. Reload the window to open it.':
+    '錄製內容已儲存到此刻。重新載入視窗即可開啟。',
   'Quillary has to close.': 'Quillary 必須關閉。',
   'The browser behind its windows keeps ending. What was saved or recorded is still there.':
     '顯示視窗的瀏覽器不斷結束。已儲存或錄製的內容仍在。',

@@ -2,7 +2,11 @@ import type { Shell, ShellWindow } from '../../shell';
 import { say } from '../texts/say';
 
 /** Tells the user that a window's page has died, and lets him start it again. */
-export function recoverFromCrashes({ dialogs }: Pick<Shell, 'dialogs'>, window: ShellWindow): void {
+export function recoverFromCrashes(
+  { dialogs }: Pick<Shell, 'dialogs'>,
+  window: ShellWindow,
+  isRecording = () => false,
+): void {
   window.page.on('crashed', async ({ reason }) => {
     console.error(`[windows] The page of window ${window.id} has stopped:`, reason);
     if (window.isDestroyed()) return;
@@ -10,7 +14,9 @@ export function recoverFromCrashes({ dialogs }: Pick<Shell, 'dialogs'>, window: 
       kind: 'error',
       title: 'Quillary',
       message: say('This window has stopped working.'),
-      detail: say('Reload it to go on from what was last saved.'),
+      detail: isRecording()
+        ? say('The recording is saved up to this moment. Reload the window to open it.')
+        : say('Reload it to go on from what was last saved.'),
       buttons: [say('Reload'), say('Close')],
       defaultId: 0,
       cancelId: 1,

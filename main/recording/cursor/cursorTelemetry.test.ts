@@ -25,7 +25,8 @@ afterEach(() => {
 });
 
 /** A recording that has begun; `end` answers what is stored beside its video. */
-function record(source: CaptureSource | null) {
+function record(chosen: CaptureSource | null) {
+  let source = chosen;
   const shell = createFakeShell({ platform: 'linux', displays: [left, right] });
   let windowBounds: Rect | undefined;
   const telemetry = createCursorTelemetry(shell, {
@@ -43,6 +44,9 @@ function record(source: CaptureSource | null) {
     pointer: shell.pointer,
     screens: shell.screens,
     wait: (ms: number) => vi.advanceTimersByTime(ms),
+    choose(other: CaptureSource) {
+      source = other;
+    },
     placeWindow: (bounds: Rect) => {
       windowBounds = bounds;
     },
@@ -164,6 +168,33 @@ test('the pointer is measured against what is recorded', async () => {
   expect(await place(notes, 10, 150, bounds)).toEqual([0, 0.25]);
   // Its picture stays 400 by 200: the window is now half as large in it, and in the middle.
   expect(await place(notes, 400, 100, bounds, { ...bounds, height: 400 })).toEqual([0.25, 0]);
+});
+
+test('a pointer that a program has moved stays there, also when it then stands still', async () => {
+  const { pointer, wait, end } = record(screen);
+  pointer.moveTo({ x: 1200, y: 100 });
+  pointer.button('down');
+  // The system's answer is there when the next question is asked.
+  let answer = { ...pointer.position };
+  pointer.getPosition = () => {
+    const last = answer;
+    answer = { ...pointer.position };
+    return last;
+  };
+  pointer.moveTo({ x: 2000, y: 500 });
+  wait(2000);
+  const places = (await end()).map(({ cx }) => cx);
+  expect(new Set(places.slice(places.indexOf(0.5)))).toEqual(new Set([0.5]));
+});
+
+test('another choice while a window is recorded changes nothing about its pointer', async () => {
+  const source = { id: 'window:7:0', name: 'Notes' };
+  const recording = record(source);
+  recording.placeWindow({ x: 400, y: 100, width: 400, height: 200 });
+  recording.choose(screen);
+  recording.pointer.moveTo({ x: 500, y: 150 });
+  recording.wait(40);
+  expect((await recording.end()).at(-1)).toMatchObject({ cx: 0.25, cy: 0.25 });
 });
 
 test('a display that changes its shape is measured as it is fitted into the picture', async () => {

@@ -39,6 +39,8 @@ export interface CursorTelemetry extends PendingCursorTelemetry {
 
 /** Its times are by `performance.now()`. */
 interface Run {
+  /** Another one may be chosen while this one is recorded. */
+  source: CaptureSource | null;
   startedAt: number;
   pausedMs: number;
   pausedAt: number | null;
@@ -94,9 +96,9 @@ export function createCursorTelemetry(
   let closingJournal: Promise<void> | undefined;
 
   function currentPointer({ hookPosition }: Run): Point {
-    if (!hookPosition || performance.now() - hookPosition.at > hookPositionLastsMs) {
-      return pointer.getPosition();
-    }
+    // Each question also asks the system anew, so the answer is right only while it is asked all the time.
+    const position = pointer.getPosition();
+    if (!hookPosition || performance.now() - hookPosition.at > hookPositionLastsMs) return position;
     const scale = screens.primary().scaleFactor || 1;
     return { x: hookPosition.point.x / scale, y: hookPosition.point.y / scale };
   }
@@ -104,7 +106,7 @@ export function createCursorTelemetry(
   /** Answers null when the pointer can't be placed in the picture. */
   function addSample(current: Run, interactionType: CursorInteractionType) {
     if (current.pausedAt !== null) return null;
-    const source = getSelectedSource();
+    const { source } = current;
     const bounds = windowBounds.trackedWindowBounds();
     const timeMs = clockOf(current);
     // Where no system tells the place of the recorded window, the whole display is used.
@@ -210,8 +212,10 @@ export function createCursorTelemetry(
       pending = [];
       pendingVideo = null;
       if (shell.capture.asksUser) return;
-      windowBounds.startWindowBoundsTracking();
+      const source = getSelectedSource();
+      windowBounds.startWindowBoundsTracking(source);
       const current: Run = {
+        source,
         startedAt: toMonotonicMs(startedAt),
         pausedMs: 0,
         pausedAt: null,

@@ -55,6 +55,17 @@ describe('the launch bar appears', () => {
   });
 });
 
+test('a bar whose page dies while it records says that the film is kept', () => {
+  const { shell, windows, bar } = openBar();
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  windows.setHudRecordingLayout(true);
+  shell.dialogs.willAnswer('Close');
+  bar.page.emit('crashed', { reason: 'killed' });
+  expect(shell.dialogs.shown[0]).toMatchObject({
+    detail: 'The recording is saved up to this moment. Reload the window to open it.',
+  });
+});
+
 describe('on Linux, where clicks cannot pass through', () => {
   test('the bar keeps its size and the place that the user gave it', () => {
     const { shell, windows, bar, barPage } = openBar();

@@ -103,7 +103,7 @@ export function createHudWindow(context: WindowContext, quit: Quit): HudWindow {
       quit.abandonQuit();
       ipc.send(hud, 'stop-recording-from-tray');
     });
-    recoverFromCrashes(shell, hud);
+    recoverFromCrashes(shell, hud, layout.isRecording);
 
     unrevealed = hud;
     function revealOnce() {

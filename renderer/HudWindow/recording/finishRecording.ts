@@ -1,5 +1,6 @@
 import { getBridge } from '../../../bridge/page';
 import { say } from '../../locales/say';
+import { describeStorageFailure } from './describeStorageFailure';
 import { announceRecording, handOverRecording, takeLiveTranscript } from './handOverRecording';
 import type { RecordingTools, RunningRecording } from './recordingState';
 
@@ -29,7 +30,7 @@ export async function finishRecording(
   if (stored && !stored.success) {
     return {
       text: stored.message ?? say('launch.recording.notStored'),
-      detail: reason ?? stored.error,
+      detail: reason ?? (stored.error && describeStorageFailure(stored.error)),
     };
   }
   if (!stored?.path) {

@@ -108,7 +108,7 @@ async function open(setting: Setting = {}) {
     },
   });
 
-  let endCapture = () => {};
+  let endCapture = (_reason?: string) => {};
   const webcamFiles: string[] = [];
   const recorder = (name: string, reply: StoredRecordingResult | null) => ({
     start: () => note(`${name} starts`),
@@ -170,7 +170,7 @@ async function open(setting: Setting = {}) {
     pressTrayStop: () => pressTrayStop(),
     chooseSource: (source: CaptureSource) => chooseSource(source),
     endCountdown: () => endCountdown({ success: true }),
-    endCapture: () => endCapture(),
+    endCapture: (reason?: string) => endCapture(reason),
     interrupt: (reason: RecordingInterruption['reason']) => interrupt({ reason, message: '' }),
   };
 }
@@ -279,6 +279,22 @@ test('a capture that ends by itself is kept like one that was stopped', async ()
   await news();
   endCapture();
   expect(await news()).toContain('switchToEditor');
+});
+
+test.each([
+  ['before its first picture', 100],
+  ['later', 2000],
+])('a disk that is full %s is told in words', async (_, afterMs) => {
+  const { controller, news, endCapture } = await open({
+    source: screen,
+    firstPictureMs: 300,
+    stored: null,
+  });
+  controller.toggleRecording();
+  await vi.advanceTimersByTimeAsync(afterMs);
+  endCapture('Error: ENOSPC: no space left on device, write');
+  await vi.advanceTimersByTimeAsync(500);
+  expect((await news()).at(-1)).toBe('failure: Failed to save the recording. The disk is full.');
 });
 
 test('stopping during the countdown gives back what was opened and records nothing', async () => {

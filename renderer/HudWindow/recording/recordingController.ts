@@ -71,9 +71,10 @@ export function createRecordingController(tools: RecordingTools) {
     return success && !cancelled;
   }
 
-  function handleEnd(reason?: string) {
+  function handleEnd(failure?: string) {
+    const reason = failure && describeStorageFailure(failure);
     if (getState().phase.name === 'starting') earlyEnd = { reason };
-    else void stopRecording(reason && describeStorageFailure(reason));
+    else void stopRecording(reason);
   }
 
   const { notifyFallback, openScreen, openWebcam, openChosen, openHelper } = createRecorderOpeners({
@@ -264,7 +265,7 @@ export function createRecordingController(tools: RecordingTools) {
       if (error instanceof AlreadyToldError) leaveFinalizing();
       else {
         const text = say('launch.recording.notFinalized');
-        showRecordingFailure({ text, detail: errorToText(error) });
+        showRecordingFailure({ text, detail: describeStorageFailure(errorToText(error)) });
       }
     }
   }
