@@ -392,8 +392,8 @@ export interface ShellPointer {
     onError?(error: Error): void;
   }): Unsubscribe;
   /**
-   * The kind of cursor shown now, by its name in style sheets; null for an arrow and for what the
-   * system doesn't tell. It is up to date soon after the first question.
+   * The kind of cursor shown now, by its name in style sheets; null for what the system
+   * doesn't tell. It is up to date soon after the first question.
    */
   getCursorName(): string | null;
 }

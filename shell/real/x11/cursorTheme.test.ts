@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
@@ -29,11 +29,28 @@ test('a cursor without a name is known by its picture in a theme, also beside a 
   expect(await find({ width: 3, height: 2 }, pixels)).toBeNull();
 });
 
+test('a cursor is known by its present name where older ones lead to the same picture', async () => {
+  const home = await mkdtemp(join(tmpdir(), 'cursors-'));
+  onTestFinished(() => rm(home, { recursive: true }));
+  const theme = join(home, '.icons/Mine/cursors');
+  await mkdir(theme, { recursive: true });
+  const pictures = { default: Buffer.alloc(24, 1), grab: Buffer.alloc(24, 2) };
+  for (const [name, pixels] of Object.entries(pictures)) {
+    await writeFile(join(theme, name), cursorFile(2, 3, pixels));
+  }
+  await symlink('default', join(theme, 'dnd-move'));
+  await symlink('grab', join(theme, 'hand1'));
+  const find = createCursorFinder({ HOME: home });
+  for (const [name, pixels] of Object.entries(pictures)) {
+    expect(await find({ width: 2, height: 3 }, pixels)).toBe(name);
+  }
+});
+
 test('old names of cursors have new ones', () => {
   expect(['xterm', 'text', 'sb_h_double_arrow', 'left_ptr'].map(toStyleName)).toEqual([
     'text',
     'text',
     'ew-resize',
-    null,
+    'default',
   ]);
 });

@@ -5,6 +5,7 @@ import type { Environment, Size } from '../../index';
 
 /** Cursors by their names in style sheets, with what X11 and older themes call them. */
 const cursorNames: Record<string, string[]> = {
+  default: ['left_ptr', 'arrow', 'top_left_arrow'],
   text: ['xterm', 'ibeam'],
   pointer: ['hand2', 'hand1', 'hand', 'pointing_hand'],
   crosshair: ['cross', 'tcross'],
@@ -16,6 +17,14 @@ const cursorNames: Record<string, string[]> = {
   'row-resize': ['split_v'],
   'not-allowed': ['no-drop', 'crossed_circle', 'forbidden', 'dnd-no-drop'],
 };
+
+/** Some themes have an older name for another cursor's picture, so the present names are read first. */
+const namesToRead: [name: string, style: string][] = [
+  ...Object.keys(cursorNames).map((style): [string, string] => [style, style]),
+  ...Object.entries(cursorNames).flatMap(([style, others]) =>
+    others.map((name): [string, string] => [name, style]),
+  ),
+];
 
 const imageType = 0xfffd0002;
 const fileHead = 16;
@@ -59,16 +68,14 @@ async function listThemes(env: Environment): Promise<string[]> {
 async function readThemes(env: Environment): Promise<Map<string, string>> {
   const names = new Map<string, string>();
   for (const theme of await listThemes(env)) {
-    for (const [style, others] of Object.entries(cursorNames)) {
-      for (const name of [style, ...others]) {
-        try {
-          const file = await readFile(join(theme, name));
-          for (const image of readCursorImages(file)) {
-            if (!names.has(image)) names.set(image, style);
-          }
-        } catch {
-          // Few themes have every cursor, and a broken file costs only its own.
+    for (const [name, style] of namesToRead) {
+      try {
+        const file = await readFile(join(theme, name));
+        for (const image of readCursorImages(file)) {
+          if (!names.has(image)) names.set(image, style);
         }
+      } catch {
+        // Few themes have every cursor, and a broken file costs only its own.
       }
     }
   }
