@@ -11,7 +11,7 @@ import {
   loadBackground,
   resolveBackground,
 } from '../../scene/frame/resolveBackground';
-import { followRecording } from './playback/companionVideo';
+import { followRecording, PLAYING_DRIFT_SECONDS } from './playback/companionVideo';
 import type { PreviewCells } from './previewCells';
 import type { PreviewView, PreviewViewStore } from './previewView';
 
@@ -100,8 +100,12 @@ function BackgroundVideo({ source, cells, view, onError }: BackgroundVideoProps)
     const { current: film } = cells.filmRef;
     const place = findPlaceOfSource(film, currentTimeMs, cells.stretchRef.current);
     const time = place ? timelineMsToOutputMs(film, placeToTimelineMs(place)) / 1000 : 0;
+    const looped = time % video.duration;
+    // It starts anew by itself. A moment before or after that, it is in step all the same.
+    const awaySeconds = Math.abs(video.currentTime - looped);
+    const isAtSeam = isPlaying && awaySeconds > video.duration - PLAYING_DRIFT_SECONDS;
     followRecording(video, {
-      target: time % video.duration,
+      target: isAtSeam ? video.currentTime : looped,
       time,
       lastTime: lastTimeRef.current,
       isPlaying,
