@@ -111,6 +111,22 @@ test('a blurred area also hides all that is under it when the camera is near', a
   expect(line[0]! - line.at(-(line.length / 8))!).toBeLessThan(80);
 });
 
+test('a paused picture keeps its annotations when clips are put in another order', async () => {
+  const box = { position: { x: 20, y: 20 }, size: { width: 20, height: 20 } };
+  const edit = { annotationRegions: [{ id: 'a', type: 'blur', startMs: 0, endMs: 6000, ...box }] };
+  const countAnnotations = () => preview.page.locator('[data-annotation]').count();
+  await preview.call.openPreview({
+    source,
+    edit,
+    clips: [clip(0, 3000, 0), clip(3000, 6000, 3000)],
+  });
+  await preview.call.seek(1);
+  await soon(countAnnotations).toBe(1);
+  const clips = [clip(0, 3000, 3000), clip(3000, 6000, 0)];
+  await preview.call.changePreview({ source, edit, clips });
+  expect(await countAnnotations()).toBe(1);
+});
+
 test('a moving wallpaper whose file is gone makes room for the default one', async () => {
   const edit = { padding: 50, wallpaper: '/wallpapers/gone.mp4' };
   await preview.call.openPreview({ source, edit });
