@@ -20,6 +20,10 @@ test.each([
     'The sound file “music.mp3” can’t be read: It may have been moved or deleted.',
     'The sound file “music.mp3” can’t be read.',
   ],
+  [
+    'The video “face.mp4” can’t be read: It may have been moved or deleted.',
+    'The video “face.mp4” can’t be read.',
+  ],
   ['Video encoding not supported on this system.', 'Choose a lower quality'],
   ['FFmpeg audio mux exited with code unknown (signal SIGKILL)', 'Export it again'],
 ])('people are told what to do: %s', (message, advice) => {

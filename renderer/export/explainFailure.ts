@@ -9,6 +9,7 @@ const CAUSES: readonly [RegExp, Cause][] = [
   [/disk is full|ENOSPC|no room left/i, 'diskFull'],
   // Before the recording, which isn't to blame for another file.
   [/The sound file “(?<name>.+?)” can’t be read/, 'soundFile'],
+  [/The video “(?<name>.+?)” can’t be read/, 'sideVideo'],
   [
     // Browsers say only “Failed to fetch” when a file disappears while they read it.
     /moved or deleted|is missing or is no media file|VideoDecoder failure: Failed to fetch/,

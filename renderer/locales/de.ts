@@ -469,6 +469,8 @@ export const de: Translation = {
       diskFull: 'Der Datenträger ist voll. Schaffen Sie Platz und exportieren Sie noch einmal.',
       soundFile:
         'Die Tondatei „{{name}}“ kann nicht gelesen werden. Legen Sie sie an ihren Ort zurück oder löschen Sie sie aus der Zeitleiste, und exportieren Sie noch einmal.',
+      sideVideo:
+        'Das Video „{{name}}“ kann nicht gelesen werden. Legen Sie es an seinen Ort zurück oder entfernen Sie es aus dem Projekt, und exportieren Sie noch einmal.',
       recordingMissing:
         'Die Aufnahme „{{name}}“ kann nicht geöffnet werden. Falls sie verschoben oder umbenannt wurde, machen Sie das rückgängig und exportieren Sie noch einmal.',
       recordingDamaged:

@@ -474,6 +474,8 @@ export const en = {
       diskFull: 'The disk is full. Free some space and export again.',
       soundFile:
         'The sound file “{{name}}” can’t be read. Put it back in its place or delete it from the timeline, and export again.',
+      sideVideo:
+        'The video “{{name}}” can’t be read. Put it back in its place or take it out of the edit, and export again.',
       recordingMissing:
         'The recording “{{name}}” can’t be opened. If it was moved or renamed, put it back and export again.',
       recordingDamaged:

@@ -454,6 +454,8 @@ export const es: Translation = {
       diskFull: 'El disco está lleno. Libera espacio y exporta de nuevo.',
       soundFile:
         'No se puede leer el archivo de sonido «{{name}}». Devuélvelo a su sitio o elimínalo de la línea de tiempo y exporta de nuevo.',
+      sideVideo:
+        'No se puede leer el vídeo «{{name}}». Devuélvelo a su sitio o quítalo de la edición y exporta de nuevo.',
       recordingMissing:
         'No se puede abrir la grabación «{{name}}». Si se ha movido o se le ha cambiado el nombre, déjala como estaba y exporta de nuevo.',
       recordingDamaged:

@@ -462,6 +462,8 @@ export const fr: Translation = {
       diskFull: 'Le disque est plein. Libérez de l’espace et exportez à nouveau.',
       soundFile:
         'Impossible de lire le fichier son « {{name}} ». Remettez-le à sa place ou supprimez-le de la timeline, puis exportez à nouveau.',
+      sideVideo:
+        'Impossible de lire la vidéo « {{name}} ». Remettez-la à sa place ou retirez-la du montage, puis exportez à nouveau.',
       recordingMissing:
         'Impossible d’ouvrir l’enregistrement « {{name}} ». S’il a été déplacé ou renommé, remettez-le à sa place, puis exportez à nouveau.',
       recordingDamaged:

@@ -459,6 +459,8 @@ export const it: Translation = {
       diskFull: 'Il disco è pieno. Libera spazio ed esporta di nuovo.',
       soundFile:
         'Impossibile leggere il file audio «{{name}}». Rimettilo al suo posto o eliminalo dalla timeline, poi esporta di nuovo.',
+      sideVideo:
+        'Impossibile leggere il video «{{name}}». Rimettilo al suo posto o toglilo dal montaggio, poi esporta di nuovo.',
       recordingMissing:
         'Impossibile aprire la registrazione «{{name}}». Se è stata spostata o rinominata, rimettila al suo posto ed esporta di nuovo.',
       recordingDamaged:

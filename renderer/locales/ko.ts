@@ -450,6 +450,8 @@ export const ko: Translation = {
       diskFull: '디스크가 가득 찼습니다. 공간을 비우고 다시 내보내세요.',
       soundFile:
         '소리 파일 “{{name}}”을(를) 읽을 수 없습니다. 원래 위치로 되돌리거나 타임라인에서 삭제한 다음 다시 내보내세요.',
+      sideVideo:
+        '동영상 “{{name}}”을(를) 읽을 수 없습니다. 원래 위치로 되돌리거나 편집에서 제거한 다음 다시 내보내세요.',
       recordingMissing:
         '녹화 “{{name}}”을(를) 열 수 없습니다. 옮기거나 이름을 바꿨다면 원래대로 되돌린 다음 다시 내보내세요.',
       recordingDamaged:

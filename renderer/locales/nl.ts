@@ -457,6 +457,8 @@ export const nl: Translation = {
       diskFull: 'De schijf is vol. Maak ruimte vrij en exporteer opnieuw.',
       soundFile:
         'Het geluidsbestand “{{name}}” kan niet worden gelezen. Zet het terug of verwijder het van de tijdlijn, en exporteer opnieuw.',
+      sideVideo:
+        'De video “{{name}}” kan niet worden gelezen. Zet die terug of haal die uit de bewerking, en exporteer opnieuw.',
       recordingMissing:
         'De opname “{{name}}” kan niet worden geopend. Als die is verplaatst of hernoemd, zet die dan terug en exporteer opnieuw.',
       recordingDamaged:

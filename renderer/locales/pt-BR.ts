@@ -453,6 +453,8 @@ export const ptBR: Translation = {
       diskFull: 'O disco está cheio. Libere espaço e exporte de novo.',
       soundFile:
         'Não foi possível ler o arquivo de som “{{name}}”. Coloque-o de volta no lugar ou exclua-o da linha do tempo e exporte de novo.',
+      sideVideo:
+        'Não foi possível ler o vídeo “{{name}}”. Coloque-o de volta no lugar ou remova-o da edição e exporte de novo.',
       recordingMissing:
         'Não foi possível abrir a gravação “{{name}}”. Se ela foi movida ou renomeada, coloque-a de volta e exporte de novo.',
       recordingDamaged:

@@ -444,6 +444,7 @@ export const zhCN: Translation = {
     exportFailures: {
       diskFull: '磁盘已满。请释放一些空间，然后重新导出。',
       soundFile: '无法读取声音文件“{{name}}”。请将它放回原处或从时间轴中删除，然后重新导出。',
+      sideVideo: '无法读取视频“{{name}}”。请将它放回原处或从编辑中移除，然后重新导出。',
       recordingMissing:
         '无法打开录制内容“{{name}}”。如果它被移动或重命名，请恢复原状，然后重新导出。',
       recordingDamaged:

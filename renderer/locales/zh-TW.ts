@@ -444,6 +444,7 @@ export const zhTW: Translation = {
     exportFailures: {
       diskFull: '磁碟已滿。請釋出一些空間，然後重新匯出。',
       soundFile: '無法讀取聲音檔案「{{name}}」。請將它放回原處或從時間軸中刪除，然後重新匯出。',
+      sideVideo: '無法讀取影片「{{name}}」。請將它放回原處或從編輯中移除，然後重新匯出。',
       recordingMissing:
         '無法開啟錄製內容「{{name}}」。如果它被移動或重新命名，請恢復原狀，然後重新匯出。',
       recordingDamaged:

@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import { mkdtemp, readFile, rm, stat, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import sharp from 'sharp';
 import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest';
 import { compareFrames, openFramesPage, record } from './compareFrames';
@@ -75,20 +75,21 @@ describe.each(['canvas', 'webgl'] as const)('drawn with %s', (preferredRenderBac
     expect(await Promise.all(colors)).toEqual(['red', 'blue', 'red', 'blue', 'red']);
   });
 
-  test('a wallpaper or webcam that cannot be read leaves the rest', async () => {
-    const broken = join(folder, 'broken.mp4');
-    await writeFile(broken, 'not a video');
-    const edit = {
-      wallpaper: '/nowhere/wallpaper.png',
-      padding: 20,
-      webcam: { enabled: true, sourcePath: broken },
-    };
-    const [picture] = await page.call.drawFrames(
-      { source, webcam: page.mediaUrl(broken), edit },
-      { ...options, frameRate: 30, frames: [3] },
-    );
+  test('a wallpaper that cannot be read leaves the rest, a webcam does not', async () => {
+    const edit = { wallpaper: '/nowhere/wallpaper.png', padding: 20 };
+    const shown = { ...options, frameRate: 30, frames: [3] };
+    const [picture] = await page.call.drawFrames({ source, webcam: null, edit }, shown);
     expect(await readColor(fromDataUrl(picture!), 0.2, 0.5)).toBe('red');
     expect(await readColor(fromDataUrl(picture!), 0.9, 0.8)).toBe('green');
+
+    const broken = join(folder, 'broken.mp4');
+    await writeFile(broken, 'not a video');
+    for (const sourcePath of [broken, join(folder, 'gone.mp4')]) {
+      const face = { ...edit, webcam: { enabled: true, sourcePath } };
+      const film = { source, webcam: page.mediaUrl(sourcePath), edit: face };
+      const failure = `The video “${basename(sourcePath)}” can’t be read`;
+      await expect(page.call.drawFrames(film, shown)).rejects.toThrow(failure);
+    }
   });
 });
 

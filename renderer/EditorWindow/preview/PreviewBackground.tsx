@@ -126,7 +126,8 @@ function BackgroundVideo({ source, cells, view, onError }: BackgroundVideoProps)
       loop
       playsInline
       aria-hidden
-      onLoadedMetadata={follow}
+      // HEVC may have sound that can be played, and no picture.
+      onLoadedMetadata={({ currentTarget }) => (currentTarget.videoWidth ? follow() : onError())}
       // The time may have moved on while it was looking for a place.
       onSeeked={follow}
       onError={onError}

@@ -7,6 +7,7 @@ import {
   useProjectState,
   useTimelineState,
 } from '../document/EditorStoresProvider';
+import { explainUnplayableVideo } from '../document/explainUnplayableVideo';
 import {
   useCursorTelemetry,
   useEditingController,
@@ -14,7 +15,6 @@ import {
   useSourceAudio,
   useTimelineProjection,
 } from '../editor/EditorProvider';
-import { explainUnplayableVideo } from './explainUnplayableVideo';
 import { PreviewPlayer } from './PreviewPlayer';
 
 /** Connects the live preview with the editor's document. */

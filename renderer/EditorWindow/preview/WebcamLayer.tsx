@@ -91,6 +91,8 @@ export function WebcamLayer({ webcam, source, surface, cells, view, onError }: W
               playsInline
               preload="auto"
               aria-hidden
+              // HEVC may have sound that can be played, and no picture.
+              onLoadedMetadata={({ currentTarget }) => currentTarget.videoWidth || onError()}
               onError={onError}
               className="absolute inset-0 size-full object-fill"
             />

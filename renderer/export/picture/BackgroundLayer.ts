@@ -1,4 +1,4 @@
-import { DEFAULT_WALLPAPER } from '../../project/wallpapers';
+import { DEFAULT_WALLPAPER, isVideoWallpaper } from '../../project/wallpapers';
 import { frameEffectMetrics } from '../../scene/frame/frameEffects';
 import type { Size } from '../../scene/frame/frameLayout';
 import { type Background, resolveBackground } from '../../scene/frame/resolveBackground';
@@ -48,7 +48,10 @@ export class BackgroundLayer {
     this.context = createPictureCanvas(config, { alpha: false });
   }
 
-  /** Like the preview, it shows the default wallpaper when the chosen one can't be shown. */
+  /**
+   * Like the preview, it shows the default wallpaper when the chosen picture can't be shown. Rejects when a
+   * video can't be read.
+   */
   static async open(config: SurroundingsLook): Promise<BackgroundLayer> {
     const layer = new BackgroundLayer(config);
     for (const wallpaper of [config.wallpaper, DEFAULT_WALLPAPER]) {
@@ -56,6 +59,7 @@ export class BackgroundLayer {
         await layer.show(await resolveBackground(wallpaper));
         break;
       } catch (error) {
+        if (isVideoWallpaper(wallpaper)) throw error;
         console.warn('A background could not be shown.', error);
       }
     }
@@ -64,7 +68,8 @@ export class BackgroundLayer {
 
   static async join(config: SurroundingsLook, shared: SharedBackground): Promise<BackgroundLayer> {
     const layer = new BackgroundLayer(config);
-    if ('video' in shared) layer.video = await SideVideo.join(shared.video, { isLooping: true });
+    if ('video' in shared)
+      layer.video = await SideVideo.join(config.wallpaper, shared.video, { isLooping: true });
     else layer.still = shared.picture;
     return layer;
   }

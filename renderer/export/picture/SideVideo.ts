@@ -1,9 +1,12 @@
+import { errorMessage } from '../../../bridge/errorMessage';
 import { resolveMediaDurationSeconds } from '../../mediaTiming/mediaTime';
 import { clampMediaTime } from '../../scene/frame/mediaFrames';
 import { ForwardFrameSource } from '../../scene/media/ForwardFrameSource';
 import { chooseDecoderConfig } from '../../scene/media/FrameReader';
 import { MediaDemuxer, openMedia, type SharedMedia } from '../../scene/media/MediaDemuxer';
+import { nameMediaFile } from '../../scene/media/mediaReferences';
 import { resolveMediaElementSource } from '../../scene/media/mediaUrls';
+import { isMissingMedia } from '../../scene/media/missingMedia';
 
 /** Gives the frames of a video. The caller owns each frame and closes it. */
 interface FrameSource {
@@ -48,6 +51,7 @@ async function openElement(reference: string): Promise<FrameSource> {
   Object.assign(element, { crossOrigin: 'anonymous', muted: true, preload: 'auto', src });
   try {
     await waitFor(element, 'loadeddata');
+    if (!element.videoWidth) throw new Error('The browser can only play its sound');
   } catch (error) {
     destroy();
     throw error;
@@ -67,6 +71,11 @@ async function openElement(reference: string): Promise<FrameSource> {
   };
 }
 
+const describeFailure = (reference: string, cause: unknown) =>
+  new Error(`The video “${nameMediaFile(reference)}” can’t be read: ${errorMessage(cause)}`, {
+    cause,
+  });
+
 interface SideVideoOptions {
   isLooping?: boolean;
 }
@@ -78,30 +87,43 @@ export class SideVideo {
   private isClosed = false;
 
   private constructor(
+    private readonly reference: string,
     private source: FrameSource | null,
     /** Null when a media element plays the video instead. */
     private media: MediaDemuxer | null,
     private readonly options: SideVideoOptions & {
-      /** Set where there is a page, whose media element could play the video. */
-      reference?: string;
+      /** Only a page has media elements, which may play a video that the decoder refuses. */
+      isInPage?: boolean;
     },
   ) {}
 
   /** Rejects when the video can't be read at all. */
   static async open(reference: string, options: SideVideoOptions = {}): Promise<SideVideo> {
-    const full = { ...options, reference };
+    const full = { ...options, isInPage: true };
+    let media: MediaDemuxer | null = null;
     try {
-      const media = await openMedia(reference);
-      return new SideVideo(await openDecoder(media), media, full);
-    } catch {
-      return new SideVideo(await openElement(reference), null, full);
+      media = await openMedia(reference);
+      await chooseDecoderConfig(media.info.video);
+      return new SideVideo(reference, await openDecoder(media), media, full);
+    } catch (error) {
+      media?.destroy();
+      // An element goes on playing the seconds that it has kept of a deleted file.
+      if (isMissingMedia(error)) throw describeFailure(reference, error);
+      const element = await openElement(reference).catch((cause) => {
+        throw describeFailure(reference, cause);
+      });
+      return new SideVideo(reference, element, null, full);
     }
   }
 
   /** A video that another thread has shared. */
-  static async join(shared: SharedMedia, options: SideVideoOptions = {}): Promise<SideVideo> {
+  static async join(
+    reference: string,
+    shared: SharedMedia,
+    options: SideVideoOptions = {},
+  ): Promise<SideVideo> {
     const media = MediaDemuxer.join(shared);
-    return new SideVideo(await openDecoder(media), media, options);
+    return new SideVideo(reference, await openDecoder(media), media, options);
   }
 
   /** Rejects when only the page can play it. */
@@ -113,12 +135,13 @@ export class SideVideo {
 
   /**
    * The frame of a time that grows from call to call. It stays this video's, and is the same object as
-   * long as the picture is the same. A video that fails on its way stands still.
+   * long as the picture is the same. A video that is damaged stands still; one that is gone rejects.
    */
   async frameAt(seconds: number): Promise<VideoFrame | null> {
     try {
       await this.moveTo(seconds);
-    } catch {
+    } catch (error) {
+      if (isMissingMedia(error)) throw describeFailure(this.reference, error);
       await this.fallBack(seconds);
     }
     return this.frame;
@@ -149,12 +172,11 @@ export class SideVideo {
   }
 
   private async fallBack(seconds: number): Promise<void> {
-    const { media } = this;
-    const { reference } = this.options;
+    const { media, reference } = this;
     this.media = null;
     this.replaceSource(null);
     media?.destroy();
-    if (!media || !reference || this.isClosed) return;
+    if (!media || !this.options.isInPage || this.isClosed) return;
     try {
       this.replaceSource(await openElement(reference));
       await this.moveTo(seconds);

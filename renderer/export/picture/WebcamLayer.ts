@@ -18,19 +18,14 @@ export class WebcamLayer {
     private readonly video: SideVideo,
   ) {}
 
-  /** Null without a webcam, also when its file can't be read: the rest is still worth exporting. */
+  /** Null without a webcam; rejects when its file can't be read. */
   static async open(config: SurroundingsLook): Promise<WebcamLayer | null> {
     if (!config.webcam.enabled || !config.webcamUrl) return null;
-    try {
-      return new WebcamLayer(config, await SideVideo.open(config.webcamUrl));
-    } catch (error) {
-      console.warn('The webcam could not be shown.', error);
-      return null;
-    }
+    return new WebcamLayer(config, await SideVideo.open(config.webcamUrl));
   }
 
   static async join(config: SurroundingsLook, shared: SharedMedia): Promise<WebcamLayer> {
-    return new WebcamLayer(config, await SideVideo.join(shared));
+    return new WebcamLayer(config, await SideVideo.join(config.webcamUrl!, shared));
   }
 
   share(): Promise<SharedMedia> {

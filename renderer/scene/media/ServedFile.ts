@@ -1,4 +1,5 @@
 import { CustomSource } from 'mediabunny';
+import { createMissingMediaError } from './missingMedia';
 
 const PART_BYTES = 2 ** 20;
 /** Several threads read a recording at the same time, each at another place. */
@@ -46,7 +47,7 @@ class ServedFile {
     // Status 416 is the answer for an empty file, which has no first byte. What a file has lost since
     // it was opened would be read as zeros.
     if ((!response.ok && response.status !== 416) || size < this.size) {
-      throw new Error('The file can’t be opened. It may have been moved or deleted.');
+      throw createMissingMediaError();
     }
     this.size = size;
     return new Uint8Array(await response.arrayBuffer());

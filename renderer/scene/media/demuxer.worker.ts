@@ -25,6 +25,7 @@ import type {
   VideoTrackInfo,
 } from './demuxerMessages';
 import { resolveLocalMediaPath } from './mediaReferences';
+import { createMissingMediaError } from './missingMedia';
 import { openServedFile } from './ServedFile';
 
 /** Enough to keep a decoder busy while the next ones come. */
@@ -98,7 +99,7 @@ function openSource(source: string | Blob): Source {
 async function open(source: string | Blob): Promise<MediaInfo> {
   input = new Input({ formats: ALL_FORMATS, source: openSource(source) });
   if (!(await canRead(input))) {
-    throw new Error('The file can’t be opened. It may have been moved or deleted.');
+    throw createMissingMediaError();
   }
   return {
     startTime: await input.getFirstTimestamp(),

@@ -1,6 +1,7 @@
 import { findBridge } from '../../../../bridge/page';
 import { say } from '../../../locales/say';
 import type { DocumentContext } from '../documentContext';
+import { findVideoTrouble } from '../explainUnplayableVideo';
 import { getCurrentSourcePath } from '../projectSnapshot';
 import type { SourceSession } from './sourceSession';
 
@@ -29,7 +30,14 @@ export function createWebcamLink(
     async handleUploadWebcam() {
       const documentId = getDocumentId();
       const reply = await findBridge().openVideoFilePicker?.();
-      if (!reply?.success || !reply.path || documentId !== getDocumentId()) return;
+      if (!reply?.success || !reply.path) return;
+      const trouble = await findVideoTrouble(reply.path);
+      // Another document may have been opened meanwhile.
+      if (documentId !== getDocumentId()) return;
+      if (trouble) {
+        notify.error(say('editor.messages.webcamLoadFailed'), { description: trouble });
+        return;
+      }
       await link(reply.path);
       notify.success(say('settings.effects.webcamFootageAdded'));
     },

@@ -12,6 +12,7 @@ import { Popover } from '../../../ui/Popover';
 import { SegmentedControl } from '../../../ui/SegmentedControl';
 import { toast } from '../../../ui/toasts';
 import { useAppearanceState, useEditorStores } from '../../document/EditorStoresProvider';
+import { findVideoTrouble } from '../../document/explainUnplayableVideo';
 import { useProjectController } from '../../editor/EditorProvider';
 import { AppearanceSliders } from '../appearanceFields';
 import { backgroundSwatches } from '../colorSwatches';
@@ -133,12 +134,14 @@ function VideoTab({ wallpapers }: { wallpapers: Wallpapers }) {
     const { documentId } = status;
     try {
       const picked = await findBridge().openVideoFilePicker?.();
+      if (!picked?.success || !picked.path) return;
+      const trouble = isVideoWallpaper(picked.path)
+        ? await findVideoTrouble(picked.path)
+        : t('settings.background.selectVideoFile');
       // Another document may have been opened while the user was choosing.
-      if (!picked?.success || !picked.path || documentId !== status.documentId) return;
-      if (!isVideoWallpaper(picked.path)) {
-        toast.error(t('settings.background.unsupportedFormat'), {
-          description: t('settings.background.selectVideoFile'),
-        });
+      if (documentId !== status.documentId) return;
+      if (trouble) {
+        toast.error(t('settings.background.unsupportedFormat'), { description: trouble });
         return;
       }
       wallpapers.addCustom(picked.path, 'first');

@@ -1,5 +1,6 @@
 import { findBridge } from '../../../bridge/page';
 import { say } from '../../locales/say';
+import { resolvePlayableMediaUrl } from '../../project/resolvePlayableMediaUrl';
 
 const PLAYABLE_CODECS = ['h264', 'vp8', 'vp9', 'av1'];
 const PLAYABLE_FILES = ['mp4', 'm4v', 'mov', 'webm', 'mkv'];
@@ -26,4 +27,27 @@ export async function explainUnplayableVideo(path: string): Promise<string | nul
   const reply = await findBridge().probeNativeVideoMetadata?.(path);
   const format = reply?.success ? findStrangeFormat(path, reply.metadata.codec) : null;
   return format && say('editor.messages.strangeFormat', { format });
+}
+
+/** A file whose sound alone can be played has no picture's width. */
+async function canShow(path: string): Promise<boolean> {
+  const src = await resolvePlayableMediaUrl(path);
+  const video = document.createElement('video');
+  try {
+    return await new Promise<boolean>((resolve) => {
+      video.preload = 'metadata';
+      video.onloadedmetadata = () => resolve(video.videoWidth > 0);
+      video.onerror = () => resolve(false);
+      video.src = src;
+    });
+  } finally {
+    video.removeAttribute('src');
+    video.load();
+  }
+}
+
+/** Why a video that was just chosen can't be shown, for people; null when it can. */
+export async function findVideoTrouble(path: string): Promise<string | null> {
+  if (await canShow(path)) return null;
+  return (await explainUnplayableVideo(path)) ?? say('editor.messages.unknownFormat');
 }
