@@ -203,6 +203,75 @@ test('a film begins when the seconds are counted, and its sounds are in time on 
   for (const late of sound) expect(Math.abs(late - picture)).toBeLessThan(40);
 });
 
+const pactl = (...args: string[]) => execFileSync('pactl', args, { encoding: 'utf8' }).trim();
+
+function unplugMicrophone() {
+  const module = pactl('list', 'short', 'modules').match(/^(\d+)\t.*source_name=microphone/m);
+  if (module) pactl('unload-module', module[1]!);
+}
+
+/** As a real one, which the sound server prefers to all that programs have made. */
+function plugInMicrophone() {
+  unplugMicrophone();
+  const properties = 'device.description=Microphone device.class=sound device.bus=usb';
+  const options = ['master=room.monitor', `source_properties='${properties}'`];
+  pactl('load-module', 'module-remap-source', 'source_name=microphone', ...options);
+}
+
+function isMicrophoneHeard(): boolean {
+  const id = pactl('list', 'short', 'sources').match(/^(\d+)\tmicrophone\t/m)?.[1];
+  return new RegExp(`^\\d+\\t${id}\\t`, 'm').test(pactl('list', 'short', 'source-outputs'));
+}
+
+test('a microphone is silent while it is unplugged, and the system’s sound is always itself', async () => {
+  plugInMicrophone();
+  onTestFinished(plugInMicrophone);
+  await choose(bar, 'Enable microphone', 'Enable system audio', 'Microphone');
+  await bar.evaluate(`
+    const { setRecordingState: tell } = quillaryBridge;
+    quillaryBridge.setRecordingState = (isOn, startedAt) => {
+      globalThis.startedAt ??= startedAt;
+      return tell(isOn, startedAt);
+    };
+  `);
+  const moments: number[] = [];
+  let defaultMeanwhile = '';
+  const changeMicrophone = async () => {
+    await sleep(500);
+    await record(bar);
+    await sleep(1500);
+    moments.push(Date.now());
+    unplugMicrophone();
+    await bar.getByText('The sound has stopped.').waitFor();
+    await sleep(600);
+    moments.push(Date.now());
+    defaultMeanwhile = pactl('get-default-source');
+    plugInMicrophone();
+    await eventually('the microphone', isMicrophoneHeard);
+    await sleep(1500);
+    moments.push(Date.now());
+  };
+  const [system, voice] = [440, 1500];
+  await withTone('speakers', system, () => withTone('room', voice, changeMicrophone));
+  const startedAt = await bar.evaluate<number>('startedAt');
+  await press(bar, 'Stop');
+  await handedOver();
+
+  // Whoever is in a call would be sent the system's sound.
+  expect(defaultMeanwhile).toMatch(/^screen_recording_\d+_silence$/);
+  const sound = measureSound(
+    join(folder(), recordedFiles(program).find((name) => name.endsWith('.webm'))!),
+  );
+  const [before, meanwhile, after] = moments.map((moment) => {
+    const endSec = (moment - startedAt) / 1000 - 0.1;
+    return [system, voice].map((tone) => sound.levelOf(tone, endSec - 0.1, endSec));
+  });
+  expect(before![1]).toBeGreaterThan(0.05);
+  expect(meanwhile![1]).toBeLessThan(0.01);
+  expect(after![1]).toBeGreaterThan(0.05);
+  for (const [level] of [meanwhile!, after!]) expect(level! / before![0]!).toBeCloseTo(1, 1);
+});
+
 /** Takes hold of what is there and moves it to the left and back, in about two seconds. */
 function dragAround(x: number, y: number) {
   const moves = [-8, 8].flatMap((step) => {

@@ -15,6 +15,8 @@ export const layerChannels = {
   soundPrepare: 'shell:sound-prepare',
   soundEnded: 'shell:sound-ended',
   soundRevive: 'shell:sound-revive',
+  soundFollow: 'shell:sound-follow',
+  soundChanged: 'shell:sound-changed',
 } as const;
 
 /** The global name under which a page keeps what was last dropped into it. */
@@ -24,3 +26,5 @@ export type DragPhase = 'start' | 'move';
 
 /** The system's sound comes as one more microphone, which exists only while it is recorded. */
 export const soundDeviceLabel = 'System audio being recorded';
+/** Beside it there may be one that hears nothing, for whoever would hear the system's sound by mistake. */
+export const silentDeviceLabel = 'Silence while system audio is recorded';

@@ -1,6 +1,8 @@
 import { NoPictureSentError, SourceGoneError } from './captureRefusals';
 import { type FrameHolder, startFrameHolder } from './frameHolder';
-import { layerChannels, soundDeviceLabel } from './layerChannels';
+import { layerChannels } from './layerChannels';
+import { serveSoundDevices } from './soundDevices';
+import { whenEnded } from './whenEnded';
 
 export interface DesktopStreamOptions {
   cursor: 'never' | 'always';
@@ -40,6 +42,7 @@ export interface PreparedCapture {
 export interface CaptureConnection {
   request(channel: string, ...args: unknown[]): Promise<unknown>;
   post(channel: string, ...args: unknown[]): void;
+  subscribe(channel: string, listener: () => void): () => void;
 }
 
 /** Chromium's bridges between tracks and streams of frames. */
@@ -62,16 +65,6 @@ const openLimitMs = 15_000;
 /** The browser waits from one picture to the next, and each time its timer comes a little late. */
 const timerDelayMs = 0.3;
 
-/** A track sends no event when `stop` is called, only when the capture ends by itself. */
-function whenEnded(track: MediaStreamTrack, release: () => void): void {
-  const stop = track.stop.bind(track);
-  track.stop = () => {
-    stop();
-    release();
-  };
-  track.addEventListener('ended', release);
-}
-
 function holdFrames(
   raw: MediaStreamTrack,
   { clockZero, asker }: PreparedCapture,
@@ -86,9 +79,6 @@ function holdFrames(
   return { track, holder };
 }
 
-/** The browser's own calls. Those that a page finds ask for permission first, which has been given here. */
-type MediaCalls = Pick<MediaDevices, 'getDisplayMedia' | 'getUserMedia' | 'enumerateDevices'>;
-
 /** Rejects when the signal is aborted, and never resolves. */
 function untilTakenBack(signal: AbortSignal | undefined): Promise<never> {
   return new Promise((_, reject) => {
@@ -98,7 +88,7 @@ function untilTakenBack(signal: AbortSignal | undefined): Promise<never> {
 }
 
 async function openPicture(
-  { getDisplayMedia }: MediaCalls,
+  getDisplayMedia: MediaDevices['getDisplayMedia'],
   { surface, asker }: PreparedCapture,
   { cursor, maxWidth, maxHeight, frameRate, signal }: DesktopStreamOptions,
 ): Promise<MediaStreamTrack> {
@@ -155,62 +145,12 @@ async function untilChosen(
   throw new NoPictureSentError('The desktop sent no picture');
 }
 
-async function openSystemAudio(
-  { getUserMedia }: MediaCalls,
-  devices: MediaDeviceInfo[],
-): Promise<MediaStreamTrack> {
-  const device = devices.find(({ label }) => label === soundDeviceLabel);
-  if (!device) throw new Error("The sound output can't be recorded");
-  const stream = await getUserMedia.call(navigator.mediaDevices, {
-    audio: {
-      deviceId: { exact: device.deviceId },
-      echoCancellation: false,
-      noiseSuppression: false,
-      autoGainControl: false,
-      channelCount: { ideal: 2 },
-      sampleRate: { ideal: 48_000 },
-    },
-  });
-  return stream.getAudioTracks()[0]!;
-}
-
 /** The page's way to a stream of exactly one screen or window. */
 export function createDesktopStreamOpener(connection: CaptureConnection): OpenDesktopStream {
-  // Pages without a secure address have no media devices, and can't capture.
-  const devices = globalThis.MediaDevices?.prototype;
-  const calls = {
-    getDisplayMedia: devices?.getDisplayMedia,
-    getUserMedia: devices?.getUserMedia,
-    enumerateDevices: devices?.enumerateDevices,
-  };
-
-  /** A browser that has lost the sound server lists no devices until its sound is revived. */
-  async function listDevices(): Promise<MediaDeviceInfo[]> {
-    const list = () => calls.enumerateDevices.call(navigator.mediaDevices);
-    const all = await list();
-    if (all.some(({ kind }) => kind.startsWith('audio'))) return all;
-    const isRevived = await connection.request(layerChannels.soundRevive).catch(() => false);
-    return isRevived ? list() : all;
-  }
-
-  if (devices) {
-    // Pages must not offer the recorded output as a microphone.
-    devices.enumerateDevices = async () =>
-      (await listDevices()).filter(({ label }) => label !== soundDeviceLabel);
-  }
-
-  async function openSound(): Promise<MediaStreamTrack> {
-    const end = () => connection.post(layerChannels.soundEnded);
-    await connection.request(layerChannels.soundPrepare);
-    try {
-      const sound = await openSystemAudio(calls, await listDevices());
-      whenEnded(sound, end);
-      return sound;
-    } catch (error) {
-      end();
-      throw error;
-    }
-  }
+  // The one that a page finds asks for permission first, which has been given here. Pages without a
+  // secure address have no media devices, and can't capture.
+  const getDisplayMedia = globalThis.MediaDevices?.prototype.getDisplayMedia;
+  const openSound = serveSoundDevices(connection);
 
   async function openPreparedPicture(sourceId: string, options: DesktopStreamOptions) {
     const request: DesktopStreamRequest = { sourceId, cursor: options.cursor };
@@ -218,7 +158,7 @@ export function createDesktopStreamOpener(connection: CaptureConnection): OpenDe
       connection.request(layerChannels.streamPrepare, request),
       untilTakenBack(options.signal),
     ])) as PreparedCapture;
-    return { prepared, picture: await openPicture(calls, prepared, options) };
+    return { prepared, picture: await openPicture(getDisplayMedia, prepared, options) };
   }
 
   async function open(sourceId: string, options: DesktopStreamOptions): Promise<DesktopStream> {

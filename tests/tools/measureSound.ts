@@ -18,6 +18,8 @@ export interface SoundMeter {
   readonly start: number;
   readonly end: number;
   between(startSec: number, endSec: number): MeasuredSound;
+  /** How loud one tone is there, whatever else is heard. */
+  levelOf(hertz: number, startSec: number, endSec: number): number;
 }
 
 /** One channel of 48 kHz, on the file's own clock. */
@@ -50,6 +52,12 @@ export function measureSound(path: string): SoundMeter {
       }
       const power = part.reduce((sum, sample) => sum + sample * sample, 0) / part.length;
       return { tone: waves / (endSec - startSec), level: Math.sqrt(2 * power), step };
+    },
+    levelOf(hertz, startSec, endSec) {
+      const part = samples.subarray(Math.round(startSec * RATE), Math.round(endSec * RATE));
+      const likeness = (wave: (angle: number) => number) =>
+        part.reduce((sum, sample, i) => sum + sample * wave((2 * Math.PI * hertz * i) / RATE), 0);
+      return (2 * Math.hypot(likeness(Math.cos), likeness(Math.sin))) / part.length;
     },
   };
 }

@@ -20,6 +20,7 @@ import { hideSharingStrip } from './hideSharingStrip';
 import { listSources } from './listSources';
 import { followPortalAnswers, type PortalAnswers } from './portalAnswers';
 import { reviveBrowserSound } from './sound/reviveBrowserSound';
+import { createSoundFollowers } from './sound/soundFollowers';
 import { openSystemAudio } from './sound/systemAudio';
 
 export interface CaptureParts {
@@ -159,6 +160,10 @@ export function createCapture(channels: ShellChannels, parts: CaptureParts): Des
   channels.on(layerChannels.soundEnded, (window) => {
     void endSound(window);
   });
+  const followers = createSoundFollowers(env, (window) =>
+    channels.send(window, layerChannels.soundChanged),
+  );
+  channels.on(layerChannels.soundFollow, followers.add);
 
   return {
     asksUser,
@@ -166,6 +171,7 @@ export function createCapture(channels: ShellChannels, parts: CaptureParts): Des
     findWindow: (id) => findWindow(x11, id),
     listSources: (options) => listSources(x11, listMonitors(), options),
     async close() {
+      followers.close();
       await Promise.all([...sounds.keys()].map(endSound));
       await filter.close();
     },

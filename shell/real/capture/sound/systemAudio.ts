@@ -1,8 +1,7 @@
-import { type ChildProcess, spawn } from 'node:child_process';
-import { createInterface } from 'node:readline';
 import type { Environment } from '../../../index';
-import { soundDeviceLabel } from '../../../page/layerChannels';
-import { createPactl, pactlEnvironment } from './pactl';
+import { silentDeviceLabel, soundDeviceLabel } from '../../../page/layerChannels';
+import { createPactl } from './pactl';
+import { watchSoundServer } from './watchSoundServer';
 
 /** The process number in the name tells whose source it was, when one is left behind. */
 const sourcePrefix = 'screen_recording_';
@@ -43,40 +42,52 @@ export async function openSystemAudio(env: Environment): Promise<SystemAudio> {
 
   let output = await findOutput();
   await removeAbandoned();
-  const module = await pactl(
-    'load-module',
+  const name = `${sourcePrefix}${process.pid}`;
+  const modules: string[] = [];
+  const load = async (...args: string[]) => modules.unshift(await pactl('load-module', ...args));
+  const unloadAll = async () => {
+    for (const module of modules) await pactl('unload-module', module).catch(() => {});
+  };
+
+  // Where there is no microphone, or none any more, the sound server would make our source the default:
+  // other programs would send the system's sound as somebody's voice. It would also move the recording
+  // elsewhere as soon as a microphone comes. PulseAudio prefers the first of two equal sources to the
+  // second, and every microphone to both; PipeWire has no silent source, but never takes one of low
+  // priority.
+  await load(
+    'module-null-source',
+    `source_name=${name}_silence`,
+    `description="${silentDeviceLabel}"`,
+  ).catch(() => {});
+  await load(
     'module-remap-source',
-    `source_name=${sourcePrefix}${process.pid}`,
+    `source_name=${name}`,
     `master=${output}.monitor`,
-    `source_properties='device.description="${soundDeviceLabel}"'`,
-  );
+    `source_properties='device.description="${soundDeviceLabel}" device.class=modem priority.session=-5'`,
+  ).catch(async (error) => {
+    await unloadAll();
+    throw error;
+  });
 
   /** The recording goes on with the output that the user changes to. */
   async function followOutput(): Promise<void> {
     const newOutput = await findOutput();
     if (newOutput === output) return;
     const streams = (await pactl('list', 'source-outputs')).split('Source Output #');
-    const stream = streams.find((text) => text.includes(`Owner Module: ${module}\n`));
+    const stream = streams.find((text) => text.includes(`Owner Module: ${modules[0]}\n`));
     if (!stream) return;
     await pactl('move-source-output', String(Number.parseInt(stream, 10)), `${newOutput}.monitor`);
     output = newOutput;
   }
 
-  // It would listen on for ever after a program that was killed.
-  const endingWithUs = ['--pdeathsig', 'TERM', 'pactl', 'subscribe'];
-  const changes: ChildProcess = spawn('setpriv', endingWithUs, {
-    env: pactlEnvironment(env),
-    stdio: ['ignore', 'pipe', 'ignore'],
-  });
-  changes.on('error', () => {});
-  createInterface({ input: changes.stdout! }).on('line', (line) => {
-    if (line.includes("'change' on server")) followOutput().catch(() => {});
+  const endWatch = watchSoundServer(env, (change) => {
+    if (change.includes("'change' on server")) followOutput().catch(() => {});
   });
 
   return {
     async close() {
-      changes.kill();
-      await pactl('unload-module', module).catch(() => {});
+      endWatch();
+      await unloadAll();
     },
   };
 }

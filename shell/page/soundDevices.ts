@@ -1,0 +1,114 @@
+import { layerChannels, silentDeviceLabel, soundDeviceLabel } from './layerChannels';
+import type { CaptureConnection } from './openDesktopStream';
+import { whenEnded } from './whenEnded';
+
+/** The browser's name of whichever microphone the system prefers. */
+const defaultDeviceId = 'default';
+const ownLabels = [soundDeviceLabel, silentDeviceLabel];
+
+const isMicrophone = ({ kind }: MediaDeviceInfo) => kind === 'audioinput';
+
+/** Pages must not be offered what is there only for the recording, nor a default that is nothing else. */
+function withoutOwn(devices: MediaDeviceInfo[]): MediaDeviceInfo[] {
+  const others = devices.filter(({ label }) => !ownLabels.includes(label));
+  const hasMicrophone = others.some(
+    (device) => isMicrophone(device) && device.deviceId !== defaultDeviceId,
+  );
+  return hasMicrophone ? others : others.filter((device) => !isMicrophone(device));
+}
+
+/**
+ * Keeps a page's microphones apart from the system's sound, and ends those that are unplugged. The
+ * browser doesn't notice either: the sound server gives its streams the sound of another device. Answers
+ * how to open the system's sound.
+ */
+export function serveSoundDevices({
+  request,
+  post,
+  subscribe,
+}: CaptureConnection): () => Promise<MediaStreamTrack> {
+  const devices = globalThis.MediaDevices?.prototype;
+  if (!devices) return () => Promise.reject(new Error('This page has no media devices'));
+  const { enumerateDevices, getUserMedia } = devices;
+  const list = () => enumerateDevices.call(navigator.mediaDevices);
+  const tracks = new Set<MediaStreamTrack>();
+  let isFollowing = false;
+
+  /** A browser that has lost the sound server lists no devices until its sound is revived. */
+  async function listRevived(): Promise<MediaDeviceInfo[]> {
+    const all = await list();
+    if (all.some(({ kind }) => kind.startsWith('audio'))) return all;
+    const isRevived = await request(layerChannels.soundRevive).catch(() => false);
+    return isRevived ? list() : all;
+  }
+
+  function endMissing(all: MediaDeviceInfo[]): void {
+    const named = all.filter(({ deviceId }) => deviceId !== defaultDeviceId);
+    const present = new Set([...named, ...withoutOwn(all)].map(({ deviceId }) => deviceId));
+    for (const track of tracks) {
+      const hasEnded = track.readyState === 'ended';
+      if (!hasEnded && present.has(track.getSettings().deviceId ?? '')) continue;
+      tracks.delete(track);
+      if (hasEnded) continue;
+      track.stop();
+      track.dispatchEvent(new Event('ended'));
+    }
+  }
+
+  function follow(): void {
+    if (isFollowing) return;
+    isFollowing = true;
+    // The browser learns of wireless devices only when it is asked, and then sends "devicechange".
+    subscribe(layerChannels.soundChanged, () => void list().then(endMissing));
+    post(layerChannels.soundFollow);
+  }
+
+  async function open(constraints?: MediaStreamConstraints): Promise<MediaStream> {
+    const stream = await getUserMedia.call(navigator.mediaDevices, constraints);
+    for (const track of stream.getAudioTracks()) tracks.add(track);
+    // It may have been unplugged just before.
+    if (constraints?.audio) endMissing(await list());
+    return stream;
+  }
+
+  devices.enumerateDevices = async () => {
+    follow();
+    return withoutOwn(await listRevived());
+  };
+  devices.getUserMedia = async (constraints) => {
+    if (constraints?.audio && !(await devices.enumerateDevices()).some(isMicrophone)) {
+      throw new DOMException('There is no microphone', 'NotFoundError');
+    }
+    return open(constraints);
+  };
+
+  async function openSystemAudio(): Promise<MediaStreamTrack> {
+    follow();
+    const device = (await listRevived()).find(({ label }) => label === soundDeviceLabel);
+    if (!device) throw new Error("The sound output can't be recorded");
+    const stream = await open({
+      audio: {
+        deviceId: { exact: device.deviceId },
+        echoCancellation: false,
+        noiseSuppression: false,
+        autoGainControl: false,
+        channelCount: { ideal: 2 },
+        sampleRate: { ideal: 48_000 },
+      },
+    });
+    return stream.getAudioTracks()[0]!;
+  }
+
+  return async () => {
+    const end = () => post(layerChannels.soundEnded);
+    await request(layerChannels.soundPrepare);
+    try {
+      const sound = await openSystemAudio();
+      whenEnded(sound, end);
+      return sound;
+    } catch (error) {
+      end();
+      throw error;
+    }
+  };
+}
