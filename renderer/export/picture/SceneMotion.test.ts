@@ -76,8 +76,12 @@ function createConfig(film: Film, zooms: Zoom[], cursorTelemetry: CursorTelemetr
   return config;
 }
 
-const layoutOf = (config: ExportRendererConfig, width = config.width) => {
-  const input = { ...config, width, height: (width * 9) / 16 };
+const layoutOf = (
+  config: ExportRendererConfig,
+  width = config.width,
+  height = (width * 9) / 16,
+) => {
+  const input = { ...config, width, height };
   return toSceneLayout(input, computeFrameLayout(input));
 };
 
@@ -128,7 +132,10 @@ describe.each<ZoomDepth>([3, 5])('a zoom of depth %d that follows the pointer', 
     }
   });
 
-  test('has the clicked place in the picture when it is clicked', () => {
+  test.each([
+    [1920, 1080],
+    [1080, 1920],
+  ])('has the clicked place in a picture of %d × %d when it is clicked', (width, height) => {
     for (let seed = 1; seed <= 10; seed++) {
       const samples = recordPointer(createRandom(seed), 12);
       const clicks = samples.filter(({ interactionType }) => interactionType === 'click');
@@ -139,7 +146,7 @@ describe.each<ZoomDepth>([3, 5])('a zoom of depth %d that follows the pointer', 
         depth,
       }));
       const config = createConfig(film, zooms, samples);
-      const layout = layoutOf(config);
+      const layout = layoutOf(config, width, height);
       const { maskRect, stageSize } = layout;
       const path = new CameraPath({ ...config, layout, settings: config });
       for (const { timeMs, cx, cy } of clicks) {
