@@ -1,7 +1,7 @@
 import type { Ref } from 'react';
 import type { computeExportSize } from '../../export/exportSize';
 import type { InSource } from '../../mediaTiming/clocks';
-import type { ByPassage, Film, FilmStretch } from '../../mediaTiming/film';
+import type { ByPassage, FilmStretch } from '../../mediaTiming/film';
 import type {
   AnnotationPosition,
   AnnotationRegion,
@@ -25,7 +25,6 @@ export interface PreviewPlayerProps extends Omit<PreviewSubject, 'isChoosingFocu
   exportSettings: Parameters<typeof computeExportSize>[1];
   /** The volume of the recording's own track; 1 is as loud as the file. */
   volume: number;
-  film: Film;
   annotationRegions: ByPassage<InSource<AnnotationRegion>>;
   autoCaptions: readonly CaptionCue[];
   autoCaptionSettings: AutoCaptionSettings;
