@@ -14,11 +14,12 @@ export async function playEdit(
   /** Where the recording stands after so many seconds. */
   positions: readonly [afterSec: number, sourceSec: number, speed: number][],
   lengthSec: number,
+  recording = '/v/a.mp4',
 ) {
   globalThis.quillaryBridge = {
     getVideoAudioFallbackPaths: async () => ({
       success: true,
-      paths: ['/v/a.mp4', companionPath],
+      paths: [recording, companionPath],
       startDelayMsByPath: {},
     }),
   };
@@ -38,7 +39,7 @@ export async function playEdit(
     },
   });
   const disconnect = audio.connect();
-  stores.project.setState({ videoPath: 'a', videoSourcePath: '/v/a.mp4' });
+  stores.project.setState({ videoPath: 'a', videoSourcePath: recording });
   stores.ui.setState({ duration: 60 });
   stores.timeline.setState(edit);
   const { defaultSourceAudioTrackSettings: levels = {} } = edit;

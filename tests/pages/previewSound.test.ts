@@ -133,6 +133,20 @@ test.each([
   expect(Math.abs(tone - 600)).toBeLessThan(20);
 });
 
+test('a recording whose sound the browser can’t decode is heard', async () => {
+  const silence = makeSound('b.mic.wav', '0');
+  const recording = join(folder, 'recording.mp4');
+  const inputs = ['testsrc=s=64x64:d=8', 'sine=f=700:d=8'].flatMap((each) => [
+    ...['-f', 'lavfi', '-i', each],
+  ]);
+  execFileSync('ffmpeg', ['-v', 'error', ...inputs, '-c:a', 'ac3', recording]);
+  const edit = { clipRegions: [clip('clip-1', 0, 8000, 0)] };
+  const source = browser.mediaUrl(recording);
+  const path = join(folder, 'recording.webm');
+  await writeFile(path, await browser.call.playEdit(silence, edit, [[0, 2, 1]], 2, source));
+  expect(Math.abs(measureSound(path).between(1.3, 1.7).tone - 700)).toBeLessThan(20);
+});
+
 test('the sound device sleeps while nothing is played, also before the first time', async () => {
   const { page, call } = browser;
   await page.reload();

@@ -2,7 +2,9 @@ import type { StoreApi } from 'zustand/vanilla';
 import { findBridge } from '../../../bridge/page';
 import type { AudioFallbackPaths } from '../../../bridge/records/recording';
 import { say } from '../../locales/say';
-import { extractLocalSourcePath } from '../../scene/media/mediaReferences';
+import { openMedia } from '../../scene/media/MediaDemuxer';
+import { addressSoundCopy, extractLocalSourcePath } from '../../scene/media/mediaReferences';
+import { resolveStreamableMediaUrl } from '../../scene/media/mediaUrls';
 import { describeError, firstNonEmptyLine } from '../document/describeError';
 import type { Notify } from '../document/documentContext';
 import type { EditorStores } from '../document/editorStores';
@@ -15,13 +17,25 @@ export const SOUND_WARNING_MS = 10_000;
 export interface CompanionAudio extends Readonly<AudioFallbackPaths> {
   /** The recording that was looked up; null until there is an answer. */
   sourcePath: string | null;
+  /** The recording's own sound where the browser can't decode it, and plays the video silently. */
+  ownSoundCopy: string | null;
 }
 
 export const NO_COMPANION_AUDIO: CompanionAudio = {
   paths: [],
   startDelayMsByPath: {},
   sourcePath: null,
+  ownSoundCopy: null,
 };
+
+async function findOwnSoundCopy(sourcePath: string): Promise<string | null> {
+  const media = await openMedia(sourcePath);
+  const canPlay = media.info.audio?.canDecode !== false;
+  media.destroy();
+  return canPlay
+    ? null
+    : addressSoundCopy(await resolveStreamableMediaUrl(sourcePath), 'decodable');
+}
 
 /**
  * Looks the files up for every source that is opened, and again when they may have changed. Returns
@@ -32,10 +46,8 @@ export function followCompanionAudio(
   companions: StoreApi<CompanionAudio>,
   notify: Notify,
 ): () => void {
-  const getSourcePath = () => {
-    const reference = getCurrentSourcePath(stores);
-    return extractLocalSourcePath(reference) ?? reference;
-  };
+  const toPath = (reference: string | null) => extractLocalSourcePath(reference) ?? reference;
+  const getSourcePath = () => toPath(getCurrentSourcePath(stores));
   let sourcePath: string | null = null;
   let latestLookup = 0;
 
@@ -49,10 +61,11 @@ export function followCompanionAudio(
 
   const lookUp = async () => {
     const lookup = ++latestLookup;
-    const path = getSourcePath();
+    const reference = getCurrentSourcePath(stores);
+    const path = toPath(reference);
     if (path !== sourcePath) companions.setState(NO_COMPANION_AUDIO);
     sourcePath = path;
-    if (path === null) return;
+    if (reference === null || path === null) return;
     try {
       const reply = await findBridge().getVideoAudioFallbackPaths?.(path);
       if (!reply || lookup !== latestLookup) return;
@@ -67,6 +80,9 @@ export function followCompanionAudio(
         startDelayMsByPath: reply.startDelayMsByPath ?? {},
         sourcePath,
       });
+      // Only now may the page read the recording for certain. The preview says it when it can't be played.
+      const ownSoundCopy = await findOwnSoundCopy(reference).catch(() => null);
+      if (lookup === latestLookup) companions.setState({ ownSoundCopy });
     } catch (error) {
       if (lookup !== latestLookup) return;
       warn(describeError(error));

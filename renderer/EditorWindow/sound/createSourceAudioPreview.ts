@@ -11,6 +11,7 @@ import { buildAudioMixPlan } from '../../scene/audio/audioMixPlan';
 import { getClipTrackSettings } from '../../scene/audio/clipTrackSettings';
 import { listClipSpans, listPlayedSpans } from '../../scene/audio/playedSpans';
 import { sourceAudioTrackKind } from '../../scene/audio/sourceAudioPaths';
+import { extractLocalSourcePath } from '../../scene/media/mediaReferences';
 import { describeError, firstNonEmptyLine } from '../document/describeError';
 import type { Notify } from '../document/documentContext';
 import type { EditorStores } from '../document/editorStores';
@@ -81,6 +82,8 @@ export function createSourceAudioPreview({
   const companions = createStore<CompanionAudio>(() => NO_COMPANION_AUDIO);
   const planFor = rememberLatest(buildAudioMixPlan);
   const getPlan = () => planFor(getCurrentSourcePath(stores), companions.getState().paths);
+  const getOwnSoundCopy = () =>
+    getPlan().muteEmbeddedPreview ? null : companions.getState().ownSoundCopy;
   const gains = createMeasuredGains();
   const getActiveClip = () => projection.playedPlace?.stretch.clip ?? null;
   const getHeardSettings = () => {
@@ -100,14 +103,15 @@ export function createSourceAudioPreview({
   const engine = new PreviewAudioEngine({
     createElement,
     onError(path, error) {
-      const isCompanion = companions.getState().paths.includes(path);
+      const { paths, ownSoundCopy } = companions.getState();
+      const isCompanion = paths.includes(path) || path === ownSoundCopy;
       const reason = { error: firstNonEmptyLine(describeError(error)) };
       const text = isCompanion
         ? say('editor.messages.companionSoundFailed', reason)
         : say('editor.messages.addedSoundFailed', reason);
       notify.warning(text, {
         id: `sound:${path}`,
-        description: path,
+        description: extractLocalSourcePath(path) ?? path,
         duration: SOUND_WARNING_MS,
       });
     },
@@ -126,7 +130,7 @@ export function createSourceAudioPreview({
       return getPlan().playbackPaths;
     },
     get shouldMutePreviewVideo() {
-      return getPlan().muteEmbeddedPreview;
+      return getPlan().muteEmbeddedPreview || getOwnSoundCopy() !== null;
     },
     get embeddedSourcePreviewGain() {
       return getTrackGain(getPlan().embeddedTrackId, getCurrentSourcePath(stores) ?? '');
@@ -145,7 +149,10 @@ export function createSourceAudioPreview({
       return getClipTrackSettings(state, state.selectedClipId);
     },
     getSourceAudioTrackSettingsForClip: (id) => getClipTrackSettings(timeline.getState(), id),
-    getSourceTrackPreviewGain: (path) => getTrackGain(sourceAudioTrackKind(path), path),
+    getSourceTrackPreviewGain: (path) =>
+      path === getOwnSoundCopy()
+        ? audio.embeddedSourcePreviewGain
+        : getTrackGain(sourceAudioTrackKind(path), path),
     onSelectedClipSourceAudioTrackVolumeChange: (trackId, volume) =>
       changeSelectedClipLevel(timeline, trackId, { volume }),
     onSelectedClipSourceAudioTrackNormalizeChange: (trackId, normalize) =>
@@ -167,6 +174,7 @@ export function createSourceAudioPreview({
         const videoClock = stores.parts.videoPlaybackRef.current?.video?.currentTime ?? null;
         // The reported time is that of the last picture, which may be long ago on a busy machine.
         const currentTime = (isPlaying ? videoClock : null) ?? reported.currentTime;
+        const ownSoundCopy = getOwnSoundCopy();
         const timelineMs = stretch && placeToTimelineMs({ stretch, sourceMs: 1000 * currentTime });
         engine.update({
           isPlaying,
@@ -177,8 +185,13 @@ export function createSourceAudioPreview({
           outputMs: timelineMsToOutputMs(film, timelineMs ?? 0),
           volume: previewVolume,
           audioRegions,
-          companionPaths: audio.previewSourceAudioFallbackPaths,
-          startDelayMsByPath: audio.sourceAudioFallbackStartDelayMsByPath,
+          companionPaths: ownSoundCopy
+            ? [...audio.previewSourceAudioFallbackPaths, ownSoundCopy]
+            : audio.previewSourceAudioFallbackPaths,
+          startDelayMsByPath: {
+            ...audio.sourceAudioFallbackStartDelayMsByPath,
+            ...(ownSoundCopy && { [ownSoundCopy]: 0 }),
+          },
           resourceVersion: sourceAudioFallbackRefreshKey,
           isCurrentClipMuted: audio.isCurrentClipMuted,
           getSourceTrackPreviewGain: audio.getSourceTrackPreviewGain,
