@@ -13,6 +13,8 @@ export type CloudResult<Value> = { ok: true; value: Value } | { ok: false; error
 export interface AccountState {
   signedIn: boolean;
   userId: string | null;
+  /** The service has ended the session, and not the user. */
+  hasEnded?: boolean;
   /**
    * Missing unless the user has just signed in. False without a keyring: the account is then
    * forgotten when the program ends.
@@ -106,6 +108,8 @@ export interface BackgroundJob {
 /** Ties a local video to the cloud session made from it. */
 export interface ProjectLink {
   sessionId: string;
+  /** Whose script it is; links from before accounts were told apart have none. */
+  userId?: string;
   /** The clip layout that was uploaded; "raw-recording" for the plain recording. */
   layoutSignature: string;
   /** ISO 8601. */

@@ -44,7 +44,11 @@ export function createCloudController(parts: CloudControllerParts) {
   const api = new CloudApiClient(endpoints.apiUrl, account, fetch);
   const connection = { api, account, endpoints, fetch };
   const services = createCloudServices(connection);
-  const links = createProjectLinkStore(userDataFolder, shell.platform);
+  const links = createProjectLinkStore(
+    userDataFolder,
+    shell.platform,
+    async () => (await account.initialize()).userId,
+  );
   const mediaFolder = join(userDataFolder, 'quillary-media');
   const proxies = createProxyFolder(proxiesFolderIn(userDataFolder));
   const runUploadPipeline = createUploadPipeline(connection, services, log);

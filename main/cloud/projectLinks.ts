@@ -14,7 +14,12 @@ export function isProjectLink(value: unknown): value is ProjectLink {
   return isJsonObject(value) && typeof value.sessionId === 'string';
 }
 
-export function createProjectLinkStore(userDataFolder: string, platform: Platform) {
+/** `readUserId` tells whose account is used now; null without one. */
+export function createProjectLinkStore(
+  userDataFolder: string,
+  platform: Platform,
+  readUserId: () => Promise<string | null>,
+) {
   const file = createJsonFile(join(userDataFolder, 'quillary-project-links.json'), isJsonObject);
 
   function keyOf(videoPath: string): string {
@@ -22,17 +27,29 @@ export function createProjectLinkStore(userDataFolder: string, platform: Platfor
     return platform === 'win32' ? path.toLowerCase() : path;
   }
 
+  /** A second account that uses the same video has a name of its own for it. */
+  function findKey(links: JsonObject, videoPath: string, userId: string | null): string {
+    const key = keyOf(videoPath);
+    const link = links[key];
+    const owner = isProjectLink(link) ? link.userId : undefined;
+    return userId === null || owner === undefined || owner === userId ? key : `${key}\n${userId}`;
+  }
+
   const store: ProjectLinkStore = {
     async get(videoPath) {
       const links = ((await file.read()) ?? {}) as JsonObject;
-      const link = links[keyOf(videoPath)];
+      const link = links[findKey(links, videoPath, await readUserId())];
       return isProjectLink(link) ? link : null;
     },
-    set: (videoPath, link) =>
-      file.change((current) => {
-        const { [keyOf(videoPath)]: _, ...others } = (current ?? {}) as JsonObject;
-        return link ? { ...others, [keyOf(videoPath)]: link } : others;
-      }),
+    async set(videoPath, link) {
+      const userId = await readUserId();
+      await file.change((current) => {
+        const links = (current ?? {}) as JsonObject;
+        const key = findKey(links, videoPath, userId);
+        const { [key]: _, ...others } = links;
+        return link ? { ...others, [key]: userId === null ? link : { ...link, userId } } : others;
+      });
+    },
   };
   return store;
 }

@@ -199,6 +199,27 @@ test('a script finds its video when the page that asked for it is gone, or the w
   expect(await readSession()).toBe([...service.state.sessions.keys()].at(-1));
 });
 
+test('a second account doesn’t get the script that the first has for a video', async () => {
+  const { page, service, video } = await startProgram();
+  const link = {
+    sessionId: 'first',
+    layoutSignature: 'raw-recording',
+    uploadedAt: '',
+    narrationAudioRegionIds: [],
+    mutedClipIds: [],
+  };
+  const sessionOf = async (userId: string) => {
+    service.state.userId = userId;
+    await page.request('quillary:sign-in');
+    return (await page.request('quillary:get-project-link', video))?.sessionId;
+  };
+  expect(await sessionOf('00000000-0000-4000-8000-000000000001')).toBeUndefined();
+  await page.request('quillary:set-project-link', video, link);
+  expect(await sessionOf('00000000-0000-4000-8000-000000000002')).toBeUndefined();
+  await page.request('quillary:set-project-link', video, { ...link, sessionId: 'second' });
+  expect(await sessionOf('00000000-0000-4000-8000-000000000001')).toBe('first');
+});
+
 test('an article has its pictures and is saved where the user wants it, and nothing is paid for when he does not', async () => {
   const { page, shell, service, userData, approvedMedia } = await startProgram();
   await page.request('quillary:sign-in');

@@ -185,6 +185,8 @@ export const de: Translation = {
   'Processing on Quillary': 'Quillary verarbeitet das Video',
   Ready: 'Fertig',
   'Sign-in timed out': 'Die Anmeldung hat zu lange gedauert',
+  'Sign-in was refused': 'Die Anmeldung wurde abgelehnt',
+  'The browser could not be opened': 'Der Browser konnte nicht geöffnet werden',
   'Processing is taking longer than expected.': 'Die Verarbeitung dauert länger als erwartet.',
   'Quillary’s answer can’t be read. Try again later.':
     'Die Antwort von Quillary ist nicht lesbar. Versuchen Sie es später erneut.',

@@ -154,6 +154,8 @@ export const en = [
   'Processing on Quillary',
   'Ready',
   'Sign-in timed out',
+  'Sign-in was refused',
+  'The browser could not be opened',
   'Processing is taking longer than expected.',
   'Script not found.',
   'The article could not be generated.',

@@ -182,6 +182,8 @@ export const es: Translation = {
   'Processing on Quillary': 'Procesando en Quillary',
   Ready: 'Listo',
   'Sign-in timed out': 'El inicio de sesión ha tardado demasiado',
+  'Sign-in was refused': 'Se ha rechazado el inicio de sesión',
+  'The browser could not be opened': 'No se pudo abrir el navegador',
   'Processing is taking longer than expected.':
     'El procesamiento está tardando más de lo previsto.',
   'Quillary’s answer can’t be read. Try again later.':

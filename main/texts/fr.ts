@@ -183,6 +183,8 @@ export const fr: Translation = {
   'Processing on Quillary': 'Traitement par Quillary',
   Ready: 'Prêt',
   'Sign-in timed out': 'La connexion a pris trop de temps',
+  'Sign-in was refused': 'La connexion a été refusée',
+  'The browser could not be opened': 'Le navigateur n’a pas pu être ouvert',
   'Processing is taking longer than expected.': 'Le traitement prend plus de temps que prévu.',
   'Quillary’s answer can’t be read. Try again later.':
     'La réponse de Quillary est illisible. Réessayez plus tard.',

@@ -180,6 +180,8 @@ export const it: Translation = {
   'Processing on Quillary': 'Elaborazione su Quillary',
   Ready: 'Pronto',
   'Sign-in timed out': 'L’accesso ha richiesto troppo tempo',
+  'Sign-in was refused': 'L’accesso è stato rifiutato',
+  'The browser could not be opened': 'Impossibile aprire il browser',
   'Processing is taking longer than expected.': 'L’elaborazione richiede più tempo del previsto.',
   'Quillary’s answer can’t be read. Try again later.':
     'La risposta di Quillary è illeggibile. Riprova più tardi.',

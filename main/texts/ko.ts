@@ -179,6 +179,8 @@ export const ko: Translation = {
   'Processing on Quillary': 'Quillary에서 처리 중',
   Ready: '완료',
   'Sign-in timed out': '로그인 시간이 초과되었습니다',
+  'Sign-in was refused': '로그인이 거부되었습니다',
+  'The browser could not be opened': '브라우저를 열 수 없습니다',
   'Processing is taking longer than expected.': '처리가 예상보다 오래 걸리고 있습니다.',
   'Quillary’s answer can’t be read. Try again later.':
     'Quillary의 응답을 읽을 수 없습니다. 나중에 다시 시도하세요.',

@@ -181,6 +181,8 @@ export const nl: Translation = {
   'Processing on Quillary': 'Quillary verwerkt de video',
   Ready: 'Klaar',
   'Sign-in timed out': 'Het inloggen duurde te lang',
+  'Sign-in was refused': 'Het inloggen is geweigerd',
+  'The browser could not be opened': 'De browser kon niet worden geopend',
   'Processing is taking longer than expected.': 'De verwerking duurt langer dan verwacht.',
   'Quillary’s answer can’t be read. Try again later.':
     'Het antwoord van Quillary is onleesbaar. Probeer het later opnieuw.',

@@ -180,6 +180,8 @@ export const ptBR: Translation = {
   'Processing on Quillary': 'Processando no Quillary',
   Ready: 'Pronto',
   'Sign-in timed out': 'O login demorou demais',
+  'Sign-in was refused': 'O login foi recusado',
+  'The browser could not be opened': 'Não foi possível abrir o navegador',
   'Processing is taking longer than expected.':
     'O processamento está demorando mais que o esperado.',
   'Quillary’s answer can’t be read. Try again later.':

@@ -170,6 +170,8 @@ export const zhCN: Translation = {
   'Processing on Quillary': 'Quillary 正在处理',
   Ready: '完成',
   'Sign-in timed out': '登录超时',
+  'Sign-in was refused': '登录已被拒绝',
+  'The browser could not be opened': '无法打开浏览器',
   'Processing is taking longer than expected.': '处理时间比预期长。',
   'Quillary’s answer can’t be read. Try again later.': '无法读取 Quillary 的响应，请稍后重试。',
   'Quillary takes too long to answer. Try again later.': 'Quillary 响应超时，请稍后重试。',

@@ -170,6 +170,8 @@ export const zhTW: Translation = {
   'Processing on Quillary': 'Quillary 正在處理',
   Ready: '完成',
   'Sign-in timed out': '登入逾時',
+  'Sign-in was refused': '登入已被拒絕',
+  'The browser could not be opened': '無法開啟瀏覽器',
   'Processing is taking longer than expected.': '處理時間比預期長。',
   'Quillary’s answer can’t be read. Try again later.': '無法讀取 Quillary 的回應，請稍後再試。',
   'Quillary takes too long to answer. Try again later.': 'Quillary 回應逾時，請稍後再試。',

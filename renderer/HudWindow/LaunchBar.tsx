@@ -40,7 +40,7 @@ export function LaunchBar() {
   const settings = useHudSettings();
   const elapsed = useRecordingElapsed(isRecording && running !== 'waiting', running === 'paused');
   useRescuedRecordings();
-  const liveTranscript = useLiveTranscript(isRecording, choices);
+  const liveTranscript = useLiveTranscript(isRecording, running === 'paused', choices);
   const { openId, requestClose } = useLaunchPopoverCoordinator();
 
   const hudContentRef = useRef<HTMLDivElement>(null);

@@ -33,6 +33,8 @@ export interface CloudAccount {
 }
 
 interface Message {
+  /** A message with the id of one that is shown takes its place. */
+  id?: string;
   description?: string;
   action?: { label: string; onClick(): void };
 }
@@ -49,6 +51,9 @@ export function createCloudAccount(notify: NotifyAccount, hasService: boolean): 
     signingIn: false,
   }));
 
+  const tellSessionEnded = () =>
+    notify.error(say('cloud.errors.sessionEnded'), { id: 'session-ended' });
+
   async function refreshWallet() {
     const reply = await getBridge().quillary.getWallet();
     if (state.getState().account.signedIn)
@@ -56,12 +61,20 @@ export function createCloudAccount(notify: NotifyAccount, hasService: boolean): 
   }
 
   function follow(account: AccountState) {
-    const wasSignedIn = state.getState().account.signedIn;
+    const { signedIn: wasSignedIn, hasEnded: wasEnded } = state.getState().account;
     state.setState({ isKnown: true, account, ...(!account.signedIn && { wallet: null }) });
+    if (account.hasEnded && !wasEnded) tellSessionEnded();
     if (account.signedIn && !wasSignedIn) void refreshWallet();
   }
 
   function reportError(error: CloudError, fallback?: string): CloudError {
+    if (error.code === 'UNAUTHORIZED') {
+      const { isKnown, account } = state.getState();
+      // Whoever has signed out knows why nothing is done any more.
+      const hasLeft = isKnown && !account.signedIn && !account.hasEnded;
+      if (!hasLeft) tellSessionEnded();
+      return error;
+    }
     const action = {
       label: say('cloud.errors.buyCredits'),
       onClick: () => void getBridge().quillary.openStudio('/dashboard'),

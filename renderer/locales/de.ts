@@ -1232,6 +1232,7 @@ export const de: Translation = {
       generatingVoiceover: 'Voiceover wird erzeugt',
       notReady: 'Das Skript ist noch nicht fertig.',
       ready: 'Ihr Skript ist fertig',
+      keepOwnText: 'Meinen Text behalten',
       voiceoverAdded: 'Voiceover auf die Zeitleiste gelegt',
       voiceoverMissing: 'Das gewünschte Voiceover liegt noch nicht auf der Zeitleiste.',
       translated: 'Skript übersetzt. Erzeugen Sie das Voiceover, um es zu hören.',

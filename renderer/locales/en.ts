@@ -1259,6 +1259,7 @@ export const en = {
       generatingVoiceover: 'Generating the voiceover',
       notReady: 'The script is not ready yet.',
       ready: 'Your script is ready',
+      keepOwnText: 'Keep my text',
       voiceoverAdded: 'Voiceover added to your timeline',
       voiceoverMissing: 'The voiceover you asked for isn’t on your timeline yet.',
       translated: 'Script translated. Generate the voiceover to hear it.',

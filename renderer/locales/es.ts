@@ -1205,6 +1205,7 @@ export const es: Translation = {
       generatingVoiceover: 'Creando la locución',
       notReady: 'El guion aún no está listo.',
       ready: 'Tu guion está listo',
+      keepOwnText: 'Conservar mi texto',
       voiceoverAdded: 'Locución añadida a la línea de tiempo',
       voiceoverMissing: 'La locución que pediste aún no está en la línea de tiempo.',
       translated: 'Guion traducido. Crea la locución para oírlo.',

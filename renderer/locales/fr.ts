@@ -1216,6 +1216,7 @@ export const fr: Translation = {
       generatingVoiceover: 'Création de la voix off',
       notReady: 'Le script n’est pas encore prêt.',
       ready: 'Votre script est prêt',
+      keepOwnText: 'Garder mon texte',
       voiceoverAdded: 'Voix off ajoutée à la timeline',
       voiceoverMissing: 'La voix off demandée n’est pas encore sur la timeline.',
       translated: 'Script traduit. Créez la voix off pour l’entendre.',

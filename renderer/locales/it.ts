@@ -1211,6 +1211,7 @@ export const it: Translation = {
       generatingVoiceover: 'Creazione della voce narrante',
       notReady: 'Il copione non è ancora pronto.',
       ready: 'Il tuo copione è pronto',
+      keepOwnText: 'Tieni il mio testo',
       voiceoverAdded: 'Voce narrante aggiunta alla timeline',
       voiceoverMissing: 'La voce narrante richiesta non è ancora sulla timeline.',
       translated: 'Copione tradotto. Crea la voce narrante per ascoltarlo.',

@@ -1199,6 +1199,7 @@ export const ko: Translation = {
       generatingVoiceover: '보이스오버를 만드는 중',
       notReady: '대본이 아직 준비되지 않았습니다.',
       ready: '대본이 준비되었습니다',
+      keepOwnText: '내 텍스트 유지',
       voiceoverAdded: '타임라인에 보이스오버를 추가했습니다',
       voiceoverMissing: '요청한 보이스오버가 아직 타임라인에 없습니다.',
       translated: '대본을 번역했습니다. 들어 보려면 보이스오버를 만드세요.',

@@ -1211,6 +1211,7 @@ export const nl: Translation = {
       generatingVoiceover: 'De voice-over wordt gemaakt',
       notReady: 'Het script is nog niet klaar.',
       ready: 'Uw script is klaar',
+      keepOwnText: 'Mijn tekst behouden',
       voiceoverAdded: 'Voice-over aan de tijdlijn toegevoegd',
       voiceoverMissing: 'De gevraagde voice-over staat nog niet op de tijdlijn.',
       translated: 'Script vertaald. Maak de voice-over om het te horen.',

@@ -1201,6 +1201,7 @@ export const ptBR: Translation = {
       generatingVoiceover: 'Criando a locução',
       notReady: 'O roteiro ainda não está pronto.',
       ready: 'Seu roteiro está pronto',
+      keepOwnText: 'Manter meu texto',
       voiceoverAdded: 'Locução adicionada à linha do tempo',
       voiceoverMissing: 'A locução que você pediu ainda não está na linha do tempo.',
       translated: 'Roteiro traduzido. Crie a locução para ouvi-lo.',

@@ -1171,6 +1171,7 @@ export const zhCN: Translation = {
       generatingVoiceover: '正在生成配音',
       notReady: '脚本尚未就绪。',
       ready: '您的脚本已就绪',
+      keepOwnText: '保留我的文本',
       voiceoverAdded: '配音已添加到时间轴',
       voiceoverMissing: '您请求的配音还没有添加到时间轴。',
       translated: '脚本已翻译。生成配音即可收听。',

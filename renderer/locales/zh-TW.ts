@@ -1171,6 +1171,7 @@ export const zhTW: Translation = {
       generatingVoiceover: '正在產生配音',
       notReady: '腳本尚未就緒。',
       ready: '您的腳本已就緒',
+      keepOwnText: '保留我的文字',
       voiceoverAdded: '配音已新增到時間軸',
       voiceoverMissing: '您要求的配音還沒有加入時間軸。',
       translated: '腳本已翻譯。產生配音即可收聽。',

@@ -28,6 +28,7 @@ export class AccountSessionManager {
   readonly #now: () => number;
   readonly #listeners = new Set<(state: AccountState) => void>();
   #session: AccountSession | null = null;
+  #hasEnded = false;
   #loading: Promise<void> | null = null;
   /**
    * True after the user has signed in or out in this run: the stored session no longer counts then.
@@ -53,7 +54,11 @@ export class AccountSessionManager {
   }
 
   account(): AccountState {
-    return { signedIn: this.#session !== null, userId: this.#session?.userId ?? null };
+    return {
+      signedIn: this.#session !== null,
+      userId: this.#session?.userId ?? null,
+      ...(this.#hasEnded && { hasEnded: true }),
+    };
   }
 
   /** Hears every sign-in and sign-out. */
@@ -65,13 +70,26 @@ export class AccountSessionManager {
   }
 
   async signIn(credentials: SignInCredentials): Promise<AccountState> {
+    this.#hasEnded = false;
     const session = createAccountSession(credentials, this.#now());
     this.#replace(session);
     const isRemembered = await this.#persist(session);
     return { ...this.account(), isRemembered };
   }
 
+  /** The service doesn't take the session any more, and the user has to be told. */
+  async endSession(): Promise<void> {
+    // A call that was on its way when the user signed out is refused, too.
+    if (this.#session) this.#hasEnded = true;
+    await this.#forget();
+  }
+
   async signOut(): Promise<void> {
+    this.#hasEnded = false;
+    await this.#forget();
+  }
+
+  async #forget(): Promise<void> {
     this.#replace(null);
     try {
       await this.#store.clear();
@@ -91,7 +109,7 @@ export class AccountSessionManager {
     if (!session) return null;
     const isUsable = session.refreshToken !== '' || session.tokenExpiry - now > lastMinuteMs;
     if (isSessionTooOld(session, now) || !isUsable) {
-      await this.signOut();
+      await this.endSession();
       return null;
     }
     if (session.refreshToken === '') return session;
@@ -119,8 +137,8 @@ export class AccountSessionManager {
   async #load(): Promise<void> {
     const stored = await this.#store.load();
     if (this.#hasChosen || !stored) return;
-    if (isSessionTooOld(stored, this.#now())) await this.signOut();
-    else this.#session = stored;
+    this.#session = stored;
+    if (isSessionTooOld(stored, this.#now())) await this.endSession();
   }
 
   async #runRefresh(session: AccountSession): Promise<AccountSession | null> {
@@ -134,7 +152,7 @@ export class AccountSessionManager {
     } catch (error) {
       if (this.#session !== session) return this.#session;
       if (error instanceof TokenRefreshError && error.permanent) {
-        await this.signOut();
+        await this.endSession();
         return null;
       }
       return session.tokenExpiry <= this.#now() ? null : session;

@@ -57,7 +57,7 @@ export class CloudApiClient {
     const first = await this.#send(path, options);
     if (first.reply.status !== 401) return bodyOf(first.reply);
     const second = await this.#send(path, options, first.token);
-    if (second.reply.status === 401) await this.#account.signOut();
+    if (second.reply.status === 401) await this.#account.endSession();
     return bodyOf(second.reply);
   }
 

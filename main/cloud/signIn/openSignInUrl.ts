@@ -1,4 +1,5 @@
-import type { Shell } from '../../../shell';
+import { MissingProgramError, type Shell } from '../../../shell';
+import { say } from '../../texts/say';
 import type { Fetch } from '../networkLog';
 
 /** Shows the website's sign-in page; a developer may take the browser's place. */
@@ -12,6 +13,11 @@ export async function openSignInUrl(
   } else if (!app.isPackaged && env.QUILLARY_DEV_HEADLESS_LOGIN === '1') {
     await fetch(url).catch((error) => console.error('[quillary] headless login failed', error));
   } else {
-    await links.openExternal(url);
+    await links.openExternal(url).catch((error) => {
+      // Its message has the address, and with it what this sign-in is known by.
+      throw error instanceof MissingProgramError
+        ? error
+        : new Error(say('The browser could not be opened'));
+    });
   }
 }

@@ -74,7 +74,10 @@ export async function startLoopbackSignIn(
     if (!isOwnConnection(request.socket)) return 400;
     const callback = parseSignInCallback(await readCallbackBody(request), state);
     if (callback.kind === 'signed-in') end(() => resolve(callback.credentials));
-    if (callback.kind === 'refused') fail(`Sign-in failed: ${callback.reason}`);
+    if (callback.kind === 'refused') {
+      const isByUser = callback.reason === 'access_denied';
+      fail(isByUser ? say('Sign-in was refused') : `Sign-in failed: ${callback.reason}`);
+    }
     return callback.kind === 'signed-in' ? 204 : 400;
   }
 

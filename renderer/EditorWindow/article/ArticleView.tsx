@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import { createContext, type ReactNode, use } from 'react';
 import type {
   ArticleSection,
   ArticleSegment,
@@ -30,9 +30,13 @@ interface FieldProps {
   className?: string;
 }
 
+/** True while the service works on the article: its answer would take the place of what is typed. */
+const LockContext = createContext(false);
+
 function Line({ label, value, onChange, className }: FieldProps) {
   return (
     <input
+      readOnly={use(LockContext)}
       aria-label={label}
       placeholder={label}
       dir="auto"
@@ -46,6 +50,7 @@ function Line({ label, value, onChange, className }: FieldProps) {
 function Paragraph({ label, value, onChange, className }: FieldProps) {
   return (
     <textarea
+      readOnly={use(LockContext)}
       aria-label={label}
       placeholder={label}
       dir="auto"
@@ -192,10 +197,13 @@ function hostOf(address: string): string {
 export function ArticleView({
   article,
   editable,
+  isLocked,
   onChange,
 }: {
   article: InstructionArticle;
   editable: boolean;
+  /** Nothing can be typed for the moment. */
+  isLocked: boolean;
   onChange(article: InstructionArticle): void;
 }) {
   const { t } = useI18n();
@@ -218,45 +226,49 @@ export function ArticleView({
       ),
     });
   return (
-    <article
-      // Translations into Arabic, Hebrew, Persian and Urdu are read from right to left.
-      dir="auto"
-      className="mx-auto flex w-full max-w-5xl flex-col gap-9 rounded-panel bg-white px-14 py-12 text-[#1c1d22] select-text"
-    >
-      <header className="flex flex-col items-start gap-4">
-        {editable ? (
-          <Line
-            label={t('cloud.article.title')}
-            value={title}
-            onChange={(value) => onChange({ ...article, title: value })}
-            className="text-2xl font-bold"
-          />
-        ) : (
-          title && <h1 className="text-2xl font-bold text-balance">{title}</h1>
-        )}
-        {sourceMeta?.url && (
-          <span className="rounded-full bg-[#eef0f5] px-3 py-1 text-sm text-[#5a5d68]">
-            {t('cloud.article.source', { host: hostOf(sourceMeta.url) })}
-          </span>
-        )}
-        {section('intro', t('cloud.article.intro'))}
-      </header>
-      {segments.map((segment, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: the steps have no names, and stay in order
-        <Step key={index} number={index + 1} segment={segment}>
+    <LockContext value={isLocked}>
+      <article
+        // Translations into Arabic, Hebrew, Persian and Urdu are read from right to left.
+        dir="auto"
+        className="mx-auto flex w-full max-w-5xl flex-col gap-9 rounded-panel bg-white px-14 py-12 text-[#1c1d22] select-text"
+      >
+        <header className="flex flex-col items-start gap-4">
           {editable ? (
-            <Paragraph
-              label={t('cloud.article.stepText', { number: index + 1 })}
-              value={articleSegmentPlainText(segment)}
-              onChange={(text) => changeText(segment, text)}
-              className="min-h-20 text-lg"
+            <Line
+              label={t('cloud.article.title')}
+              value={title}
+              onChange={(value) => onChange({ ...article, title: value })}
+              className="text-2xl font-bold"
             />
           ) : (
-            <ArticleSegmentText segment={segment} bodyStyle={theme?.bodyStyle} />
+            title && <h1 className="text-2xl font-bold text-balance">{title}</h1>
           )}
-        </Step>
-      ))}
-      {(article.outro || editable) && <footer>{section('outro', t('cloud.article.outro'))}</footer>}
-    </article>
+          {sourceMeta?.url && (
+            <span className="rounded-full bg-[#eef0f5] px-3 py-1 text-sm text-[#5a5d68]">
+              {t('cloud.article.source', { host: hostOf(sourceMeta.url) })}
+            </span>
+          )}
+          {section('intro', t('cloud.article.intro'))}
+        </header>
+        {segments.map((segment, index) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: the steps have no names, and stay in order
+          <Step key={index} number={index + 1} segment={segment}>
+            {editable ? (
+              <Paragraph
+                label={t('cloud.article.stepText', { number: index + 1 })}
+                value={articleSegmentPlainText(segment)}
+                onChange={(text) => changeText(segment, text)}
+                className="min-h-20 text-lg"
+              />
+            ) : (
+              <ArticleSegmentText segment={segment} bodyStyle={theme?.bodyStyle} />
+            )}
+          </Step>
+        ))}
+        {(article.outro || editable) && (
+          <footer>{section('outro', t('cloud.article.outro'))}</footer>
+        )}
+      </article>
+    </LockContext>
   );
 }

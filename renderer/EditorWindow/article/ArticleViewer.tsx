@@ -80,7 +80,12 @@ export function ArticleViewer({
             </header>
             <ScrollArea className="grow">
               <div className="p-6">
-                <ArticleView article={article} editable={isEditing} onChange={desk.change} />
+                <ArticleView
+                  article={article}
+                  editable={isEditing}
+                  isLocked={busy !== null && busy !== 'exporting'}
+                  onChange={desk.change}
+                />
               </div>
             </ScrollArea>
           </Primitive.Content>

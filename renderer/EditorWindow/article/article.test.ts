@@ -110,6 +110,48 @@ test('an article is saved before anything is made of it, and when it is left', a
     });
 });
 
+test('a change by the service is paid for once and shown when it comes, but not over typed text', async () => {
+  let atService: InstructionArticle = { title: 'Tour' };
+  let answer = (_: CloudResult<InstructionArticle>) => {};
+  const translateArticle = vi.fn<Bridge['quillary']['translateArticle']>();
+  const { parts } = serve({
+    getArticle: async () => ok(atService),
+    async updateArticle(_, article) {
+      atService = article;
+      return ok(undefined);
+    },
+    translateArticle,
+  });
+  const desk = takeArticleDesk('changed', parts);
+  desk.open();
+  const title = () => desk.state.getState().article?.title;
+  await expect.poll(title).toBe('Tour');
+
+  translateArticle.mockImplementationOnce(async () => {
+    atService = { title: 'Rundgang' };
+    return refuse('NETWORK', 'Gone');
+  });
+  await desk.translate('de');
+  expect(title()).toBe('Rundgang');
+
+  const cancelTranslation = async () => {
+    translateArticle.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
+    const translating = desk.translate('es');
+    await expect.poll(() => desk.state.getState().busy).toBe('translating');
+    await new Promise((resolve) => setTimeout(resolve));
+    desk.stopWaiting();
+    await translating;
+  };
+  await cancelTranslation();
+  answer(ok({ title: 'Visita' }));
+  await expect.poll(title).toBe('Visita');
+  await cancelTranslation();
+  desk.change({ title: 'Mine' });
+  answer(ok({ title: 'Recorrido' }));
+  await new Promise((resolve) => setTimeout(resolve, 20));
+  expect(title()).toBe('Mine');
+});
+
 test('the look that the service gives a text is understood', () => {
   expect([0, '', '600', 'Extra-Light', 'SEMI_BOLD', 'heavy'].map(parseFontWeight)).toEqual([
     undefined,

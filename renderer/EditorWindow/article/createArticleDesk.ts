@@ -2,15 +2,17 @@ import { createStore, type StoreApi } from 'zustand/vanilla';
 import { getBridge } from '../../../bridge/page';
 import type { CloudResult } from '../../../bridge/records/cloud';
 import type {
+  ArticleChatReply,
   ArticleDownloadFormat,
   InstructionArticle,
 } from '../../../bridge/records/cloudDocuments';
 import type { CloudAccount } from '../../account/createCloudAccount';
 import { describeCloudError } from '../../account/describeCloudError';
 import { say } from '../../locales/say';
-import { forgetAskedFor, isAnswerLost, readAskedFor, rememberAskedFor } from '../cloud/askedFor';
+import { forgetAskedFor, orderOnce, readAskedFor } from '../cloud/askedFor';
 import { keepUnsavedWork, takeUnsavedWork } from '../cloud/unsavedWork';
 import type { Notify } from '../document/documentContext';
+import { articleText } from './articleText';
 
 export interface ArticleState {
   article: InstructionArticle | null;
@@ -33,7 +35,7 @@ export interface ArticleDesk {
   open(): () => void;
   /** Reads it once more. */
   load(): Promise<void>;
-  /** Lets the user go on; what the request still brings is left aside. */
+  /** Lets the user go on. What the request still brings is shown, unless something was typed since. */
   stopWaiting(): void;
   generate(): Promise<void>;
   change(article: InstructionArticle): void;
@@ -132,6 +134,43 @@ export function createArticleDesk(
     void account.refreshWallet();
   }
 
+  /** Has the service change the article; true when it has. */
+  async function changeByService(
+    busy: ArticleState['busy'],
+    wish: string,
+    order: (article: InstructionArticle) => Promise<CloudResult<ArticleChatReply>>,
+    fallback: string,
+  ): Promise<boolean> {
+    let isDone = false;
+    await spend(async () => {
+      const { article } = getState();
+      if (!article) return;
+      const text = articleText(article);
+      const find = async (): Promise<CloudResult<ArticleChatReply | null>> => {
+        const reply = await cloud().getArticle(sessionId);
+        if (!reply.ok) return reply;
+        const isChanged = reply.value !== null && articleText(reply.value) !== text;
+        return { ok: true, value: isChanged ? { article: reply.value!, reply: '' } : null };
+      };
+      const change = async () => {
+        const reply = await orderOnce('articleChange', sessionId, `${wish}\n${text}`, {
+          find,
+          order: () => order(article),
+        });
+        if (!reply.ok) return reply;
+        forgetAskedFor('articleChange', sessionId);
+        // It is paid for, and comes also when nobody waits any more; but never over what was typed since.
+        if (getState().article === article) {
+          show(reply.value.article);
+          setState({ reply: reply.value.reply || null });
+        }
+        return reply;
+      };
+      isDone = (await request(busy, change, fallback)) !== null;
+    });
+    return isDone;
+  }
+
   const desk: ArticleDesk = {
     state,
     save,
@@ -157,44 +196,41 @@ export function createArticleDesk(
     },
     generate: () =>
       spend(async () => {
-        rememberAskedFor('article', sessionId, '');
         setState({ isMissing: true });
         const generate = async () => {
-          const reply = await cloud().generateArticle(sessionId);
-          if (reply.ok || !isAnswerLost(reply.error)) {
-            forgetAskedFor('article', sessionId);
-            setState({ isMissing: false });
-          }
+          const reply = await orderOnce('article', sessionId, '', {
+            find: () => cloud().getArticle(sessionId),
+            order: () => cloud().generateArticle(sessionId),
+          });
+          const isMissing = readAskedFor('article', sessionId) !== null;
+          setState({ isMissing: isMissing && !reply.ok });
+          if (!reply.ok) return reply;
+          forgetAskedFor('article', sessionId);
           // It is paid for, and welcome also when nobody waits for it any more.
-          if (reply.ok && !getState().article) show(reply.value);
+          if (!getState().article) show(reply.value);
           return reply;
         };
         await request('generating', generate, say('cloud.article.failures.generate'));
       }),
-    async ask(message) {
-      let isDone = false;
-      await spend(async () => {
-        const { article } = getState();
-        if (!article) return;
-        const ask = () => cloud().chatArticle(sessionId, message, article);
-        const answer = await request('chatting', ask, say('cloud.article.failures.update'));
-        if (!answer) return;
-        show(answer.article);
-        setState({ reply: answer.reply || null });
-        isDone = true;
-      });
-      return isDone;
+    ask: (message) =>
+      changeByService(
+        'chatting',
+        `ask ${message}`,
+        (article) => cloud().chatArticle(sessionId, message, article),
+        say('cloud.article.failures.update'),
+      ),
+    async translate(language) {
+      const translate = async (): Promise<CloudResult<ArticleChatReply>> => {
+        const reply = await cloud().translateArticle(sessionId, language);
+        return reply.ok ? { ok: true, value: { article: reply.value, reply: '' } } : reply;
+      };
+      await changeByService(
+        'translating',
+        `translate ${language}`,
+        translate,
+        say('cloud.article.failures.translate'),
+      );
     },
-    translate: (language) =>
-      spend(async () => {
-        const translate = () => cloud().translateArticle(sessionId, language);
-        const article = await request(
-          'translating',
-          translate,
-          say('cloud.article.failures.translate'),
-        );
-        if (article) show(article);
-      }),
     download: (format) =>
       spend(async () => {
         const title = getState().article?.title || say('cloud.article.fileName');

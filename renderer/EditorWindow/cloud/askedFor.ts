@@ -1,4 +1,6 @@
-type Kind = 'voiceover' | 'article';
+import type { CloudResult } from '../../../bridge/records/cloud';
+
+type Kind = 'voiceover' | 'article' | 'articleChange' | 'translation';
 
 const keyOf = (kind: Kind, sessionId: string) => `quillary.asked.${kind}.${sessionId}`;
 
@@ -21,5 +23,39 @@ export function forgetAskedFor(kind: Kind, sessionId: string): void {
 }
 
 /** After any other failure there is nothing to wait for. */
-export const isAnswerLost = ({ code }: { code: string }) =>
-  code === 'NETWORK' || code === 'TIMEOUT';
+const isAnswerLost = ({ code }: { code: string }) => code === 'NETWORK' || code === 'TIMEOUT';
+
+/**
+ * Orders something that costs credits. If the answer to the same order was lost before, the service may
+ * have it ready: `find` looks there first, and answers null where there is nothing yet. `before` tells
+ * one order from the next. Whoever takes the answer calls `forgetAskedFor`.
+ */
+export async function orderOnce<Value>(
+  kind: Kind,
+  sessionId: string,
+  before: string,
+  {
+    find,
+    order,
+  }: {
+    find(): Promise<CloudResult<Value | null>>;
+    order(): Promise<CloudResult<Value>>;
+  },
+): Promise<CloudResult<Value>> {
+  const findIt = async (): Promise<CloudResult<Value> | null> => {
+    const reply = await find();
+    if (!reply.ok) return reply;
+    return reply.value === null ? null : { ok: true, value: reply.value };
+  };
+  const isRepeated = readAskedFor(kind, sessionId) === before;
+  rememberAskedFor(kind, sessionId, before);
+  const earlier = isRepeated ? await findIt() : null;
+  const reply = earlier ?? (await order());
+  if (reply.ok) return reply;
+  if (!isAnswerLost(reply.error)) {
+    forgetAskedFor(kind, sessionId);
+    return reply;
+  }
+  const late = await findIt();
+  return late?.ok ? late : reply;
+}

@@ -147,8 +147,9 @@ function useContent(): { content: ReactNode; action?: ReactNode } {
   const job = useVoiceoverState((state) => state.backgroundJob);
   const manualScript = useVoiceoverState((state) => state.manualScript);
   const link = useVoiceoverState((state) => state.link);
+  const isLinkKnown = useVoiceoverState((state) => state.isLinkKnown);
 
-  if (!isKnown) return { content: null };
+  if (!isKnown || (isSignedIn && !isLinkKnown)) return { content: null };
   if (!isSignedIn) return { content: <SignInPrompt reason={t('cloud.script.signInReason')} /> };
   if (isMaking) return { content: <MakingScript /> };
   if (job && waitingPhases.includes(job.phase) && !hasScript) {

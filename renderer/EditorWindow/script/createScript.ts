@@ -3,18 +3,24 @@ import type { CloudError, ProjectLink } from '../../../bridge/records/cloud';
 import { say } from '../../locales/say';
 import { findNarrationIds, findVoiceoverMutedClips } from './narrationRegions';
 import { computeLayoutSignature } from './scriptLayout';
+import { scriptText } from './scriptText';
 import type { Place, VoiceoverDesk } from './voiceoverDesk';
+
+/** Time to see what the new script says. */
+const OFFER_MS = 60_000;
 
 type NewLink = Omit<ProjectLink, 'sessionId'>;
 
 /** Sends the edit to the service, which writes down what is said in it. */
 export function createScriptMaker(desk: VoiceoverDesk) {
-  const { editor, account, notify, state, run, show, storeLink } = desk;
+  const { editor, account, notify, state, run, markPlace, show, storeLink } = desk;
   /**
    * Set while this window uploads. Every window receives the progress of all uploads, and only its
    * own counts here.
    */
   let uploadingFrom: Place | null = null;
+  /** What the script said before. */
+  let ownText = '';
 
   function takeUploadFailure(place: Place, link: NewLink, error: CloudError) {
     const { code, message, details } = error;
@@ -31,6 +37,20 @@ export function createScriptMaker(desk: VoiceoverDesk) {
     const videoUrl = typeof details?.videoUrl === 'string' ? details.videoUrl : null;
     storeLink(place, { ...link, sessionId, videoUrl, noSpeech: true });
     show(place, { manualScript: { sessionId, videoUrl } });
+  }
+
+  /** The new script has taken the place of the user's own text, which no undo brings back. */
+  function tellReady(script: string) {
+    const video = markPlace();
+    const offer = {
+      duration: OFFER_MS,
+      action: {
+        label: say('cloud.script.keepOwnText'),
+        onClick: () => show(video, { draft: ownText }),
+      },
+    };
+    const hasOwnText = ownText.trim() !== '' && ownText.trim() !== script.trim();
+    notify.success(say('cloud.script.ready'), hasOwnText ? offer : undefined);
   }
 
   async function upload(place: Place, filePath: string, projectName: string, edit: NewLink) {
@@ -53,7 +73,7 @@ export function createScriptMaker(desk: VoiceoverDesk) {
       const instructions = account.unwrap(script, say('cloud.script.failures.load'));
       const loadError = instructions ? null : say('cloud.script.notReady');
       show(place, { instructions, loadError, draft: null, isVoiceoverMissing: false });
-      if (instructions && place.isOpen()) notify.success(say('cloud.script.ready'));
+      if (instructions && place.isOpen()) tellReady(scriptText(instructions));
     } finally {
       if (uploadingFrom === place) uploadingFrom = null;
     }
@@ -90,6 +110,8 @@ export function createScriptMaker(desk: VoiceoverDesk) {
   return {
     async createScript() {
       if (!editor.project.status.currentSourcePath) return;
+      const { draft, instructions } = state.getState();
+      ownText = draft ?? scriptText(instructions);
       state.setState({ manualScript: null, loadError: null });
       await run('rendering', makeScript, say('cloud.script.preparingVideo'));
       void account.refreshWallet();

@@ -54,12 +54,15 @@ export function createScriptFollower(desk: VoiceoverDesk) {
       loadError: null,
       isVoiceoverMissing: false,
     });
-    if (!currentSourcePath) return;
+    if (!currentSourcePath) {
+      showLatest({ isLinkKnown: true });
+      return;
+    }
     try {
       const link = await getBridge().quillary.getProjectLink(currentSourcePath);
       const isVoiceoverMissing =
         link !== null && readAskedFor('voiceover', link.sessionId) !== null;
-      showLatest({ link, isVoiceoverMissing });
+      showLatest({ link, isLinkKnown: true, isVoiceoverMissing });
       if (!link || !account.state.getState().account.signedIn) return;
       showLatest(await readScript(link));
       // Taken now, it would be lost: another video may be open.
@@ -67,7 +70,7 @@ export function createScriptFollower(desk: VoiceoverDesk) {
       const draft = takeUnsavedWork('script', link.sessionId);
       if (typeof draft === 'string') state.setState({ draft });
     } catch (error) {
-      showLatest({ loadError: errorMessage(error) });
+      showLatest({ isLinkKnown: true, loadError: errorMessage(error) });
     }
   }
 

@@ -1,9 +1,9 @@
 import { getBridge } from '../../../bridge/page';
-import type { ProjectLink } from '../../../bridge/records/cloud';
+import type { CloudResult, ProjectLink } from '../../../bridge/records/cloud';
 import type { InstructionsDocument } from '../../../bridge/records/cloudDocuments';
 import { say } from '../../locales/say';
 import { findEndOfSound } from '../../mediaTiming/film';
-import { isAnswerLost, readAskedFor, rememberAskedFor } from '../cloud/askedFor';
+import { orderOnce, readAskedFor } from '../cloud/askedFor';
 import {
   createNarrationRegion,
   findNarrationIds,
@@ -87,10 +87,17 @@ export function createVoiceoverPlacer(
     sessionId: string,
     script: InstructionsDocument | null,
   ): Promise<InstructionsDocument | null> {
-    rememberAskedFor('voiceover', sessionId, voiceoverVersion(script));
+    const { quillary } = getBridge();
+    const find = async (): Promise<CloudResult<InstructionsDocument | null>> => {
+      const reply = await quillary.getInstructions(sessionId);
+      return reply.ok && !isSpoken(sessionId, reply.value) ? { ok: true, value: null } : reply;
+    };
     show(place, { isVoiceoverMissing: true });
-    const reply = await getBridge().quillary.generateSpeech(sessionId, { clipName: 'video' });
-    if (!reply.ok && !isAnswerLost(reply.error)) desk.forgetVoiceover(place, sessionId);
+    const reply = await orderOnce('voiceover', sessionId, voiceoverVersion(script), {
+      find,
+      order: () => quillary.generateSpeech(sessionId, { clipName: 'video' }),
+    });
+    if (readAskedFor('voiceover', sessionId) === null) desk.forgetVoiceover(place, sessionId);
     return takeScript(place, reply, say('cloud.script.failures.generate'));
   }
 

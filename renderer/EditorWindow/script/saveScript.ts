@@ -1,6 +1,8 @@
 import { getBridge } from '../../../bridge/page';
+import type { CloudResult } from '../../../bridge/records/cloud';
 import type { InstructionsDocument } from '../../../bridge/records/cloudDocuments';
 import { say } from '../../locales/say';
+import { forgetAskedFor, orderOnce } from '../cloud/askedFor';
 import { forgetUnsavedWork } from '../cloud/unsavedWork';
 import { buildManualInstructions } from './buildManualInstructions';
 import { changeVideoNarration, retimeScriptText, scriptText } from './scriptText';
@@ -94,14 +96,30 @@ export function createScriptSaver(desk: VoiceoverDesk) {
       });
     },
     async translate(language: string) {
-      const { link } = getState();
+      const { link, instructions } = getState();
       if (!link) return;
+      const { sessionId } = link;
+      const { quillary } = getBridge();
+      const text = scriptText(instructions);
+      const find = async (): Promise<CloudResult<InstructionsDocument | null>> => {
+        const reply = await quillary.getInstructions(sessionId);
+        return reply.ok && scriptText(reply.value) === text ? { ok: true, value: null } : reply;
+      };
+      const video = markPlace();
+      /** It is paid for, and comes also when nobody waits any more; but never over what was typed since. */
+      const isWelcome = () =>
+        video.isOpen() && getState().instructions === instructions && getState().draft === null;
       await run('translating', async (place) => {
-        const reply = await getBridge().quillary.translateVideo(link.sessionId, language);
-        const document = takeScript(place, reply, say('cloud.script.failures.translate'));
+        const reply = await orderOnce('translation', sessionId, `${language}\n${text}`, {
+          find,
+          order: () => quillary.translateVideo(sessionId, language),
+        });
+        if (reply.ok) forgetAskedFor('translation', sessionId);
+        const here = place.isAwaited() || !reply.ok || !isWelcome() ? place : video;
+        const document = takeScript(here, reply, say('cloud.script.failures.translate'));
         if (!document) return;
-        forgetVoiceover(place, link.sessionId);
-        if (place.isOpen()) notify.success(say('cloud.script.translated'));
+        forgetVoiceover(here, sessionId);
+        if (here.isOpen()) notify.success(say('cloud.script.translated'));
       });
       void account.refreshWallet();
     },

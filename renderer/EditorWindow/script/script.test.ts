@@ -245,6 +245,15 @@ test('a voiceover is paid for once, however often its way to the timeline breaks
   expect(state().isVoiceoverMissing).toBe(false);
   expect(service.generateSpeech).toHaveBeenCalledTimes(2);
 
+  // The service has spoken, and only its answer is lost.
+  service.generateSpeech.mockResolvedValueOnce(refuse('NETWORK'));
+  service.getInstructions.mockResolvedValueOnce(
+    answer({ narrations: [{ ...spoken.narrations![0], audioVersion: 2 }] }),
+  );
+  await generate();
+  expect(state().isVoiceoverMissing).toBe(false);
+  expect(service.generateSpeech).toHaveBeenCalledTimes(3);
+
   // Nobody has to wait for the next one, nor does it come by itself then.
   service.generateSpeech.mockReturnValueOnce(new Promise(() => {}));
   void generate();

@@ -28,6 +28,8 @@ export interface AiVoiceoverState {
   progress: { percent: number; message: string } | null;
   /** Ties the open recording to its script on the service. */
   link: ProjectLink | null;
+  /** False until it is known whether there is a script. */
+  isLinkKnown: boolean;
   instructions: InstructionsDocument | null;
   /** What the user has typed and not saved; null while it is the script. */
   draft: string | null;
@@ -63,6 +65,7 @@ export const NO_SCRIPT: AiVoiceoverState = {
   phase: 'idle',
   progress: null,
   link: null,
+  isLinkKnown: false,
   instructions: null,
   draft: null,
   manualScript: null,

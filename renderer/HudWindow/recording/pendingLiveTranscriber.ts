@@ -5,6 +5,9 @@ export interface LiveTranscriber {
   /** Hears the whole text again after each result. */
   onUpdate(listener: (text: string) => void): () => void;
   start(microphoneDeviceId?: string): Promise<void>;
+  /** Hears nothing until `resume`. */
+  pause(): void;
+  resume(): void;
   stop(): Promise<LiveTranscript>;
 }
 

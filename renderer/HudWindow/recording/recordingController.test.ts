@@ -433,7 +433,13 @@ test('a cancelled recording is neither stored nor shown, and nobody listens any 
   controller.toggleRecording();
   await news();
   const stop = vi.fn(async () => ({ text: 'Oh no', words: [] }));
-  pendingLiveTranscriber.current = { onUpdate: () => () => {}, start: async () => {}, stop };
+  pendingLiveTranscriber.current = {
+    onUpdate: () => () => {},
+    start: async () => {},
+    pause() {},
+    resume() {},
+    stop,
+  };
   controller.cancelRecording();
   expect(await news()).toEqual([
     'screen is cancelled',

@@ -7,6 +7,8 @@ const CHUNK_MS = 250;
 /** What is said until the service listens, up to 100 seconds. */
 const MOST_WAITING_CHUNKS = 400;
 const CLOSING_LIMIT_MS = 2000;
+/** The service ends a connection on which nothing comes for 10 seconds. */
+const KEEP_ALIVE_MS = 4000;
 
 /** Null when the connection is refused. */
 function openSocket(url: string, protocols: string[]): Promise<WebSocket | null> {
@@ -29,6 +31,8 @@ export function createLiveTranscriber(): LiveTranscriber {
   let socket: WebSocket | null = null;
   let waitingChunks: ArrayBuffer[] = [];
   let hasStopped = false;
+  let isPaused = false;
+  let keepingAlive: ReturnType<typeof setInterval> | undefined;
 
   function takeChunk(chunk: ArrayBuffer) {
     if (socket?.readyState === WebSocket.OPEN) socket.send(chunk);
@@ -43,6 +47,12 @@ export function createLiveTranscriber(): LiveTranscriber {
       if (data.size > 0) reading = reading.then(async () => takeChunk(await data.arrayBuffer()));
     };
     recorder.start(CHUNK_MS);
+    if (isPaused) recorder.pause();
+  }
+
+  function endPause() {
+    isPaused = false;
+    clearInterval(keepingAlive);
   }
 
   function hear({ data }: MessageEvent) {
@@ -102,9 +112,24 @@ export function createLiveTranscriber(): LiveTranscriber {
       const reply = await getBridge().quillary.mintDeepgramToken();
       if (reply.ok) await connect(reply.value.wsUrl, reply.value.token);
     },
+    pause() {
+      if (isPaused || hasStopped) return;
+      isPaused = true;
+      if (recorder?.state === 'recording') recorder.pause();
+      keepingAlive = setInterval(() => {
+        if (socket?.readyState === WebSocket.OPEN) {
+          socket.send(JSON.stringify({ type: 'KeepAlive' }));
+        }
+      }, KEEP_ALIVE_MS);
+    },
+    resume() {
+      endPause();
+      if (recorder?.state === 'paused') recorder.resume();
+    },
     async stop() {
       if (hasStopped) return finalTranscript(results);
       hasStopped = true;
+      endPause();
       if (recorder && recorder.state !== 'inactive') {
         const stopped = eventOf(recorder, 'stop');
         recorder.stop();

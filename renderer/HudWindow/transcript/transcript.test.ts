@@ -20,6 +20,12 @@ function plugInMicrophone() {
       this.state = 'recording';
       recorders.push(this);
     }
+    pause() {
+      this.state = 'paused';
+    }
+    resume() {
+      this.state = 'recording';
+    }
     stop() {
       this.state = 'inactive';
       this.dispatchEvent(new Event('stop'));
@@ -71,6 +77,23 @@ test('what is said reaches the service in order, from the first word to the last
   expect(service.sockets.spokenBytes.slice(0, 4)).toEqual([40, 5, 30, 1]);
   expect(track.stop).toHaveBeenCalled();
   expect(await transcriber.stop()).toEqual(transcript);
+});
+
+test('what is said in a pause of the recording stays on this computer', async () => {
+  const { recorders } = plugInMicrophone();
+  const mintDeepgramToken = async () => ({ ok: false });
+  globalThis.quillaryBridge = { quillary: { mintDeepgramToken } as never };
+  const transcriber = createLiveTranscriber();
+  const starting = transcriber.start();
+  // Also when the microphone is only being opened.
+  transcriber.pause();
+  await starting;
+  expect(recorders[0]!.state).toBe('paused');
+  transcriber.resume();
+  expect(recorders[0]!.state).toBe('recording');
+  transcriber.pause();
+  expect(recorders[0]!.state).toBe('paused');
+  await transcriber.stop();
 });
 
 test('words that the service is not sure of are shown and not kept', () => {

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { findBridge } from '../../../bridge/page';
 import type { RecordingPreferences } from '../../../bridge/records/settings';
 import { pendingLiveTranscriber } from '../recording/pendingLiveTranscriber';
@@ -10,13 +10,16 @@ const UNCLAIMED_AFTER_MS = 60_000;
 /** What a signed-in user says while recording; empty when nothing is written down. */
 export function useLiveTranscript(
   isRecording: boolean,
+  isPaused: boolean,
   { microphoneEnabled, microphoneDeviceId }: RecordingPreferences,
 ): string {
   const [text, setText] = useState('');
+  const current = useRef<ReturnType<typeof createLiveTranscriber>>(null);
   useEffect(() => {
     const getAccount = findBridge().quillary?.getAccount;
     if (!isRecording || !microphoneEnabled || !getAccount) return undefined;
     const transcriber = createLiveTranscriber();
+    current.current = transcriber;
     let hasEnded = false;
     let stopListening = () => {};
     getAccount()
@@ -39,5 +42,10 @@ export function useLiveTranscript(
       }, UNCLAIMED_AFTER_MS);
     };
   }, [isRecording, microphoneEnabled, microphoneDeviceId]);
+  useEffect(() => {
+    // What is said during a pause is meant for nobody.
+    if (isPaused) current.current?.pause();
+    else current.current?.resume();
+  }, [isPaused]);
   return text;
 }

@@ -29,7 +29,7 @@ const toPart = (value: unknown) => Buffer.from(JSON.stringify(value)).toString('
 
 /** Everything that the service knows. Its one account is called "Demo account". */
 export class CloudServiceState {
-  readonly userId = randomUUID();
+  userId: string = randomUUID();
   readonly sessions = new Map<string, ServiceSession>();
   readonly playlists: Record<string, unknown>[] = [];
   readonly entries: Record<string, unknown>[] = [];
