@@ -130,7 +130,8 @@ test.each([
   const path = join(folder, 'song.webm');
   await writeFile(path, recorded);
   const { tone } = measureSound(path).between(1.3, 1.7);
-  expect(Math.abs(tone - 600)).toBeLessThan(20);
+  // A sound that started late catches up, five in a hundred faster.
+  expect(Math.abs(tone - 600)).toBeLessThan(45);
 });
 
 test('a recording whose sound the browser can’t decode is heard', async () => {
@@ -144,7 +145,7 @@ test('a recording whose sound the browser can’t decode is heard', async () => 
   const source = browser.mediaUrl(recording);
   const path = join(folder, 'recording.webm');
   await writeFile(path, await browser.call.playEdit(silence, edit, [[0, 2, 1]], 2, source));
-  expect(Math.abs(measureSound(path).between(1.3, 1.7).tone - 700)).toBeLessThan(20);
+  expect(Math.abs(measureSound(path).between(1.3, 1.7).tone - 700)).toBeLessThan(45);
 });
 
 test('the sound device sleeps while nothing is played, also before the first time', async () => {
