@@ -163,6 +163,17 @@ export class NoDisplayError extends StartError {
   }
 }
 
+/** A Wayland desktop shows our windows only through its X server. */
+export class NoXwaylandError extends StartError {
+  override readonly name = 'NoXwaylandError';
+
+  constructor() {
+    super(
+      'Quillary’s windows need Xwayland, which this desktop doesn’t run. Install it (package xwayland), and log in again.',
+    );
+  }
+}
+
 // -------------------------------------------------------------------- windows
 
 export interface WindowOptions {

@@ -49,7 +49,7 @@ function allowMedia({ protocol }: Browser): void {
   protocol.browser.tell('Browser.grantPermissions', { origin: pageOrigin, permissions });
 }
 
-/** The desktop layer over the system's Chromium and X11; rejects with a `NoDisplayError`. */
+/** The desktop layer over the system's Chromium and X11; rejects with a `StartError`. */
 export async function createShell(options: ShellOptions): Promise<Shell> {
   const { env, name, version, isPackaged, applicationFolder, isHeadless = false } = options;
   const desktop = isHeadless ? imagineDesktop() : await openDesktop(env);

@@ -1,4 +1,10 @@
-import { type Display, type Environment, NoDisplayError, type ShellPointer } from '../index';
+import {
+  type Display,
+  type Environment,
+  NoDisplayError,
+  NoXwaylandError,
+  type ShellPointer,
+} from '../index';
 import { isWayland } from './isWayland';
 import { createPointer } from './pointer';
 import type { SurfaceFinder } from './windows/surface';
@@ -15,7 +21,7 @@ export interface Desktop {
 }
 
 export async function openDesktop(env: Environment): Promise<Desktop> {
-  if (!env.DISPLAY) throw new NoDisplayError();
+  if (!env.DISPLAY) throw isWayland(env) ? new NoXwaylandError() : new NoDisplayError();
   const x11 = await X11Connection.open(env.DISPLAY).catch((error: unknown) => {
     throw new NoDisplayError(error);
   });
