@@ -59,8 +59,11 @@ export async function createSurfaceFinder(
       holdWindow(parts, id);
       search.resolve({
         become(options, events) {
-          // Other transparent windows have hardly any empty room that could cover the desktop.
-          const isClipped = options.transparent && options.focusable === 'by-click';
+          // Other transparent windows have hardly any empty room that could cover the desktop. Sway shows
+          // even that, in grey.
+          const isClipped =
+            options.transparent &&
+            (options.focusable === 'by-click' || (centresWindows && options.bridge === true));
           const window = isClipped
             ? new ClippedWindow(id, parts, options, events, { knowsShapes, centresWindows })
             : new DesktopWindow(id, parts, options, events);
