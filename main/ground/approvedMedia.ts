@@ -3,7 +3,6 @@ import { resolve } from 'node:path';
 import type { Directories } from './directories';
 import { isPathInside, isWebAddress, normalizeLocalPath, realpathOrNull } from './localPaths';
 import { isMediaFile } from './mediaContent';
-import { isMediaFileExtension } from './mediaTypes';
 
 /**
  * The files that pages may read. A page names files freely, so nothing is served or read
@@ -93,8 +92,8 @@ export function createApprovedMedia(directories: Directories): ApprovedMedia {
     async resolveApprovedMediaFile(path) {
       if (isWebAddress(path)) return isApprovedMediaPath(path) ? path : null;
       const real = await realpathOrNull(path);
-      if (real === null || !isMediaFileExtension(real)) return null;
-      if (!(await isPlayable(real)) || !(await isApprovedLocalPath(path))) return null;
+      if (real === null || !(await isPlayable(real)) || !(await isApprovedLocalPath(path)))
+        return null;
       await approveMediaPathWithRealpath(path);
       return real;
     },

@@ -8,7 +8,7 @@ import { isMediaFile } from './mediaContent';
 // Real programs take their time on a busy machine.
 vi.setConfig({ testTimeout: 60_000 });
 
-const films = ['mp4', 'mov', 'webm', 'mkv', 'avi'];
+const films = ['mp4', 'mov', 'webm', 'mkv', 'avi', 'ts', 'flv', 'wmv', '3gp'];
 const sounds = ['wav', 'mp3', 'ogg', 'm4a', 'aac', 'flac'];
 const pictures = ['png', 'jpg', 'gif', 'webp'];
 
@@ -16,7 +16,7 @@ test('films, sounds and pictures are known by what is in them', async () => {
   const { temp } = createTestContext().directories;
   const name = (extension: string) => join(temp, `film.${extension}`);
   execFileSync('ffmpeg', [
-    ...['-v', 'error', '-f', 'lavfi', '-i', 'testsrc=size=64x64:duration=0.2'],
+    ...['-v', 'error', '-f', 'lavfi', '-i', 'testsrc=size=176x144:duration=0.2'],
     ...['-f', 'lavfi', '-i', 'sine=duration=0.2'],
     ...films.flatMap((extension) => ['-map', '0:v', name(extension)]),
     // Many sounds begin without a title, and some in the middle of a frame.

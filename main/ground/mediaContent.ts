@@ -8,6 +8,9 @@ const marks: Mark[] = [
   ...['ftyp', 'moov', 'mdat', 'wide', 'free', 'skip', 'pnot'].map((box): Mark => [4, box]),
   [0, '\x1a\x45\xdf\xa3'],
   [8, 'AVI '],
+  // Flash and Windows videos can't be played, and the user is told so.
+  [0, 'FLV\x01'],
+  [0, '\x30\x26\xb2\x75'],
   [8, 'WAVE'],
   [0, 'OggS'],
   [0, 'fLaC'],
@@ -51,12 +54,17 @@ function hasSoundFrames(bytes: Buffer): boolean {
   return false;
 }
 
+/** Broadcasts consist of packets of this length, which all begin with the same byte. */
+const isBroadcast = (bytes: Buffer) =>
+  [0, 1, 2, 3, 4].every((packet) => bytes[188 * packet] === 0x47);
+
 function isMediaContent(bytes: Buffer): boolean {
   const hasMark = marks.some(
     ([offset, text]) => bytes.toString('latin1', offset, offset + text.length) === text,
   );
   return (
     hasMark ||
+    isBroadcast(bytes) ||
     /^\s*(<\?xml[^<]*)?<svg/.test(bytes.toString('latin1', 0, 1000)) ||
     hasSoundFrames(bytes)
   );

@@ -21,7 +21,3 @@ const mimeTypes: Record<string, string> = {
 export function mediaMimeType(path: string): string {
   return mimeTypes[extname(path).toLowerCase()] ?? 'application/octet-stream';
 }
-
-export function isMediaFileExtension(path: string): boolean {
-  return extname(path).toLowerCase() in mimeTypes;
-}

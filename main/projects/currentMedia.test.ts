@@ -147,7 +147,6 @@ test('pages get an address for approved media only', async () => {
   const { url = '' } = await page.request('get-local-media-url', video);
   expect(await (await fetch(url)).text()).toBe('....ftypmp42');
   for (const [path, content] of [
-    [recording('sound.txt'), 'OggS'],
     [elsewhere('sound.ogg'), 'OggS'],
     [recording('text.ogg'), 'no sound'],
   ] as const) {

@@ -67,6 +67,7 @@ function JobView() {
           <IssueView
             error={job.error}
             remedy={{
+              explanation: job.pendingSave.fileName,
               label: t('editor.actions.saveAgain'),
               act: dialogActions.handleRetrySaveExport,
             }}

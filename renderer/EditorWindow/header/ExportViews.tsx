@@ -118,7 +118,7 @@ export function IssueView({
       title={t('editor.exportStatus.issue')}
       icon={<WarningCircleIcon size={20} weight="fill" className="text-danger" />}
     >
-      {remedy?.explanation && <p className="text-base">{remedy.explanation}</p>}
+      {remedy?.explanation && <p className="text-base break-words">{remedy.explanation}</p>}
       <p className="max-h-60 overflow-y-auto text-base break-words whitespace-pre-line text-muted select-text">
         {error}
       </p>

@@ -1,3 +1,4 @@
+import { findBridge } from '../../../bridge/page';
 import type { AudioMuxOptions } from '../../../bridge/records/nativeExport';
 import type { ExportProgress } from '../progress/ExportProgress';
 import type { FinishingTools } from '../progress/FinishingTools';
@@ -5,6 +6,14 @@ import type { FinishedFile, QueueLimits, VideoExportConfig } from '../types';
 import type { EncoderWaits, VideoEncoderClass } from './FrameEncoder';
 
 export type FinishedVideo = FinishedFile & { hasSound?: boolean };
+
+/** Also ends whatever works on its file in the main process. */
+export function discardVideo({ tempFilePath }: FinishedVideo): void {
+  if (tempFilePath === undefined) return;
+  findBridge()
+    .discardExportedTemp?.(tempFilePath)
+    .catch(() => {});
+}
 
 /** Settings from which any thread can create an encoder. */
 export interface EncoderSettings {

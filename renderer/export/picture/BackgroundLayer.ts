@@ -92,7 +92,8 @@ export class BackgroundLayer {
     const frame = await this.video?.frameAt(outputSeconds);
     if (frame && frame !== this.shown) {
       this.shown = frame;
-      this.draw(await this.videoCanvas.show(frame));
+      const { displayWidth: width, displayHeight: height } = frame;
+      this.draw(await this.videoCanvas.show(frame), { width, height });
     }
     const { canvas } = this.context;
     const { width, height } = canvas;
@@ -140,10 +141,11 @@ export class BackgroundLayer {
     };
   }
 
-  private draw(picture: LoadedImage | OffscreenCanvas): void {
+  /** Old cameras have wide pixels, so a picture may have another shape than its pixels. */
+  private draw(picture: LoadedImage | OffscreenCanvas, shape: Size = picture): void {
     const { context } = this;
     const room = this.blurredRoom();
-    const { x, y, width, height } = coverRect(picture, room);
+    const { x, y, width, height } = coverRect(shape, room);
     context.clearRect(0, 0, context.canvas.width, context.canvas.height);
     if (room.blur > 0) {
       this.drawBlurred(picture, room, { x, y, width, height });

@@ -1,5 +1,5 @@
 import type { ExportMetrics } from '../types';
-import { awaitWithExportTimeout, type ProgressWatchdog, type Workload } from './finalizationLimits';
+import { awaitWithExportTimeout, type ProgressWatchdog } from './finalizationLimits';
 
 type Step =
   | 'metadataLoadMs'
@@ -15,7 +15,6 @@ interface Stage {
   key: string;
   /** Names the stage in the message that appears when it takes too long. */
   name: string;
-  workload?: Workload;
   /** Is told whom to tell of progress; without progress the stage is given up early. */
   onWatchdogChanged?(watchdog: ProgressWatchdog | null): void;
 }
@@ -40,7 +39,7 @@ export class ExportMeter {
 
   /** Gives up when it takes far too long. */
   async finishStage<Result>(
-    { key, name, workload, onWatchdogChanged }: Stage,
+    { key, name, onWatchdogChanged }: Stage,
     work: () => Promise<Result>,
   ): Promise<Result> {
     const startedAtMs = performance.now();
@@ -49,7 +48,6 @@ export class ExportMeter {
         promise: work(),
         stage: name,
         effectiveDurationSec: this.effectiveDurationSec,
-        workload,
         progressAware: onWatchdogChanged !== undefined,
         onWatchdogChanged,
       });

@@ -27,16 +27,14 @@ async function outwait(waiting: Promise<unknown>) {
   return { failure, afterMs: Date.now() - startedAt };
 }
 
-test('a stage has 10 minutes, and more for the sound of a long video', async () => {
-  const stage = { promise: never, stage: 'encoder flush', effectiveDurationSec: 1800 };
+test('a stage has 10 minutes, and more for a long video', async () => {
+  const stage = { promise: never, stage: 'encoder flush', effectiveDurationSec: 0 };
   expect(await outwait(awaitWithExportTimeout(stage))).toEqual({
     failure: 'Export timed out during encoder flush after 10 minutes',
     afterMs: 10 * MINUTE_MS,
   });
-  const { afterMs } = await outwait(awaitWithExportTimeout({ ...stage, workload: 'audio' }));
-  expect(afterMs).toBe(25 * MINUTE_MS);
-  const endless = { ...stage, workload: 'audio' as const, effectiveDurationSec: 1e6 };
-  expect((await outwait(awaitWithExportTimeout(endless))).afterMs).toBe(45 * MINUTE_MS);
+  const long = { ...stage, effectiveDurationSec: 3 * 3600 };
+  expect((await outwait(awaitWithExportTimeout(long))).afterMs).toBe(100 * MINUTE_MS);
 });
 
 test('work that reports progress may go on, and is given up when it reports none', async () => {
@@ -45,7 +43,6 @@ test('work that reports progress may go on, and is given up when it reports none
     promise: never,
     stage: 'audio processing',
     effectiveDurationSec: 1800,
-    workload: 'audio',
     progressAware: true,
     onWatchdogChanged: (changed) => {
       watchdog = changed;

@@ -34,24 +34,17 @@ export function mergeFinalizationProgress({
   };
 }
 
-/** Work on the sound takes longer the longer the video is. */
-export type Workload = 'default' | 'audio';
-
 interface Stage {
-  /** Seconds of the output. */
+  /** Seconds of the output: the longer it is, the longer each stage may take. */
   effectiveDurationSec: number;
-  workload?: Workload;
 }
 
 const MINUTE_MS = 60_000;
 
-export function exportStageTimeoutMs({
-  effectiveDurationSec,
-  workload = 'default',
-}: Stage): number {
-  const isLong = workload === 'audio' && Number.isFinite(effectiveDurationSec);
-  const extraMs = isLong ? 500 * Math.max(0, effectiveDurationSec) : 0;
-  return Math.min(10 * MINUTE_MS + extraMs, 45 * MINUTE_MS);
+/** Writing a large file anew on a slow disk takes as long as half of playing it. */
+export function exportStageTimeoutMs({ effectiveDurationSec }: Stage): number {
+  const isKnown = Number.isFinite(effectiveDurationSec);
+  return 10 * MINUTE_MS + (isKnown ? 500 * Math.max(0, effectiveDurationSec) : 0);
 }
 
 export function progressWatchdogTimeoutMs(stage: Stage): number {

@@ -76,7 +76,7 @@ export class ExportSound {
     const { muxExportedVideoAudioFromPath, muxExportedVideoAudio } = findBridge();
     const options = await this.prepareForFfmpeg();
     const reply = await meter.finishStage(
-      { key: 'ffmpegAudioMuxMs', name: 'FFmpeg audio muxing', workload: 'audio' },
+      { key: 'ffmpegAudioMuxMs', name: 'FFmpeg audio muxing' },
       async () =>
         video.tempFilePath !== undefined
           ? muxExportedVideoAudioFromPath?.(video.tempFilePath, options)
@@ -125,7 +125,6 @@ export class ExportSound {
       {
         key: 'editedAudioRenderMs',
         name: 'edited audio rendering',
-        workload: 'audio',
         onWatchdogChanged: (watchdog) => {
           progress.watchdog = watchdog;
         },

@@ -10,7 +10,7 @@ import {
   openRoute,
   type RouteEnvironment,
 } from '../encode/openRoute';
-import type { FinishedVideo } from '../encode/videoRoute';
+import { discardVideo, type FinishedVideo } from '../encode/videoRoute';
 import { ExportLanes } from '../lanes/ExportLanes';
 import { LaneSupplies } from '../lanes/LaneSupplies';
 import { toFrameTimes } from '../picture/frameContent';
@@ -170,10 +170,14 @@ export class ExportAttempt {
     const sound = this.sound ?? this.openSound();
     // The next try makes its own sound.
     this.sound = null;
+    const discard = () => discardVideo(video);
+    this.signal.addEventListener('abort', discard);
     try {
       return await this.meter.time('finalizationMs', () => sound.addTo(video));
     } catch (error) {
       throw new SoundFailure(video, error);
+    } finally {
+      this.signal.removeEventListener('abort', discard);
     }
   }
 

@@ -1,7 +1,6 @@
 import { errorMessage } from '../../../bridge/errorMessage';
-import { findBridge } from '../../../bridge/page';
 import { getPlatformLabel } from '../encode/runtimePlatform';
-import type { FinishedVideo } from '../encode/videoRoute';
+import { discardVideo, type FinishedVideo } from '../encode/videoRoute';
 import type { Exporter, ExportResult, VideoExportConfig } from '../types';
 import { ExportAttempt, type ExportEnvironment, SoundFailure } from './ExportAttempt';
 import { buildVuvavedarExportError } from './failureReport';
@@ -9,13 +8,6 @@ import { collectRuntimeDiagnostics, type ExportRuntimeDiagnostics } from './runt
 
 /** What the demuxer says when the recording can't be read on. */
 const READING_FAILURE = /failed to fetch|error fetching|network ?error/i;
-
-export function discardVideo({ tempFilePath }: FinishedVideo): void {
-  if (tempFilePath === undefined) return;
-  findBridge()
-    .discardExportedTemp?.(tempFilePath)
-    .catch(() => {});
-}
 
 /** Turns an edit into an MP4 file. */
 export class ModernVideoExporter implements Exporter {

@@ -1,9 +1,9 @@
 import { errorMessage } from '../../../bridge/errorMessage';
 import { getRuntimePlatform } from '../encode/runtimePlatform';
+import { discardVideo } from '../encode/videoRoute';
 import { LegacyExportRenderer } from '../picture/LegacyExportRenderer';
 import type { Exporter, ExportResult, VideoExportConfig } from '../types';
 import { ExportAttempt, SoundFailure } from './ExportAttempt';
-import { discardVideo } from './ModernVideoExporter';
 
 /** The exporter of the legacy pipeline: a processor draws every frame, and nothing is tried twice. */
 export class VideoExporter implements Exporter {

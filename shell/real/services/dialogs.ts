@@ -100,19 +100,21 @@ export function createDialogs({ env, getNativeId, activateWindowOf }: DialogPart
     }
   }
 
-  const asking = new Set<ShellWindow | null>();
+  const asking = new Map<ShellWindow | null, Promise<string | null>>();
 
   async function choosePath(
     options: FileDialogOptions,
     ...flags: string[]
   ): Promise<string | null> {
-    if (asking.has(options.parent)) return null;
-    asking.add(options.parent);
-    try {
-      return await askForPath(options, flags);
-    } finally {
-      asking.delete(options.parent);
+    const { parent, isUnexpected } = options;
+    // Whoever clicks twice gets one dialog. What the user didn't ask for just now waits for its turn.
+    while (asking.has(parent)) {
+      if (!isUnexpected) return null;
+      await asking.get(parent)!.catch(() => null);
     }
+    const answer = askForPath(options, flags).finally(() => asking.delete(parent));
+    asking.set(parent, answer);
+    return answer;
   }
 
   async function askForPath(

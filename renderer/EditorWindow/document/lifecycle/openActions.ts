@@ -4,6 +4,7 @@ import { say } from '../../../locales/say';
 import { fileUrlToPath } from '../../../project/fileUrls';
 import { describeError } from '../describeError';
 import type { DocumentContext } from '../documentContext';
+import { findVideoTrouble } from '../explainUnplayableVideo';
 import { type DocumentOpener, recordingToOpen } from './openDocument';
 import type { ProjectDialogs } from './projectDialogs';
 import type { DocumentSaver } from './saveDocument';
@@ -100,7 +101,10 @@ export function createOpenActions(
       if (outcome !== 'opened') return;
       setProjectBrowserOpen(false);
       await refreshLibrary();
-      notify.success(say('editor.messages.mediaImported'));
+      // The player itself tells what is wrong with a video that can't be shown.
+      void findVideoTrouble(sourcePath).then((trouble) => {
+        if (!trouble) notify.success(say('editor.messages.mediaImported'));
+      });
     });
 
   return {
