@@ -1,4 +1,6 @@
+import { dirname, resolve } from 'node:path';
 import type { MainContext } from '../context';
+import { listAnswering } from '../ground/folderReach';
 import { isJsonObject, type JsonObject } from '../ground/jsonFileStore';
 import { normalizeLocalPath } from '../ground/localPaths';
 import { listAudioSidecarPaths } from '../ground/recordingFiles';
@@ -40,6 +42,22 @@ function listWithSound(paths: PathList): string[] {
 }
 
 /**
+ * Where a disk doesn't answer, links can't be followed. A background from there must not keep any
+ * document from being opened.
+ */
+async function sortByReach(paths: PathList) {
+  const files = paths
+    .map(normalizeLocalPath)
+    .filter((path) => path !== null)
+    .map((path) => resolve(path));
+  const answering = await listAnswering(files.map(dirname));
+  return {
+    inReach: files.filter((path) => answering.has(dirname(path))),
+    others: files.filter((path) => !answering.has(dirname(path))),
+  };
+}
+
+/**
  * From now on pages may read the files of the document that is opened, and no other document's. Only
  * what is still made of another one behind it needs those of that one.
  */
@@ -50,14 +68,16 @@ export async function approveOnlyDocumentFiles(
 ) {
   const files = [...listWithSound(paths), ...listOwnWallpapers(context)];
   const { hasUnfinishedExport, isCopyingEdit } = context.activeMedia;
-  await context.approvedMedia.replaceApprovedMediaPaths(files, webAddresses, {
+  const { inReach, others } = await sortByReach(files);
+  await context.approvedMedia.replaceApprovedMediaPaths(inReach, webAddresses, {
     keepsEarlier: hasUnfinishedExport || isCopyingEdit,
   });
+  for (const path of others) context.approvedMedia.approveMediaPath(path);
 }
 
 /** The open document got more files. */
 export async function approveMoreDocumentFiles(context: MainContext, paths: PathList) {
-  for (const path of [...paths, ...listOwnWallpapers(context)]) {
-    await context.approvedMedia.approveMediaPathWithRealpath(path);
-  }
+  const { inReach, others } = await sortByReach([...paths, ...listOwnWallpapers(context)]);
+  for (const path of inReach) await context.approvedMedia.approveMediaPathWithRealpath(path);
+  for (const path of others) context.approvedMedia.approveMediaPath(path);
 }

@@ -307,7 +307,8 @@ test.each(Object.entries(waysToLose))(
   'while the disk with the recordings folder %s, projects elsewhere are listed and saved',
   { timeout: 20_000 },
   async (_, lose) => {
-    const { page, shell, directories, inProjects, project, write } = await start();
+    const { page, shell, appSettings, approvedMedia, directories, inProjects, project, write } =
+      await start();
     const disk = join(directories.temp, 'disk');
     const [own, onDisk] = [inProjects('own.quillary'), join(disk, 'rec/Projects/far.quillary')];
     const beside = join(disk, 'beside.quillary');
@@ -320,8 +321,14 @@ test.each(Object.entries(waysToLose))(
     const all = await list();
     expect(all).toEqual([own, onDisk, beside].sort());
 
+    // A background from there would be approved with every document.
+    appSettings.writeAppSetting('quillary.editor.preferences', {
+      wallpaper: join(disk, 'sea.mp4'),
+    });
     const giveBack = await lose(disk);
     expect(await list()).toEqual([own]);
+    expect(await page.request('open-project-file-at-path', own)).toMatchObject({ success: true });
+    expect(approvedMedia.isApprovedMediaPath(join(disk, 'sea.mp4'))).toBe(true);
     const edited = project({ projectId: own, editor: { padding: 1 } });
     expect(await page.request('save-project-file', edited, null, own)).toMatchObject({
       success: true,
