@@ -4,6 +4,7 @@ import {
   link,
   lstat,
   mkdir,
+  open,
   readdir,
   readFile,
   rename,
@@ -274,9 +275,27 @@ test('a project that is reached by a link is saved where it lies', async () => {
 });
 
 test('a save that fails says why, when the user can help it', async () => {
-  const { page, project } = await start();
-  const reply = await page.request('save-project-file-named', project(), 'x'.repeat(300));
-  expect(reply.message).toBe('Failed to save project file. The name is too long.');
+  const { page, project, projects } = await start();
+  // The shorter one has room for the project, but not for its picture.
+  for (const name of ['x'.repeat(300), 'x'.repeat(246)]) {
+    const reply = await page.request('save-project-file-named', project(), name, png);
+    expect(reply.message).toBe('Failed to save project file. The name is too long.');
+  }
+  expect(await readdir(projects)).toEqual([]);
+});
+
+test('a project can be saved again where the disk knows no permissions', async () => {
+  const { page, project, video, inProjects } = await start();
+  const file = await open(video);
+  onTestFinished(() => file.close());
+  const refusal = Object.assign(new Error('EPERM: operation not permitted'), { code: 'EPERM' });
+  vi.spyOn(Object.getPrototypeOf(file), 'chmod').mockRejectedValue(refusal);
+  for (const zoom of [1, 2]) {
+    const changed = project({ projectId: 'one', editor: { zoom } });
+    const reply = await page.request('save-project-file-named', changed, 'Film');
+    expect(reply.success).toBe(true);
+  }
+  expect(await readJson(inProjects('Film.quillary'))).toMatchObject({ editor: { zoom: 2 } });
 });
 
 /** Takes away the disk of a folder: unplugged, or a server's that has gone. */

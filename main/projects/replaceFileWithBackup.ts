@@ -4,11 +4,11 @@ import { dirname, join } from 'node:path';
 import type { Platform } from '../../shell';
 import { deleteFile } from '../ground/deleteFile';
 import { followLinks } from '../ground/localPaths';
-import { projectBackupPath } from './projectPaths';
+import { projectBackupPath, projectThumbnailPath } from './projectPaths';
 
 const errorCode = (error: unknown) => (error as NodeJS.ErrnoException).code;
 
-/** Errors of file systems that can't flush a folder. Nothing more can be done there. */
+/** Errors of file systems that can't flush a folder, or know no permissions. Nothing more can be done there. */
 const unsupported = new Set([
   'EACCES',
   'EINVAL',
@@ -18,6 +18,8 @@ const unsupported = new Set([
   'EOPNOTSUPP',
   'EPERM',
 ]);
+
+const isUnsupported = (error: unknown) => unsupported.has(errorCode(error) ?? '');
 
 async function withFile(path: string, flags: string, use: (file: FileHandle) => Promise<void>) {
   const file = await open(path, flags);
@@ -32,7 +34,11 @@ async function withFile(path: string, flags: string, use: (file: FileHandle) => 
 async function writeNewFile(path: string, content: string | Uint8Array, mode: number | null) {
   await withFile(path, 'wx', async (file) => {
     await file.writeFile(content);
-    if (mode !== null) await file.chmod(mode);
+    if (mode !== null) {
+      await file.chmod(mode).catch((error) => {
+        if (!isUnsupported(error)) throw error;
+      });
+    }
     await file.sync();
   });
 }
@@ -50,7 +56,7 @@ async function flushFolder(folder: string) {
   try {
     await withFile(folder, 'r', (file) => file.sync());
   } catch (error) {
-    if (!unsupported.has(errorCode(error) ?? '')) throw error;
+    if (!isUnsupported(error)) throw error;
   }
 }
 
@@ -86,6 +92,8 @@ export async function replaceFileWithBackup(
   const newProject = temporary('project', file);
   const newBackup = temporary('backup', path);
   const mode = await readMode(path);
+  // Where the name leaves no room for that of the project's picture, this fails before anything is written.
+  await readMode(projectThumbnailPath(path));
   const before = mode === null ? null : await readFile(path);
   // The backup would become the same text, too.
   if (before?.equals(Buffer.from(text))) return;
