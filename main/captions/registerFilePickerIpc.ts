@@ -131,6 +131,7 @@ export function registerFilePickerIpc(
   }
 
   ipc.handle('open-dropped-file', async (sender) => {
+    windows.keepHud(sender);
     try {
       const path = await sender.page.findDroppedFile();
       return path === null ? { success: false, canceled: true } : await open(path, true, sender);
