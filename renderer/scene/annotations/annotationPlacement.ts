@@ -1,18 +1,20 @@
 import { changeCropOfPlace, isSameCrop } from '../../project/cropRegion';
 import { REFERENCE_FRAME_WIDTH } from '../../project/frameDefaults';
-import type { AnnotationRegion, CropRegion, Span } from '../../project/types';
+import type { AnnotationRegion, CropRegion } from '../../project/types';
 import type { CameraTransform } from '../camera/cameraTransform';
 import type { MaskRect } from '../frame/frameLayout';
 import type { Rect } from '../geometry';
+import { MOST_EARLY_MS } from '../media/FramePicker';
 
 /**
  * Both ends are included. Regions begin and end at whole milliseconds, but the picture that one begins
- * with may have come a fraction earlier.
+ * with may have come a fraction earlier. A blur begins as early as an export may show that picture.
  */
-function isRegionActiveAt({ startMs, endMs }: Span, timeMs: number): boolean {
+function isActiveAt({ type, startMs, endMs }: AnnotationRegion, timeMs: number): boolean {
   const wholeMs = Math.round(timeMs);
+  const firstMs = type === 'blur' ? startMs - MOST_EARLY_MS : startMs;
   return (
-    Number.isFinite(startMs) && Number.isFinite(endMs) && startMs <= wholeMs && wholeMs <= endMs
+    Number.isFinite(startMs) && Number.isFinite(endMs) && firstMs <= wholeMs && wholeMs <= endMs
   );
 }
 
@@ -24,7 +26,7 @@ export function activeAnnotationsAt(
   annotations: readonly AnnotationRegion[],
   timeMs: number,
 ): AnnotationRegion[] {
-  const active = annotations.filter((annotation) => isRegionActiveAt(annotation, timeMs));
+  const active = annotations.filter((annotation) => isActiveAt(annotation, timeMs));
   return active
     .filter((annotation) => !isFollowed(annotation, active))
     .sort((a, b) => a.zIndex - b.zIndex);

@@ -44,6 +44,8 @@ test('annotations show from their start to their end, ordered from bottom to top
   expect(idsAt(5000)).toEqual(['bottom', 'first', 'second', 'top']);
   expect(idsAt(5001)).toEqual(['later']);
   expect(idsAt(999)).toEqual([]);
+  // An export may show a picture a little before its time, but never what is to be hidden.
+  expect(idsAt(5450)).toEqual(['later', 'blurred']);
   // Two texts of a row are never read at once.
   expect(idsAt(6000)).toEqual(['blurred', 'next']);
   expect(idsAt(7000)).toEqual(['next']);

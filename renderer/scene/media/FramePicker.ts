@@ -1,7 +1,7 @@
 import type { Span } from '../../project/types';
 
 /** A frame is shown this long before its time at most. */
-const MOST_EARLY_MS = 50;
+export const MOST_EARLY_MS = 50;
 const TOLERANCE_MS = 1;
 /**
  * Where recording and output have about the same rate, each frame gets its turn, although it comes a
