@@ -430,6 +430,11 @@ export interface ShellCapture {
    */
   readonly asksUser: boolean;
   /**
+   * Whether something at this place may be in the picture that the user has chosen last on such a desktop;
+   * true when nobody can tell.
+   */
+  mayShow(place: Rect): boolean;
+  /**
    * Where a window is now, without the shadow that it draws, in pixels of the X screen; null when it is
    * gone, and on other systems.
    */

@@ -1,4 +1,5 @@
 import type { IpcResult } from './ipcResult';
+import type { PictureArea } from './recording';
 
 /** Both sides refuse files of a later version, since they can't know what such a file holds. */
 export const projectFileVersion = 2;
@@ -43,6 +44,7 @@ export interface ProjectLibraryListing {
 
 export interface CurrentVideoOptions {
   hideOverlayCursorByDefault?: boolean;
+  windowArea?: PictureArea;
   /** True when the video belongs to the open project. Otherwise that project is closed. */
   preserveProjectPath?: boolean;
   /** It has just been recorded, so the user has never seen where it lies. */

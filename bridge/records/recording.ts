@@ -24,6 +24,14 @@ export interface CaptureSourceQuery {
   fetchWindowIcons?: boolean;
 }
 
+/** In fractions of the picture. */
+export interface PictureArea {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+}
+
 /** The recording that the editor opens. */
 export interface RecordingSession {
   videoPath: string;
@@ -31,6 +39,8 @@ export interface RecordingSession {
   /** Webcam start minus screen start. */
   timeOffsetMs?: number;
   hideOverlayCursorByDefault?: boolean;
+  /** The recorded window, where the picture also holds the black room for its shadow. */
+  windowArea?: PictureArea;
   /** The editor tells the user that the recording was made without native capture. */
   nativeCaptureUnavailable?: boolean;
 }

@@ -18,6 +18,8 @@ export interface BrowserMicrophoneProfileConfig {
 export interface CountdownResult {
   success: boolean;
   cancelled?: boolean;
+  /** Its window can't have been in the picture that is about to be recorded. */
+  wasOutOfPicture?: true;
   error?: string;
 }
 

@@ -52,6 +52,7 @@ export function registerCurrentMediaIpc(context: MainContext) {
       webcamPath,
       hideOverlayCursorByDefault:
         options.hideOverlayCursorByDefault === true || found.hideOverlayCursorByDefault === true,
+      ...(options.windowArea && { windowArea: options.windowArea }),
     };
     await windows.chooseDocument({
       by: sender,
@@ -80,6 +81,7 @@ export function registerCurrentMediaIpc(context: MainContext) {
       webcamPath: normalizeLocalPath(given.webcamPath),
       timeOffsetMs: roundOffset(given.timeOffsetMs),
       hideOverlayCursorByDefault: given.hideOverlayCursorByDefault === true,
+      ...(given.windowArea && { windowArea: given.windowArea }),
     };
     const take = async (preserveProjectPath: boolean) => {
       await approveMoreDocumentFiles(context, filesOf(session));

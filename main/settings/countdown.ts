@@ -1,5 +1,5 @@
 import type { CountdownResult } from '../../bridge/records/settings';
-import type { ShellWindow } from '../../shell';
+import type { Rect, ShellWindow } from '../../shell';
 import type { Ipc } from '../ground/ipc';
 
 export interface Countdown {
@@ -32,7 +32,11 @@ function whenLoaded(window: ShellWindow): Promise<void> {
 }
 
 /** The seconds before a recording, shown in a window of their own; one countdown at a time. */
-export function createCountdown(ipc: Ipc, createCountdownWindow: () => ShellWindow): Countdown {
+export function createCountdown(
+  ipc: Ipc,
+  createCountdownWindow: () => ShellWindow,
+  isInPicture: (place: Rect) => boolean,
+): Countdown {
   let running: {
     secondsLeft: number;
     isShownBy(asker: ShellWindow): void;
@@ -54,8 +58,13 @@ export function createCountdown(ipc: Ipc, createCountdownWindow: () => ShellWind
       end(result: CountdownResult) {
         running = null;
         clearInterval(timer);
-        if (window && !window.isDestroyed()) window.close();
-        answer(result);
+        if (!window || window.isDestroyed()) {
+          answer(result);
+          return;
+        }
+        const wasOutOfPicture = result.success && !isInPicture(window.getBounds());
+        window.close();
+        answer({ ...result, ...(wasOutOfPicture && { wasOutOfPicture }) });
       },
     };
     const show = () => {

@@ -93,11 +93,11 @@ function registerRecordingPreferences({ ipc, recordingsFolder, shell }: Preferen
 }
 
 function registerCountdown(
-  { ipc, directories }: PreferenceContext,
+  { ipc, shell, directories }: PreferenceContext,
   createCountdownWindow: () => ShellWindow,
 ) {
   const file = createJsonFile(join(directories.userData, 'countdown-settings.json'));
-  const countdown = createCountdown(ipc, createCountdownWindow);
+  const countdown = createCountdown(ipc, createCountdownWindow, shell.capture.mayShow);
   ipc.handle('get-countdown-delay', async () => {
     const stored = (await file.read()) as { delay?: number } | null | undefined;
     return { success: true, delay: stored?.delay ?? defaultCountdownDelay };

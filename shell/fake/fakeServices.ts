@@ -59,6 +59,7 @@ export class FakeCapture implements ShellCapture {
 
   canLeaveWindowsOut = async () => true;
   asksUser = false;
+  mayShow = (_place: Rect) => true;
   findWindow = async (): Promise<Rect | null> => null;
 
   async listSources({

@@ -11,6 +11,7 @@ export const layerChannels = {
   menuChosen: 'shell:menu-chosen',
   streamPrepare: 'shell:stream-prepare',
   streamRefused: 'shell:stream-refused',
+  streamHasShadowRoom: 'shell:stream-has-shadow-room',
   streamOpened: 'shell:stream-opened',
   soundPrepare: 'shell:sound-prepare',
   soundEnded: 'shell:sound-ended',

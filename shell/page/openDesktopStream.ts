@@ -20,6 +20,8 @@ export interface DesktopStream extends FrameHolder {
   stream: MediaStream;
   /** Not always as asked: without the filter it is always there, in a window's picture never. */
   isPointerInPicture: boolean;
+  /** Whether it may be a window with the room for its shadow, which Wayland desktops deliver in black. */
+  hasShadowRoom: boolean;
   /** For sound that has ended by itself; fails as long as there is no sound server. */
   reopenSound(): Promise<MediaStreamTrack>;
 }
@@ -171,11 +173,15 @@ export function createDesktopStreamOpener(connection: CaptureConnection): OpenDe
       // Where the user is asked, the browser delivers the track before there is an answer.
       const isRefusal = () => connection.request(layerChannels.streamRefused);
       if (prepared.asker) await untilChosen(picture, holder, options.signal, isRefusal);
-      const { isPointerInPicture } = prepared;
+      const { isPointerInPicture, asker } = prepared;
+      const hasShadowRoom =
+        asker === 'desktop' &&
+        (await connection.request(layerChannels.streamHasShadowRoom)) === true;
       return {
         ...holder,
         stream: new MediaStream(tracks),
         isPointerInPicture,
+        hasShadowRoom,
         reopenSound: openSound,
       };
     } catch (error) {

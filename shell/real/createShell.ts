@@ -174,6 +174,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
     capture: capture ?? {
       asksUser: false,
       canLeaveWindowsOut: async () => false,
+      mayShow: () => true,
       findWindow: async () => null,
       listSources: async () => [],
     },

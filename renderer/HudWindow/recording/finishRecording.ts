@@ -43,8 +43,12 @@ export async function finishRecording(
   if (stored.hasMoved) {
     await showMessage(say('launch.recording.savedElsewhere', { path: stored.path }));
   }
-  const hideOverlayCursorByDefault = screen.isPointerInPicture;
-  await handOverRecording(stored.path, hideOverlayCursorByDefault);
+  const windowArea = screen.findWindowArea?.();
+  const look = {
+    hideOverlayCursorByDefault: screen.isPointerInPicture,
+    ...(windowArea && { windowArea }),
+  };
+  await handOverRecording(stored.path, look);
 
   const [webcamFile, hasCompanions] = await Promise.all([
     storingWebcam,
@@ -57,7 +61,7 @@ export async function finishRecording(
         videoPath: stored.path,
         webcamPath,
         timeOffsetMs: webcamTimeOffsetMs,
-        hideOverlayCursorByDefault,
+        ...look,
       })
       .catch(ignore);
   }

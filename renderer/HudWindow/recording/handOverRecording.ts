@@ -1,5 +1,6 @@
 import { getBridge } from '../../../bridge/page';
 import type { LiveTranscript } from '../../../bridge/records/cloud';
+import type { RecordingSession } from '../../../bridge/records/recording';
 import { pendingLiveTranscriber } from './pendingLiveTranscriber';
 
 /** The text of what was said in the finished recording; undefined when there is none. */
@@ -12,10 +13,10 @@ export async function takeLiveTranscript(): Promise<LiveTranscript | undefined> 
 /** Opens the editor on a stored recording; fails only when the editor can't be opened. */
 export async function handOverRecording(
   videoPath: string,
-  hideOverlayCursorByDefault: boolean,
+  look: Pick<RecordingSession, 'hideOverlayCursorByDefault' | 'windowArea'>,
 ): Promise<void> {
   const bridge = getBridge();
-  const options = { hideOverlayCursorByDefault, isNewRecording: true };
+  const options = { ...look, isNewRecording: true };
   const choose = () => bridge.setCurrentVideoPath(videoPath, options);
   await choose()
     .catch(choose)

@@ -22,6 +22,8 @@ interface RecordedStream {
   audioBitsPerSecond?: number;
   /** True when the recording shows the pointer, so that the editor doesn't draw one. */
   isPointerInPicture: boolean;
+  /** Whether it may be a window with the room for its shadow, in black. */
+  hasShadowRoom: boolean;
   /** When the next picture was taken, by `Date.now()`. None is handed on before this is asked. */
   nextFrameAt(since?: number): Promise<number>;
   /** The pictures' colours aren't corrected from now on. */

@@ -1,5 +1,5 @@
 import { getBridge } from '../../../bridge/page';
-import type { CaptureSource } from '../../../bridge/records/recording';
+import type { CaptureSource, PictureArea } from '../../../bridge/records/recording';
 import { say } from '../../locales/say';
 import { BrowserRecorder } from './BrowserRecorder';
 import { resolveBrowserCaptureSource } from './chooseRecordingSource';
@@ -36,6 +36,8 @@ export interface ScreenRecorder
    * that comes a little after `since` counts as taken then, so that the sound since then is kept.
    */
   nextFrameAt(since?: number): Promise<number>;
+  /** Of a window whose picture has room for its shadow; null when it has none after all. */
+  findWindowArea?(): PictureArea | null;
   /** When a camera took a frame, by `Date.now()`. Without this it counts when the frame arrived. */
   takenAt?(frame: FrameTime): number;
   /**
@@ -54,13 +56,13 @@ async function openRecorder(
   const recorded = await openRecordedStream(sourceId, sound, showsPointer, signal);
   try {
     const { stream, size, audioBitsPerSecond, finish, release, ...rest } = recorded;
-    const { pauseSound, resumeSound, keepColors, ...capture } = rest;
+    const { pauseSound, resumeSound, keepColors, hasShadowRoom, ...capture } = rest;
     const { width, height } = size ?? usualSize;
     const bitrates = {
       videoBitsPerSecond: screenRecorderBitrate(width, height),
       ...(audioBitsPerSecond && { audioBitsPerSecond }),
     };
-    const film = size && (await FilmRecorder.open(stream, { ...size, ...bitrates }));
+    const film = size && (await FilmRecorder.open(stream, { ...size, ...bitrates, hasShadowRoom }));
     if (film) keepColors();
     const openBrowserRecorder = () => {
       const mimeType = pickRecorderMimeType(screenRecorderMimeCandidates);
@@ -74,6 +76,7 @@ async function openRecorder(
     return {
       ...recorder,
       ...capture,
+      findWindowArea: () => film?.windowArea ?? null,
       async pause() {
         await pauseSound();
         recorder.pause();

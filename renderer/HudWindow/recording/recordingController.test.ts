@@ -5,6 +5,7 @@ import type {
   RecordingInterruption,
   StoredRecordingResult,
 } from '../../../bridge/records/recording';
+import type { CountdownResult } from '../../../bridge/records/settings';
 import { SourceGoneError } from '../../../shell/page/captureRefusals';
 import { loadLanguage } from '../../locales/catalogs';
 import { speak } from '../../locales/say';
@@ -62,7 +63,7 @@ async function open(setting: Setting = {}) {
     quillary: { recordingFinished: async () => note('recordingFinished') },
     ...setting.answers,
   };
-  let endCountdown = (_reply: { success: boolean; cancelled?: boolean }) => {};
+  let endCountdown = (_reply: CountdownResult) => {};
   let pressTrayStop = () => {};
   let chooseSource = (_source: CaptureSource) => {};
   let interrupt = (_interruption: RecordingInterruption) => {};
@@ -169,7 +170,7 @@ async function open(setting: Setting = {}) {
     },
     pressTrayStop: () => pressTrayStop(),
     chooseSource: (source: CaptureSource) => chooseSource(source),
-    endCountdown: () => endCountdown({ success: true }),
+    endCountdown: (reply?: Partial<CountdownResult>) => endCountdown({ success: true, ...reply }),
     endCapture: (reason?: string) => endCapture(reason),
     interrupt: (reason: RecordingInterruption['reason']) => interrupt({ reason, message: '' }),
   };
@@ -229,6 +230,12 @@ test('a desktop that asks what to record does so before the countdown', async ()
   // Its last number would else be the first picture, which counts from its end all the same.
   await vi.advanceTimersByTimeAsync(500);
   expect(await chosen.news()).toEqual(['setRecordingState true 1000000']);
+
+  const elsewhere = await open({ source: screen, countdownDelay, answers });
+  elsewhere.controller.toggleRecording();
+  await elsewhere.news();
+  elsewhere.endCountdown({ wasOutOfPicture: true });
+  expect((await elsewhere.news()).at(-1)).toMatch('setRecordingState true');
 
   const refuse = () => Promise.reject(new DOMException('Nothing was chosen', 'AbortError'));
   const refused = await open({ source: screen, countdownDelay, answers, openScreen: refuse });

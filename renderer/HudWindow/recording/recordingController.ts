@@ -64,11 +64,14 @@ export function createRecordingController(tools: RecordingTools) {
   /** Called when the user changes a choice before the recording begins. */
   let followChoices = ignore;
 
-  async function countDown(seconds: number, isCaptureOpen: boolean): Promise<boolean> {
+  /** Null when it was cancelled. */
+  async function countDown(seconds: number, isCaptureOpen: boolean, isInPictures: boolean) {
     setPhase({ name: 'starting', isCountingDown: true, isCaptureOpen });
-    const { success, cancelled } = await getBridge().startCountdown(seconds);
+    const { success, cancelled, wasOutOfPicture } = await getBridge().startCountdown(seconds);
     setPhase({ name: 'starting', isCountingDown: false, isCaptureOpen });
-    return success && !cancelled;
+    if (!success || cancelled) return null;
+    const fadesMs = isInPictures && !wasOutOfPicture ? countdownFadesMs : 0;
+    return { endedAt: Date.now(), fadesMs } satisfies Countdown;
   }
 
   function handleEnd(failure?: string) {
@@ -198,9 +201,9 @@ export function createRecordingController(tools: RecordingTools) {
       const { countdownDelay } = getState();
       let countdown: Countdown = null;
       if (countdownDelay > 0) {
-        if (!(await countDown(countdownDelay, fixed !== null))) return;
         // A desktop that asks shows the countdown's window in its pictures, too.
-        countdown = { endedAt: Date.now(), fadesMs: asksUser ? countdownFadesMs : 0 };
+        countdown = await countDown(countdownDelay, fixed !== null, asksUser);
+        if (!countdown) return;
         if (earlyEnd && !fixed) {
           // Opening the capture once more shows why it has ended.
           earlyEnd = null;

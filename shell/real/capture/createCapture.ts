@@ -18,7 +18,8 @@ import type { CaptureFilter } from './filter/captureFilter';
 import type { CaptureTarget } from './filter/captureView';
 import { hideSharingStrip } from './hideSharingStrip';
 import { listSources } from './listSources';
-import { followPortalAnswers, type PortalAnswers } from './portalAnswers';
+import { mayShow } from './mayShow';
+import { followPortalAnswers, type PortalAnswers, type PortalChoice } from './portalAnswers';
 import { reviveBrowserSound } from './sound/reviveBrowserSound';
 import { createSoundFollowers } from './sound/soundFollowers';
 import { openSystemAudio } from './sound/systemAudio';
@@ -83,6 +84,7 @@ export function createCapture(channels: ShellChannels, parts: CaptureParts): Des
 
   /** Only while the desktop asks what to record. */
   let portalAnswers: PortalAnswers | null = null;
+  let chosen: PortalChoice = null;
   /** False once the page has its stream, or has given up. */
   let isPageOpening = false;
 
@@ -133,6 +135,7 @@ export function createCapture(channels: ShellChannels, parts: CaptureParts): Des
 
   /** Takes back what was prepared. Streams that are open already keep their picture. */
   async function endPreparation(): Promise<void> {
+    chosen = portalAnswers?.choice() ?? null;
     await portalAnswers?.close();
     portalAnswers = null;
     if (filter.isActive) await filter.setView(null);
@@ -148,6 +151,7 @@ export function createCapture(channels: ShellChannels, parts: CaptureParts): Des
     return prepared;
   });
   channels.handle(layerChannels.streamRefused, () => portalAnswers?.isRefusal() ?? true);
+  channels.handle(layerChannels.streamHasShadowRoom, () => portalAnswers?.choice() === 'window');
   channels.handle(layerChannels.streamOpened, async () => {
     isPageOpening = false;
     await endPreparation();
@@ -168,6 +172,7 @@ export function createCapture(channels: ShellChannels, parts: CaptureParts): Des
   return {
     asksUser,
     canLeaveWindowsOut: async () => filter.isActive && (await x11.extension('composite')) !== null,
+    mayShow: (place) => mayShow(chosen, place, listMonitors()),
     findWindow: (id) => findWindow(x11, id),
     listSources: (options) => listSources(x11, listMonitors(), options),
     async close() {

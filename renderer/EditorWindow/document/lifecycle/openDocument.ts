@@ -2,6 +2,7 @@ import { findBridge } from '../../../../bridge/page';
 import type { RecordingSession } from '../../../../bridge/records/recording';
 import { say } from '../../../locales/say';
 import { deriveFilm } from '../../../mediaTiming/film';
+import { normalizeCropRegion } from '../../../project/cropRegion';
 import {
   APPEARANCE_FIELDS,
   EXPORT_FIELDS,
@@ -197,6 +198,10 @@ export function createDocumentOpener(
             ...webcam,
             enabled: webcam !== undefined,
           }));
+          // The crop's settings take it back.
+          if (recordingSession?.windowArea) {
+            appearance.getState().setCropRegion(normalizeCropRegion(recordingSession.windowArea));
+          }
           if (recordingSession !== undefined) {
             ui.getState().applySessionPresentation(recordingSession);
           }

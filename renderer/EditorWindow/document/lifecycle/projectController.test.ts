@@ -112,6 +112,7 @@ describe('the first document', () => {
         webcamPath: '/v/cam.webm',
         timeOffsetMs: 40,
         hideOverlayCursorByDefault: true,
+        windowArea: { x: 0.1, y: 0.1, width: 0.8, height: 0.7 },
       };
     });
     expect(stores.appearance.getState().webcam).toMatchObject({
@@ -120,6 +121,8 @@ describe('the first document', () => {
       timeOffsetMs: 40,
     });
     expect(stores.appearance.getState().resolvedWebcamVideoUrl).toBe('media:/v/cam.webm');
+    const cropRegion = { x: 0.1, y: 0.1, width: 0.8, height: 0.7 };
+    expect(stores.appearance.getState()).toMatchObject({ cropRegion });
     expect(stores.ui.getState()).toMatchObject({ sessionShowCursorOverride: false });
     expect(stores.automaticEdits.pendingFreshRecordingAutoZoomPathRef.current).toBe(
       'media:/v/new.mp4',

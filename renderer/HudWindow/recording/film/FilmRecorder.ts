@@ -1,5 +1,6 @@
 import { getBridge } from '../../../../bridge/page';
 import type { FilmPart } from '../../../../bridge/records/filmEncoder';
+import type { PictureArea } from '../../../../bridge/records/recording';
 import type { FileRecorder } from '../createStreamRecorder';
 import { MediaStreamTrackProcessor } from '../trackStreams';
 import type { FilmNews, FilmOrder } from './film.worker';
@@ -13,6 +14,8 @@ export interface FilmOptions {
   height: number;
   videoBitsPerSecond: number;
   audioBitsPerSecond?: number;
+  /** Whether the pictures may be those of a window with the room for its shadow. */
+  hasShadowRoom: boolean;
 }
 
 function openTracks(stream: MediaStream) {
@@ -36,6 +39,8 @@ function openTracks(stream: MediaStream) {
 export class FilmRecorder implements FileRecorder {
   readonly extension = '.webm';
   readonly failed: Promise<unknown>;
+  /** Found in the first picture of a window that has room for its shadow. */
+  windowArea: PictureArea | null = null;
   private readonly worker = new Worker(new URL('./film.worker.ts', import.meta.url), {
     type: 'module',
   });
@@ -108,7 +113,7 @@ export class FilmRecorder implements FileRecorder {
   }
 
   private async open(stream: MediaStream, options: FilmOptions): Promise<void> {
-    const { width, height, videoBitsPerSecond, audioBitsPerSecond = 0 } = options;
+    const { width, height, videoBitsPerSecond, audioBitsPerSecond = 0, hasShadowRoom } = options;
     const opened = new Promise<string>((resolve, reject) => {
       this.worker.onmessage = ({ data }: MessageEvent<FilmNews>) => {
         if (data.name === 'opened') resolve(data.file);
@@ -118,7 +123,8 @@ export class FilmRecorder implements FileRecorder {
     });
     const { pictures, sound } = openTracks(stream);
     const tracks = [pictures, ...(sound ? [sound] : [])];
-    this.order({ name: 'open', width, height, pictures, sound, audioBitsPerSecond }, tracks);
+    const start = { width, height, pictures, sound, audioBitsPerSecond, hasShadowRoom };
+    this.order({ name: 'open', ...start }, tracks);
     const hasSound = sound !== null;
     const film = { width, height, bitrate: videoBitsPerSecond, hasSound, file: await opened };
     const reply = await getBridge().filmEncoderOpen(film);
@@ -132,7 +138,8 @@ export class FilmRecorder implements FileRecorder {
     if (news.name === 'part') {
       const added = this.add(news.part);
       this.adding = this.adding.then(() => added);
-    } else if (news.name === 'drained') this.onDrained();
+    } else if (news.name === 'windowFound') this.windowArea = news.area;
+    else if (news.name === 'drained') this.onDrained();
     else if (news.name === 'failed') this.fail(new Error(news.reason));
   }
 

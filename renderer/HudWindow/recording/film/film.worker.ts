@@ -1,5 +1,7 @@
 import type { FilmPart } from '../../../../bridge/records/filmEncoder';
+import type { PictureArea } from '../../../../bridge/records/recording';
 import { clearFrameFiles, FrameFile } from '../../../scene/media/FrameFile';
+import { findWindowArea } from './findWindowArea';
 import { readVideoPixels } from './readVideoPixels';
 
 export interface FilmStart {
@@ -10,6 +12,7 @@ export interface FilmStart {
   /** Goes on without a gap from the first picture on, but for pauses. */
   sound: ReadableStream<AudioData> | null;
   audioBitsPerSecond: number;
+  hasShadowRoom: boolean;
 }
 
 export type FilmOrder =
@@ -27,6 +30,8 @@ export type FilmNews =
   /** Frames come into this file. */
   | { name: 'opened'; file: string }
   | { name: 'part'; part: FilmPart }
+  /** In the first picture; null when it shows nothing but the window. */
+  | { name: 'windowFound'; area: PictureArea | null }
   /** No part comes any more. */
   | { name: 'drained' }
   | { name: 'failed'; reason: string };
@@ -46,6 +51,8 @@ const freePlaces = Array.from({ length: PLACES }, (_, place) => place);
 let part: FilmPart = { frames: [], sounds: [] };
 /** The frame time at which the film begins; pauses move it. */
 let zeroMs = Number.NaN;
+/** Until the first picture has been searched for its window. */
+let hasShadowRoom = false;
 let lastMs = -1;
 let soundMs = 0;
 /** Settles when the latest frame is in the file. */
@@ -65,6 +72,11 @@ async function take(frame: VideoFrame): Promise<void> {
   if (place === undefined) return;
   await readVideoPixels(frame, pixels);
   file!.write(pixels, place);
+  if (hasShadowRoom) {
+    hasShadowRoom = false;
+    const { displayWidth: width, displayHeight: height } = frame;
+    tell({ name: 'windowFound', area: findWindowArea(pixels, width, height) });
+  }
   const frameMs = frame.timestamp / 1000;
   if (Number.isNaN(zeroMs)) zeroMs = frameMs;
   // A frame can be from before a pause and come after it.
@@ -118,6 +130,7 @@ function openSoundEncoder(bitrate: number): AudioEncoder {
 
 async function open(start: FilmStart): Promise<void> {
   const { width, height, pictures, sound, audioBitsPerSecond } = start;
+  hasShadowRoom = start.hasShadowRoom;
   pixels = new Uint8Array(1.5 * width * height);
   await clearFrameFiles();
   file = await FrameFile.create();
