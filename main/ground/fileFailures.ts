@@ -1,3 +1,4 @@
+import { fullDiskAdvice } from '../../bridge/exportFailures';
 import { type DesktopText, say } from '../texts/say';
 import { UnreachableFolderError } from './folderReach';
 
@@ -7,7 +8,7 @@ import { UnreachableFolderError } from './folderReach';
  */
 export function adviseOnFullDisk(error: unknown): DesktopText | null {
   const isFull = /ENOSPC|EDQUOT|no space left on device|disk quota exceeded/i.test(String(error));
-  return isFull ? 'The disk is full. Free some space and try again.' : null;
+  return isFull ? fullDiskAdvice : null;
 }
 
 /** What went wrong and, where the user can help it, what to do. */

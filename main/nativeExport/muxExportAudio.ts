@@ -1,4 +1,5 @@
 import { basename, dirname, extname, join } from 'node:path';
+import { describeExportFailure } from '../../bridge/exportFailures';
 import type {
   AudioMuxMetrics,
   AudioMuxOptions,
@@ -95,7 +96,7 @@ export function createAudioMuxer(
       (await approvedMedia.resolveApprovedMediaFile(audioSourcePath));
     if (path) return lateFilms.beginAtFirstPicture(path);
     throw new Error(
-      `The sound of the video can’t be read: ${audioSourcePath ?? 'its file'} is missing or is no media file of this project.`,
+      `The sound of the video can’t be read: ${audioSourcePath ?? 'its file'} ${describeExportFailure('foreignSound')}.`,
     );
   }
 

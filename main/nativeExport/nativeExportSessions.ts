@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { availableParallelism } from 'node:os';
 import { dirname, join } from 'node:path';
+import { describeExportFailure } from '../../bridge/exportFailures';
 import type {
   AudioMuxMetrics,
   AudioMuxOptions,
@@ -83,7 +84,7 @@ const isPositive = (value: unknown): value is number => Number.isFinite(value) &
 function checkStartOptions(options: NativeVideoExportStartOptions) {
   const { width, height, frameRate, bitrate = 0, encodingMode = 'balanced' } = options;
   if (![width, height].every((side) => isPositive(side) && side % 2 === 0)) {
-    throw new Error('Native export requires even output dimensions');
+    throw new Error(`Native ${describeExportFailure('oddSize')}`);
   }
   if (!isPositive(frameRate) || !Number.isFinite(bitrate)) {
     throw new Error('Native export requires a usable frame rate and bit rate');

@@ -1,37 +1,45 @@
+import { type ExportFailure, findExportFailure } from '../../bridge/exportFailures';
 import type { MessageKeyUnder } from '../locales/messages';
 import { say } from '../locales/say';
 import { nameMediaFile } from '../scene/media/mediaReferences';
 
 type Cause = MessageKeyUnder<'editor.exportFailures'>;
 
-/** The words of each failure that a user can mend; the first that fits. */
-const CAUSES: readonly [RegExp, Cause][] = [
-  [/disk is full|ENOSPC|no room left/i, 'diskFull'],
-  // Before the recording, which isn't to blame for another file.
-  [/The sound file “(?<name>.+?)” can’t be read/, 'soundFile'],
-  [/The video “(?<name>.+?)” can’t be read/, 'sideVideo'],
-  [
-    // Browsers say only “Failed to fetch” when a file disappears while they read it.
-    /moved or deleted|is missing or is no media file|VideoDecoder failure: Failed to fetch/,
-    'recordingMissing',
-  ],
-  [/breaks off at (?<position>[\d.]+) of (?<length>[\d.]+) s/, 'recordingDamaged'],
+const CAUSES: Readonly<Record<ExportFailure, Cause>> = {
+  fullDisk: 'diskFull',
+  noRoom: 'diskFull',
+  soundFile: 'soundFile',
+  sideVideo: 'sideVideo',
+  missingMedia: 'recordingMissing',
+  foreignSound: 'recordingMissing',
+  damagedMedia: 'recordingDamaged',
+  nothingLeft: 'nothingLeft',
+  stuck: 'stuck',
+  unsupported: 'tooLarge',
+  oddSize: 'tooLarge',
+};
+
+/** The words of the system, the browser and its codecs; the first that fits. */
+const FOREIGN_WORDS: readonly [RegExp, Cause][] = [
+  [/ENOSPC/, 'diskFull'],
+  // Browsers say no more when a file disappears while they read it.
+  [/VideoDecoder failure: Failed to fetch/, 'recordingMissing'],
   [/VideoDecoder failure|VIDEO_DECODE|VIDEO_CODEC/i, 'recordingUnreadable'],
-  [/everything has been cut out/, 'nothingLeft'],
-  [/Export timed out/, 'stuck'],
   [
-    /not supported on this system|H\.264 encoding|Video encoding|encoder path .* is not supported|even output dimensions/i,
+    /not supported on this system|H\.264 encoding|Video encoding|encoder path .* is not supported/i,
     'tooLarge',
   ],
 ];
 
 function findCause(message: string): { cause: Cause; values: Record<string, string> } {
-  for (const [pattern, cause] of CAUSES) {
-    const found = pattern.exec(message);
-    if (found) return { cause, values: found.groups ?? {} };
-  }
-  return { cause: 'unfinished', values: {} };
+  const own = findExportFailure(message);
+  if (own) return { cause: CAUSES[own.failure], values: own.values };
+  const foreign = FOREIGN_WORDS.find(([pattern]) => pattern.test(message));
+  return { cause: foreign?.[1] ?? 'unfinished', values: {} };
 }
+
+/** Whether no encoder takes such pictures. */
+export const isTooLarge = (message: string): boolean => findCause(message).cause === 'tooLarge';
 
 /** Whether better encoders or another size could help: they don't bring back a file. */
 export function isEncodingFailure(message: string): boolean {

@@ -1,3 +1,4 @@
+import { describeExportFailure } from '../../../bridge/exportFailures';
 import type {
   NativeStaticLayoutRequest,
   PictureRun,
@@ -51,7 +52,7 @@ export function checkLayoutRequest(request: NativeStaticLayoutRequest) {
   const { width, height, durationSec, frameRate, bitrate, sourceCrop: crop } = request;
   const { contentWidth, contentHeight, offsetX, offsetY } = request;
   if (!isPositive(width) || !isPositive(height) || !isEven(width) || !isEven(height)) {
-    throw new Error('Native static layout export requires even output dimensions');
+    throw new Error(`Native static layout ${describeExportFailure('oddSize')}`);
   }
   if (!isPositive(durationSec)) {
     throw new Error('Native static layout export requires a positive duration');

@@ -1,3 +1,4 @@
+import { describeExportFailure } from '../../../bridge/exportFailures';
 import type { FinishingTools } from '../progress/FinishingTools';
 import type { EncoderPath } from '../types';
 import { ExportMuxer } from './ExportMuxer';
@@ -41,7 +42,7 @@ async function chooseEncoder({ config, Encoder }: RouteRequest): Promise<ChosenE
   }
   const tried = candidates.map((path) => `${path.codec}/${path.hardwareAcceleration}`).join(', ');
   throw new Error(
-    `Video encoding not supported on this system. Tried encoder paths: ${tried} at ${width}x${height}. Your browser or hardware may not support H.264 encoding at this resolution. Try exporting at a lower quality setting.`,
+    `${describeExportFailure('unsupported')} Tried encoder paths: ${tried} at ${width}x${height}. Your browser or hardware may not support H.264 encoding at this resolution. Try exporting at a lower quality setting.`,
   );
 }
 

@@ -1,3 +1,4 @@
+import { describeExportFailure } from '../../../bridge/exportFailures';
 import type { FinishingTools } from '../progress/FinishingTools';
 import { FrameEncoder } from './FrameEncoder';
 import { SessionWriter } from './SessionWriter';
@@ -44,7 +45,7 @@ export class NativeSessionRoute implements VideoRoute {
   static async open(request: RouteRequest): Promise<NativeSessionRoute> {
     const { width, height, frameRate } = request.config;
     if (width % 2 || height % 2) {
-      throw new Error(`Vazeza export requires even output dimensions (${width}x${height}).`);
+      throw new Error(`Vazeza ${describeExportFailure('oddSize')} (${width}x${height}).`);
     }
     const encoderConfig = createEncoderConfig(request);
     if (!(await request.Encoder.isConfigSupported(encoderConfig)).supported) {

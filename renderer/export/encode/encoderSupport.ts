@@ -1,3 +1,4 @@
+import { describeExportFailure } from '../../../bridge/exportFailures';
 import { sourceQualityBaseBitrate } from '../exportBitrate';
 import { floorToEven } from '../exportSize';
 import type { EncoderPath, Size } from '../types';
@@ -133,7 +134,7 @@ export function createEncoderSupport(
       dimensions.set(key, result);
       if (result.encoderPath) return result;
       throw new Error(
-        `Video encoding not supported on this system. Tried codec ${DEFAULT_EXPORT_CODEC} at ${frameRate} FPS up to ${wanted.width}x${wanted.height}.`,
+        `${describeExportFailure('unsupported')} Tried codec ${DEFAULT_EXPORT_CODEC} at ${frameRate} FPS up to ${wanted.width}x${wanted.height}.`,
       );
     },
   };

@@ -1,4 +1,5 @@
 import { errorMessage } from '../../../bridge/errorMessage';
+import { describeExportFailure } from '../../../bridge/exportFailures';
 import type { VideoSourceMetadata } from '../../../bridge/records/videoMetadata';
 import { fitFilm } from '../../mediaTiming/film';
 import { countFilmFrames } from '../../mediaTiming/filmFrames';
@@ -77,7 +78,7 @@ export class GifExporter implements Exporter {
     const film = fitFilm(config.film, 1000 * resolveMediaDurationSeconds(source));
     const totalFrames = countFilmFrames(film, frameRate);
     if (totalFrames < 1) {
-      throw new Error('There is nothing to export: everything has been cut out of the recording.');
+      throw new Error(describeExportFailure('nothingLeft'));
     }
     const compositor = new LegacyExportRenderer(buildGifFrameRendererConfig(config, source));
     closeLater(() => compositor.destroy());

@@ -1,4 +1,5 @@
 import { errorMessage } from '../../../bridge/errorMessage';
+import { describeExportFailure } from '../../../bridge/exportFailures';
 import { resolveMediaDurationSeconds } from '../../mediaTiming/mediaTime';
 import { clampMediaTime } from '../../scene/frame/mediaFrames';
 import { ForwardFrameSource } from '../../scene/media/ForwardFrameSource';
@@ -72,9 +73,10 @@ async function openElement(reference: string): Promise<FrameSource> {
 }
 
 const describeFailure = (reference: string, cause: unknown) =>
-  new Error(`The video “${nameMediaFile(reference)}” can’t be read: ${errorMessage(cause)}`, {
-    cause,
-  });
+  new Error(
+    `${describeExportFailure('sideVideo', { name: nameMediaFile(reference) })}: ${errorMessage(cause)}`,
+    { cause },
+  );
 
 interface SideVideoOptions {
   isLooping?: boolean;

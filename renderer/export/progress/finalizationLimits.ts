@@ -1,3 +1,4 @@
+import { describeExportFailure } from '../../../bridge/exportFailures';
 import { clamp } from '../../project/clamp';
 
 /** How far an export has come after its last picture: render progress 0 to 100, sound 0 to 1. */
@@ -76,7 +77,7 @@ export async function awaitWithExportTimeout<Result>({
   const timers: Partial<Record<'stage' | 'progress', ReturnType<typeof setTimeout>>> = {};
   const timeout = new Promise<never>((_, reject) => {
     const giveUp = (after: string) =>
-      reject(new Error(`Export timed out during ${stage} after ${after}`));
+      reject(new Error(`${describeExportFailure('stuck')} during ${stage} after ${after}`));
     const stageMs = exportStageTimeoutMs(limits);
     timers.stage = setTimeout(giveUp, stageMs, `${Math.ceil(stageMs / MINUTE_MS)} minutes`);
     if (!progressAware) return;

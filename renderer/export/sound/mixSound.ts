@@ -1,4 +1,5 @@
 import { errorMessage } from '../../../bridge/errorMessage';
+import { describeExportFailure } from '../../../bridge/exportFailures';
 import { getCompanionAudioStartDelaySeconds } from '../../mediaTiming/mediaTime';
 import { Limiter, LOUDEST_RAISED } from '../../scene/audio/Limiter';
 import type { Stereo } from '../../scene/audio/stereo';
@@ -28,9 +29,10 @@ async function openTrack(track: SoundTrack): Promise<SoundFile> {
  */
 function describeFailure({ path, kind }: SoundTrack, cause: unknown): Error {
   const what =
-    kind === 'recording' ? 'The recording’s sound' : `The sound file “${nameMediaFile(path)}”`;
-  const reason = errorMessage(cause);
-  return new Error(`${what} can’t be read: ${reason}`, { cause });
+    kind === 'recording'
+      ? 'The recording’s sound can’t be read'
+      : describeExportFailure('soundFile', { name: nameMediaFile(path) });
+  return new Error(`${what}: ${errorMessage(cause)}`, { cause });
 }
 
 /** Plays the pieces of one file, which is open only while it sounds. */

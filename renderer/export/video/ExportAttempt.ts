@@ -1,4 +1,5 @@
 import { errorMessage } from '../../../bridge/errorMessage';
+import { describeExportFailure } from '../../../bridge/exportFailures';
 import type { VideoSourceMetadata } from '../../../bridge/records/videoMetadata';
 import { type Film, fitFilm, getFilmDurationMs } from '../../mediaTiming/film';
 import { countFilmFrames } from '../../mediaTiming/filmFrames';
@@ -259,7 +260,7 @@ export class ExportAttempt {
     const film = fitFilm(config.film, 1000 * resolveMediaDurationSeconds(this.source));
     this.setFilm(film);
     if (this.totalFrames < 1) {
-      throw new Error('There is nothing to export: everything has been cut out of the recording.');
+      throw new Error(describeExportFailure('nothingLeft'));
     }
     return film;
   }

@@ -1,7 +1,8 @@
 import { errorMessage } from '../../../bridge/errorMessage';
+import { findExportFailure } from '../../../bridge/exportFailures';
 import type { ExportHardwareInfo, GraphicsDevice } from '../../../bridge/records/exportHardware';
 import type { VideoSourceMetadata } from '../../../bridge/records/videoMetadata';
-import { isEncodingFailure } from '../explainFailure';
+import { isEncodingFailure, isTooLarge } from '../explainFailure';
 import type { ExportProgress } from '../progress/ExportProgress';
 import type { QueueLimits, VideoExportConfig } from '../types';
 import type { ExportRuntimeDiagnostics } from './runtimeDiagnostics';
@@ -48,16 +49,11 @@ function listActions(message: string, { platformLabel, nativeStartError }: Failu
     : [
         'Vuvavedar is designed to work on macOS, Windows, and Linux, but the available encoder path depends on WebCodecs support, GPU drivers, and the bundled FFmpeg encoders.',
       ];
-  if (/even output dimensions/i.test(message)) {
+  if (findExportFailure(message)?.failure === 'oddSize') {
     actions.push(
       'Use an export size with even width and height. Switching quality presets usually fixes this automatically.',
     );
-  }
-  if (
-    /not supported on this system|H\.264 encoding|Video encoding|encoder path .* is not supported/i.test(
-      message,
-    )
-  ) {
+  } else if (isTooLarge(message)) {
     actions.push(
       'Try Good or Medium quality to reduce output resolution and bitrate.',
       'Update GPU and media drivers so system H.264 encoding paths are available.',

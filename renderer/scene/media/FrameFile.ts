@@ -1,3 +1,4 @@
+import { describeExportFailure } from '../../../bridge/exportFailures';
 import { STORED_FRAMES_START } from '../../../bridge/records/nativeExport';
 
 /** In the page's private file system. */
@@ -76,8 +77,7 @@ export class FrameFile {
 
   write(frame: Uint8Array<ArrayBuffer>, place: number): void {
     const written = this.access.write(frame, { at: STORED_FRAMES_START + place * frame.length });
-    if (written < frame.length)
-      throw new Error('There is no room left for the frames of the video');
+    if (written < frame.length) throw new Error(describeExportFailure('noRoom'));
   }
 
   async remove(): Promise<void> {

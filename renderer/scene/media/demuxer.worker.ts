@@ -12,6 +12,7 @@ import {
   UrlSource,
 } from 'mediabunny';
 import { errorMessage } from '../../../bridge/errorMessage';
+import { describeExportFailure } from '../../../bridge/exportFailures';
 import type {
   AudioTrackInfo,
   DemuxerAnswer,
@@ -126,9 +127,8 @@ async function checkEnd(
   const end = lastRead ? lastRead.timestamp + lastRead.duration : 0;
   const duration = (await track.getDurationFromMetadata()) ?? 0;
   if (Math.min(duration, neededMs / 1000) - end > 1) {
-    throw new Error(
-      `The file is damaged: it breaks off at ${end.toFixed(1)} of ${duration.toFixed(1)} s`,
-    );
+    const values = { position: end.toFixed(1), length: duration.toFixed(1) };
+    throw new Error(describeExportFailure('damagedMedia', values));
   }
 }
 

@@ -1,8 +1,8 @@
 import { errorMessage } from '../../../bridge/errorMessage';
+import { describeExportFailure } from '../../../bridge/exportFailures';
 
-const MISSING = 'The file can’t be opened. It may have been moved or deleted.';
-
-export const createMissingMediaError = () => new Error(MISSING);
+export const createMissingMediaError = () => new Error(describeExportFailure('missingMedia'));
 
 /** Failures come from other threads as text, and with more around it. */
-export const isMissingMedia = (error: unknown) => errorMessage(error).includes(MISSING);
+export const isMissingMedia = (error: unknown) =>
+  errorMessage(error).includes(describeExportFailure('missingMedia'));
