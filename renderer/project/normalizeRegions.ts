@@ -19,15 +19,14 @@ import {
   type Region,
   type SpeedRegion,
   type TrimRegion,
+  ZOOM_DEPTHS,
+  ZOOM_MODES,
   type ZoomDepth,
-  type ZoomMode,
   type ZoomRegion,
 } from './types';
 
-const ZOOM_DEPTHS = [1, 2, 3, 4, 5, 6] as const satisfies ZoomDepth[];
 /** Older projects store zooms without a depth; they were drawn at this one. */
 const STORED_ZOOM_FALLBACK_DEPTH: ZoomDepth = 3;
-const ZOOM_MODES = ['auto', 'manual'] as const satisfies ZoomMode[];
 const SPEEDS = [0.25, 0.5, 0.75, 1.25, 1.5, 1.75, 2];
 
 function normalizeSpan(stored: UnknownRecord): { startMs: number; endMs: number } {

@@ -10,12 +10,12 @@ import {
   readNumber,
   readRecord,
 } from './readValue';
-import type {
-  AutoCaptionSettings,
-  CaptionAnimationStyle,
-  FramePadding,
-  WebcamOverlaySettings,
-  ZoomMotionBlurTuning,
+import {
+  type AutoCaptionSettings,
+  CAPTION_ANIMATION_STYLES,
+  type FramePadding,
+  type WebcamOverlaySettings,
+  type ZoomMotionBlurTuning,
 } from './types';
 import {
   DEFAULT_WEBCAM_OVERLAY,
@@ -26,13 +26,6 @@ import {
   normalizeWebcamCorner,
 } from './webcamOverlay';
 import { DEFAULT_ZOOM_MOTION_BLUR_TUNING } from './zoomDefaults';
-
-const CAPTION_ANIMATION_STYLES = [
-  'none',
-  'fade',
-  'rise',
-  'pop',
-] as const satisfies CaptionAnimationStyle[];
 
 export function normalizeAutoCaptionSettings(value: unknown): AutoCaptionSettings {
   const stored = readRecord(value);

@@ -17,10 +17,16 @@ export interface Region extends Span {
 
 // ---- Regions -------------------------------------------------------------------------------------
 
-export type ZoomDepth = 1 | 2 | 3 | 4 | 5 | 6;
+// What a project may say, in the order in which it is offered, and the types of it.
+
+export const ZOOM_DEPTHS = [1, 2, 3, 4, 5, 6] as const;
+
+export type ZoomDepth = (typeof ZOOM_DEPTHS)[number];
 
 /** "auto" follows the cursor, "manual" stays on the focus. Absent counts as "auto". */
-export type ZoomMode = 'auto' | 'manual';
+export const ZOOM_MODES = ['auto', 'manual'] as const;
+
+export type ZoomMode = (typeof ZOOM_MODES)[number];
 
 /** Fractions 0 to 1 of the frame. */
 export interface ZoomFocus {
@@ -58,7 +64,6 @@ export interface SpeedRegion extends Region {
   speed: number;
 }
 
-/** In the order in which they are offered. */
 export const ANNOTATION_TYPES = ['text', 'image', 'figure', 'blur'] as const;
 
 export type AnnotationType = (typeof ANNOTATION_TYPES)[number];
@@ -87,8 +92,18 @@ export interface AnnotationStyle {
   borderRadius: number;
 }
 
-export type ArrowDirection =
-  'up' | 'down' | 'left' | 'right' | 'up-right' | 'up-left' | 'down-right' | 'down-left';
+export const ARROW_DIRECTIONS = [
+  'up',
+  'down',
+  'left',
+  'right',
+  'up-right',
+  'up-left',
+  'down-right',
+  'down-left',
+] as const;
+
+export type ArrowDirection = (typeof ARROW_DIRECTIONS)[number];
 
 export interface FigureData {
   arrowDirection: ArrowDirection;
@@ -148,7 +163,9 @@ export interface CaptionCue extends Region {
 
 // ---- Settings ------------------------------------------------------------------------------------
 
-export type CaptionAnimationStyle = 'none' | 'fade' | 'rise' | 'pop';
+export const CAPTION_ANIMATION_STYLES = ['none', 'fade', 'rise', 'pop'] as const;
+
+export type CaptionAnimationStyle = (typeof CAPTION_ANIMATION_STYLES)[number];
 
 export interface AutoCaptionSettings {
   enabled: boolean;
@@ -186,16 +203,24 @@ export interface FramePadding {
   linked: boolean;
 }
 
-export type WebcamCorner = 'top-left' | 'top-right' | 'bottom-left' | 'bottom-right';
+export const WEBCAM_CORNERS = ['top-left', 'top-right', 'bottom-left', 'bottom-right'] as const;
 
-export type WebcamPositionPreset =
-  | WebcamCorner
-  | 'top-center'
-  | 'center-left'
-  | 'center'
-  | 'center-right'
-  | 'bottom-center'
-  | 'custom';
+export type WebcamCorner = (typeof WEBCAM_CORNERS)[number];
+
+export const WEBCAM_PLACES = [
+  'top-left',
+  'top-center',
+  'top-right',
+  'center-left',
+  'center',
+  'center-right',
+  'bottom-left',
+  'bottom-center',
+  'bottom-right',
+] as const;
+
+/** "custom" is where the user has dragged it. */
+export type WebcamPositionPreset = (typeof WEBCAM_PLACES)[number] | 'custom';
 
 export interface WebcamOverlaySettings {
   enabled: boolean;

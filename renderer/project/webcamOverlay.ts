@@ -6,11 +6,13 @@ import {
   REFERENCE_FRAME_WIDTH,
 } from './frameDefaults';
 import { isOneOf } from './oneOf';
-import type {
-  CropRegion,
-  WebcamCorner,
-  WebcamOverlaySettings,
-  WebcamPositionPreset,
+import {
+  type CropRegion,
+  WEBCAM_CORNERS,
+  type WEBCAM_PLACES,
+  type WebcamCorner,
+  type WebcamOverlaySettings,
+  type WebcamPositionPreset,
 } from './types';
 
 // The webcam bubble is laid out by these functions alone, in the pixels of whatever it is drawn
@@ -49,13 +51,6 @@ export const MIN_WEBCAM_PERCENT = 10;
 export const MAX_WEBCAM_PERCENT = 100;
 const SMALLEST_BUBBLE_PX = 56;
 
-const WEBCAM_CORNERS = [
-  'top-left',
-  'top-right',
-  'bottom-left',
-  'bottom-right',
-] as const satisfies WebcamCorner[];
-
 const anchors = {
   'top-left': { x: 0, y: 0 },
   'top-center': { x: 0.5, y: 0 },
@@ -66,7 +61,7 @@ const anchors = {
   'bottom-left': { x: 0, y: 1 },
   'bottom-center': { x: 0.5, y: 1 },
   'bottom-right': { x: 1, y: 1 },
-} as const satisfies Record<Exclude<WebcamPositionPreset, 'custom'>, { x: number; y: number }>;
+} as const satisfies Record<(typeof WEBCAM_PLACES)[number], { x: number; y: number }>;
 
 const clampPercent = (percent: number) => clamp(percent, MIN_WEBCAM_PERCENT, MAX_WEBCAM_PERCENT);
 const nonNegative = (value: number) => (Number.isFinite(value) ? Math.max(0, value) : 0);

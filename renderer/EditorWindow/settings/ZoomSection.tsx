@@ -1,6 +1,6 @@
 import { useI18n } from '../../locales/i18n';
 import { pickFields } from '../../project/pickFields';
-import type { ZoomDepth, ZoomMode } from '../../project/types';
+import { ZOOM_DEPTHS, type ZoomDepth, type ZoomMode } from '../../project/types';
 import { SegmentedControl } from '../../ui/SegmentedControl';
 import {
   useAppearanceState,
@@ -12,8 +12,6 @@ import { zoomDepthLabel } from '../timeline/items/blockTexts';
 import { AppearanceSwitch } from './appearanceFields';
 import { SettingsSection } from './SettingsSection';
 import { useStoredPreferences } from './storedPreferences';
-
-const ZOOM_DEPTHS: readonly ZoomDepth[] = [1, 2, 3, 4, 5, 6];
 
 const MOTION_FIELDS = [
   'cameraSpringStiffnessMultiplier',

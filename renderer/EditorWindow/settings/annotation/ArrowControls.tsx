@@ -1,6 +1,6 @@
 import { useI18n } from '../../../locales/i18n';
 import { DEFAULT_FIGURE_DATA } from '../../../project/annotationDefaults';
-import type { ArrowDirection, FigureData } from '../../../project/types';
+import { ARROW_DIRECTIONS, type ArrowDirection, type FigureData } from '../../../project/types';
 import { ArrowIcon } from '../../../scene/annotations/ArrowIcon';
 import { ColorField } from '../../../ui/ColorPicker';
 import { SliderField } from '../../../ui/SliderField';
@@ -10,17 +10,6 @@ import { annotationSwatches } from '../colorSwatches';
 import { LabelledRow } from '../LabelledRow';
 import { SettingsBlock } from '../SettingsSection';
 import type { AnnotationControlsProps } from './AnnotationControlsProps';
-
-const directions: readonly ArrowDirection[] = [
-  'up',
-  'down',
-  'left',
-  'right',
-  'up-right',
-  'up-left',
-  'down-right',
-  'down-left',
-];
 
 export function ArrowControls({ annotation }: AnnotationControlsProps) {
   const { t } = useI18n();
@@ -37,7 +26,7 @@ export function ArrowControls({ annotation }: AnnotationControlsProps) {
           label={title}
           value={figure.arrowDirection}
           onChange={(arrowDirection) => change({ arrowDirection })}
-          options={directions.map((direction) => ({
+          options={ARROW_DIRECTIONS.map((direction) => ({
             value: direction,
             name: t('editor.annotations.arrowDirectionOption', {
               direction: t(`editor.annotations.directions.${direction}`),

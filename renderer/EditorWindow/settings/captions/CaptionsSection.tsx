@@ -1,7 +1,7 @@
 import { useI18n } from '../../../locales/i18n';
 import { sayNumber } from '../../../locales/say';
 import { DEFAULT_AUTO_CAPTION_SETTINGS } from '../../../project/captionDefaults';
-import type { CaptionAnimationStyle } from '../../../project/types';
+import { CAPTION_ANIMATION_STYLES, type CaptionAnimationStyle } from '../../../project/types';
 import { ColorField } from '../../../ui/ColorPicker';
 import { Select } from '../../../ui/Select';
 import { Switch, SwitchField } from '../../../ui/Switch';
@@ -27,6 +27,13 @@ const fontSettings = [
   { field: 'backgroundOpacity', name: 'settings.captions.backgroundOpacity', ...share },
 ] as const;
 
+const animationNames = {
+  none: 'animationOff',
+  fade: 'animationFade',
+  rise: 'animationRise',
+  pop: 'animationPop',
+} as const satisfies Record<CaptionAnimationStyle, string>;
+
 function Style() {
   const { t } = useI18n();
   const [settings, change] = useCaptionSettings();
@@ -39,12 +46,10 @@ function Style() {
           label={animation}
           value={settings.animationStyle}
           onChange={(value) => change({ animationStyle: value })}
-          options={[
-            { value: 'none', label: t('settings.captions.animationOff') },
-            { value: 'fade', label: t('settings.captions.animationFade') },
-            { value: 'rise', label: t('settings.captions.animationRise') },
-            { value: 'pop', label: t('settings.captions.animationPop') },
-          ]}
+          options={CAPTION_ANIMATION_STYLES.map((style) => ({
+            value: style,
+            label: t(`settings.captions.${animationNames[style]}`),
+          }))}
           className="w-full"
         />
       </LabelledRow>

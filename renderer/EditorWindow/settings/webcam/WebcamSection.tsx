@@ -3,10 +3,11 @@ import { useState } from 'react';
 import { useI18n } from '../../../locales/i18n';
 import { getFileName } from '../../../project/fileNames';
 import { DEFAULT_CROP_REGION } from '../../../project/frameDefaults';
-import type {
-  CropRegion,
-  WebcamOverlaySettings,
-  WebcamPositionPreset,
+import {
+  type CropRegion,
+  WEBCAM_PLACES,
+  type WebcamOverlaySettings,
+  type WebcamPositionPreset,
 } from '../../../project/types';
 import {
   getPositionPresetAnchor,
@@ -26,18 +27,6 @@ import { percent, pixels, share } from '../sliderUnits';
 import { useStoredPreferences } from '../storedPreferences';
 import { changeWebcamCrop } from './changeWebcamCrop';
 import { WebcamCropEditor } from './WebcamCropEditor';
-
-const webcamPositionPresets = [
-  'top-left',
-  'top-center',
-  'top-right',
-  'center-left',
-  'center',
-  'center-right',
-  'bottom-left',
-  'bottom-center',
-  'bottom-right',
-] as const satisfies readonly WebcamPositionPreset[];
 
 function useWebcam() {
   const { setWebcam } = useEditorStores().appearance.getState();
@@ -114,7 +103,7 @@ function PlaceChoice({
       onChange={onChange}
       className="mx-auto grid aspect-video w-44 grid-cols-3 grid-rows-3 gap-1 rounded-control bg-control p-1"
     >
-      {webcamPositionPresets.map((preset) => (
+      {WEBCAM_PLACES.map((preset) => (
         <Choice
           key={preset}
           value={preset}
