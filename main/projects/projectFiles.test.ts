@@ -19,6 +19,7 @@ import type { AddressInfo } from 'node:net';
 import { dirname, join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { neededMarkPath } from '../ground/recordingFiles';
 import { createTestContext } from '../testContext';
 import { isSameProjectPath, sanitizeProjectName } from './projectPaths';
 import { registerProjectFileIpc } from './registerProjectFileIpc';
@@ -40,6 +41,7 @@ async function start() {
   return {
     ...context,
     page: context.page(),
+    recordings,
     projects,
     video,
     write,
@@ -86,6 +88,14 @@ test('a first save asks for a place, and the next ones go there with the same id
   expect(await readFile(`${path}.preview.png`, 'utf8')).toBe('picture');
   await page.request('save-project-file', next, null, path, null);
   expect(await exists(`${path}.preview.png`)).toBe(false);
+});
+
+test('the recording of a saved project is marked as needed, also for one that lies elsewhere', async () => {
+  const { page, shell, recordings, directories, write, project } = await start();
+  const videoPath = await write(join(recordings, 'recording-1.webm'), 'film');
+  shell.dialogs.willAnswer(join(directories.temp, 'film.quillary'));
+  await page.request('save-project-file', project({ videoPath }));
+  expect(await exists(neededMarkPath(videoPath))).toBe(true);
 });
 
 test('a typed name without an extension becomes a project, and replaces one only when asked', async () => {

@@ -87,7 +87,7 @@ test('only approved files leave the disk, whatever leads to them', async () => {
   const { url, path, get, approvedMedia, folder } = await startMedia();
   const secret = join(folder, 'secret.mp4');
   const link = join(folder, 'link.mp4');
-  await writeFile(secret, 'secret');
+  await writeFile(secret, 'OggS secret');
   await symlink(secret, link);
   approvedMedia.approveMediaPath(link);
   approvedMedia.approveMediaPath(folder);
