@@ -1,8 +1,6 @@
 import type { CursorType } from '../../../bridge/records/recording';
 import { cursorTypes } from '../../../bridge/records/recording';
 import { DEFAULT_CURSOR_STYLE } from '../../project/cursorDefaults';
-import type { Point } from '../geometry';
-import { resolveImageUrl } from '../media/mediaUrls';
 import {
   createCursorCanvas,
   type DrawnCursor,
@@ -25,20 +23,6 @@ export interface CursorAsset {
 
 type CursorPackAssets = Partial<Record<CursorType, CursorAsset>>;
 
-/** A pack that is registered under the name of its style. */
-export interface CursorPack {
-  defaultUrl: string;
-  /** The picture for everything that can be pressed or grabbed. */
-  pointerUrl: string;
-  /** Hotspots, as fractions of the images. */
-  defaultAnchor: Point;
-  pointerAnchor: Point;
-}
-
-/** By style. Registered packs are loaded with the next `preloadCursorAssets`. */
-const customCursorPacks = new Map<string, CursorPack>();
-const customPackLoads = new WeakMap<CursorPack, Promise<CursorPackAssets | null>>();
-
 const packs = new Map<string, CursorPackAssets>();
 let preload: Promise<void> | null = null;
 
@@ -46,10 +30,9 @@ let preload: Promise<void> | null = null;
  * Loads every cursor once for the window. Renderers wait for it, and go without a cursor when it
  * fails.
  */
-export async function preloadCursorAssets(): Promise<void> {
+export function preloadCursorAssets(): Promise<void> {
   preload ??= loadAllStyles();
-  await preload;
-  await loadCustomCursorPacks();
+  return preload;
 }
 
 /** A style's images: one for each shape, or the same one for all of them. */
@@ -112,27 +95,6 @@ async function loadPack(pack: ImageCursorPack): Promise<CursorPackAssets> {
   return assets;
 }
 
-async function loadCustomCursorPacks(): Promise<void> {
-  for (const [style, pack] of customCursorPacks) {
-    const load = customPackLoads.get(pack) ?? loadCustomPack(pack);
-    customPackLoads.set(pack, load);
-    const assets = await load;
-    if (assets) packs.set(style, assets);
-  }
-}
-
-async function loadCustomPack(pack: CursorPack): Promise<CursorPackAssets | null> {
-  try {
-    const [arrow, pointer] = await Promise.all([
-      loadCursorAsset(pack.defaultUrl, pack.defaultAnchor),
-      loadCursorAsset(pack.pointerUrl, pack.pointerAnchor),
-    ]);
-    return { arrow, pointer, 'open-hand': pointer, 'closed-hand': pointer };
-  } catch {
-    return null;
-  }
-}
-
 function invertPack(pack: CursorPackAssets): CursorPackAssets {
   const inverted: CursorPackAssets = {};
   for (const type of Object.keys(pack) as CursorType[]) {
@@ -143,11 +105,6 @@ function invertPack(pack: CursorPackAssets): CursorPackAssets {
 
 function invertCursorImage(asset: CursorAsset): CursorAsset {
   return { ...asset, image: invertColors(asset.image) };
-}
-
-async function loadCursorAsset(source: string, anchor: Point): Promise<CursorAsset> {
-  const image = await decodeCursorImage(await resolveImageUrl(source));
-  return toCursorAsset(drawCursorImage(image, anchor));
 }
 
 async function loadLabelArrow(): Promise<CursorAsset> {
