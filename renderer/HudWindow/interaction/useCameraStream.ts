@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useMemo, useRef } from 'react';
+import { cameraConstraints } from '../devices/cameraConstraints';
 
 function attach(video: HTMLVideoElement | null, stream: MediaStream | null): void {
   if (!video || video.srcObject === stream) return;
@@ -25,14 +26,7 @@ export function useCameraStream(wanted: boolean, deviceId: string | undefined) {
     if (!wanted) return;
     let hasEnded = false;
     const open = async () => {
-      const stream = await navigator.mediaDevices.getUserMedia({
-        video: {
-          ...(deviceId && { deviceId: { exact: deviceId } }),
-          width: { ideal: 320 },
-          height: { ideal: 320 },
-          frameRate: { ideal: 24, max: 30 },
-        },
-      });
+      const stream = await navigator.mediaDevices.getUserMedia(cameraConstraints(deviceId));
       if (hasEnded) stopTracks(stream);
       else show(stream);
     };

@@ -1,3 +1,4 @@
+import { cameraConstraints } from '../devices/cameraConstraints';
 import { BrowserRecorder } from './BrowserRecorder';
 import { createStreamRecorder, type StreamRecorder } from './createStreamRecorder';
 import { type FrameTime, noticeFirstFrame } from './noticeFirstFrame';
@@ -14,15 +15,7 @@ export async function openWebcamRecorder(
   deviceId: string | undefined,
 ): Promise<WebcamRecorder | null> {
   try {
-    const stream = await navigator.mediaDevices.getUserMedia({
-      video: {
-        ...(deviceId && { deviceId: { exact: deviceId } }),
-        width: { ideal: 1280 },
-        height: { ideal: 720 },
-        frameRate: { ideal: 30, max: 30 },
-      },
-      audio: false,
-    });
+    const stream = await navigator.mediaDevices.getUserMedia(cameraConstraints(deviceId));
     const release = () => {
       for (const track of stream.getTracks()) track.stop();
     };
