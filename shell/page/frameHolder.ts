@@ -34,6 +34,11 @@ export interface FrameTime {
 /** A number also asks for the next frame. It is `since` by the frames' own clock. */
 type Order = 'hold' | 'next' | 'keepColors' | number;
 
+/** Frames that take the place of those so far. */
+interface Successor {
+  successor: ReadableStream<VideoFrame>;
+}
+
 /** A frame that seems to have been on its way for longer has a clock of its own. */
 const longestWayMs = 2000;
 
@@ -51,6 +56,13 @@ function runFrameHolder(evenColors: typeof makeColorsEven): void {
   const lookMs = 50;
   /** A first frame that comes later than this isn't dated back: before it, there was nothing to be seen. */
   const longestDelayMs = 1500;
+  /** After a gap between two looks, the computer has slept or the program stood still. */
+  const watch = { eachMs: 500, gapMs: 5000, patientLooks: 6, lastLook: 20, stalledMs: 2000 };
+  let looksSinceGap = watch.lastLook;
+  let lookedAt = Date.now();
+  let arrivedMs = 0;
+  let successor: ReadableStream<VideoFrame> | null = null;
+  let endFrames = new AbortController();
   let memory = new ArrayBuffer(0);
   let canvas: OffscreenCanvas | null = null;
   let order: 'hold' | 'next' | null = null;
@@ -140,12 +152,43 @@ function runFrameHolder(evenColors: typeof makeColorsEven): void {
     handOn(new VideoFrame(memory, { ...seen.frame, timestamp }), output);
   }
 
+  /**
+   * A capture may send nothing any more after such a gap. At other times that is no fault: a window may
+   * have been minimised.
+   */
+  function look(): void {
+    const hasSlept = Date.now() - lookedAt > watch.gapMs;
+    lookedAt = Date.now();
+    looksSinceGap = hasSlept ? 0 : looksSinceGap + 1;
+    if (looksSinceGap < watch.patientLooks || looksSinceGap > watch.lastLook) return;
+    if (performance.now() - arrivedMs < watch.stalledMs) return;
+    looksSinceGap = watch.lastLook;
+    postMessage('stalled');
+  }
+
+  async function follow({ frames, output, isSparse }: FrameHolderStart): Promise<void> {
+    if (!isSparse) setInterval(look, watch.eachMs);
+    for (let next: typeof successor = frames; next; next = successor) {
+      successor = null;
+      endFrames = new AbortController();
+      const options = { preventClose: true, preventAbort: true, signal: endFrames.signal };
+      // The recorder or the capture may close its end of the stream at any time, which is no failure.
+      await next
+        .pipeThrough(createHolder(isSparse))
+        .pipeTo(output, options)
+        .catch(() => {});
+    }
+    await output.close().catch(() => {});
+    close();
+  }
+
   const createHolder = (isSparse: boolean) =>
     new TransformStream<VideoFrame, VideoFrame>({
       start(output) {
         if (isSparse) setInterval(repeat, lookMs, output);
       },
       async transform(frame, output) {
+        arrivedMs = performance.now();
         const isUnwanted = order === 'hold' && !isSparse;
         const { displayWidth: width, displayHeight: height } = frame;
         if (isUnwanted || width < smallestSize || height < smallestSize) {
@@ -161,29 +204,29 @@ function runFrameHolder(evenColors: typeof makeColorsEven): void {
       },
     });
 
-  addEventListener('message', ({ data }: MessageEvent<FrameHolderStart | Order>) => {
+  addEventListener('message', ({ data }: MessageEvent<FrameHolderStart | Successor | Order>) => {
     if (data === 'keepColors') {
       keepsColors = true;
-      return;
-    }
-    if (typeof data !== 'object') {
+    } else if (typeof data !== 'object') {
       sinceMs = typeof data === 'number' ? data : Number.NaN;
       order = typeof data === 'number' ? 'next' : data;
       if (order === 'hold') postMessage(null);
-      return;
+    } else if ('successor' in data) {
+      successor = data.successor;
+      endFrames.abort();
+    } else {
+      void follow(data);
     }
-    const { frames, output, isSparse } = data;
-    // The recorder or the capture may close its end of the stream at any time, which is no failure.
-    frames
-      .pipeThrough(createHolder(isSparse))
-      .pipeTo(output)
-      .catch(() => {})
-      .finally(() => close());
   });
 }
 
 /** `clockZero` is the moment from which frames count their time, by `Date.now()`. */
-export function startFrameHolder(start: FrameHolderStart, clockZero: number): FrameHolder {
+export function startFrameHolder(
+  start: FrameHolderStart,
+  clockZero: number,
+  /** No frames come any more, although the capture goes on. */
+  onStalled = () => {},
+): FrameHolder & { goOnWith(frames: ReadableStream<VideoFrame>): void } {
   const code = new Blob([`(${runFrameHolder})(${makeColorsEven})`], { type: 'text/javascript' });
   const address = URL.createObjectURL(code);
   const worker = new Worker(address);
@@ -191,9 +234,17 @@ export function startFrameHolder(start: FrameHolderStart, clockZero: number): Fr
   worker.postMessage(start, [start.frames, start.output]);
   const ask = (order: Order) =>
     new Promise<FrameTime | null>((resolve) => {
-      worker.addEventListener('message', ({ data }) => resolve(data), { once: true });
+      const hear = ({ data }: MessageEvent<FrameTime | null | 'stalled'>) => {
+        if (data === 'stalled') return;
+        worker.removeEventListener('message', hear);
+        resolve(data);
+      };
+      worker.addEventListener('message', hear);
       worker.postMessage(order);
     });
+  worker.addEventListener('message', ({ data }) => {
+    if (data === 'stalled') onStalled();
+  });
   const takenAt = ({ takenMs, arrivedAt }: FrameTime) => {
     const wayMs = arrivedAt - (clockZero + takenMs);
     return wayMs >= 0 && wayMs < longestWayMs ? arrivedAt - wayMs : arrivedAt;
@@ -206,5 +257,6 @@ export function startFrameHolder(start: FrameHolderStart, clockZero: number): Fr
     nextFrameAt: async (since) =>
       takenAt((await ask(since === undefined ? 'next' : since - clockZero))!),
     takenAt,
+    goOnWith: (successor) => worker.postMessage({ successor } satisfies Successor, [successor]),
   };
 }

@@ -22,6 +22,8 @@ export interface DesktopStream extends FrameHolder {
   isPointerInPicture: boolean;
   /** Whether it may be a window with the room for its shadow, which Wayland desktops deliver in black. */
   hasShadowRoom: boolean;
+  /** Settles when the browser sends no pictures any more, right before the stream ends for that. */
+  pictureLost: Promise<void>;
   /** For sound that has ended by itself; fails as long as there is no sound server. */
   reopenSound(): Promise<MediaStreamTrack>;
 }
@@ -67,18 +69,40 @@ const openLimitMs = 15_000;
 /** The browser waits from one picture to the next, and each time its timer comes a little late. */
 const timerDelayMs = 0.3;
 
+const readFrames = (track: MediaStreamTrack) =>
+  new MediaStreamTrackProcessor({ track, maxBufferSize: 4 }).readable;
+
+/** `reopen` opens the same picture anew when the browser has stopped sending it. */
 function holdFrames(
   raw: MediaStreamTrack,
   { clockZero, asker }: PreparedCapture,
-): { track: MediaStreamTrack; holder: FrameHolder } {
-  const frames = new MediaStreamTrackProcessor({ track: raw, maxBufferSize: 4 }).readable;
+  reopen: () => Promise<MediaStreamTrack>,
+) {
+  let current = raw;
+  let tellLost = () => {};
+  const pictureLost = new Promise<void>((resolve) => {
+    tellLost = resolve;
+  });
   const track = new MediaStreamTrackGenerator({ kind: 'video' });
-  const holder = startFrameHolder(
-    { frames, output: track.writable, isSparse: asker === 'desktop' },
+  async function renew(): Promise<void> {
+    const stalled = current;
+    try {
+      current = await reopen();
+      if (track.readyState === 'ended') current.stop();
+      else goOnWith(readFrames(current));
+    } catch {
+      tellLost();
+    } finally {
+      stalled.stop();
+    }
+  }
+  const { goOnWith, ...holder } = startFrameHolder(
+    { frames: readFrames(raw), output: track.writable, isSparse: asker === 'desktop' },
     clockZero,
+    () => void renew(),
   );
-  whenEnded(track, () => raw.stop());
-  return { track, holder };
+  whenEnded(track, () => current.stop());
+  return { track, holder: { ...holder, pictureLost } };
 }
 
 /** Rejects when the signal is aborted, and never resolves. */
@@ -154,6 +178,15 @@ export function createDesktopStreamOpener(connection: CaptureConnection): OpenDe
   const getDisplayMedia = globalThis.MediaDevices?.prototype.getDisplayMedia;
   const openSound = serveSoundDevices(connection);
 
+  // The main process can't tell apart two captures that are opened at once, so each call waits for the
+  // one before.
+  let lastCall: Promise<unknown> = Promise.resolve();
+  function inTurn<Opened>(open: () => Promise<Opened>): Promise<Opened> {
+    const call = lastCall.catch(() => {}).then(open);
+    lastCall = call;
+    return call;
+  }
+
   async function openPreparedPicture(sourceId: string, options: DesktopStreamOptions) {
     const request: DesktopStreamRequest = { sourceId, cursor: options.cursor };
     const prepared = (await Promise.race([
@@ -168,7 +201,15 @@ export function createDesktopStreamOpener(connection: CaptureConnection): OpenDe
     try {
       if (options.audio) tracks.push(await openSound());
       const { prepared, picture } = await openPreparedPicture(sourceId, options);
-      const { track, holder } = holdFrames(picture, prepared);
+      const reopen = () =>
+        inTurn(async () => {
+          try {
+            return (await openPreparedPicture(sourceId, options)).picture;
+          } finally {
+            await connection.request(layerChannels.streamOpened);
+          }
+        });
+      const { track, holder } = holdFrames(picture, prepared, reopen);
       tracks.push(track);
       // Where the user is asked, the browser delivers the track before there is an answer.
       const isRefusal = () => connection.request(layerChannels.streamRefused);
@@ -192,12 +233,5 @@ export function createDesktopStreamOpener(connection: CaptureConnection): OpenDe
     }
   }
 
-  // The main process can't tell apart two captures that are opened at once, so each call waits for the
-  // one before.
-  let lastCall: Promise<unknown> = Promise.resolve();
-  return (sourceId, options) => {
-    const call = lastCall.catch(() => {}).then(() => open(sourceId, options));
-    lastCall = call;
-    return call;
-  };
+  return (sourceId, options) => inTurn(() => open(sourceId, options));
 }

@@ -26,6 +26,8 @@ interface RecordedStream {
   hasShadowRoom: boolean;
   /** When the next picture was taken, by `Date.now()`. None is handed on before this is asked. */
   nextFrameAt(since?: number): Promise<number>;
+  /** Settles when no pictures come any more, right before the stream ends for that. */
+  pictureLost: Promise<void>;
   /** The pictures' colours aren't corrected from now on. */
   keepColors(): void;
   takenAt(frame: FrameTime): number;

@@ -56,7 +56,7 @@ async function openRecorder(
   const recorded = await openRecordedStream(sourceId, sound, showsPointer, signal);
   try {
     const { stream, size, audioBitsPerSecond, finish, release, ...rest } = recorded;
-    const { pauseSound, resumeSound, keepColors, hasShadowRoom, ...capture } = rest;
+    const { pauseSound, resumeSound, keepColors, hasShadowRoom, pictureLost, ...capture } = rest;
     const { width, height } = size ?? usualSize;
     const bitrates = {
       videoBitsPerSecond: screenRecorderBitrate(width, height),
@@ -73,6 +73,7 @@ async function openRecorder(
       release,
       onEnded,
     });
+    void pictureLost.then(() => onEnded(say('launch.permissions.noPictureSent')));
     return {
       ...recorder,
       ...capture,

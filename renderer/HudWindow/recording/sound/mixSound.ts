@@ -1,5 +1,5 @@
 import { MediaStreamTrackGenerator, MediaStreamTrackProcessor } from '../trackStreams';
-import type { SoundRequest } from './sound.worker';
+import type { SoundNews, SoundRequest } from './sound.worker';
 
 /** Speech is quiet in comparison with what a computer plays, so it is made louder. */
 const mixedMicrophoneGain = 1.4;
@@ -34,27 +34,41 @@ export function mixSound({ system, microphone, onLost }: SoundSources) {
   const worker = new Worker(new URL('./sound.worker.ts', import.meta.url), { type: 'module' });
   const ask = (request: SoundRequest, ...moved: Transferable[]) =>
     worker.postMessage(request, moved);
+  /** The answers come in the order of the questions. */
+  const waiting: (() => void)[] = [];
   const askAndWait = (request: SoundRequest) =>
     new Promise<void>((resolve) => {
-      worker.addEventListener('message', () => resolve(), { once: true });
+      waiting.push(resolve);
       ask(request);
     });
   let pausedAt = 0;
   const output = new MediaStreamTrackGenerator<'audio'>({ kind: 'audio' });
   ask({ name: 'open', output: output.writable }, output.writable);
-  const tracks = new Set<MediaStreamTrack>();
+  /** Each by its number, with what to do when it sends nothing any more. */
+  const devices = new Map<number, { track: MediaStreamTrack; replace(): void }>();
+  let lastDevice = 0;
   let isClosed = false;
-  /** Both are lost together when the sound server goes. */
-  let hasTold = false;
+  /** The user is told once when both are lost together, as when the sound server goes. */
+  const missing = new Set<SoundSource>();
 
-  async function openAgain({ reopen }: SoundSource): Promise<MediaStreamTrack | null> {
-    for (;;) {
-      await new Promise((resolve) => setTimeout(resolve, reopenAfterMs));
+  worker.addEventListener('message', ({ data }: MessageEvent<SoundNews>) => {
+    if (data.name === 'done') waiting.shift()?.();
+    else devices.get(data.device)?.replace();
+  });
+
+  async function openAgain(source: SoundSource): Promise<MediaStreamTrack | null> {
+    // Only another output may have become the default, which is there at once.
+    for (let waitMs = 0; ; waitMs = reopenAfterMs) {
+      await new Promise((resolve) => setTimeout(resolve, waitMs));
       if (isClosed) return null;
-      const track = await reopen().catch(() => null);
-      if (!track && !hasTold) onLost();
-      hasTold = !track;
-      if (track) return track;
+      const track = await source.reopen().catch(() => null);
+      if (track) {
+        missing.delete(source);
+        return track;
+      }
+      if (waitMs === 0) continue;
+      if (missing.size === 0) onLost();
+      missing.add(source);
     }
   }
 
@@ -63,15 +77,23 @@ export function mixSound({ system, microphone, onLost }: SoundSources) {
       track.stop();
       return;
     }
-    tracks.add(track);
-    const options = { track, maxBufferSize: waitingPieces };
-    const { readable: sound } = new MediaStreamTrackProcessor<'audio'>(options);
-    ask({ name: 'add', sound, volume }, sound);
-    track.addEventListener('ended', async () => {
-      tracks.delete(track);
+    const device = ++lastDevice;
+    const replace = async () => {
+      if (!devices.delete(device)) return;
+      track.stop();
       const next = await openAgain(source);
       if (next) connect(source, next, volume);
-    });
+    };
+    devices.set(device, { track, replace });
+    track.addEventListener('ended', replace);
+    if (track.readyState === 'ended') {
+      // It was unplugged right after it was opened.
+      void replace();
+      return;
+    }
+    const options = { track, maxBufferSize: waitingPieces };
+    const { readable: sound } = new MediaStreamTrackProcessor<'audio'>(options);
+    ask({ name: 'add', sound, volume, device }, sound);
   }
 
   if (system) connect(system, system.track, 1);
@@ -95,7 +117,7 @@ export function mixSound({ system, microphone, onLost }: SoundSources) {
     resume: () => ask({ name: 'resume', pausedMs: performance.now() - pausedAt }),
     close() {
       isClosed = true;
-      for (const track of tracks) track.stop();
+      for (const { track } of devices.values()) track.stop();
       output.stop();
       ask({ name: 'end' });
     },

@@ -9,7 +9,7 @@ import { SoundMix } from './SoundMix';
  */
 export type SoundRequest =
   | { name: 'open'; output: WritableStream<AudioData> }
-  | { name: 'add'; sound: ReadableStream<AudioData>; volume: number }
+  | { name: 'add'; sound: ReadableStream<AudioData>; volume: number; device: number }
   /** `startedAt` is when the film's first picture was taken, by `Date.now()`. */
   | { name: 'start'; startedAt: number }
   /** Answered once nothing more is on its way to the recorder. */
@@ -20,11 +20,37 @@ export type SoundRequest =
   /** Sent once all devices are released. */
   | { name: 'end' };
 
+export type SoundNews =
+  | { name: 'done' }
+  /** This device seems to be there, but sends nothing new any more. */
+  | { name: 'stalled'; device: number };
+
+const lookMs = 50;
+/**
+ * A device that sends nothing between so many looks has stalled. Looks are counted in place of time,
+ * which also passes while the whole computer sleeps.
+ */
+const patientLooks = 40;
+/**
+ * Sound that is said to be older counts as none. After a sleep the browser dates all that comes back by
+ * many seconds, for up to a minute, and nothing of it would be heard.
+ */
+const oldMs = 1000;
+
 const mix = new SoundMix();
-const readers: ReadableStreamDefaultReader<AudioData>[] = [];
+const tell = (news: SoundNews) => postMessage(news);
+interface Device {
+  reader: ReadableStreamDefaultReader<AudioData>;
+  /** For how many looks it has sent nothing new. */
+  idleLooks: number;
+}
+
+const devices = new Map<number, Device>();
 /** Settles when the recorder has taken the latest block. */
 let writing: Promise<void> | undefined;
 let writer: WritableStreamDefaultWriter<AudioData> | undefined;
+const blocksAtOnce = 50;
+let isWriting = false;
 
 function readChannels(data: AudioData): Stereo {
   const { numberOfFrames, numberOfChannels } = data;
@@ -37,8 +63,14 @@ function readChannels(data: AudioData): Stereo {
   return [left, numberOfChannels > 1 ? read(1) : left];
 }
 
-function write(): void {
+async function write(): Promise<void> {
+  if (isWriting) return;
+  isWriting = true;
+  let count = 0;
   for (const { timeMs, sound } of mix.take(performance.now())) {
+    // After the computer has slept, there is more than the recorder has places for.
+    count += 1;
+    if (count % blocksAtOnce === 0) await new Promise((resolve) => setTimeout(resolve, 10));
     const [left, right] = sound;
     const data = new Float32Array(2 * left.length);
     data.set(left);
@@ -50,13 +82,14 @@ function write(): void {
       // The recording has just ended.
       .catch(() => {});
   }
+  isWriting = false;
 }
 
 async function finish(): Promise<void> {
   mix.finish(performance.now());
-  while (!mix.isFinished) await new Promise((resolve) => setTimeout(resolve, 10));
+  while (!mix.isFinished || isWriting) await new Promise((resolve) => setTimeout(resolve, 10));
   await writing;
-  postMessage(null);
+  tell({ name: 'done' });
 }
 
 /**
@@ -65,7 +98,10 @@ async function finish(): Promise<void> {
  */
 async function end(): Promise<void> {
   await Promise.race([
-    Promise.allSettled([...readers.map((reader) => reader.cancel()), writer?.close()]),
+    Promise.allSettled([
+      ...[...devices.values()].map(({ reader }) => reader.cancel()),
+      writer?.close(),
+    ]),
     new Promise((resolve) => setTimeout(resolve, 1000)),
   ]);
   close();
@@ -78,16 +114,30 @@ function take(line: SoundLine, data: AudioData): void {
   data.close();
 }
 
-async function follow(sound: ReadableStream<AudioData>, volume: number): Promise<void> {
+function look(): void {
+  for (const [id, device] of devices) {
+    device.idleLooks += 1;
+    if (device.idleLooks !== patientLooks) continue;
+    void device.reader.cancel();
+    tell({ name: 'stalled', device: id });
+  }
+  void write();
+}
+
+async function follow(id: number, sound: ReadableStream<AudioData>, volume: number): Promise<void> {
   const line = mix.addLine(volume);
   const reader = sound.getReader();
-  readers.push(reader);
+  const device = { reader, idleLooks: 0 };
+  devices.set(id, device);
   for (;;) {
     const { value, done } = await reader.read();
     if (done) break;
+    const ageMs = performance.now() - value.timestamp / 1000;
+    if (ageMs >= 0 && ageMs < oldMs) device.idleLooks = 0;
     take(line, value);
-    write();
+    void write();
   }
+  devices.delete(id);
   mix.removeLine(line);
 }
 
@@ -96,17 +146,17 @@ addEventListener('message', ({ data }: MessageEvent<SoundRequest>) => {
     case 'open':
       writer = data.output.getWriter();
       // The film needs sound also while no device sends any.
-      setInterval(write, 50);
+      setInterval(look, lookMs);
       break;
     case 'add':
-      void follow(data.sound, data.volume);
+      void follow(data.device, data.sound, data.volume);
       break;
     case 'start':
       mix.start(toMonotonicMs(data.startedAt));
       break;
     case 'pause':
       mix.pause(performance.now());
-      void Promise.resolve(writing).then(() => postMessage(null));
+      void Promise.resolve(writing).then(() => tell({ name: 'done' }));
       break;
     case 'resume':
       mix.resume(data.pausedMs);

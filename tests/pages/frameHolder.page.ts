@@ -48,3 +48,30 @@ export async function recordStillScreen(): Promise<number[]> {
   track.stop();
   return times;
 }
+
+/** A capture stalls and another one takes its place, until that one ends. Answers what was recorded. */
+export async function recordTwoCaptures(): Promise<number[]> {
+  const [stalled, next] = [0, 1].map(() => new TransformStream<VideoFrame, VideoFrame>());
+  const track = new MediaStreamTrackGenerator({ kind: 'video' });
+  const holder = startFrameHolder(
+    { frames: stalled!.readable, output: track.writable, isSparse: false },
+    Date.now() - performance.now(),
+  );
+  const recorded = new MediaStreamTrackProcessor({ track }).readable.getReader();
+  const times: number[] = [];
+  const readOne = async () => {
+    const { value: frame } = await recorded.read();
+    if (frame) times.push(frame.timestamp);
+    frame?.close();
+    return frame !== undefined;
+  };
+  await stalled!.writable.getWriter().write(createPicture(1000));
+  await readOne();
+  holder.goOnWith(next!.readable);
+  const writer = next!.writable.getWriter();
+  await writer.write(createPicture(2000));
+  await readOne();
+  await writer.close();
+  while (await readOne());
+  return times;
+}
