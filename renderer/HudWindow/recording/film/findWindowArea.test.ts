@@ -23,6 +23,7 @@ const gtk3 = { top: 23, bottom: 29, left: 26, right: 26 };
 test.each([
   ['of GTK 3', gtk3, 100],
   ['of GTK 4', { top: 12, bottom: 16, left: 14, right: 14 }, 100],
+  ['of Chromium', { top: 10, bottom: 15, left: 12, right: 12 }, 100],
   ['of an odd size', { ...gtk3, bottom: 28, right: 25 }, 100],
   ['that is black below its title', gtk3, 30],
 ])('a window %s is found within the room for its shadow', (_, room, contentHeight) => {

@@ -32,9 +32,10 @@ export function findWindowArea(
   const left = countBlackLines(width, isColumnBlack);
   const right = countBlackLines(width, (x) => isColumnBlack(width - 1 - x));
   const blackBelow = countBlackLines(height, (y) => isRowBlack(height - 1 - y));
-  // What the room lacks above it has more below. Further black lines there belong to the window.
+  // What the room lacks above it has more below, but for a line or two in some programs. Further black
+  // lines there belong to the window.
   const roomBelow = 2 * left - top;
-  const bottom = Math.min(blackBelow, roomBelow);
+  const bottom = blackBelow <= roomBelow + 2 ? blackBelow : roomBelow;
   // The last line or column of a picture with an odd size isn't in the film.
   const surrounds = right <= left && right >= left - 1 && bottom >= roomBelow - 1;
   if (!surrounds || top > left || top < leastRoomAbove * left) return null;
