@@ -83,6 +83,10 @@ class FakeMainProcess {
           this.soundFails = false;
           return { success: false, error: 'No sound' };
         }
+        // As FFmpeg does, it ends when its video is discarded.
+        await new Promise((resolve) => setTimeout(resolve, 10));
+        if (!this.files.has(path)) return { success: false, error: 'Export cancelled' };
+        this.calls.push('sound');
         const tempPath = path.replace('.mp4', '-final.mp4');
         this.files.set(tempPath, this.files.get(path)!);
         this.files.delete(path);

@@ -89,6 +89,7 @@ test.each([
       cancels,
     });
     expect([error, painted, files]).toEqual(['Export cancelled', frameCount, []]);
+    expect(calls).not.toContain('sound');
     if (hasHardwareEncoder) expect(calls.at(-1)).toBe('cancel');
   },
 );

@@ -174,6 +174,7 @@ export class ExportAttempt {
     const discard = () => discardVideo(video);
     this.signal.addEventListener('abort', discard);
     try {
+      this.signal.throwIfAborted();
       return await this.meter.time('finalizationMs', () => sound.addTo(video));
     } catch (error) {
       throw new SoundFailure(video, error);

@@ -57,10 +57,12 @@ test('a file dialog answers the path as it is, and null when it was dismissed', 
 });
 
 test('a window shows one file dialog at a time', async () => {
-  const { openFile } = await withAnswer('/a.mp3', 0);
+  const { openFile, saveFile } = await withAnswer('/a.mp3', 0);
   const options = { title: 'Open', parent: null };
   expect(await Promise.all([openFile(options), openFile(options)])).toEqual(['/a.mp3', null]);
-  expect(await openFile(options)).toBe('/a.mp3');
+  // An export that ends meanwhile waits for its turn.
+  const [opened, saved] = [openFile(options), saveFile({ ...options, isUnexpected: true })];
+  expect(await Promise.all([opened, saved])).toEqual(['/a.mp3', '/a.mp3']);
 });
 
 test('a missing dialog program is named', async () => {
