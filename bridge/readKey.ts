@@ -1,1 +1,1 @@
-export { readKey } from '../shell/page/readKey';
+export { type Keystroke, readKey } from '../shell/page/readKey';

@@ -1,9 +1,4 @@
-import { readKey } from './readKey';
-
-type Keystroke = Pick<
-  KeyboardEvent,
-  'key' | 'code' | 'ctrlKey' | 'altKey' | 'metaKey' | 'shiftKey'
->;
+import { type Keystroke, readKey } from './readKey';
 
 /** Pressed with Ctrl, these keys edit the text field that has the focus. */
 const editingKeys = new Set([

@@ -1,17 +1,17 @@
 import { expect, test } from 'vitest';
+import type { Keystroke } from '../../../bridge/readKey';
 import type { ShortcutBinding } from './commands';
 import {
   findShortcutConflict,
   formatShortcut,
   formatShortcutTokens,
-  type KeyPress,
   matchesShortcut,
   mergeStoredShortcuts,
   readBinding,
 } from './shortcutKeys';
 import { defaultShortcuts } from './shortcutTables';
 
-function press(keys: string): KeyPress {
+function press(keys: string): Keystroke {
   const parts = keys.split('+');
   return {
     key: parts.at(-1)!,

@@ -1,4 +1,4 @@
-import { readKey } from '../../../bridge/readKey';
+import { type Keystroke, readKey } from '../../../bridge/readKey';
 import type { MessageKey, MessageKeyUnder } from '../../locales/i18n';
 import { say } from '../../locales/say';
 import type { ShortcutAction, ShortcutBinding } from './commands';
@@ -9,11 +9,6 @@ import {
   menuShortcuts,
   type ShortcutMap,
 } from './shortcutTables';
-
-export type KeyPress = Pick<
-  KeyboardEvent,
-  'key' | 'code' | 'ctrlKey' | 'metaKey' | 'shiftKey' | 'altKey'
->;
 
 function shortcutBindingsEqual(a: ShortcutBinding, b: ShortcutBinding): boolean {
   return (
@@ -26,7 +21,7 @@ function shortcutBindingsEqual(a: ShortcutBinding, b: ShortcutBinding): boolean 
 
 /** Whether a press fires a binding. */
 export function matchesShortcut(
-  press: KeyPress,
+  press: Keystroke,
   binding: ShortcutBinding,
   isMac: boolean,
 ): boolean {
@@ -42,7 +37,7 @@ const modifierKeys = [
 ];
 
 /** The binding that a press stands for; null while only modifiers are held. */
-export function readBinding(event: KeyPress): ShortcutBinding | null {
+export function readBinding(event: Keystroke): ShortcutBinding | null {
   if (modifierKeys.includes(event.key)) return null;
   return {
     key: readKey(event),

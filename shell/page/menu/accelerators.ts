@@ -1,9 +1,4 @@
-import { readKey } from '../readKey';
-
-type Keystroke = Pick<
-  KeyboardEvent,
-  'key' | 'code' | 'ctrlKey' | 'altKey' | 'metaKey' | 'shiftKey'
->;
+import { type Keystroke, readKey } from '../readKey';
 
 const modifierNames: Record<string, 'Ctrl' | 'Alt' | 'Shift' | 'Super'> = {
   cmdorctrl: 'Ctrl',
