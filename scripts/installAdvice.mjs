@@ -9,6 +9,8 @@ const families = {
       'x11-utils': 'xwininfo',
       'libsecret-tools': 'libsecret',
       'fonts-noto-cjk': 'google-noto-sans-cjk-fonts',
+      'fonts-noto-core': 'google-noto-fonts-all',
+      'fonts-noto-color-emoji': 'google-noto-color-emoji-fonts',
       'g++': 'gcc-c++',
       xvfb: 'xorg-x11-server-Xvfb',
       xauth: 'xorg-x11-xauth',
@@ -23,6 +25,8 @@ const families = {
       'libsecret-tools': 'libsecret',
       'pulseaudio-utils': 'libpulse',
       'fonts-noto-cjk': 'noto-fonts-cjk',
+      'fonts-noto-core': 'noto-fonts',
+      'fonts-noto-color-emoji': 'noto-fonts-emoji',
       'g++': 'gcc',
       xvfb: 'xorg-server-xvfb',
       xauth: 'xorg-xauth',
@@ -35,6 +39,11 @@ const families = {
     names: {
       'x11-utils': 'xwininfo',
       'fonts-noto-cjk': 'noto-sans-cjk-fonts',
+      // There, each script has a package of its own.
+      'fonts-noto-core': ['devanagari', 'bengali', 'tamil', 'thai', 'arabic', 'hebrew']
+        .map((script) => `noto-sans-${script}-fonts`)
+        .join(' '),
+      'fonts-noto-color-emoji': 'noto-coloremoji-fonts',
       'g++': 'gcc-c++',
       xvfb: 'xorg-x11-server-Xvfb',
       'x11-xserver-utils': 'xrandr',

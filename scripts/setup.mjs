@@ -77,14 +77,18 @@ export function requireOwnCheckout(command = 'npm run build') {
   );
 }
 
+function readIfThere(path) {
+  try {
+    return readFileSync(path, 'utf8');
+  } catch {
+    return '';
+  }
+}
+
 function installPackages() {
   const lock = readFileSync(join(projectRoot, 'package-lock.json'), 'utf8');
   const stamp = join(projectRoot, 'node_modules/.installed-lock');
-  try {
-    if (readFileSync(stamp, 'utf8') === lock) return;
-  } catch {
-    // Not installed yet.
-  }
+  if (readIfThere(stamp) === lock) return;
   // Packages that are linked from another checkout would be emptied there.
   const folder = lstatSync(join(projectRoot, 'node_modules'), { throwIfNoEntry: false });
   if (folder?.isSymbolicLink()) return;
@@ -97,14 +101,8 @@ function installPackages() {
   writeFileSync(stamp, lock);
 }
 
-function readOsRelease() {
-  try {
-    return readFileSync('/etc/os-release', 'utf8');
-  } catch {
-    // A system that doesn't say what it is.
-    return '';
-  }
-}
+/** Empty for a system that doesn't say what it is. */
+const readOsRelease = () => readIfThere('/etc/os-release');
 
 const adviseHere = (names) => adviseInstall(names, readOsRelease(), isOnPath('sudo'));
 
@@ -142,19 +140,30 @@ export function installPrograms(wanted) {
   install(missing);
 }
 
-/** For Chinese and Korean, whose texts would be rows of boxes. Looked for only once, as that takes time. */
+/**
+ * Without these, texts that users write are rows of boxes: by Debian package, the languages that show
+ * whether one like it is there. The last one is fontconfig's name for emoji.
+ */
+const fonts = {
+  'fonts-noto-cjk': ['zh-cn', 'ko'],
+  'fonts-noto-core': ['hi', 'bn', 'ta', 'th', 'ar', 'he'],
+  'fonts-noto-color-emoji': ['und-zsye'],
+};
+
+/** Looks for them only once, as that takes time. */
 function installFonts() {
   const stamp = join(projectRoot, 'node_modules/.fonts-looked-for');
-  if (process.platform !== 'linux' || modifiedAt(stamp) > 0) return;
+  const wanted = Object.keys(fonts).join('\n');
+  if (process.platform !== 'linux' || readIfThere(stamp) === wanted) return;
   // Elsewhere it couldn't be noted that they were looked for.
   if (!isOwnCheckout()) return;
   const hasFont = (language) =>
     spawnSync('fc-list', [`:lang=${language}`], { encoding: 'utf8' }).stdout?.trim();
-  if (!hasFont('zh-cn') || !hasFont('ko')) {
-    const names = ['fonts-noto-cjk'];
-    if (!tryToInstall(names)) console.log(`For Chinese and Korean texts: ${adviseHere(names)}`);
+  const missing = Object.keys(fonts).filter((name) => !fonts[name].every(hasFont));
+  if (missing.length > 0 && !tryToInstall(missing)) {
+    console.log(`For emoji and texts in every script: ${adviseHere(missing)}`);
   }
-  writeFileSync(stamp, '');
+  writeFileSync(stamp, wanted);
 }
 
 /** Something the person at the keyboard has to do. */
