@@ -1,6 +1,7 @@
 import type { ScreenSource, ShellCapture, Size } from '../../index';
 import type { X11Connection } from '../x11/connection';
 import type { Monitor } from '../x11/screens';
+import { decodeTitle } from './decodeTitle';
 import { ThumbnailTaker, toPngUrl } from './thumbnails';
 
 type Options = Parameters<ShellCapture['listSources']>[0];
@@ -28,7 +29,7 @@ async function listScreens(monitors: Monitor[], taker: ThumbnailTaker | null, op
 async function readTitle(x11: X11Connection, window: number): Promise<string> {
   const title = await x11.getProperty(window, '_NET_WM_NAME');
   if (title.length > 0) return title.toString('utf8');
-  return (await x11.getProperty(window, 'WM_NAME')).toString('latin1');
+  return decodeTitle(await x11.getProperty(window, 'WM_NAME'));
 }
 
 /** A window offers its icon in several sizes, each as width, height and that many colours. */
