@@ -201,9 +201,11 @@ export function TimelineRows({
 }: {
   sourceAudioTracks: readonly SourceAudioTrack[];
 }) {
-  const { t } = useI18n();
+  const { t, locale } = useI18n();
   return (
     <div
+      // Blocks are drawn anew only when their regions change, but a new language changes their names.
+      key={locale}
       role="listbox"
       aria-label={t('timeline.blocks')}
       aria-multiselectable
