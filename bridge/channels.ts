@@ -214,6 +214,8 @@ export const channels = {
   /** Tells that the editor's page makes a small copy of an edit, whose files it has to read. */
   'set-is-copying-edit': oneWay<[isCopyingEdit: boolean]>(),
   'set-is-film-playing': oneWay<[isPlaying: boolean]>(),
+  /** Tells that the playhead is dragged. */
+  'set-is-film-scrubbed': oneWay<[isScrubbed: boolean]>(),
   'request-save-before-close': event(),
   'hold-autosave': event<boolean>(),
   'save-before-close-done': as(null, oneWay<[saved: boolean]>()),

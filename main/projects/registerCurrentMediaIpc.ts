@@ -131,12 +131,19 @@ export function registerCurrentMediaIpc(context: MainContext) {
     return { success: false };
   }
 
-  let stopWatchingPage = () => {};
-  ipc.on('set-is-film-playing', (sender, isPlaying) => {
-    stopWatchingPage();
-    mediaServer.setIsFilmPlaying(isPlaying === true);
-    if (isPlaying) stopWatchingPage = onPageGone(sender, () => mediaServer.setIsFilmPlaying(false));
-  });
+  function followPage(
+    channel: 'set-is-film-playing' | 'set-is-film-scrubbed',
+    follow: (isOn: boolean) => void,
+  ) {
+    let stopWatchingPage = () => {};
+    ipc.on(channel, (sender, isOn) => {
+      stopWatchingPage();
+      follow(isOn === true);
+      if (isOn) stopWatchingPage = onPageGone(sender, () => follow(false));
+    });
+  }
+  followPage('set-is-film-playing', mediaServer.setIsFilmPlaying);
+  followPage('set-is-film-scrubbed', mediaServer.setIsFilmScrubbed);
 
   ipc.handle('set-current-video-path', answerErrors(setCurrentVideo));
   ipc.handle('set-current-recording-session', answerErrors(setCurrentRecordingSession));

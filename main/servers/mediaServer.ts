@@ -5,6 +5,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { resolve } from 'node:path';
 import { Transform } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
+import { setTimeout as sleep } from 'node:timers/promises';
 import type { LateFilms } from '../ffmpeg/lateFilms';
 import type { MediaCopies } from '../ffmpeg/mediaCopies';
 import type { ApprovedMedia } from '../ground/approvedMedia';
@@ -25,6 +26,8 @@ export interface MediaServer {
   mediaUrlForPath(path: string): string | null;
   /** While the film plays, work that nobody waits for rests. */
   setIsFilmPlaying(isPlaying: boolean): void;
+  /** While the playhead is dragged, players wait: others show the pictures. */
+  setIsFilmScrubbed(isScrubbed: boolean): void;
 }
 
 /** What the server needs to know of the program. */
@@ -40,6 +43,7 @@ export interface MediaAccess {
 
 interface ServedAccess extends MediaAccess {
   playing: Pause;
+  scrubbing: Pause;
 }
 
 /** First and last byte. */
@@ -72,16 +76,17 @@ const pauseMs = 200;
 /**
  * A video element asks for everything up to the end, and handles what it gets in the page's main
  * thread. While the playhead is dragged it asks anew for every picture. So it first gets a small
- * part, and the rest only when it stays at that place.
+ * part, and the rest only when it stays at that place and the playhead rests.
  */
-function holdBackOnce(): Transform {
+function holdBack(scrubbing: Pause): Transform {
   let sent = 0;
   return new Transform({
-    transform(bytes: Buffer, _, done) {
+    async transform(bytes: Buffer, _, done) {
       const isFirst = sent < firstBytes;
       sent += bytes.length;
-      if (isFirst && sent >= firstBytes) setTimeout(() => done(null, bytes), pauseMs);
-      else done(null, bytes);
+      if (isFirst && sent >= firstBytes) await sleep(pauseMs);
+      await scrubbing.whenOver();
+      done(null, bytes);
     },
   });
 }
@@ -90,13 +95,14 @@ async function sendFile(
   response: ServerResponse,
   path: string,
   { start, end }: ByteRange,
-  isForPlayer: boolean,
+  /** Only for a player. */
+  scrubbing: Pause | null,
 ) {
   const file = await open(path);
   // Also closes the file when the player drops the answer half-way, as it does at every seek.
   const stream = file.createReadStream({ start, end });
-  await (isForPlayer
-    ? pipeline(stream, holdBackOnce(), response)
+  await (scrubbing
+    ? pipeline(stream, holdBack(scrubbing), response)
     : pipeline(stream, response)
   ).catch((error: NodeJS.ErrnoException) => {
     if (error.code !== 'ERR_STREAM_PREMATURE_CLOSE') throw error;
@@ -119,6 +125,7 @@ async function sendLocalMedia(
   { size, mtime }: Stats,
   request: IncomingMessage,
   response: ServerResponse,
+  scrubbing: Pause,
 ): Promise<void> {
   const header = request.headers.range;
   const range = header === undefined ? null : parseRangeHeader(header, size);
@@ -133,14 +140,27 @@ async function sendLocalMedia(
   response.setHeader('Content-Length', end - start + 1);
   response.setHeader('Content-Type', mediaMimeType(path));
   response.setHeader('Last-Modified', mtime.toUTCString());
-  response.setHeader('Cache-Control', 'no-cache');
+  response.setHeader('Cache-Control', 'no-store');
   if (request.method === 'HEAD' || size === 0) response.end();
   else
-    await sendFile(response, path, { start, end }, request.headers['sec-fetch-dest'] === 'video');
+    await sendFile(
+      response,
+      path,
+      { start, end },
+      request.headers['sec-fetch-dest'] === 'video' ? scrubbing : null,
+    );
 }
 
 async function answerMediaRequest(
-  { approvedMedia, pageOrigins, resolveFfmpegPath, mediaCopies, lateFilms, playing }: ServedAccess,
+  {
+    approvedMedia,
+    pageOrigins,
+    resolveFfmpegPath,
+    mediaCopies,
+    lateFilms,
+    playing,
+    scrubbing,
+  }: ServedAccess,
   secret: string,
   request: IncomingMessage,
   response: ServerResponse,
@@ -200,8 +220,8 @@ async function answerMediaRequest(
         console.warn('[media-server] A sound is played without an index:', error);
         return film;
       });
-      await sendLocalMedia(copy, await stat(copy), request, response);
-    } else await sendLocalMedia(film, await stat(film), request, response);
+      await sendLocalMedia(copy, await stat(copy), request, response, scrubbing);
+    } else await sendLocalMedia(film, await stat(film), request, response, scrubbing);
   } else await sendRemoteMedia(file, request, response);
 }
 
@@ -229,8 +249,9 @@ async function handleMediaRequest(
 export function createMediaServer(access: MediaAccess): MediaServer {
   const secret = randomBytes(24).toString('base64url');
   const playing = new Pause();
+  const scrubbing = new Pause();
   const server = createLoopbackServer('Media server', (request, response) =>
-    handleMediaRequest({ ...access, playing }, secret, request, response),
+    handleMediaRequest({ ...access, playing, scrubbing }, secret, request, response),
   );
   return {
     async startMediaServer() {
@@ -244,5 +265,6 @@ export function createMediaServer(access: MediaAccess): MediaServer {
       return url && `${url}/video?path=${encodeURIComponent(file)}&key=${secret}`;
     },
     setIsFilmPlaying: (isPlaying) => playing.set(isPlaying),
+    setIsFilmScrubbed: (isScrubbed) => scrubbing.set(isScrubbed),
   };
 }

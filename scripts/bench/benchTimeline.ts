@@ -4,9 +4,10 @@
  * between machines. Both edits are made first, which takes a minute; a folder given as an argument
  * keeps them for the next time.
  */
+import { execFileSync } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { mkdir, mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { cpus, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { startDesktop } from '../../tests/tools/desktop';
@@ -37,6 +38,8 @@ const FIGURES = {
   clip: { name: 'Dragging a clip, ms', most: 8 },
   wheel: { name: 'Zooming with the wheel, ms' },
   memory: { name: 'Memory, MB', most: 1200 },
+  twoCores: { name: 'Scrubbing on 2 cores, fps', least: 50 },
+  twoCoresPictures: { name: '… pictures of the recording', least: 15 },
 } satisfies Record<string, Figure>;
 
 interface Figure {
@@ -45,9 +48,11 @@ interface Figure {
   longest?: number;
   fewest?: number;
   most?: number;
+  least?: number;
 }
 
 type Measurement = Record<keyof typeof FIGURES, number>;
+type TwoCores = Pick<Measurement, 'twoCores' | 'twoCoresPictures'>;
 
 /** Settles once both are there, with the milliseconds after the page began to load. */
 const whenOpened = `new Promise((resolve) => {
@@ -78,6 +83,12 @@ const startCounting = `(() => {
     };
     video.requestVideoFrameCallback(note);
   };
+  // While the playhead is dragged, pictures come from a decoder and not from an element.
+  const { copyTo } = VideoFrame.prototype;
+  VideoFrame.prototype.copyTo = function (...args) {
+    pictures.add('decoded ' + this.timestamp);
+    return copyTo.apply(this, args);
+  };
   const count = () => {
     frames++;
     // A second element takes over where the film jumps.
@@ -87,6 +98,7 @@ const startCounting = `(() => {
   requestAnimationFrame(count);
   globalThis.endCounting = () => {
     isDone = true;
+    VideoFrame.prototype.copyTo = copyTo;
     const seconds = (performance.now() - startedAt) / 1000;
     return [frames / seconds, pictures.size / seconds];
   };
@@ -191,7 +203,26 @@ async function measurePointer(editor: RemotePage) {
   return { moving, zoom, clip, wheel };
 }
 
-async function measure(project: string): Promise<Measurement> {
+/** Opens a project, and answers when its film and its timeline were there. */
+async function openProject(program: Program, project: string) {
+  await program.inPage(
+    'hud-overlay',
+    `quillaryBridge.openProjectFileAtPath(${JSON.stringify(project)})
+      .then(() => void quillaryBridge.switchToEditor())`,
+  );
+  return program.inPage<Record<'picture' | 'timeline', number>>('editor', whenOpened);
+}
+
+/** The playhead's time glimmers until the waveform is complete. */
+async function waitForWaveform(editor: RemotePage) {
+  const end = Date.now() + WAVEFORM_PATIENCE_MS;
+  while (await editor.evaluate(`!!document.querySelector('[data-playhead] .animate-glimmer')`)) {
+    if (Date.now() > end) throw new Error('The waveform takes too long');
+    await sleep(100);
+  }
+}
+
+async function measure(project: string): Promise<Omit<Measurement, keyof TwoCores>> {
   const program = await Program.start();
   let memory = 0;
   const noteMemory = () => {
@@ -199,25 +230,12 @@ async function measure(project: string): Promise<Measurement> {
   };
   const timer = setInterval(noteMemory, 1000);
   try {
-    await program.inPage(
-      'hud-overlay',
-      `quillaryBridge.openProjectFileAtPath(${JSON.stringify(project)})
-        .then(() => void quillaryBridge.switchToEditor())`,
-    );
-    const opened = await program.inPage<Record<'picture' | 'timeline', number>>(
-      'editor',
-      whenOpened,
-    );
+    const opened = await openProject(program, project);
     const openedAt = Date.now();
     const editor = await program.connect('editor');
     await editor.evaluate(`document.querySelector('[data-timeline]').focus()`);
     const [early] = await countWhile(editor, () => play(editor));
-    // The playhead's time glimmers until the waveform is complete.
-    while (await editor.evaluate(`!!document.querySelector('[data-playhead] .animate-glimmer')`)) {
-      if (Date.now() - openedAt > WAVEFORM_PATIENCE_MS)
-        throw new Error('The waveform takes too long');
-      await sleep(100);
-    }
+    await waitForWaveform(editor);
     const waveform = Date.now() - openedAt;
     const [playing, playedPictures] = await countWhile(editor, () => play(editor));
     const [scrubbing, scrubbedPictures] = await countWhile(editor, () => scrub(editor));
@@ -227,6 +245,26 @@ async function measure(project: string): Promise<Measurement> {
   } finally {
     clearInterval(timer);
     await program.stop();
+  }
+}
+
+/** Also what this process starts runs only there. */
+const runOnCores = (cores: string) =>
+  execFileSync('taskset', ['--all-tasks', '--cpu-list', '--pid', cores, `${process.pid}`]);
+
+/** As on an old laptop. */
+async function measureOnTwoCores(project: string): Promise<TwoCores> {
+  runOnCores('0,1');
+  const program = await Program.start();
+  try {
+    await openProject(program, project);
+    const editor = await program.connect('editor');
+    await waitForWaveform(editor);
+    const [twoCores, twoCoresPictures] = await countWhile(editor, () => scrub(editor));
+    return { twoCores, twoCoresPictures };
+  } finally {
+    await program.stop();
+    runOnCores(`0-${cpus().length - 1}`);
   }
 }
 
@@ -245,8 +283,8 @@ function report(short: Measurement, long: Measurement): boolean {
   );
   const misses = Object.entries(FIGURES).filter(([key, figure]: [string, Figure]) => {
     const [a, b] = [short[key as keyof Measurement], long[key as keyof Measurement]];
-    const { name, longest = Infinity, fewest = 0, most = Infinity } = figure;
-    const isMissed = b / a > longest || b / a < fewest || b > most;
+    const { name, longest = Infinity, fewest = 0, most = Infinity, least = 0 } = figure;
+    const isMissed = b / a > longest || b / a < fewest || b > most || b < least;
     const numbers = [a.toFixed(1), b.toFixed(1), (b / a).toFixed(2)].map((text) =>
       text.padStart(9),
     );
@@ -274,8 +312,12 @@ try {
   }
   const [short, long]: [Measurement[], Measurement[]] = [[], []];
   for (let round = 0; round < ROUNDS; round++) {
-    short.push(await measure(projects[0]!));
-    long.push(await measure(projects[1]!));
+    for (const [project, measurements] of [
+      [projects[0]!, short],
+      [projects[1]!, long],
+    ] as const) {
+      measurements.push({ ...(await measure(project)), ...(await measureOnTwoCores(project)) });
+    }
   }
   isGood = report(takeBest(short), takeBest(long));
 } finally {

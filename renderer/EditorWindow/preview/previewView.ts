@@ -11,6 +11,8 @@ export interface PreviewView {
   /** The recording's own size; null until it is known. */
   videoSize: Size | null;
   isPlaying: boolean;
+  /** The playhead is dragged: the element, and all that follows it, wait until it rests. */
+  isScrubbed: boolean;
   /** Source time, as reported to the editor: often enough for texts, not for motion. */
   currentTimeMs: number;
   passage: number;
@@ -43,6 +45,7 @@ export function createPreviewView(): PreviewViewStore {
     video: null,
     videoSize: null,
     isPlaying: false,
+    isScrubbed: false,
     currentTimeMs: 0,
     passage: 0,
     layout: null,

@@ -6,6 +6,7 @@ import type { PreviewPlayerProps } from './PreviewPlayerProps';
 import { type PreviewElements, PreviewStage, type PreviewSubject } from './painting/PreviewStage';
 import { createPlaybackController, type PlaybackController } from './playback/playbackController';
 import { watchPreviewVideo } from './playback/previewVideoElement';
+import { Scrubbing } from './playback/Scrubbing';
 import { createPreviewCells, type PreviewCells } from './previewCells';
 import { createPreviewView, type PreviewViewStore } from './previewView';
 
@@ -17,6 +18,7 @@ export interface Preview {
   videoRef: RefObject<HTMLVideoElement | null>;
   /** Null until the recording is there. */
   controllerRef: RefObject<PlaybackController | null>;
+  stageRef: RefObject<PreviewStage | null>;
   /** The recording's own track. */
   sound: SoundChannel;
 }
@@ -31,7 +33,8 @@ export function usePreview(props: PreviewPlayerProps, subject: PreviewSubject): 
   const hostRef = useRef<HTMLDivElement>(null);
   const videoRef = useRef<HTMLVideoElement>(null);
   const controllerRef = useRef<PlaybackController>(null);
-  const preview = { ...parts, hostRef, videoRef, controllerRef };
+  const stageRef = useRef<PreviewStage>(null);
+  const preview = { ...parts, hostRef, videoRef, controllerRef, stageRef };
   useRecording(preview, props);
   usePlayback(preview, props);
   useSound(preview, props.volume);
@@ -59,7 +62,7 @@ function useRecording({ cells, view, videoRef }: Preview, props: PreviewPlayerPr
 }
 
 function usePlayback(preview: Preview, props: PreviewPlayerProps): void {
-  const { cells, view, videoRef, controllerRef, sound } = preview;
+  const { cells, view, videoRef, controllerRef, stageRef, sound } = preview;
   const onTimeUpdate = useEffectEvent(props.onTimeUpdate);
   const onPlayStateChange = useEffectEvent(props.onPlayStateChange);
   const isVideoReady = useStore(view, (state) => state.isVideoReady);
@@ -102,9 +105,14 @@ function usePlayback(preview: Preview, props: PreviewPlayerProps): void {
         view.setState({ video });
       },
     });
+    const scrubbing = new Scrubbing(first.src, {
+      view,
+      show: (picture) => stageRef.current?.showScrubbed(picture),
+    });
     const controller = createPlaybackController({
       ...cells,
       videos,
+      scrubbing,
       onTimeUpdate(seconds, stretch) {
         view.setState({ currentTimeMs: 1000 * seconds, passage: stretch?.passage ?? 0 });
         onTimeUpdate(seconds, stretch);
@@ -121,11 +129,12 @@ function usePlayback(preview: Preview, props: PreviewPlayerProps): void {
     return () => {
       controllerRef.current = null;
       controller.dispose();
+      scrubbing.close();
       listening.abort();
       videos.reset();
       if (videoRef.current) videoRef.current = first;
     };
-  }, [cells, view, videoRef, controllerRef, sound, isVideoReady]);
+  }, [cells, view, videoRef, controllerRef, stageRef, sound, isVideoReady]);
 }
 
 function useSound({ videoRef, sound }: Preview, volume: number): void {
@@ -143,7 +152,7 @@ function findElements(host: HTMLElement, video: HTMLVideoElement): PreviewElemen
 }
 
 function useStage(preview: Preview, props: PreviewPlayerProps, subject: PreviewSubject): void {
-  const { cells, view, hostRef, videoRef } = preview;
+  const { cells, view, hostRef, videoRef, stageRef } = preview;
   const { look, film, zoomRegions, cursorTelemetry, showCursor, isChoosingFocus } = subject;
   const [stage, setStage] = useState<PreviewStage | null>(null);
   const onWarning = useEffectEvent(props.onWarning);
@@ -158,10 +167,14 @@ function useStage(preview: Preview, props: PreviewPlayerProps, subject: PreviewS
       subject: getSubject(),
       onWarning,
     });
+    stageRef.current = started;
     setStage(started);
     started.start();
-    return () => started.destroy();
-  }, [cells, view, hostRef, videoRef]);
+    return () => {
+      stageRef.current = null;
+      started.destroy();
+    };
+  }, [cells, view, hostRef, videoRef, stageRef]);
 
   useEffect(() => {
     stage?.show({ look, film, zoomRegions, cursorTelemetry, showCursor, isChoosingFocus });

@@ -19,6 +19,7 @@ interface SoundMoment {
 }
 
 const PAUSED_DRIFT_SECONDS = 0.01;
+const DRAGGING_MS = 200;
 /** Nobody hears a sound that is this much too early or late. */
 const UNHEARD_SECONDS = 0.03;
 
@@ -46,6 +47,7 @@ interface Source {
 
 /** One sound file that plays beside the recording. */
 export class SoundPlayer {
+  private waiting: ReturnType<typeof setTimeout> | undefined;
   private source: Source | null = null;
   private readonly relay: MediaRelay<HTMLAudioElement>;
   private readonly channel = new SoundChannel();
@@ -126,8 +128,14 @@ export class SoundPlayer {
     const drift = Math.abs(element.currentTime - position);
     const isStarting = isPlaying && element.paused;
     const allowed = isPlaying ? allowedDrift : PAUSED_DRIFT_SECONDS;
+    clearTimeout(this.waiting);
     if (drift > (isStarting || hasJumped ? UNHEARD_SECONDS : allowed)) {
-      element.currentTime = position;
+      const move = () => {
+        element.currentTime = position;
+      };
+      // While the playhead is dragged, pictures need the time that it takes to find a place.
+      if (isPlaying) move();
+      else this.waiting = setTimeout(move, DRAGGING_MS);
     }
     setPlaybackRate(element, isPlaying ? catchUp(element, position, rate) : rate);
     // Playing an ended file would start it from its beginning.
@@ -149,6 +157,7 @@ export class SoundPlayer {
   }
 
   unload(): void {
+    clearTimeout(this.waiting);
     this.relay.reset();
     this.pause();
     this.source?.revoke?.();

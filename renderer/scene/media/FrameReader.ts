@@ -34,7 +34,7 @@ function completeColors(config: VideoDecoderConfig, height: number): VideoDecode
 
 /** Fails when the browser can't decode the video. */
 export async function chooseDecoderConfig(
-  video: VideoTrackInfo | null,
+  video: Pick<VideoTrackInfo, 'decoderConfig' | 'height'> | null,
 ): Promise<VideoDecoderConfig> {
   if (!video?.decoderConfig) {
     const reason = video ? 'The video format is unknown' : 'The file has no video';

@@ -33,16 +33,16 @@ class ServedFile {
 
   private readPart(place: number): Promise<Uint8Array> {
     const { parts } = this;
-    const part = parts.get(place) ?? this.fetchPart(place);
+    const part = parts.get(place) ?? this.fetch(place, place + PART_BYTES);
     parts.delete(place);
     parts.set(place, part);
     if (parts.size > MOST_PARTS) parts.delete(parts.keys().next().value!);
     return part;
   }
 
-  private async fetchPart(place: number): Promise<Uint8Array> {
-    const range = `bytes=${place}-${place + PART_BYTES - 1}`;
-    const response = await fetch(this.url, { headers: { Range: range } });
+  async fetch(start: number, end: number): Promise<Uint8Array> {
+    const range = `bytes=${start}-${end - 1}`;
+    const response = await fetch(this.url, { headers: { Range: range }, cache: 'no-store' });
     const size = Number(response.headers.get('Content-Range')?.split('/')[1] ?? 0);
     // Status 416 is the answer for an empty file, which has no first byte. What a file has lost since
     // it was opened would be read as zeros.
@@ -62,5 +62,21 @@ export function openServedFile(url: string): CustomSource {
     // Most packets are small: it keeps those that follow at hand.
     prefetchProfile: 'fileSystem',
     maxCacheSize: 4 * PART_BYTES,
+  });
+}
+
+export function readServedPlaces(url: string) {
+  const file = new ServedFile(url);
+  return (start: number, end: number) => file.fetch(start, end);
+}
+
+/** Reads hardly more than it is asked for, because the next place will be far away. */
+export function openServedPlaces(url: string): CustomSource {
+  const file = new ServedFile(url);
+  return new CustomSource({
+    getSize: () => file.readSize(),
+    read: (start, end) => file.fetch(start, end),
+    prefetchProfile: 'fileSystem',
+    maxCacheSize: 8 * PART_BYTES,
   });
 }

@@ -86,6 +86,10 @@ export class PagePainter implements PreviewPainter {
     this.zoom = camera.scale;
   }
 
+  showScrubbed(picture: ImageData | null): void {
+    this.still.showScrubbed(picture);
+  }
+
   present(isPlaying: boolean): void {
     const fineness = screenFineness();
     this.still.update(isPlaying, this.baseScale * this.zoom * fineness);

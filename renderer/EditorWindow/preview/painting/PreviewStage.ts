@@ -157,6 +157,11 @@ export class PreviewStage {
     this.refresh();
   }
 
+  /** See `PreviewPainter`. */
+  showScrubbed(picture: ImageData | null): void {
+    this.painter?.showScrubbed(picture);
+  }
+
   private refresh(): void {
     this.cursor.config = cursorOverlayConfigFrom(this.subject.look);
     this.arrange();

@@ -142,6 +142,10 @@ export class ScenePainter implements PreviewPainter {
     this.isStale = true;
   }
 
+  showScrubbed(picture: ImageData | null): void {
+    this.videoSource.showScrubbed(picture);
+  }
+
   present(isPlaying: boolean): void {
     if (!isPlaying && this.motionBlurState.initialized) {
       // At a pause the camera's motion blur is removed, because the picture stands still.

@@ -3,13 +3,17 @@ import { SMOOTHED_SCALE } from './previewPainter';
 
 const newPicture = ['loadeddata', 'seeked'] as const;
 
-/** Lies over a small video that rests, and shows the same picture shrunk with care. */
+/**
+ * Lies over a small video that rests, and shows the same picture shrunk with care. While the playhead is
+ * dragged it shows others.
+ */
 export class StillPicture {
   readonly canvas = document.createElement('canvas');
   private video: HTMLVideoElement | null = null;
   private frameCallback = 0;
-  /** Screen pixels for one of the video's; 0 while it plays. */
+  /** Screen pixels for one of the video's. */
   private scale = 0;
+  private shows: 'nothing' | 'the still video' | 'scrubbed pictures' = 'nothing';
 
   constructor() {
     Object.assign(this.canvas.style, {
@@ -37,15 +41,34 @@ export class StillPicture {
 
   /** Called at every tick, with how large the video is drawn. */
   update(isPlaying: boolean, scale: number): void {
+    const hasChanged = scale !== this.scale;
+    this.scale = scale;
+    if (this.shows === 'scrubbed pictures') return;
     if (isPlaying || scale >= SMOOTHED_SCALE) this.hide();
-    else if (scale !== this.scale) {
-      this.scale = scale;
-      this.draw();
-    }
+    else if (hasChanged || this.shows === 'nothing') this.showStill();
+  }
+
+  /** See `PreviewPainter`. */
+  showScrubbed(picture: ImageData | null): void {
+    const { canvas } = this;
+    if (picture) {
+      this.shows = 'scrubbed pictures';
+      if (canvas.width !== picture.width) canvas.width = picture.width;
+      if (canvas.height !== picture.height) canvas.height = picture.height;
+      // The browser shrinks it afterwards: to draw it smaller would hold the page up.
+      canvas.getContext('2d')!.putImageData(picture, 0, 0);
+      canvas.style.display = '';
+    } else if (this.scale >= SMOOTHED_SCALE) this.hide();
+    else this.showStill();
+  }
+
+  private showStill(): void {
+    this.shows = 'the still video';
+    this.draw();
   }
 
   private hide(): void {
-    this.scale = 0;
+    this.shows = 'nothing';
     this.canvas.style.display = 'none';
   }
 
@@ -61,7 +84,7 @@ export class StillPicture {
 
   private readonly draw = (): void => {
     const { video, canvas, scale } = this;
-    if (!video || scale === 0) return;
+    if (!video || this.shows !== 'the still video') return;
     const hasPicture = video.readyState >= video.HAVE_CURRENT_DATA;
     canvas.style.display = hasPicture ? '' : 'none';
     if (!hasPicture) return;

@@ -31,6 +31,8 @@ export interface PreviewPainter {
   unbindVideo(): void;
   arrange(layout: SceneLayout, look: PaintedLook): void;
   draw(frame: PaintedFrame): void;
+  /** Shows a picture in place of the element's, until that one has got its own; null when it has. */
+  showScrubbed(picture: ImageData | null): void;
   /** Called at every tick, also when nothing has been drawn. */
   present(isPlaying: boolean): void;
   destroy(): void;

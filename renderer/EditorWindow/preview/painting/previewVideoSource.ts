@@ -8,6 +8,7 @@ export class PreviewVideoSource {
   video: HTMLVideoElement | null = null;
   source: ImageSource | null = null;
   private frameCallback: number | null = null;
+  private isScrubbed = false;
 
   /** `onFrame` is called when the element has presented a new frame, also after a seek. */
   constructor(private readonly onFrame: () => void) {}
@@ -48,8 +49,23 @@ export class PreviewVideoSource {
 
   /** Shows what the element shows now. */
   pullFrame(): void {
+    if (this.isScrubbed) return;
     this.source?.update();
     this.onFrame();
+  }
+
+  /** See `PreviewPainter`. */
+  showScrubbed(picture: ImageData | null): void {
+    const { source, video } = this;
+    this.isScrubbed = false;
+    if (picture && source && video) {
+      const canvas = new OffscreenCanvas(picture.width, picture.height);
+      canvas.getContext('2d')!.putImageData(picture, 0, 0);
+      source.resource = canvas;
+      this.pullFrame();
+      source.resource = video;
+      this.isScrubbed = true;
+    } else this.pullFrame();
   }
 
   suspend(): void {

@@ -52,8 +52,15 @@ function createPreview(film = filmOf([])) {
   /** Where the other element waits, and whether it is ready. */
   const other = { seconds: -1, isReady: false };
   let clockMs = 0;
+  const scrubbing = {
+    prepare: vi.fn(),
+    look: vi.fn((_ms: number) => false),
+    letElementSeek: vi.fn(),
+    rest: vi.fn(),
+  };
   const controller = createPlaybackController({
     ...cells,
+    scrubbing,
     videos: {
       current: video as unknown as HTMLVideoElement,
       await(seconds) {
@@ -76,6 +83,7 @@ function createPreview(film = filmOf([])) {
   return {
     video,
     other,
+    scrubbing,
     cells,
     times,
     playStates,
@@ -125,6 +133,22 @@ test('while the playhead is drawn along, each place is shown before the next one
   goTo(5000);
   vi.advanceTimersByTime(1000);
   expect(video.currentTime).toBe(5);
+});
+
+test('the element waits where others show pictures, until the playhead rests', () => {
+  const { controller, video, cells, scrubbing } = createPreview();
+  scrubbing.look.mockReturnValue(true);
+  const goTo = (timelineMs: number) =>
+    controller.seek(findPlaceOnTimeline(cells.filmRef.current, timelineMs)!);
+  for (const ms of [1000, 2000, 3000]) goTo(ms);
+  // The element finds the first place meanwhile.
+  controller.handleSeeked();
+  expect([video.currentTime, cells.currentTimeRef.current]).toEqual([1, 3000]);
+  expect(scrubbing.look.mock.calls).toEqual([[2000], [3000]]);
+  vi.advanceTimersByTime(200);
+  expect([video.currentTime, scrubbing.rest.mock.calls]).toEqual([3, []]);
+  controller.handleSeeked();
+  expect(scrubbing.rest).toHaveBeenCalledOnce();
 });
 
 test('the film goes on while the recording has no new pictures', () => {

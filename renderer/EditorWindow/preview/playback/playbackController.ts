@@ -10,9 +10,11 @@ import type { MediaRelay } from '../../../scene/media/MediaRelay';
 import type { PreviewCells } from '../previewCells';
 import { createFastForward } from './fastForward';
 import { refreshVideoFrame } from './previewVideoElement';
+import type { Scrubbing } from './Scrubbing';
 
 interface PlaybackControllerOptions extends PreviewCells {
   videos: Pick<MediaRelay<HTMLVideoElement>, 'current' | 'await' | 'jumpTo'>;
+  scrubbing: Omit<Scrubbing, 'close'>;
   onPlayStateChange(isPlaying: boolean): void;
   /** Source seconds, and the stretch of the film that they belong to. */
   onTimeUpdate(seconds: number, stretch: FilmStretch | null): void;
@@ -50,6 +52,8 @@ const STILL_MS = 50;
 const FRAME_MS = 1000 / 60;
 /** An element that takes longer to find a place may never find it. */
 const SEEK_PATIENCE_MS = 500;
+/** Between two places, the playhead is dragged and not set; longer, and it rests. */
+const DRAGGING_MS = 150;
 /** In the film. More than this, and the pictures have run ahead of the clock. */
 const LEAD_MS = 250;
 /**
@@ -80,6 +84,9 @@ export function createPlaybackController(options: PlaybackControllerOptions): Pl
   let refreshedSeconds: number | null = null;
   let patienceTimer: ReturnType<typeof setTimeout> | undefined;
   let restTimer: ReturnType<typeof setTimeout> | undefined;
+  let lastMoveMs = Number.NEGATIVE_INFINITY;
+  /** The element waits until the playhead rests, since looking for places takes it too long. */
+  let isDragging = false;
 
   /** The time of the picture on the screen, since the last jump. */
   let shownSeconds: number | null = null;
@@ -95,13 +102,20 @@ export function createPlaybackController(options: PlaybackControllerOptions): Pl
     wantedSeconds = seconds;
     clearTimeout(patienceTimer);
     const { seeking, paused } = videos.current;
-    if (seeking && paused) patienceTimer = setTimeout(moveOn, SEEK_PATIENCE_MS);
+    const isSoon = now() - lastMoveMs < DRAGGING_MS;
+    lastMoveMs = now();
+    if (paused && !isSoon) options.scrubbing.prepare();
+    isDragging = paused && isSoon && options.scrubbing.look(1000 * seconds);
+    if (isDragging) patienceTimer = setTimeout(moveOn, DRAGGING_MS);
+    else if (seeking && paused) patienceTimer = setTimeout(moveOn, SEEK_PATIENCE_MS);
     else moveOn();
   }
 
   /** Moves the element to the wanted place, if there is one. Answers whether there was. */
   function moveOn(): boolean {
     clearTimeout(patienceTimer);
+    if (isDragging) options.scrubbing.letElementSeek();
+    isDragging = false;
     const seconds = wantedSeconds;
     if (seconds === null) return false;
     wantedSeconds = null;
@@ -156,6 +170,8 @@ export function createPlaybackController(options: PlaybackControllerOptions): Pl
     const shownMs = isCutOff ? Math.min(sourceMs, stretch.endMs - 1) : sourceMs;
     if (videos.jumpTo(shownMs / 1000)) {
       wantedSeconds = null;
+      moveOn();
+      options.scrubbing.rest();
       // Only the element that has been left may still be seeking, and nobody hears it any more.
       isSeekingRef.current = false;
     } else {
@@ -330,8 +346,9 @@ export function createPlaybackController(options: PlaybackControllerOptions): Pl
       report();
     },
     handleSeeked() {
-      if (moveOn()) return;
+      if (isDragging || moveOn()) return;
       isSeekingRef.current = false;
+      options.scrubbing.rest();
       const place = findPlaceOfSource(filmRef.current, getPositionMs(), findStretch());
       const isCutOut =
         place && Math.abs(place.sourceMs - getPositionMs()) > POSITION_TOLERANCE_MS && !isAtEnd();

@@ -48,7 +48,8 @@ export function createWebcamFollower(options: WebcamFollowerOptions): () => void
   function follow(): void {
     const video = videos.current;
     if (video.readyState < video.HAVE_METADATA) return;
-    const { isPlaying } = view.getState();
+    const { isPlaying, isScrubbed } = view.getState();
+    if (isScrubbed) return;
     const time = getWebcamTime(cells.currentTimeRef.current);
     // The webcam may have started later or ended earlier than the recording: it stands still then.
     const isRunning = isPlaying && time > 0 && !(time >= video.duration);
@@ -86,7 +87,9 @@ export function createWebcamFollower(options: WebcamFollowerOptions): () => void
   for (const event of EVENTS) options.video.addEventListener(event, follow);
   const unsubscribe = view.subscribe((state, previous) => {
     const hasMoved = state.currentTimeMs !== previous.currentTimeMs;
-    if (hasMoved || state.isPlaying !== previous.isPlaying) follow();
+    const hasTurned =
+      state.isPlaying !== previous.isPlaying || state.isScrubbed !== previous.isScrubbed;
+    if (hasMoved || hasTurned) follow();
   });
   follow();
   return () => {

@@ -1,0 +1,76 @@
+import { findBridge } from '../../../../bridge/page';
+import { ScrubReader } from '../../../scene/media/ScrubReader';
+import type { PreviewViewStore } from '../previewView';
+
+/** After a seek, an element may give out its old picture for a moment longer. */
+const OLD_PICTURE_MS = 50;
+
+/** Shows pictures of the recording while the playhead is dragged, and until the element has its own. */
+export class Scrubbing {
+  private readonly reader: ScrubReader;
+  private timer: ReturnType<typeof setTimeout> | undefined;
+  private isDragged = false;
+  private isShowing = false;
+
+  constructor(
+    video: string,
+    private readonly options: {
+      view: PreviewViewStore;
+      /** See `PreviewPainter.showScrubbed`. */
+      show(picture: ImageData | null): void;
+    },
+  ) {
+    this.reader = new ScrubReader(video, (picture) => {
+      // It may have been on its way when the element found its place.
+      if (!options.view.getState().isScrubbed) return;
+      this.isShowing = true;
+      options.show(picture);
+    });
+  }
+
+  /** The recording's file is opened while the element looks for the first place. */
+  prepare(): void {
+    this.reader.prepare();
+  }
+
+  /** Milliseconds of the recording. False where only the element can show something. */
+  look(sourceMs: number): boolean {
+    clearTimeout(this.timer);
+    const isScrubbed = this.reader.look(sourceMs);
+    this.setIsDragged(isScrubbed);
+    this.options.view.setState({ isScrubbed });
+    return isScrubbed;
+  }
+
+  /** The playhead rests, and the element looks for its place. */
+  letElementSeek(): void {
+    this.setIsDragged(false);
+  }
+
+  /** The element has found it. */
+  rest(): void {
+    const { view, show } = this.options;
+    this.setIsDragged(false);
+    this.reader.rest();
+    clearTimeout(this.timer);
+    if (view.getState().isScrubbed) view.setState({ isScrubbed: false });
+    if (!this.isShowing) return;
+    this.timer = setTimeout(() => {
+      this.isShowing = false;
+      show(null);
+    }, OLD_PICTURE_MS);
+  }
+
+  close(): void {
+    this.rest();
+    clearTimeout(this.timer);
+    this.reader.close();
+  }
+
+  /** An element that fills up with what follows its last place would keep the page busy meanwhile. */
+  private setIsDragged(isDragged: boolean): void {
+    if (isDragged === this.isDragged) return;
+    this.isDragged = isDragged;
+    findBridge().setIsFilmScrubbed?.(isDragged);
+  }
+}
