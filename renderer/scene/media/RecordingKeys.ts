@@ -13,7 +13,6 @@ const CLUSTER = 0x1f43b675;
 const TIMESTAMP = 0xe7;
 const SIMPLE_BLOCK = 0xa3;
 const KEY_FRAME_FLAG = 0x80;
-const VIDEO_TRACK = 1;
 
 /** Enough for a key picture of most screens, so that one request fetches it. */
 const FIRST_BYTES = 192 * 1024;
@@ -63,10 +62,11 @@ export class RecordingKeys {
   private constructor(
     private readonly read: (start: number, end: number) => Promise<Uint8Array>,
     private readonly keys: readonly Key[],
+    private readonly track: number,
   ) {}
 
-  /** Null for a file of another kind. */
-  static async open(read: RecordingKeys['read']): Promise<RecordingKeys | null> {
+  /** Null for a file of another kind. `track` is the number of the video's. */
+  static async open(read: RecordingKeys['read'], track: number): Promise<RecordingKeys | null> {
     const start = await read(0, START_BYTES);
     const header = readElement(start, 0);
     const segment = readElement(start, header.end);
@@ -80,14 +80,23 @@ export class RecordingKeys {
       const cuesAt = segment.start + find(SEEK_POSITION);
       const size = readElement(await read(cuesAt, cuesAt + 16), 0).end;
       const cues = await read(cuesAt, cuesAt + size);
-      return new RecordingKeys(read, readKeys(cues, segment.start));
+      return new RecordingKeys(read, readKeys(cues, segment.start), track);
     }
     return null;
   }
 
-  /** The last one before a moment. */
+  /** When the last one before a moment is shown. */
+  findMs(momentMs: number): number | undefined {
+    return this.findKey(momentMs)?.ms;
+  }
+
+  private findKey(momentMs: number): Key | undefined {
+    return this.keys.findLast(({ ms }) => ms <= momentMs) ?? this.keys[0];
+  }
+
+  /** The last key picture before a moment, as a decoder takes it. */
   async find(momentMs: number): Promise<{ ms: number; data: Uint8Array } | null> {
-    const key = this.keys.findLast(({ ms }) => ms <= momentMs) ?? this.keys[0];
+    const key = this.findKey(momentMs);
     if (!key) return null;
     const bytes = await this.read(key.position, key.position + FIRST_BYTES);
     const cluster = readElement(bytes, 0);
@@ -96,7 +105,7 @@ export class RecordingKeys {
       const { id, start, end } = element;
       if (id !== SIMPLE_BLOCK && id !== TIMESTAMP) return null;
       const isKey = (bytes[start + 3]! & KEY_FRAME_FLAG) !== 0;
-      if (id === TIMESTAMP || bytes[start] !== 0x80 + VIDEO_TRACK || !isKey) continue;
+      if (id === TIMESTAMP || bytes[start] !== 0x80 + this.track || !isKey) continue;
       const isWhole = end <= bytes.length;
       const data = isWhole
         ? bytes.subarray(start + 4, end)

@@ -66,7 +66,7 @@ async function open(url: string): Promise<Video> {
   });
   // One thread gives out a picture at once; several would first want more packets.
   decoder.configure({ ...config, optimizeForLatency: true });
-  const keys = await RecordingKeys.open(readServedPlaces(url)).catch(() => null);
+  const keys = await RecordingKeys.open(readServedPlaces(url), track.id).catch(() => null);
   return { sink: new EncodedPacketSink(track), keys, decoder };
 }
 
@@ -155,9 +155,19 @@ async function* readPackets(
   for (; packet; packet = await sink.getNextPacket(packet)) yield packet.toEncodedVideoChunk();
 }
 
+/** Whether another way would begin no nearer to the moment than this one has come. */
+async function goesOn({ sink, keys }: Video, momentMs: number): Promise<boolean> {
+  if (!way || way.fromMs > momentMs) return false;
+  const packet = keys ? null : await sink.getKeyPacket(momentMs / 1000, { metadataOnly: true });
+  const keyMs = keys?.findMs(momentMs) ?? 1000 * (packet?.timestamp ?? 0);
+  if (keyMs > way.toMs) return false;
+  way.endMs = momentMs;
+  return true;
+}
+
 /** Answers false when nothing nearer to the moment can come. */
 async function comeNearer(opened: Video, momentMs: number): Promise<boolean> {
-  if (!isOnWay(momentMs)) {
+  if (!isOnWay(momentMs) && !(await goesOn(opened, momentMs))) {
     await offerKept();
     const nothing = Number.NEGATIVE_INFINITY;
     way = {
