@@ -1,3 +1,4 @@
+import type { CaptureConnection } from './CaptureConnection';
 import { NoPictureSentError, SourceGoneError } from './captureRefusals';
 import { type FrameHolder, startFrameHolder } from './frameHolder';
 import { layerChannels } from './layerChannels';
@@ -41,12 +42,6 @@ export interface PreparedCapture {
   isPointerInPicture: boolean;
   /** The moment from which the browser counts the time of its frames, by `Date.now()`. */
   clockZero: number;
-}
-
-export interface CaptureConnection {
-  request(channel: string, ...args: unknown[]): Promise<unknown>;
-  post(channel: string, ...args: unknown[]): void;
-  subscribe(channel: string, listener: () => void): () => void;
 }
 
 /** Chromium's bridges between tracks and streams of frames. */

@@ -1,5 +1,5 @@
+import type { CaptureConnection } from './CaptureConnection';
 import { layerChannels, silentDeviceLabel, soundDeviceLabel } from './layerChannels';
-import type { CaptureConnection } from './openDesktopStream';
 import { whenEnded } from './whenEnded';
 
 /** The browser's name of whichever microphone the system prefers. */
