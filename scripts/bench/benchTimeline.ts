@@ -84,10 +84,10 @@ const startCounting = `(() => {
     video.requestVideoFrameCallback(note);
   };
   // While the playhead is dragged, pictures come from a decoder and not from an element.
-  const { copyTo } = VideoFrame.prototype;
-  VideoFrame.prototype.copyTo = function (...args) {
-    pictures.add('decoded ' + this.timestamp);
-    return copyTo.apply(this, args);
+  const { putImageData } = CanvasRenderingContext2D.prototype;
+  CanvasRenderingContext2D.prototype.putImageData = function (...args) {
+    pictures.add('decoded ' + performance.now());
+    return putImageData.apply(this, args);
   };
   const count = () => {
     frames++;
@@ -98,7 +98,7 @@ const startCounting = `(() => {
   requestAnimationFrame(count);
   globalThis.endCounting = () => {
     isDone = true;
-    VideoFrame.prototype.copyTo = copyTo;
+    CanvasRenderingContext2D.prototype.putImageData = putImageData;
     const seconds = (performance.now() - startedAt) / 1000;
     return [frames / seconds, pictures.size / seconds];
   };
