@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useLayoutEffect, useRef } from 'react';
 import { Choice, ChoiceGroup } from './ChoiceGroup';
 import { classNames } from './classNames';
 
@@ -18,18 +18,30 @@ interface SegmentedControlProps<Value extends string> {
   className?: string;
 }
 
-const GAP = 2;
-
-/** Lies behind the chosen option and slides to the next one. */
-function Highlight({ index, count }: { index: number; count: number }) {
+/** Lies behind the chosen option, and slides there from the one before. */
+function Highlight({ index }: { index: number }) {
+  const element = useRef<HTMLSpanElement>(null);
+  const before = useRef<{ left: number; width: number }>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another option lies elsewhere
+  useLayoutEffect(() => {
+    const { offsetLeft: left, offsetWidth: width } = element.current!;
+    const from = before.current;
+    before.current = { left, width };
+    if (!from || matchMedia('(prefers-reduced-motion: reduce)').matches) return;
+    element.current!.animate(
+      [
+        { translate: `${from.left - left}px`, width: `${from.width}px` },
+        { translate: '0px', width: `${width}px` },
+      ],
+      { duration: 200, easing: 'cubic-bezier(0.22, 1, 0.36, 1)' },
+    );
+  }, [index]);
   return (
     <span
+      ref={element}
       aria-hidden
-      className="absolute inset-y-0.5 left-0.5 rounded-inner bg-raised shadow-button transition-transform duration-200 dark:bg-control-active"
-      style={{
-        width: `calc((100% - ${(count + 1) * GAP}px) / ${count})`,
-        transform: `translateX(calc(${index} * (100% + ${GAP}px)))`,
-      }}
+      className="row-start-1 rounded-inner bg-raised shadow-button dark:bg-control-active"
+      style={{ gridColumn: index + 1 }}
     />
   );
 }
@@ -51,18 +63,20 @@ export function SegmentedControl<Value extends string>({
       disabled={disabled}
       onChange={onChange}
       className={classNames(
-        'relative flex w-full gap-0.5 rounded-control bg-control p-0.5 data-disabled:opacity-45',
+        // All options are equally wide, unless a word needs more room.
+        'grid w-full auto-cols-[minmax(min-content,1fr)] gap-0.5 rounded-control bg-control p-0.5 data-disabled:opacity-45',
         className,
       )}
     >
-      {chosen >= 0 && <Highlight index={chosen} count={options.length} />}
-      {options.map((option) => (
+      {chosen >= 0 && <Highlight index={chosen} />}
+      {options.map((option, index) => (
         <Choice
           key={option.value}
           value={option.value}
           disabled={option.disabled}
           name={option.name}
-          className="relative flex min-h-7 min-w-0 flex-1 flex-col items-center justify-center gap-0.5 rounded-inner px-2 py-1 text-sm font-medium text-muted transition-colors hover:text-ink disabled:opacity-45 data-[state=on]:text-ink"
+          style={{ gridColumn: index + 1 }}
+          className="relative row-start-1 flex min-h-7 flex-col items-center justify-center gap-0.5 rounded-inner p-1 text-sm font-medium text-muted transition-colors hover:text-ink disabled:opacity-45 data-[state=on]:text-ink"
         >
           {option.label}
         </Choice>
