@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
+import { DEFAULT_ANNOTATION_STYLE } from '../../../project/annotationDefaults';
 import { DEFAULT_CROP_REGION } from '../../../project/frameDefaults';
-import type { ClipRegion, ZoomRegion } from '../../../project/types';
+import type { AnnotationRegion, ClipRegion, ZoomRegion } from '../../../project/types';
 import { DEFAULT_EDITOR_PREFERENCES } from '../editorPreferences';
 import { createEditorStores } from '../editorStores';
 import { createEditorHistory } from './editorHistory';
@@ -15,6 +16,20 @@ const zoom = (number: number): ZoomRegion => ({
 });
 
 const clip = (endMs: number): ClipRegion => ({ id: 'clip-1', startMs: 0, endMs, speed: 1 });
+
+const annotation: AnnotationRegion = {
+  id: 'annotation-1',
+  startMs: 0,
+  endMs: 2000,
+  type: 'text',
+  content: 'Hello',
+  position: { x: 10, y: 10 },
+  size: { width: 20, height: 20 },
+  style: DEFAULT_ANNOTATION_STYLE,
+  placedIn: DEFAULT_CROP_REGION,
+  zIndex: 1,
+  trackIndex: 0,
+};
 
 async function openHistory() {
   const stores = createEditorStores(DEFAULT_EDITOR_PREFERENCES);
@@ -173,6 +188,29 @@ test('a selection that the editor drops by itself is no step, and undo gets past
   history.handleRedo();
   history.handleRedo();
   expect(zoomIds()).toEqual(['zoom-1', 'zoom-2']);
+});
+
+test('undo and redo pass over the selection of an annotation that is not shown at the playhead', async () => {
+  const { history, timeline, ui, flags } = await openHistory();
+  const { setAnnotationRegions, setSelectedAnnotationId } = timeline.getState();
+  history.amend(() => timeline.getState().setClipRegions([clip(9000)]));
+  ui.setState({ duration: 9, currentTime: 1 });
+  setAnnotationRegions([annotation]);
+  setSelectedAnnotationId(annotation.id);
+  await Promise.resolve();
+  setSelectedAnnotationId(null);
+  await Promise.resolve();
+  history.handleUndo();
+  expect(timeline.getState().selectedAnnotationId).toBe(annotation.id);
+  history.handleRedo();
+
+  ui.setState({ currentTime: 5 });
+  history.handleUndo();
+  expect(timeline.getState().annotationRegions).toEqual([]);
+  history.handleRedo();
+  expect(timeline.getState().annotationRegions).toEqual([annotation]);
+  history.handleRedo();
+  expect(flags()).toEqual({ canUndo: true, canRedo: false });
 });
 
 test('nothing before a reset can be undone', async () => {

@@ -4,6 +4,7 @@ import type { EditorStores } from '../editorStores';
 import { isDeepEqual } from '../isDeepEqual';
 import { continueRegionNumbers } from '../regionNumbers';
 import { createSettledTask } from '../settledTask';
+import { createTimelineProjection } from '../timelineProjection';
 import type { TimelineValues } from '../timelineStore';
 import { createValueStore, type ValueState } from '../valueStore';
 
@@ -77,9 +78,11 @@ function readEntry(timeline: TimelineValues): EditorHistoryEntry {
 /** Watches the timeline store and records a step whenever an edit has settled. */
 export function createEditorHistory({
   timeline,
+  appearance,
   ui,
   regionNumbers,
-}: Pick<EditorStores, 'timeline' | 'ui' | 'regionNumbers'>): EditorHistory {
+}: Pick<EditorStores, 'timeline' | 'appearance' | 'ui' | 'regionNumbers'>): EditorHistory {
+  const projection = createTimelineProjection({ timeline, appearance, ui });
   const state = createValueStore({ canUndo: false, canRedo: false });
   let past: EditorHistoryEntry[] = [];
   let current = readEntry(timeline.getState());
@@ -128,11 +131,27 @@ export function createEditorHistory({
     });
   };
 
+  /** The preview deselects an annotation at once when the playhead stands elsewhere. */
+  const deselectHidden = (entry: EditorHistoryEntry): EditorHistoryEntry => {
+    const playheadMs = 1000 * projection.timelinePlayheadTime;
+    const isShown = entry.annotationRegions.some(
+      ({ id, startMs, endMs }) =>
+        id === entry.selectedAnnotationId && startMs <= playheadMs && playheadMs <= endMs,
+    );
+    return isShown ? entry : { ...entry, selectedAnnotationId: null };
+  };
+
   /** Takes the last entry of one side and leaves the current one on the other. */
   const step = (from: EditorHistoryEntry[], to: EditorHistoryEntry[]) => {
-    const entry = from.pop();
+    let entry = from.pop();
     if (!entry) return;
     to.push(current);
+    // The key would seem to do nothing if it only selected an annotation that isn't shown.
+    const seen = deselectHidden(current);
+    while (from.length > 0 && isDeepEqual(deselectHidden(entry), seen)) {
+      to.push(entry);
+      entry = from.pop()!;
+    }
     current = entry;
     const before = timeline.getState();
     const hasSelection = SELECTION_FIELDS.some((field) => entry[field] !== null);
