@@ -27,7 +27,7 @@ export interface AutoCaptionController {
 
 export function createAutoCaptionController(
   { stores, notify }: Pick<DocumentContext, 'stores' | 'notify'>,
-  { status, lifecycle }: Pick<ProjectController, 'status' | 'lifecycle'>,
+  { status, lifecycle, history }: Pick<ProjectController, 'status' | 'lifecycle' | 'history'>,
 ): AutoCaptionController & { connect(): () => void } {
   const { project, timeline, appearance, ui, parts } = stores;
 
@@ -118,10 +118,12 @@ export function createAutoCaptionController(
     }
     // A caption that is being edited in the preview would write its old words over the new ones.
     parts.videoPlaybackRef.current?.cancelCaptionEdit();
-    timeline.setState(({ autoCaptionSettings }) => ({
-      autoCaptions: cues,
-      autoCaptionSettings: { ...autoCaptionSettings, enabled: true },
-    }));
+    history.recordApart(() =>
+      timeline.setState(({ autoCaptionSettings }) => ({
+        autoCaptions: cues,
+        autoCaptionSettings: { ...autoCaptionSettings, enabled: true },
+      })),
+    );
     notify.success(message ?? say('settings.captions.generated', { count: cues.length }));
   };
 

@@ -51,7 +51,7 @@ export function createEditingController({
   notify,
 }: {
   stores: EditorStores;
-  projectController: Pick<ProjectController, 'makeOwnChange' | 'lifecycle' | 'status'>;
+  projectController: Pick<ProjectController, 'makeOwnChange' | 'lifecycle' | 'status' | 'history'>;
   notify: Notify;
 }): EditingController {
   const { timeline, ui } = stores;

@@ -69,14 +69,16 @@ export function createVoiceoverPlacer(
     const endMs = Math.min(findEndOfSound(projection.film, 0, durationMs), timelineMs);
     if (!(durationMs > 0 && endMs > 0)) throw new Error(say('cloud.script.failures.unreadable'));
 
-    const tracks = timeline.getState();
-    const changed = replaceOriginalVoice
-      ? muteOriginalVoice(link)
-      : { ...link, mutedClipIds: findVoiceoverMutedClips(link, tracks) };
-    const others = listOtherSounds(link);
-    const region = createNarrationRegion(path, endMs, nextNarrationTrackIndex(others));
-    tracks.setAudioRegions([...others, region]);
-    storeLink(place, { ...changed, narrationAudioRegionIds: [region.id] });
+    editor.project.history.recordApart(() => {
+      const tracks = timeline.getState();
+      const changed = replaceOriginalVoice
+        ? muteOriginalVoice(link)
+        : { ...link, mutedClipIds: findVoiceoverMutedClips(link, tracks) };
+      const others = listOtherSounds(link);
+      const region = createNarrationRegion(path, endMs, nextNarrationTrackIndex(others));
+      tracks.setAudioRegions([...others, region]);
+      storeLink(place, { ...changed, narrationAudioRegionIds: [region.id] });
+    });
     desk.forgetVoiceover(place, link.sessionId);
     notify.success(say('cloud.script.voiceoverAdded'));
   }

@@ -161,6 +161,21 @@ test('a drag that goes on after an undo is one step more', async () => {
   expect(zoomIds()).toEqual(['zoom-1']);
 });
 
+test('what is ready in the middle of a drag is a step of its own', async () => {
+  const { history, addZoom, zoomIds, setClipRegions, timeline } = await openHistory();
+  history.beginGesture();
+  await addZoom(1);
+  history.recordApart(() => setClipRegions([clip(5000)]));
+  await addZoom(2);
+  history.endGesture();
+  history.handleUndo();
+  expect(zoomIds()).toEqual(['zoom-1']);
+  expect(timeline.getState().clipRegions).toHaveLength(1);
+  history.handleUndo();
+  expect(timeline.getState().clipRegions).toEqual([]);
+  expect(zoomIds()).toEqual(['zoom-1']);
+});
+
 test("the editor's own changes are no steps and survive an undo", async () => {
   const { history, addZoom, timeline, setClipRegions, flags } = await openHistory();
   history.amend(() => setClipRegions([clip(5000)]));

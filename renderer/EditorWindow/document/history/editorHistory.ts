@@ -59,6 +59,11 @@ export interface EditorHistory {
    * the lists it replaces take the new ones.
    */
   amend(change: () => void): void;
+  /**
+   * Makes a change that was asked for earlier and is ready now. It is a step of its own, also when it
+   * comes in the middle of a gesture: undoing a drag would take it away, too.
+   */
+  recordApart(change: () => void): void;
 }
 
 const has = (regions: readonly { id: string }[], id: string | null) =>
@@ -175,6 +180,11 @@ export function createEditorHistory({
     handleUndo: () => stepBetween(() => step(past, future)),
     handleRedo: () => stepBetween(() => step(future, past)),
     recordNow: record.flush,
+    recordApart: (change) =>
+      stepBetween(() => {
+        change();
+        record.flush();
+      }),
     beginGesture() {
       record.flush();
       isInGesture = true;
