@@ -16,6 +16,7 @@ const shell = await createShell({
   applicationFolder,
   env: process.env,
   pageScriptPath: join(applicationFolder, 'build/bridge.js'),
+  debugSocket: process.env.QUILLARY_DEBUG_SOCKET,
 });
 process.once('SIGTERM', () => shell.app.quit());
 await start({ ...shell, platform: PLAYED_SYSTEM as Platform, release: '10.0.22631' });
