@@ -10,13 +10,13 @@ export interface Request<Args extends unknown[], Reply, Member extends MemberNam
   types?: { args: Args; reply: Reply };
 }
 
-export interface OneWay<Args extends unknown[], Member extends MemberName> {
+interface OneWay<Args extends unknown[], Member extends MemberName> {
   kind: 'one-way';
   member: Member;
   types?: { args: Args };
 }
 
-export interface Sync<Args extends unknown[], Reply, Member extends MemberName> {
+interface Sync<Args extends unknown[], Reply, Member extends MemberName> {
   kind: 'sync';
   member: Member;
   types?: { args: Args; reply: Reply };

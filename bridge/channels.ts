@@ -34,7 +34,6 @@ import type {
 } from './records/cloudDocuments';
 import type { SystemCursorAssetsReply } from './records/cursorAssets';
 import type { ExportHardwareInfo, NativeExportCapabilities } from './records/exportHardware';
-import type { FilmEncoderOptions, FilmPart } from './records/filmEncoder';
 import type { IpcResult } from './records/ipcResult';
 import type { Locale } from './records/locale';
 import type { MicrophoneSidecarMetadata } from './records/microphoneSidecar';
@@ -97,6 +96,7 @@ import type {
   NativeStaticLayoutRequest,
   NativeStaticLayoutResult,
 } from './records/staticLayoutExport';
+import type { TakeEncoderOptions, TakePart } from './records/takeEncoder';
 import type {
   ExperimentalUpdatesReply,
   UpdateCheckReply,
@@ -262,21 +262,21 @@ export const channels = {
     StoredRecordingResult
   >(),
   /** Starts x264 for what a page records. It ends with the page. */
-  'film-encoder-open': request<[options: FilmEncoderOptions], IpcResult<{ encoderId: string }>>(),
+  'take-encoder-open': request<[options: TakeEncoderOptions], IpcResult<{ encoderId: string }>>(),
   /**
    * Puts a part into a file of the recordings folder, where it is an unfinished recording. Answered
    * when the frames have been read.
    */
-  'film-encoder-add': request<[encoderId: string, fileName: string, part: FilmPart], IpcResult>(),
+  'take-encoder-add': request<[encoderId: string, fileName: string, part: TakePart], IpcResult>(),
   /**
-   * Nothing more comes. What was recorded beyond the film's end is left out. Answered when all is in
+   * Nothing more comes. What was recorded beyond the take's end is left out. Answered when all is in
    * the file, and whether there is anything.
    */
-  'film-encoder-finish': request<
+  'take-encoder-finish': request<
     [encoderId: string, durationMs: number],
     IpcResult<{ hasData: boolean }>
   >(),
-  'film-encoder-close': request<[encoderId: string], IpcResult>(),
+  'take-encoder-close': request<[encoderId: string], IpcResult>(),
   'store-microphone-sidecar': request<
     [data: Uint8Array, videoPath: string, metadata?: MicrophoneSidecarMetadata],
     IpcResult<{ path: string }>

@@ -19,7 +19,7 @@ import {
 import { createMainContext, type MainContext } from './context';
 
 /** A page as the main process meets it: what it sends, and which events have reached it. */
-export interface TestPage {
+interface TestPage {
   readonly window: FakeWindow;
   request<C extends RequestChannel>(channel: C, ...args: RequestArgs<C>): Promise<RequestReply<C>>;
   requestSync<C extends SyncChannel>(channel: C, ...args: SyncArgs<C>): SyncReply<C>;
@@ -28,7 +28,7 @@ export interface TestPage {
   received<C extends EventChannel>(channel: C): EventPayload<C>[];
 }
 
-export interface TestContext extends MainContext {
+interface TestContext extends MainContext {
   readonly shell: FakeShell;
   /** The page of a window; without one, of a new window that only this test knows. */
   page(window?: FakeWindow): TestPage;

@@ -3,7 +3,7 @@ import type { MenuItem, MenuRole, Platform } from '../../shell';
 import type { MainContext } from '../context';
 import { type DesktopText, say } from '../texts/say';
 
-export type MenuCommand = Extract<EventChannel, `menu-${string}`>;
+type MenuCommand = Extract<EventChannel, `menu-${string}`>;
 
 const separator: MenuItem = { type: 'separator' };
 
@@ -97,7 +97,7 @@ export function applicationMenu(
 }
 
 /** Hands a command to the editor, which is opened for it when there is none. */
-export function sendMenuCommand({ ipc, shell, windows }: MainContext, command: MenuCommand): void {
+function sendMenuCommand({ ipc, shell, windows }: MainContext, command: MenuCommand): void {
   const target = shell.windows.getFocused() ?? windows.getMainWindow();
   const editor = windows.isEditorWindow(target) ? target! : windows.openEditorWindow();
   windows.whenEditorListens(() => ipc.send(editor, command));

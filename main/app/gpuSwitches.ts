@@ -1,6 +1,6 @@
 import type { Environment, Platform } from '../../shell';
 
-export interface GpuSwitches {
+interface GpuSwitches {
   useAngle?: string;
   useGl?: string;
   disabledFeatures: string[];

@@ -1,8 +1,8 @@
 import { registerAssetIpc } from '../assets/registerAssetIpc';
+import { registerFilePickerIpc } from '../assets/registerFilePickerIpc';
 import { registerPermissionIpc } from '../assets/registerPermissionIpc';
 import { createChosenCaptionTools } from '../captions/chosenCaptionTools';
 import { registerCaptionIpc } from '../captions/registerCaptionIpc';
-import { registerFilePickerIpc } from '../captions/registerFilePickerIpc';
 import { registerCloudIpc } from '../cloud/registerCloudIpc';
 import type { MainContext } from '../context';
 import { createFfmpegPrograms } from '../ffmpeg/nativePrograms';

@@ -4,7 +4,7 @@ import type { MainContext } from '../context';
 import { say } from '../texts/say';
 import { appIconFile } from '../windows/appIcons';
 
-export function usesTray(platform: Platform): boolean {
+function usesTray(platform: Platform): boolean {
   return platform === 'linux';
 }
 

@@ -5,7 +5,7 @@ import { onPageGone } from '../ground/pageBelongings';
  * Runs long work for pages, one job at a time for each page. A job ends when its page closes or the
  * program quits.
  */
-export interface PageJobs {
+interface PageJobs {
   run<Result>(owner: ShellWindow, work: (signal: AbortSignal) => Promise<Result>): Promise<Result>;
   cancel(owner: ShellWindow): void;
 }

@@ -22,13 +22,13 @@ import { resegmentCaptions } from './cues/resegmentCaptions';
 import { findWhisperRuntime } from './findWhisperRuntime';
 import { createRunTool, ToolError } from './runTool';
 
-export interface CaptionRunResult {
+interface CaptionRunResult {
   /** None when nobody speaks. */
   cues: CaptionCue[];
   audioSourceLabel: CaptionAudioSource['label'];
 }
 
-export interface CaptionRunOptions {
+interface CaptionRunOptions {
   signal: AbortSignal;
   onProgress?(progress: AutoCaptionProgress): void;
 }

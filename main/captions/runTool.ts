@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process';
 import { basename } from 'node:path';
 
-export interface ToolOptions {
+interface ToolOptions {
   /** The program is ended when it has said nothing for so long. */
   limitMs: number;
   /** What it prints, as it comes. */

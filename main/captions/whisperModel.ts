@@ -15,7 +15,7 @@ const notModel = () => new Error(say('What was downloaded is not a speech model.
 const brokenOff = () => say('The connection broke off before the speech model was complete.');
 
 /** What a model is known by before it comes. */
-export interface ExpectedModel {
+interface ExpectedModel {
   sha1: string;
   /** More than this is never written to the disk. */
   largestBytes: number;
@@ -64,7 +64,7 @@ async function followRedirects(address: string, options: DownloadOptions) {
   throw new Error('Too many redirects while downloading Whisper model.');
 }
 
-export async function downloadWithRedirects(
+async function downloadWithRedirects(
   address: string,
   path: string,
   options: DownloadOptions,

@@ -19,7 +19,7 @@ import { createScriptJobs } from './upload/createScriptJobs';
 import { createUploadPipeline } from './upload/createUploadPipeline';
 import { prepareFastProxy } from './upload/fastProxy';
 
-export interface CloudControllerParts {
+interface CloudControllerParts {
   shell: Pick<Shell, 'platform' | 'secrets'>;
   userDataFolder: string;
   endpoints: CloudEndpoints;

@@ -19,7 +19,7 @@ const formatNames: Record<ArticleDownloadFormat, () => string> = {
 
 const picturesLimitMs = 30_000;
 
-export function articleFileName(title: unknown): string {
+function articleFileName(title: unknown): string {
   const name = typeof title === 'string' ? title.replace(/[\\/:*?"<>|]+/g, ' ').trim() : '';
   return name.slice(0, 120).trim() || 'Quillary article';
 }

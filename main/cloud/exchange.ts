@@ -61,7 +61,7 @@ export interface Reply {
   body: unknown;
 }
 
-export interface Question extends RequestInit {
+interface Question extends RequestInit {
   url: string;
   /** For the whole answer. */
   limitMs?: number;

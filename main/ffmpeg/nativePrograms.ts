@@ -4,7 +4,7 @@ import { arch } from 'node:process';
 import type { Shell } from '../../shell';
 import type { FfmpegPrograms } from './ffmpegPrograms';
 
-export function nativePlatformDir(platform: string, architecture: string = arch): string {
+function nativePlatformDir(platform: string, architecture: string = arch): string {
   const isKnown = ['darwin', 'win32', 'linux'].includes(platform);
   if (!isKnown) return `${platform}-${architecture}`;
   return `${platform}-${architecture === 'arm64' ? 'arm64' : 'x64'}`;

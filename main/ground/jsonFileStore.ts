@@ -28,7 +28,7 @@ export async function writeJsonFile(path: string, value: unknown): Promise<void>
 }
 
 /** One JSON settings file; its changes are carried out one after another. */
-export interface JsonFile {
+interface JsonFile {
   /** What it holds once every earlier change has finished; `undefined` when it holds nothing usable. */
   read(): Promise<unknown>;
   change(next: (current: unknown) => unknown): Promise<void>;

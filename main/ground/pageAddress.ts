@@ -1,7 +1,7 @@
 import { pageOrigin, type Shell } from '../../shell';
 import { isDevelopmentMode } from './directories';
 
-export type WindowType =
+type WindowType =
   'hud-overlay' | 'update-toast' | 'editor' | 'home' | 'source-selector' | 'countdown';
 
 const pageBase = `${pageOrigin}/`;

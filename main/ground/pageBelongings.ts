@@ -17,7 +17,7 @@ export function onPageGone(window: ShellWindow, listener: () => void): Unsubscri
 }
 
 /** What pages have begun and not ended yet. */
-export interface PageBelongings {
+interface PageBelongings {
   add(owner: ShellWindow, id: string, onOwnerGone: (id: string) => Promise<unknown>): void;
   remove(id: string): void;
 }

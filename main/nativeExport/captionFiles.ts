@@ -44,7 +44,7 @@ function formatSpan(
 /** Players take "<b>" for bold letters and hide "<OK>". This character can't be seen and prevents both. */
 const WORD_JOINER = '\u2060';
 
-export function buildSrtText(cues: readonly CaptionSidecarCue[]): string {
+function buildSrtText(cues: readonly CaptionSidecarCue[]): string {
   return cues
     .map(({ text, ...span }, index) => {
       const shown = text.replaceAll('<', `<${WORD_JOINER}`);
@@ -56,7 +56,7 @@ export function buildSrtText(cues: readonly CaptionSidecarCue[]): string {
 const escapeVtt = (text: string) =>
   text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
 
-export function buildVttText(cues: readonly CaptionSidecarCue[]): string {
+function buildVttText(cues: readonly CaptionSidecarCue[]): string {
   return ['WEBVTT', ...cues.map((cue) => `${formatSpan(cue, '.')}\n${escapeVtt(cue.text)}`)].join(
     '\n\n',
   );

@@ -77,7 +77,7 @@ export function buildPartEncodeArgs(options: RawVideoOptions, threads: number): 
   ];
 }
 
-export type RawVideoOptions = Required<
+type RawVideoOptions = Required<
   Pick<NativeVideoExportStartOptions, 'width' | 'height' | 'frameRate' | 'bitrate' | 'encodingMode'>
 >;
 

@@ -19,14 +19,14 @@ interface ExportStream {
   closing?: Promise<ClosedExportStream>;
 }
 
-export interface ClosedExportStream {
+interface ClosedExportStream {
   /** `null` after an abort. */
   tempPath: string | null;
   bytesWritten: number;
 }
 
 /** Temporary files that a page writes piece by piece, in any order of positions. */
-export interface ExportStreams {
+interface ExportStreams {
   openExportStreamFile(request?: {
     extension?: string;
   }): Promise<{ streamId: string; tempPath: string }>;

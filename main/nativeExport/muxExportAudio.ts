@@ -13,13 +13,13 @@ import { buildAudioMuxArgs } from './audioMuxArgs';
 import { deleteFileQuietly, type ManagedExportTemps } from './managedExportTemps';
 import { createMuxProgressParser, type MuxProgress } from './muxProgress';
 
-export interface MuxedAudio {
+interface MuxedAudio {
   /** The video itself when it needs no sound. */
   outputPath: string;
   metrics: AudioMuxMetrics;
 }
 
-export interface MuxControls {
+interface MuxControls {
   run?: FfmpegRun;
   onProgress?: (progress: MuxProgress) => void;
 }

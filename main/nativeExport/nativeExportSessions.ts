@@ -45,14 +45,14 @@ interface NativeExportSession {
   cancelling: Promise<void> | null;
 }
 
-export interface FinishedSession {
+interface FinishedSession {
   tempPath: string;
   encoderName: string;
   metrics: AudioMuxMetrics;
 }
 
 /** Videos that pages send to FFmpeg while they render them. */
-export interface NativeExportSessions {
+interface NativeExportSessions {
   /** Finds out beforehand what FFmpeg can do, which takes as long as twenty frames. Never fails. */
   prepare(): Promise<void>;
   startNativeVideoExportSession(

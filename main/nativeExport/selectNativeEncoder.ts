@@ -23,10 +23,7 @@ const devicesOfLinux: Record<string, string[]> = {
 };
 
 /** Chooses FFmpeg's encoder for raw frames. */
-export type SelectNativeEncoder = (
-  ffmpegPath: string,
-  encodingMode: EncodingMode,
-) => Promise<string>;
+type SelectNativeEncoder = (ffmpegPath: string, encodingMode: EncodingMode) => Promise<string>;
 
 export function createNativeEncoderSelection(
   platform: Platform,

@@ -25,7 +25,7 @@ export function makeRecording(path: string, seconds: number) {
   );
 }
 
-export interface HeardTone {
+interface HeardTone {
   fromMs: number;
   hz: number;
 }

@@ -25,7 +25,7 @@ export function isProjectEnvelope(value: unknown): value is ProjectEnvelope {
   );
 }
 
-export function projectIdOf(project: unknown): string | null {
+function projectIdOf(project: unknown): string | null {
   return isJsonObject(project) && isFilledText(project.projectId) ? project.projectId : null;
 }
 
@@ -55,7 +55,7 @@ export function normalizeProjectSaveMode(mode: unknown): ProjectSaveMode {
 /**
  * "same-video" is the answer for projects from before there were ids: nothing else can be compared.
  */
-export type ProjectIdentity = 'same' | 'same-video' | 'different' | 'unknown';
+type ProjectIdentity = 'same' | 'same-video' | 'different' | 'unknown';
 
 export function compareProjects(a: unknown, b: unknown): ProjectIdentity {
   const [firstId, secondId] = [projectIdOf(a), projectIdOf(b)];

@@ -58,7 +58,7 @@ export async function readProjectFile(path: string): Promise<ProjectEnvelope> {
   return project;
 }
 
-export interface ProjectMedia {
+interface ProjectMedia {
   videoPath: string;
   webcamPath: string | null;
 }

@@ -73,7 +73,7 @@ async function markRecordings(files: readonly string[]): Promise<void> {
   await Promise.allSettled(files.filter(isOwnRecording).map(mark));
 }
 
-export interface ProjectMediaReferences {
+interface ProjectMediaReferences {
   /** Every media file, and what it links to, that a project known to the program needs. */
   needed: ReadonlySet<string>;
   /** False while projects may lie on a disk that is away. */

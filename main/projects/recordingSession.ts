@@ -38,7 +38,7 @@ export async function readRecordingSessionSidecar(video: string): Promise<Record
 }
 
 /** The webcam recording that lies beside a video under its name. */
-export async function findWebcamCompanion(video: string): Promise<string | null> {
+async function findWebcamCompanion(video: string): Promise<string | null> {
   const videoPath = normalizeLocalPath(video);
   if (videoPath === null) return null;
   const extension = extname(videoPath);

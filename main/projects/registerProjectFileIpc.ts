@@ -13,7 +13,7 @@ import { saveNamedProject } from './saveNamedProject';
 import { saveProject } from './saveProject';
 
 /** What other parts of the main process may do with project files. */
-export interface ProjectFiles {
+interface ProjectFiles {
   isProjectFilePath(path: string): boolean;
   loadProjectFromPath: LoadProjectFromPath;
 }

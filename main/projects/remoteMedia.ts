@@ -10,7 +10,7 @@ import { isUnattendedExport } from '../windows/editor/editorWindowQuery';
  * or none. Their sender learns that the project was opened, so the user is asked once for each
  * project.
  */
-export type AskForRemoteMedia = (
+type AskForRemoteMedia = (
   projectPath: string,
   urls: readonly string[],
   asker: ShellWindow,

@@ -98,7 +98,7 @@ async function removeRenamedProject(stores: ProjectStores, old: string, project:
   await stores.changeRecentProjects((paths) => paths.filter((path) => !forgotten.has(path)));
 }
 
-export interface NamedProjectSave {
+interface NamedProjectSave {
   project: ProjectData;
   name: unknown;
   thumbnail?: string | null;

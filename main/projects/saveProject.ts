@@ -55,7 +55,7 @@ async function askForPath(
     : addMissingExtension(dialogs, path, { title, extension: projectExtension });
 }
 
-export interface ProjectSave {
+interface ProjectSave {
   project: ProjectData;
   suggestedName?: string | null;
   /** The file that the editor believes to be its own. */

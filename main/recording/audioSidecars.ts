@@ -6,7 +6,7 @@ import { audioSidecarSuffixes, withoutExtension } from '../ground/recordingFiles
 import { hasAudioStream } from './probeRecording';
 
 /** A pair of separate sound files beside a recording, of which at least one holds something. */
-export interface AudioSidecarCandidate {
+interface AudioSidecarCandidate {
   platform: 'mac' | 'win';
   systemPath: string;
   micPath: string;

@@ -10,7 +10,7 @@ export type CaptureTarget =
 type SourceIdentity = Pick<CaptureSource, 'id' | 'sourceType' | 'display_id'>;
 
 /** The number after "window:", also 0; null for any other id. */
-export function parseWindowSourceId(id: string | null | undefined): number | null {
+function parseWindowSourceId(id: string | null | undefined): number | null {
   const [, digits] = id?.match(/^window:(\d+)/) ?? [];
   return digits ? Number(digits) : null;
 }

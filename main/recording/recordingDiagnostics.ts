@@ -29,7 +29,7 @@ interface MediaDescription {
   startDelayMs?: number | null;
 }
 
-export interface RecordingDiagnosticsFields {
+interface RecordingDiagnosticsFields {
   backend: string;
   phase: string;
   outputPath?: string | null;
@@ -41,7 +41,7 @@ export interface RecordingDiagnosticsFields {
   processOutput?: string;
 }
 
-export function recordingDiagnosticsPath(videoPath: string): string {
+function recordingDiagnosticsPath(videoPath: string): string {
   return `${withoutExtension(videoPath)}.recording-diagnostics.json`;
 }
 

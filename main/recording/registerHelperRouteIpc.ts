@@ -22,7 +22,7 @@ import { createRecordingNotes } from './helpers/recordingNotes';
 import { raiseCaptureWindow } from './raiseCaptureWindow';
 import type { RecordingStore } from './recordingStore';
 
-export interface HelperRouteParts {
+interface HelperRouteParts {
   programs: FfmpegPrograms;
   telemetry: Pick<CursorTelemetry, 'stopTelemetry' | 'removeJournal'>;
   finalizer: Pick<RecordingFinalizer, 'finalizeStoredRecording' | 'canBePlayed'>;

@@ -6,15 +6,15 @@ import { resolveAudioFallbackPaths } from './audioSidecars';
 import { checkRecordingsFolder } from './checkRecordingsFolder';
 import { createCursorTelemetry } from './cursor/cursorTelemetry';
 import { registerCursorTelemetryIpc } from './cursor/registerCursorTelemetryIpc';
-import { registerFilmEncoderIpc } from './film/registerFilmEncoderIpc';
 import { createRecordingFinalizer } from './finalizeRecording';
 import { createMonitoredPointer } from './helpers/cursorMonitor';
 import { createRecordingStateKeeper, type RecordingStateListener } from './recordingStateKeeper';
 import { createRecordingStore } from './recordingStore';
 import { registerHelperRouteIpc } from './registerHelperRouteIpc';
+import { registerTakeEncoderIpc } from './take/registerTakeEncoderIpc';
 import type { WindowBoundsTracking } from './windowBoundsTracking';
 
-export interface RecordingParts {
+interface RecordingParts {
   programs: FfmpegPrograms;
   windowBoundsTracking: WindowBoundsTracking;
   onRecordingState: RecordingStateListener;
@@ -66,7 +66,7 @@ export function registerRecordingIpc(
     }
   });
   registerCursorTelemetryIpc(context, telemetry);
-  registerFilmEncoderIpc(context, programs, store);
+  registerTakeEncoderIpc(context, programs, store);
   const helpersSettled = registerHelperRouteIpc(context, { programs, telemetry, finalizer, store });
 
   // The launch bar asks this as soon as the user wants to record.

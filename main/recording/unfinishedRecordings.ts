@@ -18,7 +18,7 @@ const leftoverAfterMs = 4000;
 /** Not even the first header of a film fits into so little. */
 const emptyBytes = 8;
 
-export interface FinishedRecording {
+interface FinishedRecording {
   path: string;
   /** Its folder was gone, so that it had to be saved anew, and maybe elsewhere. */
   hasMoved?: true;
@@ -120,7 +120,7 @@ async function copyTo(folder: string, name: string, file: FileHandle): Promise<s
   return path;
 }
 
-export interface UnfinishedRecordingsOptions {
+interface UnfinishedRecordingsOptions {
   /** Takes what can't stay where it was recorded. */
   spareFolder: string;
   onStarted(path: string): void;

@@ -4,7 +4,7 @@ import { recordingSessionSidecarPath } from '../projects/projectPaths';
 import { writeRecordingSessionSidecar } from '../projects/recordingSession';
 
 /** Keeps beside an unfinished film when its webcam's picture begins, which no file tells by itself. */
-export interface WebcamOffsets {
+interface WebcamOffsets {
   filmStarted(path: string): void;
   /** Does nothing while the film has no file yet. */
   keep(webcamPath: string, timeOffsetMs: number): Promise<void>;

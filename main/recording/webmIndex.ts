@@ -19,7 +19,7 @@ export interface WebmIndex {
   finish(durationMs?: number): WebmEnding;
 }
 
-export interface WebmEnding {
+interface WebmEnding {
   /** What lies behind it was cut off in the middle. */
   fileLength: number;
   /** Only the last one lengthens the file. */

@@ -1,7 +1,7 @@
 import { createServer, type RequestListener } from 'node:http';
 
 /** An HTTP server that only this machine reaches, on a port that the system picks. */
-export interface LoopbackServer {
+interface LoopbackServer {
   /** Answers its address; calls while it starts or runs share one server. */
   start(): Promise<string>;
   /** `null` until it listens. */

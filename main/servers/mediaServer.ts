@@ -31,7 +31,7 @@ export interface MediaServer {
 }
 
 /** What the server needs to know of the program. */
-export interface MediaAccess {
+interface MediaAccess {
   approvedMedia: Pick<ApprovedMedia, 'isApprovedMediaPath'>;
   /** Where our own pages come from. */
   pageOrigins: readonly string[];
@@ -47,13 +47,13 @@ interface ServedAccess extends MediaAccess {
 }
 
 /** First and last byte. */
-export interface ByteRange {
+interface ByteRange {
   start: number;
   end: number;
 }
 
 /** `null` for anything but one range that the file has. */
-export function parseRangeHeader(header: string, size: number): ByteRange | null {
+function parseRangeHeader(header: string, size: number): ByteRange | null {
   const [, first, last] = header.trim().match(/^bytes=(\d*)-(\d*)$/) ?? [];
   if (size === 0 || !(first || last)) return null;
   if (!first) {

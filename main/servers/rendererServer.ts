@@ -7,7 +7,7 @@ import { isPathInside } from '../ground/localPaths';
 import { createLoopbackServer } from './loopbackServer';
 
 /** Serves the program's own pages. */
-export interface RendererServer {
+interface RendererServer {
   startRendererServer(): Promise<string>;
   /** `null` until it listens. */
   getRendererServerUrl(): string | null;
@@ -32,7 +32,7 @@ const contentTypes: Record<string, string> = {
   '.woff2': 'font/woff2',
 };
 
-export function rendererContentType(path: string): string {
+function rendererContentType(path: string): string {
   return contentTypes[extname(path).toLowerCase()] ?? 'application/octet-stream';
 }
 
@@ -59,7 +59,7 @@ export function rendererCacheControl(path: string): string {
 }
 
 /** The file inside the folder that an address names; `null` when it leads outside. */
-export function resolveRendererFilePath(folder: string, requestPath: string): string | null {
+function resolveRendererFilePath(folder: string, requestPath: string): string | null {
   const path = decodeURIComponent(requestPath === '/' ? '/index.html' : requestPath);
   const relative = posix.normalize(path.replaceAll('\\', '/').replace(/^\/+/, ''));
   if (relative === '.') return null;
@@ -67,7 +67,7 @@ export function resolveRendererFilePath(folder: string, requestPath: string): st
   return isPathInside(file, folder) ? file : null;
 }
 
-export async function handleRendererRequest(
+async function handleRendererRequest(
   folder: string,
   request: IncomingMessage,
   response: ServerResponse,

@@ -11,7 +11,7 @@ import type { Pause } from './Pause';
 const sampleRate = 48_000;
 
 /** What is told of each stretch of a sound. */
-export interface LoudnessRequest {
+interface LoudnessRequest {
   samplesPerLevel: number;
   /** The level of its mean power follows that of its loudest sample. */
   hasMeans: boolean;

@@ -14,7 +14,7 @@ const kinds = {
   ],
 };
 
-export type SoundCopyKind = keyof typeof kinds;
+type SoundCopyKind = keyof typeof kinds;
 
 export const isSoundCopyKind = (value: unknown): value is SoundCopyKind =>
   typeof value === 'string' && Object.hasOwn(kinds, value);

@@ -18,7 +18,7 @@ interface PreferenceContext {
   readonly recordingsFolder: RecordingsFolder;
 }
 
-export interface PreferenceIpcOptions {
+interface PreferenceIpcOptions {
   createCountdownWindow: () => ShellWindow;
   /** Answers whether this call hid the system's cursor. */
   hideWindowsCursor?: (by: ShellWindow) => Promise<boolean>;

@@ -4,7 +4,7 @@ const blue = '37 99 235';
 const light = '117 166 255';
 const ringWidth = 4;
 
-export interface HighlightLook {
+interface HighlightLook {
   /** The window ends where the screen does, so its border has no round corners. */
   isFlush: boolean;
   /** The window lets what lies below shine through. */

@@ -8,7 +8,7 @@ import { highlightPage, highlightRing } from './highlightPage';
 const shownMs = 1700;
 const margin = 6;
 
-export type ReadWindowBounds = (source: CaptureSource) => Promise<Rect | null>;
+type ReadWindowBounds = (source: CaptureSource) => Promise<Rect | null>;
 
 function displayArea({ platform, screens }: Shell, source: CaptureSource): Rect {
   const { displayId, bounds } = resolveSourceDisplay(source, screens.all(), screens.primary());

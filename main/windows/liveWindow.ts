@@ -5,7 +5,7 @@ export function liveWindow<W extends ShellWindow>(window: W | null | undefined):
 }
 
 /** Remembers a window until it closes. */
-export interface WindowSlot {
+interface WindowSlot {
   get(): ShellWindow | null;
   set(window: ShellWindow): void;
   clear(): void;

@@ -1,4 +1,4 @@
-export interface MediaPermissionRequest {
+interface MediaPermissionRequest {
   permission: string;
   isTrustedCaptureWindow: boolean;
   isMainFrame: boolean;
@@ -7,7 +7,7 @@ export interface MediaPermissionRequest {
   securityOrigins: string[];
 }
 
-export interface DisplayMediaRequestInfo {
+interface DisplayMediaRequestInfo {
   isTrustedCaptureWindow: boolean;
   isMainFrame: boolean;
   currentDocumentUrl: string;
@@ -43,7 +43,7 @@ export function isApprovedHudUrl(text: string, trustedBases: readonly string[]):
   });
 }
 
-export function isSameDocumentUrl(a: string, b: string): boolean {
+function isSameDocumentUrl(a: string, b: string): boolean {
   if (!URL.canParse(a) || !URL.canParse(b)) return false;
   const [first, second] = [new URL(a), new URL(b)];
   first.hash = '';

@@ -35,7 +35,7 @@ export interface I18nContextValue {
   t: Translate;
 }
 
-export const I18nContext = createContext<I18nContextValue | null>(null);
+const I18nContext = createContext<I18nContextValue | null>(null);
 
 /** Once before the first picture of a page, so that it needn't begin in English. */
 export const loadInitialLanguage = (): Promise<Language> =>

@@ -3,7 +3,7 @@
  * clicks with is the origin.
  */
 
-export type CursorPart =
+type CursorPart =
   | { kind: 'line'; points: [number, number][]; width: number }
   | { kind: 'area'; path: string; corner: number };
 

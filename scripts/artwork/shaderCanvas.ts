@@ -11,7 +11,7 @@ export interface Picture {
   pixels: Buffer;
 }
 
-export interface ShaderCanvas {
+interface ShaderCanvas {
   /** `time` runs from 0 to 1 over a moving picture. */
   draw(shader: string, time?: number): Promise<Picture>;
   close(): Promise<void>;

@@ -3,7 +3,7 @@ import type { FileDialogOptions, MessageBoxOptions, ShellDialogs } from '../inde
 type Answer = number | string | null;
 type PreparedAnswer = Answer | Promise<Answer> | (() => Answer | Promise<Answer>);
 
-export type ShownDialog =
+type ShownDialog =
   | ({ dialog: 'message' } & MessageBoxOptions)
   | ({ dialog: 'open-file' | 'choose-folder' | 'save-file' } & FileDialogOptions);
 

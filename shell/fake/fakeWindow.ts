@@ -15,7 +15,7 @@ import type {
 import { isPartAt } from '../solidParts';
 
 /** Everything that was asked of a window or its page, in order: the method and its arguments. */
-export type Call = [method: string, ...args: unknown[]];
+type Call = [method: string, ...args: unknown[]];
 
 function argumentsOf(calls: Call[], method: string): unknown[][] {
   return calls.filter(([name]) => name === method).map(([, ...args]) => args);

@@ -1,6 +1,6 @@
 import { makeColorsEven } from './makeColorsEven';
 
-export interface FrameHolderStart {
+interface FrameHolderStart {
   frames: ReadableStream<VideoFrame>;
   output: WritableStream<VideoFrame>;
   /** Frames come only when something changes, as from a Wayland desktop. */

@@ -5,7 +5,7 @@ import { layerChannels } from './layerChannels';
 import { serveSoundDevices } from './soundDevices';
 import { whenEnded } from './whenEnded';
 
-export interface DesktopStreamOptions {
+interface DesktopStreamOptions {
   cursor: 'never' | 'always';
   maxWidth: number;
   maxHeight: number;
@@ -16,7 +16,7 @@ export interface DesktopStreamOptions {
   signal?: AbortSignal;
 }
 
-export interface DesktopStream extends FrameHolder {
+interface DesktopStream extends FrameHolder {
   /** Stopping its tracks, and every clone of them, ends the capture. */
   stream: MediaStream;
   /** Not always as asked: without the filter it is always there, in a window's picture never. */

@@ -27,7 +27,7 @@ import { Windows } from './windows/windows';
 import { activateWindowOf } from './x11/activateWindowOf';
 import { type DesktopSettings, followDesktopSettings, hasDarkTheme } from './x11/xsettings';
 
-export interface ShellOptions {
+interface ShellOptions {
   name: string;
   version: string;
   isPackaged: boolean;

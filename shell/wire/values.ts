@@ -32,7 +32,7 @@ type Marked =
   | ['record', [string, unknown][]]
   | ['bytes', string, length: number];
 
-export interface PackedValue {
+interface PackedValue {
   text: string;
   /** In the order in which they appear in the text. */
   bytes: Uint8Array[];

@@ -1,5 +1,5 @@
 /** Follows every decoded frame of the page from its making to its closing. */
-export interface FrameLedger {
+interface FrameLedger {
   /** Frames that nobody has closed. */
   readonly open: number;
   readonly closedTwice: number;

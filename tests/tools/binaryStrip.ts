@@ -27,7 +27,7 @@ function readCells(cells: Uint8Array): number | null {
   return white.slice(2, -1).reduce<number>((number, cell) => 2 * number + cell, 0);
 }
 
-export interface StripFrame {
+interface StripFrame {
   /** Where the frame lies in the film. */
   timeMs: number;
   number: number | null;

@@ -3,7 +3,7 @@ import { execFileSync } from 'node:child_process';
 const RATE = 48_000;
 
 /** A stretch of a sound: its tone in Hz, counted by its waves, and how loud it is (0 to 1). */
-export interface MeasuredSound {
+interface MeasuredSound {
   tone: number;
   level: number;
   /** The largest step between two samples: a click has one that the tone lacks. */

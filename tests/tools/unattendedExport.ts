@@ -10,7 +10,7 @@ const mainFile = fileURLToPath(new URL('../../build/main.js', import.meta.url));
 /** Each look at the memory of browsers costs as much as an exported frame, and holds them up. */
 const MEMORY_INTERVAL_MS = 1000;
 
-export interface UnattendedExport {
+interface UnattendedExport {
   exitCode: number | null;
   report: SmokeExportReport;
   /** Of each kind of process, when all together held the most. */

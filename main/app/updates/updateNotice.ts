@@ -5,13 +5,13 @@ import { say } from '../../texts/say';
 import { experimentalSentence } from './describeUpdate';
 
 /** What the user wants to do about an update. */
-export interface UpdateChoices {
+interface UpdateChoices {
   onAccept(): void;
   onLater(): void;
 }
 
 /** Tells the user of an update; null takes the notice back. */
-export type UpdateNotice = (payload: UpdateToastPayload | null) => void | Promise<void>;
+type UpdateNotice = (payload: UpdateToastPayload | null) => void | Promise<void>;
 
 /** On macOS a small window tells of updates. Its page answers over channels of its own. */
 export function createToastNotice({ ipc, windows }: MainContext): UpdateNotice {

@@ -10,7 +10,7 @@ export interface MergeLimits {
   maxMergedChars: number;
 }
 
-export function mergeCaptionCues(first: CaptionCue, second: CaptionCue): CaptionCue {
+function mergeCaptionCues(first: CaptionCue, second: CaptionCue): CaptionCue {
   const { id, startMs } = first;
   const [head, ...tail] = first.words ?? [];
   const [next, ...rest] = second.words ?? [];

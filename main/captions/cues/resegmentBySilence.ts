@@ -19,7 +19,7 @@ interface SpeechRegion extends Span {
   text: string;
 }
 
-export interface SilenceOptions {
+interface SilenceOptions {
   /** Shorter silences belong to the speech around them. */
   splitSilenceMs?: number;
   edgePadMs?: number;

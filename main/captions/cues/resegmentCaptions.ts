@@ -7,7 +7,7 @@ import { resegmentBySilence } from './resegmentBySilence';
 import { splitCueAtSentenceEnds } from './splitAtSentenceEnds';
 import { type Phrase, type PhraseLimits, splitLongPhrase } from './splitLongPhrase';
 
-export interface CaptionResegmentOptions extends MergeLimits, PhraseLimits {
+interface CaptionResegmentOptions extends MergeLimits, PhraseLimits {
   /** A pause between two words that ends a phrase. */
   pauseMs: number;
   /** Silences of this length end a phrase, and what was "heard" within them is dropped. */

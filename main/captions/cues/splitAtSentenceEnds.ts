@@ -15,7 +15,7 @@ function groupSentences<Word>(words: readonly Word[], textOf: (word: Word) => st
  * The words of such a cue have no times, so each sentence gets a share of the cue's time by its
  * length.
  */
-export function splitTextCueAtSentenceEnds(cue: CaptionCue): CaptionCue[] {
+function splitTextCueAtSentenceEnds(cue: CaptionCue): CaptionCue[] {
   const texts = groupSentences(splitAtSpaces(cue.text), (word) => word).map((group) =>
     group.join(' '),
   );

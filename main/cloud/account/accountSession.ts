@@ -22,7 +22,7 @@ const longestSessionMs = 7 * 24 * hour;
 const refreshWithinMs = hour;
 const assumedTokenLifetimeMs = 24 * hour;
 
-export function isUuid(text: string): boolean {
+function isUuid(text: string): boolean {
   return /^[\da-f]{8}-([\da-f]{4}-){3}[\da-f]{12}$/i.test(text);
 }
 

@@ -4,7 +4,7 @@ import { isStructured, networkError, QuillaryApiError, toApiError } from '../err
 import { exchange, type Reply } from '../exchange';
 import type { Fetch } from '../networkLog';
 
-export interface ApiRequestOptions {
+interface ApiRequestOptions {
   /** GET without a body, else POST, unless it is named. */
   method?: string;
   /** Sent as JSON. */

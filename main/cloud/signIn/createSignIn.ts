@@ -2,7 +2,7 @@ import type { AccountState } from '../../../bridge/records/cloud';
 import type { AccountSessionManager } from '../account/AccountSessionManager';
 import { type LoopbackSignIn, startLoopbackSignIn } from './startLoopbackSignIn';
 
-export interface SignIn {
+interface SignIn {
   /** Settles when the user is done in the browser; a newer sign-in takes the place of this one. */
   signIn(): Promise<AccountState>;
   cancelSignIn(): void;

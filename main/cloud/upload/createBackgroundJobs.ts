@@ -8,7 +8,7 @@ import type { ProxyFolder } from '../proxyFolder';
 import type { ScriptJobs } from './createScriptJobs';
 import type { RunUploadPipeline } from './createUploadPipeline';
 
-export interface BackgroundJobs {
+interface BackgroundJobs {
   /**
    * Has a script written for a new recording, unless nobody is signed in or it has one. Settles
    * when the job has ended, however it ended.

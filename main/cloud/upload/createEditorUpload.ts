@@ -2,7 +2,7 @@ import type { UploadProgress, UploadRequest } from '../../../bridge/records/clou
 import type { ScriptJobs } from './createScriptJobs';
 import type { RunUploadPipeline } from './createUploadPipeline';
 
-export interface EditorUpload {
+interface EditorUpload {
   /** A newer one takes the place of this one. */
   uploadForAi(request: UploadRequest): Promise<{ sessionId: string }>;
   cancelUpload(): void;

@@ -4,14 +4,14 @@ import { toCloudError } from '../errors';
 import type { ProjectLinkStore } from '../projectLinks';
 import type { PipelineRun } from './createUploadPipeline';
 
-export interface ScriptJob {
+interface ScriptJob {
   videoPath: string;
   /** Ties the video to its script; the session is known only later. */
   link: Omit<ProjectLink, 'sessionId'>;
   handle: AbortController;
 }
 
-export type JobChange = Omit<BackgroundJob, 'sourcePath'>;
+type JobChange = Omit<BackgroundJob, 'sourcePath'>;
 
 /** The scripts that are being written. Every window that shows their videos can follow them. */
 export interface ScriptJobs {

@@ -9,14 +9,14 @@ import { resolveAudioFallbackPaths } from '../../recording/audioSidecars';
 import { hasAudioStream } from '../../recording/probeRecording';
 import { say } from '../../texts/say';
 
-export interface FastProxyAudioInput {
+interface FastProxyAudioInput {
   /** A sound file, or the video itself. */
   path: string;
   /** By how much it starts after the video. */
   delayMs: number;
 }
 
-export interface FastProxyOptions {
+interface FastProxyOptions {
   videoPath: string;
   audioInputs: readonly FastProxyAudioInput[];
   outputPath: string;

@@ -11,7 +11,7 @@ import { createDeadline, type Deadline } from '../exchange';
 /** A slow line holds back what it was given last for a while. */
 const standstillLimitMs = 2 * 60_000;
 
-export interface PresignedUpload {
+interface PresignedUpload {
   /** It carries the permission, so that nothing else is sent with it. */
   url: string;
   filePath: string;

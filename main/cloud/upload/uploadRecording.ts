@@ -8,7 +8,7 @@ import type { CloudApiClient } from '../service/CloudApiClient';
 import { member, optionalText } from '../service/connection';
 import { putPresignedUpload } from './putPresignedUpload';
 
-export interface ProcessingUploadOptions {
+interface ProcessingUploadOptions {
   filePath: string;
   /** The service's name for what is made of it. */
   projectName: string;
@@ -19,7 +19,7 @@ export interface ProcessingUploadOptions {
   beforeProcess(sessionId: string): Promise<void>;
 }
 
-export interface ProcessingUpload {
+interface ProcessingUpload {
   sessionId: string;
   /** Names the uploaded video on the service's hosts. */
   videoS3Key: string;

@@ -9,7 +9,7 @@ export interface ProcessingProgress {
   message: string;
 }
 
-export interface ProcessingWatchOptions {
+interface ProcessingWatchOptions {
   wsUrl: string;
   sessionId: string;
   token?: string;
@@ -32,7 +32,7 @@ export interface ProcessingWatch {
 const pingEveryMs = 60_000;
 const askEveryMs = 20_000;
 const connectWithinMs = 15_000;
-export const processingLimitMs = 45 * 60 * 1000;
+const processingLimitMs = 45 * 60 * 1000;
 
 interface Message {
   type: string;

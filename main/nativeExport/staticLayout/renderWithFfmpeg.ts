@@ -18,7 +18,7 @@ import { buildStaticLayoutArgs, type FrameRange } from './layoutArgs';
 const shortestTimeLimitMs = 15 * 60 * 1000;
 const chunkSec = 120;
 
-export interface FfmpegRendering {
+interface FfmpegRendering {
   request: NativeStaticLayoutRequest;
   encoder: string;
   outputPath: string;

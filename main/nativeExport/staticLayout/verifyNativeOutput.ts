@@ -5,7 +5,7 @@ interface ExpectedVideo {
   frameCount: number;
 }
 
-export function checkVideoStreamStats(
+function checkVideoStreamStats(
   { frameCount, durationSec }: Pick<VideoStreamStats, 'frameCount' | 'durationSec'>,
   expected: ExpectedVideo,
 ): string[] {

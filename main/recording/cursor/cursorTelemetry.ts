@@ -74,7 +74,7 @@ function clockOf({ startedAt, pausedMs, pausedAt }: Run, time = performance.now(
 
 const pressTypes: Record<number, CursorInteractionType> = { 2: 'right-click', 3: 'middle-click' };
 
-export interface TelemetrySurroundings {
+interface TelemetrySurroundings {
   getSelectedSource(): CaptureSource | null;
   windowBounds: WindowBoundsTracking;
   /** A press on the launch bar controls the program, and is no click in the film. */

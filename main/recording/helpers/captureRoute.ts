@@ -54,7 +54,7 @@ type State =
   | { name: 'stopping'; isDone: Promise<unknown> };
 
 /** What the route needs of the rest of the program. */
-export interface RouteSurroundings extends SavingSurroundings, StartingSurroundings {
+interface RouteSurroundings extends SavingSurroundings, StartingSurroundings {
   onStarted(videoPath: string): void;
   /** Nothing is being recorded any more. */
   onEnded(): void;

@@ -88,7 +88,7 @@ export async function buildFfmpegCaptureArgs(
 }
 
 /** FFmpeg's own capture of the screen. No window uses it; it works without any other program. */
-export interface FfmpegGrab {
+interface FfmpegGrab {
   start(source: CaptureSource): Promise<IpcResult>;
   /** Also saves what FFmpeg has left when it ended by itself. */
   stop(by: ShellWindow | null): Promise<StoredRecordingResult>;

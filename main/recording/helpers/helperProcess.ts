@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process';
 import { setTimeout as sleep } from 'node:timers/promises';
 
-export interface HelperEnd {
+interface HelperEnd {
   /** Null when it was killed, or couldn't be started. */
   code: number | null;
 }
@@ -65,7 +65,7 @@ export const startHelper: StartHelper = (program, args, { folder } = {}) => {
   };
 };
 
-export interface AwaitedText {
+interface AwaitedText {
   text: string;
   limitMs: number;
   timedOut: string;

@@ -26,7 +26,7 @@ const macPrograms = {
   },
 } as const;
 
-export type MacProgram = keyof typeof macPrograms;
+type MacProgram = keyof typeof macPrograms;
 
 const compileMs = 120_000;
 
@@ -97,7 +97,7 @@ const windowsPrograms = {
   'cursor-monitor.exe': 'cursor-monitor',
 } as const;
 
-export type WindowsProgram = keyof typeof windowsPrograms;
+type WindowsProgram = keyof typeof windowsPrograms;
 
 /** Null when neither the shipped program nor one that was built here is there. */
 export async function findWindowsProgram(

@@ -16,7 +16,7 @@ interface Gap {
 }
 
 /** Whether a track has gaps, and whether its pauses explain them. */
-export interface RecordingTimingSummary {
+interface RecordingTimingSummary {
   status: 'ok' | 'pause-accounted' | 'needs-review';
   timesliceMs: number;
   thresholdMs: number;
@@ -33,7 +33,7 @@ export interface RecordingTimingSummary {
 }
 
 /** What is kept beside a microphone track. */
-export interface StoredMicrophoneMetadata extends MicrophoneSidecarMetadata {
+interface StoredMicrophoneMetadata extends MicrophoneSidecarMetadata {
   chunkTiming?: RecordingTimingSummary;
 }
 
@@ -105,7 +105,7 @@ function readRecorder(value: unknown): MicrophoneSidecarMetadata['mediaRecorder'
   });
 }
 
-export function summarizeChunkTiming(
+function summarizeChunkTiming(
   events: readonly RecorderChunkEvent[],
   pauses: readonly RecorderPauseInterval[],
   timeslice?: number,

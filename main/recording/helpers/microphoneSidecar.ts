@@ -18,7 +18,7 @@ const keepInStep = 'aresample=async=1:min_hard_comp=0.05:first_pts=0';
 const filterDelaySeconds = 0.03;
 
 /** Takes out of speech what a microphone adds to it. */
-export function microphoneCleanupFilters(profile: string | undefined): string {
+function microphoneCleanupFilters(profile: string | undefined): string {
   const withoutGainControl: BrowserMicrophoneProfile = 'no-agc';
   return [
     keepInStep,

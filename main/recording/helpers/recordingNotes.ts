@@ -10,7 +10,7 @@ import { failure } from './failures';
  * Notes in a file beside the recording what Windows' helper did. The recording doesn't wait for
  * them.
  */
-export interface RecordingNotes {
+interface RecordingNotes {
   noteStop(stored: StoredRecordingResult, capture: NativeCaptureDiagnostics | null): void;
   /** The launch bar tells how long the recording should be; answers with the last stored one. */
   finish(expectedDurationMs?: number): StoredRecordingResult;

@@ -42,7 +42,7 @@ export interface SavingSurroundings {
 }
 
 /** What becomes of a recording whose helper has been told to stop, or has ended by itself. */
-export interface CaptureSaving {
+interface CaptureSaving {
   /** Notes the state of a recording, for finding out later what went wrong. */
   note(phase: NativeCaptureDiagnostics['phase'], capture: Capture, error?: unknown): Promise<void>;
   save(capture: Capture, by: ShellWindow | null): Promise<StoredRecordingResult>;

@@ -1,7 +1,7 @@
 import type { ShellWindow } from '../../../shell';
 import type { ActiveMediaState } from '../../ground/activeMediaState';
 
-export interface ChosenDocument {
+interface ChosenDocument {
   /** The window whose page asks for it. */
   by: ShellWindow | null;
   videoPath: string;
@@ -29,7 +29,7 @@ export interface DocumentChoice {
   chooseDocument(document: ChosenDocument): Promise<void>;
 }
 
-export interface PendingDocument extends DocumentChoice {
+interface PendingDocument extends DocumentChoice {
   /** What waits until the editor gives up its own. */
   waitingDocument(): ChosenDocument | null;
   /** Makes the waiting document current; settles when it is. */

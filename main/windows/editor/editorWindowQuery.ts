@@ -1,7 +1,7 @@
 import type { Environment } from '../../../shell';
 
 /** What the editor's page is told at its start, beside its window type. */
-export type EditorWindowQuery = Record<string, string>;
+type EditorWindowQuery = Record<string, string>;
 
 const developmentKeys = {
   devOpenInput: 'QUILLARY_DEV_OPEN_RECORDING_INPUT',

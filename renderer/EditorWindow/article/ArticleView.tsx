@@ -111,7 +111,7 @@ function Runs({ runs, base }: { runs: readonly ArticleTextRun[]; base?: ArticleT
 }
 
 /** The text of a step in the look that the service gives it. */
-export function ArticleSegmentText({
+function ArticleSegmentText({
   segment,
   bodyStyle,
 }: {

@@ -14,7 +14,7 @@ import { keepUnsavedWork, takeUnsavedWork } from '../cloud/unsavedWork';
 import type { Notify } from '../document/documentContext';
 import { articleText } from './articleText';
 
-export interface ArticleState {
+interface ArticleState {
   article: InstructionArticle | null;
   /** Changed since it was saved. */
   isDirty: boolean;

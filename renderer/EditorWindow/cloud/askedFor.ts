@@ -9,7 +9,7 @@ const keyOf = (kind: Kind, sessionId: string) => `quillary.asked.${kind}.${sessi
  * connection or the window, while the service finishes its work; then it only has to be fetched.
  * `before` names what there was until then.
  */
-export function rememberAskedFor(kind: Kind, sessionId: string, before: string): void {
+function rememberAskedFor(kind: Kind, sessionId: string, before: string): void {
   window.localStorage.setItem(keyOf(kind, sessionId), before);
 }
 

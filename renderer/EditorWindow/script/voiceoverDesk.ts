@@ -8,7 +8,7 @@ import { forgetAskedFor } from '../cloud/askedFor';
 import type { Notify } from '../document/documentContext';
 import type { Editor } from '../editor/createEditor';
 
-export type AiVoiceoverPhase =
+type AiVoiceoverPhase =
   | 'idle'
   /** A small copy of the edit is being made, is on its way, and is being listened to. */
   | 'rendering'

@@ -2,7 +2,7 @@ import { useCallback, useEffect, useRef, useState } from 'react';
 import { getBridge } from '../../../bridge/page';
 import type { CloudError, StudioProject } from '../../../bridge/records/cloud';
 
-export interface StudioVideos {
+interface StudioVideos {
   /** Null until they are known. */
   videos: readonly StudioProject[] | null;
   /** Why the latest reading failed; the list before it stays. */

@@ -4,7 +4,6 @@ import { say } from '../../locales/say';
 import { BrowserRecorder } from './BrowserRecorder';
 import { resolveBrowserCaptureSource } from './chooseRecordingSource';
 import { createStreamRecorder, type StreamRecorder } from './createStreamRecorder';
-import { FilmRecorder } from './film/FilmRecorder';
 import type { FrameTime } from './noticeFirstFrame';
 import { openRecordedStream, type SoundChoices } from './openRecordedStream';
 import {
@@ -12,6 +11,7 @@ import {
   screenRecorderBitrate,
   screenRecorderMimeCandidates,
 } from './recorderFormats';
+import { TakeRecorder } from './take/TakeRecorder';
 
 const usualSize = { width: 1920, height: 1080 };
 
@@ -62,7 +62,7 @@ async function openRecorder(
       videoBitsPerSecond: screenRecorderBitrate(width, height),
       ...(audioBitsPerSecond && { audioBitsPerSecond }),
     };
-    const film = size && (await FilmRecorder.open(stream, { ...size, ...bitrates, hasShadowRoom }));
+    const film = size && (await TakeRecorder.open(stream, { ...size, ...bitrates, hasShadowRoom }));
     if (film) keepColors();
     const openBrowserRecorder = () => {
       const mimeType = pickRecorderMimeType(screenRecorderMimeCandidates);

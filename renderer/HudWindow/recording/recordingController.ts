@@ -22,7 +22,7 @@ import type { WebcamRecorder } from './openWebcamRecorder';
 import { preparePermissions } from './preparePermissions';
 import { RecordingClock } from './RecordingClock';
 import {
-  createRecordingStore,
+  createRecordingStateStore,
   type RecordingPhase,
   type RecordingTools,
   type RunningRecording,
@@ -47,7 +47,7 @@ export type RecordingController = ReturnType<typeof createRecordingController>;
 
 /** From the record button to the editor that opens on the recording. */
 export function createRecordingController(tools: RecordingTools) {
-  const store = createRecordingStore();
+  const store = createRecordingStateStore();
   const { getState, setState } = store;
   const setPhase = (phase: RecordingPhase) => setState({ phase });
   const clock = new RecordingClock();

@@ -46,7 +46,7 @@ export interface RecordingTools {
   showFailure(text: string, detail?: string): void;
 }
 
-export const createRecordingStore = (): StoreApi<RecordingState> =>
+export const createRecordingStateStore = (): StoreApi<RecordingState> =>
   createStore(() => ({
     phase: { name: 'idle' },
     webcamPreviewSuspended: false,

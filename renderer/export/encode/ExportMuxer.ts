@@ -10,9 +10,9 @@ import {
 import { ExportStream } from '../ExportStream';
 
 /** "stream" writes into a file of the main process while the export runs, "buffer" into memory. */
-export type MuxerMode = 'stream' | 'buffer';
+type MuxerMode = 'stream' | 'buffer';
 
-export type ExportMuxerResult =
+type ExportMuxerResult =
   { mode: 'stream'; tempFilePath: string; bytesWritten: number } | { mode: 'buffer'; blob: Blob };
 
 /**

@@ -26,12 +26,12 @@ export function getGifRepeat(loop: boolean): number {
  * How long a frame is shown, in hundredths of a second. What a frame loses by rounding the next ones
  * make up for; otherwise a GIF of a minute would be off by seconds.
  */
-export function getGifFrameDelay(frame: number, frameRate: number): number {
+function getGifFrameDelay(frame: number, frameRate: number): number {
   const endOf = (index: number) => Math.round((100 * (index + 1)) / frameRate);
   return endOf(frame) - endOf(frame - 1);
 }
 
-export function buildGifFrameRendererConfig(
+function buildGifFrameRendererConfig(
   { videoUrl, frameRate, loop, onProgress, ...look }: GifExportConfig,
   source: Pick<VideoSourceMetadata, 'width' | 'height'>,
 ): ExportRendererConfig {

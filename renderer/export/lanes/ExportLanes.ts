@@ -16,7 +16,7 @@ import { PacketQueue } from './PacketQueue';
 import { packPictures } from './packPictures';
 import { chooseStretchLength, isStretchOver, LONGEST_SECONDS } from './stretchLength';
 
-export interface LanesRequest {
+interface LanesRequest {
   look: ExportRendererConfig;
   /** The caller keeps and closes them. */
   supplies: LaneSupplies;

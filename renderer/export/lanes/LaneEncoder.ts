@@ -6,7 +6,7 @@ import type { PixelPainter } from '../pixels/PixelPainter';
 import type { LaneEncoderSetup } from './laneMessages';
 
 /** Where a painted frame lies in the video. */
-export interface FramePlace extends FrameTimes {
+interface FramePlace extends FrameTimes {
   stretch: number;
   /** In the stretch. */
   index: number;

@@ -15,7 +15,7 @@ import type { SceneLayout } from '../../scene/frame/frameLayout';
 import type { ExportRendererConfig } from '../types';
 import type { CameraBlur, CameraSample } from './frameContent';
 
-export interface MovedScene {
+interface MovedScene {
   camera: CameraTransform;
   cameraBlur: CameraBlur;
   cursor: CursorFrame | null;

@@ -27,7 +27,7 @@ import { ShapeStencil } from './ShapeStencil';
 import { SpriteBrush } from './SpriteBrush';
 import { toVideoFrame } from './toVideoFrame';
 
-export interface PixelPainterOptions extends Size {
+interface PixelPainterOptions extends Size {
   /** For videos, whose colours have half the size; otherwise every pixel has its own. */
   isVideo: boolean;
   findCursorImage: FindCursorImage;

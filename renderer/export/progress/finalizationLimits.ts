@@ -43,12 +43,12 @@ interface Stage {
 const MINUTE_MS = 60_000;
 
 /** Writing a large file anew on a slow disk takes as long as half of playing it. */
-export function exportStageTimeoutMs({ effectiveDurationSec }: Stage): number {
+function exportStageTimeoutMs({ effectiveDurationSec }: Stage): number {
   const isKnown = Number.isFinite(effectiveDurationSec);
   return 10 * MINUTE_MS + (isKnown ? 500 * Math.max(0, effectiveDurationSec) : 0);
 }
 
-export function progressWatchdogTimeoutMs(stage: Stage): number {
+function progressWatchdogTimeoutMs(stage: Stage): number {
   return Math.min(Math.floor(exportStageTimeoutMs(stage) / 4), 5 * MINUTE_MS);
 }
 

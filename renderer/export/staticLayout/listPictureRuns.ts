@@ -17,7 +17,7 @@ interface OpenRun extends PictureRun {
 }
 
 /** Finds the runs in pictures that are told one after another. */
-export class PictureRuns {
+class PictureRuns {
   private readonly runs: OpenRun[] = [];
 
   /** The picture is seen from this frame on. */

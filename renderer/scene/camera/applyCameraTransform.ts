@@ -35,7 +35,7 @@ export interface ZoomBlurTarget {
 }
 
 /** The camera of the frame before, from which the blur is measured. One for each renderer. */
-export interface CameraMotionBlurState {
+interface CameraMotionBlurState {
   lastFrameTimeMs: number;
   prevCamX: number;
   prevCamY: number;

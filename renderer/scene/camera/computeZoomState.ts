@@ -18,7 +18,7 @@ export interface ZoomState {
   progress: number;
 }
 
-export interface ZoomStateInput extends CursorMoment {
+interface ZoomStateInput extends CursorMoment {
   active: ActiveZoom;
   /** The only thing that is changed here. */
   cursorFollowCamera: CursorFollowCameraState;

@@ -9,7 +9,7 @@ import {
 import type { CaptionCue, CaptionWord, Span } from '../../project/types';
 
 /** A word as the film plays it. */
-export interface FilmCaptionWord extends CaptionWord {
+interface FilmCaptionWord extends CaptionWord {
   /** Its place among all words of the cue, also those that the film leaves out. */
   cueWordIndex?: number;
   /** What is played of it, in source time. */

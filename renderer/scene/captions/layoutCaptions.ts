@@ -28,7 +28,7 @@ export interface CaptionEditTarget extends Span {
 }
 
 /** The lines that are on the screen together. */
-export interface CaptionPage extends Span {
+interface CaptionPage extends Span {
   lines: CaptionLine[];
   /** A pause follows: the box goes out instead of making room for the next. */
   isFollowedByPause: boolean;

@@ -14,7 +14,7 @@ export interface SpringConfig {
   restSpeed?: number;
 }
 
-export interface SpringState {
+interface SpringState {
   value: number;
   /** Units per second. */
   velocity: number;

@@ -3,7 +3,7 @@ import { matchesAccelerator } from './accelerators';
 import { MenuStrip } from './menuStrip';
 import type { ChosenItem, PageAction, PageMenuItem } from './pageMenu';
 
-export interface MenuConnection {
+interface MenuConnection {
   request(channel: string, ...args: unknown[]): Promise<unknown>;
   post(channel: string, ...args: unknown[]): void;
   subscribe(channel: string, listener: () => void): () => void;

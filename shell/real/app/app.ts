@@ -5,7 +5,7 @@ import type { Environment, FolderName, ShellApp, ShellAppEvents, Unsubscribe } f
 import { takeInstanceLock } from './instanceLock';
 
 /** What the application does with the rest of the layer. */
-export interface AppHost {
+interface AppHost {
   /** Starts the browser and everything that needs it. */
   start(userDataFolder: string, switches: ReadonlyMap<string, string>): Promise<void>;
   /** Asks every window whether it may close. */
@@ -21,7 +21,7 @@ export interface AppHost {
   exitProcess(code: number): void;
 }
 
-export interface AppDetails {
+interface AppDetails {
   name: string;
   version: string;
   isPackaged: boolean;

@@ -48,7 +48,7 @@ async function claim(own: string, path: string): Promise<boolean> {
   return holder?.ino === ino || !(await call(path));
 }
 
-export interface FirstInstance {
+interface FirstInstance {
   isEnding(): boolean;
   onSecondInstance(): void;
 }

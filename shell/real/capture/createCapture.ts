@@ -24,7 +24,7 @@ import { reviveBrowserSound } from './sound/reviveBrowserSound';
 import { createSoundFollowers } from './sound/soundFollowers';
 import { openSystemAudio } from './sound/systemAudio';
 
-export interface CaptureParts {
+interface CaptureParts {
   env: Environment;
   filter: CaptureFilter;
   x11: X11Connection;
@@ -34,7 +34,7 @@ export interface CaptureParts {
   getBrowserPid(): number;
 }
 
-export interface DesktopCapture extends ShellCapture {
+interface DesktopCapture extends ShellCapture {
   close(): Promise<void>;
 }
 

@@ -24,7 +24,7 @@ const programs = [
 /** Debian starts the real program from a script, which takes longer than opening a window. */
 const behindScript: Record<string, string> = { '/usr/bin/chromium': '/usr/lib/chromium/chromium' };
 
-export interface InstalledBrowser {
+interface InstalledBrowser {
   program: string;
   /** The one folder where it may write, if it may not do so everywhere. */
   ownFolder: string | null;

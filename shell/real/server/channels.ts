@@ -27,7 +27,7 @@ interface Line {
   close(): void;
 }
 
-export interface PageLine {
+interface PageLine {
   /** What the page's end needs to find this one; it holds the window's secret. */
   address: string;
   /** Only documents of this origin may use the channels. */

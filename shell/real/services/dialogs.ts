@@ -14,7 +14,7 @@ import {
 } from '../../index';
 import type { Activation } from '../x11/activateWindowOf';
 
-export interface DialogParts {
+interface DialogParts {
   env: Environment;
   /** The X11 id of a window, so that a dialog stands above it. */
   getNativeId(window: ShellWindow): number | null;

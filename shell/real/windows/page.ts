@@ -28,7 +28,7 @@ interface InternalEvents extends PageEvents {
   'asked-to-leave': [];
 }
 
-export interface PageParts {
+interface PageParts {
   /** Sends the new window from where it waits to its first address. */
   goToFirst(url: string): void;
   /** Serves a document of our own. */

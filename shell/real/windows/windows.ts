@@ -8,13 +8,13 @@ import { type CaughtSurface, noSurface, type Surface, type SurfaceFinder } from 
 import { Window } from './window';
 
 /** What a page has to know of its window. */
-export interface PageEnd {
+interface PageEnd {
   /** Where its channels are served. */
   address: string;
   isCut: boolean;
 }
 
-export interface WindowsParts {
+interface WindowsParts {
   pageServer: PageServer;
   channels: Channels;
   /** Null in a run without a desktop. */

@@ -40,7 +40,7 @@ function createOpening(x11: X11Connection, overrideRedirect: boolean): number {
   return id;
 }
 
-export interface DesktopHabits {
+interface DesktopHabits {
   /** Whether it shows only those parts of a window that the window was cut to. */
   knowsShapes: boolean;
   /** Whether it puts every window that changes its size into the middle of the screen. */

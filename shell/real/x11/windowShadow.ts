@@ -2,7 +2,7 @@ import type { Rect } from '../../index';
 import type { X11Connection } from './connection';
 
 /** How far a window reaches beyond what people take for it. */
-export interface Insets {
+interface Insets {
   left: number;
   right: number;
   top: number;

@@ -17,7 +17,7 @@ import { examine, speak, takePicture, voices } from './speech';
 import { CloudServiceState, ServiceFailure } from './state';
 import { signInPage, studioPage } from './studioPages';
 
-export interface SeenRequest {
+interface SeenRequest {
   /** Method and path, as in "GET /api/billing/wallet". */
   what: string;
   headers: IncomingMessage['headers'];
@@ -32,7 +32,7 @@ export type Interruption =
   { status: number; body?: unknown; type?: string } | 'hang up' | 'cut off' | 'silent';
 
 /** A small online service on this machine, which answers all that the program asks of the real one. */
-export interface CloudService {
+interface CloudService {
   readonly url: string;
   /** Variables that make the program use this service. */
   readonly env: Record<string, string>;
@@ -58,7 +58,7 @@ function send(response: ServerResponse, status: number, body: unknown, type?: st
   response.end(isFile ? body : JSON.stringify(body));
 }
 
-export interface CloudServiceOptions {
+interface CloudServiceOptions {
   /** The time between two steps of the processing. */
   paceMs?: number;
 }

@@ -6,7 +6,7 @@ import type {
 import { translate, writeArticle } from './documents';
 import { type CloudServiceState, ServiceFailure } from './state';
 
-export interface RestCall {
+interface RestCall {
   state: CloudServiceState;
   /** Where this service is reached. */
   url: string;

@@ -33,7 +33,7 @@ export async function speak(text: string, voice: string): Promise<Buffer> {
   return stdout;
 }
 
-export interface VideoFacts {
+interface VideoFacts {
   seconds: number;
   hasSound: boolean;
 }

@@ -4,7 +4,7 @@ import type {
   InstructionsDocument,
 } from '../../../bridge/records/cloudDocuments';
 
-export interface ServiceSession {
+interface ServiceSession {
   id: string;
   name: string;
   createdAt: string;

@@ -69,7 +69,7 @@ interface Attempt {
 }
 
 /** Why NVIDIA's way isn't tried; null when it is. */
-export async function getCudaCompositorSkipReason(
+async function getCudaCompositorSkipReason(
   search: HelperSearch,
   { usesNvidiaCuda }: Pick<GraphicsCardLayout, 'usesNvidiaCuda'>,
 ): Promise<string | null> {

@@ -7,7 +7,7 @@ import { windowHandleFromSourceId } from '../../captureTarget';
 import { ensureMacProgram } from '../helperPrograms';
 
 /** A window of any program, as our own program for macOS lists it; in points. */
-export interface MacWindowListEntry
+interface MacWindowListEntry
   extends Partial<Rect>,
     Pick<CaptureSource, 'id' | 'name' | 'appName' | 'windowTitle' | 'bundleId' | 'display_id'> {
   /** A data URL. */

@@ -25,7 +25,7 @@ export async function findWindowsCapture(
 }
 
 /** For tests of the launch bar's own microphone recording. */
-export function isBrowserMicrophoneForced(env: Environment): boolean {
+function isBrowserMicrophoneForced(env: Environment): boolean {
   const wanted = env.QUILLARY_WINDOWS_MIC_CAPTURE?.trim().toLowerCase() ?? '';
   return ['browser', 'fallback', 'renderer'].includes(wanted);
 }

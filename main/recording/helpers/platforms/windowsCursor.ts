@@ -24,7 +24,7 @@ for _ in range(32):
 `;
 
 /** On one line, as the command line of PowerShell takes it. */
-export const buildCursorVisibilityScript = (isShown: boolean) =>
+const buildCursorVisibilityScript = (isShown: boolean) =>
   [
     `Add-Type -ErrorAction SilentlyContinue -TypeDefinition 'using System; using System.Runtime.InteropServices; [StructLayout(LayoutKind.Sequential)] public struct POINT { public int x; public int y; } [StructLayout(LayoutKind.Sequential)] public struct CURSORINFO { public uint cbSize; public uint flags; public IntPtr hCursor; public POINT ptScreenPos; } public static class CursorNative { [DllImport("user32.dll")] public static extern bool GetCursorInfo(ref CURSORINFO info); [DllImport("user32.dll")] public static extern int ShowCursor(bool show); }'`,
     '$info = New-Object CURSORINFO',
@@ -34,7 +34,7 @@ export const buildCursorVisibilityScript = (isShown: boolean) =>
   ].join('; ');
 
 /** Hides the system's cursor while the browser records the screen, which can't leave it out. */
-export interface WindowsCursor {
+interface WindowsCursor {
   /** True when this call has hidden it. It is shown again when the window goes that wanted this. */
   hideWindowsCursor(by: ShellWindow): Promise<boolean>;
   /** Never shows a cursor that somebody else has hidden. */

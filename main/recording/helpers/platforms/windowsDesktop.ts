@@ -123,7 +123,7 @@ const monitorScript = `${declare(`public static class MonitorHelper {
 [MonitorHelper]::Print()
 `;
 
-export interface WindowsMonitor extends Rect {
+interface WindowsMonitor extends Rect {
   handle: number;
 }
 

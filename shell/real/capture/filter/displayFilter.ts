@@ -9,7 +9,7 @@ import type { CaptureView, DisplayCookie } from './captureView';
 import { firstStandInNumber, socketFolder } from './standInDisplay';
 import { createX11Filter } from './x11Filter';
 
-export interface DisplayFilter {
+interface DisplayFilter {
   /** What connections made from now on get to see; those that are open keep their view. */
   setView(view: CaptureView | null): Promise<void>;
   /** Leaves these windows out of all pictures of a screen from now on. */

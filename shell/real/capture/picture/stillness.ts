@@ -23,7 +23,7 @@ const longestWaitMs = 33;
  */
 const trustMs = 2500;
 
-export interface ChangesToSee {
+interface ChangesToSee {
   /** Whether a change in this area can't be seen in the recording. */
   isUnseen(area: Rect): boolean;
   /** Every desktop reports changes of a single window, because compositors need that; not so of the screen. */

@@ -6,7 +6,7 @@ import { watchSoundServer } from './watchSoundServer';
 /** The process number in the name tells whose source it was, when one is left behind. */
 const sourcePrefix = 'screen_recording_';
 
-export interface SystemAudio {
+interface SystemAudio {
   close(): Promise<void>;
 }
 

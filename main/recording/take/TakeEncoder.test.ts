@@ -7,8 +7,8 @@ import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { STORED_FRAMES_START } from '../../../bridge/records/nativeExport';
 import { listTree } from '../../../tests/tools/processes';
-import { FilmEncoder } from './FilmEncoder';
 import type { EncodedPicture } from './FlvReader';
+import { TakeEncoder } from './TakeEncoder';
 
 const size = { width: 320, height: 240 };
 const frameBytes = 1.5 * size.width * size.height;
@@ -35,9 +35,9 @@ function* toStream(pictures: readonly EncodedPicture[]) {
   }
 }
 
-/** Encodes frames of noise, one a millisecond by the film's clock. */
-async function openFilm(bitrate: number, ffmpeg = 'ffmpeg') {
-  const folder = await mkdtemp(join(tmpdir(), 'quillary-film-'));
+/** Encodes frames of noise, one a millisecond by the take's clock. */
+async function openTake(bitrate: number, ffmpeg = 'ffmpeg') {
+  const folder = await mkdtemp(join(tmpdir(), 'quillary-take-'));
   onTestFinished(() => rm(folder, { recursive: true }));
   const path = join(folder, 'frames');
   await writeFile(
@@ -49,7 +49,7 @@ async function openFilm(bitrate: number, ffmpeg = 'ffmpeg') {
   const pictures: EncodedPicture[] = [];
   const timesMs: number[] = [];
   const options = { ...size, bitrate, hasSound: false, file: path };
-  const encoder = await FilmEncoder.open(ffmpeg, file, options, (timeMs, picture) => {
+  const encoder = await TakeEncoder.open(ffmpeg, file, options, (timeMs, picture) => {
     timesMs.push(timeMs);
     pictures.push(picture);
   });
@@ -60,7 +60,7 @@ async function openFilm(bitrate: number, ffmpeg = 'ffmpeg') {
   }
   /** As a decoder counts them. */
   async function countPictures(): Promise<number> {
-    const stream = join(folder, 'film.h264');
+    const stream = join(folder, 'take.h264');
     await writeFile(stream, Buffer.concat([...toStream(pictures)]));
     const count = execFileSync('ffprobe', [
       ...['-v', 'error', '-count_frames', '-show_entries', 'stream=nb_read_frames'],
@@ -71,8 +71,8 @@ async function openFilm(bitrate: number, ffmpeg = 'ffmpeg') {
   return { encoder, pictures, timesMs, encode, countPictures };
 }
 
-test('a film of nothing but noise becomes coarser, and can still be decoded as one', async () => {
-  const { encoder, pictures, timesMs, encode, countPictures } = await openFilm(1_000_000);
+test('a take of nothing but noise becomes coarser, and can still be decoded as one', async () => {
+  const { encoder, pictures, timesMs, encode, countPictures } = await openTake(1_000_000);
   const isCoarser = () => pictures.at(-1)!.data.length < pictures[0]!.data.length / 2;
   let count = 0;
   for (; count < 3000 && !(pictures.length > 0 && isCoarser()); count += 10) {
@@ -87,12 +87,12 @@ test('a film of nothing but noise becomes coarser, and can still be decoded as o
   expect(await countPictures()).toBe(count);
 });
 
-test('no film is opened where x264 does not work', async () => {
-  await expect(openFilm(1e9, 'false')).rejects.toThrow();
+test('no take is opened where x264 does not work', async () => {
+  await expect(openTake(1e9, 'false')).rejects.toThrow();
 });
 
-test('a film goes on when its x264 is ended from outside', async () => {
-  const { encoder, timesMs, encode, countPictures } = await openFilm(1e9);
+test('a take goes on when its x264 is ended from outside', async () => {
+  const { encoder, timesMs, encode, countPictures } = await openTake(1e9);
   await encode(0, 30);
   await vi.waitFor(() => expect(timesMs.length).toBeGreaterThan(0));
   const isFfmpeg = (pid: number) => readFileSync(`/proc/${pid}/comm`, 'utf8') === 'ffmpeg\n';

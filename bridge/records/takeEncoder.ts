@@ -2,11 +2,11 @@
  * A page that records keeps its frames in a file of its own, which the main process reads. They are in
  * I420, in the range of video.
  */
-export interface FilmEncoderOptions {
+export interface TakeEncoderOptions {
   /** Both even. */
   width: number;
   height: number;
-  /** What a film may need on average. Only pictures that change all over come near it. */
+  /** What a take may need on average. Only pictures that change all over come near it. */
   bitrate: number;
   hasSound: boolean;
   /** What the file begins with. Its first frame lies `STORED_FRAMES_START` after that. */
@@ -28,7 +28,7 @@ export interface RecordedSound {
 }
 
 /** What was recorded since the part before. */
-export interface FilmPart {
+export interface TakePart {
   frames: RecordedFrame[];
   sounds: RecordedSound[];
 }

@@ -1,10 +1,10 @@
-import type { FilmPart } from '../../../../bridge/records/filmEncoder';
 import type { PictureArea } from '../../../../bridge/records/recording';
+import type { TakePart } from '../../../../bridge/records/takeEncoder';
 import { clearFrameFiles, FrameFile } from '../../../scene/media/FrameFile';
 import { findWindowArea } from './findWindowArea';
 import { readVideoPixels } from './readVideoPixels';
 
-export interface FilmStart {
+interface TakeStart {
   name: 'open';
   width: number;
   height: number;
@@ -15,8 +15,8 @@ export interface FilmStart {
   hasShadowRoom: boolean;
 }
 
-export type FilmOrder =
-  | FilmStart
+export type TakeOrder =
+  | TakeStart
   | { name: 'record' }
   | { name: 'pause' }
   | { name: 'resume'; pausedMs: number }
@@ -26,10 +26,10 @@ export type FilmOrder =
   | { name: 'taken'; places: number[] }
   | { name: 'close' };
 
-export type FilmNews =
+export type TakeNews =
   /** Frames come into this file. */
   | { name: 'opened'; file: string }
-  | { name: 'part'; part: FilmPart }
+  | { name: 'part'; part: TakePart }
   /** In the first picture; null when it shows nothing but the window. */
   | { name: 'windowFound'; area: PictureArea | null }
   /** No part comes any more. */
@@ -48,8 +48,8 @@ let soundEncoder: AudioEncoder | null = null;
 let pixels = new Uint8Array();
 const freePlaces = Array.from({ length: PLACES }, (_, place) => place);
 /** What the page hasn't heard of yet. */
-let part: FilmPart = { frames: [], sounds: [] };
-/** The frame time at which the film begins; pauses move it. */
+let part: TakePart = { frames: [], sounds: [] };
+/** The frame time at which the take begins; pauses move it. */
 let zeroMs = Number.NaN;
 /** Until the first picture has been searched for its window. */
 let hasShadowRoom = false;
@@ -58,7 +58,7 @@ let soundMs = 0;
 /** Settles when the latest frame is in the file. */
 let taking: Promise<void> = Promise.resolve();
 
-const tell = (news: FilmNews) => postMessage(news);
+const tell = (news: TakeNews) => postMessage(news);
 const tellFailure = (error: unknown) => tell({ name: 'failed', reason: String(error) });
 
 function tellPart(): void {
@@ -128,7 +128,7 @@ function openSoundEncoder(bitrate: number): AudioEncoder {
   return encoder;
 }
 
-async function open(start: FilmStart): Promise<void> {
+async function open(start: TakeStart): Promise<void> {
   const { width, height, pictures, sound, audioBitsPerSecond } = start;
   hasShadowRoom = start.hasShadowRoom;
   pixels = new Uint8Array(1.5 * width * height);
@@ -143,7 +143,7 @@ async function open(start: FilmStart): Promise<void> {
   tell({ name: 'opened', file: file.name });
 }
 
-async function obey(order: FilmOrder): Promise<void> {
+async function obey(order: TakeOrder): Promise<void> {
   switch (order.name) {
     case 'open':
       return open(order);
@@ -174,6 +174,6 @@ async function obey(order: FilmOrder): Promise<void> {
   }
 }
 
-addEventListener('message', ({ data }: MessageEvent<FilmOrder>) => {
+addEventListener('message', ({ data }: MessageEvent<TakeOrder>) => {
   obey(data).catch(tellFailure);
 });

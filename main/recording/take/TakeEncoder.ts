@@ -1,6 +1,6 @@
 import type { FileHandle } from 'node:fs/promises';
 import { awaitedLater } from '../../../bridge/awaitedLater';
-import type { FilmEncoderOptions, RecordedFrame } from '../../../bridge/records/filmEncoder';
+import type { RecordedFrame, TakeEncoderOptions } from '../../../bridge/records/takeEncoder';
 import { readStoredFrame } from '../../ffmpeg/readStoredFrame';
 import { type Encoder, startEncoder } from '../../ffmpeg/startEncoder';
 import { type EncodedPicture, FlvReader } from './FlvReader';
@@ -19,12 +19,12 @@ const WARM_UP_FRAMES = 6;
  * half as much time again.
  */
 const COARSENESS = { finest: 20, step: 4, coarsest: 36 };
-/** So long is a film watched before a finer picture is tried. */
+/** So long is a take watched before a finer picture is tried. */
 const WATCHED_SECONDS = 10;
-/** So much more than its bit rate allows a film may need meanwhile. */
+/** So much more than its bit rate allows a take may need meanwhile. */
 const SPARE_SECONDS = 3;
 
-type Size = Pick<FilmEncoderOptions, 'width' | 'height'>;
+type Size = Pick<TakeEncoderOptions, 'width' | 'height'>;
 
 /** The colours that the browser gives the pictures of screens. */
 const colourArgs = [
@@ -39,10 +39,10 @@ function buildArgs({ width, height }: Size, coarseness: number) {
     ...['-s:v', `${width}x${height}`, '-framerate', `${NOMINAL_FRAME_RATE}`, ...colourArgs],
     ...['-i', 'pipe:0', '-c:v', 'libx264', '-preset', 'ultrafast', '-tune', 'zerolatency'],
     ...['-qp', `${coarseness}`, '-g', `${KEY_FRAME_EVERY}`],
-    // The film's first picture mustn't refer to those before it.
+    // The take's first picture mustn't refer to those before it.
     ...['-force_key_frames', `expr:eq(n,${WARM_UP_FRAMES})`],
     ...['-threads', `${Math.ceil(megapixels / 1.5)}`],
-    // One film can be made by several encoders, and has room for only one description.
+    // One take can be made by several encoders, and has room for only one description.
     ...['-x264-params', `stitchable=1:level=${megapixels > 2.3 ? 5.2 : 4.2}`, ...colourArgs],
     ...['-f', 'flv', '-flush_packets', '1', 'pipe:1'],
   ];
@@ -67,15 +67,15 @@ async function startX264(ffmpegPath: string, size: Size, coarseness: number): Pr
   }
 }
 
-/** One x264 of a film. */
+/** One x264 of a take. */
 interface Work {
   encoder: Encoder;
   /** Of the frames that it hasn't answered yet; null for those that nobody sees. */
   timesMs: (number | null)[];
 }
 
-/** x264 at work on a film while it is recorded. */
-export class FilmEncoder {
+/** x264 at work on a take while it is recorded. */
+export class TakeEncoder {
   private readonly frame: Buffer;
   /** Settles when the latest frame has been taken, or has failed. */
   private taking: Promise<unknown> = Promise.resolve();
@@ -92,7 +92,7 @@ export class FilmEncoder {
   private constructor(
     private readonly ffmpegPath: string,
     private readonly file: FileHandle,
-    private readonly options: FilmEncoderOptions,
+    private readonly options: TakeEncoderOptions,
     private readonly onPicture: (timeMs: number, picture: EncodedPicture) => void,
     encoder: Encoder,
   ) {
@@ -104,11 +104,11 @@ export class FilmEncoder {
   static async open(
     ffmpegPath: string,
     file: FileHandle,
-    options: FilmEncoderOptions,
+    options: TakeEncoderOptions,
     onPicture: (timeMs: number, picture: EncodedPicture) => void,
-  ): Promise<FilmEncoder> {
+  ): Promise<TakeEncoder> {
     const encoder = await startX264(ffmpegPath, options, COARSENESS.finest);
-    return new FilmEncoder(ffmpegPath, file, options, onPicture, encoder);
+    return new TakeEncoder(ffmpegPath, file, options, onPicture, encoder);
   }
 
   /** Settles when the frames have been taken. */
@@ -145,7 +145,7 @@ export class FilmEncoder {
       await readStoredFrame(this.file, place, this.frame);
       await this.write(timeMs).catch(async (error) => {
         if (this.isEnding) throw error;
-        // One that was ended from outside costs the film only what it was working on.
+        // One that was ended from outside costs the take only what it was working on.
         console.error('x264 is started anew:', error);
         // What the next one encodes waits for the end of this one, which may only have stopped to answer.
         await this.work.encoder.kill();
@@ -166,7 +166,7 @@ export class FilmEncoder {
     const coarseness = this.chooseCoarseness();
     if (coarseness === this.coarseness) return;
     this.changing = this.changeTo(coarseness)
-      .catch((error) => console.error('A film keeps its coarseness:', error))
+      .catch((error) => console.error('A take keeps its coarseness:', error))
       .finally(() => {
         this.changing = null;
       });

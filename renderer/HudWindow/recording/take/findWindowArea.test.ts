@@ -39,7 +39,7 @@ test.each([
 test.each([
   ['that fills its picture', { top: 0, bottom: 0, left: 0, right: 0 }, 100],
   ['with black at its sides', { top: 0, bottom: 0, left: 26, right: 26 }, 100],
-  ['with a film in its middle', { top: 20, bottom: 20, left: 60, right: 60 }, 100],
+  ['with a take in its middle', { top: 20, bottom: 20, left: 60, right: 60 }, 100],
   ['with a few words on black', { top: 10, bottom: 60, left: 10, right: 300 }, 100],
   ['that is all black', gtk3, 0],
 ])('a window %s is left as it is', (_, room, contentHeight) => {

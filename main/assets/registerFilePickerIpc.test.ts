@@ -2,8 +2,8 @@ import { symlink, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import type { FakeWindow } from '../../shell/fake';
+import { createChosenCaptionTools } from '../captions/chosenCaptionTools';
 import { createTestContext } from '../testContext';
-import { createChosenCaptionTools } from './chosenCaptionTools';
 import { registerFilePickerIpc } from './registerFilePickerIpc';
 
 function start() {

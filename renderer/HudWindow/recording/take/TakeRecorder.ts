@@ -1,15 +1,15 @@
 import { getBridge } from '../../../../bridge/page';
-import type { FilmPart } from '../../../../bridge/records/filmEncoder';
 import type { PictureArea } from '../../../../bridge/records/recording';
+import type { TakePart } from '../../../../bridge/records/takeEncoder';
 import type { FileRecorder } from '../createStreamRecorder';
 import { MediaStreamTrackProcessor } from '../trackStreams';
-import type { FilmNews, FilmOrder } from './film.worker';
+import type { TakeNews, TakeOrder } from './take.worker';
 
 /** So much sound waits while a busy machine gives its thread no time. */
 const WAITING_SOUNDS = 500;
 const WAITING_PICTURES = 4;
 
-export interface FilmOptions {
+interface TakeOptions {
   width: number;
   height: number;
   videoBitsPerSecond: number;
@@ -32,16 +32,16 @@ function openTracks(stream: MediaStream) {
 }
 
 /**
- * Has x264 encode the pictures of a screen, in the main process, which also writes the film. That takes
+ * Has x264 encode the pictures of a screen, in the main process, which also writes the take. That takes
  * less of the processor than the browser's own recorder, and a screen on which little moves a smaller
  * file.
  */
-export class FilmRecorder implements FileRecorder {
+export class TakeRecorder implements FileRecorder {
   readonly extension = '.webm';
   readonly failed: Promise<unknown>;
   /** Found in the first picture of a window that has room for its shadow. */
   windowArea: PictureArea | null = null;
-  private readonly worker = new Worker(new URL('./film.worker.ts', import.meta.url), {
+  private readonly worker = new Worker(new URL('./take.worker.ts', import.meta.url), {
     type: 'module',
   });
   private fail!: (reason: unknown) => void;
@@ -62,9 +62,9 @@ export class FilmRecorder implements FileRecorder {
    * Null where x264 can't be had. Other systems have encoders of their own, which cost the browser
    * hardly anything. The stream's pictures all have this size.
    */
-  static async open(stream: MediaStream, options: FilmOptions): Promise<FilmRecorder | null> {
+  static async open(stream: MediaStream, options: TakeOptions): Promise<TakeRecorder | null> {
     if ((await getBridge().getPlatform()) !== 'linux') return null;
-    const recorder = new FilmRecorder();
+    const recorder = new TakeRecorder();
     try {
       await recorder.open(stream, options);
       return recorder;
@@ -99,7 +99,7 @@ export class FilmRecorder implements FileRecorder {
 
   async finish(durationMs: number): Promise<boolean> {
     await this.adding;
-    const reply = await getBridge().filmEncoderFinish(this.encoderId, durationMs);
+    const reply = await getBridge().takeEncoderFinish(this.encoderId, durationMs);
     if (!reply.success) throw new Error(reply.error);
     return reply.hasData;
   }
@@ -108,14 +108,14 @@ export class FilmRecorder implements FileRecorder {
     this.order({ name: 'close' });
     if (this.encoderId)
       getBridge()
-        .filmEncoderClose(this.encoderId)
+        .takeEncoderClose(this.encoderId)
         .catch(() => {});
   }
 
-  private async open(stream: MediaStream, options: FilmOptions): Promise<void> {
+  private async open(stream: MediaStream, options: TakeOptions): Promise<void> {
     const { width, height, videoBitsPerSecond, audioBitsPerSecond = 0, hasShadowRoom } = options;
     const opened = new Promise<string>((resolve, reject) => {
-      this.worker.onmessage = ({ data }: MessageEvent<FilmNews>) => {
+      this.worker.onmessage = ({ data }: MessageEvent<TakeNews>) => {
         if (data.name === 'opened') resolve(data.file);
         else reject(new Error('Its frames can’t be kept'));
       };
@@ -126,15 +126,15 @@ export class FilmRecorder implements FileRecorder {
     const start = { width, height, pictures, sound, audioBitsPerSecond, hasShadowRoom };
     this.order({ name: 'open', ...start }, tracks);
     const hasSound = sound !== null;
-    const film = { width, height, bitrate: videoBitsPerSecond, hasSound, file: await opened };
-    const reply = await getBridge().filmEncoderOpen(film);
+    const take = { width, height, bitrate: videoBitsPerSecond, hasSound, file: await opened };
+    const reply = await getBridge().takeEncoderOpen(take);
     if (!reply.success) throw new Error(reply.error);
     this.encoderId = reply.encoderId;
     this.worker.onerror = ({ message }) => this.fail(new Error(message));
-    this.worker.onmessage = ({ data }: MessageEvent<FilmNews>) => this.hear(data);
+    this.worker.onmessage = ({ data }: MessageEvent<TakeNews>) => this.hear(data);
   }
 
-  private hear(news: FilmNews): void {
+  private hear(news: TakeNews): void {
     if (news.name === 'part') {
       const added = this.add(news.part);
       this.adding = this.adding.then(() => added);
@@ -143,9 +143,9 @@ export class FilmRecorder implements FileRecorder {
     else if (news.name === 'failed') this.fail(new Error(news.reason));
   }
 
-  private async add(part: FilmPart): Promise<void> {
+  private async add(part: TakePart): Promise<void> {
     try {
-      const reply = await getBridge().filmEncoderAdd(this.encoderId, this.fileName, part);
+      const reply = await getBridge().takeEncoderAdd(this.encoderId, this.fileName, part);
       if (!reply.success) throw new Error(reply.error);
       this.order({ name: 'taken', places: part.frames.map(({ place }) => place) });
     } catch (error) {
@@ -153,7 +153,7 @@ export class FilmRecorder implements FileRecorder {
     }
   }
 
-  private order(order: FilmOrder, transfer: Transferable[] = []): void {
+  private order(order: TakeOrder, transfer: Transferable[] = []): void {
     this.worker.postMessage(order, transfer);
   }
 }

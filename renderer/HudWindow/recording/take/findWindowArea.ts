@@ -36,7 +36,7 @@ export function findWindowArea(
   // lines there belong to the window.
   const roomBelow = 2 * left - top;
   const bottom = blackBelow <= roomBelow + 2 ? blackBelow : roomBelow;
-  // The last line or column of a picture with an odd size isn't in the film.
+  // The last line or column of a picture with an odd size isn't in the take.
   const surrounds = right <= left && right >= left - 1 && bottom >= roomBelow - 1;
   if (!surrounds || top > left || top < leastRoomAbove * left) return null;
   return {

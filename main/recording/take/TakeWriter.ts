@@ -1,4 +1,4 @@
-import type { RecordedSound } from '../../../bridge/records/filmEncoder';
+import type { RecordedSound } from '../../../bridge/records/takeEncoder';
 import {
   matroskaElement as element,
   idBytes,
@@ -18,7 +18,7 @@ const OPEN_SIZE = Uint8Array.of(1, 255, 255, 255, 255, 255, 255, 255);
 const LONGEST_CLUSTER_MS = 30_000;
 const NANOSECONDS = 1e9;
 
-/** The film is in the colours of a screen, in the range of video. */
+/** The take is in the colours of a screen, in the range of video. */
 const COLOURS = element(
   ids.colour,
   element(ids.matrixCoefficients, Uint8Array.of(6)),
@@ -62,7 +62,7 @@ function describeSound(opusHead: Uint8Array): Uint8Array {
  * Puts pictures in H.264 and sound in Opus into a Matroska file that can be played up to wherever it
  * breaks off. Its pieces follow each other in the file.
  */
-export class FilmWriter {
+export class TakeWriter {
   private readonly pictures: Block[] = [];
   private readonly sounds: Block[] = [];
   private pieces: Uint8Array[] = [];
@@ -85,7 +85,7 @@ export class FilmWriter {
     this.write(false);
   }
 
-  /** Nothing more comes, and the film ends here. */
+  /** Nothing more comes, and the take ends here. */
   end(durationMs: number): void {
     this.endMs = durationMs;
     this.write(true);

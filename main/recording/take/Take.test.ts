@@ -3,38 +3,38 @@ import { mkdtemp, open, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import type { RecordedSound } from '../../../bridge/records/filmEncoder';
 import { STORED_FRAMES_START } from '../../../bridge/records/nativeExport';
-import { Film } from './Film';
+import type { RecordedSound } from '../../../bridge/records/takeEncoder';
+import { Take } from './Take';
 
 const size = { width: 64, height: 64 };
 
-async function openFilm(
+async function openTake(
   hasSound: boolean,
   append: (name: string, data: Uint8Array) => Promise<void>,
 ) {
-  const folder = await mkdtemp(join(tmpdir(), 'quillary-film-'));
+  const folder = await mkdtemp(join(tmpdir(), 'quillary-take-'));
   onTestFinished(() => rm(folder, { recursive: true }));
   const file = join(folder, 'frames');
   await writeFile(file, Buffer.alloc(STORED_FRAMES_START + 1.5 * size.width * size.height));
   const options = { ...size, bitrate: 1e6, hasSound, file };
-  const film = await Film.open('ffmpeg', await open(file), options, append);
+  const take = await Take.open('ffmpeg', await open(file), options, append);
   const add = (timeMs: number, sounds: RecordedSound[] = []) =>
-    film.add('recording-1.webm', { frames: [{ place: 0, timeMs }], sounds });
-  return { folder, film, add };
+    take.add('recording-1.webm', { frames: [{ place: 0, timeMs }], sounds });
+  return { folder, take, add };
 }
 
-test('a finished film has all that was recorded, to the last sound', async () => {
+test('a finished take has all that was recorded, to the last sound', async () => {
   const pieces: Uint8Array[] = [];
-  const { folder, film, add } = await openFilm(true, async (_, data) => void pieces.push(data));
+  const { folder, take, add } = await openTake(true, async (_, data) => void pieces.push(data));
   const head = new Uint8Array(19);
   head.set(Buffer.from('OpusHead\u0001\u0002'));
   const sound = (timeMs: number) => ({ timeMs, head, data: Uint8Array.of(0xfc, 0xff, 0xfe) });
   await add(0, [sound(0), sound(20)]);
   await add(40, [sound(40), sound(60), sound(80)]);
-  expect(await film.finish(100)).toBe(true);
-  await film.close();
-  const path = join(folder, 'film.mkv');
+  expect(await take.finish(100)).toBe(true);
+  await take.close();
+  const path = join(folder, 'take.mkv');
   await writeFile(path, Buffer.concat(pieces));
   const entries = ['-show_entries', 'packet=codec_type', '-of', 'csv=p=0', path];
   const packets = execFileSync('ffprobe', ['-v', 'error', ...entries]).toString();
@@ -42,16 +42,16 @@ test('a finished film has all that was recorded, to the last sound', async () =>
   expect(packets.match(/audio/g)).toHaveLength(5);
 });
 
-test('a film that is closed while the disk is slow adds nothing to its file any more', async () => {
+test('a take that is closed while the disk is slow adds nothing to its file any more', async () => {
   let endWriting = () => {};
   const append = vi.fn(() => new Promise<void>((resolve) => (endWriting = resolve)));
-  const { film, add } = await openFilm(false, append);
+  const { take, add } = await openTake(false, append);
   await add(0);
   await expect.poll(() => append).toHaveBeenCalledOnce();
   await add(20);
-  const write = vi.spyOn(film as unknown as { write(): void }, 'write');
+  const write = vi.spyOn(take as unknown as { write(): void }, 'write');
   await expect.poll(() => write).toHaveBeenCalledTimes(2);
-  await film.close();
+  await take.close();
   endWriting();
   await new Promise((resolve) => setTimeout(resolve));
   expect(append).toHaveBeenCalledOnce();

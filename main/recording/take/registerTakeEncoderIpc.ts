@@ -1,36 +1,36 @@
 import { randomUUID } from 'node:crypto';
-import type { FilmEncoderOptions } from '../../../bridge/records/filmEncoder';
+import type { TakeEncoderOptions } from '../../../bridge/records/takeEncoder';
 import type { ShellWindow } from '../../../shell';
 import type { MainContext } from '../../context';
 import type { FfmpegPrograms } from '../../ffmpeg/ffmpegPrograms';
 import { answerErrors } from '../../ground/answerErrors';
 import { createPageBelongings } from '../../ground/pageBelongings';
 import type { RecordingStore } from '../recordingStore';
-import { Film } from './Film';
+import { Take } from './Take';
 
 /** They come from a page and end up in a command line. */
-function checkOptions({ width, height, bitrate, file }: FilmEncoderOptions) {
+function checkOptions({ width, height, bitrate, file }: TakeEncoderOptions) {
   const areSidesEven = [width, height].every((side) => Number.isSafeInteger(side / 2) && side > 0);
   if (!areSidesEven || !(bitrate > 0) || typeof file !== 'string' || file === '') {
-    throw new Error('A film needs even sides, a bit rate and a file');
+    throw new Error('A take needs even sides, a bit rate and a file');
   }
 }
 
-/** Films that pages record, with x264. */
-export function registerFilmEncoderIpc(
+/** Takes that pages record, with x264. */
+export function registerTakeEncoderIpc(
   { ipc, shell }: Pick<MainContext, 'ipc' | 'shell'>,
   { resolveFfmpegPath }: Pick<FfmpegPrograms, 'resolveFfmpegPath'>,
   { storeRecording }: Pick<RecordingStore, 'storeRecording'>,
 ): void {
-  const films = new Map<string, Film>();
+  const takes = new Map<string, Take>();
   const belongings = createPageBelongings();
 
-  async function open(sender: ShellWindow, options: FilmEncoderOptions): Promise<Film> {
+  async function open(sender: ShellWindow, options: TakeEncoderOptions): Promise<Take> {
     checkOptions(options);
     const ffmpegPath = await resolveFfmpegPath();
     const frames = await shell.app.openPageFile(options.file);
     if (!frames) throw new Error('The files of pages can’t be read');
-    return Film.open(ffmpegPath, frames, options, (fileName, data) =>
+    return Take.open(ffmpegPath, frames, options, (fileName, data) =>
       storeRecording(sender, data, fileName, { state: 'recording' }),
     ).catch(async (error) => {
       await frames.close();
@@ -38,45 +38,45 @@ export function registerFilmEncoderIpc(
     });
   }
 
-  function find(encoderId: string): Film {
-    const film = films.get(encoderId);
-    if (!film) throw new Error('The film has ended');
-    return film;
+  function find(encoderId: string): Take {
+    const take = takes.get(encoderId);
+    if (!take) throw new Error('The take has ended');
+    return take;
   }
 
   async function close(encoderId: string): Promise<void> {
-    const film = films.get(encoderId);
-    films.delete(encoderId);
+    const take = takes.get(encoderId);
+    takes.delete(encoderId);
     belongings.remove(encoderId);
-    await film?.close();
+    await take?.close();
   }
 
   ipc.handle(
-    'film-encoder-open',
+    'take-encoder-open',
     answerErrors(async (sender, options) => {
-      const film = await open(sender, options);
+      const take = await open(sender, options);
       const encoderId = randomUUID();
-      films.set(encoderId, film);
+      takes.set(encoderId, take);
       belongings.add(sender, encoderId, close);
       return { success: true, encoderId };
     }),
   );
   ipc.handle(
-    'film-encoder-add',
+    'take-encoder-add',
     answerErrors(async (_, encoderId, fileName, part) => {
       await find(encoderId).add(fileName, part);
       return { success: true };
     }),
   );
   ipc.handle(
-    'film-encoder-finish',
+    'take-encoder-finish',
     answerErrors(async (_, encoderId, durationMs) => ({
       success: true,
       hasData: await find(encoderId).finish(durationMs),
     })),
   );
   ipc.handle(
-    'film-encoder-close',
+    'take-encoder-close',
     answerErrors(async (_, encoderId) => {
       await close(encoderId);
       return { success: true };

@@ -1,19 +1,19 @@
 import type { FileHandle } from 'node:fs/promises';
-import type { FilmEncoderOptions, FilmPart } from '../../../bridge/records/filmEncoder';
-import { FilmEncoder } from './FilmEncoder';
-import { FilmWriter } from './FilmWriter';
+import type { TakeEncoderOptions, TakePart } from '../../../bridge/records/takeEncoder';
+import { TakeEncoder } from './TakeEncoder';
+import { TakeWriter } from './TakeWriter';
 
 /** So much is lost when the program dies. */
 const PART_MS = 250;
 
-/** Appends to the film's file. */
+/** Appends to the take's file. */
 type Append = (fileName: string, data: Uint8Array) => Promise<unknown>;
 
-/** A film that grows in its file while it is recorded. */
-export class Film {
-  private readonly writer: FilmWriter;
+/** A take that grows in its file while it is recorded. */
+export class Take {
+  private readonly writer: TakeWriter;
   private readonly timer = setInterval(() => this.write(), PART_MS);
-  private encoder!: FilmEncoder;
+  private encoder!: TakeEncoder;
   private fileName = '';
   private hasData = false;
   private isClosed = false;
@@ -22,33 +22,33 @@ export class Film {
   private failure: unknown = null;
 
   private constructor(
-    options: FilmEncoderOptions,
+    options: TakeEncoderOptions,
     private readonly append: Append,
   ) {
-    this.writer = new FilmWriter(options);
+    this.writer = new TakeWriter(options);
   }
 
-  /** The frames' file is closed with the film. */
+  /** The frames' file is closed with the take. */
   static async open(
     ffmpegPath: string,
     frames: FileHandle,
-    options: FilmEncoderOptions,
+    options: TakeEncoderOptions,
     append: Append,
-  ): Promise<Film> {
-    const film = new Film(options, append);
+  ): Promise<Take> {
+    const take = new Take(options, append);
     try {
-      film.encoder = await FilmEncoder.open(ffmpegPath, frames, options, (timeMs, picture) =>
-        film.writer.addPicture(timeMs, picture),
+      take.encoder = await TakeEncoder.open(ffmpegPath, frames, options, (timeMs, picture) =>
+        take.writer.addPicture(timeMs, picture),
       );
-      return film;
+      return take;
     } catch (error) {
-      clearInterval(film.timer);
+      clearInterval(take.timer);
       throw error;
     }
   }
 
   /** Settles when the frames have been read. */
-  async add(fileName: string, { frames, sounds }: FilmPart): Promise<void> {
+  async add(fileName: string, { frames, sounds }: TakePart): Promise<void> {
     if (this.failure) throw this.failure;
     this.fileName = fileName;
     for (const sound of sounds) this.writer.addSound(sound);

@@ -2,13 +2,13 @@ import { dirname, extname } from 'node:path';
 import type { FilePickResult, VideoFilePickResult } from '../../bridge/records/captions';
 import type { ProjectLoadResult } from '../../bridge/records/projects';
 import type { FileFilter, Platform, ShellWindow } from '../../shell';
+import type { ChosenCaptionTools } from '../captions/chosenCaptionTools';
 import type { MainContext } from '../context';
 import { isInReach } from '../ground/folderReach';
 import { rememberAppSetting } from '../settings/appSettings';
 import { say } from '../texts/say';
-import type { ChosenCaptionTools } from './chosenCaptionTools';
 
-export interface FilePickerOptions {
+interface FilePickerOptions {
   isProjectFilePath(path: string): boolean;
   /** `chooser` is the window that asked. */
   loadProjectFromPath(path: string, chooser: ShellWindow): Promise<ProjectLoadResult>;
