@@ -107,6 +107,19 @@ export function createOpenActions(
       });
     });
 
+  /**
+   * Not every desktop keeps clicks from the window behind a dialog. An edit made there would be lost:
+   * the question about unsaved changes comes before the dialog, and the chosen file replaces the edit.
+   */
+  const chooseFile = async () => {
+    document.body.inert = true;
+    try {
+      return await findBridge().openVideoFilePicker?.({ includeProjects: true });
+    } finally {
+      document.body.inert = false;
+    }
+  };
+
   return {
     handleOpenProjectFromLibrary: (path) =>
       replaceDocument(say('editor.project.saveBeforeOpening'), async () => {
@@ -116,8 +129,7 @@ export function createOpenActions(
           notify.error(reply?.message ?? say('editor.messages.projectLoadFailed'));
       }),
 
-    handleImportMediaOrProject: () =>
-      importFrom(async () => findBridge().openVideoFilePicker?.({ includeProjects: true })),
+    handleImportMediaOrProject: () => importFrom(chooseFile),
     handleImportDroppedFile: () => importFrom(async () => findBridge().openDroppedFile?.()),
 
     handleOpenProjectBrowser() {

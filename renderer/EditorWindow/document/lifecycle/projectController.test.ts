@@ -370,6 +370,18 @@ describe('opening another document', () => {
     });
   });
 
+  test('nothing can be edited while the file that replaces the document is chosen', async () => {
+    const { controller } = await start(withProject);
+    const openVideoFilePicker = vi.fn(async () => {
+      expect(document.body.inert).toBe(true);
+      return { success: false, canceled: true };
+    });
+    Object.assign(globalThis.quillaryBridge!, { openVideoFilePicker });
+    await controller.openActions.handleImportMediaOrProject();
+    expect(openVideoFilePicker).toHaveResolved();
+    expect(document.body.inert).toBe(false);
+  });
+
   test('what is no project is refused and changes nothing', async () => {
     const { controller, main, zoomIds, toasts } = await start(withTwo);
     main.files.set(OTHER, { ...main.files.get(OTHER)!, videoPath: '  ' });
