@@ -46,6 +46,17 @@ test('a sign-in brings the credits once, and they go with the account', async ()
   expect(state.getState()).toMatchObject({ signingIn: false, wallet: null });
 });
 
+test('a session that the service ends is told, and not what a user stops by signing out', async () => {
+  const { announce, reportError, messages } = follow(async () => failed('INTERNAL'));
+  announce({ signedIn: true, userId: 'u' });
+  announce({ signedIn: false, userId: null });
+  reportError(failed('UNAUTHORIZED').error);
+  expect(messages).toEqual([]);
+  announce({ signedIn: true, userId: 'u' });
+  announce({ signedIn: false, userId: null, hasEnded: true });
+  expect(messages).toEqual(['Your Quillary session ended. Sign in again.']);
+});
+
 test.each([
   [failed('INTERNAL', 'Sign-in Cancelled'), []],
   [

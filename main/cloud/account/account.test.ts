@@ -91,7 +91,10 @@ test('an account is left only when the service says that it must be', async () =
   await account.signIn(credentials());
   service.interrupt(wallet, { status: 401 }, { status: 401 });
   await expect(api.request(wallet)).rejects.toMatchObject({ status: 401 });
-  expect(account.account().signedIn).toBe(false);
+  expect(account.account()).toMatchObject({ signedIn: false, hasEnded: true });
+  await account.signIn(credentials());
+  await account.signOut();
+  expect(account.account()).toEqual({ signedIn: false, userId: null });
 });
 
 test('a network that is gone for a moment doesn’t end an account, and a token that is still good is used', async () => {
