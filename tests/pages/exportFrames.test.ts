@@ -129,6 +129,25 @@ test('a caption in Hebrew begins on the right', async () => {
   expect(await countInk(SIZE.width / 2)).toBeGreaterThan(1.5 * (await countInk(0)));
 });
 
+test('a blur that reaches beyond a zoomed picture brings in no colours from elsewhere in it', async () => {
+  const focus = { cx: 0.55, cy: 0.5 };
+  const area = { position: { x: 0, y: 0 }, size: { width: 100, height: 100 } };
+  const blur = { id: 'a', startMs: 0, endMs: 3000, type: 'blur', blurIntensity: 3, ...area };
+  const edit = {
+    zoomRegions: [{ id: 'z', startMs: 0, endMs: 3000, depth: 5, mode: 'manual', focus }],
+    annotationRegions: [blur],
+  };
+  const [picture] = await page.call.drawFrames(
+    { source, webcam: null, edit },
+    { ...SIZE, compositor: 'modern', frameRate: 30, frames: [45] },
+  );
+  const line = { left: 0, top: 180, width: SIZE.width, height: 1 };
+  const data = await sharp(fromDataUrl(picture!)).removeAlpha().extract(line).raw().toBuffer();
+  const green = (x: number) => data[3 * x + 1]!;
+  expect(green(SIZE.width - 1)).toBeGreaterThan(200);
+  expect(green(0)).toBeLessThan(20);
+});
+
 test('an open shutter smears what the camera moves, and nothing else', async () => {
   const focus = { cx: 0.3, cy: 0.5 };
   const edit = {

@@ -117,6 +117,20 @@ export function blurUnder(
   context.restore();
 }
 
+/** Where a row of pixels comes from and where it goes to, each as a start and a length. */
+type Stretch = [from: number, fromLength: number, to: number, toLength: number];
+
+/** A visible stretch, with its first and last pixel repeated over what lies beyond the frame. */
+function reachBeyond(start: number, length: number, to: number, total: number): Stretch[] {
+  const end = to + length;
+  const all: Stretch[] = [
+    [start, 1, 0, to],
+    [start, length, to, length],
+    [start + length - 1, 1, end, total - end],
+  ];
+  return all.filter(([, , , toLength]) => toLength > 0);
+}
+
 /**
  * Copies what is drawn under the rectangle and a margin around it. The copy is opaque wherever the
  * frame is, also beyond the frame's edge: where it weren't, the blur would let the sharp picture
@@ -137,10 +151,12 @@ function copyAround(frame: DrawingContext['canvas'], rect: Rect, margin: number)
   copy.width = width;
   copy.height = height;
   const context = copy.getContext('2d', { willReadFrequently: true });
-  const visible = [frame, left, top, visibleWidth, visibleHeight] as const;
-  if (visibleWidth < width || visibleHeight < height) {
-    context?.drawImage(...visible, 0, 0, width, height);
+  const rows = reachBeyond(top, visibleHeight, top - y, height);
+  for (const [fromX, fromWidth, toX, toWidth] of reachBeyond(left, visibleWidth, left - x, width)) {
+    for (const [fromY, fromHeight, toY, toHeight] of rows) {
+      const from = [fromX, fromY, fromWidth, fromHeight] as const;
+      context?.drawImage(frame, ...from, toX, toY, toWidth, toHeight);
+    }
   }
-  context?.drawImage(...visible, left - x, top - y, visibleWidth, visibleHeight);
   return { copy, x, y };
 }
