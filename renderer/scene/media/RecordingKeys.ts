@@ -16,6 +16,8 @@ const KEY_FRAME_FLAG = 0x80;
 
 /** Enough for a key picture of most screens, so that one request fetches it. */
 const FIRST_BYTES = 192 * 1024;
+/** Another key picture of the same screen is hardly larger. */
+const MOST_GROWTH = 1.25;
 const START_BYTES = 4096;
 
 interface Element {
@@ -59,6 +61,8 @@ interface Key {
  * to the next one, too, which is twenty times as much.
  */
 export class RecordingKeys {
+  private expectedBytes = FIRST_BYTES;
+
   private constructor(
     private readonly read: (start: number, end: number) => Promise<Uint8Array>,
     private readonly keys: readonly Key[],
@@ -98,7 +102,7 @@ export class RecordingKeys {
   async find(momentMs: number): Promise<{ ms: number; data: Uint8Array } | null> {
     const key = this.findKey(momentMs);
     if (!key) return null;
-    const bytes = await this.read(key.position, key.position + FIRST_BYTES);
+    const bytes = await this.read(key.position, key.position + this.expectedBytes);
     const cluster = readElement(bytes, 0);
     if (cluster.id !== CLUSTER) return null;
     for (const element of readElements(bytes, cluster.start)) {
@@ -107,6 +111,7 @@ export class RecordingKeys {
       const isKey = (bytes[start + 3]! & KEY_FRAME_FLAG) !== 0;
       if (id === TIMESTAMP || bytes[start] !== 0x80 + this.track || !isKey) continue;
       const isWhole = end <= bytes.length;
+      this.expectedBytes = Math.ceil(MOST_GROWTH * end);
       const data = isWhole
         ? bytes.subarray(start + 4, end)
         : await this.read(key.position + start + 4, key.position + end);

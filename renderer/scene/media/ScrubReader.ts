@@ -11,6 +11,7 @@ export class ScrubReader {
 
   constructor(
     private readonly url: string,
+    /** The picture is gone afterwards. */
     private readonly show: (picture: ImageData) => void,
   ) {
     this.isUnable = resolveLocalMediaPath(url) === null;
@@ -26,7 +27,7 @@ export class ScrubReader {
         return;
       }
       this.show(new ImageData(data.pixels, data.width, data.height));
-      this.tell({ kind: 'shown' });
+      this.tell({ kind: 'shown', pixels: data.pixels }, [data.pixels.buffer]);
     };
     this.tell({ kind: 'open', url: this.url });
   }
@@ -52,7 +53,7 @@ export class ScrubReader {
     this.worker = null;
   }
 
-  private tell(request: ScrubRequest): void {
-    this.worker?.postMessage(request);
+  private tell(request: ScrubRequest, transfer: Transferable[] = []): void {
+    this.worker?.postMessage(request, transfer);
   }
 }

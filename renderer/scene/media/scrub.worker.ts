@@ -42,6 +42,9 @@ let way: Way | null = null;
 let shown: { ms: number; at: number } | null = null;
 const decoded: VideoFrame[] = [];
 const kept: VideoFrame[] = [];
+/** Memory that was used before: the system takes longer to give out new memory than a picture needs. */
+let pixels = new Uint8ClampedArray();
+let copied = new Uint8Array();
 /** Is called when the page has shown the latest picture. */
 let onShown = () => {};
 let onDecoded = () => {};
@@ -80,10 +83,11 @@ async function copyFrame(frame: VideoFrame): Promise<VideoFrame | null> {
   const { format, timestamp, visibleRect } = frame;
   if (!format || !visibleRect) return null;
   const { width: codedWidth, height: codedHeight } = visibleRect;
-  const data = new Uint8Array(frame.allocationSize());
-  const layout = await frame.copyTo(data);
+  const size = frame.allocationSize();
+  if (copied.length !== size) copied = new Uint8Array(size);
+  const layout = await frame.copyTo(copied);
   const colorSpace = frame.colorSpace.toJSON();
-  return new VideoFrame(data, { format, timestamp, codedWidth, codedHeight, layout, colorSpace });
+  return new VideoFrame(copied, { format, timestamp, codedWidth, codedHeight, layout, colorSpace });
 }
 
 async function keep(frame: VideoFrame): Promise<void> {
@@ -110,7 +114,8 @@ async function offer(frame: VideoFrame): Promise<void> {
   const isSoon = shown !== null && now - shown.at < SHOWN_MS;
   if (!isThere && (isSoon || !isNearer)) return;
   const { width, height } = frame.visibleRect;
-  const pixels = new Uint8ClampedArray(4 * width * height);
+  const size = 4 * width * height;
+  if (pixels.length !== size) pixels = new Uint8ClampedArray(size);
   await frame.copyTo(pixels, { format: 'RGBX' });
   shown = { ms, at: now };
   const isShown = new Promise<void>((resolve) => {
@@ -237,6 +242,7 @@ self.onmessage = ({ data: request }: MessageEvent<ScrubRequest>) => {
       void look();
       break;
     case 'shown':
+      pixels = request.pixels;
       onShown();
       break;
     case 'rest':
