@@ -5,7 +5,7 @@ import { openServedPlaces, readServedPlaces } from './ServedFile';
 import type { ScrubAnswer, ScrubRequest } from './scrubMessages';
 
 /** More pictures than the eye can follow would only take time from the page. */
-const SHOWN_MS = 45;
+const SHOWN_MS = 25;
 /** Pictures are kept for the way back, which no decoder goes. */
 const KEPT_STEP_MS = 250;
 const MOST_KEPT_BYTES = 120e6;
@@ -18,6 +18,8 @@ interface Video {
 
 /** The decoder needs hardly longer for the key picture of a recording. */
 const DECODING_MS = 60;
+/** A playhead that moves has another place by then. */
+const MOVING_MS = 40;
 /** To decode on so far is quicker than to look for another key picture. */
 const NEAR_MS = 1000;
 
@@ -48,6 +50,7 @@ let copied = new Uint8Array();
 /** Is called when the page has shown the latest picture. */
 let onShown = () => {};
 let onDecoded = () => {};
+let onMoved = () => {};
 
 const post = (answer: ScrubAnswer, transfer: Transferable[] = []) =>
   self.postMessage(answer, { transfer });
@@ -172,7 +175,8 @@ async function goesOn({ sink, keys }: Video, momentMs: number): Promise<boolean>
 
 /** Answers false when nothing nearer to the moment can come. */
 async function comeNearer(opened: Video, momentMs: number): Promise<boolean> {
-  if (!isOnWay(momentMs) && !(await goesOn(opened, momentMs))) {
+  const isNew = !isOnWay(momentMs) && !(await goesOn(opened, momentMs));
+  if (isNew) {
     await offerKept();
     const nothing = Number.NEGATIVE_INFINITY;
     way = {
@@ -185,7 +189,16 @@ async function comeNearer(opened: Video, momentMs: number): Promise<boolean> {
   // Also a playhead that never rests gets a picture of each place that was looked for.
   do await decodeNext(opened, way);
   while (!way.hasBegun && !way.isAtEnd);
+  // What follows a key picture takes several times as long as the key picture of the next place.
+  if (isNew && wantedMs === momentMs) await waitForMove();
   return true;
+}
+
+async function waitForMove(): Promise<void> {
+  await new Promise<void>((resolve) => {
+    onMoved = resolve;
+    setTimeout(resolve, MOVING_MS);
+  });
 }
 
 async function decodeNext({ decoder, keys }: Video, on: Way): Promise<void> {
@@ -239,6 +252,7 @@ self.onmessage = ({ data: request }: MessageEvent<ScrubRequest>) => {
       break;
     case 'look':
       wantedMs = request.momentMs;
+      onMoved();
       void look();
       break;
     case 'shown':
@@ -247,6 +261,7 @@ self.onmessage = ({ data: request }: MessageEvent<ScrubRequest>) => {
       break;
     case 'rest':
       wantedMs = null;
+      onMoved();
       if (!isLooking) forget();
       break;
   }
