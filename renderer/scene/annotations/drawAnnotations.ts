@@ -117,18 +117,34 @@ export function blurUnder(
   context.restore();
 }
 
-/** Where a row of pixels comes from and where it goes to, each as a start and a length. */
-type Stretch = [from: number, fromLength: number, to: number, toLength: number];
+/** Where a row of pixels comes from and where it goes to. */
+interface Stretch {
+  from: number;
+  fromLength: number;
+  to: number;
+  toLength: number;
+  isMirrored: boolean;
+}
 
-/** A visible stretch, with its first and last pixel repeated over what lies beyond the frame. */
+/**
+ * A visible stretch, mirrored over what lies beyond the frame: nothing comes there from further away, and
+ * one column at the edge counts no more than others.
+ */
 function reachBeyond(start: number, length: number, to: number, total: number): Stretch[] {
   const end = to + length;
-  const all: Stretch[] = [
-    [start, 1, 0, to],
-    [start, length, to, length],
-    [start + length - 1, 1, end, total - end],
+  const [before, behind] = [Math.min(length, to), Math.min(length, total - end)];
+  const all = [
+    { from: start, fromLength: before, to: 0, toLength: to, isMirrored: true },
+    { from: start, fromLength: length, to, toLength: length, isMirrored: false },
+    {
+      from: start + length - behind,
+      fromLength: behind,
+      to: end,
+      toLength: total - end,
+      isMirrored: true,
+    },
   ];
-  return all.filter(([, , , toLength]) => toLength > 0);
+  return all.filter(({ toLength }) => toLength > 0);
 }
 
 /**
@@ -151,11 +167,22 @@ function copyAround(frame: DrawingContext['canvas'], rect: Rect, margin: number)
   copy.width = width;
   copy.height = height;
   const context = copy.getContext('2d', { willReadFrequently: true });
-  const rows = reachBeyond(top, visibleHeight, top - y, height);
-  for (const [fromX, fromWidth, toX, toWidth] of reachBeyond(left, visibleWidth, left - x, width)) {
-    for (const [fromY, fromHeight, toY, toHeight] of rows) {
-      const from = [fromX, fromY, fromWidth, fromHeight] as const;
-      context?.drawImage(frame, ...from, toX, toY, toWidth, toHeight);
+  const columns = reachBeyond(left, visibleWidth, left - x, width);
+  for (const row of reachBeyond(top, visibleHeight, top - y, height)) {
+    for (const column of columns) {
+      context?.setTransform(
+        column.isMirrored ? -1 : 1,
+        0,
+        0,
+        row.isMirrored ? -1 : 1,
+        column.to + (column.isMirrored ? column.toLength : 0),
+        row.to + (row.isMirrored ? row.toLength : 0),
+      );
+      context?.drawImage(
+        frame,
+        ...([column.from, row.from, column.fromLength, row.fromLength] as const),
+        ...([0, 0, column.toLength, row.toLength] as const),
+      );
     }
   }
   return { copy, x, y };
