@@ -1,5 +1,5 @@
 /** Scripts that put no blanks between words. */
-const unspacedScript =
+export const unspacedScript =
   /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}\p{Script=Lao}\p{Script=Khmer}\p{Script=Myanmar}]/u;
 
 /** Marks that belong to what stands before them; so do small and lengthened kana. */

@@ -1,6 +1,7 @@
 import { clamp } from '../../project/clamp';
 import type { CaptionCue, CaptionWord, Span } from '../../project/types';
 import { splitAtWords, timeParts } from '../../scene/captions/splitWideWords';
+import { unspacedScript } from '../../scene/lineBreaks';
 
 // All times are on the recording's clock. Functions that change nothing return the list they got.
 
@@ -50,10 +51,6 @@ export function sortCaptionWords(words: readonly CaptionWord[]): CaptionWord[] {
 function putBlankBefore([first, ...others]: readonly CaptionWord[]): CaptionWord[] {
   return first ? [{ ...first, leadingSpace: true }, ...others] : [];
 }
-
-/** Scripts without blanks between words. */
-export const unspacedScript =
-  /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}\p{Script=Lao}\p{Script=Khmer}\p{Script=Myanmar}]/u;
 
 export function sortCaptionCues(cues: readonly CaptionCue[]): CaptionCue[] {
   return [...cues].sort(bySpan);

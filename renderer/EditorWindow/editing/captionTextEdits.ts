@@ -1,5 +1,6 @@
 import type { CaptionCue, CaptionWord, Span } from '../../project/types';
 import type { CaptionEditTarget } from '../../scene/captions/layoutCaptions';
+import { unspacedScript } from '../../scene/lineBreaks';
 import {
   type Blank,
   distributeWordTimings,
@@ -8,7 +9,6 @@ import {
   normalizeCaptionText,
   readBlank,
   sortCaptionWords,
-  unspacedScript,
 } from './captionEdits';
 
 type TargetWord = CaptionEditTarget['words'][number];
