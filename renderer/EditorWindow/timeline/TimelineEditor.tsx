@@ -14,6 +14,7 @@ import { useFileDrop } from '../editor/useFileDrop';
 import { createTimeline } from './createTimeline';
 import { TimelineSurface } from './TimelineSurface';
 import { TimelineContext } from './timelineContext';
+import { useFirstFocus } from './useFirstFocus';
 
 function NoVideo() {
   const { t } = useI18n();
@@ -46,6 +47,7 @@ export function TimelineEditor({ ref }: { ref: Ref<TimelineControls> }) {
   useEffect(() => timeline.connect(), [timeline]);
   useImperativeHandle(ref, () => timeline.controls, [timeline]);
   const isEmpty = useTimelineProjection(() => timeline.document.getTotalMs() === 0);
+  useFirstFocus(timeline, isEmpty);
   return (
     <TimelineContext value={timeline}>
       {isEmpty ? <NoVideo /> : <TimelineSurface />}

@@ -1,9 +1,8 @@
-import { type PointerEvent, useCallback, useEffect } from 'react';
+import { type PointerEvent, useCallback } from 'react';
 import { useStore } from 'zustand';
 import { useI18n } from '../../locales/i18n';
 import { placeWithin } from '../../ui/pageZoom';
 import { useProjectState, useTimelineState } from '../document/EditorStoresProvider';
-import { isTextField } from '../document/textFields';
 import { useShortcuts } from '../shortcuts/ShortcutsProvider';
 import type { Timeline } from './createTimeline';
 import { GhostPlayhead } from './GhostPlayhead';
@@ -75,14 +74,6 @@ export function TimelineSurface() {
     (surface: HTMLElement | null) => (surface ? attachSurface(timeline, surface) : undefined),
     [timeline],
   );
-
-  // After a document was opened, the keys act on the timeline at once.
-  useEffect(() => {
-    const { activeElement } = document;
-    if (!isTextField(activeElement) && !activeElement?.closest('[data-modal]')) {
-      timeline.controls.focus();
-    }
-  }, [timeline]);
 
   const scrub = (event: PointerEvent) => {
     const { currentTarget } = event;
