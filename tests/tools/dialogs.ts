@@ -3,16 +3,18 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
 /**
- * Notes what it is asked and gives the answer of a file. A chosen file is a success; the button of a
- * message is one only if it is the first, which has no name here.
+ * Notes what it is asked, and gives the answer that lies ready. Each serves once, or a button's name
+ * would become that of a file; without one the question is dismissed. A chosen file is a success; the
+ * button of a message is one only if it is the first, which has no name here.
  */
 const dialogProgram = `#!/bin/sh
 cd "$(dirname "$0")"
+mv answer "given.$$" 2> /dev/null
 printf '%s\\n' "$@" >> asked
-cat answer
+cat "given.$$" 2> /dev/null || exit 1
 case "$*" in
-  *--file-selection*) [ -s answer ] ;;
-  *) [ ! -s answer ] ;;
+  *--file-selection*) [ -s "given.$$" ] ;;
+  *) [ ! -s "given.$$" ] ;;
 esac
 `;
 
