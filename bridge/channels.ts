@@ -118,6 +118,8 @@ export const channels = {
   /** No page calls it. */
   'hud-overlay-drag': oneWay<[phase: 'start' | 'move' | 'end', screenX: number, screenY: number]>(),
   'hud-overlay-hide': oneWay<[]>(),
+  /** True when a recording is on its way, and again when it begins. */
+  'hud-overlay-keep-in-view': oneWay<[isNeeded: boolean]>(),
   'hud-overlay-close': oneWay<[]>(),
   /**
    * The recording is handed over. The launch bar closes; a new one takes its place if the user has called

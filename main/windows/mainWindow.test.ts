@@ -2,9 +2,11 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { Rect } from '../../shell';
 import type { FakeShellOptions, FakeWindow } from '../../shell/fake';
 import { buildApplicationMenu } from '../app/applicationMenu';
+import { registerLaunchBarHiding } from '../app/hideLaunchBar';
 import { createRecordingStateHandler } from '../app/recordingState';
 import { createTrayKeeper } from '../app/tray';
 import { createTestContext } from '../testContext';
+import { registerHudIpc } from './hud/registerHudIpc';
 import { registerWindowIpc } from './registerWindowIpc';
 
 beforeEach(() => void vi.useFakeTimers());
@@ -103,6 +105,64 @@ test.each([
   await page().request('quillary:show-recorder');
   await settle();
   expect(windows.getHudWindow()?.isVisible()).toBe(true);
+});
+
+test('a recording has its launch bar on the screen, whatever happened before it began', async () => {
+  const seed = Math.floor(Math.random() * 2 ** 31);
+  let state = seed;
+  const random = (count: number) => {
+    state = (Math.imul(state, 1_103_515_245) + 12_345) >>> 0;
+    return (state >>> 16) % count;
+  };
+  for (let chain = 0; chain < 50; chain++) {
+    const context = start();
+    const { shell, windows, page, openBar, settle } = context;
+    registerHudIpc(context);
+    registerLaunchBarHiding(context, { isTrayShown: async () => random(2) === 0 });
+    const bar = await openBar();
+    const tell = (isNeeded: boolean) => page(bar).tell('hud-overlay-keep-in-view', isNeeded);
+    const othersFrom = () => shell.windows.all().filter((window) => window !== bar);
+    const events = {
+      'the editor is opened': () => windows.openEditorWindow(),
+      'the home page is opened': () => windows.openHomeWindow(),
+      'the program is started again': () => windows.showMainWindow(),
+      'the other windows are closed': () => othersFrom().forEach((window) => void window.close()),
+      'the user hides the bar': () => page(bar).tell('hud-overlay-hide'),
+      'the desktop minimises the bar': () => bar.minimize(),
+      'time passes': settle,
+    };
+    const told = [`seed ${seed}, chain ${chain}`];
+    const happen = async (names: string[]) => {
+      const name = names[random(names.length)] as keyof typeof events;
+      told.push(name);
+      await events[name]();
+    };
+    const expectBar = () =>
+      expect([bar.isVisible(), bar.isMinimized(), bar.isDestroyed()], told.join(', ')).toEqual([
+        true,
+        false,
+        false,
+      ]);
+    const all = Object.keys(events);
+    tell(true);
+    for (let count = random(5); count >= 0; count--) await happen(all);
+    tell(true);
+    expectBar();
+    const byOthers = all.filter((name) => !/the bar/.test(name));
+    for (let count = random(5); count >= 0; count--) await happen(byOthers);
+    await settle();
+    expectBar();
+  }
+});
+
+test('a second start finds the bar that the user has hidden while it records, not the editor', async () => {
+  const { windows, openBar, openEditor } = start();
+  const bar = await openBar();
+  windows.keepHudInView(true);
+  await openEditor();
+  bar.hide();
+  windows.showMainWindow();
+  expect(bar.isVisible()).toBe(true);
 });
 
 describe('an editor with unsaved changes', () => {

@@ -66,7 +66,6 @@ export function createMainWindow(context: WindowContext, hud: HudWindow, quit: Q
     const bar = hud.getHudWindow();
     if (!bar) return false;
     isHudWanted = true;
-    if (bar.isMinimized()) bar.restore();
     hud.presentHud(bar);
     if (platform === 'win32') hud.refreshHudMousePassthrough();
     else bar.focus();
@@ -117,7 +116,8 @@ export function createMainWindow(context: WindowContext, hud: HudWindow, quit: Q
       whenReady(showMainWindow);
       return;
     }
-    const window = main.get() ?? hud.getHudWindow();
+    const bar = hud.getHudWindow();
+    const window = hud.isHudNeeded() ? bar : (main.get() ?? bar);
     if (!window) {
       ensureHudWindow();
       return;

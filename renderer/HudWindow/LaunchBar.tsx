@@ -73,6 +73,11 @@ export function LaunchBar() {
     findBridge().hudOverlayRendererReady?.();
   }, []);
 
+  useEffect(() => {
+    const isNeeded = phase.name === 'starting' || phase.name === 'recording';
+    findBridge().hudOverlayKeepInView?.(isNeeded);
+  }, [phase.name]);
+
   // A popover closes together with the controls to which it belongs.
   useEffect(() => {
     if (face !== 'idle' && openId) requestClose(openId);

@@ -23,8 +23,14 @@ export interface HudWindow extends HudLayout, HudOverlaySettings {
   applyHudCaptureProtection(): boolean;
   /** Brings the launch bar to the front without changing what it shows. */
   presentHud(hud: ShellWindow): void;
-  /** Makes room for the editor, but never while it records. */
+  /** Makes room for the editor, unless the launch bar is needed. */
   hideHud(): void;
+  /**
+   * Something is recorded, or is about to be, which only the launch bar can pause and stop. It comes into
+   * view, and only the user himself can hide it until it isn't needed any more.
+   */
+  keepHudInView(isNeeded: boolean): void;
+  isHudNeeded(): boolean;
   /**
    * To be called when a page begins something that only this page can complete. The launch bar's is
    * not replaced by a new one from then on.
@@ -41,6 +47,7 @@ export function createHudWindow(context: WindowContext, quit: Quit): HudWindow {
   const settings = createHudOverlaySettings(context);
   const layout = createHudLayout(context, slot.get);
   let isKept = false;
+  let isNeeded = false;
   /** The launch bar that has yet to show itself for the first time. */
   let unrevealed: ShellWindow | null = null;
 
@@ -52,6 +59,7 @@ export function createHudWindow(context: WindowContext, quit: Quit): HudWindow {
   }
 
   function presentHud(hud: ShellWindow) {
+    if (hud.isMinimized()) hud.restore();
     hud.showInactive();
     hud.raise();
   }
@@ -68,6 +76,7 @@ export function createHudWindow(context: WindowContext, quit: Quit): HudWindow {
     const elapsed = () => `${Math.round(performance.now() - startedAt)}ms`;
     layout.resetHudLayout();
     isKept = layout.isRecording();
+    isNeeded = false;
     const hud = windows.create({
       bounds: layout.hudWindowBounds(),
       title: 'Quillary',
@@ -104,6 +113,10 @@ export function createHudWindow(context: WindowContext, quit: Quit): HudWindow {
       ipc.send(hud, 'stop-recording-from-tray');
     });
     recoverFromCrashes(shell, hud, layout.isRecording);
+    hud.page.on('crashed', () => {
+      // It offers what it has recorded once it is loaded again.
+      if (isNeeded) presentHud(hud);
+    });
 
     unrevealed = hud;
     function revealOnce() {
@@ -141,16 +154,23 @@ export function createHudWindow(context: WindowContext, quit: Quit): HudWindow {
     applyHudCaptureProtection,
     presentHud,
     hideHud() {
-      if (layout.isRecording()) return;
+      if (isNeeded) return;
       unrevealed = null;
       slot.get()?.hide();
     },
+    keepHudInView(needed) {
+      isNeeded = needed;
+      const hud = slot.get();
+      if (needed && hud) presentHud(hud);
+    },
+    isHudNeeded: () => isNeeded,
     keepHud(asker) {
       isKept ||= asker.id === slot.get()?.id;
     },
-    isHudReplaceable: () => !isKept,
+    isHudReplaceable: () => !isKept && !isNeeded,
     setHudRecordingLayout(recording) {
       isKept ||= recording;
+      isNeeded = recording;
       layout.setHudRecordingLayout(recording);
       // The recorded program keeps the keyboard, also when the launch bar is clicked.
       slot.get()?.setFocusable(!recording);

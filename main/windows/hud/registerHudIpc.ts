@@ -25,6 +25,7 @@ export function registerHudIpc({
     const handleHudDrag = createHudDrag(windows.getHudWindow);
     ipc.on('hud-overlay-drag', (_, phase, x, y) => handleHudDrag(phase, x, y));
   }
+  ipc.on('hud-overlay-keep-in-view', (_, isNeeded) => windows.keepHudInView(isNeeded === true));
   ipc.on('hud-overlay-close', closeHud);
   ipc.on('hud-overlay-done', (hud) => {
     const editor = windows.findEditorWindow();
