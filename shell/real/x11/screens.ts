@@ -110,13 +110,12 @@ export async function readScreens(x11: X11Connection): Promise<X11Screens> {
   const windowScale = Number(settings.get('Gdk/WindowScalingFactor') ?? 1);
   const scaleFactor = parseScale(resources.toString('latin1'), windowScale);
   const listeners = new Set<{ listener: () => void }>();
+  let monitors: Monitor[] = [];
 
   async function read(): Promise<Monitor[]> {
     const [physical, workArea] = await Promise.all([readMonitors(x11, randr), readWorkArea(x11)]);
     return physical.map((monitor) => toMonitor(monitor, workArea, scaleFactor));
   }
-
-  let monitors = await read();
 
   async function refresh() {
     const current = await read();
@@ -125,11 +124,13 @@ export async function readScreens(x11: X11Connection): Promise<X11Screens> {
     for (const { listener } of [...listeners]) listener();
   }
 
+  // Before the first look, so that no change is missed.
   randr?.SelectInput(x11.root, screenChange);
   x11.onEvent((event) => {
     const isWorkArea = event.name === 'PropertyNotify' && event.atom === x11.atom('_NET_WORKAREA');
     if (isWorkArea || event.name === 'RRScreenChangeNotify') refresh().catch(() => {});
   });
+  await refresh();
 
   function onChanged(listener: () => void): Unsubscribe {
     const subscription = { listener };

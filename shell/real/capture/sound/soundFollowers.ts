@@ -20,7 +20,7 @@ export function createSoundFollowers(env: Environment, tell: (window: ShellWindo
         if (windows.size === 0) close();
       });
       endWatch ??= watchSoundServer(env, (change) => {
-        if (/'(new|remove)' on source #/.test(change)) windows.forEach(tell);
+        if (!change || /'(new|remove)' on source #/.test(change)) windows.forEach(tell);
       });
     },
     close,

@@ -40,7 +40,7 @@ export async function openSystemAudio(env: Environment): Promise<SystemAudio> {
     return output;
   }
 
-  let output = await findOutput();
+  const output = await findOutput();
   await removeAbandoned();
   const name = `${sourcePrefix}${process.pid}`;
   const modules: string[] = [];
@@ -69,19 +69,28 @@ export async function openSystemAudio(env: Environment): Promise<SystemAudio> {
     throw error;
   });
 
-  /** The recording goes on with the output that the user changes to. */
+  /**
+   * The recording goes on with the output that the user changes to. Where it records now is asked each
+   * time: when an output is unplugged, the server moves the recording to wherever it likes.
+   */
   async function followOutput(): Promise<void> {
-    const newOutput = await findOutput();
-    if (newOutput === output) return;
-    const streams = (await pactl('list', 'source-outputs')).split('Source Output #');
+    const monitor = `${await findOutput()}.monitor`;
+    const [streams, sources] = [
+      (await pactl('list', 'source-outputs')).split('Source Output #'),
+      (await pactl('list', 'short', 'sources')).split('\n').map((line) => line.split('\t')),
+    ];
     const stream = streams.find((text) => text.includes(`Owner Module: ${modules[0]}\n`));
     if (!stream) return;
-    await pactl('move-source-output', String(Number.parseInt(stream, 10)), `${newOutput}.monitor`);
-    output = newOutput;
+    const current = sources.find(([id]) => stream.includes(`Source: ${id}\n`));
+    if (current?.[1] === monitor) return;
+    await pactl('move-source-output', String(Number.parseInt(stream, 10)), monitor);
   }
 
+  /** One after the other, so that the latest answer counts. */
+  let following = Promise.resolve();
   const endWatch = watchSoundServer(env, (change) => {
-    if (change.includes("'change' on server")) followOutput().catch(() => {});
+    if (change && !change.includes("'change' on server")) return;
+    following = following.then(followOutput).catch(() => {});
   });
 
   return {
