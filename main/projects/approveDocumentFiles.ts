@@ -4,6 +4,7 @@ import { listAnswering } from '../ground/folderReach';
 import { isJsonObject, type JsonObject } from '../ground/jsonFileStore';
 import { normalizeLocalPath } from '../ground/localPaths';
 import { listAudioSidecarPaths } from '../ground/recordingFiles';
+import { isLocalMedia } from './projectMedia';
 
 type PathList = readonly (string | null | undefined)[];
 
@@ -22,12 +23,7 @@ function listOwnWallpapers({ appSettings }: Pick<MainContext, 'appSettings'>): s
   const ofPresets = readList(appSettings.readAppSetting(editorPresetsKey)).map(
     (preset) => readObject(readObject(preset).snapshot).wallpaper,
   );
-  return [wallpaper, ...readList(customWallpapers), ...ofPresets].filter(isLocalWallpaper);
-}
-
-export function isLocalWallpaper(value: unknown): value is string {
-  const path = normalizeLocalPath(value);
-  return path !== null && /^(\/|\\\\|[a-z]:[\\/])/i.test(path) && !path.startsWith('/wallpapers/');
+  return [wallpaper, ...readList(customWallpapers), ...ofPresets].filter(isLocalMedia);
 }
 
 /**

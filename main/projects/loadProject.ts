@@ -5,6 +5,7 @@ import type { MainContext } from '../context';
 import { isDiskAnswering, UnreachableFolderError } from '../ground/folderReach';
 import { moveOutPictures } from '../settings/ownPictures';
 import { approveOnlyDocumentFiles } from './approveDocumentFiles';
+import { findProjectMedia } from './projectMedia';
 import {
   listProjectMedia,
   listRemoteMedia,
@@ -24,7 +25,7 @@ export type LoadProjectFromPath = (
 
 export function createProjectLoader(
   context: MainContext,
-  { rememberRecentProject, readVersion }: ProjectStores,
+  { rememberRecentProject, readVersion, noteAwayNames }: ProjectStores,
 ): LoadProjectFromPath {
   const { activeMedia, windows } = context;
   const askForRemoteMedia = createRemoteMediaQuestion(context);
@@ -37,10 +38,13 @@ export function createProjectLoader(
     const noteVersion = await readVersion(file);
     const stored = await readProjectFile(file);
     const wallpaper = moveOutPictures(context.directories, stored.editor.wallpaper);
-    const project =
+    const { project, awayNames } = await findProjectMedia(
       wallpaper === stored.editor.wallpaper
         ? stored
-        : { ...stored, editor: { ...stored.editor, wallpaper } };
+        : { ...stored, editor: { ...stored.editor, wallpaper } },
+      file,
+      context,
+    );
     const { videoPath, webcamPath } = await validateProjectMedia(project);
     const remoteMedia = await askForRemoteMedia(file, listRemoteMedia(project), chooser);
     // Another project was opened while this one was read from a slow disk.
@@ -58,6 +62,7 @@ export function createProjectLoader(
         activeMedia.currentRecordingSession = { videoPath, webcamPath, timeOffsetMs: 0 };
         // An editor that has the project open goes on with the version that it has read itself.
         noteVersion();
+        noteAwayNames(file, awayNames);
       },
     });
     await Promise.all([rememberRecentProject(file), markNeededRecordings(project)]);

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { basename } from 'node:path';
 import type { ProjectSaveMode } from '../../bridge/records/projects';
 import { isJsonObject, type JsonObject } from '../ground/jsonFileStore';
 
@@ -62,5 +63,6 @@ export function compareProjects(a: unknown, b: unknown): ProjectIdentity {
   if (firstId !== null && secondId !== null) return firstId === secondId ? 'same' : 'different';
   const [firstVideo, secondVideo] = [videoPathOf(a), videoPathOf(b)];
   if (firstVideo === null || secondVideo === null) return 'unknown';
-  return firstVideo === secondVideo ? 'same-video' : 'different';
+  // One of them may have been named anew since its folder was moved.
+  return basename(firstVideo) === basename(secondVideo) ? 'same-video' : 'different';
 }

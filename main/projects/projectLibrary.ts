@@ -2,8 +2,9 @@ import { open, readdir, stat } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
 import type { ProjectLibraryEntry, ProjectLibraryListing } from '../../bridge/records/projects';
 import type { MainContext } from '../context';
-import { existsInReach, listAnswering } from '../ground/folderReach';
+import { listAnswering } from '../ground/folderReach';
 import { normalizeLocalPath } from '../ground/localPaths';
+import { findProjectFile } from './projectMedia';
 import { isProjectFilePath, projectNameOfPath, projectThumbnailPath } from './projectPaths';
 import { projectsFolderIn } from './projectsFolder';
 import { findProjectThumbnail } from './projectThumbnail';
@@ -64,14 +65,17 @@ async function readVideoPath(projectPath: string): Promise<string | null> {
   }
 }
 
-async function isVideoMissing({ path, updatedAt }: ProjectLibraryEntry): Promise<boolean> {
+async function isVideoMissing(
+  { path, updatedAt }: ProjectLibraryEntry,
+  context: MainContext,
+): Promise<boolean> {
   let known = videoPaths.get(path);
   if (known?.updatedAt !== updatedAt) {
     known = { updatedAt, videoPath: await readVideoPath(path).catch(() => null) };
     videoPaths.set(path, known);
   }
   const { videoPath } = known;
-  return videoPath !== null && !(await existsInReach(videoPath));
+  return videoPath !== null && (await findProjectFile(videoPath, path, context)) === null;
 }
 
 /**
@@ -91,9 +95,10 @@ const rememberedCount = 16;
  * were saved in an earlier recordings folder are listed, too. Any of these folders may be out of reach.
  */
 export async function listProjectLibrary(
-  { activeMedia, approvedMedia, recordingsFolder }: MainContext,
+  context: MainContext,
   { readRecentProjects, changeRecentProjects }: RecentProjects,
 ): Promise<ProjectLibraryListing> {
+  const { activeMedia, approvedMedia, recordingsFolder } = context;
   const [current, ...earlier] = await recordingsFolder.listKnownDirectories();
   const projectsDir = projectsFolderIn(resolve(current));
   const folders = new Set([projectsDir, ...earlier.map((path) => projectsFolderIn(resolve(path)))]);
@@ -127,7 +132,7 @@ export async function listProjectLibrary(
 
   await Promise.all([
     ...entries.slice(0, CHECKED_ENTRIES).map(async (entry) => {
-      if (await isVideoMissing(entry)) entry.isVideoMissing = true;
+      if (await isVideoMissing(entry, context)) entry.isVideoMissing = true;
     }),
     // Projects may lie anywhere, and pages show their pictures.
     ...entries.map((entry) => approvedMedia.approveMediaPathWithRealpath(entry.thumbnailPath)),

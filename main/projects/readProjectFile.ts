@@ -5,8 +5,8 @@ import { existsInReach } from '../ground/folderReach';
 import { isJsonObject } from '../ground/jsonFileStore';
 import { isWebAddress, normalizeLocalPath, parseJsonText } from '../ground/localPaths';
 import { say } from '../texts/say';
-import { isLocalWallpaper } from './approveDocumentFiles';
 import { isProjectEnvelope, type ProjectEnvelope } from './projectEnvelope';
+import { isLocalMedia, listMediaNames } from './projectMedia';
 import { projectBackupPath } from './projectPaths';
 import { readProjectText } from './readProjectText';
 
@@ -85,27 +85,11 @@ export async function validateProjectMedia(project: unknown): Promise<ProjectMed
   };
 }
 
-const textsIn = (list: unknown, field: string) =>
-  (Array.isArray(list) ? list : [])
-    .map((entry) => (isJsonObject(entry) ? entry[field] : null))
-    .filter((text) => typeof text === 'string');
-
 /** The sounds and the background of a project, which the editor has to be let to play. */
 export function listProjectMedia({ editor }: ProjectEnvelope): string[] {
-  return [
-    // Files of earlier versions.
-    ...textsIn(editor.audioTracks, 'sourcePath'),
-    ...textsIn(editor.audioRegions, 'audioPath'),
-    ...textsIn([editor], 'wallpaper').filter(isLocalWallpaper),
-  ];
+  return listMediaNames({ editor: { ...editor, webcam: null } }).filter(isLocalMedia);
 }
 
 /** Whatever a project takes from the web. */
-export function listRemoteMedia(project: ProjectEnvelope): string[] {
-  const { editor } = project;
-  return [
-    ...listProjectMedia(project),
-    ...textsIn([editor], 'wallpaper'),
-    ...textsIn([editor.webcam], 'sourcePath'),
-  ].filter(isWebAddress);
-}
+export const listRemoteMedia = (project: ProjectEnvelope) =>
+  listMediaNames(project).filter(isWebAddress);

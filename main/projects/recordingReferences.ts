@@ -1,11 +1,11 @@
 import { readdir, writeFile } from 'node:fs/promises';
-import { dirname, extname, join, resolve } from 'node:path';
+import { basename, dirname, extname, join, resolve } from 'node:path';
 import type { MainContext } from '../context';
 import { listAnswering } from '../ground/folderReach';
 import { hasErrorCode } from '../ground/hasErrorCode';
-import { isJsonObject } from '../ground/jsonFileStore';
 import { normalizeLocalPath, parseJsonText, realpathOrNull } from '../ground/localPaths';
 import { isOwnRecording, neededMarkPath } from '../ground/recordingFiles';
+import { isLocalMedia, listMediaNames } from './projectMedia';
 import { isProjectFilePath } from './projectPaths';
 import { projectsFolderIn } from './projectsFolder';
 import { readProjectText } from './readProjectText';
@@ -28,18 +28,10 @@ async function listProjects(
 }
 
 /** The media files that a project needs to be opened as it was. */
-function listMedia(project: unknown): string[] {
-  if (!isJsonObject(project)) return [];
-  const editor = isJsonObject(project.editor) ? project.editor : {};
-  const sounds = Array.isArray(editor.audioRegions) ? editor.audioRegions : [];
-  return [
-    project.videoPath,
-    isJsonObject(editor.webcam) ? editor.webcam.sourcePath : null,
-    ...sounds.map((sound) => (isJsonObject(sound) ? sound.audioPath : null)),
-  ]
-    .map(normalizeLocalPath)
-    .filter((path) => path !== null);
-}
+const listMedia = (project: unknown) =>
+  listMediaNames(project)
+    .filter(isLocalMedia)
+    .map((name) => normalizeLocalPath(name)!);
 
 async function readMediaPaths(projectPath: string): Promise<string[]> {
   try {
@@ -74,7 +66,10 @@ async function markRecordings(files: readonly string[]): Promise<void> {
 }
 
 interface ProjectMediaReferences {
-  /** Every media file, and what it links to, that a project known to the program needs. */
+  /**
+   * The names of the recordings that projects known to the program need. Their folders don't matter: a
+   * project that was moved finds its recording by name.
+   */
   needed: ReadonlySet<string>;
   /** False while projects may lie on a disk that is away. */
   isComplete: boolean;
@@ -123,11 +118,13 @@ export async function collectProjectMediaReferences({
   const media: string[] = [];
   // One after another, because all of them together may not fit into memory.
   for (const project of projects) media.push(...(await readMediaPaths(project)));
-  const files = await findFiles(media);
+  const names = new Set(media.map((path) => basename(path)).filter(isOwnRecording));
+  const moved = known.flatMap((folder) => [...names].map((name) => join(folder, name)));
+  const files = await findFiles([...media, ...moved]);
   await markRecordings(files);
   const missing = [...folders].filter((folder) => !there.has(folder));
   return {
-    needed: new Set([...media.map((path) => resolve(path)), ...files]),
+    needed: new Set([...names, ...files.map((path) => basename(path))]),
     // The program's own folder only has no recordings yet.
     isComplete: missing.every((folder) => folder === directories.defaultRecordings),
   };

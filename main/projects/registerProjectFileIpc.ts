@@ -1,6 +1,7 @@
 import type { MainContext } from '../context';
 import { answerErrors } from '../ground/answerErrors';
 import { say } from '../texts/say';
+import { createAwayNames } from './awayNames';
 import { createProjectLoader, type LoadProjectFromPath } from './loadProject';
 import { createProjectFileWriter } from './projectFileWriter';
 import { listProjectLibrary } from './projectLibrary';
@@ -22,7 +23,11 @@ interface ProjectFiles {
 export function registerProjectFileIpc(context: MainContext): ProjectFiles {
   const { ipc, shell, activeMedia, windows } = context;
   const recentProjects = createRecentProjects(context.directories);
-  const stores = { ...createProjectFileWriter(shell.platform), ...recentProjects };
+  const stores = {
+    ...createProjectFileWriter(shell.platform),
+    ...recentProjects,
+    ...createAwayNames(),
+  };
   const loadProjectFromPath = createProjectLoader(context, stores);
 
   const onSaveError = (log: string) => ({ log, message: 'Failed to save project file' }) as const;

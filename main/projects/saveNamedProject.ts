@@ -130,7 +130,7 @@ export async function saveNamedProject(
   if (refusal !== null) return { success: false, message: refusal };
 
   if (isOwnFile) await renameInPlace(current, target);
-  const written = await writeProject(stores, target, projectData);
+  const written = await writeProject(stores, target, projectData, open ?? target);
   if (thumbnail === undefined && !isCopy && !isOwnFile && current !== null) {
     await copyFile(projectThumbnailPath(current), projectThumbnailPath(target)).catch(() => {});
   }

@@ -5,6 +5,7 @@ import type { MainContext } from '../context';
 import { addMissingExtension } from '../ground/addMissingExtension';
 import { isPathInside } from '../ground/localPaths';
 import { say } from '../texts/say';
+import type { AwayNames } from './awayNames';
 import { ensureProjectId, isProjectEnvelope, videoPathOf } from './projectEnvelope';
 import type { ProjectFileWriter } from './projectFileWriter';
 import { isProjectFilePath, projectExtension, sanitizeProjectName } from './projectPaths';
@@ -14,16 +15,18 @@ import { largestProjectBytes } from './readProjectText';
 import type { RecentProjects } from './recentProjects';
 import { markNeededRecordings } from './recordingReferences';
 
-export type ProjectStores = ProjectFileWriter & RecentProjects;
+export type ProjectStores = ProjectFileWriter & RecentProjects & AwayNames;
 
+/** `openedFrom` is the file that the editor got the project from. */
 export async function writeProject(
-  { writeProjectFileAtomically }: ProjectFileWriter,
+  { writeProjectFileAtomically, withAwayNames }: ProjectStores,
   path: string,
   project: ProjectData,
+  openedFrom = path,
 ): Promise<{ otherVersion?: string }> {
   // A text that couldn't be opened again must not replace a project.
   if (!isProjectEnvelope(project)) throw new Error('This is not a complete project');
-  const text = JSON.stringify(project, null, 2);
+  const text = JSON.stringify(withAwayNames(project, path, openedFrom), null, 2);
   if (Buffer.byteLength(text) > largestProjectBytes) throw new Error('This project is too large');
   const otherVersion = await writeProjectFileAtomically(path, text);
   await markNeededRecordings(project);

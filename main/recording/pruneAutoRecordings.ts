@@ -1,7 +1,7 @@
 import { readdir, stat } from 'node:fs/promises';
 import { basename, join, resolve } from 'node:path';
 import type { MainContext } from '../context';
-import { exists, realpathOrNull } from '../ground/localPaths';
+import { exists } from '../ground/localPaths';
 import {
   deleteRecordingFiles,
   isOwnRecording,
@@ -76,8 +76,7 @@ export async function pruneAutoRecordings(
   );
   const isNeeded = async (path: string) =>
     kept.has(path) ||
-    needed.has(path) ||
-    needed.has((await realpathOrNull(path)) ?? path) ||
+    needed.has(basename(path)) ||
     (!isComplete && Number(readRecordingNumber(basename(path))) < markedSince) ||
     (await exists(neededMarkPath(path))) ||
     (await hasProjectBesideRecording(path));
