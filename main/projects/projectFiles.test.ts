@@ -425,6 +425,107 @@ test('opening a project makes it current and lets pages read its media only', as
   expect(await page.request('load-current-project-file')).toMatchObject({ success: true, path });
 });
 
+/** What a project of another user names, and where all of it lies after a move to this home. */
+async function startInMovedHome() {
+  const started = await start();
+  const { directories, recordings, write } = started;
+  const home = dirname(directories.userData);
+  const was = (path: string) => path.replace(home, '/home/ada');
+  const media = {
+    video: join(recordings, 'recording-1.webm'),
+    webcam: join(recordings, 'recording-1-webcam.webm'),
+    song: join(home, 'Music/song.mp3'),
+    picture: join(directories.userData, 'pictures/sea.png'),
+  };
+  for (const path of Object.values(media)) await write(path, 'filmftyp');
+  const makeProject = ({ video, webcam, song, picture }: typeof media) => ({
+    version: 2,
+    projectId: 'film',
+    videoPath: video,
+    editor: {
+      wallpaper: picture,
+      webcam: { sourcePath: webcam },
+      audioRegions: [{ audioPath: song }],
+    },
+  });
+  const oldMedia = Object.fromEntries(Object.entries(media).map(([key, path]) => [key, was(path)]));
+  return {
+    ...started,
+    home,
+    was,
+    media,
+    present: makeProject(media),
+    old: makeProject(oldMedia as typeof media),
+  };
+}
+
+test('a project that was moved with all it shows and plays finds it, and names it anew when saved', async () => {
+  const { page, approvedMedia, inProjects, write, media, present, old } = await startInMovedHome();
+  const path = await write(inProjects('film.quillary'), old);
+  const { entries } = await page.request('list-project-files');
+  expect(entries.map(({ isVideoMissing }) => isVideoMissing)).toEqual([undefined]);
+  expect(await page.request('open-project-file-at-path', path)).toEqual({
+    success: true,
+    path,
+    project: present,
+  });
+  for (const file of Object.values(media)) {
+    expect(await approvedMedia.isApprovedLocalPath(file)).toBe(true);
+  }
+  expect(await exists(neededMarkPath(media.video))).toBe(true);
+  expect(await readJson(path)).toEqual(old);
+  await page.request('save-project-file', present, null, path);
+  expect(await readJson(path)).toEqual(present);
+});
+
+test('of files with the same name, a project takes the one that lies as its own did', async () => {
+  const { page, directories, write, project, recordings } = await start();
+  const folder = join(directories.temp, 'tour');
+  const path = await write(
+    join(folder, 'cut/film.quillary'),
+    project({ videoPath: '/home/ada/tour/raw/film.webm' }),
+  );
+  const found = async () => {
+    const reply = await page.request('open-project-file-at-path', path);
+    return (reply as { project?: { videoPath: string } }).project?.videoPath;
+  };
+  // The one in the recordings folder is there from the start.
+  expect(await found()).toBe(join(recordings, 'film.webm'));
+  const beside = await write(join(folder, 'cut/film.webm'), 'beside');
+  expect(await found()).toBe(beside);
+  const asBefore = await write(join(folder, 'raw/film.webm'), 'as before');
+  expect(await found()).toBe(asBefore);
+});
+
+test('a save keeps the name of a recording whose disk is away, also under another name', async () => {
+  const { page, directories, inProjects, write, project, recordings } = await start();
+  const disk = join(directories.temp, 'disk');
+  const away = join(disk, 'films/recording-1.webm');
+  await mkdir(disk);
+  const copy = await write(join(recordings, 'recording-1.webm'), 'film');
+  const path = await write(
+    inProjects('film.quillary'),
+    project({ projectId: 'film', videoPath: away }),
+  );
+  const opened = await page.request('open-project-file-at-path', path);
+  expect(opened).toMatchObject({ project: { videoPath: copy } });
+
+  const edited = project({ projectId: 'film', videoPath: copy, editor: { padding: 3 } });
+  await page.request('save-project-file', edited, null, path);
+  expect(await readJson(path)).toMatchObject({ videoPath: away, editor: { padding: 3 } });
+  await page.request('save-project-file-named', edited, 'tour', null, 'rename');
+  expect(await readJson(inProjects('tour.quillary'))).toMatchObject({ videoPath: away });
+  expect(await exists(path)).toBe(false);
+});
+
+test('after a move, the library lists projects that lie outside of its folders', async () => {
+  const { page, directories, home, was, write, old } = await startInMovedHome();
+  const path = await write(join(home, 'Documents/film.quillary'), old);
+  await write(join(directories.userData, 'recent-projects.json'), { paths: [was(path)] });
+  const { entries } = await page.request('list-project-files');
+  expect(entries).toMatchObject([{ path }]);
+});
+
 test('what a project takes from the web is loaded after the user agreed, once for that project', async () => {
   const { page, shell, mediaServer, inProjects, project, write } = await start();
   await mediaServer.startMediaServer();

@@ -25,10 +25,11 @@ export async function writeProjectThumbnail(
   if (!pngDataUrl.test(thumbnail)) throw new Error('Project thumbnail must be a PNG data URL.');
   try {
     await writeFile(path, Buffer.from(thumbnail.replace(pngDataUrl, ''), 'base64'));
+    return path;
   } catch (error) {
-    // A thumbnail that was written only in part is deleted.
+    // The project itself was saved, and on a full disk only its picture may have no room.
+    console.warn('The project has no picture:', error);
     await deleteFile(path).catch(() => {});
-    throw error;
+    return null;
   }
-  return path;
 }

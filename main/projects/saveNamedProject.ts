@@ -137,7 +137,10 @@ export async function saveNamedProject(
   await writeProjectThumbnail(target, thumbnail);
   await stores.rememberRecentProject(target);
   if (!isCopy && !isOwnFile && current !== null) {
-    await removeRenamedProject(stores, current, projectData);
+    await removeRenamedProject(stores, current, projectData).catch((error) =>
+      // As on a disk that is read-only. The project is saved under its new name all the same.
+      console.warn('The project that was renamed also keeps its old file:', error),
+    );
   }
   activeMedia.currentProjectPath = target;
   return {

@@ -208,6 +208,22 @@ test('old recordings go with their companions, all but those that someone needs'
   ]);
 });
 
+test('recordings stay that projects beside them need, though both come from another home', async () => {
+  const context = start();
+  const { add, write, names } = context;
+  for (let n = 1; n <= 30; n++) await add(`recording-${n}.webm`, { daysOld: n });
+  await write('Projects/film.quillary', { videoPath: '/home/ada/recordings/recording-28.webm' });
+  await write('tour.quillary', {
+    editor: { audioRegions: [{ audioPath: '/home/ada/recordings/recording-29.webm' }] },
+  });
+  await pruneAutoRecordings(context);
+  const left = (await names()).filter((name) => name.endsWith('.webm'));
+  expect(left).toHaveLength(22);
+  expect(left).toEqual(expect.arrayContaining(['recording-28.webm', 'recording-29.webm']));
+  // Wherever the project goes now.
+  expect(await names()).toContain('recording-28.webm.keep');
+});
+
 test('the twenty newest recordings stay whatever the clock says, and a needed one keeps its place among them', async () => {
   const context = start();
   const { add, names } = context;
