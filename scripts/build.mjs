@@ -6,7 +6,7 @@ import {
   ensureInstalled,
   modifiedAt,
   projectRoot,
-  requireOwnCheckout,
+  requireUnusedCheckout,
   runScript,
 } from './setup.mjs';
 
@@ -99,7 +99,7 @@ export async function buildStale({ force = false } = {}) {
     const newest = Math.max(...sources.map((source) => newestChange(join(projectRoot, source))));
     const stampPath = join(projectRoot, stamp);
     if (!force && modifiedAt(stampPath) > newest) continue;
-    requireOwnCheckout();
+    requireUnusedCheckout();
     console.log(`Building the ${name} …`);
     await build();
     writeFileSync(stampPath, '');

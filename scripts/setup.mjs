@@ -6,6 +6,7 @@ import { delimiter, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { continueWithFittingNode, isFittingNode, npmEnvironment } from './fittingNode.mjs';
 import { adviseInstall, translateNames } from './installAdvice.mjs';
+import { findRunningProgram } from './runningProgram.mjs';
 
 export const projectRoot = fileURLToPath(new URL('..', import.meta.url));
 
@@ -77,6 +78,16 @@ export function requireOwnCheckout(command = 'npm run build') {
   );
 }
 
+/** To be called before anything is replaced that a running program still reads. */
+export function requireUnusedCheckout() {
+  requireOwnCheckout();
+  const running = findRunningProgram(projectRoot);
+  if (running === null) return;
+  throw new SetupError(
+    `Quillary is running (process ${running}) and can’t be updated meanwhile. Quit it first, then try again.`,
+  );
+}
+
 function readIfThere(path) {
   try {
     return readFileSync(path, 'utf8');
@@ -92,7 +103,7 @@ function installPackages() {
   // Packages that are linked from another checkout would be emptied there.
   const folder = lstatSync(join(projectRoot, 'node_modules'), { throwIfNoEntry: false });
   if (folder?.isSymbolicLink()) return;
-  requireOwnCheckout();
+  requireUnusedCheckout();
   console.log('Fetching the npm packages it is built from: about a minute …');
   // All of them bring their native parts along, so none needs a script of its own.
   runQuietly('npm', ['ci', '--ignore-scripts', '--no-audit', '--no-fund'], {

@@ -38,5 +38,6 @@ await runScript(
     module.enableCompileCache?.(join(projectRoot, 'build/compiled'));
     module.createRequire(import.meta.url)('../build/main.js');
   },
-  { tell: showOnDesktop },
+  // Nobody watches an unattended export.
+  needsDisplay ? { tell: showOnDesktop } : {},
 );
