@@ -326,6 +326,25 @@ export function findPlayedSpans(passage: readonly FilmStretch[], span: Span): Sp
   return played;
 }
 
+/** What the film plays of a span where it plays most of it, in whole milliseconds. */
+export function findMostPlayed(film: Film, span: Span): Span[] {
+  let most: Span[] = [];
+  let mostMs = 0;
+  for (const passage of listPassages(film)) {
+    const parts: Span[] = [];
+    for (const played of findPlayedSpans(passage, span)) {
+      const startMs = Math.ceil(played.startMs);
+      const endMs = Math.floor(played.endMs);
+      const last = parts.at(-1);
+      if (last && startMs - last.endMs <= 1) last.endMs = Math.max(last.endMs, endMs);
+      else if (endMs > startMs) parts.push({ startMs, endMs });
+    }
+    const playedMs = parts.reduce((sum, { startMs, endMs }) => sum + endMs - startMs, 0);
+    if (playedMs > mostMs) [most, mostMs] = [parts, playedMs];
+  }
+  return most;
+}
+
 /**
  * Where on the timeline the spans of the recording are first shown, and until when there. What no clip
  * shows is left out.

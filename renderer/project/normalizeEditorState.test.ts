@@ -88,6 +88,7 @@ describe('regions', () => {
           words: [{ text: 'hello', startMs: 500, endMs: 900, leadingSpace: 1 }, { text: ' ' }],
         },
         { id: 'blank words', text: 'x', words: [{ text: '' }] },
+        { id: 'other words', text: 'a b', words: [{ text: 'b' }, { text: 'a' }] },
       ],
     });
     expect(autoCaptions).toEqual([
@@ -99,6 +100,7 @@ describe('regions', () => {
         words: [{ text: 'hello', startMs: 199, endMs: 200, leadingSpace: true }],
       },
       { id: 'blank words', startMs: 0, endMs: 1000, text: 'x' },
+      { id: 'other words', startMs: 0, endMs: 1000, text: 'a b' },
     ]);
   });
 });

@@ -184,13 +184,16 @@ function readWords(list: unknown, cue: Region): CaptionWord[] {
   return words;
 }
 
+/** The text holds where its words have been put in another order. */
 export function normalizeCaptionCues(list: unknown): CaptionCue[] {
   return readRegions(list, (region, stored) => {
     const words = readWords(stored.words, region);
-    return {
-      ...region,
-      text: typeof stored.text === 'string' ? stored.text.trim() : '',
-      ...(words.length > 0 ? { words } : {}),
-    };
+    const text = typeof stored.text === 'string' ? stored.text.trim() : '';
+    const isTimed =
+      words
+        .map((word) => word.text)
+        .join('')
+        .replace(/\s/g, '') === text.replace(/\s/g, '');
+    return { ...region, text, ...(words.length > 0 && isTimed ? { words } : {}) };
   }).filter((cue) => cue.text !== '');
 }

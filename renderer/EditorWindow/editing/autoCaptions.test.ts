@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import type { AutoCaptionResult } from '../../../bridge/records/captions';
 import { createTestDocument } from '../document/testing';
+import { createTimelineProjection } from '../document/timelineProjection';
 import { createAutoCaptionController } from './autoCaptions';
 
 afterEach(() => {
@@ -21,6 +22,7 @@ function openCaptions(result: AutoCaptionResult = { success: true, cues: [cue] }
       notify: { success: toast, error: toast, info: toast, warning: toast },
     },
     controller,
+    createTimelineProjection(stores),
   );
   return { main, stores, controller, toasts, captions, generateAutoCaptions };
 }

@@ -8,6 +8,7 @@ import { describeError } from '../document/describeError';
 import type { DocumentContext } from '../document/documentContext';
 import type { ProjectController } from '../document/lifecycle/projectController';
 import { getCurrentSourcePath } from '../document/projectSnapshot';
+import type { TimelineProjection } from '../document/timelineProjection';
 import { applyCaptionTextEdit } from './captionTextEdits';
 
 export interface AutoCaptionController {
@@ -28,6 +29,7 @@ export interface AutoCaptionController {
 export function createAutoCaptionController(
   { stores, notify }: Pick<DocumentContext, 'stores' | 'notify'>,
   { status, lifecycle, history }: Pick<ProjectController, 'status' | 'lifecycle' | 'history'>,
+  projection: Pick<TimelineProjection, 'film'>,
 ): AutoCaptionController & { connect(): () => void } {
   const { project, timeline, appearance, ui, parts } = stores;
 
@@ -207,7 +209,8 @@ export function createAutoCaptionController(
       await findBridge().cancelAutoCaptions?.();
     },
     handleSaveAutoCaptionEdit(target, text) {
-      timeline.getState().setAutoCaptions((cues) => applyCaptionTextEdit(cues, target, text));
+      const { setAutoCaptions } = timeline.getState();
+      setAutoCaptions((cues) => applyCaptionTextEdit(cues, target, text, projection.film));
       notify.success(say('settings.captions.editSaved'));
     },
   };

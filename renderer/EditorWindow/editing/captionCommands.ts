@@ -68,11 +68,11 @@ export function createCaptionCommands(
       timeline.setState({ selectedCaptionId: id });
     },
     handleCaptionTextEdit(id: string, text: string) {
-      setAutoCaptions((cues) => editCueText(cues, id, text));
+      setAutoCaptions((cues) => editCueText(cues, id, text, projection.film));
     },
     /** Source time, as for splitting. */
     handleCaptionRetime(id: string, span: Span) {
-      change((cues) => retimeCaptionCue(cues, id, span));
+      change((cues) => retimeCaptionCue(cues, id, span, projection.film));
     },
     /** The caption's block was dragged to this place on the timeline, or one of its edges. */
     handleCaptionSpanChange(id: string, span: TimelineSpan) {
@@ -82,13 +82,13 @@ export function createCaptionCommands(
       const to = projection.mapTimelineSpanToSource(span);
       if (!from || !to) return;
       const middleMs = projection.mapTimelineTimeToSourceTime((span.start + span.end) / 2);
-      change((cues) => retimeShownPart(cues, id, { from, to, middleMs }));
+      change((cues) => retimeShownPart(cues, id, { from, to, middleMs }, projection.film));
     },
     handleCaptionSplit(id: string, sourceMs: number) {
-      change((cues) => splitCaptionCueAt(cues, id, sourceMs));
+      change((cues) => splitCaptionCueAt(cues, id, sourceMs, projection.film));
     },
     handleCaptionMerge(firstId: string, secondId: string) {
-      change((cues) => mergeCaptionCuePair(cues, firstId, secondId));
+      change((cues) => mergeCaptionCuePair(cues, firstId, secondId, projection.film));
     },
     handleCaptionDelete(id: string) {
       cancelInlineEdit();

@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import { deriveFilm } from '../../mediaTiming/film';
 import type { CaptionCue } from '../../project/types';
 import {
   distributeWordTimings,
@@ -8,6 +9,9 @@ import {
   splitCaptionCueAt,
 } from './captionEdits';
 import { applyCaptionTextEdit, editCueText } from './captionTextEdits';
+
+/** All of the recording. */
+const film = deriveFilm({});
 
 type WordSpec = [text: string, startMs: number, endMs: number];
 
@@ -62,7 +66,7 @@ describe('editing text', () => {
         ['text', 500, 1000],
       ]),
     ];
-    const [edited] = editCueText(cues, 'a', ' three  new words ');
+    const [edited] = editCueText(cues, 'a', ' three  new words ', film);
     expect(edited?.text).toBe('three new words');
     expect(times(edited?.words)).toEqual([
       [0, 333],
@@ -78,10 +82,11 @@ describe('editing text', () => {
       cue('c', 5000, 6000, undefined, 'untouched'),
     ];
     const target = targetOf(cues.slice(0, 2));
-    const texts = (text: string) => applyCaptionTextEdit(cues, target, text).map((c) => c.text);
+    const texts = (text: string) =>
+      applyCaptionTextEdit(cues, target, text, film).map((c) => c.text);
     expect(texts('v w x y z')).toEqual(['v w x', 'y z', 'untouched']);
     expect(texts('only')).toEqual(['only', '', 'untouched']);
-    expect(applyCaptionTextEdit(cues, target, '  ')).toBe(cues);
+    expect(applyCaptionTextEdit(cues, target, '  ', film)).toBe(cues);
   });
 
   test('keeps the words of a cue that are not on the screen', () => {
@@ -93,14 +98,14 @@ describe('editing text', () => {
       ]),
     ];
     const { words } = targetOf(cues);
-    const [edited] = applyCaptionTextEdit(cues, { words: words.slice(1, 2) }, 'new');
+    const [edited] = applyCaptionTextEdit(cues, { words: words.slice(1, 2) }, 'new', film);
     expect(edited?.text).toBe('x new z');
   });
 
   test('a cue that was only typed gets no word times', () => {
-    const [typed] = editCueText([cue('a', 0, 1000)], 'a', ' hello  there ');
+    const [typed] = editCueText([cue('a', 0, 1000)], 'a', ' hello  there ', film);
     expect(typed).toEqual(cue('a', 0, 1000, undefined, 'hello there'));
-    expect(editCueText([typed!], 'a', 'bye')).toEqual([cue('a', 0, 1000, undefined, 'bye')]);
+    expect(editCueText([typed!], 'a', 'bye', film)).toEqual([cue('a', 0, 1000, undefined, 'bye')]);
   });
 });
 
@@ -112,17 +117,22 @@ describe('moving a cue', () => {
         ['y', 1500, 2000],
       ]),
     ];
-    const [moved] = retimeCaptionCue(cues, 'a', { startMs: 3000, endMs: 5000 });
+    const [moved] = retimeCaptionCue(cues, 'a', { startMs: 3000, endMs: 5000 }, film);
     expect(times(moved?.words)).toEqual([
       [3000, 4000],
       [4000, 5000],
     ]);
-    expect(retimeCaptionCue(cues, 'a', { startMs: 1000.2, endMs: 2000 })).toBe(cues);
+    expect(retimeCaptionCue(cues, 'a', { startMs: 1000.2, endMs: 2000 }, film)).toBe(cues);
   });
 
   test('leaves every word at least a millisecond', () => {
     const words = ['a', 'b', 'c', 'd', 'e'].map((text, i): WordSpec => [text, i * 2, i * 2 + 2]);
-    const [short] = retimeCaptionCue([cue('a', 0, 1000, words)], 'a', { startMs: 9, endMs: 10 });
+    const [short] = retimeCaptionCue(
+      [cue('a', 0, 1000, words)],
+      'a',
+      { startMs: 9, endMs: 10 },
+      film,
+    );
     expect(short).toMatchObject({ startMs: 9, endMs: 14, text: 'a b c d e' });
     expect(times(short?.words)).toEqual([9, 10, 11, 12, 13].map((ms) => [ms, ms + 1]));
   });
@@ -134,17 +144,19 @@ test('a cue is split at the pause nearest to the time', () => {
     ['b', 600, 1000],
     ['c', 1100, 1500],
   ];
-  const [left, right] = splitCaptionCueAt([cue('x', 0, 1500, words)], 'x', 1000);
+  const [left, right] = splitCaptionCueAt([cue('x', 0, 1500, words)], 'x', 1000, film);
   expect(left).toMatchObject({ id: 'x', startMs: 0, endMs: 1000, text: 'a b' });
   expect(right).toMatchObject({ startMs: 1100, endMs: 1500, text: 'c' });
   expect(right?.id).toMatch(/^caption-.+/);
   const single = [cue('y', 0, 100, undefined, 'word')];
-  expect(splitCaptionCueAt(single, 'y', 50)).toBe(single);
+  expect(splitCaptionCueAt(single, 'y', 50, film)).toBe(single);
 });
 
 test('a cue is split between its words also where no blanks stand between them', () => {
   const split = (text: string) =>
-    splitCaptionCueAt([cue('a', 0, 1000, undefined, text)], 'a', 560).map((part) => part.text);
+    splitCaptionCueAt([cue('a', 0, 1000, undefined, text)], 'a', 560, film).map(
+      (part) => part.text,
+    );
   expect(split('録画方法を学びます')).toEqual(['録画方法を', '学びます']);
   expect(split('สวัสดีครับ')).toEqual(['สวัสดี', 'ครับ']);
   expect(split('state-of-the-art')).toEqual(['state-of-the-art']);
@@ -156,9 +168,9 @@ test('only neighbours are merged, in their order', () => {
     cue('a', 0, 10, undefined, 'a'),
     cue('b', 10, 20),
   ];
-  expect(mergeCaptionCuePair(cues, 'a', 'c')).toBe(cues);
-  expect(mergeCaptionCuePair(cues, 'b', 'a')).toBe(cues);
-  const merged = mergeCaptionCuePair([cues[0]!, cues[1]!], 'a', 'c');
+  expect(mergeCaptionCuePair(cues, 'a', 'c', film)).toBe(cues);
+  expect(mergeCaptionCuePair(cues, 'b', 'a', film)).toBe(cues);
+  const merged = mergeCaptionCuePair([cues[0]!, cues[1]!], 'a', 'c', film);
   expect(merged).toMatchObject([{ id: 'a', startMs: 0, endMs: 30, text: 'a c' }]);
 });
 
@@ -170,11 +182,13 @@ test('no edit puts blanks between words that are written without, as in Japanese
   }));
   const cues = [{ id: 'a', startMs: 0, endMs: 500, text: '今日は録画', words }];
   const texts = (edited: CaptionCue[]) => edited.map(({ text }) => text);
-  expect(texts(retimeCaptionCue(cues, 'a', { startMs: 0, endMs: 900 }))).toEqual(['今日は録画']);
-  const [left, right] = splitCaptionCueAt(cues, 'a', 300);
+  expect(texts(retimeCaptionCue(cues, 'a', { startMs: 0, endMs: 900 }, film))).toEqual([
+    '今日は録画',
+  ]);
+  const [left, right] = splitCaptionCueAt(cues, 'a', 300, film);
   expect(texts([left!, right!])).toEqual(['今日は', '録画']);
-  expect(texts(mergeCaptionCuePair([left!, right!], 'a', right!.id))).toEqual(['今日は録画']);
+  expect(texts(mergeCaptionCuePair([left!, right!], 'a', right!.id, film))).toEqual(['今日は録画']);
   const { words: targets } = targetOf(cues);
-  const edited = applyCaptionTextEdit(cues, { words: targets.slice(0, 2) }, '明日');
+  const edited = applyCaptionTextEdit(cues, { words: targets.slice(0, 2) }, '明日', film);
   expect(texts(edited)).toEqual(['明日は録画']);
 });

@@ -1,6 +1,8 @@
+import { type Film, findMostPlayed } from '../../mediaTiming/film';
 import { clamp } from '../../project/clamp';
 import type { CaptionCue, CaptionWord, Span } from '../../project/types';
-import { splitAtWords, timeParts } from '../../scene/captions/splitWideWords';
+import { findShownWords, findWordsInOrder, hasSameTime } from '../../scene/captions/filmCaptions';
+import { splitAtWords } from '../../scene/captions/splitWideWords';
 import { unspacedScript } from '../../scene/lineBreaks';
 
 // All times are on the recording's clock. Functions that change nothing return the list they got.
@@ -40,12 +42,10 @@ export function joinCaptionWords(words: readonly CaptionWord[]): string {
 const bySpan = (a: Span, b: Span) => a.startMs - b.startMs || a.endMs - b.endMs;
 
 /** No blank goes before the first word. Between others there may be none, as in Japanese. */
-export function sortCaptionWords(words: readonly CaptionWord[]): CaptionWord[] {
-  return [...words].sort(bySpan).map(({ leadingSpace, startsLine, ...word }, index) => ({
-    ...word,
-    ...(index > 0 && leadingSpace && { leadingSpace }),
-    ...(index > 0 && startsLine && { startsLine }),
-  }));
+export function trimCaptionWords([first, ...others]: readonly CaptionWord[]): CaptionWord[] {
+  if (!first) return [];
+  const { leadingSpace: _, startsLine: __, ...word } = first;
+  return [word, ...others];
 }
 
 function putBlankBefore([first, ...others]: readonly CaptionWord[]): CaptionWord[] {
@@ -74,19 +74,44 @@ export function createCaptionId(): string {
 }
 
 /**
- * When there are fewer milliseconds than words, several words get the same time, so that none
- * leaves the span.
+ * Gives each word its share of the spans, within one of them. When there are fewer milliseconds than
+ * words, several words get the same time.
  */
-export function distributeWordTimings(text: string, fromMs: number, toMs: number): CaptionWord[] {
-  const words = [...normalizeCaptionText(text).matchAll(/([ \n]?)([^ \n]+)/g)];
-  const start = Math.max(0, Math.round(fromMs));
-  const end = Math.max(start + 1, Math.round(toMs));
-  const edge = (index: number) => Math.round(start + ((end - start) * index) / words.length);
-  return words.map(([, blank = '', word = ''], index) => {
-    const startMs = clamp(edge(index), start, end - 1);
-    const endMs = clamp(edge(index + 1), startMs + 1, end);
-    return { text: word, startMs, endMs, ...readBlank(blank) };
+export function spreadWords<Word extends CaptionWord>(
+  words: readonly Word[],
+  spans: readonly Span[],
+  measure: (word: Word) => number = () => 1,
+): Word[] {
+  const totalMs = spans.reduce((sum, { startMs, endMs }) => sum + endMs - startMs, 0);
+  const total = words.reduce((sum, word) => sum + measure(word), 0);
+  let taken = 0;
+  return words.map((word) => {
+    const fromMs = (totalMs * taken) / total;
+    taken += measure(word);
+    const toMs = (totalMs * taken) / total;
+    let passedMs = 0;
+    const parts = spans.map((span) => {
+      const startMs = span.startMs + Math.max(0, fromMs - passedMs);
+      const endMs = Math.min(span.endMs, span.startMs + toMs - passedMs);
+      passedMs += span.endMs - span.startMs;
+      return { span, startMs, endMs };
+    });
+    const { span, ...part } = parts.reduce((longest, other) =>
+      other.endMs - other.startMs > longest.endMs - longest.startMs ? other : longest,
+    );
+    const startMs = clamp(Math.round(part.startMs), span.startMs, span.endMs - 1);
+    return { ...word, startMs, endMs: clamp(Math.round(part.endMs), startMs + 1, span.endMs) };
   });
+}
+
+export function distributeWordTimings(text: string, fromMs: number, toMs: number): CaptionWord[] {
+  const startMs = Math.max(0, Math.round(fromMs));
+  const span = { startMs, endMs: Math.max(startMs + 1, Math.round(toMs)) };
+  const words = [...normalizeCaptionText(text).matchAll(/([ \n]?)([^ \n]+)/g)];
+  return spreadWords(
+    words.map(([, blank = '', word = '']) => ({ text: word, ...span, ...readBlank(blank) })),
+    [span],
+  );
 }
 
 /** The cue's words, each with a time inside it, also when only its text is known. */
@@ -105,32 +130,89 @@ export function getCueWords(cue: CaptionCue): CaptionWord[] {
   });
 }
 
+/** Puts words where the film plays something of a span; where it plays nothing, anywhere in it. */
+export function spreadOverFilm<Word extends CaptionWord>(
+  words: readonly Word[],
+  film: Film,
+  span: Span,
+  measure?: (word: Word) => number,
+): Word[] {
+  const played = findMostPlayed(film, span);
+  return spreadWords(words, played.length > 0 ? played : [span], measure);
+}
+
+/** Words that were only typed get times that the film plays. */
+function timeCueWords(cue: CaptionCue, film: Film): CaptionWord[] {
+  const words = getCueWords(cue);
+  return cue.words?.length ? words : spreadOverFilm(words, film, cue);
+}
+
+/**
+ * Words that were on the screen stay there when a cue's time changes: where the film doesn't play theirs,
+ * they share that of the nearest word that is shown, or else what the film plays of the cue.
+ */
+function keepWordsShown(
+  cue: CaptionCue,
+  words: readonly CaptionWord[],
+  wereShown: readonly boolean[],
+  film: Film,
+): CaptionWord[] {
+  const areShown = findShownWords(film, words);
+  const shown = words.filter((_, index) => areShown[index]);
+  const lost = words.filter((_, index) => wereShown[index] && !areShown[index]);
+  const played = shown.length > 0 ? [] : findMostPlayed(film, cue);
+  const spread = played.length > 0 ? spreadWords(lost, played) : [];
+  if (shown.length === 0 && spread.length === 0) return [...words];
+  const places = new Map(words.map((word, index) => [word, index]));
+  return words.map((word, index) => {
+    const lostPlace = lost.indexOf(word);
+    if (lostPlace < 0) return word;
+    if (spread.length > 0) return spread[lostPlace]!;
+    const distance = (other: CaptionWord) => Math.abs(places.get(other)! - index);
+    const { startMs, endMs } = shown.reduce((nearest, other) =>
+      distance(other) < distance(nearest) ? other : nearest,
+    );
+    return { ...word, startMs, endMs };
+  });
+}
+
+/** Stretches words from one span to another. Those that share a time still do. */
+function moveWords(words: readonly CaptionWord[], from: Span, to: Span): CaptionWord[] {
+  const scale = (to.endMs - to.startMs) / (from.endMs - from.startMs);
+  const move = (ms: number) => Math.round(to.startMs + (ms - from.startMs) * scale);
+  const moved = new Map<string, Span>();
+  const keyOf = ({ startMs, endMs }: Span) => `${startMs}-${endMs}`;
+  const times = [...new Map(words.map((word) => [keyOf(word), word])).values()].sort(bySpan);
+  let earliestMs = to.startMs;
+  for (const [index, time] of times.entries()) {
+    // Every word after this one needs a millisecond too.
+    const latestMs = to.endMs - (times.length - index);
+    const startMs = clamp(move(time.startMs), earliestMs, latestMs);
+    earliestMs = clamp(move(time.endMs), startMs + 1, latestMs + 1);
+    moved.set(keyOf(time), { startMs, endMs: earliestMs });
+  }
+  return words.map((word) => ({ ...word, ...moved.get(keyOf(word)) }));
+}
+
 /** Moves or resizes a cue; its words are stretched along. */
-export function retimeCaptionCue(cues: CaptionCue[], cueId: string, span: Span): CaptionCue[] {
+export function retimeCaptionCue(
+  cues: CaptionCue[],
+  cueId: string,
+  span: Span,
+  film: Film,
+): CaptionCue[] {
   const cue = cues.find(({ id }) => id === cueId);
   if (!cue) return cues;
   const words = cue.words?.length ? getCueWords(cue) : [];
   const startMs = Math.max(0, Math.round(span.startMs));
   const endMs = Math.max(startMs + Math.max(1, words.length), Math.round(span.endMs));
   if (startMs === cue.startMs && endMs === cue.endMs) return cues;
-
-  const scale = (endMs - startMs) / (cue.endMs - cue.startMs);
-  const move = (ms: number) => Math.round(startMs + (ms - cue.startMs) * scale);
-  const moved: CaptionWord[] = [];
-  words.forEach((word, index) => {
-    // Every word after this one needs a millisecond too.
-    const latestStartMs = endMs - (words.length - index);
-    const start = clamp(move(word.startMs), moved.at(-1)?.endMs ?? startMs, latestStartMs);
-    const end = clamp(move(word.endMs), start + 1, latestStartMs + 1);
-    moved.push({ ...word, startMs: start, endMs: end });
-  });
-  const sorted = sortCaptionWords(moved);
-  const retimed: CaptionCue = {
-    ...cue,
-    startMs,
-    endMs,
-    ...(sorted.length > 0 ? { text: joinCaptionWords(sorted), words: sorted } : {}),
-  };
+  const retimed: CaptionCue = { ...cue, startMs, endMs };
+  if (words.length > 0) {
+    const wereShown = findShownWords(film, words);
+    const moved = moveWords(words, cue, retimed);
+    retimed.words = keepWordsShown(retimed, moved, wereShown, film);
+  }
   return sortCaptionCues(cues.map((other) => (other === cue ? retimed : other)));
 }
 
@@ -150,6 +232,7 @@ export function retimeShownPart(
   cues: CaptionCue[],
   cueId: string,
   { from, to, middleMs }: ShownPartChange,
+  film: Film,
 ): CaptionCue[] {
   const cue = cues.find(({ id }) => id === cueId);
   const isStartHeld = to.startMs === from.startMs;
@@ -164,46 +247,71 @@ export function retimeShownPart(
   const heldMs = isStartHeld ? to.startMs : movedMs;
   const others = cues.filter((other) => other !== cue);
   const room = findRoomForCue(others, span, heldMs);
-  return room && room.startMs <= heldMs ? retimeCaptionCue(cues, cueId, room) : cues;
+  return room && room.startMs <= heldMs ? retimeCaptionCue(cues, cueId, room, film) : cues;
 }
 
 /** What stands between two blanks may be a whole sentence. */
 function splitUnspacedText(word: CaptionWord): CaptionWord[] {
   if (!unspacedScript.test(word.text)) return [word];
-  const [first, ...others] = timeParts(word, splitAtWords(word.text));
-  return [{ ...word, ...first }, ...others];
+  const { leadingSpace: _, startsLine: __, ...time } = word;
+  return splitAtWords(word.text).map((text, index) => ({ ...(index > 0 ? time : word), text }));
 }
+
+/** Words that share a time get their own parts of it. */
+function partSharedTimes(words: readonly CaptionWord[], film: Film): CaptionWord[] {
+  const parted = new Map<CaptionWord, CaptionWord>();
+  for (const word of words) {
+    if (parted.has(word)) continue;
+    const group = words.filter((other) => hasSameTime(other, word));
+    const parts = group.length > 1 ? spreadOverFilm(group, film, word, measureWord) : group;
+    for (const [index, part] of parts.entries()) parted.set(group[index]!, part);
+  }
+  return words.map((word) => parted.get(word)!);
+}
+
+const measureWord = ({ text }: CaptionWord) => text.length;
 
 /** Splits a cue at the pause between words that is nearest to the time. */
 export function splitCaptionCueAt(
   cues: CaptionCue[],
   cueId: string,
   sourceMs: number,
+  film: Film,
 ): CaptionCue[] {
   const cue = cues.find(({ id }) => id === cueId);
-  const words = cue ? getCueWords(cue).flatMap(splitUnspacedText) : [];
-  if (!cue || words.length < 2) return cues;
-  let split = { before: 1, distance: Number.POSITIVE_INFINITY };
+  if (!cue) return cues;
+  const words = timeCueWords(cue, film).flatMap(splitUnspacedText);
+  const parted = partSharedTimes(words, film);
+  const inOrder = findWordsInOrder(parted);
+  const wereShown = findShownWords(film, words);
+  /** Whether a part of the cue has a time at which the film can show its words. */
+  const canStand = (from: number, to: number) => {
+    const shown = parted.slice(from, to).filter((_, index) => wereShown[from + index]);
+    return shown.length === 0 || shown.some((word) => inOrder.has(word));
+  };
+  let split = { before: 0, distance: Number.POSITIVE_INFINITY };
   for (let before = 1; before < words.length; before++) {
-    const middle = (words[before - 1]!.endMs + words[before]!.startMs) / 2;
-    const distance = Math.abs(middle - sourceMs);
+    const [last, next] = [parted[before - 1]!, parted[before]!];
+    if (!inOrder.has(last) || !inOrder.has(next)) continue;
+    if (!canStand(0, before) || !canStand(before, words.length)) continue;
+    const distance = Math.abs((last.endMs + next.startMs) / 2 - sourceMs);
     if (distance < split.distance) split = { before, distance };
   }
-  const leftWords = sortCaptionWords(words.slice(0, split.before));
-  const rightWords = sortCaptionWords(words.slice(split.before));
-  const left: CaptionCue = {
-    ...cue,
-    endMs: words[split.before - 1]!.endMs,
-    text: joinCaptionWords(leftWords),
-    words: leftWords,
+  const { before } = split;
+  if (before === 0) return cues;
+  const take = (from: number, to: number, span: Span, id: string): CaptionCue => {
+    const own = words.slice(from, to).map((word, index) => {
+      const isParted = hasSameTime(word, words[before - 1]!) && hasSameTime(word, words[before]!);
+      return isParted ? parted[from + index]! : word;
+    });
+    const part = { ...cue, ...span, id, words: trimCaptionWords(own) };
+    const kept = keepWordsShown(part, getCueWords(part), wereShown.slice(from, to), film);
+    return { ...part, text: joinCaptionWords(kept), words: kept };
   };
-  const right: CaptionCue = {
-    ...cue,
-    id: createCaptionId(),
-    startMs: words[split.before]!.startMs,
-    text: joinCaptionWords(rightWords),
-    words: rightWords,
-  };
+  const { endMs } = parted[before - 1]!;
+  const { startMs } = parted[before]!;
+  const left = take(0, before, { startMs: cue.startMs, endMs }, cue.id);
+  const right = take(before, words.length, { startMs, endMs: cue.endMs }, createCaptionId());
   return sortCaptionCues(cues.flatMap((other) => (other === cue ? [left, right] : [other])));
 }
 
@@ -212,16 +320,17 @@ export function mergeCaptionCuePair(
   cues: CaptionCue[],
   firstId: string,
   secondId: string,
+  film: Film,
 ): CaptionCue[] {
   const sorted = sortCaptionCues(cues);
   const index = sorted.findIndex(({ id }) => id === firstId);
   const first = sorted[index];
   const second = sorted[index + 1];
   if (!first || second?.id !== secondId) return cues;
-  const added = getCueWords(second);
+  const added = timeCueWords(second, film);
   const isUnspaced = unspacedScript.test(added[0]?.text ?? '');
-  const words = sortCaptionWords([
-    ...getCueWords(first),
+  const words = trimCaptionWords([
+    ...timeCueWords(first, film),
     ...(isUnspaced ? added : putBlankBefore(added)),
   ]);
   const merged: CaptionCue = {

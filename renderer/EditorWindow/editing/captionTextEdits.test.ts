@@ -17,6 +17,7 @@ function spoken(text: string, { isTimed = true, blank = ' ' } = {}): CaptionCue 
   return { id: 'a', startMs: 0, endMs: 500 * texts.length, text, ...(isTimed && { words }) };
 }
 
+const wholeFilm = deriveFilm({});
 /** Without the second from 1 to 2 s. */
 const film = deriveFilm({
   clipRegions: [
@@ -42,12 +43,12 @@ const timesOf = (cue: CaptionCue | undefined) =>
 describe('words that an edit leaves alone keep their times', () => {
   test.each([
     ['one two tree four', 'one two three four', [1000, 1500]],
-    ['one two four', 'one two three four', [750, 1000]],
-    ['two three', 'one two three', [0, 250]],
+    ['one two four', 'one two three four', [500, 1000]],
+    ['two three', 'one two three', [0, 500]],
     ['One tow three for five', 'one tow three four five', [0, 500]],
     ['one two a b three', 'one two three', null],
   ])('%s becomes %s', (before, after, time) => {
-    const [edited] = editCueText([spoken(before)], 'a', after);
+    const [edited] = editCueText([spoken(before)], 'a', after, wholeFilm);
     expect(edited?.text).toBe(after);
     const changed = after.split(' ').find((word) => !before.split(' ').includes(word));
     const found = timesOf(edited)?.find(([text]) => text === changed);
@@ -64,18 +65,23 @@ test.each([
   const target = showCaption(cues);
   expect(target.text).toBe(isTimed ? 'Open the now' : shown);
   for (const typed of ['Click here and there for all of it', 'Open it', 'Open the new\nsettings']) {
-    const edited = applyCaptionTextEdit(cues, target, typed);
+    const edited = applyCaptionTextEdit(cues, target, typed, film);
     expect(showCaption(edited).text).toBe(typed);
   }
 });
 
 test('a typed line break stays, also when the text is changed again', () => {
   for (const isTimed of [true, false]) {
-    const broken = editCueText([spoken('one two three', { isTimed })], 'a', ' one \n\n two  three');
+    const broken = editCueText(
+      [spoken('one two three', { isTimed })],
+      'a',
+      ' one \n\n two  three',
+      film,
+    );
     expect(broken[0]?.text).toBe('one\ntwo three');
-    expect(editCueText(broken, 'a', 'one\ntwo four')[0]?.text).toBe('one\ntwo four');
-    expect(editCueText(broken, 'a', 'one two three')[0]?.text).toBe('one two three');
-    expect(editCueText(broken, 'a', 'one 100\u00A0€')[0]?.text).toBe('one 100\u00A0€');
+    expect(editCueText(broken, 'a', 'one\ntwo four', film)[0]?.text).toBe('one\ntwo four');
+    expect(editCueText(broken, 'a', 'one two three', film)[0]?.text).toBe('one two three');
+    expect(editCueText(broken, 'a', 'one 100\u00A0€', film)[0]?.text).toBe('one 100\u00A0€');
   }
 });
 
@@ -85,6 +91,26 @@ test('a caption of several lines in a script without blanks is edited without th
   for (const word of cues[0]!.words!) delete word.leadingSpace;
   const target = showCaption(cues);
   expect(target.text).toBe('我们开设置然后选择麦克风和摄像头');
-  const [edited] = applyCaptionTextEdit(cues, target, '我们开设置然后打开麦克风和摄像头');
+  const [edited] = applyCaptionTextEdit(cues, target, '我们开设置然后打开麦克风和摄像头', film);
   expect(edited?.text).toBe('我们先打开设置然后打开麦克风和摄像头');
+});
+
+test('typing letter by letter, and taking it back, leaves all words their times', () => {
+  const cues = [spoken('open the settings')];
+  let edited = cues;
+  const type = (text: string) => {
+    edited = editCueText(edited, 'a', text, wholeFilm);
+    expect(edited[0]?.text).toBe(text.trim().replace('  ', ' '));
+  };
+  const added = 'and now we';
+  for (let round = 0; round < 3; round++) {
+    for (let length = 1; length <= added.length; length++) {
+      type(`${added.slice(0, length)} open the settings`);
+    }
+    for (let length = added.length; length >= 0; length--) {
+      type(`${added.slice(0, length)} open the settings`);
+    }
+    for (const last of ['settin', 'sett ings', 'settin gs a', 'settings']) type(`open the ${last}`);
+  }
+  expect(edited).toEqual(cues);
 });

@@ -1,14 +1,16 @@
+import type { Film } from '../../mediaTiming/film';
 import type { CaptionCue, CaptionWord, Span } from '../../project/types';
+import { findShownWords, hasSameTime } from '../../scene/captions/filmCaptions';
 import type { CaptionEditTarget } from '../../scene/captions/layoutCaptions';
 import { unspacedScript } from '../../scene/lineBreaks';
 import {
   type Blank,
-  distributeWordTimings,
   getCueWords,
   joinCaptionWords,
   normalizeCaptionText,
   readBlank,
-  sortCaptionWords,
+  spreadOverFilm,
+  trimCaptionWords,
 } from './captionEdits';
 
 type TargetWord = CaptionEditTarget['words'][number];
@@ -84,25 +86,29 @@ function findChanges(
 
 /** Words of one cue that are spoken without a pause or a cut between them. */
 interface Stretch extends Span {
-  cueId: string;
-  lastIndex: number;
+  /** Their places in the target. */
+  places: number[];
+  lastWord: TargetWord;
 }
 
 const LONGEST_GAP_MS = 100;
 
-function findStretches(words: readonly TargetWord[]): Stretch[] {
+function findStretches(words: readonly TimedWord[], places: readonly number[]): Stretch[] {
   const stretches: Stretch[] = [];
-  for (const { cueId, cueWordIndex, startMs, endMs } of words) {
+  for (const place of places) {
+    const { target, spoken } = words[place]!;
     const last = stretches.at(-1);
     const goesOn =
-      last?.cueId === cueId &&
-      last.lastIndex === cueWordIndex - 1 &&
-      startMs - last.endMs <= LONGEST_GAP_MS;
+      last?.lastWord.cueId === target.cueId &&
+      last.lastWord.cueWordIndex === target.cueWordIndex - 1 &&
+      spoken.startMs - last.endMs <= LONGEST_GAP_MS;
     if (goesOn) {
-      last.endMs = Math.max(last.endMs, endMs);
-      last.lastIndex = cueWordIndex;
+      last.endMs = Math.max(last.endMs, spoken.endMs);
+      last.places.push(place);
+      last.lastWord = target;
     } else {
-      stretches.push({ cueId, lastIndex: cueWordIndex, startMs, endMs });
+      const { startMs, endMs } = spoken;
+      stretches.push({ startMs, endMs, places: [place], lastWord: target });
     }
   }
   return stretches;
@@ -127,81 +133,139 @@ function shareWords(count: number, lengthsMs: readonly number[]): number[] {
   return shares;
 }
 
-/** What is only added takes a part of the time of the word before it, or else behind it. */
-function findTimeBeside(words: readonly TargetWord[], place: number): TargetWord {
-  const word = words[Math.max(0, place - 1)]!;
-  const middleMs = (word.startMs + word.endMs) / 2;
-  return place > 0 ? { ...word, startMs: middleMs } : { ...word, endMs: middleMs };
+/** A word of the target, as its cue has it. */
+interface TimedWord {
+  target: TargetWord;
+  spoken: CaptionWord;
+  isShown: boolean;
 }
 
-/** The new words of a change by cue, each with a time at which the replaced ones are spoken. */
-function timeNewWords(
+function readTarget(
+  cues: readonly CaptionCue[],
   words: readonly TargetWord[],
-  { from, to, text }: Change,
-): { cueId: string; words: CaptionWord[] }[] {
-  const stretches = findStretches(
-    from < to ? words.slice(from, to) : [findTimeBeside(words, from)],
+  film: Film,
+): TimedWord[] {
+  const known = new Map(
+    cues
+      .filter(({ id }) => words.some(({ cueId }) => cueId === id))
+      .map((cue) => {
+        const spoken = getCueWords(cue);
+        // What was only typed is shown whole.
+        const areShown = cue.words?.length ? findShownWords(film, spoken) : spoken.map(() => true);
+        return [cue.id, { spoken, areShown }];
+      }),
   );
-  const added = text.match(/[ \n]*[^ \n]+/g) ?? [];
+  return words.map((target) => {
+    const cue = known.get(target.cueId);
+    return {
+      target,
+      spoken: cue?.spoken[target.cueWordIndex] ?? target,
+      isShown: cue?.areShown[target.cueWordIndex] ?? false,
+    };
+  });
+}
+
+/** The word that is shown nearest to a place between two words; of two as near ones, the first. */
+function findShownBeside(words: readonly TimedWord[], place: number): TimedWord | undefined {
+  const distance = (index: number) => Math.abs(index + 0.5 - place);
+  const [nearest] = words
+    .map((_, index) => index)
+    .filter((index) => words[index]!.isShown)
+    .sort((a, b) => distance(a) - distance(b) || a - b);
+  return words[nearest ?? Math.max(0, place - 1)];
+}
+
+/**
+ * Puts the words of a change to their places. They are spoken when the words are that they replace;
+ * several for one share its time, and so do those that are only added with the word beside them.
+ */
+function placeNewWords(
+  words: readonly TimedWord[],
+  { from, to, text }: Change,
+  film: Film,
+  placed: CaptionWord[][],
+) {
+  const added = Array.from(text.matchAll(/([ \n]*)([^ \n]+)/g), ([, blank = '', word = '']) => ({
+    text: word,
+    ...readBlank(blank),
+  }));
+  const replaced = words.map((_, place) => place).slice(from, to);
+  const shown = replaced.filter((place) => words[place]!.isShown);
+  if (shown.length === 0) {
+    const { startMs, endMs } = findShownBeside(words, from)!.spoken;
+    const own = added.map((word) => ({ ...word, startMs, endMs }));
+    if (from > 0) placed[from - 1]!.push(...own);
+    else placed[0]!.unshift(...own);
+    return;
+  }
+  const stretches = findStretches(words, shown);
   const shares = shareWords(
     added.length,
     stretches.map(({ startMs, endMs }) => endMs - startMs),
   );
   let handedOut = 0;
-  return stretches.map(({ cueId, startMs, endMs }, index) => {
-    const own = added.slice(handedOut, handedOut + shares[index]!);
+  for (const [index, { places, startMs, endMs }] of stretches.entries()) {
+    const own = added
+      .slice(handedOut, handedOut + shares[index]!)
+      .map((word) => ({ ...word, startMs, endMs }));
     handedOut += own.length;
-    const [first, ...others] = distributeWordTimings(own.join(''), startMs, endMs);
-    const blank = readBlank(own[0]?.match(/^[ \n]*/)?.[0] ?? '');
-    return { cueId, words: first ? [{ ...first, ...blank }, ...others] : [] };
-  });
+    const isOneTime = hasSameTime(words[places[0]!]!.spoken, { startMs, endMs });
+    placed[places[0]!] = isOneTime ? own : spreadOverFilm(own, film, { startMs, endMs });
+  }
 }
 
-/** Replaces the words of a target, which may reach over several cues, with a new text. */
+/**
+ * Replaces the words of a target, which may reach over several cues, with a new text. The words stand
+ * in its order, and the film shows all new ones.
+ */
 export function applyCaptionTextEdit(
   cues: CaptionCue[],
   target: Pick<CaptionEditTarget, 'words'>,
   text: string,
+  film: Film,
 ): CaptionCue[] {
   const typed = normalizeCaptionText(text);
   if (typed === '' || target.words.length === 0) return cues;
   const keptWords: KeptWords = new Map();
-  const added = findChanges(target.words, typed, keptWords).flatMap((change) =>
-    timeNewWords(target.words, change),
-  );
+  const changes = findChanges(target.words, typed, keptWords);
+  const words = readTarget(cues, target.words, film);
+  /** By place in the target, what stands there now. */
+  const placed = words.map(({ target: word, spoken }): CaptionWord[] => {
+    const blank = keptWords.get(word);
+    const { text, startMs, endMs } = spoken;
+    return blank ? [{ text, startMs, endMs, ...blank }] : [];
+  });
+  for (const change of changes) placeNewWords(words, change, film, placed);
+
   return cues.map((cue) => {
-    const shown = target.words.filter(({ cueId }) => cueId === cue.id);
-    if (shown.length === 0) return cue;
+    const places = [...words.keys()].filter((place) => words[place]!.target.cueId === cue.id);
+    if (places.length === 0) return cue;
     const { words: timedBefore, ...rest } = cue;
-    const before = getCueWords(cue);
-    const kept = shown.flatMap((word) => {
-      const blank = keptWords.get(word);
-      const { text, startMs, endMs } = before[word.cueWordIndex] ?? word;
-      return blank ? [{ text, startMs, endMs, ...blank }] : [];
-    });
-    const [first, ...others] = sortCaptionWords([
-      ...kept,
-      ...added.filter(({ cueId }) => cueId === cue.id).flatMap(({ words }) => words),
-    ]);
-    const { leadingSpace, startsLine } = before[shown[0]!.cueWordIndex] ?? {};
-    const indices = new Set(shown.map(({ cueWordIndex }) => cueWordIndex));
-    const words = sortCaptionWords([
-      ...before.filter((_, index) => !indices.has(index)),
-      ...(first
-        ? [{ ...first, ...(leadingSpace && { leadingSpace }), ...(startsLine && { startsLine }) }]
-        : []),
-      ...others,
-    ]);
+    // The typed text has no blank before its first word, which may stand behind one that isn't shown.
+    const firstPlace = places.find((place) => placed[place]!.length > 0) ?? places[0]!;
+    const [first] = placed[firstPlace]!;
+    const { leadingSpace, startsLine } = words[firstPlace]!.spoken;
+    const blank = { ...(leadingSpace && { leadingSpace }), ...(startsLine && { startsLine }) };
+    const placeOf = new Map(places.map((place) => [words[place]!.target.cueWordIndex, place]));
+    const edited = getCueWords(cue)
+      .flatMap((word, index) => placed[placeOf.get(index) ?? -1] ?? [word])
+      .map((word) => (word === first ? { ...word, ...blank } : word));
+    const joined = trimCaptionWords(edited);
     return {
       ...rest,
-      text: joinCaptionWords(words),
-      ...(timedBefore?.length && words.length > 0 ? { words } : {}),
+      text: joinCaptionWords(joined),
+      ...(timedBefore?.length && joined.length > 0 ? { words: joined } : {}),
     };
   });
 }
 
 /** Edits the text of a whole cue. */
-export function editCueText(cues: CaptionCue[], cueId: string, text: string): CaptionCue[] {
+export function editCueText(
+  cues: CaptionCue[],
+  cueId: string,
+  text: string,
+  film: Film,
+): CaptionCue[] {
   const cue = cues.find(({ id }) => id === cueId);
   if (!cue) return cues;
   const words = getCueWords(cue);
@@ -217,5 +281,5 @@ export function editCueText(cues: CaptionCue[], cueId: string, text: string): Ca
     cueId,
     cueWordIndex,
   }));
-  return applyCaptionTextEdit(cues, { words: target }, text);
+  return applyCaptionTextEdit(cues, { words: target }, text, film);
 }

@@ -60,7 +60,11 @@ export function createEditingController({
   const audio = createSourceAudioPreview({ stores, projection, notify });
   const playback = createPlaybackCommands(stores, projection, audio);
   const audioCommands = createAudioCommands(stores);
-  const autoCaption = createAutoCaptionController({ stores, notify }, projectController);
+  const autoCaption = createAutoCaptionController(
+    { stores, notify },
+    projectController,
+    projection,
+  );
   return {
     cursor,
     projection,
