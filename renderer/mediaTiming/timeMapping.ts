@@ -5,6 +5,13 @@ import type { SourceMs, TimelineMs } from './clocks';
 // An edit has three clocks: the timeline, the recording (source) and what an export writes (output).
 // Only the functions of this file and of the film's convert between them.
 
+/** Not rounded, also beyond the ends of the clip. */
+export const toClipSourceMs = (clip: ClipRegion, timelineMs: TimelineMs): SourceMs =>
+  getClipSourceStartMs(clip) + (timelineMs - clip.startMs) * getClipSpeed(clip);
+
+export const toClipTimelineMs = (clip: ClipRegion, sourceMs: SourceMs): TimelineMs =>
+  clip.startMs + (sourceMs - getClipSourceStartMs(clip)) / getClipSpeed(clip);
+
 /** The same stretch of a clip on two clocks. */
 interface ClockSpan {
   startMs: number;

@@ -43,6 +43,7 @@ import {
   normalizeAudioRegions,
   normalizeCaptionCues,
   normalizeClipRegions,
+  normalizeCutOffRegions,
   normalizeSpeedRegions,
   normalizeTrimRegions,
   normalizeZoomRegions,
@@ -224,6 +225,7 @@ export const EDIT_FIELDS = {
   ),
   /** For clips without levels of their own. */
   defaultSourceAudioTrackSettings: timeline(readAudioSettings<SourceAudioTrackSettings>),
+  cutOffRegions: timeline((value, stored) => normalizeCutOffRegions(value, stored.cropRegion)),
 } as const;
 
 function normalizeAspectRatio(value: unknown): string {
@@ -279,5 +281,6 @@ export type EditorRegions = Pick<
   | 'speedRegions'
   | 'annotationRegions'
   | 'audioRegions'
+  | 'cutOffRegions'
   | 'autoCaptions'
 >;

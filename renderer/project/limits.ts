@@ -41,11 +41,16 @@ function isUsable(region: UnknownRecord): boolean {
 
 /** The stored edit without the regions that are too many or too far; the same one when none is. */
 export function trimToLimits(stored: UnknownRecord): UnknownRecord {
-  const trimmed = Object.entries(lists).flatMap(([field, most]) => {
+  const trimmed = Object.entries(lists).flatMap(([field, most]): [string, unknown][] => {
     const list = stored[field];
     if (!Array.isArray(list)) return [];
     const kept = list.filter((entry) => !isRecord(entry) || isUsable(entry)).slice(0, most);
-    return kept.length === list.length ? [] : [[field, kept] as const];
+    return kept.length === list.length ? [] : [[field, kept]];
   });
+  const { cutOffRegions } = stored;
+  if (isRecord(cutOffRegions)) {
+    const kept = trimToLimits(cutOffRegions);
+    if (kept !== cutOffRegions) trimmed.push(['cutOffRegions', kept]);
+  }
   return trimmed.length === 0 ? stored : { ...stored, ...Object.fromEntries(trimmed) };
 }

@@ -16,6 +16,7 @@ import {
   type CaptionCue,
   type CaptionWord,
   type ClipRegion,
+  type CutOffRegions,
   type Region,
   type SpeedRegion,
   type TrimRegion,
@@ -161,6 +162,15 @@ export function normalizeAudioRegions(list: unknown): AudioRegion[] {
     normalize: Boolean(normalize),
     trackIndex: readTrackIndex(trackIndex),
   }));
+}
+
+export function normalizeCutOffRegions(value: unknown, cropRegion?: unknown): CutOffRegions {
+  const stored = readRecord(value);
+  return {
+    zoomRegions: normalizeZoomRegions(stored.zoomRegions, cropRegion),
+    annotationRegions: normalizeAnnotationRegions(stored.annotationRegions, cropRegion),
+    audioRegions: normalizeAudioRegions(stored.audioRegions),
+  };
 }
 
 function readWords(list: unknown, cue: Region): CaptionWord[] {

@@ -14,12 +14,14 @@ export interface ProjectFile {
   projectId?: string;
   /** A local path; older files may hold a `file://` URL. */
   videoPath: string;
-  editor: PersistedEditorState;
+  /** Without `cutOffRegions` nothing was cut off, or an earlier version of the program has written it. */
+  editor: Omit<PersistedEditorState, 'cutOffRegions'> &
+    Partial<Pick<PersistedEditorState, 'cutOffRegions'>>;
 }
 
 export function createProjectFile(
   videoPath: string,
-  editor: PersistedEditorState,
+  editor: ProjectFile['editor'],
   projectId?: string | null,
 ): ProjectFile {
   return {

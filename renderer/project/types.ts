@@ -146,6 +146,14 @@ export interface AudioRegion extends Region {
   trackIndex: number;
 }
 
+/** Source time: what lay over footage that was cut off. It returns with the footage. */
+export interface CutOffRegions {
+  zoomRegions: ZoomRegion[];
+  annotationRegions: AnnotationRegion[];
+  /** As long as they were on the timeline. */
+  audioRegions: AudioRegion[];
+}
+
 export interface CaptionWord extends Span {
   text: string;
   /** Present only when true. */

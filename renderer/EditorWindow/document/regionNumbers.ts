@@ -26,18 +26,24 @@ export function continueRegionNumbers(
   numbers: RegionNumbers,
   regions: Pick<
     TimelineValues,
-    'zoomRegions' | 'clipRegions' | 'annotationRegions' | 'audioRegions'
+    'zoomRegions' | 'clipRegions' | 'annotationRegions' | 'audioRegions' | 'cutOffRegions'
   >,
 ): void {
-  const next = (kind: string, list: readonly { id: string }[]) =>
+  const next = (kind: string, ...lists: readonly { id: string }[][]) =>
     nextRegionIdNumber(
       kind,
-      list.map((region) => region.id),
+      lists.flat().map((region) => region.id),
     );
-  numbers.nextZoomIdRef.current = next('zoom', regions.zoomRegions);
+  // What was cut off may return under its name.
+  const { cutOffRegions: cutOff } = regions;
+  numbers.nextZoomIdRef.current = next('zoom', regions.zoomRegions, cutOff.zoomRegions);
   numbers.nextClipIdRef.current = next('clip', regions.clipRegions);
-  numbers.nextAnnotationIdRef.current = next('annotation', regions.annotationRegions);
-  numbers.nextAudioIdRef.current = next('audio', regions.audioRegions);
+  numbers.nextAnnotationIdRef.current = next(
+    'annotation',
+    regions.annotationRegions,
+    cutOff.annotationRegions,
+  );
+  numbers.nextAudioIdRef.current = next('audio', regions.audioRegions, cutOff.audioRegions);
   numbers.nextAnnotationZIndexRef.current = regions.annotationRegions.reduce(
     (zIndex, region) => Math.max(zIndex, region.zIndex + 1),
     1,

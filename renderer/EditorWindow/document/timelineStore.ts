@@ -55,6 +55,7 @@ export const EMPTY_TIMELINE = {
   speedRegions: [],
   annotationRegions: [],
   audioRegions: [],
+  cutOffRegions: { zoomRegions: [], annotationRegions: [], audioRegions: [] },
   autoCaptions: [],
   sourceAudioTrackSettingsByClip: {},
   defaultSourceAudioTrackSettings: {},

@@ -1,7 +1,13 @@
 import { DEFAULT_BLUR_INTENSITY } from '../../project/annotationDefaults';
 import { isSameCrop } from '../../project/cropRegion';
 import type { ProjectFile } from '../../project/projectFile';
-import type { AnnotationRegion, CropRegion, ZoomRegion } from '../../project/types';
+import type {
+  AnnotationRegion,
+  CropRegion,
+  CutOffRegions,
+  Region,
+  ZoomRegion,
+} from '../../project/types';
 import { placeInCrop } from '../../scene/annotations/annotationPlacement';
 import { placeZoomsInCrop } from '../../scene/camera/zoomFocus';
 
@@ -42,21 +48,40 @@ function storeZoom(zoom: ZoomRegion, crop: CropRegion): ZoomRegion {
   return Object.assign({ ...seen }, { placedIn: crop, asPlaced: { placedIn, focus } });
 }
 
+/** An image is large, so it is stored once: what returns of an annotation looks like what is left of it. */
+function storeCutOff(
+  cutOff: CutOffRegions | undefined,
+  annotations: readonly AnnotationRegion[],
+): { cutOffRegions?: CutOffRegions } {
+  const isEmpty = Object.values(cutOff ?? {}).every((regions: Region[]) => regions.length === 0);
+  if (!cutOff || isEmpty) return {};
+  const hasImage = ({ id, content }: AnnotationRegion) =>
+    annotations.some((other) => other.id === id && other.content === content);
+  const annotationRegions = cutOff.annotationRegions.map((part) =>
+    part.type === 'image' && hasImage(part)
+      ? { ...part, content: '', imageContent: undefined }
+      : part,
+  );
+  return { cutOffRegions: { ...cutOff, annotationRegions } };
+}
+
 /**
  * A project as its file holds it. Earlier versions of the program take every place for one in the
  * picture as it is cropped now, so that is what they find. What the editor itself goes on with lies
  * beside it, as `asPlaced`, which they don't know.
  */
 export function toStoredProject(project: ProjectFile): ProjectFile {
-  const { zoomRegions, annotationRegions, cropRegion } = project.editor;
+  const { cutOffRegions, ...editor } = project.editor;
+  const { zoomRegions, annotationRegions, cropRegion } = editor;
   return {
     ...project,
     editor: {
-      ...project.editor,
+      ...editor,
       zoomRegions: zoomRegions.map((zoom) => storeZoom(zoom, cropRegion)),
       annotationRegions: annotationRegions.map((annotation) =>
         storeAnnotation(annotation, cropRegion),
       ),
+      ...storeCutOff(cutOffRegions, annotationRegions),
     },
   };
 }

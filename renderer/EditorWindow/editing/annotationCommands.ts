@@ -13,6 +13,7 @@ import type {
 import { placeInCrop } from '../../scene/annotations/annotationPlacement';
 import type { EditorStores } from '../document/editorStores';
 import { NO_SELECTION } from '../document/timelineStore';
+import { forgetCutOff } from './cutOffRegions';
 import {
   changeAnnotationContent,
   changeAnnotationType,
@@ -67,13 +68,24 @@ export function createAnnotationCommands({
       }));
     },
     handleAnnotationSpanChange(id: string, span: TimelineSpan, trackIndex?: number) {
-      setAnnotationRegions((regions) => changeSpanAndTrack(regions, id, span, trackIndex));
+      timeline.setState((state) => {
+        const annotationRegions = changeSpanAndTrack(state.annotationRegions, id, span, trackIndex);
+        return {
+          annotationRegions,
+          cutOffRegions: forgetCutOff(state, state.annotationRegions, annotationRegions),
+        };
+      });
     },
     handleAnnotationDelete(id: string) {
-      timeline.setState(({ annotationRegions, selectedAnnotationId }) => ({
-        annotationRegions: removeRegion(annotationRegions, id),
-        selectedAnnotationId: selectedAnnotationId === id ? null : selectedAnnotationId,
-      }));
+      timeline.setState((state) => {
+        const annotationRegions = removeRegion(state.annotationRegions, id);
+        return {
+          annotationRegions,
+          cutOffRegions: forgetCutOff(state, state.annotationRegions, annotationRegions),
+          selectedAnnotationId:
+            state.selectedAnnotationId === id ? null : state.selectedAnnotationId,
+        };
+      });
     },
     handleAnnotationContentChange(id: string, content: string) {
       change(id, (annotation) => changeAnnotationContent(annotation, content));

@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import type { AudioRegion, ClipRegion, ZoomRegion } from '../../project/types';
+import { EMPTY_TIMELINE } from '../document/timelineStore';
 import {
   type ClipEditLists,
   changeClipSpan,
@@ -29,6 +30,7 @@ const lists = (clipRegions: ClipRegion[], rest?: Partial<ClipEditLists>): ClipEd
   annotationRegions: [],
   speedRegions: [],
   audioRegions: [],
+  cutOffRegions: EMPTY_TIMELINE.cutOffRegions,
   sourceAudioTrackSettingsByClip: {},
   ...rest,
 });

@@ -1,20 +1,28 @@
 import { getClipSourceEndMs, getClipSourceStartMs, getClipSpeed } from '../../mediaTiming/clips';
+import { nextRegionIdNumber } from '../../mediaTiming/regionIds';
+import { toClipSourceMs } from '../../mediaTiming/timeMapping';
 import type { ClipRegion, Region } from '../../project/types';
 import type { TimelineValues } from '../document/timelineStore';
+import {
+  type ClipChange,
+  hideOnceMore,
+  keepCutOff,
+  keepSounds,
+  layBack,
+  layBackSounds,
+  reachOn,
+} from './cutOffRegions';
 import {
   changeEach,
   cutOut,
   doSpansOverlap,
   findRoom,
   followClip,
-  hideOnceMore,
   isBlur,
   isOverOthers,
   leaveGivenUp,
   leaveStretch,
   makeRoom,
-  reachesOn,
-  reachNewEnds,
   sourceSpanOf,
   withoutInside,
 } from './overClips';
@@ -27,11 +35,23 @@ export type ClipEditLists = Pick<
   | 'annotationRegions'
   | 'speedRegions'
   | 'audioRegions'
+  | 'cutOffRegions'
   | 'sourceAudioTrackSettingsByClip'
 >;
 
 function replaceClip(clips: readonly ClipRegion[], changed: ClipRegion): ClipRegion[] {
   return clips.map((clip) => (clip.id === changed.id ? changed : clip));
+}
+
+/** Names for new regions. What was cut off may return under its own, so nothing else may have that. */
+function createIds(lists: ClipEditLists, kind: 'zoom' | 'annotation'): () => string {
+  const field = kind === 'zoom' ? 'zoomRegions' : 'annotationRegions';
+  const taken: Region[] = [...lists[field], ...lists.cutOffRegions[field]];
+  let number = nextRegionIdNumber(
+    kind,
+    taken.map(({ id }) => id),
+  );
+  return () => `${kind}-${number++}`;
 }
 
 interface ClipSplit {
@@ -83,10 +103,68 @@ function shareLevels(
   return Object.fromEntries([...others, ...(levels ? toIds.map((id) => [id, levels]) : [])]);
 }
 
-/**
- * Moves or resizes a clip. Zooms and annotations go with a moved clip, and give way where a clip is
- * shortened. Null for an unknown clip.
- */
+/** Zooms and annotations go with a moved clip. */
+function moveClip(lists: ClipEditLists, clip: ClipRegion, changed: ClipRegion) {
+  const { clipRegions, zoomRegions, annotationRegions } = lists;
+  const follow = <Kind extends Region>(regions: Kind[], createId: () => string) =>
+    followClip(regions, clipRegions, clip, changed, createId);
+  const zooms = follow(zoomRegions, createIds(lists, 'zoom'));
+  return {
+    zoomRegions: makeRoom(zooms, zoomRegions, clipRegions, clip),
+    annotationRegions: follow(annotationRegions, createIds(lists, 'annotation')),
+  };
+}
+
+/** What lies over a clip goes with the footage that is cut off, and comes back with it. */
+function trimClip(lists: ClipEditLists, clip: ClipRegion, changed: ClipRegion) {
+  const { clipRegions, zoomRegions, annotationRegions, audioRegions, cutOffRegions } = lists;
+  const change: ClipChange = { clips: clipRegions, clip, changed };
+  const givenUp = cutOut(clip, changed);
+  const createAnnotationId = createIds(lists, 'annotation');
+
+  const zoomsLeft = leaveGivenUp(zoomRegions, clipRegions, clip, givenUp);
+  const zooms = layBack(
+    zoomsLeft,
+    keepCutOff(cutOffRegions.zoomRegions, zoomRegions, zoomsLeft, change),
+    change,
+    createIds(lists, 'zoom'),
+  );
+  const annotationsLeft = leaveGivenUp(
+    reachOn(annotationRegions, cutOffRegions.annotationRegions, change),
+    clipRegions,
+    clip,
+    givenUp,
+  );
+  const annotations = layBack(
+    annotationsLeft,
+    keepCutOff(cutOffRegions.annotationRegions, annotationRegions, annotationsLeft, change),
+    change,
+    createAnnotationId,
+  );
+  const soundsLeft = withoutInside(audioRegions, givenUp);
+  const sounds = layBackSounds(
+    soundsLeft,
+    keepSounds(cutOffRegions.audioRegions, audioRegions, soundsLeft, clip),
+    change,
+  );
+  return {
+    zoomRegions: zooms.regions,
+    annotationRegions: hideOnceMore(annotations.regions, change, createAnnotationId),
+    audioRegions: sounds.regions,
+    cutOffRegions: {
+      zoomRegions: zooms.kept,
+      annotationRegions: annotations.kept,
+      audioRegions: sounds.kept,
+    },
+    // Speeds belong to the recording: they go with the source that is no longer shown.
+    speedRegions: withoutInside(
+      lists.speedRegions,
+      cutOut(sourceSpanOf(clip), sourceSpanOf(changed)),
+    ),
+  };
+}
+
+/** Moves or resizes a clip. Null for an unknown clip. */
 export function changeClipSpan(
   lists: ClipEditLists,
   clipId: string,
@@ -99,46 +177,13 @@ export function changeClipSpan(
   // Rounded by themselves, the ends of a moved clip may go different ways.
   const isMove = Math.abs(span.end - span.start - lengthMs) < 0.1;
   const endMs = isMove ? startMs + lengthMs : Math.round(span.end);
-  const shiftMs = startMs - clip.startMs;
   const sourceStartMs = isMove
     ? getClipSourceStartMs(clip)
-    : Math.max(0, Math.round(getClipSourceStartMs(clip) + shiftMs * getClipSpeed(clip)));
+    : Math.max(0, Math.round(toClipSourceMs(clip, startMs)));
   const changed: ClipRegion = { ...clip, startMs, endMs, sourceStartMs };
-  const clipRegions = replaceClip(lists.clipRegions, changed);
-  if (isMove) {
-    const follow = <Kind extends Region>(regions: Kind[], kind: 'zoom' | 'annotation') =>
-      followClip(regions, lists.clipRegions, clip, changed, kind);
-    return {
-      clipRegions,
-      zoomRegions: makeRoom(
-        follow(lists.zoomRegions, 'zoom'),
-        lists.zoomRegions,
-        lists.clipRegions.filter((other) => other !== clip),
-      ),
-      annotationRegions: follow(lists.annotationRegions, 'annotation'),
-    };
-  }
-  const givenUp = cutOut(clip, changed);
-  const hidden = cutOut(sourceSpanOf(clip), sourceSpanOf(changed));
   return {
-    clipRegions,
-    zoomRegions: leaveGivenUp(lists.zoomRegions, lists.clipRegions, clip, givenUp),
-    annotationRegions: hideOnceMore(
-      changeEach(lists.annotationRegions, (annotation) => {
-        const reaching = reachesOn(annotation, lists.clipRegions)
-          ? reachNewEnds(annotation, clip, changed)
-          : annotation;
-        // A blur that goes on over another clip stays over the gap, in case the clip gets its end back.
-        const waits = isBlur(reaching) && isOverOthers(reaching, lists.clipRegions, clip);
-        return waits ? reaching : leaveGivenUp([reaching], lists.clipRegions, clip, givenUp);
-      }),
-      lists.clipRegions,
-      clip,
-      changed,
-    ),
-    audioRegions: withoutInside(lists.audioRegions, givenUp),
-    // Speeds belong to the recording: they go with the source that is no longer shown.
-    speedRegions: withoutInside(lists.speedRegions, hidden),
+    clipRegions: replaceClip(lists.clipRegions, changed),
+    ...(isMove ? moveClip(lists, clip, changed) : trimClip(lists, clip, changed)),
   };
 }
 
@@ -206,11 +251,27 @@ export function changeClipSpeed(
 export function deleteClip(lists: ClipEditLists, clipId: string): Partial<ClipEditLists> | null {
   const clip = lists.clipRegions.find(({ id }) => id === clipId);
   if (!clip) return null;
+  const { clipRegions, zoomRegions, annotationRegions, audioRegions, cutOffRegions } = lists;
+  const change = { clips: clipRegions, clip, changed: null };
+  const zoomsLeft = leaveGivenUp(zoomRegions, clipRegions, clip, [clip]);
+  const annotationsLeft = leaveGivenUp(annotationRegions, clipRegions, clip, [clip]);
+  const soundsLeft = withoutInside(audioRegions, [clip]);
+  const kept = cutOffRegions;
   return {
-    clipRegions: lists.clipRegions.filter((other) => other !== clip),
-    zoomRegions: leaveGivenUp(lists.zoomRegions, lists.clipRegions, clip, [clip]),
-    annotationRegions: leaveGivenUp(lists.annotationRegions, lists.clipRegions, clip, [clip]),
-    audioRegions: withoutInside(lists.audioRegions, [clip]),
+    clipRegions: clipRegions.filter((other) => other !== clip),
+    zoomRegions: zoomsLeft,
+    annotationRegions: annotationsLeft,
+    audioRegions: soundsLeft,
+    cutOffRegions: {
+      zoomRegions: keepCutOff(kept.zoomRegions, zoomRegions, zoomsLeft, change),
+      annotationRegions: keepCutOff(
+        kept.annotationRegions,
+        annotationRegions,
+        annotationsLeft,
+        change,
+      ),
+      audioRegions: keepSounds(kept.audioRegions, audioRegions, soundsLeft, clip),
+    },
     speedRegions: withoutInside(lists.speedRegions, [sourceSpanOf(clip)]),
   };
 }

@@ -6,6 +6,7 @@ import {
   sortByStartMs,
 } from '../../mediaTiming/clips';
 import type { ClipRegion, Span } from '../../project/types';
+import { EMPTY_TIMELINE } from '../document/timelineStore';
 import { type ClipEditLists, changeClipSpan, changeClipSpeed, splitClipAt } from './clipEdits';
 import { createAnnotation, createZoom } from './regionEdits';
 
@@ -22,6 +23,7 @@ function createEdit(): ClipEditLists {
     ],
     speedRegions: [],
     audioRegions: [],
+    cutOffRegions: EMPTY_TIMELINE.cutOffRegions,
     sourceAudioTrackSettingsByClip: {},
   };
 }

@@ -1,12 +1,6 @@
-import {
-  getClipSourceEndMs,
-  getClipSourceStartMs,
-  getClipSpeed,
-  sortByStartMs,
-} from '../../mediaTiming/clips';
-import { nextRegionIdNumber } from '../../mediaTiming/regionIds';
+import { getClipSourceEndMs, getClipSourceStartMs, sortByStartMs } from '../../mediaTiming/clips';
 import { MIN_ITEM_MS } from '../../mediaTiming/TimelineSpan';
-import type { AnnotationRegion, ClipRegion, Region, Span, ZoomRegion } from '../../project/types';
+import type { ClipRegion, Region, Span, ZoomRegion } from '../../project/types';
 import { isDeepEqual } from '../document/isDeepEqual';
 
 // What becomes of the regions that lie over a clip when it is moved, shortened or deleted.
@@ -20,7 +14,7 @@ export function sourceSpanOf(clip: ClipRegion): Span {
   return { startMs: getClipSourceStartMs(clip), endMs: getClipSourceEndMs(clip) };
 }
 
-function findCommon(a: Span, b: Span): Span[] {
+export function findCommon(a: Span, b: Span): Span[] {
   const common = { startMs: Math.max(a.startMs, b.startMs), endMs: Math.min(a.endMs, b.endMs) };
   return common.startMs < common.endMs ? [common] : [];
 }
@@ -70,7 +64,7 @@ export function leaveStretch<Region extends Span>(region: Region, stretch: Span)
 export const isBlur = (region: Region) => 'type' in region && region.type === 'blur';
 
 /** The short rest of anything but a blur would only flash. */
-const isLongEnough = (region: Region, { startMs, endMs }: Span) =>
+export const isLongEnough = (region: Region, { startMs, endMs }: Span) =>
   endMs - startMs >= (isBlur(region) ? 1 : MIN_ITEM_MS);
 
 /**
@@ -117,40 +111,13 @@ export function leaveGivenUp<Kind extends Region>(
 export const isOverOthers = (region: Span, clips: readonly ClipRegion[], clip: ClipRegion) =>
   clips.some((other) => other !== clip && doSpansOverlap(region, other));
 
-/**
- * Whether an annotation has to cover what is added to its clips. A blur is to hide what it hid before
- * the clip was shortened, and an annotation over the whole film is meant for all of it.
- */
-export const reachesOn = (annotation: AnnotationRegion, clips: readonly ClipRegion[]) =>
-  isBlur(annotation) ||
-  clips.every(({ startMs, endMs }) => annotation.startMs <= startMs && endMs <= annotation.endMs);
-
 /** The region, with its start and end changed so that it covers all of the stretches. */
-function reachOver<Region extends Span>(region: Region, stretches: readonly Span[]): Region {
+export function reachOver<Region extends Span>(region: Region, stretches: readonly Span[]): Region {
   const startMs = Math.min(...stretches.map((stretch) => stretch.startMs));
   const endMs = Math.max(...stretches.map((stretch) => stretch.endMs));
   return startMs === region.startMs && endMs === region.endMs
     ? region
     : { ...region, startMs, endMs };
-}
-
-/**
- * When a clip is made longer at one end, a region that reached to this end is made longer as well,
- * so that it also covers what the clip shows now.
- */
-export function reachNewEnds<Region extends Span>(
-  region: Region,
-  clip: ClipRegion,
-  changed: ClipRegion,
-): Region {
-  if (!doSpansOverlap(region, clip)) return region;
-  return reachOver(region, [
-    region,
-    {
-      startMs: region.startMs <= clip.startMs ? changed.startMs : region.startMs,
-      endMs: region.endMs >= clip.endMs ? changed.endMs : region.endMs,
-    },
-  ]);
 }
 
 /**
@@ -178,11 +145,11 @@ function findMovedStretches(
 }
 
 /** Whether two regions differ only in when they are. */
-const isAlike = <Kind extends Region>(a: Kind, b: Kind) =>
+export const isAlike = <Kind extends Region>(a: Kind, b: Kind) =>
   isDeepEqual({ ...a, id: b.id, startMs: b.startMs, endMs: b.endMs }, b);
 
 /** What a move had parted is one region again when another move brings it together. */
-function joinParted<Kind extends Region>(regions: Kind[], before: readonly Kind[]): Kind[] {
+export function joinParted<Kind extends Region>(regions: Kind[], before: readonly Kind[]): Kind[] {
   if (regions === before) return regions;
   const known = new Map(before.map((region) => [region.id, region]));
   const haveMet = (region: Kind, next: Kind) =>
@@ -203,50 +170,6 @@ function joinParted<Kind extends Region>(regions: Kind[], before: readonly Kind[
 }
 
 /**
- * A clip that is made longer may show footage that another one shows already. What a blur hides there, it
- * hides here, too.
- */
-export function hideOnceMore(
-  annotations: AnnotationRegion[],
-  clips: readonly ClipRegion[],
-  clip: ClipRegion,
-  changed: ClipRegion,
-): AnnotationRegion[] {
-  const revealed = cutOut(sourceSpanOf(changed), sourceSpanOf(clip));
-  const toTimelineMs = (sourceMs: number) =>
-    changed.startMs + (sourceMs - getClipSourceStartMs(changed)) / getClipSpeed(changed);
-  const hidden = annotations.filter(isBlur).flatMap((blur) =>
-    clips
-      .filter((other) => other !== clip)
-      .flatMap((other) =>
-        findCommon(blur, other).map(({ startMs, endMs }) => ({
-          ...other,
-          startMs,
-          endMs,
-          sourceStartMs:
-            getClipSourceStartMs(other) + (startMs - other.startMs) * getClipSpeed(other),
-        })),
-      )
-      .flatMap((part) => revealed.flatMap((shown) => findCommon(sourceSpanOf(part), shown)))
-      .map(({ startMs, endMs }) => ({
-        ...blur,
-        startMs: Math.floor(toTimelineMs(startMs)),
-        endMs: Math.min(changed.endMs, Math.ceil(toTimelineMs(endMs))),
-      })),
-  );
-  const all = [...annotations];
-  for (const blur of hidden) {
-    const isHidden = all.some(
-      (other) => other.startMs <= blur.startMs && blur.endMs <= other.endMs && isAlike(other, blur),
-    );
-    if (isHidden) continue;
-    const ids = all.map(({ id }) => id);
-    all.push({ ...blur, id: `annotation-${nextRegionIdNumber('annotation', ids)}` });
-  }
-  return all.length > annotations.length ? joinParted(all, annotations) : annotations;
-}
-
-/**
  * Moves the regions over a moved clip along with it, so that they cover the same footage as before. A
  * region over a cut gets longer or shorter with the gap there. When its clips are parted, so is the
  * region: the longest part keeps the name.
@@ -256,15 +179,11 @@ export function followClip<Kind extends Region>(
   clips: readonly ClipRegion[],
   clip: ClipRegion,
   moved: ClipRegion,
-  kind: 'zoom' | 'annotation',
+  createId: () => string,
 ): Kind[] {
   const shiftMs = moved.startMs - clip.startMs;
   const after = sortByStartMs(clips.map((each) => (each === clip ? moved : each)));
   const room = findRoom(after, moved);
-  let nextNumber = nextRegionIdNumber(
-    kind,
-    regions.map(({ id }) => id),
-  );
   const followed = changeEach(regions, (region) => {
     if (!doSpansOverlap(region, clip)) {
       if (!doSpansOverlap(region, moved)) return region;
@@ -283,25 +202,30 @@ export function followClip<Kind extends Region>(
       { ...region, ...longest },
       ...others
         .filter((stretch) => isLongEnough(region, stretch))
-        .map((stretch) => ({ ...region, ...stretch, id: `${kind}-${nextNumber++}` })),
+        .map((stretch) => ({ ...region, ...stretch, id: createId() })),
     ];
   });
   return joinParted(followed, regions);
 }
 
 /**
- * Zooms can't overlap, so those that lie in a gap or reach into one give way to those that were moved
- * there.
+ * Zooms can't overlap, so those that lie in a gap or reach into one give way to those that were moved there
+ * with a clip.
  */
 export function makeRoom(
   zooms: ZoomRegion[],
   before: readonly ZoomRegion[],
-  otherClips: readonly ClipRegion[],
+  clips: readonly ClipRegion[],
+  clip: ClipRegion,
 ): ZoomRegion[] {
-  const moved = zooms.filter((zoom) => !before.includes(zoom));
+  const isMoved = ({ id }: ZoomRegion) => {
+    const old = before.find((zoom) => zoom.id === id);
+    return !old || doSpansOverlap(old, clip);
+  };
+  const moved = zooms.filter(isMoved);
   return changeEach(zooms, (zoom) => {
-    const collides = before.includes(zoom) && moved.some((other) => doSpansOverlap(zoom, other));
+    const collides = !moved.includes(zoom) && moved.some((other) => doSpansOverlap(zoom, other));
     if (!collides) return zoom;
-    return otherClips.some((clip) => doSpansOverlap(zoom, clip)) ? giveWay([zoom], moved) : null;
+    return isOverOthers(zoom, clips, clip) ? giveWay([zoom], moved) : null;
   });
 }

@@ -4,6 +4,7 @@ import type { CropRegion, ZoomDepth, ZoomFocus, ZoomMode } from '../../project/t
 import { clampZoomFocus } from '../../project/zoomDefaults';
 import type { EditorStores } from '../document/editorStores';
 import { NO_SELECTION } from '../document/timelineStore';
+import { forgetCutOff } from './cutOffRegions';
 import { changeRegion, changeSpan, createZoom, removeRegion } from './regionEdits';
 import { followSelection, leaveSection } from './selection';
 
@@ -61,7 +62,13 @@ export function createZoomCommands({
       addZoom(span, focus, DEFAULT_CROP_REGION);
     },
     handleZoomSpanChange(id: string, span: TimelineSpan) {
-      setZoomRegions((zooms) => changeSpan(zooms, id, span));
+      timeline.setState((state) => {
+        const zoomRegions = changeSpan(state.zoomRegions, id, span);
+        return {
+          zoomRegions,
+          cutOffRegions: forgetCutOff(state, state.zoomRegions, zoomRegions),
+        };
+      });
     },
     handleZoomFocusChange(id: string, focus: ZoomFocus) {
       const placedIn = appearance.getState().cropRegion;
@@ -76,10 +83,14 @@ export function createZoomCommands({
       changeSelected(() => ({ mode }));
     },
     handleZoomDelete(id: string) {
-      timeline.setState(({ zoomRegions, selectedZoomId }) => ({
-        zoomRegions: removeRegion(zoomRegions, id),
-        selectedZoomId: selectedZoomId === id ? null : selectedZoomId,
-      }));
+      timeline.setState((state) => {
+        const zoomRegions = removeRegion(state.zoomRegions, id);
+        return {
+          zoomRegions,
+          cutOffRegions: forgetCutOff(state, state.zoomRegions, zoomRegions),
+          selectedZoomId: state.selectedZoomId === id ? null : state.selectedZoomId,
+        };
+      });
       if (timeline.getState().selectedZoomId === null) leaveSection({ ui }, 'zoom');
     },
   };

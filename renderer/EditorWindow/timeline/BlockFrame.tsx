@@ -9,7 +9,7 @@ import { placeSpan } from './view/placeSpan';
 import { type BlockSound, placeWaveform } from './waveform/placeWaveform';
 import { WaveformCanvas } from './waveform/WaveformCanvas';
 
-const kinds: Record<TimelineItem['variant'], string> = {
+export const kinds: Record<TimelineItem['variant'], string> = {
   zoom: '[--kind:var(--track-zoom)]',
   clip: '[--kind:var(--track-clip)]',
   audio: '[--kind:var(--track-audio)]',

@@ -4,10 +4,35 @@ import { useStore } from 'zustand';
 import type { TimelineSpan } from '../../mediaTiming/TimelineSpan';
 import { classNames } from '../../ui/classNames';
 import { placeWithin } from '../../ui/pageZoom';
+import { kinds } from './BlockFrame';
 import type { PlacementRoom } from './placement/dragBlock';
 import { useLiveEdit, useTimeline, useVisibleRange } from './timelineContext';
 import { placeSpan } from './view/placeSpan';
 import { toMs } from './view/visibleRange';
+
+/** The blocks that come to this row when the pointer is released. */
+function ReturningBlocks({ rowId }: { rowId: string }) {
+  const view = useVisibleRange();
+  const returning = useLiveEdit((edit) => edit?.returning);
+  return returning
+    ?.filter((block) => block.rowId === rowId)
+    .map(({ id, variant, span }) => {
+      const place = placeSpan(view, span);
+      return (
+        place && (
+          <div
+            key={id}
+            data-returning
+            className={classNames(
+              'pointer-events-none absolute inset-y-[7.5%] rounded-control border border-(--kind)/70 bg-(--kind)/25',
+              kinds[variant],
+            )}
+            style={{ left: place.left, width: place.width }}
+          />
+        )
+      );
+    });
+}
 
 export function TimelineRow({
   id,
@@ -39,6 +64,7 @@ export function TimelineRow({
         if (event.target === event.currentTarget) onClick?.(event);
       }}
     >
+      <ReturningBlocks rowId={id} />
       {children}
     </div>
   );

@@ -156,12 +156,18 @@ function CaptionRow() {
   );
 }
 
-/** A row for each track that holds something, from the first track on. */
-function groupByRow<Item extends TimelineItem>(
+/**
+ * A row for each track that holds something, from the first track on, or will do so when the pointer is
+ * released.
+ */
+function useRows<Item extends TimelineItem>(
+  variant: Item['variant'],
   items: readonly Item[],
   trackOf: (rowId: string) => number,
 ): [string, Item[]][] {
-  const rowIds = [...new Set(items.map((item) => item.rowId))];
+  const returning = useLiveEdit((edit) => edit?.returning) ?? [];
+  const blocks = [...items, ...returning.filter((block) => block.variant === variant)];
+  const rowIds = [...new Set(blocks.map((block) => block.rowId))];
   return rowIds
     .sort((a, b) => trackOf(a) - trackOf(b))
     .map((rowId) => [rowId, items.filter((item) => item.rowId === rowId)]);
@@ -170,7 +176,7 @@ function groupByRow<Item extends TimelineItem>(
 function AnnotationRows() {
   const annotations = useTimelineItems('annotations');
   const selectedId = useTimelineState((state) => state.selectedAnnotationId);
-  return groupByRow(annotations, annotationTrackFromRowId).map(([rowId, items]) => (
+  return useRows('annotation', annotations, annotationTrackFromRowId).map(([rowId, items]) => (
     <TimelineRow key={rowId} id={rowId}>
       <BlockList
         items={items}
@@ -186,7 +192,7 @@ function AnnotationRows() {
 function AudioRows() {
   const audio = useTimelineItems('audio');
   const selectedId = useTimelineState((state) => state.selectedAudioId);
-  return groupByRow(audio, audioTrackFromRowId).map(([rowId, items]) => (
+  return useRows('audio', audio, audioTrackFromRowId).map(([rowId, items]) => (
     <TimelineRow key={rowId} id={rowId}>
       {items.map((item) => (
         <AudioBlock key={item.id} item={item} isSelected={item.id === selectedId} />

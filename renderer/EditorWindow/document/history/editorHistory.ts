@@ -14,6 +14,7 @@ const LIST_FIELDS = [
   'speedRegions',
   'annotationRegions',
   'audioRegions',
+  'cutOffRegions',
   'autoCaptions',
 ] as const satisfies (keyof TimelineValues)[];
 

@@ -1,4 +1,5 @@
 import type { TimelineSpan } from '../../../mediaTiming/TimelineSpan';
+import type { TimelineItem } from '../items/timelineItems';
 
 /** How a block is drawn while something is dragged. */
 export interface LiveBlock {
@@ -9,10 +10,19 @@ export interface LiveBlock {
   shiftPx: number;
 }
 
+/** A block that comes with the edit, such as one over footage that is pulled out again. */
+export interface ReturningBlock {
+  id: string;
+  rowId: string;
+  variant: TimelineItem['variant'];
+  span: TimelineSpan;
+}
+
 /** An edit that the pointer is making; nothing of it is in the document yet. */
 export interface LiveEdit {
   /** By the id of the block. */
   blocks: ReadonlyMap<string, LiveBlock>;
+  returning: readonly ReturningBlock[];
   /** Where a clip that floats over the others would come down. */
   landing: TimelineSpan | null;
   /** Told beside the pointer. */

@@ -8,7 +8,7 @@ import { resolveDragSpan } from '../placement/dragBlock';
 import { type BlockEdge, findReach, resolveResizeSpan } from '../placement/resizeBlock';
 import { followPointer, type TimelinePointer } from './followPointer';
 import type { LiveBlock, LiveEdit } from './LiveEdit';
-import { previewClipMove } from './previewClipMove';
+import { previewClipEdit } from './previewClipEdit';
 
 /** A hand isn't steady: so little movement still is a click. */
 const CLICK_PX = 3;
@@ -65,6 +65,12 @@ function followDrag(
   });
 }
 
+/** What the other blocks do while a clip is held. */
+function previewOthers({ document }: Timeline, item: TimelineItem, span?: TimelineSpan) {
+  if (item.variant !== 'clip' || !span) return { blocks: [], returning: [] };
+  return previewClipEdit(document.readLists(), item, span, document.readItems().captions);
+}
+
 interface Row {
   id: string;
   top: number;
@@ -105,14 +111,12 @@ export function moveBlock(timeline: Timeline, item: TimelineItem, press: ReactPo
       look: drop ? 'held' : 'refused',
       shiftPx: drop ? (topOf(drop.rowId) - topOf(item.rowId)) / pageZoom() : 0,
     };
-    const others =
-      drop && item.variant === 'clip'
-        ? previewClipMove(document.readLists(), item, drop.span, document.readItems().captions)
-        : [];
+    const { blocks, returning } = previewOthers(timeline, item, drop?.span);
     return {
       drop,
       live: {
-        blocks: new Map([...others, [item.id, held]]),
+        blocks: new Map([...blocks, [item.id, held]]),
+        returning,
         landing: isFloating && drop ? drop.span : null,
         told: drop && { span: drop.span, px },
       },
@@ -138,10 +142,12 @@ export function resizeBlock(
       look: span ? 'held' : 'refused',
       shiftPx: 0,
     };
+    const { blocks, returning } = previewOthers(timeline, item, span ?? undefined);
     return {
       drop: span && { span, rowId: item.rowId },
       live: {
-        blocks: new Map([[item.id, held]]),
+        blocks: new Map([...blocks, [item.id, held]]),
+        returning,
         landing: null,
         told: span && { span, px },
       },
