@@ -29,6 +29,12 @@ export function SourceWaveforms({
     sourceAudioTrackSettingsByClip: byClip,
     defaultSourceAudioTrackSettings: defaults,
   };
+  /** A clip whose start is dragged shows other footage there; a moved one takes its own along. */
+  const findSourceStart = ({ id, span, sourceSpan, speed }: ClipItem) => {
+    const held = live?.get(id)?.span ?? span;
+    const isResized = Math.abs(held.end - held.start - (span.end - span.start)) >= 1;
+    return sourceSpan.start + (isResized ? (held.start - span.start) * speed : 0);
+  };
   const isHeld = (clip: ClipItem) => Number(live?.has(clip.id) ?? false);
   const fromBelow = live ? clips.toSorted((a, b) => isHeld(a) - isHeld(b)) : clips;
   const waveforms = fromBelow.flatMap((clip) => {
@@ -37,7 +43,7 @@ export function SourceWaveforms({
     const level = getClipTrackSettings(settings, clip.id)[track.id];
     const sound = {
       peaks: track.peaks,
-      startMs: clip.sourceSpan.start - track.delayMs,
+      startMs: findSourceStart(clip) - track.delayMs,
       speed: clip.speed,
       gain: Math.min(1, level?.volume ?? 1),
       normalize: level?.normalize ?? false,
