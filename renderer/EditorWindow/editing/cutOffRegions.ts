@@ -67,17 +67,18 @@ const findHidden = <Kind extends Region>(region: Kind, shown: Span): Kind[] =>
   }).map((span) => ({ ...region, ...span }));
 
 /** Parts of one region that touch become one, and all of them take the look that it had last. */
-function keepPart<Kind extends Region>(kept: Kind[], part: Kind): Kind[] {
-  const isSame = ({ id }: Region) => id === part.id;
-  const joined = kept.filter((other) => isSame(other) && touches(other, part));
-  return [
-    ...kept
-      .filter((other) => !joined.includes(other))
-      .map((other) =>
-        isSame(other) ? { ...part, startMs: other.startMs, endMs: other.endMs } : other,
-      ),
-    reachOver(part, [part, ...joined]),
-  ];
+function keepParts<Kind extends Region>(kept: Kind[], parts: readonly Kind[]): Kind[] {
+  if (parts.length === 0) return kept;
+  const byId = new Map<string, Kind[]>();
+  for (const part of [...kept, ...parts]) {
+    const others = byId.get(part.id) ?? [];
+    const isApart = (other: Kind) => !touches(other, part);
+    byId.set(part.id, [
+      ...others.filter(isApart).map(({ startMs, endMs }): Kind => ({ ...part, startMs, endMs })),
+      reachOver(part, [part, ...others.filter((other) => !isApart(other))]),
+    ]);
+  }
+  return [...byId.values()].flat();
 }
 
 /** What a clip shows and another one, made of it, doesn't. */
@@ -97,8 +98,9 @@ export function keepCutOff<Kind extends Region>(
   const hidden = changed ? findFootage(clip, changed) : [sourceSpanOf(clip)];
   const isAtCut = (span: Span) => hidden.some((stretch) => touches(span, stretch));
   const neighbours = clips.filter((other) => other !== clip && isAtCut(sourceSpanOf(other)));
+  const leftById = new Map(after.map((region) => [region.id, region]));
   const parts = before.flatMap((region) => {
-    const left = after.find(({ id }) => id === region.id);
+    const left = leftById.get(region.id);
     const [shown] = left && changed ? findCovered(left, changed) : [];
     return [
       ...findCovered(region, clip).flatMap((part) => (shown ? findHidden(part, shown) : part)),
@@ -107,7 +109,7 @@ export function keepCutOff<Kind extends Region>(
         .flatMap((part) => (left ? findHidden(part, part) : part)),
     ];
   });
-  return parts.filter(isAtCut).reduce(keepPart, kept);
+  return keepParts(kept, parts.filter(isAtCut));
 }
 
 /** Whether nothing but a gap lies between two regions. */
@@ -136,11 +138,10 @@ function layAgain<Kind extends Region>(
 ): Kind[] | null {
   const left = regions.find(({ id }) => id === part.id);
   const laid: Kind = { ...(left ?? part), startMs: part.startMs, endMs: part.endMs };
-  const canJoin = (piece: Kind) => {
-    const whole = reachOver(piece, [piece, laid]);
-    const isTaken = regions.some((other) => other !== piece && doSpansOverlap(other, whole));
-    return meet(laid, piece, clips) && !(isZoom(laid) && isTaken);
-  };
+  const isTaken = (whole: Kind, piece: Kind) =>
+    isZoom(whole) && regions.some((other) => other !== piece && doSpansOverlap(other, whole));
+  const canJoin = (piece: Kind) =>
+    meet(laid, piece, clips) && !isTaken(reachOver(piece, [piece, laid]), piece);
   // A move may have parted the region: then the piece beside this part has another name.
   const pieces = left ? [left, ...regions.filter((other) => isAlike(other, left))] : [];
   const piece = pieces.find(canJoin);
@@ -176,7 +177,7 @@ export function layBack<Kind extends Region>(
     const free = findOverClip(part, changed).flatMap((laid) =>
       // What is there stays.
       all
-        .filter((other) => isZoom(other) && other.id !== part.id)
+        .filter((other) => isZoom(other) && other.id !== part.id && doSpansOverlap(other, laid))
         .reduce<Span[]>((spans, other) => spans.flatMap((span) => cutOut(span, other)), [laid])
         .map((span) => ({ ...laid, ...span })),
     );
@@ -308,10 +309,12 @@ export function forgetCutOff(
   before: readonly Region[],
   after: readonly Region[],
 ): CutOffRegions {
+  const beforeById = new Map(before.map((region) => [region.id, region]));
+  const afterById = new Map(after.map((region) => [region.id, region]));
   const forgetIn = <Kind extends Region>(kept: Kind[]) =>
     changeEach(kept, (part) => {
-      const region = before.find(({ id }) => id === part.id);
-      const placed = after.find(({ id }) => id === part.id);
+      const region = beforeById.get(part.id);
+      const placed = afterById.get(part.id);
       if (!region || region === placed) return part;
       if (!placed) return null;
       const [covered] = clipRegions.flatMap((clip) => findCovered(region, clip));
