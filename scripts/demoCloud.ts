@@ -15,6 +15,7 @@ const stumbles: Record<string, Interruption> = {
   cut: 'cut off',
   broken: 'hang up',
   failing: { status: 500 },
+  lost: { status: 502, isDone: true },
   wrong: { status: 200, body: [null] },
 };
 console.log('To have its next answer go wrong, type for example "silent article" or "failing".');

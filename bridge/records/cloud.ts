@@ -7,6 +7,16 @@ export interface CloudError {
   details: Record<string, unknown> | null;
 }
 
+/**
+ * Whether the service may have done what it was asked for all the same: the connection has broken, or a
+ * gateway on the way has answered in its place. Any other failure comes from the service itself.
+ */
+export const isAnswerLost = ({ status, code }: Pick<CloudError, 'status' | 'code'>): boolean =>
+  code === 'NETWORK' || code === 'TIMEOUT' || status === 408 || status > 500;
+
+/** Code of a call that wasn't made any more, because somebody else has signed in since it was begun. */
+export const OTHER_ACCOUNT = 'OTHER_ACCOUNT';
+
 /** The reply of every call to the cloud service. */
 export type CloudResult<Value> = { ok: true; value: Value } | { ok: false; error: CloudError };
 
@@ -97,6 +107,8 @@ export interface UploadProgress {
 /** How far a script is that is made in the background for a video. */
 export interface BackgroundJob {
   sourcePath: string;
+  /** Who had it begun, and is the only one to see it. */
+  userId: string | null;
   phase: 'preparing' | 'uploading' | 'processing' | 'ready' | 'no-speech' | 'cancelled' | 'failed';
   percent: number;
   message: string;

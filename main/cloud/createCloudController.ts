@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import type { BackgroundJob, UploadProgress } from '../../bridge/records/cloud';
+import type { BackgroundJob, CloudResult, UploadProgress } from '../../bridge/records/cloud';
 import type { CloudEndpoints } from '../../bridge/records/cloudService';
 import type { Shell } from '../../shell';
 import type { FfmpegPrograms } from '../ffmpeg/ffmpegPrograms';
@@ -7,6 +7,7 @@ import { proxiesFolderIn } from '../ground/proxiesFolder';
 import { AccountSessionManager } from './account/AccountSessionManager';
 import { refreshAccessToken } from './account/refreshAccessToken';
 import { EncryptedSessionStore } from './account/sessionStore';
+import { wrapCloudResult } from './errors';
 import { type Fetch, NetworkLog } from './networkLog';
 import { createProjectLinkStore } from './projectLinks';
 import { createProxyFolder } from './proxyFolder';
@@ -44,16 +45,14 @@ export function createCloudController(parts: CloudControllerParts) {
   const api = new CloudApiClient(endpoints.apiUrl, account, fetch);
   const connection = { api, account, endpoints, fetch };
   const services = createCloudServices(connection);
-  const links = createProjectLinkStore(
-    userDataFolder,
-    shell.platform,
-    async () => (await account.initialize()).userId,
-  );
+  const readOwner = () => account.owner();
+  const links = createProjectLinkStore(userDataFolder, shell.platform, readOwner);
   const mediaFolder = join(userDataFolder, 'quillary-media');
   const proxies = createProxyFolder(proxiesFolderIn(userDataFolder));
   const runUploadPipeline = createUploadPipeline(connection, services, log);
-  const jobs = createScriptJobs(links, parts.emitBackgroundJob);
+  const jobs = createScriptJobs(links, readOwner, parts.emitBackgroundJob);
   const editorUpload = createEditorUpload(runUploadPipeline, jobs, parts.emitProgress);
+  account.onChange(editorUpload.releaseUpload);
   const signIn = createSignIn(account, endpoints.studioUrl, parts.openSignInPage);
   const backgroundJobs = createBackgroundJobs({
     account,
@@ -69,6 +68,9 @@ export function createCloudController(parts: CloudControllerParts) {
     services,
     links,
     proxies,
+    /** Does what a page asks for, in the name of the account that is signed in now. */
+    answer: <Value>(operation: () => Value | Promise<Value>): Promise<CloudResult<Value>> =>
+      wrapCloudResult(() => account.run(operation)),
     ...signIn,
     ...editorUpload,
     getBackgroundJob: jobs.getBackgroundJob,

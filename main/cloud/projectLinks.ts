@@ -14,12 +14,12 @@ export function isProjectLink(value: unknown): value is ProjectLink {
   return isJsonObject(value) && typeof value.sessionId === 'string';
 }
 
-/** `readUserId` tells whose account is used now; null without one. */
+/** `readOwner` tells for whose account something is being done; null without one. */
 export function createProjectLinkStore(
   userDataFolder: string,
   platform: Platform,
-  readUserId: () => Promise<string | null>,
-) {
+  readOwner: () => Promise<string | null>,
+): ProjectLinkStore {
   const file = createJsonFile(join(userDataFolder, 'quillary-project-links.json'), isJsonObject);
 
   function keyOf(videoPath: string): string {
@@ -27,29 +27,41 @@ export function createProjectLinkStore(
     return platform === 'win32' ? path.toLowerCase() : path;
   }
 
-  /** A second account that uses the same video has a name of its own for it. */
-  function findKey(links: JsonObject, videoPath: string, userId: string | null): string {
+  /**
+   * The first account that uses a video has it under its path, each further one under a name of its
+   * own. A link from before accounts were told apart may be anybody's: whoever changes it takes it over,
+   * and a link to another session doesn't take its place.
+   */
+  function findKey(
+    links: JsonObject,
+    videoPath: string,
+    owner: string | null,
+    sessionId?: string,
+  ): string {
     const key = keyOf(videoPath);
+    const ownKey = `${key}\n${owner}`;
     const link = links[key];
-    const owner = isProjectLink(link) ? link.userId : undefined;
-    return userId === null || owner === undefined || owner === userId ? key : `${key}\n${userId}`;
+    if (owner === null || !isProjectLink(link) || link.userId === owner) return key;
+    const isAnybodys = link.userId === undefined && !(ownKey in links);
+    return isAnybodys && (sessionId ?? link.sessionId) === link.sessionId ? key : ownKey;
   }
 
-  const store: ProjectLinkStore = {
+  return {
     async get(videoPath) {
       const links = ((await file.read()) ?? {}) as JsonObject;
-      const link = links[findKey(links, videoPath, await readUserId())];
+      const link = links[findKey(links, videoPath, await readOwner())];
       return isProjectLink(link) ? link : null;
     },
     async set(videoPath, link) {
-      const userId = await readUserId();
+      const owner = link?.userId ?? (await readOwner());
       await file.change((current) => {
         const links = (current ?? {}) as JsonObject;
-        const key = findKey(links, videoPath, userId);
+        const key = findKey(links, videoPath, owner, link?.sessionId);
         const { [key]: _, ...others } = links;
-        return link ? { ...others, [key]: userId === null ? link : { ...link, userId } } : others;
+        return link
+          ? { ...others, [key]: owner === null ? link : { ...link, userId: owner } }
+          : others;
       });
     },
   };
-  return store;
 }

@@ -26,6 +26,14 @@ async function startProgram() {
   return { ...context, service, page, userData, video, jobs };
 }
 
+const [firstUser, secondUser] = [1, 2].map((n) => `00000000-0000-4000-8000-00000000000${n}`);
+const plainLink = {
+  layoutSignature: 'raw-recording',
+  uploadedAt: '',
+  narrationAudioRegionIds: [],
+  mutedClipIds: [],
+};
+
 function makeVideo(path: string, ...sound: string[]) {
   const picture = ['-f', 'lavfi', '-i', 'color=red:s=64x64:d=0.2:r=10'];
   execFileSync('ffmpeg', ['-v', 'error', '-y', ...picture, ...sound, path]);
@@ -168,19 +176,13 @@ test('an edit is uploaded only from the folder for it, and a newer upload ends t
 test('a script finds its video when the page that asked for it is gone, or the whole program', async () => {
   const { page, shell, service, video, jobs } = await startProgram();
   await page.request('quillary:sign-in');
-  const link = {
-    layoutSignature: '',
-    uploadedAt: '',
-    narrationAudioRegionIds: [],
-    mutedClipIds: [],
-  };
-  const before = { ...link, sessionId: 'before' };
+  const before = { ...plainLink, sessionId: 'before' };
   await page.request('quillary:set-project-link', video, before);
   const readSession = async () =>
     (await page.request('quillary:get-project-link', video))?.sessionId;
   const filePath = await page.request('quillary:create-proxy-path');
   makeVideo(filePath, '-f', 'lavfi', '-i', 'sine=d=0.2');
-  const owner = { videoPath: video, link };
+  const owner = { videoPath: video, link: plainLink };
   const upload = () =>
     page.request('quillary:upload-for-ai', { filePath, projectName: 'Tour', owner });
 
@@ -199,25 +201,69 @@ test('a script finds its video when the page that asked for it is gone, or the w
   expect(await readSession()).toBe([...service.state.sessions.keys()].at(-1));
 });
 
-test('a second account doesn’t get the script that the first has for a video', async () => {
-  const { page, service, video } = await startProgram();
-  const link = {
-    sessionId: 'first',
-    layoutSignature: 'raw-recording',
-    uploadedAt: '',
-    narrationAudioRegionIds: [],
-    mutedClipIds: [],
-  };
-  const sessionOf = async (userId: string) => {
-    service.state.userId = userId;
+test('each account has its own script for a video, also beside one from before accounts were told apart', async () => {
+  const { page, service, video, userData } = await startProgram();
+  const readSession = async (path = video) =>
+    (await page.request('quillary:get-project-link', path))?.sessionId;
+  const signIn = async (userId: string | undefined) => {
+    service.state.userId = userId!;
     await page.request('quillary:sign-in');
-    return (await page.request('quillary:get-project-link', video))?.sessionId;
   };
-  expect(await sessionOf('00000000-0000-4000-8000-000000000001')).toBeUndefined();
-  await page.request('quillary:set-project-link', video, link);
-  expect(await sessionOf('00000000-0000-4000-8000-000000000002')).toBeUndefined();
-  await page.request('quillary:set-project-link', video, { ...link, sessionId: 'second' });
-  expect(await sessionOf('00000000-0000-4000-8000-000000000001')).toBe('first');
+  const old = join(userData, 'recording-0.mp4');
+  const linkFile = join(userData, 'quillary-project-links.json');
+  await writeFile(linkFile, JSON.stringify({ [old]: { ...plainLink, sessionId: 'old' } }));
+  await signIn(firstUser);
+  expect(await readSession()).toBeUndefined();
+  await page.request('quillary:set-project-link', video, { ...plainLink, sessionId: 'first' });
+  await signIn(secondUser);
+  expect([await readSession(), await readSession(old)]).toEqual([undefined, 'old']);
+  for (const path of [video, old]) {
+    await page.request('quillary:set-project-link', path, { ...plainLink, sessionId: 'second' });
+  }
+  // An answer that comes late belongs to who has asked.
+  const late = { ...plainLink, sessionId: 'late', userId: firstUser };
+  await page.request('quillary:set-project-link', video, late);
+  expect([await readSession(), await readSession(old)]).toEqual(['second', 'second']);
+  await signIn(firstUser);
+  expect([await readSession(), await readSession(old)]).toEqual(['late', 'old']);
+});
+
+test('a script that is being written while its user signs out is his, and nobody else sees of it', async () => {
+  const { page, service, video, jobs } = await startProgram();
+  service.state.userId = firstUser!;
+  await page.request('quillary:sign-in');
+  const filePath = await page.request('quillary:create-proxy-path');
+  makeVideo(filePath, '-f', 'lavfi', '-i', 'sine=d=0.2');
+  const upload = () =>
+    page.request('quillary:upload-for-ai', {
+      filePath,
+      projectName: 'Tour',
+      owner: { videoPath: video, link: plainLink },
+    });
+  service.interrupt('user-video-upload/process', { status: 200 });
+  const first = upload();
+  await expect.poll(() => jobs().at(-1)?.phase).toBe('processing');
+  await page.request('quillary:sign-out');
+  service.state.userId = secondUser!;
+  await page.request('quillary:sign-in');
+  expect(await page.request('quillary:get-background-job', video)).toBeNull();
+  await page.request('quillary:cancel-background-job', video);
+  const second = await upload();
+  expect(second).toMatchObject({ ok: true });
+
+  const [id] = service.state.sessions.keys();
+  service.sockets.tell(id!, 'progress', { stage: 'complete', percent: 100 });
+  expect(await first).toEqual({ ok: true, value: { sessionId: id } });
+  const readSession = async () =>
+    (await page.request('quillary:get-project-link', video))?.sessionId;
+  expect(await readSession()).toBe(second.ok && second.value.sessionId);
+  service.state.userId = firstUser!;
+  await page.request('quillary:sign-in');
+  expect(await readSession()).toBe(id);
+  expect(await page.request('quillary:get-background-job', video)).toMatchObject({
+    phase: 'ready',
+    sessionId: id,
+  });
 });
 
 test('an article has its pictures and is saved where the user wants it, and nothing is paid for when he does not', async () => {

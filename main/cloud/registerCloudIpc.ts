@@ -32,8 +32,8 @@ function registerAccountIpc(ipc: Ipc, cloud: CloudController) {
   ipc.handle('quillary:sign-in', () => wrapCloudResult(cloud.signIn));
   ipc.handle('quillary:cancel-sign-in', cloud.cancelSignIn);
   ipc.handle('quillary:sign-out', () => account.signOut());
-  ipc.handle('quillary:get-wallet', () => wrapCloudResult(services.wallet));
-  ipc.handle('quillary:get-profile', () => wrapCloudResult(services.getProfile));
+  ipc.handle('quillary:get-wallet', () => cloud.answer(services.wallet));
+  ipc.handle('quillary:get-profile', () => cloud.answer(services.getProfile));
 }
 
 function readSpeechOptions(options: unknown): SpeechOptions {
@@ -49,7 +49,7 @@ function registerScriptIpc({ ipc, approvedMedia }: MainContext, cloud: CloudCont
   ipc.handle('quillary:create-proxy-path', () => proxies.createPath('ai-proxy'));
   ipc.handle('quillary:discard-proxy', (_, path) => proxies.discard(requireText(path, 'filePath')));
   ipc.handle('quillary:upload-for-ai', (_, upload) =>
-    wrapCloudResult(() =>
+    cloud.answer(() =>
       cloud.uploadForAi({
         filePath: requireProxyRenderPath(upload?.filePath, proxies.path),
         projectName: requireText(upload.projectName, 'projectName').slice(0, longestProjectName),
@@ -63,17 +63,17 @@ function registerScriptIpc({ ipc, approvedMedia }: MainContext, cloud: CloudCont
   ipc.handle('quillary:cancel-upload', cloud.cancelUpload);
 
   ipc.handle('quillary:get-voices', () =>
-    wrapCloudResult(async () => {
+    cloud.answer(async () => {
       const catalog = await services.voices();
       approvedMedia.trustWebAddresses(catalog.voices.map(({ previewUrl }) => previewUrl));
       return catalog;
     }),
   );
   ipc.handle('quillary:get-instructions', (_, sessionId) =>
-    wrapCloudResult(() => services.getInstructions(requireSessionId(sessionId))),
+    cloud.answer(() => services.getInstructions(requireSessionId(sessionId))),
   );
   ipc.handle('quillary:save-instructions', (_, sessionId, instructions, summary) =>
-    wrapCloudResult(() => {
+    cloud.answer(() => {
       if (!isStructured(instructions)) throw new Error('Invalid instructions');
       const changeSummary =
         typeof summary === 'string' ? summary.slice(0, longestChangeSummary) : 'Desktop edit';
@@ -81,17 +81,17 @@ function registerScriptIpc({ ipc, approvedMedia }: MainContext, cloud: CloudCont
     }),
   );
   ipc.handle('quillary:generate-speech', (_, sessionId, options) =>
-    wrapCloudResult(() =>
+    cloud.answer(() =>
       services.generateSpeech(requireSessionId(sessionId), readSpeechOptions(options)),
     ),
   );
   ipc.handle('quillary:translate-video', (_, sessionId, language) =>
-    wrapCloudResult(() =>
+    cloud.answer(() =>
       services.translateVideo(requireSessionId(sessionId), requireText(language, 'language')),
     ),
   );
   ipc.handle('quillary:download-narration', (_, sessionId, url, fileName) =>
-    wrapCloudResult(async () => {
+    cloud.answer(async () => {
       const folder = cloud.sessionMediaDirectory(requireSessionId(sessionId));
       const path = await services.downloadAudio(
         requireText(url, 'url'),
@@ -118,23 +118,23 @@ function registerArticleIpc(
     return article;
   }
   ipc.handle('quillary:generate-article', (_, sessionId) =>
-    wrapCloudResult(() => withPictures(services.generateArticle(requireSessionId(sessionId)))),
+    cloud.answer(() => withPictures(services.generateArticle(requireSessionId(sessionId)))),
   );
   ipc.handle('quillary:get-article', (_, sessionId) =>
-    wrapCloudResult(() => withPictures(services.getArticle(requireSessionId(sessionId)))),
+    cloud.answer(() => withPictures(services.getArticle(requireSessionId(sessionId)))),
   );
   ipc.handle('quillary:update-article', (_, sessionId, article) =>
-    wrapCloudResult(() => services.updateArticle(requireSessionId(sessionId), article)),
+    cloud.answer(() => services.updateArticle(requireSessionId(sessionId), article)),
   );
   ipc.handle('quillary:translate-article', (_, sessionId, language) =>
-    wrapCloudResult(() =>
+    cloud.answer(() =>
       withPictures(
         services.translateArticle(requireSessionId(sessionId), requireText(language, 'language')),
       ),
     ),
   );
   ipc.handle('quillary:chat-article', (_, sessionId, message, article) =>
-    wrapCloudResult(async () => {
+    cloud.answer(async () => {
       const answer = services.chatArticle(
         requireSessionId(sessionId),
         requireText(message, 'message').slice(0, longestMessage),
@@ -145,20 +145,18 @@ function registerArticleIpc(
     }),
   );
   ipc.handle('quillary:export-article', (_, sessionId, format) =>
-    wrapCloudResult(() => {
+    cloud.answer(() => {
       if (!['md', 'html', 'rtf'].includes(format)) throw new Error('Invalid format');
       return services.exportArticle(requireSessionId(sessionId), format);
     }),
   );
   ipc.handle('quillary:download-article', (by, sessionId, format, title) =>
-    wrapCloudResult(() =>
-      downloadArticle(shell, services, cdnUrl, { sessionId, format, title, by }),
-    ),
+    cloud.answer(() => downloadArticle(shell, services, cdnUrl, { sessionId, format, title, by })),
   );
 }
 
 function registerRecordingLinkIpc(ipc: Ipc, cloud: CloudController) {
-  const { links } = cloud;
+  const { links, account } = cloud;
   ipc.handle('quillary:get-project-link', (_, sourcePath) =>
     links.get(requireText(sourcePath, 'sourcePath')),
   );
@@ -173,9 +171,12 @@ function registerRecordingLinkIpc(ipc: Ipc, cloud: CloudController) {
       typeof projectName === 'string' && projectName.trim() !== ''
         ? projectName.slice(0, longestProjectName)
         : basename(path, extname(path));
-    cloud.startBackgroundJob(path, name).catch((error) => {
-      console.error('[quillary] background upload failed to start', error);
-    });
+    // The editor waits for this, and the account may wait for a keyring's password.
+    account
+      .run(() => cloud.startBackgroundJob(path, name))
+      .catch((error) => {
+        console.error('[quillary] background upload failed to start', error);
+      });
   });
   ipc.handle('quillary:get-background-job', (_, videoPath) =>
     cloud.getBackgroundJob(requireText(videoPath, 'videoPath')),
@@ -186,26 +187,25 @@ function registerRecordingLinkIpc(ipc: Ipc, cloud: CloudController) {
   ipc.handle('quillary:get-live-transcript', (_, videoPath) =>
     readLiveTranscript(requireText(videoPath, 'videoPath')),
   );
-  ipc.handle('quillary:mint-deepgram-token', () =>
-    wrapCloudResult(cloud.services.mintDeepgramToken),
-  );
+  ipc.handle('quillary:mint-deepgram-token', () => cloud.answer(cloud.services.mintDeepgramToken));
 }
 
 function registerStudioIpc(
   ipc: Ipc,
-  { services }: CloudController,
+  cloud: CloudController,
   openStudioPage: (path: string) => Promise<void>,
 ) {
+  const { services } = cloud;
   ipc.handle('quillary:open-studio', (_, path) =>
     openStudioPage(typeof path === 'string' && path.startsWith('/') ? path : '/'),
   );
   ipc.handle('quillary:open-studio-recording', (_, sessionId) =>
     openStudioPage(`/recording/${encodeURIComponent(requireSessionId(sessionId))}`),
   );
-  ipc.handle('quillary:list-studio-projects', () => wrapCloudResult(services.listStudioProjects));
-  ipc.handle('quillary:list-playlists', () => wrapCloudResult(services.listPlaylists));
+  ipc.handle('quillary:list-studio-projects', () => cloud.answer(services.listStudioProjects));
+  ipc.handle('quillary:list-playlists', () => cloud.answer(services.listPlaylists));
   ipc.handle('quillary:create-playlist', (_, name, description) =>
-    wrapCloudResult(() =>
+    cloud.answer(() =>
       services.createPlaylist(
         requireText(name, 'name'),
         typeof description === 'string' ? description : undefined,
@@ -213,7 +213,7 @@ function registerStudioIpc(
     ),
   );
   ipc.handle('quillary:add-to-playlist', (_, playlistId, sessionId) =>
-    wrapCloudResult(() =>
+    cloud.answer(() =>
       services.addToPlaylist(requireText(playlistId, 'playlistId'), requireSessionId(sessionId)),
     ),
   );

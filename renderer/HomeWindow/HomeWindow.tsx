@@ -33,7 +33,7 @@ function Greeting({ name }: { name: string | undefined }) {
 function HomeMainPanel({ profile }: { profile: AccountProfile | null }) {
   const { t } = useI18n();
   const isKnown = useCloudAccountState((state) => state.isKnown);
-  const isSignedIn = useCloudAccountState((state) => state.account.signedIn);
+  const userId = useCloudAccountState((state) => state.account.userId);
   const projects = useLocalProjects();
   if (!projects) {
     return (
@@ -48,7 +48,7 @@ function HomeMainPanel({ profile }: { profile: AccountProfile | null }) {
       <Greeting name={profile?.name?.split(/\s/)[0]} />
       <CreateSection isAlone={projects.length === 0} />
       <LocalProjectsSection projects={projects} />
-      {isKnown && (isSignedIn ? <StudioVideosSection /> : <HomeSignInPrompt />)}
+      {isKnown && (userId ? <StudioVideosSection key={userId} /> : <HomeSignInPrompt />)}
     </div>
   );
 }

@@ -6,10 +6,10 @@ import { useCloudAccount, useCloudAccountState } from '../account/CloudAccountPr
 /** Who is signed in. The credits are read again whenever the user comes back. */
 export function useAccountProfile(): AccountProfile | null {
   const { refreshWallet } = useCloudAccount();
-  const isSignedIn = useCloudAccountState((state) => state.account.signedIn);
+  const userId = useCloudAccountState((state) => state.account.userId);
   const [profile, setProfile] = useState<AccountProfile | null>(null);
   useEffect(() => {
-    if (!isSignedIn) return undefined;
+    if (userId === null) return undefined;
     let isCurrent = true;
     let isKnown = false;
     const load = async () => {
@@ -29,6 +29,6 @@ export function useAccountProfile(): AccountProfile | null {
       window.removeEventListener('focus', refresh);
       setProfile(null);
     };
-  }, [isSignedIn, refreshWallet]);
+  }, [userId, refreshWallet]);
   return profile;
 }

@@ -1,21 +1,26 @@
+// @vitest-environment jsdom
 import { afterEach, expect, test, vi } from 'vitest';
 import type { AccountState, CloudResult, Wallet } from '../../bridge/records/cloud';
 import { createCloudAccount } from './createCloudAccount';
 
 afterEach(() => {
   globalThis.quillaryBridge = undefined;
+  window.localStorage.clear();
 });
 
 const failed = (code: string, message = '', details: Record<string, unknown> | null = null) =>
   ({ ok: false, error: { status: 0, code, message, details } }) as const;
 
-function follow(signIn: () => Promise<CloudResult<AccountState>>) {
+function follow(
+  signIn: () => Promise<CloudResult<AccountState>>,
+  account: AccountState = { signedIn: false, userId: null },
+) {
   let announce = (_account: AccountState) => {};
   const wallet = { totalAvailable: 5 } as Wallet;
   const getWallet = vi.fn(async () => ({ ok: true, value: wallet }) as const);
   globalThis.quillaryBridge = {
     quillary: {
-      getAccount: async () => ({ signedIn: false, userId: null }),
+      getAccount: async () => account,
       getWallet,
       signIn,
       onAccountChanged: (listener: typeof announce) => {
@@ -26,9 +31,14 @@ function follow(signIn: () => Promise<CloudResult<AccountState>>) {
   };
   const messages: string[] = [];
   const say = (message: string) => messages.push(message);
-  const account = createCloudAccount({ success: say, error: say }, true);
-  account.connect();
-  return { ...account, messages, getWallet, announce: (state: AccountState) => announce(state) };
+  const cloudAccount = createCloudAccount({ success: say, error: say }, true);
+  cloudAccount.connect();
+  return {
+    ...cloudAccount,
+    messages,
+    getWallet,
+    announce: (state: AccountState) => announce(state),
+  };
 }
 
 test('a sign-in brings the credits once, and they go with the account', async () => {
@@ -44,6 +54,35 @@ test('a sign-in brings the credits once, and they go with the account', async ()
   expect([getWallet.mock.calls.length, messages]).toEqual([1, ['Signed in to Quillary']]);
   announce({ signedIn: false, userId: null });
   expect(state.getState()).toMatchObject({ signingIn: false, wallet: null });
+});
+
+test('an answer about one account’s credits isn’t shown to the next', async () => {
+  const { announce, state, getWallet } = follow(async () => failed('INTERNAL'));
+  let answerLate = (_: { ok: true; value: Wallet }) => {};
+  getWallet.mockReturnValueOnce(new Promise((resolve) => (answerLate = resolve)));
+  announce({ signedIn: true, userId: 'first' });
+  announce({ signedIn: false, userId: null });
+  getWallet.mockReturnValueOnce(new Promise(() => {}));
+  announce({ signedIn: true, userId: 'second' });
+  answerLate({ ok: true, value: { totalAvailable: 7 } as Wallet });
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(state.getState().wallet).toBeNull();
+});
+
+test('that a session has ended is told once, not by each window that opens later', async () => {
+  const ended = { signedIn: false, userId: null, hasEnded: true };
+  const open = async () => {
+    const window = follow(async () => failed('INTERNAL'), ended);
+    await expect.poll(() => window.state.getState().isKnown).toBe(true);
+    return window;
+  };
+  const first = await open();
+  expect(first.messages).toHaveLength(1);
+  expect((await open()).messages).toEqual([]);
+  first.announce({ signedIn: true, userId: 'u' });
+  first.announce(ended);
+  expect(first.messages).toHaveLength(2);
+  expect((await open()).messages).toEqual([]);
 });
 
 test('a session that the service ends is told, and not what a user stops by signing out', async () => {

@@ -1,6 +1,12 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import { getBridge } from '../../bridge/page';
-import type { AccountState, CloudError, CloudResult, Wallet } from '../../bridge/records/cloud';
+import {
+  type AccountState,
+  type CloudError,
+  type CloudResult,
+  OTHER_ACCOUNT,
+  type Wallet,
+} from '../../bridge/records/cloud';
 import { say } from '../locales/say';
 import { describeCloudError } from './describeCloudError';
 
@@ -28,6 +34,11 @@ export interface CloudAccount {
   reportError(error: CloudError, fallback?: string): CloudError;
   /** The value of a call that went well; else the user is told, and it is null. */
   unwrap<Value>(result: CloudResult<Value>, fallback: string): Value | null;
+  /**
+   * Hears that the account has gone, and with it everything that was shown, typed or awaited for it;
+   * also that one has come. Returns the way to stop.
+   */
+  onChange(listener: () => void): () => void;
   /** Starts to follow the account; returns the way to stop. */
   connect(): () => void;
 }
@@ -41,6 +52,9 @@ interface Message {
 
 type NotifyAccount = Record<'success' | 'error', (text: string, message?: Message) => unknown>;
 
+/** Set while all windows know that a session has ended. */
+const END_IS_TOLD = 'quillary.sessionEndIsTold';
+
 const signedOut: AccountState = { signedIn: false, userId: null };
 
 export function createCloudAccount(notify: NotifyAccount, hasService: boolean): CloudAccount {
@@ -51,23 +65,34 @@ export function createCloudAccount(notify: NotifyAccount, hasService: boolean): 
     signingIn: false,
   }));
 
-  const tellSessionEnded = () =>
+  const readUserId = () => state.getState().account.userId;
+
+  function tellSessionEnded() {
+    window.localStorage.setItem(END_IS_TOLD, '1');
     notify.error(say('cloud.errors.sessionEnded'), { id: 'session-ended' });
+  }
 
   async function refreshWallet() {
+    const userId = readUserId();
     const reply = await getBridge().quillary.getWallet();
-    if (state.getState().account.signedIn)
+    if (userId !== null && userId === readUserId())
       state.setState({ wallet: reply.ok ? reply.value : null });
   }
 
-  function follow(account: AccountState) {
-    const { signedIn: wasSignedIn, hasEnded: wasEnded } = state.getState().account;
-    state.setState({ isKnown: true, account, ...(!account.signedIn && { wallet: null }) });
-    if (account.hasEnded && !wasEnded) tellSessionEnded();
-    if (account.signedIn && !wasSignedIn) void refreshWallet();
+  /** A window that opens later finds things as they are; what has changed is news for each. */
+  function follow(account: AccountState, isNews = true) {
+    const { userId, hasEnded: wasEnded } = state.getState().account;
+    const isAnother = account.userId !== userId;
+    state.setState({ isKnown: true, account, ...(isAnother && { wallet: null }) });
+    if (account.signedIn) window.localStorage.removeItem(END_IS_TOLD);
+    const isToldNow = isNews || window.localStorage.getItem(END_IS_TOLD) === null;
+    if (account.hasEnded && !wasEnded && isToldNow) tellSessionEnded();
+    if (account.signedIn && isAnother) void refreshWallet();
   }
 
   function reportError(error: CloudError, fallback?: string): CloudError {
+    // It was asked for by somebody who isn't here any more.
+    if (error.code === OTHER_ACCOUNT) return error;
     if (error.code === 'UNAUTHORIZED') {
       const { isKnown, account } = state.getState();
       // Whoever has signed out knows why nothing is done any more.
@@ -115,20 +140,23 @@ export function createCloudAccount(notify: NotifyAccount, hasService: boolean): 
       await getBridge().quillary.signOut();
       follow(signedOut);
     },
+    onChange: (listener) =>
+      state.subscribe((now, before) => {
+        if (now.account.userId !== before.account.userId) listener();
+      }),
     connect() {
       if (!hasService) return () => {};
       const { getAccount, onAccountChanged } = getBridge().quillary;
       let isHeard = false;
-      const hear = (account: AccountState) => {
+      const stop = onAccountChanged((account) => {
         isHeard = true;
         follow(account);
-      };
-      const stop = onAccountChanged(hear);
+      });
       void getAccount()
         .catch(() => signedOut)
         .then((account) => {
           // An event that arrived while this was asked for is newer than the answer.
-          if (!isHeard) hear(account);
+          if (!isHeard) follow(account, false);
         });
       return () => {
         isHeard = true;

@@ -1,3 +1,4 @@
+import { AsyncLocalStorage } from 'node:async_hooks';
 import type { AccountState } from '../../../bridge/records/cloud';
 import {
   type AccountSession,
@@ -27,6 +28,7 @@ export class AccountSessionManager {
   readonly #refresh: (session: AccountSession) => Promise<AccountSession>;
   readonly #now: () => number;
   readonly #listeners = new Set<(state: AccountState) => void>();
+  readonly #owner = new AsyncLocalStorage<string | null>();
   #session: AccountSession | null = null;
   #hasEnded = false;
   #loading: Promise<void> | null = null;
@@ -69,6 +71,21 @@ export class AccountSessionManager {
     };
   }
 
+  /**
+   * Does some work for the account that is signed in now. However long it takes and whoever signs in
+   * meanwhile, no step of it is done in the name of another account.
+   */
+  async run<Value>(work: () => Value | Promise<Value>): Promise<Value> {
+    const { userId } = await this.initialize();
+    return this.#owner.run(userId, work);
+  }
+
+  /** Whose work is being done; null when it was begun without an account. */
+  async owner(): Promise<string | null> {
+    const owner = this.#owner.getStore();
+    return owner === undefined ? (await this.initialize()).userId : owner;
+  }
+
   async signIn(credentials: SignInCredentials): Promise<AccountState> {
     this.#hasEnded = false;
     const session = createAccountSession(credentials, this.#now());
@@ -77,10 +94,13 @@ export class AccountSessionManager {
     return { ...this.account(), isRemembered };
   }
 
-  /** The service doesn't take the session any more, and the user has to be told. */
-  async endSession(): Promise<void> {
-    // A call that was on its way when the user signed out is refused, too.
-    if (this.#session) this.#hasEnded = true;
+  /**
+   * The service doesn't take the session any more, and the user has to be told. A call that was on its
+   * way when the user signed out is refused, too: its token is no longer the session's.
+   */
+  async endSession(refusedToken = this.#session?.authToken): Promise<void> {
+    if (!this.#session || this.#session.authToken !== refusedToken) return;
+    this.#hasEnded = true;
     await this.#forget();
   }
 
@@ -99,10 +119,17 @@ export class AccountSessionManager {
   }
 
   /**
-   * The session for a call that is made now; null when nobody is signed in any more. A token that
-   * the service has refused is replaced, unless another call has done that already.
+   * The session for a call that is made now; null when the account that it is made for isn't signed in
+   * any more. A token that the service has refused is replaced, unless another call has done that
+   * already.
    */
   async getValidSession(refusedToken?: string): Promise<AccountSession | null> {
+    const session = await this.#findValidSession(refusedToken);
+    const owner = this.#owner.getStore() ?? session?.userId;
+    return session?.userId === owner ? session : null;
+  }
+
+  async #findValidSession(refusedToken?: string): Promise<AccountSession | null> {
     await this.initialize();
     const now = this.#now();
     const session = this.#session;

@@ -97,6 +97,22 @@ test('an account is left only when the service says that it must be', async () =
   expect(account.account()).toEqual({ signedIn: false, userId: null });
 });
 
+test('what one account has begun is not done in the name of the next, and doesn’t end its session', async () => {
+  const { start, credentials, service } = await connectToTestService();
+  const { account, api } = start();
+  await account.signIn(credentials());
+  await account.run(async () => {
+    service.interrupt(wallet, { status: 401 });
+    const refusal = expect(api.request(wallet)).rejects.toMatchObject({ code: 'OTHER_ACCOUNT' });
+    service.state.userId = '00000000-0000-4000-8000-000000000002';
+    await account.signIn(credentials());
+    await refusal;
+    await expect(api.request(wallet)).rejects.toMatchObject({ code: 'OTHER_ACCOUNT' });
+  });
+  await api.request(wallet);
+  expect(account.account()).toEqual({ signedIn: true, userId: service.state.userId });
+});
+
 test('a network that is gone for a moment doesn’t end an account, and a token that is still good is used', async () => {
   const { start, credentials, service, clock } = await connectToTestService();
   const { account, api } = start();

@@ -1,7 +1,8 @@
+import { OTHER_ACCOUNT } from '../../../bridge/records/cloud';
 import type { AccountSessionManager } from '../account/AccountSessionManager';
 import type { AccountSession } from '../account/accountSession';
 import { isStructured, networkError, QuillaryApiError, toApiError } from '../errors';
-import { exchange, type Reply } from '../exchange';
+import { exchange, type Reply, unreadableReply, workLimitMs } from '../exchange';
 import type { Fetch } from '../networkLog';
 
 interface ApiRequestOptions {
@@ -25,8 +26,13 @@ export async function requireSession(
   const session = await account.getValidSession(refusedToken);
   const isUsable = session?.authToken !== refusedToken || session?.refreshToken === '';
   if (session && isUsable) return session;
+  const { signedIn, userId } = account.account();
+  const owner = await account.owner();
+  if (signedIn && owner !== null && owner !== userId) {
+    throw new QuillaryApiError(401, OTHER_ACCOUNT, 'Sign in to Quillary first.');
+  }
   // The user is still signed in: a new token could just not be had at this moment.
-  if (account.account().signedIn) {
+  if (signedIn) {
     throw networkError('Cannot reach Quillary', 'the session could not be renewed');
   }
   throw new QuillaryApiError(401, 'UNAUTHORIZED', 'Sign in to Quillary first.');
@@ -57,8 +63,16 @@ export class CloudApiClient {
     const first = await this.#send(path, options);
     if (first.reply.status !== 401) return bodyOf(first.reply);
     const second = await this.#send(path, options, first.token);
-    if (second.reply.status === 401) await this.#account.endSession();
+    if (second.reply.status === 401) await this.#account.endSession(second.token);
     return bodyOf(second.reply);
+  }
+
+  /** Has the service do something that takes it a while and costs credits. */
+  async order(path: string, body: unknown): Promise<unknown> {
+    const reply = await this.request(path, { body, limitMs: workLimitMs });
+    // Half an answer, or what a gateway says. The work may be done, and must not be taken for refused.
+    if (typeof reply === 'string') throw unreadableReply();
+    return reply;
   }
 
   async requireUserId(): Promise<string> {

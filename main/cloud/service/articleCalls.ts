@@ -6,7 +6,6 @@ import type {
 import { resolveCdnUrl } from '../../../bridge/records/cloudService';
 import { say } from '../../texts/say';
 import { isStructured, QuillaryApiError } from '../errors';
-import { workLimitMs } from '../exchange';
 import { member, optionalText, type ServiceConnection } from './connection';
 import { readArticle } from './documents';
 import { readUnless } from './scriptCalls';
@@ -21,7 +20,7 @@ export function createArticleCalls({ api, endpoints }: ServiceConnection) {
   const pathOf = (sessionId: string) => `/api/recordings/${encodeURIComponent(sessionId)}/article`;
 
   async function requestArticle(path: string, body: unknown, failure: string) {
-    const article = articleOf(await api.request(path, { body, limitMs: workLimitMs }));
+    const article = articleOf(await api.order(path, body));
     if (!article) throw new QuillaryApiError(502, 'UPSTREAM_FAILURE', failure);
     return article;
   }
@@ -49,7 +48,7 @@ export function createArticleCalls({ api, endpoints }: ServiceConnection) {
     /** Answers where the file is. */
     async exportArticle(sessionId: string, format: ArticleExportFormat): Promise<string> {
       const body = { sessionId, format };
-      const reply = await api.request('/api/export-article', { body, limitMs: workLimitMs });
+      const reply = await api.order('/api/export-article', body);
       const url = optionalText(member(reply, 'url'));
       if (url === null) throw new QuillaryApiError(502, 'UPSTREAM_FAILURE', say('Export failed.'));
       return resolveCdnUrl(url, endpoints.cdnUrl);
@@ -60,7 +59,7 @@ export function createArticleCalls({ api, endpoints }: ServiceConnection) {
       article: InstructionArticle,
     ): Promise<ArticleChatReply> {
       const body = { sessionId, message, article };
-      const reply = await api.request('/api/article/chat', { body, limitMs: workLimitMs });
+      const reply = await api.order('/api/article/chat', body);
       return {
         reply: String(member(reply, 'message') ?? ''),
         article: articleOf(reply) ?? article,

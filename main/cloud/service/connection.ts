@@ -2,7 +2,7 @@ import type { CloudEndpoints } from '../../../bridge/records/cloudService';
 import { say } from '../../texts/say';
 import type { AccountSessionManager } from '../account/AccountSessionManager';
 import { isStructured, QuillaryApiError } from '../errors';
-import { exchange } from '../exchange';
+import { exchange, unreadableReply } from '../exchange';
 import type { Fetch } from '../networkLog';
 import { type CloudApiClient, requireSession } from './CloudApiClient';
 
@@ -47,6 +47,7 @@ export async function queryGraphql(
     headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${authToken}` },
     body: JSON.stringify({ query, variables }),
   });
+  if (isOk && typeof body === 'string') throw unreadableReply();
   const [error] = rowsOf(body, 'errors');
   const data = member(body, 'data');
   if (isOk && error === undefined && data) return data;

@@ -1,7 +1,7 @@
+import { errorMessage } from '../../../bridge/errorMessage';
 import type { InstructionsDocument, SpeechOptions } from '../../../bridge/records/cloudDocuments';
 import { say } from '../../texts/say';
 import { isStructured, QuillaryApiError, unwrapData } from '../errors';
-import { workLimitMs } from '../exchange';
 import type { CloudApiClient } from './CloudApiClient';
 import { member } from './connection';
 import { readScript } from './documents';
@@ -38,6 +38,15 @@ export function createScriptCalls(api: CloudApiClient) {
     return document;
   }
 
+  /** The service has done its paid work: that it can't be read doesn't mean that it was refused. */
+  async function readPaidScript(sessionId: string): Promise<InstructionsDocument> {
+    try {
+      return await requireInstructions(sessionId);
+    } catch (error) {
+      throw new QuillaryApiError(502, 'UPSTREAM_FAILURE', errorMessage(error));
+    }
+  }
+
   return {
     getInstructions,
     async saveInstructions(
@@ -53,13 +62,13 @@ export function createScriptCalls(api: CloudApiClient) {
       options: SpeechOptions = {},
     ): Promise<InstructionsDocument> {
       const body = { sessionId, ...options };
-      const reply = await api.request('/api/generate-speech', { body, limitMs: workLimitMs });
-      return updatedInstructions(reply) ?? requireInstructions(sessionId);
+      const reply = await api.order('/api/generate-speech', body);
+      return updatedInstructions(reply) ?? readPaidScript(sessionId);
     },
     async translateVideo(sessionId: string, targetLanguage: string): Promise<InstructionsDocument> {
       const path = `/api/recordings/${encodeURIComponent(sessionId)}/video/translate`;
-      await api.request(path, { body: { targetLanguage }, limitMs: workLimitMs });
-      return requireInstructions(sessionId);
+      await api.order(path, { targetLanguage });
+      return readPaidScript(sessionId);
     },
   };
 }

@@ -39,6 +39,19 @@ test('a script is read, saved, spoken and translated', async () => {
   expect(await services.generateSpeech(sessionId)).toEqual(translated);
 });
 
+test('paid work whose outcome can’t be read doesn’t count as refused', async () => {
+  const { services, sessionId, service } = await signedIn();
+  await services.saveInstructions(sessionId, { narrations: [{ narrations: [] }] }, '');
+  const half = { status: 200, body: Buffer.from('{ "data": { "upda'), isDone: true };
+  service.interrupt('/api/generate-speech', half);
+  await expect(services.generateSpeech(sessionId)).rejects.toMatchObject({ status: 502 });
+  service.interrupt('GET /api/session', { status: 500 });
+  await expect(services.translateVideo(sessionId, 'es')).rejects.toMatchObject({ status: 502 });
+  service.interrupt('/graphql', half);
+  await expect(services.createPlaylist('Tours')).rejects.toMatchObject({ status: 502 });
+  expect(await services.listPlaylists()).toHaveLength(1);
+});
+
 test('an article is written, changed and exported', async () => {
   const { services, sessionId, service } = await signedIn();
   expect(await services.getArticle(sessionId)).toBeNull();

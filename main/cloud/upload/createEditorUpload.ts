@@ -6,6 +6,8 @@ interface EditorUpload {
   /** A newer one takes the place of this one. */
   uploadForAi(request: UploadRequest): Promise<{ sessionId: string }>;
   cancelUpload(): void;
+  /** Lets the upload go on by itself: whoever uses the editor from now on has nothing to do with it. */
+  releaseUpload(): void;
 }
 
 /** The upload of an edit, of which the editor shows how far it is. */
@@ -23,11 +25,17 @@ export function createEditorUpload(
 
   return {
     cancelUpload,
+    releaseUpload() {
+      active = null;
+    },
     async uploadForAi({ filePath, projectName, owner }) {
       cancelUpload();
       const handle = new AbortController();
       active = handle;
       const run = { filePath, projectName, signal: handle.signal };
+      const emit = (progress: UploadProgress) => {
+        if (active === handle) emitProgress(progress);
+      };
       try {
         const sessionId = owner
           ? await jobs.run({ ...owner, handle }, ({ onStage, onSession }) =>
@@ -35,12 +43,12 @@ export function createEditorUpload(
                 ...run,
                 onSession,
                 onStage(progress) {
-                  emitProgress(progress);
+                  emit(progress);
                   onStage(progress);
                 },
               }),
             )
-          : await runUploadPipeline({ ...run, onStage: emitProgress });
+          : await runUploadPipeline({ ...run, onStage: emit });
         return { sessionId };
       } finally {
         if (active === handle) active = null;

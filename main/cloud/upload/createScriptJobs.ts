@@ -11,13 +11,16 @@ interface ScriptJob {
   handle: AbortController;
 }
 
-type JobChange = Omit<BackgroundJob, 'sourcePath'>;
+type JobChange = Omit<BackgroundJob, 'sourcePath' | 'userId'>;
 
-/** The scripts that are being written. Every window that shows their videos can follow them. */
+/**
+ * The scripts that are being written. Every window that shows their videos can follow them. They
+ * belong to the account that had them begun, and go on while it is signed out.
+ */
 export interface ScriptJobs {
   /** How far the script of a video is, or how it ended in this run of the program. */
-  getBackgroundJob(videoPath: string): BackgroundJob | null;
-  cancelBackgroundJob(videoPath: string): void;
+  getBackgroundJob(videoPath: string): Promise<BackgroundJob | null>;
+  cancelBackgroundJob(videoPath: string): Promise<void>;
   /**
    * Does the work for one script and answers its session. The video is tied to the script before the
    * service begins with it, so that it is found there even if nobody waits for it any more.
@@ -35,22 +38,21 @@ export interface ScriptJobs {
 
 export function createScriptJobs(
   links: ProjectLinkStore,
+  readOwner: () => Promise<string | null>,
   emitBackgroundJob: (job: BackgroundJob) => void,
 ): ScriptJobs {
   const latest = new Map<string, BackgroundJob>();
-  const running = new Set<ScriptJob>();
+  /** By what `keyOf` gives. */
+  const running = new Map<ScriptJob, string>();
   let isEnding = false;
 
-  function update(videoPath: string, change: JobChange) {
-    const job = { sourcePath: videoPath, ...change };
-    latest.set(resolve(videoPath), job);
-    emitBackgroundJob(job);
-  }
+  const keyOf = (videoPath: string, userId: string | null) => `${resolve(videoPath)}\n${userId}`;
 
   /** What is left of a failure: a session in which nobody speaks, or the script from before. */
   async function settle(
     { videoPath, link, handle }: ScriptJob,
-    before: ProjectLink | null,
+    restoreLink: () => Promise<void>,
+    update: (change: JobChange) => void,
     error: unknown,
   ) {
     const { code, message, details } = toCloudError(error);
@@ -58,48 +60,62 @@ export function createScriptJobs(
     if (code === 'NO_SPEECH' && sessionId !== null) {
       const videoUrl = typeof details?.videoUrl === 'string' ? details.videoUrl : null;
       await links.set(videoPath, { ...link, sessionId, videoUrl, noSpeech: true });
-      update(videoPath, { phase: 'no-speech', percent: 100, message, sessionId });
+      update({ phase: 'no-speech', percent: 100, message, sessionId });
       return;
     }
     // A script that only takes long may still be written.
     if (!isEnding && code !== 'TIMEOUT') {
-      await links
-        .set(videoPath, before)
-        .catch((failure) => console.warn('[quillary] A video has lost its script:', failure));
+      await restoreLink().catch((failure) =>
+        console.warn('[quillary] A video has lost its script:', failure),
+      );
     }
     const phase = handle.signal.aborted ? 'cancelled' : 'failed';
-    update(videoPath, { phase, percent: 0, message, code });
+    update({ phase, percent: 0, message, code });
   }
 
   return {
-    getBackgroundJob: (videoPath) => latest.get(resolve(videoPath)) ?? null,
-    cancelBackgroundJob(videoPath) {
-      for (const job of running) {
-        if (resolve(job.videoPath) === resolve(videoPath)) job.handle.abort();
-      }
+    getBackgroundJob: async (videoPath) => latest.get(keyOf(videoPath, await readOwner())) ?? null,
+    async cancelBackgroundJob(videoPath) {
+      const cancelled = keyOf(videoPath, await readOwner());
+      for (const [job, key] of running) if (key === cancelled) job.handle.abort();
     },
     async run(job, work) {
       const { videoPath, link } = job;
+      const userId = await readOwner();
+      const key = keyOf(videoPath, userId);
       const before = await links.get(videoPath);
-      running.add(job);
+      let isTied = false;
+      const update = (change: JobChange) => {
+        const state = { sourcePath: videoPath, userId, ...change };
+        latest.set(key, state);
+        emitBackgroundJob(state);
+      };
+      /** One that may be anybody's is still there. */
+      const restoreLink = async () => {
+        if (isTied) await links.set(videoPath, before?.userId === undefined ? null : before);
+      };
+      running.set(job, key);
       try {
         const sessionId = await work(
           {
             onStage: ({ stage, percent, message, sessionId }) =>
-              update(videoPath, {
+              update({
                 phase: stage === 'uploading' ? 'uploading' : 'processing',
                 percent,
                 message,
                 ...(sessionId && { sessionId }),
               }),
-            onSession: (sessionId) => links.set(videoPath, { ...link, sessionId }),
+            async onSession(sessionId) {
+              isTied = true;
+              await links.set(videoPath, { ...link, sessionId });
+            },
           },
-          (change) => update(videoPath, change),
+          update,
         );
-        update(videoPath, { phase: 'ready', percent: 100, message: 'Script ready', sessionId });
+        update({ phase: 'ready', percent: 100, message: 'Script ready', sessionId });
         return sessionId;
       } catch (error) {
-        await settle(job, before, error);
+        await settle(job, restoreLink, update, error);
         throw error;
       } finally {
         running.delete(job);
@@ -107,7 +123,7 @@ export function createScriptJobs(
     },
     endAll() {
       isEnding = true;
-      for (const { handle } of running) handle.abort();
+      for (const { handle } of running.keys()) handle.abort();
     },
   };
 }

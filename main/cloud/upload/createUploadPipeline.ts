@@ -8,6 +8,9 @@ import type { CloudServices } from '../service/createCloudServices';
 import { uploadRecordingForProcessing } from './uploadRecording';
 import { type ProcessingProgress, type ProcessingWatch, watchProcessing } from './watchProcessing';
 
+/** Until then, a service that works on an upload has said something about it. */
+const signOfLifeMs = 60_000;
+
 export interface PipelineRun {
   filePath: string;
   projectName: string;
@@ -51,6 +54,10 @@ export function createUploadPipeline(
     let videoS3Key: string | null = null;
     let lastStage = '';
     let watching: ProcessingWatch | null = null;
+    let setAtWork = (_isAtWork: boolean) => {};
+    const isAtWork = new Promise<boolean>((resolve) => {
+      setAtWork = resolve;
+    });
 
     function report(progress: ProcessingProgress) {
       const { stage, percent, message } = progress;
@@ -82,8 +89,17 @@ export function createUploadPipeline(
           await onSession?.(id);
           const session = await account.getValidSession();
           // Listening first, so that nothing of what the service says is lost.
-          watching = watch(id, session?.authToken, report);
+          watching = watch(id, session?.authToken, (progress) => {
+            setAtWork(true);
+            report(progress);
+          });
           await watching.ready;
+        },
+        hasBegun() {
+          const timer = setTimeout(setAtWork, signOfLifeMs, false);
+          const end = () => setAtWork(true);
+          watching!.done.then(end, end);
+          return isAtWork.finally(() => clearTimeout(timer));
         },
       });
       videoS3Key = upload.videoS3Key;

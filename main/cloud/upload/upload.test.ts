@@ -107,6 +107,29 @@ test('an upload ends with the reason when the storage, the service or the user s
   await expect(upload()).rejects.toMatchObject({ name: 'AbortError' });
 });
 
+test('an upload goes on when only the answer is lost that its processing has begun', async () => {
+  const { upload, service } = await openPipeline();
+  service.interrupt('user-video-upload/process', { status: 502, isDone: true });
+  expect(service.state.sessions.get(await upload())?.instructions).not.toBeNull();
+  expect(service.state.sessions.size).toBe(1);
+
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  try {
+    service.interrupt('user-video-upload/process', { status: 502 });
+    const never = upload();
+    never.catch(() => undefined);
+    await until(() => service.count('user-video-upload/process') === 2);
+    // Its answer has to arrive first.
+    for (let turn = 0; turn < 100; turn += 1) {
+      await new Promise((resolve) => setImmediate(resolve));
+      vi.advanceTimersByTime(1000);
+    }
+    await expect(never).rejects.toMatchObject({ status: 502 });
+  } finally {
+    vi.useRealTimers();
+  }
+});
+
 /** Waits without a timer, and so without moving the fake ones. */
 async function until(isTrue: () => boolean) {
   while (!isTrue()) await new Promise((resolve) => setImmediate(resolve));

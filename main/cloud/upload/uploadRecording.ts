@@ -1,8 +1,9 @@
 import { stat } from 'node:fs/promises';
 import { basename, extname } from 'node:path';
 import { errorMessage } from '../../../bridge/errorMessage';
+import { isAnswerLost } from '../../../bridge/records/cloud';
 import { say } from '../../texts/say';
-import { QuillaryApiError, unwrapData } from '../errors';
+import { QuillaryApiError, toCloudError, unwrapData } from '../errors';
 import type { NetworkLogEntry } from '../networkLog';
 import type { CloudApiClient } from '../service/CloudApiClient';
 import { member, optionalText } from '../service/connection';
@@ -17,6 +18,8 @@ interface ProcessingUploadOptions {
   onUploadProgress(sentBytes: number, totalBytes: number): void;
   /** Awaited once the file is there, before the service begins to work on it. */
   beforeProcess(sessionId: string): Promise<void>;
+  /** Whether the service works on it, although its answer to that request was lost. */
+  hasBegun(): Promise<boolean>;
 }
 
 interface ProcessingUpload {
@@ -42,7 +45,8 @@ export async function uploadRecordingForProcessing(
   api: CloudApiClient,
   options: ProcessingUploadOptions,
 ): Promise<ProcessingUpload> {
-  const { filePath, projectName, signal, onLog, onUploadProgress, beforeProcess } = options;
+  const { filePath, projectName, signal, onLog, onUploadProgress, beforeProcess, hasBegun } =
+    options;
   const { size } = await stat(filePath);
   const contentType = uploadContentType(filePath);
   const userId = await api.requireUserId();
@@ -72,9 +76,14 @@ export async function uploadRecordingForProcessing(
   log(200, `${size} bytes`);
 
   await beforeProcess(sessionId);
-  await api.request('/api/session/user-video-upload/process', {
-    body: { sessionId, videoS3Key, userId, projectName },
-    signal,
-  });
+  try {
+    await api.request('/api/session/user-video-upload/process', {
+      body: { sessionId, videoS3Key, userId, projectName },
+      signal,
+    });
+  } catch (error) {
+    // Sent once more, it would be another recording there, and another script to pay for.
+    if (!isAnswerLost(toCloudError(error)) || !(await hasBegun())) throw error;
+  }
   return { sessionId, videoS3Key };
 }

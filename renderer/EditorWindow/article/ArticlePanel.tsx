@@ -1,5 +1,5 @@
-import { ArrowUpIcon, BookOpenTextIcon, SparkleIcon } from '@phosphor-icons/react';
-import { type ComponentProps, type FormEvent, useEffect, useState } from 'react';
+import { BookOpenTextIcon, SparkleIcon } from '@phosphor-icons/react';
+import { type ComponentProps, useEffect, useState } from 'react';
 import { useStore } from 'zustand';
 import type {
   ArticleDownloadFormat,
@@ -9,8 +9,6 @@ import { articleAssetUrl } from '../../../bridge/records/cloudService';
 import { useCloudAccount, useCloudAccountState } from '../../account/CloudAccountProvider';
 import { useI18n } from '../../locales/i18n';
 import { Button } from '../../ui/Button';
-import { IconButton } from '../../ui/IconButton';
-import { TextField } from '../../ui/TextField';
 import { toast } from '../../ui/toasts';
 import {
   CloudPanelHint,
@@ -26,6 +24,7 @@ import { useEditorStores } from '../document/EditorStoresProvider';
 import { useVoiceoverState } from '../script/VoiceoverProvider';
 import { ArticleDownloadControls } from './ArticleDownloadControls';
 import { ArticleViewer } from './ArticleViewer';
+import { AskForm } from './AskForm';
 import { type ArticleDesk, takeArticleDesk } from './createArticleDesk';
 
 function ArticleCard({ article, onOpen }: { article: InstructionArticle; onOpen(): void }) {
@@ -54,42 +53,6 @@ function ArticleCard({ article, onOpen }: { article: InstructionArticle; onOpen(
         </span>
       </span>
     </button>
-  );
-}
-
-/** Has the article changed in the user's own words. */
-function AskForm({ desk }: { desk: ArticleDesk }) {
-  const { t } = useI18n();
-  const busy = useStore(desk.state, (state) => state.busy);
-  const reply = useStore(desk.state, (state) => state.reply);
-  const [message, setMessage] = useState('');
-  const canSend = busy === null && message.trim() !== '';
-  async function send(event: FormEvent) {
-    event.preventDefault();
-    if (canSend && (await desk.ask(message.trim()))) setMessage('');
-  }
-  return (
-    <CloudPanelSection label={t('cloud.article.ask')}>
-      <form onSubmit={(event) => void send(event)} className="flex gap-2">
-        <TextField
-          aria-label={t('cloud.article.askField')}
-          placeholder={t('cloud.article.askPlaceholder')}
-          maxLength={4000}
-          value={message}
-          onChange={setMessage}
-          className="grow"
-        />
-        <IconButton
-          type="submit"
-          label={t('cloud.article.send')}
-          icon={<ArrowUpIcon size={16} weight="bold" />}
-          disabled={!canSend}
-          className="bg-control"
-        />
-      </form>
-      {reply && <CloudPanelHint>{reply}</CloudPanelHint>}
-      <CloudPanelHint>{t('cloud.article.askHint')}</CloudPanelHint>
-    </CloudPanelSection>
   );
 }
 

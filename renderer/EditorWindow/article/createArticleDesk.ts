@@ -47,9 +47,14 @@ export interface ArticleDesk {
   download(format: ArticleDownloadFormat): Promise<void>;
 }
 
+interface ArticleDeskParts {
+  account: Pick<CloudAccount, 'state' | 'onChange' | 'unwrap' | 'refreshWallet'>;
+  notify: Notify;
+}
+
 export function createArticleDesk(
   sessionId: string,
-  { account, notify }: { account: Pick<CloudAccount, 'unwrap' | 'refreshWallet'>; notify: Notify },
+  { account, notify }: ArticleDeskParts,
 ): ArticleDesk {
   const state = createStore<ArticleState>(() => ({
     article: null,
@@ -64,19 +69,26 @@ export function createArticleDesk(
   const show = (article: InstructionArticle) => setState({ article, isDirty: false });
   let stopWaiting = () => {};
   let isOpen = false;
+  const key = keyOf(sessionId, account);
 
-  /** The answer; null when the user has stopped waiting for it. */
+  /** The answer; null when the user has stopped waiting for it, or has signed out. */
   async function wait<Value>(
     busy: ArticleState['busy'],
-    call: () => Promise<CloudResult<Value>>,
+    call: (isAwaited: () => boolean) => Promise<CloudResult<Value>>,
   ): Promise<CloudResult<Value> | null> {
     setState({ busy });
+    let isAwaited = true;
     const stopped = new Promise<null>((resolve) => {
-      stopWaiting = () => resolve(null);
+      stopWaiting = () => {
+        isAwaited = false;
+        resolve(null);
+      };
     });
+    const stopListening = account.onChange(stopWaiting);
     try {
-      return await Promise.race([call(), stopped]);
+      return await Promise.race([call(() => isAwaited), stopped]);
     } finally {
+      stopListening();
       setState({ busy: null });
     }
   }
@@ -84,7 +96,7 @@ export function createArticleDesk(
   /** The request's value; null when it has failed, which the user is told. */
   async function request<Value>(
     busy: ArticleState['busy'],
-    call: () => Promise<CloudResult<Value>>,
+    call: (isAwaited: () => boolean) => Promise<CloudResult<Value>>,
     fallback: string,
   ): Promise<Value | null> {
     const reply = await wait(busy, call);
@@ -152,10 +164,11 @@ export function createArticleDesk(
         const isChanged = reply.value !== null && articleText(reply.value) !== text;
         return { ok: true, value: isChanged ? { article: reply.value!, reply: '' } : null };
       };
-      const change = async () => {
+      const change = async (isAwaited: () => boolean) => {
         const reply = await orderOnce('articleChange', sessionId, `${wish}\n${text}`, {
           find,
           order: () => order(article),
+          isAwaited,
         });
         if (!reply.ok) return reply;
         forgetAskedFor('articleChange', sessionId);
@@ -180,7 +193,7 @@ export function createArticleDesk(
     open() {
       isOpen = true;
       // What the user asked for before turning to another panel still goes on.
-      const wasLeft = atWork.delete(sessionId);
+      const wasLeft = atWork.delete(key);
       const { busy, isDirty } = getState();
       if (!wasLeft || (!busy && !isDirty)) void load();
       const stopKeeping = keepUnsavedWork('article', () => {
@@ -191,16 +204,17 @@ export function createArticleDesk(
         isOpen = false;
         void save().then((isSaved) => isSaved && stopKeeping());
         const { busy } = getState();
-        if (busy && busy !== 'loading') atWork.set(sessionId, desk);
+        if (busy && busy !== 'loading') atWork.set(key, desk);
       };
     },
     generate: () =>
       spend(async () => {
         setState({ isMissing: true });
-        const generate = async () => {
+        const generate = async (isAwaited: () => boolean) => {
           const reply = await orderOnce('article', sessionId, '', {
             find: () => cloud().getArticle(sessionId),
             order: () => cloud().generateArticle(sessionId),
+            isAwaited,
           });
           const isMissing = readAskedFor('article', sessionId) !== null;
           setState({ isMissing: isMissing && !reply.ok });
@@ -249,10 +263,13 @@ export function createArticleDesk(
   return desk;
 }
 
+const keyOf = (sessionId: string, account: Pick<CloudAccount, 'state'>) =>
+  `${sessionId} ${account.state.getState().account.userId}`;
+
 /** Desks that were left while the service was at work. */
 const atWork = new Map<string, ArticleDesk>();
 
 /** The desk for a recording's article, where the last request may still go on. */
-export function takeArticleDesk(...parts: Parameters<typeof createArticleDesk>): ArticleDesk {
-  return atWork.get(parts[0]) ?? createArticleDesk(...parts);
+export function takeArticleDesk(sessionId: string, parts: ArticleDeskParts): ArticleDesk {
+  return atWork.get(keyOf(sessionId, parts.account)) ?? createArticleDesk(sessionId, parts);
 }

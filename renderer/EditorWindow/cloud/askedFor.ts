@@ -1,6 +1,7 @@
-import type { CloudResult } from '../../../bridge/records/cloud';
+import { type CloudError, type CloudResult, isAnswerLost } from '../../../bridge/records/cloud';
 
-type Kind = 'voiceover' | 'article' | 'articleChange' | 'translation';
+type Kind =
+  'voiceover' | 'article' | 'articleChange' | 'translation' | 'playlist' | 'playlistEntry';
 
 const keyOf = (kind: Kind, sessionId: string) => `quillary.asked.${kind}.${sessionId}`;
 
@@ -22,25 +23,38 @@ export function forgetAskedFor(kind: Kind, sessionId: string): void {
   window.localStorage.removeItem(keyOf(kind, sessionId));
 }
 
-/** After any other failure there is nothing to wait for. */
-const isAnswerLost = ({ code }: { code: string }) => code === 'NETWORK' || code === 'TIMEOUT';
+/** Statuses of a gateway that has given up waiting, which the service doesn't know of. */
+const hasGivenUp = ({ status }: CloudError) => [408, 504, 524].includes(status);
+/** How long the service may need for the rest, and how often it is asked. */
+const restMs = 5 * 60_000;
+const askEveryMs = 5000;
+
+const nobodyWaits: CloudResult<never> = {
+  ok: false,
+  error: { status: 0, code: 'CANCELLED', message: '', details: null },
+};
+
+interface Order<Value> {
+  /** What the service has of it; null where there is nothing yet. */
+  find(): Promise<CloudResult<Value | null>>;
+  order(): Promise<CloudResult<Value>>;
+  /**
+   * False when the user has stopped waiting, and nothing more may be ordered. Missing for what the
+   * service does at once.
+   */
+  isAwaited?(): boolean;
+}
 
 /**
- * Orders something that costs credits. If the answer to the same order was lost before, the service may
- * have it ready: `find` looks there first, and answers null where there is nothing yet. `before` tells
- * one order from the next. Whoever takes the answer calls `forgetAskedFor`.
+ * Orders something that costs credits or would be there twice. If the answer to the same order was lost
+ * before, the service may have it ready, so that is looked for first. `before` tells one order from the
+ * next. Whoever takes the answer calls `forgetAskedFor`.
  */
 export async function orderOnce<Value>(
   kind: Kind,
   sessionId: string,
   before: string,
-  {
-    find,
-    order,
-  }: {
-    find(): Promise<CloudResult<Value | null>>;
-    order(): Promise<CloudResult<Value>>;
-  },
+  { find, order, isAwaited }: Order<Value>,
 ): Promise<CloudResult<Value>> {
   const findIt = async (): Promise<CloudResult<Value> | null> => {
     const reply = await find();
@@ -49,13 +63,23 @@ export async function orderOnce<Value>(
   };
   const isRepeated = readAskedFor(kind, sessionId) === before;
   rememberAskedFor(kind, sessionId, before);
-  const earlier = isRepeated ? await findIt() : null;
-  const reply = earlier ?? (await order());
+  if (isRepeated) {
+    // Where it can't be looked for, it may be there.
+    const earlier = await findIt();
+    if (earlier) return earlier;
+    if (isAwaited?.() === false) return nobodyWaits;
+  }
+  const reply = await order();
   if (reply.ok) return reply;
   if (!isAnswerLost(reply.error)) {
     forgetAskedFor(kind, sessionId);
     return reply;
   }
-  const late = await findIt();
-  return late?.ok ? late : reply;
+  const end = Date.now() + (hasGivenUp(reply.error) ? restMs : 0);
+  for (;;) {
+    const late = await findIt();
+    if (late?.ok) return late;
+    if (Date.now() >= end || !isAwaited?.()) return reply;
+    await new Promise((resolve) => setTimeout(resolve, askEveryMs));
+  }
 }

@@ -9,6 +9,7 @@ import { Dialog } from '../../ui/Dialog';
 import { ScrollArea } from '../../ui/ScrollArea';
 import { TextField } from '../../ui/TextField';
 import { toast } from '../../ui/toasts';
+import { addToPlaylist, createPlaylist } from './playlists';
 
 const NEW_PLAYLIST = 'new';
 
@@ -37,9 +38,10 @@ function PlaylistChoice({ sessionId, onDone }: PlaylistChoiceProps) {
     };
   }, [unwrap, t]);
 
-  async function add({ id, name }: Playlist) {
+  async function add(playlist: Playlist) {
+    const { id, name } = playlist;
     setBusyWith(id);
-    const reply = await getBridge().quillary.addToPlaylist(id, sessionId);
+    const reply = await addToPlaylist(sessionId, playlist);
     setBusyWith(null);
     if (!reply.ok) {
       unwrap(reply, t('cloud.playlists.addFailed'));
@@ -53,11 +55,13 @@ function PlaylistChoice({ sessionId, onDone }: PlaylistChoiceProps) {
     event.preventDefault();
     if (name.trim() === '' || busyWith !== null) return;
     setBusyWith(NEW_PLAYLIST);
-    const reply = await getBridge().quillary.createPlaylist(name.trim());
+    const reply = await createPlaylist(sessionId, name.trim(), playlists ?? []);
     setBusyWith(null);
     const playlist = unwrap(reply, t('cloud.playlists.createFailed'));
     if (!playlist) return;
     setName('');
+    // If the recording can't be added to it, nobody has to make it again.
+    setPlaylists((known) => [playlist, ...(known ?? [])]);
     await add(playlist);
   }
 
@@ -96,6 +100,7 @@ function PlaylistChoice({ sessionId, onDone }: PlaylistChoiceProps) {
           maxLength={500}
           value={name}
           onChange={setName}
+          readOnly={busyWith !== null}
           className="grow"
         />
         <Button

@@ -6,12 +6,7 @@ import { createScriptMaker } from './createScript';
 import { createScriptFollower } from './followScript';
 import { createVoiceoverPlacer } from './placeVoiceover';
 import { createScriptSaver } from './saveScript';
-import {
-  type AiVoiceoverState,
-  createVoiceoverDesk,
-  type Place,
-  type VoiceoverParts,
-} from './voiceoverDesk';
+import { type AiVoiceoverState, createVoiceoverDesk, type VoiceoverParts } from './voiceoverDesk';
 
 /** The script of the open video, and the voiceover that is made from it. */
 export interface AiVoiceoverController {
@@ -40,9 +35,6 @@ export interface AiVoiceoverController {
   connect(): () => void;
 }
 
-/** The place that is reported for a video which isn't open any more: nothing is shown for it. */
-const ELSEWHERE: Place = { sourcePath: null, isOpen: () => false, isAwaited: () => true };
-
 export function createAiVoiceover(
   parts: VoiceoverParts,
   readDurationMs: (path: string) => Promise<number> = readAudioDurationMs,
@@ -57,11 +49,17 @@ export function createAiVoiceover(
     const { link, draft } = desk.state.getState();
     return link && draft !== null ? { sessionId: link.sessionId, work: draft } : null;
   };
-  /** Saving may fail, and then the text would be nowhere: its video isn't open any more. */
+  /**
+   * Saving may fail, and then the text would be nowhere: its video isn't open any more. After a
+   * sign-out it waits until its account is back.
+   */
   const leaveScript = () => {
     const unsaved = readUnsaved();
-    if (unsaved) storeUnsavedWork('script', unsaved);
-    saver.keepDraft(ELSEWHERE);
+    if (!unsaved) return;
+    storeUnsavedWork('script', unsaved);
+    const place = desk.markPlace();
+    const isOwn = desk.state.getState().link?.userId === place.userId;
+    if (isOwn) saver.keepDraft({ ...place, isOpen: () => false });
   };
   return {
     ...saver,

@@ -24,6 +24,7 @@ export function createScriptMaker(desk: VoiceoverDesk) {
 
   function takeUploadFailure(place: Place, link: NewLink, error: CloudError) {
     const { code, message, details } = error;
+    if (!place.isAwaited()) return;
     if (code === 'CANCELLED' || /abort/i.test(message)) return;
     const sessionId = String(details?.sessionId ?? '');
     if (code !== 'NO_SPEECH') {
@@ -69,6 +70,7 @@ export function createScriptMaker(desk: VoiceoverDesk) {
       }
       const { sessionId } = reply.value;
       storeLink(place, { ...uploaded, sessionId });
+      if (!place.isAwaited()) return;
       const script = await getBridge().quillary.getInstructions(sessionId);
       const instructions = account.unwrap(script, say('cloud.script.failures.load'));
       const loadError = instructions ? null : say('cloud.script.notReady');
@@ -86,6 +88,7 @@ export function createScriptMaker(desk: VoiceoverDesk) {
     const mutedClipIds = findVoiceoverMutedClips(before, tracks);
     // As the edit is now: the user may change it while the rest takes its time.
     const link: NewLink = {
+      userId: place.userId,
       layoutSignature: computeLayoutSignature(tracks.clipRegions),
       uploadedAt: '',
       narrationAudioRegionIds: before?.narrationAudioRegionIds ?? [],
@@ -99,7 +102,7 @@ export function createScriptMaker(desk: VoiceoverDesk) {
       unmuteClipIds: mutedClipIds,
     });
     try {
-      await upload(place, filePath, projectName, link);
+      if (place.isAwaited()) await upload(place, filePath, projectName, link);
     } finally {
       getBridge()
         .quillary.discardProxyRender(filePath)

@@ -6,6 +6,7 @@ import { say } from '../../locales/say';
 import { readAskedFor } from '../cloud/askedFor';
 import { takeUnsavedWork } from '../cloud/unsavedWork';
 import { createSettledTask } from '../document/settledTask';
+import { scriptText } from './scriptText';
 import {
   type AiVoiceoverState,
   makingPhases,
@@ -27,6 +28,9 @@ export function createScriptFollower(desk: VoiceoverDesk) {
   async function readScript(link: ProjectLink): Promise<Partial<AiVoiceoverState>> {
     const reply = await getBridge().quillary.getInstructions(link.sessionId);
     if (!reply.ok) {
+      // From before accounts were told apart: the script is somebody else's.
+      const isForeign = link.userId === undefined && reply.error.code === 'FORBIDDEN';
+      if (isForeign) return { link: null, isVoiceoverMissing: false };
       const failure = say('cloud.script.failures.load');
       return { loadError: `${failure} ${describeCloudError(reply.error)}` };
     }
@@ -37,10 +41,6 @@ export function createScriptFollower(desk: VoiceoverDesk) {
       : { loadError: say('cloud.script.notReady') };
   }
 
-  /**
-   * Text that the user has typed is kept, since the session may only have ended while it was being
-   * saved.
-   */
   async function load(): Promise<void> {
     latestLoad += 1;
     const load = latestLoad;
@@ -62,21 +62,26 @@ export function createScriptFollower(desk: VoiceoverDesk) {
       const link = await getBridge().quillary.getProjectLink(currentSourcePath);
       const isVoiceoverMissing =
         link !== null && readAskedFor('voiceover', link.sessionId) !== null;
-      showLatest({ link, isLinkKnown: true, isVoiceoverMissing });
+      const ownLink = link && { ...link, userId: link.userId ?? markPlace().userId };
+      showLatest({ link: ownLink, isLinkKnown: true, isVoiceoverMissing });
       if (!link || !account.state.getState().account.signedIn) return;
       showLatest(await readScript(link));
-      // Taken now, it would be lost: another video may be open.
-      if (load !== latestLoad) return;
+      // Taken now, it would be lost: another video may be open, or nothing to type it into.
+      const { instructions, manualScript } = state.getState();
+      if (load !== latestLoad || !(instructions || manualScript)) return;
       const draft = takeUnsavedWork('script', link.sessionId);
-      if (typeof draft === 'string') state.setState({ draft });
+      if (typeof draft === 'string' && draft.trim() !== scriptText(instructions).trim()) {
+        state.setState({ draft });
+      }
     } catch (error) {
       showLatest({ isLinkKnown: true, loadError: errorMessage(error) });
     }
   }
 
   function takeJob(job: BackgroundJob) {
-    const { currentSourcePath } = status;
-    if (!currentSourcePath || comparable(job.sourcePath) !== comparable(currentSourcePath)) return;
+    const { sourcePath, userId } = markPlace();
+    if (!sourcePath || comparable(job.sourcePath) !== comparable(sourcePath)) return;
+    if (job.userId !== userId) return;
     // An upload of this window shows itself how far it is, and what it brings.
     if (makingPhases.includes(state.getState().phase)) return;
     state.setState({ backgroundJob: job });
@@ -114,23 +119,24 @@ export function createScriptFollower(desk: VoiceoverDesk) {
       state.setState({ loadError: null });
       show(place, await readScript(link));
     },
-    /** `onLeave` comes while the script of the video before is still there. */
+    /** `onLeave` comes while the script of the video or the account before is still there. */
     connect(onLeave: () => void) {
       let open: { documentId: number; sourcePath: string | null } | null = null;
       // Opening a document changes several things, of which the first would come too early.
       const follow = createSettledTask(() => {
         const { documentId, currentSourcePath: sourcePath } = status;
-        if (open?.documentId === documentId && open.sourcePath === sourcePath) return;
+        if (open?.documentId !== documentId || open.sourcePath !== sourcePath) reopen();
+      });
+      const reopen = () => {
         if (open) onLeave();
+        const { documentId, currentSourcePath: sourcePath } = status;
         open = { documentId, sourcePath };
         openVideo();
-      });
+      };
       follow.schedule();
       const stops = [
         editor.stores.project.subscribe(follow.schedule),
-        account.state.subscribe((now, before) => {
-          if (now.account.signedIn !== before.account.signedIn) void load();
-        }),
+        account.onChange(reopen),
         getBridge().quillary.onBackgroundJob(takeJob),
       ];
       return () => {

@@ -62,7 +62,12 @@ type Tracks = Pick<TimelineValues, 'clipRegions' | 'audioRegions'>;
  */
 export function findVoiceoverMutedClips(link: ProjectLink | null, tracks: Tracks): string[] {
   const { clipRegions, audioRegions } = tracks;
-  if (!link?.mutedClipIds.length) return [];
+  // Another account has placed the voiceover, and only its link knows more.
+  if (!link) {
+    const isSilent = hasVoiceover(null, audioRegions) && clipRegions.every(({ muted }) => muted);
+    return isSilent ? clipRegions.map(({ id }) => id) : [];
+  }
+  if (link.mutedClipIds.length === 0) return [];
   const isDeletedByHand =
     link.narrationAudioRegionIds.length > 0 && clipRegions.every(({ muted }) => muted);
   if (!hasVoiceover(link, audioRegions) && !isDeletedByHand) return [];

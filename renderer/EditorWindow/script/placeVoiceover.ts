@@ -98,6 +98,7 @@ export function createVoiceoverPlacer(
     const reply = await orderOnce('voiceover', sessionId, voiceoverVersion(script), {
       find,
       order: () => quillary.generateSpeech(sessionId, { clipName: 'video' }),
+      isAwaited: place.isAwaited,
     });
     if (readAskedFor('voiceover', sessionId) === null) desk.forgetVoiceover(place, sessionId);
     return takeScript(place, reply, say('cloud.script.failures.generate'));

@@ -106,13 +106,19 @@ export function createScriptSaver(desk: VoiceoverDesk) {
         return reply.ok && scriptText(reply.value) === text ? { ok: true, value: null } : reply;
       };
       const video = markPlace();
-      /** It is paid for, and comes also when nobody waits any more; but never over what was typed since. */
+      /**
+       * It is paid for, and comes also when nobody waits any more; but never over what was typed since.
+       * The script may have been read anew meanwhile.
+       */
       const isWelcome = () =>
-        video.isOpen() && getState().instructions === instructions && getState().draft === null;
+        video.isOpen() &&
+        JSON.stringify(getState().instructions) === JSON.stringify(instructions) &&
+        getState().draft === null;
       await run('translating', async (place) => {
         const reply = await orderOnce('translation', sessionId, `${language}\n${text}`, {
           find,
           order: () => quillary.translateVideo(sessionId, language),
+          isAwaited: place.isAwaited,
         });
         if (reply.ok) forgetAskedFor('translation', sessionId);
         const here = place.isAwaited() || !reply.ok || !isWelcome() ? place : video;

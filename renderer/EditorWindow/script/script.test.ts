@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, expect, test, vi } from 'vitest';
 import type { Bridge } from '../../../bridge/page';
-import type { CloudResult, ProjectLink } from '../../../bridge/records/cloud';
+import type { AccountState, CloudResult, ProjectLink } from '../../../bridge/records/cloud';
 import type { InstructionsDocument } from '../../../bridge/records/cloudDocuments';
 import { createCloudAccount } from '../../account/createCloudAccount';
 import type { ClipRegion } from '../../project/types';
@@ -51,9 +51,13 @@ const spoken: InstructionsDocument = {
 async function openEditor(link: ProjectLink | null = null) {
   const main = createFakeMainProcess();
   const links = new Map<string, ProjectLink | null>([['/v/a.mp4', link]]);
+  let announce = (_account: AccountState) => {};
   const service = {
     getAccount: async () => ({ signedIn: true, userId: 'u' }),
-    onAccountChanged: () => () => {},
+    onAccountChanged: (listener: typeof announce) => {
+      announce = listener;
+      return () => {};
+    },
     getWallet: async () => refuse('INTERNAL'),
     getProjectLink: async (path) => links.get(path) ?? null,
     setProjectLink: async (path, changed) => void links.set(path, changed),
@@ -113,7 +117,13 @@ async function openEditor(link: ProjectLink | null = null) {
   const state = () => voiceover.state.getState();
   await expect.poll(() => state().instructions !== null).toBe(link !== null);
   const muted = () => timeline.getState().clipRegions.map((region) => region.muted === true);
+  /** Somebody else, whose links are others; or nobody. */
+  const signIn = (userId: string | null, ownLink: ProjectLink | null = null) => {
+    links.set('/v/a.mp4', ownLink);
+    announce({ signedIn: userId !== null, userId });
+  };
   return {
+    signIn,
     editor,
     voiceover,
     service,
@@ -314,6 +324,58 @@ test('what was typed is still there after other videos, also where it could not 
   await open('/v/a.mp4');
   await expect.poll(() => state().instructions !== null).toBe(true);
   expect(state().draft).toBeNull();
+});
+
+test('what one account types, begins or awaits isn’t the next one’s, and is there when it comes back', async () => {
+  const { voiceover, service, state, links, signIn, timeline, messages, renderAiProxy } =
+    await openEditor(linked);
+  voiceover.setDraft('Typed by the first.');
+  signIn(null);
+  signIn('second', { ...linked, sessionId: 'other' });
+  await expect.poll(() => state().instructions !== null).toBe(true);
+  expect(state().draft).toBeNull();
+  voiceover.keepDraft();
+  expect(service.saveInstructions).not.toHaveBeenCalled();
+  signIn(null);
+  signIn('u', linked);
+  await expect.poll(() => state().draft).toBe('Typed by the first.');
+
+  // Spoken and paid for, but its user has gone.
+  await voiceover.saveScript();
+  let speak = (_: CloudResult<InstructionsDocument>) => {};
+  service.generateSpeech.mockReturnValueOnce(new Promise((resolve) => (speak = resolve)));
+  const generating = voiceover.generateVoiceover({ replaceOriginalVoice: true });
+  await expect.poll(() => service.generateSpeech.mock.calls.length).toBe(1);
+  signIn(null);
+  signIn('second');
+  expect(state().phase).toBe('idle');
+  speak(answer(spoken));
+  await generating;
+  expect(timeline.getState().audioRegions).toEqual([]);
+  expect(links.get('/v/a.mp4')).toBeNull();
+  service.getInstructions.mockResolvedValue(answer(spoken));
+  signIn('u', linked);
+  await expect.poll(() => state().isVoiceoverMissing).toBe(true);
+  await voiceover.fetchVoiceover({ replaceOriginalVoice: true });
+  expect(timeline.getState().audioRegions).toHaveLength(1);
+  expect(service.generateSpeech).toHaveBeenCalledTimes(1);
+
+  // It has muted the recorded voice, which the next account wants written down.
+  signIn('second');
+  let send = (_: CloudResult<{ sessionId: string }>) => {};
+  service.uploadForAi.mockReturnValueOnce(new Promise((resolve) => (send = resolve)));
+  const creating = voiceover.createScript();
+  await expect.poll(() => state().phase).toBe('uploading');
+  expect(renderAiProxy).toHaveBeenLastCalledWith(
+    expect.objectContaining({ unmuteClipIds: ['a', 'b'] }),
+  );
+  signIn('u', linked);
+  const told = messages.length;
+  send(answer({ sessionId: 'new' }));
+  await creating;
+  expect(links.get('/v/a.mp4')).toMatchObject({ sessionId: 'new', userId: 'second' });
+  expect(state().link?.sessionId).not.toBe('new');
+  expect(messages).toHaveLength(told);
 });
 
 test('the script of a video in which nobody speaks is typed', async () => {

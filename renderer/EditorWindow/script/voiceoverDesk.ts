@@ -45,13 +45,14 @@ export interface AiVoiceoverState {
 }
 
 /**
- * The document in which a step began. What a long step brings belongs there, whatever is open by
- * then.
+ * The document in which a step began, and the account that began it. What a long step brings belongs
+ * there, whatever is open and whoever is signed in by then.
  */
 export interface Place {
   readonly sourcePath: string | null;
+  readonly userId: string | undefined;
   isOpen(): boolean;
-  /** False once the user has stopped waiting for the step. */
+  /** False once the user has stopped waiting for the step, or has signed out. */
   isAwaited(): boolean;
 }
 
@@ -108,10 +109,14 @@ export function createVoiceoverDesk(parts: VoiceoverParts): VoiceoverDesk {
 
   let stopWaiting = () => {};
 
+  const readUserId = () => account.state.getState().account.userId ?? undefined;
+
   function markPlace(): Place {
     const { documentId, currentSourcePath: sourcePath } = status;
-    const isOpen = () => status.documentId === documentId;
-    return { sourcePath, isOpen, isAwaited: () => true };
+    const userId = readUserId();
+    const isAwaited = () => readUserId() === userId;
+    const isOpen = () => isAwaited() && status.documentId === documentId;
+    return { sourcePath, userId, isOpen, isAwaited };
   }
   function show(place: Place, changes: Partial<AiVoiceoverState>) {
     if (place.isOpen()) setState(changes);
@@ -123,10 +128,10 @@ export function createVoiceoverDesk(parts: VoiceoverParts): VoiceoverDesk {
     markPlace,
     show,
     async run(phase, work, message) {
-      const { sourcePath, isOpen } = markPlace();
+      const { isOpen, ...start } = markPlace();
       let isAwaited = true;
       const place: Place = {
-        sourcePath,
+        ...start,
         isOpen: () => isAwaited && isOpen(),
         isAwaited: () => isAwaited,
       };
@@ -135,12 +140,14 @@ export function createVoiceoverDesk(parts: VoiceoverParts): VoiceoverDesk {
         isAwaited = false;
       };
       stopWaiting = end;
+      const stopListening = account.onChange(end);
       setState({ phase, progress: message === undefined ? null : { percent: 0, message } });
       try {
         await work(place);
       } catch (error) {
         if (isAwaited) notify.error(errorMessage(error));
       } finally {
+        stopListening();
         end();
       }
     },

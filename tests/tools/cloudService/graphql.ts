@@ -10,13 +10,15 @@ export const graphqlAnswers: Record<string, (state: CloudServiceState, given: Va
   RefreshTokenV5: (state, { refresh_token, user_id }) => ({
     refreshToken_v5: state.refresh(refresh_token!, user_id!),
   }),
-  GetPlaylists: ({ playlists, entries }) => ({
-    tessarine_playlists: playlists.map((playlist) => ({
-      ...playlist,
-      playlist_recordings_aggregate: {
-        aggregate: { count: entries.filter((entry) => entry.playlist_id === playlist.id).length },
-      },
-    })),
+  GetPlaylists: ({ playlists, entries }, { owner_id }) => ({
+    tessarine_playlists: playlists
+      .filter((playlist) => playlist.owner_id === owner_id)
+      .map((playlist) => ({
+        ...playlist,
+        playlist_recordings_aggregate: {
+          aggregate: { count: entries.filter((entry) => entry.playlist_id === playlist.id).length },
+        },
+      })),
   }),
   InsertPlaylist({ playlists }, { playlist }) {
     const row = { id: randomUUID(), created_at: new Date().toISOString(), ...playlist };
@@ -35,14 +37,17 @@ export const graphqlAnswers: Record<string, (state: CloudServiceState, given: Va
     entries.push({ ...recording });
     return { insert_tessarine_playlist_recordings: { returning: [{ id: randomUUID() }] } };
   },
-  GetQuillaryProjects: ({ sessions }) => ({
-    tessarine_Quillary_Projects: [...sessions.values()].reverse().map((session) => ({
-      id: `project-${session.id}`,
-      project_name: session.name,
-      session_id: session.id,
-      created_at: session.createdAt,
-      updated_at: session.createdAt,
-    })),
+  GetQuillaryProjects: ({ sessions }, { client_id }) => ({
+    tessarine_Quillary_Projects: [...sessions.values()]
+      .filter(({ ownerId = client_id }) => ownerId === client_id)
+      .reverse()
+      .map((session) => ({
+        id: `project-${session.id}`,
+        project_name: session.name,
+        session_id: session.id,
+        created_at: session.createdAt,
+        updated_at: session.createdAt,
+      })),
   }),
   CheckCompany: () => ({ tessarine_client: [{ company_name: 'Quillary Demo' }] }),
 };

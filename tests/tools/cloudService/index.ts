@@ -26,10 +26,14 @@ interface SeenRequest {
 
 /**
  * In place of what the service would answer. "hang up" ends the connection at once, "cut off" in the
- * middle of the answer, and "silent" leaves it open and never says anything.
+ * middle of the answer, and "silent" leaves it open and never says anything. With `isDone`, the service
+ * does its work first, and only its answer is lost, as by a gateway.
  */
 export type Interruption =
-  { status: number; body?: unknown; type?: string } | 'hang up' | 'cut off' | 'silent';
+  | { status: number; body?: unknown; type?: string; isDone?: boolean }
+  | 'hang up'
+  | 'cut off'
+  | 'silent';
 
 /** A small online service on this machine, which answers all that the program asks of the real one. */
 interface CloudService {
@@ -169,6 +173,11 @@ export async function startCloudService({
     send(response, 200, page, 'text/html');
   }
 
+  function answerDatabase(operation: string, variables: never) {
+    const data = graphqlAnswers[operation]?.(state, variables);
+    return data ? { data } : { errors: [{ message: `No operation ${operation}` }] };
+  }
+
   function answerRest(method: string, path: string, body: { sessionId?: string } | null) {
     for (const [pattern, handler] of Object.entries(restAnswers)) {
       const [, id] = `${method} ${path}`.match(`^${pattern.replace(':id', '([^/]+)')}$`) ?? [
@@ -176,10 +185,15 @@ export async function startCloudService({
         null,
       ];
       if (id === null) continue;
+      const sessionId = id ?? body?.sessionId ?? '';
+      const owner = state.sessions.get(sessionId)?.ownerId ?? state.userId;
+      if (owner !== state.userId) {
+        throw new ServiceFailure(403, 'FORBIDDEN', 'This recording belongs to somebody else');
+      }
       return handler({
         state,
         url,
-        id: id ?? body?.sessionId ?? '',
+        id: sessionId,
         body,
         process: (sessionId) => void process(sessionId),
       });
@@ -196,11 +210,9 @@ export async function startCloudService({
     requests.push({ what, headers, body });
 
     const place = interruptions.findIndex((each) => what.includes(each.what));
-    if (place >= 0) {
-      const [interruption] = interruptions.splice(place, 1);
-      stumble(response, interruption!.answer);
-      return;
-    }
+    const interruption = place < 0 ? undefined : interruptions.splice(place, 1)[0]!.answer;
+    const isDone = typeof interruption === 'object' && interruption.isDone;
+    if (interruption && !isDone) return stumble(response, interruption);
     if (isUpload) {
       if (searchParams.get('signature') !== uploadSignature) {
         throw new ServiceFailure(403, 'FORBIDDEN', 'Nobody may put a file here');
@@ -227,9 +239,11 @@ export async function startCloudService({
         throw new ServiceFailure(401, 'UNAUTHORIZED', 'This token is not valid');
       }
     }
-    if (!isDatabase) return send(response, 200, answerRest(method, pathname, body as null));
-    const data = graphqlAnswers[operation]?.(state, variables);
-    send(response, 200, data ? { data } : { errors: [{ message: `No operation ${operation}` }] });
+    const reply = isDatabase
+      ? answerDatabase(operation, variables)
+      : answerRest(method, pathname, body as null);
+    if (interruption) stumble(response, interruption);
+    else send(response, 200, reply);
   }
 
   const socketServer = new WebSocketServer({ server });

@@ -39,7 +39,13 @@ export const restAnswers: Record<string, (call: RestCall) => unknown> = {
     const id = randomUUID();
     const createdAt = new Date().toISOString();
     const empty = { file: null, instructions: null, article: null };
-    state.sessions.set(id, { id, name: body.projectName, createdAt, ...empty });
+    state.sessions.set(id, {
+      id,
+      ownerId: state.userId,
+      name: body.projectName,
+      createdAt,
+      ...empty,
+    });
     const videoS3Key = `uploads/${id}/${body.fileName}`;
     return {
       data: {

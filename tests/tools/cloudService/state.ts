@@ -6,6 +6,8 @@ import type {
 
 interface ServiceSession {
   id: string;
+  /** Nobody else may use it; without an owner, everybody. */
+  ownerId?: string;
   name: string;
   createdAt: string;
   /** The uploaded file, once it is here. */
@@ -27,7 +29,10 @@ export class ServiceFailure extends Error {
 
 const toPart = (value: unknown) => Buffer.from(JSON.stringify(value)).toString('base64url');
 
-/** Everything that the service knows. Its one account is called "Demo account". */
+/**
+ * Everything that the service knows. One account at a time can sign in, which is called "Demo account";
+ * with another `userId` it is another one.
+ */
 export class CloudServiceState {
   userId: string = randomUUID();
   readonly sessions = new Map<string, ServiceSession>();
