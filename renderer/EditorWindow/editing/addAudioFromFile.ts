@@ -1,6 +1,6 @@
 import { findBridge } from '../../../bridge/page';
 import { say } from '../../locales/say';
-import { findEndOfSound } from '../../mediaTiming/film';
+import { findEndOfSound, listFilledSpans } from '../../mediaTiming/film';
 import { clamp } from '../../project/clamp';
 import { resolvePlayableMediaUrl } from '../../project/resolvePlayableMediaUrl';
 import type { AudioRegion, Span } from '../../project/types';
@@ -77,7 +77,9 @@ export function createAddAudio({
     const totalMs = Math.round(projection.timelineDuration * 1000);
     const startMs = clamp(Math.round(projection.timelinePlayheadTime * 1000), 0, totalMs);
     const endMs = Math.min(findEndOfSound(projection.film, startMs, durationMs), totalMs);
-    if (endMs <= startMs) {
+    // Behind the last clip nobody would hear it, although the timeline goes on as long as the recording.
+    const filmEndMs = listFilledSpans(projection.film).at(-1)?.endMs ?? 0;
+    if (endMs <= startMs || startMs >= Math.floor(filmEndMs)) {
       notify.error(say('editor.messages.audioNoPlace'), {
         description: say('editor.messages.audioNoSpaceLeft'),
       });

@@ -376,6 +376,10 @@ test('sound is added at the playhead on the first free track', async () => {
     trackIndex: 1,
     audioPath: '/a.mp3',
   });
+
+  editing.clipCommands.handleClipSpanChange('clip-1', { start: 0, end: 50_000 });
+  await addFile();
+  expect(toasts).toEqual(['Cannot place audio here', 'Cannot place audio here']);
 });
 
 test('a new annotation lies where a zoom lets it be seen', async () => {

@@ -329,8 +329,8 @@ test.each([
 ])(
   'an annotation that is added at $currentTime s and speed $speed is on the screen there',
   ({ speed, currentTime, startMs }) => {
-    const clip = { id: 'clip-1', startMs: 0, endMs: 10_000 / speed, speed };
-    const { stores, editing, timeline } = open({ clipRegions: [clip] });
+    const clip = { id: 'clip-1', startMs: 0, endMs: 40_000 / speed, speed };
+    const { stores, editing, timeline } = open({ clipRegions: [clip] }, 40);
     stores.ui.setState({ currentTime });
     timeline.controls.addAnnotation();
     const [annotations = []] = editing.projection.effectiveAnnotationRegions;

@@ -1,4 +1,5 @@
 import { isSingular, say } from '../../locales/say';
+import { listFilledSpans } from '../../mediaTiming/film';
 import type { Notify } from '../document/documentContext';
 import type { EditorStores } from '../document/editorStores';
 import type { EditingController } from '../editing/editingController';
@@ -114,13 +115,13 @@ export function createTimelineAdditions({
     addAnnotation(trackIndex = 0) {
       if (!hasTimeline()) return;
       const playheadMs = document.getPlayheadMs();
-      const { playedPlace, mapTimelineTimeToSourceTime } = editing.projection;
+      const { film, playedPlace, mapTimelineTimeToSourceTime } = editing.projection;
       // A millisecond of a fast clip holds many of the recording: rounded up, the annotation would begin
       // behind the picture that it is made for.
       const isRoundedUp =
         playedPlace !== null && mapTimelineTimeToSourceTime(playheadMs) > playedPlace.sourceMs;
-      const span = findAnnotationSpan(document.getTotalMs(), playheadMs - Number(isRoundedUp));
-      editing.annotationCommands.handleAnnotationAdded(span, trackIndex);
+      const span = findAnnotationSpan(listFilledSpans(film), playheadMs - Number(isRoundedUp));
+      if (span) editing.annotationCommands.handleAnnotationAdded(span, trackIndex);
     },
     splitClip() {
       if (hasTimeline()) editing.clipCommands.handleClipSplit(document.getPlayheadMs());

@@ -1,5 +1,6 @@
 import type { TimelineSpan } from '../../../mediaTiming/TimelineSpan';
 import { clamp } from '../../../project/clamp';
+import type { Span } from '../../../project/types';
 import type { PlacementRoom } from './dragBlock';
 
 const NEW_BLOCK_MS = 1000;
@@ -47,9 +48,14 @@ export function findCaptionSpan(room: PlacementRoom, timeMs: number): TimelineSp
   return isFree ? { start, end } : null;
 }
 
-/** Near the end an annotation is moved back to fit. */
-export function findAnnotationSpan(totalMs: number, timeMs: number): TimelineSpan {
-  const length = Math.min(NEW_BLOCK_MS, totalMs);
-  const start = clamp(timeMs, 0, totalMs - length);
+/**
+ * Behind the film's end nobody would see an annotation, and in a gap neither, so it is moved back to fit.
+ * `filled` are the parts of the timeline on which clips lie.
+ */
+export function findAnnotationSpan(filled: readonly Span[], timeMs: number): TimelineSpan | null {
+  const ground = filled.find(({ endMs }) => timeMs < endMs) ?? filled.at(-1);
+  if (!ground) return null;
+  const length = Math.min(NEW_BLOCK_MS, ground.endMs - ground.startMs);
+  const start = clamp(timeMs, ground.startMs, ground.endMs - length);
   return { start, end: start + length };
 }

@@ -242,7 +242,21 @@ describe('a new block', () => {
     expect(span && [span.start, span.end]).toEqual(expected);
   });
 
-  test('an annotation near the end is moved back', () => {
-    expect(findAnnotationSpan(10_000, 9700)).toEqual({ start: 9000, end: 10_000 });
-  });
+  test.each([
+    [3000, 3000, 4000],
+    [4700, 4000, 5000],
+    [8000, 7000, 8000],
+    [9500, 7000, 8000],
+    [6100, 6100, 6400],
+  ])(
+    'an annotation for %i ms lies where the film shows it, from %i to %i',
+    (timeMs, start, end) => {
+      const filled = [
+        { startMs: 0, endMs: 5000 },
+        { startMs: 6100, endMs: 6400 },
+        { startMs: 6800, endMs: 8000 },
+      ];
+      expect(findAnnotationSpan(filled, timeMs)).toEqual({ start, end });
+    },
+  );
 });
