@@ -110,7 +110,11 @@ export function Dialog({
       open={open}
       onOpenChange={onOpenChange}
       hasDescription={Boolean(description)}
-      className={classNames('p-5', widths[size], className)}
+      className={classNames(
+        'flex max-h-[calc(var(--window-height)-48px)] flex-col p-5',
+        widths[size],
+        className,
+      )}
     >
       <DialogTitle className="pr-8 text-lg font-semibold text-balance">{title}</DialogTitle>
       {description && (
@@ -118,7 +122,12 @@ export function Dialog({
           {description}
         </DialogDescription>
       )}
-      {children && <div className="mt-4">{children}</div>}
+      {children && (
+        // Scrolls in a low window, so that title and buttons stay. The padding shows focus marks whole.
+        <div className="-mx-5 mt-3 -mb-1 flex min-h-0 flex-col overflow-y-auto px-5 py-1">
+          {children}
+        </div>
+      )}
       {footer && <div className="mt-5 flex justify-end gap-2">{footer}</div>}
       {closeLabel && <DialogCloseButton label={closeLabel} />}
     </DialogFrame>

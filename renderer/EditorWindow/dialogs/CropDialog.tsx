@@ -34,6 +34,9 @@ const grips: readonly { edges: readonly CropEdge[]; place: string; mark: string 
   },
 ];
 
+/** In a low window the dialog's title and button leave less than a share of it. */
+const largestHeight = 'min(0.62 * var(--window-height), var(--window-height) - 240px)';
+
 /** Paints what the video shows, for as long as it is in view. */
 function VideoMirror({ video }: { video: HTMLVideoElement | null }) {
   const canvasRef = useRef<HTMLCanvasElement>(null);
@@ -101,7 +104,7 @@ function CropEditorSurface({ video }: { video: HTMLVideoElement | null }) {
     <div
       ref={boxRef}
       className="relative mx-auto my-2 touch-none select-none"
-      style={{ aspectRatio: ratio, width: `min(100%, ${0.62 * ratio} * var(--window-height))` }}
+      style={{ aspectRatio: ratio, width: `min(100%, ${ratio} * ${largestHeight})` }}
     >
       <div className="absolute inset-0 overflow-hidden rounded-control bg-black">
         <VideoMirror video={video} />

@@ -63,27 +63,29 @@ function ShortcutsConfig() {
   };
 
   return (
-    <div className="flex flex-col gap-5">
-      <Section title={t('shortcutsConfig.configurable')}>
-        {configurableShortcutActions.map((action) => {
-          const own = assignment.state !== 'none' && assignment.action === action && assignment;
-          return (
-            <ShortcutRow
-              key={action}
-              action={action}
-              binding={working[action]}
-              isCapturing={own && own.state === 'capturing'}
-              conflictWith={own && own.state === 'conflict' ? own.conflictWith : null}
-              onToggleCapture={() => toggleCapture(action)}
-              onSwap={swap}
-              onKeep={cancel}
-            />
-          );
-        })}
-      </Section>
-      <Section title={t('shortcutsConfig.fixed')}>
-        <FixedShortcuts />
-      </Section>
+    <div className="flex min-h-0 flex-col gap-5">
+      <div className="-mx-5 flex min-h-0 flex-col gap-5 overflow-y-auto px-5">
+        <Section title={t('shortcutsConfig.configurable')}>
+          {configurableShortcutActions.map((action) => {
+            const own = assignment.state !== 'none' && assignment.action === action && assignment;
+            return (
+              <ShortcutRow
+                key={action}
+                action={action}
+                binding={working[action]}
+                isCapturing={own && own.state === 'capturing'}
+                conflictWith={own && own.state === 'conflict' ? own.conflictWith : null}
+                onToggleCapture={() => toggleCapture(action)}
+                onSwap={swap}
+                onKeep={cancel}
+              />
+            );
+          })}
+        </Section>
+        <Section title={t('shortcutsConfig.fixed')}>
+          <FixedShortcuts />
+        </Section>
+      </div>
       <p className="text-sm text-pretty text-faint">{t('shortcutsConfig.instructions')}</p>
       <div className="flex gap-2">
         <Button
