@@ -453,6 +453,35 @@ test('a copy stays a project of its own when an autosave has waited for its name
   expect(main.files.get('/p/copy.quillary')?.projectId).toBe('id of /p/copy.quillary');
 });
 
+test('a project that is saved on closing gets its picture, also when its name was being asked for', async () => {
+  const captureThumbnail = async () => {
+    await new Promise((resolve) => setTimeout(resolve, 500));
+    return 'data:image/png;base64,';
+  };
+  const { controller, stores, main } = await start(
+    (fresh) => {
+      fresh.current.session = { videoPath: '/v/new.mp4' };
+    },
+    { captureThumbnail },
+  );
+  const saving = controller.saveActions.handleSaveProject();
+  await settle();
+  const closing = main.askToSaveBeforeClose();
+  stores.project.setState({ projectSaveDialogDraft: 'new' });
+  await controller.saveActions.handleProjectSaveDialogSubmit();
+  await saving;
+  expect(main.bridge.saveProjectFile).not.toHaveBeenCalled();
+  let isClosed = false;
+  void closing.then(() => {
+    isClosed = true;
+  });
+  await vi.advanceTimersByTimeAsync(400);
+  expect(isClosed).toBe(false);
+  await vi.advanceTimersByTimeAsync(200);
+  expect(isClosed).toBe(true);
+  expect(main.bridge.saveProjectFile.mock.lastCall?.[3]).toBe('data:image/png;base64,');
+});
+
 test('renaming waits for a running save, so that it does not bring the old file back', async () => {
   const { controller, stores, main } = await start(withProject);
   delaySave(main);

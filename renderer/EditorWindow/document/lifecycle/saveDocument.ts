@@ -13,7 +13,7 @@ import type { ProjectDialogs } from './projectDialogs';
 interface SaveOptions {
   /** An autosave asks no questions, and reports only failures. */
   isAutosave?: boolean;
-  /** The document is about to be closed, so there is no time to draw a thumbnail. */
+  /** The document is about to be closed: its thumbnail has to be drawn before. */
   isLeaving?: boolean;
 }
 
@@ -210,22 +210,26 @@ export function createDocumentSaver(
     }
   };
 
-  const saveProject: DocumentSaver['saveProject'] = (forceDialog = false, options = {}) => {
-    stopTimer();
-    const version = takeVersion();
-    const save = async () => {
-      const isSaved = await enqueue(() => write(version, forceDialog, options));
-      if (!isSaved && timer === undefined) scheduleAutosave(AUTOSAVE_RETRY_MS);
-      if (options.isLeaving) await thumbnailWork;
-      return isSaved;
-    };
-    const asks = !options.isAutosave && (forceDialog || version.path === null);
-    if (!asks) return save();
+  const askAndSave = (save: () => Promise<boolean>) => {
     // Pressing the keys again while the dialog is open doesn't open a second one.
     question ??= save().finally(() => {
       question = null;
     });
     return question;
+  };
+
+  const saveProject: DocumentSaver['saveProject'] = async (forceDialog = false, options = {}) => {
+    stopTimer();
+    const version = takeVersion();
+    const save = async () => {
+      const isSaved = await enqueue(() => write(version, forceDialog, options));
+      if (!isSaved && timer === undefined) scheduleAutosave(AUTOSAVE_RETRY_MS);
+      return isSaved;
+    };
+    const asks = !options.isAutosave && (forceDialog || version.path === null);
+    const isSaved = await (asks ? askAndSave(save) : save());
+    if (options.isLeaving) await thumbnailWork;
+    return isSaved;
   };
 
   const writeNamed = async (name: string, mode: ProjectSaveMode): Promise<boolean> => {
