@@ -8,6 +8,7 @@ test.each([
   ['S', { ctrlKey: true, shiftKey: true }, true],
   ['Tab', ctrl, true],
   ['F5', {}, true],
+  ['Escape', {}, true],
   ['ArrowLeft', { altKey: true }, true],
   ['BrowserBack', {}, true],
   ['v', ctrl, false],

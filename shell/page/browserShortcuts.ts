@@ -7,11 +7,14 @@ const editingKeys = new Set([
   ...['backspace', 'delete', 'insert', 'enter'],
 ]);
 
-/** Whether the browser would do something of its own: print, save, open a tab, zoom, go back. */
+/**
+ * Whether the browser would do something of its own: print, save, open a tab, zoom, go back. With Escape
+ * it ends the load of a page, which leaves half of one, or the old one.
+ */
 export function isBrowserShortcut(keystroke: Keystroke): boolean {
   const { ctrlKey, altKey, metaKey } = keystroke;
   const key = readKey(keystroke);
-  if (/^f\d+$/.test(key) || key.startsWith('browser')) return true;
+  if (key === 'escape' || /^f\d+$/.test(key) || key.startsWith('browser')) return true;
   // Both together write letters such as "@" on many keyboards.
   if (ctrlKey && altKey) return false;
   if (altKey) return true;

@@ -24,6 +24,8 @@ interface Frame {
 
 interface InternalEvents extends PageEvents {
   painted: [];
+  /** What it shows is about to be replaced. */
+  leaving: [];
   /** The browser has asked the page whether it may be left: the user closes its window. */
   'asked-to-leave': [];
 }
@@ -57,7 +59,7 @@ function withoutFragment(url: string): string {
   return url.split('#')[0]!;
 }
 
-/** Emits more than the interface tells: `painted` and `asked-to-leave` are for its window. */
+/** Emits more than the interface tells: `painted`, `leaving` and `asked-to-leave` are for its window. */
 export class Page extends Emitter<InternalEvents> implements ShellPage {
   readonly kind = 'window';
   readonly #parts: PageParts;
@@ -111,6 +113,7 @@ export class Page extends Emitter<InternalEvents> implements ShellPage {
       return;
     }
     this.#isReloading = true;
+    this.emit('leaving');
     this.#session?.tell('Page.reload');
   }
 
@@ -276,6 +279,7 @@ export class Page extends Emitter<InternalEvents> implements ShellPage {
   }
 
   async #navigate(session: ProtocolSession, load: Load): Promise<void> {
+    this.emit('leaving');
     try {
       const { errorText } = await session.send<{ errorText?: string }>('Page.navigate', {
         url: load.url,

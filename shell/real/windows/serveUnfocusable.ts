@@ -73,8 +73,8 @@ export function serveUnfocusable(
   x11.onEvent((event: XEvent) => {
     const isPress = event.type === genericEvent && event.evtype === rawButtonPress;
     if (isPress && !wheelButtons.includes(Number(event.detail))) announcePress().catch(() => {});
-    // No other key is held.
-    if (event.type !== keyPress) return;
+    // On the whole screen no other key is held.
+    if (event.type !== keyPress || event.wid !== x11.root) return;
     for (const window of withMenu.keys()) channels.send(window, layerChannels.escapePressed);
   });
 

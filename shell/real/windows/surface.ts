@@ -13,6 +13,8 @@ export interface Surface {
   raise(): void;
   setBounds(bounds: Rect): void;
   setClickThrough(enabled: boolean): void;
+  /** Keeps all keys from the browser, or not any more. */
+  holdKeys(areHeld: boolean): void;
   /** Cuts a transparent window to its parts; what lies between them belongs to the desktop. */
   setShape(parts: SolidPart[]): void;
   /** The browser has closed the window. */
@@ -49,6 +51,7 @@ export const noSurface: Surface = {
   raise() {},
   setBounds() {},
   setClickThrough() {},
+  holdKeys() {},
   setShape() {},
   forget() {},
 };

@@ -62,8 +62,10 @@ export class Window extends Emitter<WindowEvents> implements ShellWindow {
     this.#title = options.title ?? '';
     this.#awaitsShape = options.transparent === true && options.bridge !== false;
     page.on('finished-load', () => setTimeout(() => this.#endWaitForShape(), shapeLimitMs));
-    page.on('painted', () => this.#announceReady());
-    page.on('finished-load', () => setTimeout(() => this.#announceReady(), paintLimitMs));
+    page.on('painted', () => this.#pageShows());
+    page.on('finished-load', () => setTimeout(() => this.#pageShows(), paintLimitMs));
+    page.on('failed-load', () => this.#holdKeys(false));
+    page.on('leaving', () => this.#holdKeys(true));
     page.on('asked-to-leave', () => this.close());
   }
 
@@ -232,7 +234,16 @@ export class Window extends Emitter<WindowEvents> implements ShellWindow {
     else this.#waiting.push(action);
   }
 
-  #announceReady(): void {
+  /**
+   * A page that is on its way hears no keys, and the browser would act on them itself: Escape ends the
+   * load and leaves an empty window, Ctrl+W closes it.
+   */
+  #holdKeys(areHeld: boolean): void {
+    this.#tell((surface) => surface.holdKeys(areHeld));
+  }
+
+  #pageShows(): void {
+    this.#holdKeys(false);
     if (this.#isReadyToShow || this.#isDestroyed) return;
     this.#isReadyToShow = true;
     this.emit('ready-to-show');

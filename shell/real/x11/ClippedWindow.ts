@@ -158,6 +158,10 @@ export class ClippedWindow implements Surface {
     this.#opening.setClickThrough(enabled);
   }
 
+  holdKeys(areHeld: boolean): void {
+    this.#opening.holdKeys(areHeld);
+  }
+
   setShape(parts: SolidPart[]): void {
     if (this.#knowsShapes) {
       this.#opening.setShape(parts);

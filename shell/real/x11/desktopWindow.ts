@@ -11,6 +11,10 @@ const withdrawn = 0;
 const iconic = 3;
 const everyDesktop = 0xffffffff;
 
+const anyKey = 0;
+const anyModifier = 0x8000;
+const doNotFreeze = 1;
+
 /** How long a window manager may take to let go of a window. */
 const leaveLimitMs = 300;
 
@@ -62,6 +66,7 @@ export class DesktopWindow implements Surface {
   /** It was minimised after it was shown again, but before the window manager had let go of it. */
   #startsMinimized = false;
   #isFocusable: boolean;
+  #holdsKeys = false;
   #takesFocus = false;
   #leaveTimer: NodeJS.Timeout | undefined;
   readonly #cut: WindowCut;
@@ -131,6 +136,14 @@ export class DesktopWindow implements Surface {
 
   setClickThrough(enabled: boolean): void {
     setClickThrough(this.#parts.shape, this.id, enabled);
+  }
+
+  holdKeys(areHeld: boolean): void {
+    if (areHeld === this.#holdsKeys) return;
+    this.#holdsKeys = areHeld;
+    if (areHeld)
+      this.#x11.tell('GrabKey', this.id, 0, anyModifier, anyKey, doNotFreeze, doNotFreeze);
+    else this.#x11.tell('UngrabKey', this.id, anyKey, anyModifier);
   }
 
   setShape(parts: SolidPart[]): void {
