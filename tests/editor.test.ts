@@ -87,6 +87,26 @@ test('Escape takes back a drag of the crop, and closes the dialog only after it'
   await edge.waitFor({ state: 'detached' });
 });
 
+test('a long dialog scrolls in a low window, and its buttons stay', async () => {
+  const page = await program.connect('editor');
+  const lowWindow = { width: 1024, height: 560, deviceScaleFactor: 0, mobile: false };
+  await page.send('Emulation.setDeviceMetricsOverride', lowWindow);
+  await button('Settings').click();
+  await button('Customize').click();
+  await button('Customize').last().click();
+  const save = editor.getByRole('dialog').getByRole('button', { name: 'Save' });
+  await eventually('the button in the window', async () => {
+    const { y, height } = (await save.boundingBox())!;
+    return y + height < lowWindow.height;
+  });
+  await save.click();
+  await save.waitFor({ state: 'detached' });
+  await editor.keyboard.press('Escape');
+  await editor.getByRole('dialog').waitFor({ state: 'detached' });
+  await page.send('Emulation.clearDeviceMetricsOverride');
+  page.close();
+});
+
 test('the window with an unsaved change stays when its question is dismissed', async () => {
   await chooseShape('16:9', '1:1');
   await eventually('the mark of unsaved changes', isUnsaved);
