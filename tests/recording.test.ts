@@ -272,6 +272,42 @@ test('a microphone is silent while it is unplugged, and the system’s sound is 
   for (const [level] of [meanwhile!, after!]) expect(level! / before![0]!).toBeCloseTo(1, 1);
 });
 
+test('a webcam that is unplugged is out of the film until it is back, and in time then', async () => {
+  await choose(bar, 'Enable webcam overlay', 'Flashes');
+  await bar.evaluate(`
+    const { setRecordingState: tell } = quillaryBridge;
+    quillaryBridge.setRecordingState = (isOn, startedAt) => {
+      globalThis.startedAt ??= startedAt;
+      return tell(isOn, startedAt);
+    };
+  `);
+  await record(bar);
+  await sleep(1500);
+  const unpluggedAt = Date.now();
+  await bar.evaluate('plugCamera(false)');
+  await bar.getByText('The webcam has no picture.').waitFor();
+  await sleep(1000);
+  const pluggedAt = Date.now();
+  await bar.evaluate('plugCamera(true)');
+  await sleep(5000);
+  const startedAt = await bar.evaluate<number>('startedAt');
+  await press(bar, 'Stop');
+  await handedOver();
+
+  const session = recordedFiles(program).find((name) => name.endsWith('.quillary-session.json'))!;
+  const { webcamFileName, timeOffsetMs, webcamGaps } = readJson(session);
+  const [{ startMs, endMs }, ...others] = webcamGaps;
+  expect(others).toEqual([]);
+  expect(Math.abs(startMs - (unpluggedAt - startedAt))).toBeLessThan(300);
+  expect(endMs).toBeGreaterThan(pluggedAt - startedAt);
+  const wholeWebcam = { x: 0, y: 0, width: 640, height: 360 };
+  const late = findFlashes(join(folder(), webcamFileName), wholeWebcam)
+    .filter(({ atMs }) => atMs + timeOffsetMs > endMs + 100)
+    .map((flash) => lateness(startedAt + flash.atMs + timeOffsetMs, flash));
+  expect(late.length).toBeGreaterThan(3);
+  expect(Math.abs(lowerQuartile(late))).toBeLessThan(50);
+});
+
 /** Takes hold of what is there and moves it to the left and back, in about two seconds. */
 function dragAround(x: number, y: number) {
   const moves = [-8, 8].flatMap((step) => {

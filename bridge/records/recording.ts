@@ -32,12 +32,24 @@ export interface PictureArea {
   height: number;
 }
 
+/**
+ * A stretch of a recording, by its own clock, from which the webcam has no pictures: it was unplugged, or
+ * another program had taken it.
+ */
+export interface WebcamGap {
+  startMs: number;
+  /** Null when no picture came any more. */
+  endMs: number | null;
+}
+
 /** The recording that the editor opens. */
 export interface RecordingSession {
   videoPath: string;
   webcamPath?: string | null;
   /** Webcam start minus screen start. */
   timeOffsetMs?: number;
+  /** Left out when there are none. */
+  webcamGaps?: WebcamGap[];
   hideOverlayCursorByDefault?: boolean;
   /** The recorded window, where the picture also holds the black room for its shadow. */
   windowArea?: PictureArea;
@@ -82,7 +94,7 @@ export type StoredRecordingResult = IpcResult<{ path: string; hasMoved?: boolean
  */
 export type RecordedPart =
   /** `timeOffsetMs` is how much later than the film a webcam's picture begins, once that is known. */
-  | { state: 'recording'; timeOffsetMs?: number }
+  | ({ state: 'recording' } & Pick<RecordingSession, 'timeOffsetMs' | 'webcamGaps'>)
   /** The last one; pauses don't count. */
   | { state: 'finished'; durationMs: number }
   /** Nothing of it is kept. */

@@ -72,12 +72,20 @@ test('the session file follows the webcam that a recording is given', async () =
     videoPath,
     webcamPath,
     timeOffsetMs: -7.4,
+    webcamGaps: [
+      { startMs: 10.4, endMs: 2000 },
+      { startMs: 3000, endMs: null },
+    ],
   });
   expect(JSON.parse(await readFile(file, 'utf8'))).toEqual({
     version: 2,
     videoFileName: 'film.webm',
     webcamFileName: 'me.webm',
     timeOffsetMs: -7,
+    webcamGaps: [
+      { startMs: 10, endMs: 2000 },
+      { startMs: 3000, endMs: null },
+    ],
   });
   await page.request('set-current-recording-session', { videoPath });
   expect(await exists(file)).toBe(false);

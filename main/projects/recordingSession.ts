@@ -1,5 +1,6 @@
 import { readFile, writeFile } from 'node:fs/promises';
 import { basename, dirname, extname, join } from 'node:path';
+import { readWebcamGaps } from '../../bridge/readWebcamGaps';
 import type { RecordingSession } from '../../bridge/records/recording';
 import { deleteFile } from '../ground/deleteFile';
 import { isJsonObject } from '../ground/jsonFileStore';
@@ -9,6 +10,12 @@ import { recordingSessionSidecarPath } from './projectPaths';
 /** Whole milliseconds; 0 for anything that isn't a number. */
 export function roundOffset(value: unknown): number {
   return typeof value === 'number' && Number.isFinite(value) ? Math.round(value) : 0;
+}
+
+/** As a part of a session, which only has them when there are any. */
+export function pickWebcamGaps(value: unknown): Pick<RecordingSession, 'webcamGaps'> {
+  const webcamGaps = readWebcamGaps(value);
+  return webcamGaps.length > 0 ? { webcamGaps } : {};
 }
 
 /** A name that stays in the folder it is looked up in, also for files that come from elsewhere. */
@@ -34,6 +41,7 @@ export async function readRecordingSessionSidecar(video: string): Promise<Record
     videoPath,
     webcamPath: hasWebcam ? webcamPath : null,
     timeOffsetMs: roundOffset(stored.timeOffsetMs),
+    ...pickWebcamGaps(stored.webcamGaps),
   };
 }
 
@@ -75,6 +83,7 @@ export async function writeRecordingSessionSidecar(session: RecordingSession): P
     videoFileName: basename(videoPath),
     webcamFileName: basename(webcamPath),
     timeOffsetMs: roundOffset(session.timeOffsetMs),
+    ...pickWebcamGaps(session.webcamGaps),
   };
   await writeFile(file, JSON.stringify(stored, null, 2), 'utf8');
 }

@@ -12,6 +12,7 @@ import { deleteRecordingFiles, isOwnRecording } from '../ground/recordingFiles';
 import { approveMoreDocumentFiles, approveOnlyDocumentFiles } from './approveDocumentFiles';
 import { realpathOrResolved } from './projectPaths';
 import {
+  pickWebcamGaps,
   resolveRecordingSession,
   roundOffset,
   writeRecordingSessionSidecar,
@@ -80,6 +81,7 @@ export function registerCurrentMediaIpc(context: MainContext) {
       videoPath,
       webcamPath: normalizeLocalPath(given.webcamPath),
       timeOffsetMs: roundOffset(given.timeOffsetMs),
+      ...pickWebcamGaps(given.webcamGaps),
       hideOverlayCursorByDefault: given.hideOverlayCursorByDefault === true,
       ...(given.windowArea && { windowArea: given.windowArea }),
     };

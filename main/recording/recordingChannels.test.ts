@@ -183,6 +183,9 @@ test('what a killed program was recording is finished and offered at the next st
   const webcam = 'recording-5-webcam.mp4';
   const part = { state: 'recording', timeOffsetMs: 40.3 } as const;
   await first.page.request('store-recorded-video', new Uint8Array(9), webcam, part);
+  const webcamGaps = [{ startMs: 500, endMs: null }];
+  const unplugged = { ...part, webcamGaps };
+  await first.page.request('store-recorded-video', new Uint8Array(), webcam, unplugged);
   const left = await readFile(join(first.folder, 'recording-5.webm.part'));
   const next = open();
   await mkdir(next.folder, { recursive: true });
@@ -212,6 +215,7 @@ test('what a killed program was recording is finished and offered at the next st
   expect(await readRecordingSessionSidecar(rescued)).toMatchObject({
     webcamPath: join(next.folder, webcam),
     timeOffsetMs: 40,
+    webcamGaps,
   });
   expect(await next.names()).toEqual([
     'notes.part',

@@ -8,7 +8,7 @@ import type { CursorTelemetry } from './cursor/cursorTelemetry';
 import type { RecordingFinalizer } from './finalizeRecording';
 import { createRescuedRecordings, type RescuedRecordings } from './rescuedRecordings';
 import { createUnfinishedRecordings } from './unfinishedRecordings';
-import { createWebcamOffsets } from './webcamOffsets';
+import { createWebcamTimes } from './webcamTimes';
 
 export interface RecordingStore {
   /** Takes a recording in parts while it is made, or all at once. */
@@ -41,15 +41,15 @@ export function createRecordingStore(
     await rescued.add(path);
     await telemetry.flushCursorTelemetry(path);
   }
-  const webcamOffsets = createWebcamOffsets();
+  const webcamTimes = createWebcamTimes();
   function filmStarted(path: string) {
     if (isWebcamFile(path)) return;
     telemetry.keepBeside(path);
-    webcamOffsets.filmStarted(path);
+    webcamTimes.filmStarted(path);
   }
   async function filmDiscarded(path: string) {
     await telemetry.removeJournal(path);
-    await webcamOffsets.discard(path);
+    await webcamTimes.discard(path);
   }
   const unfinished = createUnfinishedRecordings({
     spareFolder: shell.app.getFolder('downloads'),
@@ -88,7 +88,7 @@ export function createRecordingStore(
       }
       if (part?.state === 'recording') {
         await unfinished.append(sender, path, data);
-        if (part.timeOffsetMs !== undefined) await webcamOffsets.keep(path, part.timeOffsetMs);
+        if (part.timeOffsetMs !== undefined) await webcamTimes.keep(path, part);
         return { success: true, path };
       }
       if (!part) await writeFile(path, data);

@@ -184,6 +184,10 @@ export const de: Translation = {
       endedEarly: 'Die Aufnahme musste vorzeitig enden: {{reason}}',
       soundLost:
         'Der Ton ist ausgefallen. Die Aufnahme läuft weiter, und der Ton kommt zurück, sobald es geht.',
+      webcamLost:
+        'Die Webcam liefert kein Bild. Die Aufnahme läuft ohne sie weiter, bis sie wieder da ist.',
+      screenLost:
+        'Der aufgenommene Bildschirm ist weg. In der Aufnahme bleibt sein letztes Bild stehen, bis er wieder da ist.',
       savedElsewhere:
         'Der Ordner der Aufnahme wurde inzwischen entfernt. Die Aufnahme wurde neu gespeichert: {{path}}',
       rescued: 'Eine Aufnahme wurde unterbrochen. Bis dahin ist sie gespeichert: {{path}}',

@@ -190,6 +190,9 @@ export const en = {
       endedEarly: 'The recording had to end early: {{reason}}',
       soundLost:
         'The sound has stopped. The recording goes on, and the sound comes back as soon as it can.',
+      webcamLost: 'The webcam has no picture. The recording goes on without it until it is back.',
+      screenLost:
+        'The recorded screen is gone. Its last picture stays in the recording until it is back.',
       savedElsewhere:
         'The folder of the recording was removed meanwhile. The recording has been saved anew: {{path}}',
       rescued: 'A recording was cut short. It is saved up to that moment: {{path}}',

@@ -183,6 +183,9 @@ export const es: Translation = {
       endedEarly: 'La grabación tuvo que terminar antes: {{reason}}',
       soundLost:
         'El sonido se ha interrumpido. La grabación sigue, y el sonido volverá en cuanto sea posible.',
+      webcamLost: 'La webcam no da imagen. La grabación sigue sin ella hasta que vuelva.',
+      screenLost:
+        'La pantalla que se graba ya no está. Su última imagen queda en la grabación hasta que vuelva.',
       savedElsewhere:
         'Entretanto se eliminó la carpeta de la grabación. Se ha guardado de nuevo: {{path}}',
       rescued: 'Una grabación se interrumpió. Está guardada hasta ese momento: {{path}}',

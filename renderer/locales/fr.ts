@@ -184,6 +184,10 @@ export const fr: Translation = {
       endedEarly: 'L’enregistrement a dû s’arrêter plus tôt : {{reason}}',
       soundLost:
         'Le son s’est arrêté. L’enregistrement continue, et le son reviendra dès que possible.',
+      webcamLost:
+        'La webcam n’envoie plus d’image. L’enregistrement continue sans elle jusqu’à son retour.',
+      screenLost:
+        'L’écran enregistré n’est plus là. Sa dernière image reste dans l’enregistrement jusqu’à son retour.',
       savedElsewhere:
         'Le dossier de l’enregistrement a été supprimé entre-temps. L’enregistrement a été sauvegardé ailleurs : {{path}}',
       rescued: 'Un enregistrement a été interrompu. Il est sauvegardé jusqu’à ce moment : {{path}}',

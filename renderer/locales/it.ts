@@ -183,6 +183,10 @@ export const it: Translation = {
       endedEarly: 'La registrazione è dovuta finire prima: {{reason}}',
       soundLost:
         'L’audio si è interrotto. La registrazione continua e l’audio tornerà appena possibile.',
+      webcamLost:
+        'La webcam non trasmette immagini. La registrazione continua senza finché non torna.',
+      screenLost:
+        'Lo schermo registrato non c’è più. Nella registrazione resta la sua ultima immagine finché non torna.',
       savedElsewhere:
         'Nel frattempo la cartella della registrazione è stata rimossa. La registrazione è stata salvata di nuovo: {{path}}',
       rescued: 'Una registrazione è stata interrotta. È salvata fino a quel momento: {{path}}',

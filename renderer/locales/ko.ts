@@ -182,6 +182,8 @@ export const ko: Translation = {
       noPicture: '녹화할 화면이 없었습니다.',
       endedEarly: '녹화가 일찍 끝났습니다: {{reason}}',
       soundLost: '소리가 끊겼습니다. 녹화는 계속되며, 가능해지는 대로 소리가 돌아옵니다.',
+      webcamLost: '웹캠에서 영상이 들어오지 않습니다. 돌아올 때까지 웹캠 없이 녹화를 계속합니다.',
+      screenLost: '녹화 중인 화면이 사라졌습니다. 돌아올 때까지 마지막 장면이 녹화에 남습니다.',
       savedElsewhere: '그사이 녹화 폴더가 삭제되었습니다. 녹화를 새로 저장했습니다: {{path}}',
       rescued: '녹화가 중간에 끊겼습니다. 그 시점까지 저장되었습니다: {{path}}',
       openRescued: '녹화 열기',

@@ -183,6 +183,10 @@ export const nl: Translation = {
       endedEarly: 'De opname moest eerder stoppen: {{reason}}',
       soundLost:
         'Het geluid is weggevallen. De opname loopt door en het geluid komt terug zodra het kan.',
+      webcamLost:
+        'De webcam geeft geen beeld. De opname loopt zonder webcam door tot die er weer is.',
+      screenLost:
+        'Het opgenomen scherm is weg. Het laatste beeld blijft in de opname staan tot het scherm er weer is.',
       savedElsewhere:
         'De map van de opname is intussen verwijderd. De opname is opnieuw opgeslagen: {{path}}',
       rescued: 'Een opname werd onderbroken. Wat tot dan toe is opgenomen, is opgeslagen: {{path}}',

@@ -182,6 +182,9 @@ export const ptBR: Translation = {
       noPicture: 'Não havia imagem para gravar.',
       endedEarly: 'A gravação precisou terminar antes: {{reason}}',
       soundLost: 'O som parou. A gravação continua, e o som volta assim que possível.',
+      webcamLost: 'A webcam está sem imagem. A gravação continua sem ela até que volte.',
+      screenLost:
+        'A tela gravada não está mais lá. A última imagem dela fica na gravação até que volte.',
       savedElsewhere:
         'A pasta da gravação foi removida nesse meio-tempo. A gravação foi salva de novo: {{path}}',
       rescued: 'Uma gravação foi interrompida. Ela está salva até aquele momento: {{path}}',

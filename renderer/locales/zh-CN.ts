@@ -181,6 +181,8 @@ export const zhCN: Translation = {
       noPicture: '没有可录制的画面。',
       endedEarly: '录制提前结束：{{reason}}',
       soundLost: '声音已中断。录制仍在继续，声音会尽快恢复。',
+      webcamLost: '摄像头没有画面。录制会继续，摄像头恢复后会重新加入。',
+      screenLost: '正在录制的屏幕已断开。恢复之前，录制内容会停留在最后的画面。',
       savedElsewhere: '录制文件夹已被移除。录制内容已重新保存：{{path}}',
       rescued: '有一次录制被中断。中断前的内容已保存：{{path}}',
       openRescued: '打开录制内容',

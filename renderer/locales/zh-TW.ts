@@ -181,6 +181,8 @@ export const zhTW: Translation = {
       noPicture: '沒有可錄製的畫面。',
       endedEarly: '錄製提前結束：{{reason}}',
       soundLost: '聲音已中斷。錄製仍在繼續，聲音會盡快恢復。',
+      webcamLost: '攝影機沒有畫面。錄製會繼續，攝影機恢復後會重新加入。',
+      screenLost: '正在錄製的螢幕已中斷連線。恢復之前，錄製內容會停留在最後的畫面。',
       savedElsewhere: '錄製資料夾已被移除。錄製內容已重新儲存：{{path}}',
       rescued: '有一次錄製被中斷。中斷前的內容已儲存：{{path}}',
       openRescued: '開啟錄製內容',

@@ -1,3 +1,4 @@
+import { readWebcamGaps } from '../../bridge/readWebcamGaps';
 import { DEFAULT_AUTO_CAPTION_SETTINGS, getCaptionFontFamily } from './captionDefaults';
 import { normalizeCropRegion } from './cropRegion';
 import { DEFAULT_PADDING, MAX_PADDING, MAX_VERTICAL_PADDING } from './frameDefaults';
@@ -108,6 +109,7 @@ export function normalizeWebcamOverlay(value: unknown): WebcamOverlaySettings {
     timeOffsetMs: isFiniteNumber(stored.timeOffsetMs)
       ? Math.round(stored.timeOffsetMs)
       : defaults.timeOffsetMs,
+    gaps: readWebcamGaps(stored.gaps),
     margin: readNumber(stored.margin, 0, 96, defaults.margin),
   };
 }

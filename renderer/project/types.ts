@@ -6,6 +6,8 @@
  * milliseconds.
  */
 
+import type { WebcamGap } from '../../bridge/records/recording';
+
 export interface Span {
   startMs: number;
   endMs: number;
@@ -252,6 +254,8 @@ export interface WebcamOverlaySettings {
   shadow: number;
   /** Webcam start minus screen start. */
   timeOffsetMs: number;
+  /** It isn't shown there. */
+  gaps: readonly WebcamGap[];
   /** Pixels of the 1920 pixels wide reference frame. */
   margin: number;
 }

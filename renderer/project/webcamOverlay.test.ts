@@ -1,10 +1,12 @@
 import { expect, test } from 'vitest';
 import { getCropSourceRect, normalizeCropRegion } from './cropRegion';
+import { normalizeEditorState } from './normalizeEditorState';
 import {
   computeWebcamDimension,
   computeWebcamOverlayPosition,
   getWebcamCornerRadius,
   getWebcamHeightPercentForCrop,
+  hasWebcamPicture,
   legacyCornerRadiusToRoundness,
 } from './webcamOverlay';
 
@@ -77,4 +79,20 @@ test('a crop always leaves something of the frame', () => {
   expect(getCropSourceRect(null, 0, 0)).toEqual({ sx: 0, sy: 0, sw: 1, sh: 1 });
   const quarter = { x: 0.5, y: 0.5, width: 0.5, height: 0.5 };
   expect(getCropSourceRect(quarter, 200, 100)).toEqual({ sx: 100, sy: 50, sw: 100, sh: 50 });
+});
+
+test('the webcam is left out where its recording has no pictures', () => {
+  const { webcam } = normalizeEditorState({
+    webcam: {
+      gaps: [
+        { startMs: 0, endMs: 500 },
+        { startMs: 'soon', endMs: 900 },
+        { startMs: 2000, endMs: null },
+      ],
+    },
+  });
+  const isShownAt = [0, 499, 500, 800, 1999, 2000, 90_000].map((ms) =>
+    hasWebcamPicture(webcam, ms),
+  );
+  expect(isShownAt).toEqual([false, false, true, true, true, false, false]);
 });

@@ -44,8 +44,27 @@ export const DEFAULT_WEBCAM_OVERLAY: Readonly<WebcamOverlaySettings> = {
   roundness: DEFAULT_WEBCAM_ROUNDNESS,
   shadow: DEFAULT_WEBCAM_SHADOW,
   timeOffsetMs: DEFAULT_WEBCAM_TIME_OFFSET_MS,
+  gaps: [],
   margin: DEFAULT_WEBCAM_MARGIN,
 };
+
+/** What of the webcam belongs to its recording, and not to its look. */
+export const pickWebcamFootage = ({
+  enabled,
+  sourcePath,
+  timeOffsetMs,
+  gaps,
+}: WebcamOverlaySettings) => ({ enabled, sourcePath, timeOffsetMs, gaps });
+
+/** Whether the webcam has a picture at this time of the recording. */
+export function hasWebcamPicture(
+  { gaps }: Pick<WebcamOverlaySettings, 'gaps'>,
+  sourceMs: number,
+): boolean {
+  return !gaps.some(
+    ({ startMs, endMs }) => sourceMs >= startMs && (endMs === null || sourceMs < endMs),
+  );
+}
 
 export const MIN_WEBCAM_PERCENT = 10;
 export const MAX_WEBCAM_PERCENT = 100;

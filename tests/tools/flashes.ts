@@ -31,7 +31,10 @@ export function showFlashes(x11: X11Connection, { x, y, width, height }: Place):
   };
 }
 
-/** Run in a page, it makes flashes what the page sees through its camera. */
+/**
+ * Run in a page, it makes flashes what the page sees through its camera, which `plugCamera` unplugs and
+ * plugs in again.
+ */
 export const flashingCamera = `
   const canvas = document.createElement('canvas');
   Object.assign(canvas, { width: 640, height: 360 });
@@ -44,10 +47,19 @@ export const flashingCamera = `
   const devices = navigator.mediaDevices;
   const [open, list] = [devices.getUserMedia.bind(devices), devices.enumerateDevices.bind(devices)];
   const device = { kind: 'videoinput', deviceId: 'flashes', groupId: '', label: 'Flashes' };
-  devices.enumerateDevices = async () => [...(await list()), device];
+  let isPlugged = true;
+  devices.enumerateDevices = async () => [...(await list()), ...(isPlugged ? [device] : [])];
   globalThis.cameraTracks = [];
+  globalThis.plugCamera = (isIn) => {
+    isPlugged = isIn;
+    for (const track of isIn ? [] : cameraTracks) {
+      track.stop();
+      track.dispatchEvent(new Event('ended'));
+    }
+  };
   devices.getUserMedia = async (wanted) => {
     if (!wanted.video) return open(wanted);
+    if (!isPlugged) throw new DOMException('It is not plugged in', 'NotFoundError');
     const stream = camera.clone();
     cameraTracks.push(...stream.getTracks());
     return stream;

@@ -1,5 +1,7 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { useStore } from 'zustand';
 import type { WebcamOverlaySettings } from '../../project/types';
+import { hasWebcamPicture } from '../../project/webcamOverlay';
 import { webcamShadowLayers } from '../../scene/frame/frameEffects';
 import type { Size } from '../../scene/frame/frameLayout';
 import { squircleSvgPath } from '../../scene/frame/squircle';
@@ -26,6 +28,7 @@ export function WebcamLayer({ webcam, source, surface, cells, view, onError }: W
   const [webcamSize, setWebcamSize] = useState<Size | null>(null);
   const [isInStep, setIsInStep] = useState(false);
   const { timeOffsetMs } = webcam;
+  const hasPicture = useStore(view, ({ currentTimeMs }) => hasWebcamPicture(webcam, currentTimeMs));
 
   useEffect(() => {
     const video = videoRef.current;
@@ -64,7 +67,7 @@ export function WebcamLayer({ webcam, source, surface, cells, view, onError }: W
     <div
       ref={bubbleRef}
       className="pointer-events-none absolute top-0 left-0 origin-top-left will-change-transform"
-      style={{ width, height, opacity: isInStep ? 1 : 0 }}
+      style={{ width, height, opacity: isInStep && hasPicture ? 1 : 0 }}
     >
       <SquircleShadow
         rect={outline}

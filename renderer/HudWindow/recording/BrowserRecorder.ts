@@ -7,7 +7,7 @@ import { recordingExtensionForMime } from './recorderFormats';
 const PART_MS = 250;
 
 /** Describes a part of a recording that goes on. */
-type DescribePart = () => Pick<RecordedPart & { state: 'recording' }, 'timeOffsetMs'>;
+type DescribePart = () => Omit<RecordedPart & { state: 'recording' }, 'state'>;
 
 /** The browser's own recorder, whose pieces are sent to the file. */
 export class BrowserRecorder implements FileRecorder {
@@ -32,14 +32,13 @@ export class BrowserRecorder implements FileRecorder {
     this.stopped = new Promise((resolve) => recorder.addEventListener('stop', resolve));
     recorder.addEventListener('error', ({ error }) => this.fail(error));
     recorder.addEventListener('dataavailable', ({ data }) => {
-      if (data.size === 0) return;
-      this.sending = this.sending
-        .then(() => this.send(data))
-        .catch((error) => {
-          this.hasFailed = true;
-          this.fail(error);
-        });
+      if (data.size > 0) this.sendNext(data);
     });
+  }
+
+  /** Sends the present description also when there is nothing to record at the moment. */
+  describe(): void {
+    if (this.hasData) this.sendNext(new Blob());
   }
 
   start(fileName: string): void {
@@ -66,6 +65,15 @@ export class BrowserRecorder implements FileRecorder {
   }
 
   close(): void {}
+
+  private sendNext(data: Blob): void {
+    this.sending = this.sending
+      .then(() => this.send(data))
+      .catch((error) => {
+        this.hasFailed = true;
+        this.fail(error);
+      });
+  }
 
   private async send(data: Blob): Promise<void> {
     if (this.hasFailed) return;

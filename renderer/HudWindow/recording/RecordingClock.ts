@@ -22,6 +22,11 @@ export class RecordingClock {
     this.#pausedAt = null;
   }
 
+  /** How long it has been paused until now. */
+  paused(now: number): number {
+    return Math.max(0, now - this.#startedAt - this.elapsed(now));
+  }
+
   elapsed(now: number): number {
     return computeRecordingElapsedMs({
       startTimeMs: this.#startedAt,

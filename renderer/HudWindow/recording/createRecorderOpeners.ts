@@ -48,7 +48,10 @@ export function createRecorderOpeners({
 
   async function openWebcam(): Promise<WebcamRecorder | null> {
     const { choices } = getState();
-    return choices.webcamEnabled ? tools.openWebcamRecorder(choices.webcamDeviceId) : null;
+    if (!choices.webcamEnabled) return null;
+    return tools.openWebcamRecorder(choices.webcamDeviceId, () =>
+      tools.showNotice(say('launch.recording.webcamLost')),
+    );
   }
 
   /** Opens what the user chooses in a window of the desktop. */

@@ -24,6 +24,7 @@ export async function finishRecording(
 ): Promise<RecordingFailure | null> {
   const bridge = getBridge();
   const webcamTimeOffsetMs = webcam?.timeOffsetMs ?? 0;
+  const webcamGaps = webcam?.findGaps() ?? [];
   const takingTranscript = takeLiveTranscript();
   const storingWebcam = webcam?.stop(Math.max(0, elapsedMs - webcamTimeOffsetMs)).catch(ignore);
   const stored = await screen.stop(elapsedMs);
@@ -61,6 +62,7 @@ export async function finishRecording(
         videoPath: stored.path,
         webcamPath,
         timeOffsetMs: webcamTimeOffsetMs,
+        ...(webcamGaps.length > 0 && { webcamGaps }),
         ...look,
       })
       .catch(ignore);

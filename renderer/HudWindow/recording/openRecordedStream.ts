@@ -1,7 +1,7 @@
 import { getBridge } from '../../../bridge/page';
 import type { RecordingPreferences } from '../../../bridge/records/settings';
+import type { FrameTime } from './followCamera';
 import { isRefusal } from './isRefusal';
-import type { FrameTime } from './noticeFirstFrame';
 import { mixSound, type SoundSource } from './sound/mixSound';
 
 const maxSize = { width: 3840, height: 2160 };

@@ -4,7 +4,7 @@ import { say } from '../../locales/say';
 import { BrowserRecorder } from './BrowserRecorder';
 import { resolveBrowserCaptureSource } from './chooseRecordingSource';
 import { createStreamRecorder, type StreamRecorder } from './createStreamRecorder';
-import type { FrameTime } from './noticeFirstFrame';
+import type { FrameTime } from './followCamera';
 import { openRecordedStream, type SoundChoices } from './openRecordedStream';
 import {
   pickRecorderMimeType,

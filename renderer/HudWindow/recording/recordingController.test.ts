@@ -4,6 +4,7 @@ import type {
   CaptureSource,
   RecordingInterruption,
   StoredRecordingResult,
+  WebcamGap,
 } from '../../../bridge/records/recording';
 import type { CountdownResult } from '../../../bridge/records/settings';
 import { SourceGoneError } from '../../../shell/page/captureRefusals';
@@ -26,6 +27,7 @@ interface Setting {
   source?: CaptureSource | null;
   countdownDelay?: number;
   webcamEnabled?: boolean;
+  webcamGaps?: WebcamGap[];
   /** What storing the screen recording answers. */
   stored?: StoredRecordingResult | null;
   openScreen?: (source: CaptureSource) => Promise<void>;
@@ -143,6 +145,7 @@ async function open(setting: Setting = {}) {
       },
       firstFrame: Promise.resolve({ takenMs: 0, arrivedAt: Date.now() + 50 }),
       timeOffsetMs: null,
+      findGaps: () => setting.webcamGaps ?? [],
     }),
     showMessage: async (text) => note(`message: ${text}`),
     async ask(text, offer) {
@@ -179,7 +182,9 @@ async function open(setting: Setting = {}) {
 const screen: CaptureSource = { id: 'screen:1:0', name: 'Screen 1' };
 
 test('a recording leads to the editor, and its pauses are not counted', async () => {
-  const { controller, phase, news } = await open({ source: screen, webcamEnabled: true });
+  const webcamGaps = [{ startMs: 1000, endMs: null }];
+  const setting = { source: screen, webcamEnabled: true, webcamGaps };
+  const { controller, phase, news } = await open(setting);
   controller.toggleRecording();
   controller.toggleRecording();
   expect(await news()).toEqual([
@@ -204,7 +209,7 @@ test('a recording leads to the editor, and its pauses are not counted', async ()
     'screen stops after 3000 ms',
     'setCurrentVideoPath "/film.webm" {"hideOverlayCursorByDefault":false,"isNewRecording":true}',
     'switchToEditor',
-    'setCurrentRecordingSession {"videoPath":"/film.webm","webcamPath":"/film-webcam.mp4","timeOffsetMs":30,"hideOverlayCursorByDefault":false}',
+    'setCurrentRecordingSession {"videoPath":"/film.webm","webcamPath":"/film-webcam.mp4","timeOffsetMs":30,"webcamGaps":[{"startMs":1000,"endMs":null}],"hideOverlayCursorByDefault":false}',
     'recordingFinished',
     'hudOverlayDone',
   ]);

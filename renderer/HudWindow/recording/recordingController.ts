@@ -139,7 +139,9 @@ export function createRecordingController(tools: RecordingTools) {
     const { screen, webcam } = recording;
     const frame = await webcam?.firstFrame;
     if (!webcam || !frame) return;
-    webcam.timeOffsetMs = toMonotonicMs(screen.takenAt?.(frame) ?? frame.arrivedAt) - startedAt;
+    const takenAt = toMonotonicMs(screen.takenAt?.(frame) ?? frame.arrivedAt);
+    // A webcam that couldn't be opened at first may come after a pause.
+    webcam.timeOffsetMs = takenAt - startedAt - clock.paused(performance.now());
   }
 
   async function startRecording(): Promise<void> {

@@ -1,3 +1,4 @@
+import { hasWebcamPicture } from '../../project/webcamOverlay';
 import { webcamShadowLayers } from '../../scene/frame/frameEffects';
 import { webcamSourceTime } from '../../scene/frame/mediaFrames';
 import { layoutWebcamBubble } from '../../scene/frame/webcamBubble';
@@ -36,6 +37,7 @@ export class WebcamLayer {
   async pictureAt(sourceSeconds: number, zoomScale: number): Promise<FrameContent['webcam']> {
     const { config } = this;
     const { webcam } = config;
+    if (!hasWebcamPicture(webcam, 1000 * sourceSeconds)) return null;
     const time = webcamSourceTime({
       currentTime: sourceSeconds,
       timeOffsetMs: webcam.timeOffsetMs,

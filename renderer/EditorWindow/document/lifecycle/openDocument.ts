@@ -38,12 +38,14 @@ interface BareSource {
 
 /** The source to open for a recording, with its webcam. */
 export function recordingToOpen(session: RecordingSession): BareSource {
-  const { videoPath, webcamPath, timeOffsetMs = 0 } = session;
+  const { videoPath, webcamPath, timeOffsetMs = 0, webcamGaps: gaps = [] } = session;
   return {
     sourcePath: fileUrlToPath(videoPath),
     isFreshRecording: true,
     session,
-    ...(webcamPath ? { webcam: { sourcePath: fileUrlToPath(webcamPath), timeOffsetMs } } : {}),
+    ...(webcamPath
+      ? { webcam: { sourcePath: fileUrlToPath(webcamPath), timeOffsetMs, gaps } }
+      : {}),
   };
 }
 
@@ -167,6 +169,7 @@ export function createDocumentOpener(
           await session.setSource(sourcePath, {
             webcamPath: webcam.sourcePath,
             timeOffsetMs: webcam.timeOffsetMs,
+            webcamGaps: webcam.gaps,
             preserveProjectPath,
           });
           const reply = await findBridge().getCurrentRecordingSession?.();
@@ -195,6 +198,7 @@ export function createDocumentOpener(
             ...look,
             sourcePath: null,
             timeOffsetMs: 0,
+            gaps: [],
             ...webcam,
             enabled: webcam !== undefined,
           }));

@@ -1,5 +1,5 @@
 import { findBridge } from '../../../../bridge/page';
-import type { RecordingSession } from '../../../../bridge/records/recording';
+import type { RecordingSession, WebcamGap } from '../../../../bridge/records/recording';
 import { fileUrlToPath } from '../../../project/fileUrls';
 import { resolvePlayableMediaUrl } from '../../../project/resolvePlayableMediaUrl';
 import type { EditorStores } from '../editorStores';
@@ -7,6 +7,7 @@ import type { EditorStores } from '../editorStores';
 interface SourceOptions {
   webcamPath?: string | null;
   timeOffsetMs?: number;
+  webcamGaps?: readonly WebcamGap[];
   /** Whether the main process keeps its current project. */
   preserveProjectPath: boolean;
 }
@@ -28,14 +29,16 @@ export function createSourceSession(
   let ownRequests = 0;
 
   const setSource: SourceSession['setSource'] = async (videoPath, options) => {
-    const { webcamPath, timeOffsetMs = 0, preserveProjectPath } = options;
+    const { webcamPath, timeOffsetMs = 0, webcamGaps = [], preserveProjectPath } = options;
     const { setCurrentRecordingSession, setCurrentVideoPath } = findBridge();
     ownRequests++;
     try {
       if (webcamPath === undefined) {
         await setCurrentVideoPath?.(videoPath, { preserveProjectPath });
       } else {
-        const session = { videoPath, webcamPath, timeOffsetMs };
+        const hasGaps = webcamGaps.length > 0;
+        const gaps = hasGaps ? { webcamGaps: [...webcamGaps] } : {};
+        const session = { videoPath, webcamPath, timeOffsetMs, ...gaps };
         await setCurrentRecordingSession?.(session, { preserveProjectPath });
       }
     } finally {
@@ -55,6 +58,7 @@ export function createSourceSession(
           enabled: Boolean(session.webcamPath),
           sourcePath: session.webcamPath ? fileUrlToPath(session.webcamPath) : null,
           timeOffsetMs: session.webcamPath ? (session.timeOffsetMs ?? webcam.timeOffsetMs) : 0,
+          gaps: session.webcamGaps ?? [],
         })),
       );
     }
@@ -70,10 +74,9 @@ export function createSourceSession(
   return {
     setSource,
     syncActiveVideoSource(videoPath, webcamPath) {
+      const { timeOffsetMs, gaps: webcamGaps } = appearance.getState().webcam;
       return setSource(videoPath, {
-        ...(webcamPath
-          ? { webcamPath, timeOffsetMs: appearance.getState().webcam.timeOffsetMs }
-          : {}),
+        ...(webcamPath ? { webcamPath, timeOffsetMs, webcamGaps } : {}),
         // The document stays open, with its project or without one, and so do all files that it uses.
         preserveProjectPath: true,
       });

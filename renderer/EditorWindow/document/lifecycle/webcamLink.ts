@@ -20,6 +20,7 @@ export function createWebcamLink(
       enabled: webcamPath !== null,
       sourcePath: webcamPath,
       timeOffsetMs: 0,
+      gaps: [],
     }));
     const source = getCurrentSourcePath(stores);
     if (source === null) return;

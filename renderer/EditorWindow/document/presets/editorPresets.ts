@@ -41,7 +41,7 @@ export function withoutWebcamSource({
   sourcePath: _,
   ...webcam
 }: WebcamOverlaySettings): Omit<WebcamOverlaySettings, 'sourcePath'> {
-  return { ...webcam, enabled: false, timeOffsetMs: 0 };
+  return { ...webcam, enabled: false, timeOffsetMs: 0, gaps: [] };
 }
 
 /**

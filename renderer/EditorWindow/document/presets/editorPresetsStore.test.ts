@@ -64,7 +64,8 @@ test('applying a preset changes the whole look but neither removes the speaker n
   save('Square');
   stores.ui.setState({ aspectRatio: '16:9' });
   stores.exportSettings.setState({ exportFormat: 'mp4' });
-  const recorded = { enabled: true, sourcePath: '/cam.webm', timeOffsetMs: 120 };
+  const gaps = [{ startMs: 1000, endMs: null }];
+  const recorded = { enabled: true, sourcePath: '/cam.webm', timeOffsetMs: 120, gaps };
   stores.appearance.getState().setWebcam((webcam) => ({ ...webcam, ...recorded, size: 90 }));
   presets.getState().handleApplyEditorPreset(presets.getState().editorPresets[0]!.id);
   expect(stores.ui.getState().aspectRatio).toBe('1:1');

@@ -6,6 +6,7 @@ import { APPEARANCE_LOOK_FIELDS, EXPORT_FIELDS, LOOK_FIELDS } from '../../../pro
 import { DEFAULT_CROP_REGION } from '../../../project/frameDefaults';
 import { pickFields } from '../../../project/pickFields';
 import type { CropRegion } from '../../../project/types';
+import { pickWebcamFootage } from '../../../project/webcamOverlay';
 import type { DocumentContext } from '../documentContext';
 import type { EditorStores } from '../editorStores';
 import { createValueStore, type ValueState } from '../valueStore';
@@ -68,9 +69,9 @@ function readCurrentLook({
 
 function applyLook(stores: EditorStores, snapshot: EditorPresetSnapshot): void {
   const { aspectRatio, autoCaptionSettings } = snapshot;
-  stores.appearance.setState(({ webcam: { enabled, sourcePath, timeOffsetMs } }) => ({
+  stores.appearance.setState(({ webcam }) => ({
     ...pickFields(
-      { ...snapshot, webcam: { ...snapshot.webcam, enabled, sourcePath, timeOffsetMs } },
+      { ...snapshot, webcam: { ...snapshot.webcam, ...pickWebcamFootage(webcam) } },
       APPEARANCE_LOOK_FIELDS,
     ),
     cropRegion: snapshot.cropRegion,

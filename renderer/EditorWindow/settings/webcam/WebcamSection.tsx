@@ -13,6 +13,7 @@ import {
   getPositionPresetAnchor,
   MIN_WEBCAM_PERCENT,
   normalizeWebcamCorner,
+  pickWebcamFootage,
 } from '../../../project/webcamOverlay';
 import type { Size } from '../../../scene/frame/frameLayout';
 import { Button } from '../../../ui/Button';
@@ -187,15 +188,14 @@ export function WebcamSection() {
   const { t } = useI18n();
   const stored = useStoredPreferences();
   const [webcam, change] = useWebcam();
-  // The footage belongs to the recording, not to its look.
-  const { enabled, sourcePath, timeOffsetMs } = webcam;
+  const { enabled, sourcePath } = webcam;
   return (
     <>
       {/* Without footage the other settings show nothing, so the way to add some comes first. */}
       {!sourcePath && <Footage />}
       <SettingsSection
         title={t('settings.sections.webcam')}
-        onReset={() => change({ ...stored.webcam, enabled, sourcePath, timeOffsetMs })}
+        onReset={() => change({ ...stored.webcam, ...pickWebcamFootage(webcam) })}
       >
         <SwitchField
           label={t('settings.effects.show')}
