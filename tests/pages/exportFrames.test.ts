@@ -148,6 +148,30 @@ test('a blur that reaches beyond a zoomed picture brings in no colours from else
   expect(green(0)).toBeLessThan(20);
 });
 
+test('a blurred area keeps clear of what lies next to it, also in a round corner of the picture', async () => {
+  const blur = (x: number, y: number) => ({
+    ...{ id: `${x}`, startMs: 0, endMs: 3000, type: 'blur', blurIntensity: 60 },
+    ...{ position: { x, y }, size: { width: 25, height: 30 }, style: { borderRadius: 0 } },
+  });
+  const edit = {
+    ...{ wallpaper: '#0000ff', padding: 0, borderRadius: 20, shadowIntensity: 0 },
+    annotationRegions: [blur(0, 0), blur(25, 60)],
+  };
+  const [picture] = await page.call.drawFrames(
+    { source, webcam: null, edit },
+    { ...SIZE, compositor: 'legacy', frameRate: 30, frames: [3] },
+  );
+  const data = await sharp(fromDataUrl(picture!)).removeAlpha().raw().toBuffer();
+  const readPixel = (x: number, y: number) => [
+    ...data.subarray(3 * (y * SIZE.width + x)).subarray(0, 3),
+  ];
+  const [behind, inCorner, atGreen] = [readPixel(2, 2), readPixel(16, 16), readPixel(318, 270)];
+  expect(behind[2]).toBeGreaterThan(200);
+  for (const [red, green, blue] of [inCorner, atGreen]) {
+    expect([red! > 200, green! < 25, blue! < 25]).toEqual([true, true, true]);
+  }
+});
+
 test('an open shutter smears what the camera moves, and nothing else', async () => {
   const focus = { cx: 0.3, cy: 0.5 };
   const edit = {

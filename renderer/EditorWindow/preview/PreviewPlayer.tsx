@@ -136,6 +136,7 @@ export function PreviewPlayer(props: PreviewPlayerProps) {
               annotations={props.annotationRegions}
               selectedId={props.selectedAnnotationId}
               layout={layout}
+              borderRadius={look.borderRadius}
               view={view}
               gripLayer={gripLayer}
               onSelect={props.onSelectAnnotation}

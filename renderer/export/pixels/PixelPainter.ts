@@ -1,5 +1,5 @@
 import { transformRect } from '../../scene/annotations/annotationPlacement';
-import { blurReach, blurUnder } from '../../scene/annotations/drawAnnotations';
+import { blurUnder } from '../../scene/annotations/blurUnder';
 import type { CameraTransform } from '../../scene/camera/cameraTransform';
 import { CursorPicture, type FindCursorImage } from '../../scene/cursor/CursorPicture';
 import type { CursorOverlayConfig } from '../../scene/cursor/cursorOverlayConfig';
@@ -95,7 +95,7 @@ export class PixelPainter implements FramePainter {
     for (const [index, annotation] of content.annotations.entries()) {
       if ('image' in annotation)
         this.pictures.paint(painted, `annotation ${index}`, annotation, camera);
-      else this.blur(annotation, camera);
+      else this.blur(annotation, camera, content.video.shape);
     }
     if (caption) this.pictures.paint(painted, 'caption', caption);
   }
@@ -155,24 +155,31 @@ export class PixelPainter implements FramePainter {
   }
 
   /** Blurs what has been painted so far. */
-  private blur({ blurredBy, drawingScale, ...rect }: BlurredArea, camera: CameraTransform): void {
+  private blur(
+    { blurredBy, drawingScale, ...rect }: BlurredArea,
+    camera: CameraTransform,
+    shape: RoundedRect,
+  ): void {
     const place = transformRect(rect, camera);
-    const scale = drawingScale * camera.scale;
-    const blurred = intersectRects(this.frame, touchedPixels(place));
-    const seen = touchedPixels(growRect(place, blurReach(blurredBy, scale)));
-    const area = intersectRects(this.frame, seen);
-    if (blurred.width === 0 || blurred.height === 0) return;
+    const area = intersectRects(this.frame, touchedPixels(place));
+    if (area.width === 0 || area.height === 0) return;
     const pixels = this.pixels.fromPicture(cutPicture(this.painted.picture, area));
     const image = new ImageData(new Uint8ClampedArray(pixels), area.width, area.height);
     const context = new OffscreenCanvas(area.width, area.height).getContext('2d', {
       willReadFrequently: true,
     })!;
     context.putImageData(image, 0, 0);
-    blurUnder(context, blurredBy, { ...place, x: place.x - area.x, y: place.y - area.y }, scale);
-    const patch = this.brush.show({ name: 'blur', key: [image] }, blurred, (target) =>
+    const fromArea = <Part extends Rect>(part: Part): Part => ({
+      ...part,
+      x: part.x - area.x,
+      y: part.y - area.y,
+    });
+    const scale = drawingScale * camera.scale;
+    blurUnder(context, blurredBy, fromArea(place), scale, fromArea(moveShape(shape, camera)));
+    const patch = this.brush.show({ name: 'blur', key: [image] }, area, (target) =>
       target.drawImage(context.canvas, area.x, area.y),
     );
-    this.memory.blend(patch, this.painted.cover(blurred));
+    this.memory.blend(patch, this.painted.cover(area));
   }
 
   private async paintWebcam({ frame, shape, picture, isMirrored }: PlacedVideo): Promise<void> {

@@ -4,7 +4,7 @@
  * it in their own form; all forms follow the same points.
  */
 
-import type { Point, RoundedRect } from '../geometry';
+import type { Point, Rect, RoundedRect } from '../geometry';
 
 const EXPONENT = 4.5;
 /** With fewer, the corners of a large picture look like those of a polygon. */
@@ -45,6 +45,22 @@ export function squirclePoints({ x, y, width, height, radius }: RoundedRect): Po
   }
   return points;
 }
+
+/** Whether one of the rectangle's corners lies beyond the shape's round ones. */
+export function isCutBySquircle(
+  { x, y, width, height }: Rect,
+  { radius, ...shape }: RoundedRect,
+): boolean {
+  if (!(radius > 0.5)) return false;
+  /** 0 where the edge is straight, and 1 at its end. */
+  const findReach = (place: number, start: number, length: number) =>
+    Math.max(0, 1 - Math.min(place - start, start + length - place) / radius) ** EXPONENT;
+  const across = [x, x + width].map((place) => findReach(place, shape.x, shape.width));
+  const down = [y, y + height].map((place) => findReach(place, shape.y, shape.height));
+  return Math.max(...across) + Math.max(...down) > 1 + ROUNDING;
+}
+
+const ROUNDING = 0.01;
 
 /** For page clip paths. */
 export function squircleSvgPath(rect: RoundedRect): string {

@@ -6,6 +6,7 @@ import type { ByPassage } from '../../../mediaTiming/film';
 import type { AnnotationPosition, AnnotationRegion, AnnotationSize } from '../../../project/types';
 import { activeAnnotationsAt } from '../../../scene/annotations/annotationPlacement';
 import type { SceneLayout } from '../../../scene/frame/frameLayout';
+import { cornerRadiusFromPercent } from '../../../scene/frame/squircle';
 import { CameraFollower } from '../CameraFollower';
 import type { PreviewViewStore } from '../previewView';
 import { AnnotationOverlayBox } from './AnnotationOverlayBox';
@@ -15,6 +16,8 @@ interface AnnotationLayerProps {
   annotations: ByPassage<AnnotationRegion>;
   selectedId: string | null;
   layout: SceneLayout;
+  /** Of the video's corners, in percent. */
+  borderRadius: number;
   view: PreviewViewStore;
   /**
    * The layer for the grips of the selected annotation, above everything that covers annotations.
@@ -34,6 +37,7 @@ export function AnnotationLayer({
   annotations,
   selectedId,
   layout,
+  borderRadius,
   view,
   gripLayer,
   onSelect,
@@ -77,6 +81,7 @@ export function AnnotationLayer({
               annotation={annotation}
               isSelected={annotation.id === selectedId}
               video={layout.maskRect}
+              cornerRadius={cornerRadiusFromPercent(width, height, borderRadius)}
               magnification={magnification}
               view={view}
               gripHost={gripHost}

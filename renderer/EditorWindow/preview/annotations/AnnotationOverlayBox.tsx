@@ -16,6 +16,8 @@ interface AnnotationOverlayBoxProps {
   isSelected: boolean;
   /** The visible video in page pixels, without the camera. */
   video: MaskRect;
+  /** Of the video. */
+  cornerRadius: number;
   /** How much the camera magnifies at most; the picture is drawn finely enough for it. */
   magnification: number;
   view: PreviewViewStore;
@@ -49,6 +51,7 @@ export function AnnotationOverlayBox({
   annotation,
   isSelected,
   video,
+  cornerRadius,
   magnification,
   view,
   gripHost,
@@ -123,6 +126,8 @@ export function AnnotationOverlayBox({
           annotation={annotation}
           box={{ position, size }}
           drawingScale={annotationScale(video, annotation)}
+          video={video}
+          cornerRadius={cornerRadius}
           view={view}
         />
       ) : (

@@ -1,6 +1,8 @@
 import { useLayoutEffect, useRef } from 'react';
 import { DEFAULT_BLUR_INTENSITY } from '../../../project/annotationDefaults';
 import type { AnnotationRegion } from '../../../project/types';
+import type { Size } from '../../../scene/frame/frameLayout';
+import { isCutBySquircle, squircleSvgPath } from '../../../scene/frame/squircle';
 import { findSeenArea, type PreviewViewStore } from '../previewView';
 import type { AnnotationBox } from './moveAnnotation';
 
@@ -8,6 +10,9 @@ interface BlurredAreaProps {
   annotation: AnnotationRegion;
   box: AnnotationBox;
   drawingScale: number;
+  /** The framed picture in which the area lies, without the camera. */
+  video: Size;
+  cornerRadius: number;
   view: PreviewViewStore;
 }
 
@@ -19,6 +24,8 @@ export function BlurredArea({
   annotation,
   box: { position, size },
   drawingScale,
+  video: { width, height },
+  cornerRadius,
   view,
 }: BlurredAreaProps) {
   const areaRef = useRef<HTMLDivElement>(null);
@@ -41,14 +48,31 @@ export function BlurredArea({
       areaRef.current.style.inset = hidden
         .map((part, side) => (isCut[side] ? `calc(${100 * Math.min(part, 1)}% - 1px)` : '0'))
         .join(' ');
+      const { scale } = state.camera;
+      const toPx = (percent: number, length: number) => (percent / 100) * length * scale;
+      const place = {
+        x: toPx(position.x, width),
+        y: toPx(position.y, height),
+        width: toPx(size.width, width),
+        height: toPx(size.height, height),
+      };
+      const frame = { width: width * scale, height: height * scale, radius: cornerRadius * scale };
+      const [left, top] = [3, 0].map((side) => (isCut[side] ? hidden[side]! : 0));
+      const outline = {
+        ...frame,
+        x: -place.x - left! * place.width + (isCut[3] ? scale : 0),
+        y: -place.y - top! * place.height + (isCut[0] ? scale : 0),
+      };
       // Without a graphics card, a blur that the browser enlarges lets the sharp picture through at
       // two of its sides. So this element has the size that it has on the screen.
-      const { scale } = state.camera;
       Object.assign(blurRef.current.style, {
         width: `${100 * scale}%`,
         height: `${100 * scale}%`,
         transform: `scale(${1 / scale})`,
         backdropFilter: `blur(${blur * scale}px)`,
+        clipPath: isCutBySquircle(place, { x: 0, y: 0, ...frame })
+          ? `path("${squircleSvgPath(outline)}")`
+          : '',
         borderRadius: isCut
           .map((isSideCut, side) => (isSideCut || isCut.at(side - 1) ? '0' : `${radius * scale}px`))
           .join(' '),
@@ -58,7 +82,7 @@ export function BlurredArea({
     return view.subscribe(({ camera, layout }, previous) => {
       if (camera !== previous.camera || layout !== previous.layout) follow();
     });
-  }, [view, position, size, radius, blur]);
+  }, [view, position, size, width, height, cornerRadius, radius, blur]);
   return (
     <div ref={areaRef} className="absolute inset-0">
       <div
