@@ -2,7 +2,7 @@ export interface ExportProgress {
   currentFrame: number;
   totalFrames: number;
   percentage: number;
-  /** Seconds. */
+  /** Seconds; 0 while it isn't known. */
   estimatedTimeRemaining: number;
   renderFps?: number;
   /** "canvas" where there is no graphics card. */

@@ -5,6 +5,7 @@ import {
   mergeFinalizationProgress,
   type ProgressWatchdog,
 } from './finalizationLimits';
+import { TimeLeft } from './TimeLeft';
 
 /**
  * Every report redraws the window for a while. Without a graphics card that takes a processor from the
@@ -25,7 +26,7 @@ export class ExportProgressMeter {
   /** Of the stage that runs now, if it has to show progress. */
   watchdog: ProgressWatchdog | null = null;
   private totalFrames = 0;
-  private startedAtMs = 0;
+  private timeLeft = new TimeLeft(0);
   private sample = { atMs: 0, frame: 0 };
   private shownFps = 0;
   /** Never falls, also when the export starts again by another route. */
@@ -43,8 +44,8 @@ export class ExportProgressMeter {
   /** The first frame is about to be drawn. */
   start(totalFrames: number): void {
     this.totalFrames = totalFrames;
-    this.startedAtMs = this.now();
-    this.sample = { atMs: this.startedAtMs, frame: 0 };
+    this.timeLeft = new TimeLeft(totalFrames);
+    this.sample = { atMs: this.now(), frame: 0 };
   }
 
   reportFrame(frame: number): void {
@@ -55,14 +56,12 @@ export class ExportProgressMeter {
     this.measureSpeed(frame, nowMs);
     const percentage = FRAMES_DONE * Math.min(1, frame / this.totalFrames);
     this.percentage = Math.max(this.percentage, percentage);
-    const framesPerMs = frame / Math.max(nowMs - this.startedAtMs, 1);
     this.onProgress({
       ...this.describeRoute(),
       currentFrame: frame,
       totalFrames: this.totalFrames,
       percentage: this.percentage,
-      estimatedTimeRemaining:
-        framesPerMs > 0 ? Math.max(this.totalFrames - frame, 0) / framesPerMs / 1000 : 0,
+      estimatedTimeRemaining: isLast ? 0 : this.timeLeft.estimate({ atMs: nowMs, frame }),
       renderFps: this.shownFps,
       phase: 'extracting',
     });
