@@ -91,7 +91,7 @@ export function PreviewPlayer(props: PreviewPlayerProps) {
         view={view}
         onError={() => props.onWarning(say('editor.messages.backgroundLoadFailed'))}
       />
-      {layout && <FrameShadow look={look} layout={layout} view={view} />}
+      {layout && isVideoReady && <FrameShadow look={look} layout={layout} view={view} />}
       <div ref={hostRef} className="absolute inset-0 overflow-hidden">
         <div className="absolute inset-0 origin-top-left">
           {/* Never "display: none": an element that isn't painted reports no frames. */}

@@ -3,14 +3,21 @@ import { SMOOTHED_SCALE } from './previewPainter';
 
 const newPicture = ['loadeddata', 'seeked'] as const;
 
+/** On a busy machine, the browser takes most of a second to show the first picture of a video. */
+const FIRST_PICTURE_MS = 2000;
+
 /**
  * Lies over a small video that rests, and shows the same picture shrunk with care. While the playhead is
- * dragged it shows others.
+ * dragged it shows others. It also stands in for a video that the browser doesn't show yet: the frame's
+ * shadow alone would look like dirt.
  */
 export class StillPicture {
   readonly canvas = document.createElement('canvas');
   private video: HTMLVideoElement | null = null;
   private frameCallback = 0;
+  private isPlaying = false;
+  /** Runs until the browser has surely shown the video itself. */
+  private standIn: ReturnType<typeof setTimeout> | null = null;
   /** Screen pixels for one of the video's. */
   private scale = 0;
   private shows: 'nothing' | 'the still video' | 'scrubbed pictures' = 'nothing';
@@ -30,6 +37,7 @@ export class StillPicture {
     this.hide();
     for (const event of newPicture) this.video?.removeEventListener(event, this.draw);
     this.video?.cancelVideoFrameCallback(this.frameCallback);
+    if (!this.video || !video) this.standInFor(video);
     this.video = video;
     for (const event of newPicture) video?.addEventListener(event, this.draw);
     this.followFrames();
@@ -43,8 +51,9 @@ export class StillPicture {
   update(isPlaying: boolean, scale: number): void {
     const hasChanged = scale !== this.scale;
     this.scale = scale;
+    this.isPlaying = isPlaying;
     if (this.shows === 'scrubbed pictures') return;
-    if (isPlaying || scale >= SMOOTHED_SCALE) this.hide();
+    if (!this.standIn && (isPlaying || scale >= SMOOTHED_SCALE)) this.hide();
     else if (hasChanged || this.shows === 'nothing') this.showStill();
   }
 
@@ -60,6 +69,16 @@ export class StillPicture {
       canvas.style.display = '';
     } else if (this.scale >= SMOOTHED_SCALE) this.hide();
     else this.showStill();
+  }
+
+  private standInFor(video: HTMLVideoElement | null): void {
+    if (this.standIn) clearTimeout(this.standIn);
+    this.standIn =
+      video &&
+      setTimeout(() => {
+        this.standIn = null;
+        this.update(this.isPlaying, this.scale);
+      }, FIRST_PICTURE_MS);
   }
 
   private showStill(): void {
