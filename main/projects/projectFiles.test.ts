@@ -234,6 +234,23 @@ test.each([
   expect(await readJson(old)).toEqual(project(theirs));
 });
 
+test('a project has its new name although its old file can’t be deleted and its picture not written', async () => {
+  const { page, activeMedia, inProjects, project, write } = await start();
+  const mine = project({ projectId: 'mine' });
+  const file = await open(await write(inProjects('old.quillary'), mine));
+  onTestFinished(() => file.close());
+  // Nothing can be deleted there, as on a disk that is read-only.
+  activeMedia.currentProjectPath = `/proc/self/fd/${file.fd}`;
+  const renamed = inProjects('new.quillary');
+  await mkdir(`${renamed}.preview.png`);
+  expect(await page.request('save-project-file-named', mine, 'new', png)).toMatchObject({
+    success: true,
+    path: renamed,
+  });
+  expect(activeMedia.currentProjectPath).toBe(renamed);
+  expect(await readJson(inProjects('old.quillary'))).toEqual(mine);
+});
+
 test('a copy is a project of its own, and no name takes the place of another project', async () => {
   const { page, inProjects, project, write } = await start();
   const mine = project({ projectId: 'mine' });
