@@ -279,6 +279,22 @@ test.each<[string, RequestListener, string]>([
   expect(existsSync(model) || existsSync(`${model}.download`)).toBe(false);
 });
 
+test('a server that can’t be asked is told apart from a missing network', async () => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  const server = createServer().listen(0, '127.0.0.1');
+  onTestFinished(() => void server.close());
+  await new Promise((resolve) => server.once('listening', resolve));
+  const { port } = server.address() as AddressInfo;
+  const ask = async (QUILLARY_WHISPER_MODEL_URL: string) => {
+    const { page } = start(undefined, { QUILLARY_WHISPER_MODEL_URL });
+    return (await page.request('download-whisper-small-model')).error;
+  };
+  expect(await ask('https://models.invalid/')).toContain('no internet connection');
+  expect(await ask('https://127.0.0.1:1/')).toContain('can’t be reached');
+  // It answers, but not in the way of a secure server.
+  expect(await ask(`https://127.0.0.1:${port}/`)).toContain('isn’t secure');
+});
+
 test('nothing else takes the place of the model that was tried', async () => {
   vi.spyOn(console, 'error').mockReturnValue();
   const { page, model } = await serve((_, response) => response.end('lmgg1234'), {});

@@ -7,12 +7,34 @@ import { dirname } from 'node:path';
 import { Transform } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { deleteFile } from '../ground/deleteFile';
-import { say } from '../texts/say';
+import { type DesktopText, say } from '../texts/say';
 
 const idleLimitMs = 30_000;
 const maxRedirects = 5;
 const notModel = () => new Error(say('What was downloaded is not a speech model.'));
 const brokenOff = () => say('The connection broke off before the speech model was complete.');
+
+/** By the codes of Node.js. A computer without a network knows no addresses, or no way to them. */
+const connectionFailures: [codes: RegExp, text: DesktopText][] = [
+  [
+    /^(ENOTFOUND|EAI_AGAIN|ENETDOWN|ENETUNREACH)$/,
+    'There is no internet connection. Check it, then try again.',
+  ],
+  [
+    /^(ECONNREFUSED|ECONNRESET|EHOSTUNREACH|ETIMEDOUT)$/,
+    'The server with the speech model can’t be reached. Try again later, or in another network.',
+  ],
+  // Also where a network listens in, or answers for the server without speaking its language.
+  [
+    /CERT|SELF_SIGNED|SIGNATURE|^(EPROTO$|ERR_SSL|ERR_TLS)/,
+    'The connection to the speech model isn’t secure. Check this computer’s date, or try another network.',
+  ],
+];
+
+function explainConnectionFailure(error: NodeJS.ErrnoException): Error {
+  const [, text] = connectionFailures.find(([codes]) => codes.test(error.code ?? '')) ?? [];
+  return text ? new Error(say(text), { cause: error }) : error;
+}
 
 /** What a model is known by before it comes. */
 interface ExpectedModel {
@@ -38,7 +60,7 @@ function request(url: URL, { signal, get = https.get }: DownloadOptions): Promis
       answer = response;
       resolve(response);
     });
-    sent.once('error', reject);
+    sent.once('error', (error) => reject(explainConnectionFailure(error)));
     sent.setTimeout(idleLimitMs, () =>
       (answer ?? sent).destroy(new Error(say('Whisper model download timed out.'))),
     );
@@ -95,7 +117,8 @@ async function downloadWithRedirects(
   });
   const file = createWriteStream(path, { flush: true });
   await pipeline(response, count, file, { signal: options.signal }).catch((error: Error) => {
-    throw error.message === 'aborted' ? new Error(brokenOff(), { cause: error }) : error;
+    const isBrokenOff = error.message === 'aborted' || explainConnectionFailure(error) !== error;
+    throw isBrokenOff ? new Error(brokenOff(), { cause: error }) : error;
   });
   if (received < expected) throw new Error(brokenOff());
   options.onProgress(100);

@@ -177,6 +177,12 @@ export const de: Translation = {
     'In der Aufnahme ist kein Ton, der sich mitschreiben ließe. Untertitel brauchen eine Tonspur.',
   'Whisper model download timed out.':
     'Das Sprachmodell kam nicht an: Der Server antwortet nicht mehr.',
+  'There is no internet connection. Check it, then try again.':
+    'Es gibt keine Internetverbindung. Prüfen Sie sie und versuchen Sie es noch einmal.',
+  'The server with the speech model can’t be reached. Try again later, or in another network.':
+    'Der Server mit dem Sprachmodell ist nicht erreichbar. Versuchen Sie es später oder in einem anderen Netz noch einmal.',
+  'The connection to the speech model isn’t secure. Check this computer’s date, or try another network.':
+    'Die Verbindung zum Sprachmodell ist nicht sicher. Prüfen Sie das Datum dieses Computers, oder versuchen Sie es in einem anderen Netz.',
   'The connection broke off before the speech model was complete.':
     'Die Verbindung ist abgebrochen, bevor das Sprachmodell ganz geladen war.',
   'Generated {{count}} caption cues.': 'Untertitel erzeugt: {{count}}',

@@ -174,6 +174,12 @@ export const es: Translation = {
   'No audio was found to transcribe in the saved recording file. Captions need an audio track. If this recording should have contained sound, the recording was saved without an audio stream.':
     'La grabación no tiene sonido que transcribir. Los subtítulos necesitan una pista de audio.',
   'Whisper model download timed out.': 'La descarga del modelo de voz ha tardado demasiado.',
+  'There is no internet connection. Check it, then try again.':
+    'No hay conexión a internet. Compruébala e inténtalo de nuevo.',
+  'The server with the speech model can’t be reached. Try again later, or in another network.':
+    'No se puede acceder al servidor del modelo de voz. Inténtalo más tarde o desde otra red.',
+  'The connection to the speech model isn’t secure. Check this computer’s date, or try another network.':
+    'La conexión con el modelo de voz no es segura. Comprueba la fecha de este ordenador o prueba con otra red.',
   'The connection broke off before the speech model was complete.':
     'La conexión se cortó antes de terminar de descargar el modelo de voz.',
   'Generated {{count}} caption cues.': 'Subtítulos creados: {{count}}',

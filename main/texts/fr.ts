@@ -175,6 +175,12 @@ export const fr: Translation = {
   'No audio was found to transcribe in the saved recording file. Captions need an audio track. If this recording should have contained sound, the recording was saved without an audio stream.':
     'L’enregistrement ne contient aucun son à transcrire. Les sous-titres ont besoin d’une piste audio.',
   'Whisper model download timed out.': 'Le téléchargement du modèle vocal a pris trop de temps.',
+  'There is no internet connection. Check it, then try again.':
+    'Il n’y a pas de connexion internet. Vérifiez-la, puis réessayez.',
+  'The server with the speech model can’t be reached. Try again later, or in another network.':
+    'Le serveur du modèle vocal est injoignable. Réessayez plus tard ou depuis un autre réseau.',
+  'The connection to the speech model isn’t secure. Check this computer’s date, or try another network.':
+    'La connexion au modèle vocal n’est pas sûre. Vérifiez la date de cet ordinateur ou essayez un autre réseau.',
   'The connection broke off before the speech model was complete.':
     'La connexion a été coupée avant la fin du téléchargement du modèle vocal.',
   'Generated {{count}} caption cues.': 'Sous-titres créés : {{count}}',

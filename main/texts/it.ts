@@ -172,6 +172,12 @@ export const it: Translation = {
   'No audio was found to transcribe in the saved recording file. Captions need an audio track. If this recording should have contained sound, the recording was saved without an audio stream.':
     'La registrazione non ha audio da trascrivere. I sottotitoli hanno bisogno di una traccia audio.',
   'Whisper model download timed out.': 'Il download del modello vocale ha richiesto troppo tempo.',
+  'There is no internet connection. Check it, then try again.':
+    'Non c’è connessione a internet. Controllala e riprova.',
+  'The server with the speech model can’t be reached. Try again later, or in another network.':
+    'Il server del modello vocale non è raggiungibile. Riprova più tardi o da un’altra rete.',
+  'The connection to the speech model isn’t secure. Check this computer’s date, or try another network.':
+    'La connessione al modello vocale non è sicura. Controlla la data di questo computer o prova un’altra rete.',
   'The connection broke off before the speech model was complete.':
     'La connessione si è interrotta prima che il modello vocale fosse completo.',
   'Generated {{count}} caption cues.': 'Sottotitoli creati: {{count}}',

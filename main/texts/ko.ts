@@ -171,6 +171,12 @@ export const ko: Translation = {
   'No audio was found to transcribe in the saved recording file. Captions need an audio track. If this recording should have contained sound, the recording was saved without an audio stream.':
     '녹화에 받아 적을 소리가 없습니다. 자막을 만들려면 오디오 트랙이 필요합니다.',
   'Whisper model download timed out.': '음성 모델 다운로드 시간이 초과되었습니다.',
+  'There is no internet connection. Check it, then try again.':
+    '인터넷에 연결되어 있지 않습니다. 연결을 확인한 후 다시 시도하세요.',
+  'The server with the speech model can’t be reached. Try again later, or in another network.':
+    '음성 모델이 있는 서버에 연결할 수 없습니다. 나중에 또는 다른 네트워크에서 다시 시도하세요.',
+  'The connection to the speech model isn’t secure. Check this computer’s date, or try another network.':
+    '음성 모델로의 연결이 안전하지 않습니다. 이 컴퓨터의 날짜를 확인하거나 다른 네트워크에서 시도하세요.',
   'The connection broke off before the speech model was complete.':
     '음성 모델을 모두 받기 전에 연결이 끊겼습니다.',
   'Generated {{count}} caption cues.': '자막 {{count}}개를 만들었습니다',

@@ -173,6 +173,12 @@ export const nl: Translation = {
   'No audio was found to transcribe in the saved recording file. Captions need an audio track. If this recording should have contained sound, the recording was saved without an audio stream.':
     'De opname bevat geen geluid om uit te schrijven. Ondertitels hebben een geluidsspoor nodig.',
   'Whisper model download timed out.': 'Het downloaden van het spraakmodel duurde te lang.',
+  'There is no internet connection. Check it, then try again.':
+    'Er is geen internetverbinding. Controleer die en probeer het opnieuw.',
+  'The server with the speech model can’t be reached. Try again later, or in another network.':
+    'De server met het spraakmodel is niet bereikbaar. Probeer het later of via een ander netwerk opnieuw.',
+  'The connection to the speech model isn’t secure. Check this computer’s date, or try another network.':
+    'De verbinding met het spraakmodel is niet veilig. Controleer de datum van deze computer of probeer een ander netwerk.',
   'The connection broke off before the speech model was complete.':
     'De verbinding werd verbroken voordat het spraakmodel compleet was.',
   'Generated {{count}} caption cues.': 'Ondertitels gemaakt: {{count}}',

@@ -172,6 +172,12 @@ export const ptBR: Translation = {
   'No audio was found to transcribe in the saved recording file. Captions need an audio track. If this recording should have contained sound, the recording was saved without an audio stream.':
     'A gravação não tem som para transcrever. As legendas precisam de uma faixa de áudio.',
   'Whisper model download timed out.': 'O download do modelo de fala demorou demais.',
+  'There is no internet connection. Check it, then try again.':
+    'Não há conexão com a internet. Verifique-a e tente de novo.',
+  'The server with the speech model can’t be reached. Try again later, or in another network.':
+    'Não é possível acessar o servidor do modelo de fala. Tente mais tarde ou em outra rede.',
+  'The connection to the speech model isn’t secure. Check this computer’s date, or try another network.':
+    'A conexão com o modelo de fala não é segura. Verifique a data deste computador ou tente outra rede.',
   'The connection broke off before the speech model was complete.':
     'A conexão caiu antes de o modelo de fala estar completo.',
   'Generated {{count}} caption cues.': 'Legendas criadas: {{count}}',

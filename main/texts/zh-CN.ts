@@ -162,6 +162,12 @@ export const zhCN: Translation = {
   'No audio was found to transcribe in the saved recording file. Captions need an audio track. If this recording should have contained sound, the recording was saved without an audio stream.':
     '录制内容中没有可转写的声音。字幕需要音轨。',
   'Whisper model download timed out.': '语音模型下载超时。',
+  'There is no internet connection. Check it, then try again.':
+    '没有网络连接。请检查网络，然后重试。',
+  'The server with the speech model can’t be reached. Try again later, or in another network.':
+    '无法连接到语音模型所在的服务器。请稍后重试，或换一个网络。',
+  'The connection to the speech model isn’t secure. Check this computer’s date, or try another network.':
+    '与语音模型的连接不安全。请检查这台电脑的日期，或换一个网络。',
   'The connection broke off before the speech model was complete.':
     '语音模型尚未下载完成，连接就中断了。',
   'Generated {{count}} caption cues.': '已生成 {{count}} 条字幕',

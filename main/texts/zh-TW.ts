@@ -162,6 +162,12 @@ export const zhTW: Translation = {
   'No audio was found to transcribe in the saved recording file. Captions need an audio track. If this recording should have contained sound, the recording was saved without an audio stream.':
     '錄製內容中沒有可轉成文字的聲音。字幕需要音軌。',
   'Whisper model download timed out.': '語音模型下載逾時。',
+  'There is no internet connection. Check it, then try again.':
+    '沒有網路連線。請檢查網路，然後再試一次。',
+  'The server with the speech model can’t be reached. Try again later, or in another network.':
+    '無法連線到語音模型所在的伺服器。請稍後再試，或換一個網路。',
+  'The connection to the speech model isn’t secure. Check this computer’s date, or try another network.':
+    '與語音模型的連線不安全。請檢查這部電腦的日期，或換一個網路。',
   'The connection broke off before the speech model was complete.':
     '語音模型尚未下載完成，連線就中斷了。',
   'Generated {{count}} caption cues.': '已產生 {{count}} 條字幕',

@@ -1,6 +1,8 @@
 import { type ChildProcess, spawn } from 'node:child_process';
+import { existsSync } from 'node:fs';
 import { readlink } from 'node:fs/promises';
 import { connect } from 'node:net';
+import { hostname } from 'node:os';
 import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { text } from 'node:stream/consumers';
@@ -57,6 +59,8 @@ export class Browser {
       } catch (error) {
         browser.kill();
         if (performance.now() - startedAt > heldLimitMs) {
+          const other = await findOtherInstance(settings.profileFolder, browser.pid);
+          if (other) throw new StartError(other, { cause: error });
           const said = browser.lastWords.trim().split('\n').at(-1);
           throw new StartError(`${program} doesn’t start. ${said}`, { cause: error });
         }
@@ -130,6 +134,21 @@ export class Browser {
     this.#isEnding = true;
     if (this.child.exitCode === null && this.child.signalCode === null) this.child.kill('SIGKILL');
   }
+}
+
+/**
+ * Tells of an instance that holds the profile although nothing kept this one from starting, as instances
+ * only find each other within a session of the desktop.
+ */
+async function findOtherInstance(profileFolder: string, ownPid: number): Promise<string | null> {
+  const lock = join(profileFolder, 'SingletonLock');
+  const [, computer, pid] = /^(.+)-(\d+)$/.exec(await readlink(lock).catch(() => '')) ?? [];
+  if (!pid || Number(pid) === ownPid) return null;
+  if (computer !== hostname()) {
+    return `Quillary is running on “${computer}” with the same home folder. Quit it there first. If it isn’t running there, delete ${lock}`;
+  }
+  const isRunning = existsSync(`/proc/${pid}`);
+  return isRunning ? 'Quillary is running in another session. Quit it there first.' : null;
 }
 
 async function handOver(socketLink: string, args: string[]): Promise<void> {
