@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
@@ -14,6 +14,7 @@ vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
 
 const folder = mkdtempSync(join(tmpdir(), 'quillary-probe-'));
 const film = join(folder, 'film.mp4');
+const tone = ['-v', 'error', '-f', 'lavfi', '-i', 'sine=d=1'];
 
 beforeAll(() => {
   const inputs = ['testsrc=d=1:s=320x240:r=30000/1001', 'sine=d=1'];
@@ -57,14 +58,25 @@ test('a page learns what an approved film holds, and nothing of other files', as
       audioSampleRate: 44100,
     },
   });
+});
 
-  const broken = join(folder, 'broken.mp4');
-  writeFileSync(broken, 'OggS, and then no film');
-  await context.approvedMedia.approveMediaPathWithRealpath(broken);
-  expect(await probe(broken)).toEqual({
-    success: false,
-    error: 'Unable to parse native video metadata from FFmpeg output',
-  });
+test.each([
+  ['half of a film', () => readFileSync(film).subarray(0, 10_000), 'damaged or incomplete'],
+  ['an empty file', () => '', 'damaged or incomplete'],
+  ['a text', () => 'Dear Ada,', 'no video'],
+  // It may be heard, and the page itself knows that there is nothing to see.
+  ['a sound', () => execFileSync('ffmpeg', [...tone, '-f', 'wav', '-']), undefined],
+])('%s that is opened as a film is named for what it is', async (_, read, message) => {
+  const context = createTestContext();
+  registerExportProbeIpc(context, { resolveFfmpegPath: () => 'ffmpeg' });
+  const path = join(folder, 'opened.mp4');
+  writeFileSync(path, read());
+  const probe = () => context.page().request('probe-native-video-metadata', path);
+  expect((await probe()).message).toBeUndefined();
+  await context.approvedMedia.approveMediaPathWithRealpath(path);
+  const reply = await probe();
+  expect(reply.success).toBe(false);
+  expect(reply.message).toEqual(message && expect.stringContaining(message));
 });
 
 const banner = (video: string, duration = '01:02:03.50') =>

@@ -5,6 +5,13 @@ import { parseFfmpegBanner } from './parseFfmpegBanner';
 
 const run = promisify(execFile);
 
+/** What FFmpeg says of a file that begins like a video but can't be read as one. */
+const damage = /Invalid data found when processing input|Input\/output error|End of file/;
+
+export class DamagedVideoError extends Error {
+  override readonly name = 'DamagedVideoError';
+}
+
 export async function probeVideoMetadataWithFfmpeg(
   ffmpegPath: string,
   path: string,
@@ -20,6 +27,9 @@ export async function probeVideoMetadataWithFfmpeg(
     throw error;
   });
   const metadata = parseFfmpegBanner(`${stdout}\n${stderr}`);
+  if (!metadata && !/^Input #0/m.test(stderr) && damage.test(stderr)) {
+    throw new DamagedVideoError(stderr.trim().split('\n').at(-1));
+  }
   if (!metadata) throw new Error('Unable to parse native video metadata from FFmpeg output');
   return metadata;
 }

@@ -1,9 +1,31 @@
+import { constants } from 'node:fs';
+import { access } from 'node:fs/promises';
+import { resolve } from 'node:path';
 import { errorMessage } from '../../bridge/errorMessage';
 import type { MainContext } from '../context';
 import type { FfmpegPrograms } from '../ffmpeg/ffmpegPrograms';
-import { probeVideoMetadataWithFfmpeg } from '../ffmpeg/probeVideo';
+import { DamagedVideoError, probeVideoMetadataWithFfmpeg } from '../ffmpeg/probeVideo';
+import { say } from '../texts/say';
 import { detectNativeExportCapabilities } from './exportCapabilities';
 import { collectExportHardwareInfo } from './exportHardware';
+
+/** What users are told of a video that can't be read; null when the file itself isn't the trouble. */
+function describeDamage(error: unknown): string | null {
+  if (error instanceof DamagedVideoError) {
+    return say('This video is damaged or incomplete. Open a complete copy of it.');
+  }
+  return error instanceof NoMediaError ? say('This file is no video, or a damaged one.') : null;
+}
+
+const canRead = (path: string) =>
+  access(path, constants.R_OK).then(
+    () => true,
+    () => false,
+  );
+
+class NoMediaError extends Error {
+  override readonly name = 'NoMediaError';
+}
 
 /** Channels that tell pages about videos and about the machine. */
 export function registerExportProbeIpc(
@@ -15,8 +37,8 @@ export function registerExportProbeIpc(
       return { success: true as const, ...(await work()) };
     } catch (error) {
       console.error(`[${name}] Failed:`, error);
-      const message = errorMessage(error);
-      return { success: false as const, error: message };
+      const message = describeDamage(error);
+      return { success: false as const, error: errorMessage(error), ...(message && { message }) };
     }
   }
 
@@ -27,7 +49,10 @@ export function registerExportProbeIpc(
       }
       const realPath = await approvedMedia.resolveApprovedMediaFile(path);
       if (realPath === null) {
-        throw new Error('Native metadata probe is not an approved readable media file');
+        const reason = 'Native metadata probe is not an approved readable media file';
+        // Of all other files a page doesn't even learn whether they are there.
+        const isChosen = approvedMedia.isApprovedMediaPath(resolve(path));
+        throw isChosen && (await canRead(path)) ? new NoMediaError(reason) : new Error(reason);
       }
       const film = await lateFilms.beginAtFirstPicture(realPath);
       return { metadata: await probeVideoMetadataWithFfmpeg(await resolveFfmpegPath(), film) };

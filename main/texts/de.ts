@@ -171,6 +171,9 @@ export const de: Translation = {
   'Failed to write exported video': 'Das exportierte Video konnte nicht geschrieben werden',
   'Failed to store video': 'Das Video konnte nicht gespeichert werden',
   'Failed to open file picker': 'Die Dateiauswahl konnte nicht geöffnet werden',
+  'This video is damaged or incomplete. Open a complete copy of it.':
+    'Dieses Video ist beschädigt oder unvollständig. Öffnen Sie eine vollständige Kopie davon.',
+  'This file is no video, or a damaged one.': 'Diese Datei ist kein Video oder ein beschädigtes.',
   'The speech model can’t be read. Delete it and download it again.':
     'Das Sprachmodell ist nicht lesbar. Löschen Sie es und laden Sie es noch einmal.',
   'No audio was found to transcribe in the saved recording file. Captions need an audio track. If this recording should have contained sound, the recording was saved without an audio stream.':

@@ -144,6 +144,8 @@ export const en = [
   'Failed to write exported video',
   'Failed to store video',
   'Failed to open file picker',
+  'This video is damaged or incomplete. Open a complete copy of it.',
+  'This file is no video, or a damaged one.',
   'The speech model can’t be read. Delete it and download it again.',
   'No audio was found to transcribe in the saved recording file. Captions need an audio track. If this recording should have contained sound, the recording was saved without an audio stream.',
   'Whisper model download timed out.',

@@ -169,6 +169,9 @@ export const es: Translation = {
   'Failed to write exported video': 'No se pudo escribir el vídeo exportado',
   'Failed to store video': 'No se pudo guardar el vídeo',
   'Failed to open file picker': 'No se pudo abrir el selector de archivos',
+  'This video is damaged or incomplete. Open a complete copy of it.':
+    'Este vídeo está dañado o incompleto. Abre una copia completa.',
+  'This file is no video, or a damaged one.': 'Este archivo no es un vídeo o está dañado.',
   'The speech model can’t be read. Delete it and download it again.':
     'No se puede leer el modelo de voz. Elimínalo y descárgalo de nuevo.',
   'No audio was found to transcribe in the saved recording file. Captions need an audio track. If this recording should have contained sound, the recording was saved without an audio stream.':

@@ -170,6 +170,10 @@ export const fr: Translation = {
   'Failed to write exported video': 'Impossible d’écrire la vidéo exportée',
   'Failed to store video': 'Impossible d’enregistrer la vidéo',
   'Failed to open file picker': 'Impossible d’ouvrir le sélecteur de fichiers',
+  'This video is damaged or incomplete. Open a complete copy of it.':
+    'Cette vidéo est endommagée ou incomplète. Ouvrez-en une copie complète.',
+  'This file is no video, or a damaged one.':
+    'Ce fichier n’est pas une vidéo, ou il est endommagé.',
   'The speech model can’t be read. Delete it and download it again.':
     'Le modèle vocal est illisible. Supprimez-le et téléchargez-le à nouveau.',
   'No audio was found to transcribe in the saved recording file. Captions need an audio track. If this recording should have contained sound, the recording was saved without an audio stream.':

@@ -167,6 +167,9 @@ export const it: Translation = {
   'Failed to write exported video': 'Impossibile scrivere il video esportato',
   'Failed to store video': 'Impossibile salvare il video',
   'Failed to open file picker': 'Impossibile aprire la selezione dei file',
+  'This video is damaged or incomplete. Open a complete copy of it.':
+    'Questo video è danneggiato o incompleto. Aprine una copia completa.',
+  'This file is no video, or a damaged one.': 'Questo file non è un video oppure è danneggiato.',
   'The speech model can’t be read. Delete it and download it again.':
     'Il modello vocale non è leggibile. Eliminalo e scaricalo di nuovo.',
   'No audio was found to transcribe in the saved recording file. Captions need an audio track. If this recording should have contained sound, the recording was saved without an audio stream.':

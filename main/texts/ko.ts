@@ -166,6 +166,9 @@ export const ko: Translation = {
   'Failed to write exported video': '내보낸 동영상을 쓰지 못했습니다',
   'Failed to store video': '동영상을 저장하지 못했습니다',
   'Failed to open file picker': '파일 선택 창을 열지 못했습니다',
+  'This video is damaged or incomplete. Open a complete copy of it.':
+    '이 동영상은 손상되었거나 완전하지 않습니다. 온전한 사본을 여세요.',
+  'This file is no video, or a damaged one.': '이 파일은 동영상이 아니거나 손상되었습니다.',
   'The speech model can’t be read. Delete it and download it again.':
     '음성 모델을 읽을 수 없습니다. 삭제한 다음 다시 다운로드하세요.',
   'No audio was found to transcribe in the saved recording file. Captions need an audio track. If this recording should have contained sound, the recording was saved without an audio stream.':

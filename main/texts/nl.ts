@@ -168,6 +168,9 @@ export const nl: Translation = {
   'Failed to write exported video': 'De geëxporteerde video kon niet worden geschreven',
   'Failed to store video': 'De video kon niet worden opgeslagen',
   'Failed to open file picker': 'De bestandskiezer kon niet worden geopend',
+  'This video is damaged or incomplete. Open a complete copy of it.':
+    'Deze video is beschadigd of onvolledig. Open een volledige kopie ervan.',
+  'This file is no video, or a damaged one.': 'Dit bestand is geen video, of het is beschadigd.',
   'The speech model can’t be read. Delete it and download it again.':
     'Het spraakmodel kan niet worden gelezen. Verwijder het en download het opnieuw.',
   'No audio was found to transcribe in the saved recording file. Captions need an audio track. If this recording should have contained sound, the recording was saved without an audio stream.':

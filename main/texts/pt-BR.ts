@@ -167,6 +167,9 @@ export const ptBR: Translation = {
   'Failed to write exported video': 'Não foi possível gravar o vídeo exportado',
   'Failed to store video': 'Não foi possível salvar o vídeo',
   'Failed to open file picker': 'Não foi possível abrir o seletor de arquivos',
+  'This video is damaged or incomplete. Open a complete copy of it.':
+    'Este vídeo está danificado ou incompleto. Abra uma cópia completa dele.',
+  'This file is no video, or a damaged one.': 'Este arquivo não é um vídeo ou está danificado.',
   'The speech model can’t be read. Delete it and download it again.':
     'Não é possível ler o modelo de fala. Exclua-o e baixe-o de novo.',
   'No audio was found to transcribe in the saved recording file. Captions need an audio track. If this recording should have contained sound, the recording was saved without an audio stream.':

@@ -157,6 +157,9 @@ export const zhCN: Translation = {
   'Failed to write exported video': '无法写入导出的视频',
   'Failed to store video': '无法保存视频',
   'Failed to open file picker': '无法打开文件选择器',
+  'This video is damaged or incomplete. Open a complete copy of it.':
+    '此视频已损坏或不完整。请打开完整的副本。',
+  'This file is no video, or a damaged one.': '此文件不是视频，或已损坏。',
   'The speech model can’t be read. Delete it and download it again.':
     '无法读取语音模型。请删除后重新下载。',
   'No audio was found to transcribe in the saved recording file. Captions need an audio track. If this recording should have contained sound, the recording was saved without an audio stream.':

@@ -157,6 +157,9 @@ export const zhTW: Translation = {
   'Failed to write exported video': '無法寫入匯出的影片',
   'Failed to store video': '無法儲存影片',
   'Failed to open file picker': '無法開啟檔案選擇器',
+  'This video is damaged or incomplete. Open a complete copy of it.':
+    '此影片已損壞或不完整。請開啟完整的副本。',
+  'This file is no video, or a damaged one.': '此檔案不是影片，或已損壞。',
   'The speech model can’t be read. Delete it and download it again.':
     '無法讀取語音模型。請刪除後重新下載。',
   'No audio was found to transcribe in the saved recording file. Captions need an audio track. If this recording should have contained sound, the recording was saved without an audio stream.':

@@ -22,10 +22,11 @@ function findStrangeFormat(path: string, codecText: string): string | null {
   return PLAYABLE_FILES.includes(extension) ? null : extension.toUpperCase();
 }
 
-/** Null when its format is not what keeps the browser from showing a video. */
+/** Null when neither its format nor damage keeps the browser from showing a video. */
 export async function explainUnplayableVideo(path: string): Promise<string | null> {
   const reply = await findBridge().probeNativeVideoMetadata?.(path);
-  const format = reply?.success ? findStrangeFormat(path, reply.metadata.codec) : null;
+  if (!reply?.success) return reply?.message ?? null;
+  const format = findStrangeFormat(path, reply.metadata.codec);
   return format && say('editor.messages.strangeFormat', { format });
 }
 
