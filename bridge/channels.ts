@@ -313,6 +313,8 @@ export const channels = {
   /** No page listens to it. */
   'recording-state-changed': event<RecordingStateChange>(),
   'recording-interrupted': event<RecordingInterruption>(),
+  /** It was unplugged. The recording goes on with its last picture. */
+  'recorded-screen-lost': event(),
   /** No page listens to it. */
   'cursor-state-changed': event<{ cursorType: CursorType }>(),
 

@@ -4,6 +4,7 @@ import { onPageGone } from '../ground/pageBelongings';
 import { say } from '../texts/say';
 import { clampEpochMs } from './cursor/clampEpochMs';
 import type { CursorTelemetry } from './cursor/cursorTelemetry';
+import { followRecordedScreen } from './followRecordedScreen';
 
 export type RecordingStateListener = (isRecording: boolean, sourceName: string) => void;
 
@@ -22,6 +23,7 @@ export function createRecordingStateKeeper(
       shell.app.blockPowerSave('Recording the screen'),
       // A page that is closed or reloaded can't report that its recording has stopped.
       onPageGone(window, end),
+      followRecordedScreen(shell, activeMedia, () => ipc.send(window, 'recorded-screen-lost')),
     ];
   }
 

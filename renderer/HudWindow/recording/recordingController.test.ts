@@ -84,6 +84,7 @@ async function open(setting: Setting = {}) {
       return () => {};
     },
     onHudOverlayShown: () => () => {},
+    onRecordedScreenLost: () => () => {},
     onSelectedSourceChanged(listener) {
       chooseSource = listener;
       return () => {};

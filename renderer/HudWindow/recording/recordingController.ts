@@ -362,6 +362,7 @@ export function createRecordingController(tools: RecordingTools) {
       }, ignore);
       const endings = [
         bridge.onStopRecordingFromTray(() => void stopRecording()),
+        bridge.onRecordedScreenLost(() => tools.showNotice(say('launch.recording.screenLost'))),
         bridge.onHudOverlayShown(() => {
           if (getState().phase.name === 'idle') setState({ webcamPreviewSuspended: false });
         }),
