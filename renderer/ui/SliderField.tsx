@@ -42,7 +42,8 @@ export function SliderField({
       )}
     >
       <Primitive.Track className="absolute inset-0 overflow-hidden rounded-control">
-        <Primitive.Range className="absolute h-full bg-control-active shadow-[inset_-1px_0_color-mix(in_oklab,var(--ink)_30%,transparent)]" />
+        {/* The line at its end leaves the letters free, as the handle does. */}
+        <Primitive.Range className="absolute h-full bg-control-active after:absolute after:inset-y-0 after:right-0 after:w-px after:bg-[linear-gradient(currentColor_7px,transparent_7px_calc(100%-7px),currentColor_0)] after:text-ink/30" />
       </Primitive.Track>
       <Primitive.Thumb
         aria-label={label}

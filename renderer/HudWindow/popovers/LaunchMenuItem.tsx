@@ -26,15 +26,14 @@ export function LaunchMenuItem({
       onClick={onClick}
       className={classNames(
         'flex min-h-9 w-full items-center gap-2.5 rounded-tile px-2.5 text-left text-base outline-offset-[-2px] transition-colors',
+        Boolean(note) && 'min-h-11',
         selected ? 'bg-accent-soft text-accent-text' : 'hover:bg-control-hover',
       )}
     >
       {icon && <span className={classNames('shrink-0', !selected && 'text-muted')}>{icon}</span>}
       <span className="min-w-0 grow font-medium">
-        <span className={classNames('block truncate', Boolean(note) && 'leading-4')}>
-          {children}
-        </span>
-        {note && <span className="block truncate text-xs leading-3.5 text-faint">{note}</span>}
+        <span className="block truncate">{children}</span>
+        {note && <span className="block truncate pb-0.5 text-xs text-faint">{note}</span>}
       </span>
       {trailing}
     </button>
@@ -44,7 +43,7 @@ export function LaunchMenuItem({
 /** Stands above a group of rows. */
 export function LaunchMenuHeading({ children }: { children: ReactNode }) {
   return (
-    <h3 className="px-2.5 pt-2 pb-1.5 text-xs font-semibold tracking-wider text-faint uppercase">
+    <h3 className="px-2.5 pt-1.5 pb-1 text-xs font-semibold tracking-wider text-faint uppercase">
       {children}
     </h3>
   );
