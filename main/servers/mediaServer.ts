@@ -13,6 +13,7 @@ import { hasErrorCode } from '../ground/hasErrorCode';
 import { isWebAddress, realpathOrNull } from '../ground/localPaths';
 import { isMediaFile } from '../ground/mediaContent';
 import { mediaMimeType } from '../ground/mediaTypes';
+import { answerRange, type ByteRange } from './answerRange';
 import { createLoopbackServer } from './loopbackServer';
 import { Pause } from './Pause';
 import { sendLoudness } from './sendLoudness';
@@ -44,25 +45,6 @@ interface MediaAccess {
 interface ServedAccess extends MediaAccess {
   playing: Pause;
   scrubbing: Pause;
-}
-
-/** First and last byte. */
-interface ByteRange {
-  start: number;
-  end: number;
-}
-
-/** `null` for anything but one range that the file has. */
-function parseRangeHeader(header: string, size: number): ByteRange | null {
-  const [, first, last] = header.trim().match(/^bytes=(\d*)-(\d*)$/) ?? [];
-  if (size === 0 || !(first || last)) return null;
-  if (!first) {
-    const length = Number(last);
-    return length > 0 ? { start: Math.max(0, size - length), end: size - 1 } : null;
-  }
-  const start = Number(first);
-  const end = last ? Math.min(Number(last), size - 1) : size - 1;
-  return start < size && (!last || Number(last) >= start) ? { start, end } : null;
 }
 
 function answerText(response: ServerResponse, status: number, text: string) {
@@ -127,17 +109,8 @@ async function sendLocalMedia(
   response: ServerResponse,
   scrubbing: Pause,
 ): Promise<void> {
-  const header = request.headers.range;
-  const range = header === undefined ? null : parseRangeHeader(header, size);
-  if (header !== undefined && range === null) {
-    response.writeHead(416, { 'Content-Range': `bytes */${size}` }).end();
-    return;
-  }
-  const { start, end } = range ?? { start: 0, end: size - 1 };
-  response.statusCode = range ? 206 : 200;
-  if (range) response.setHeader('Content-Range', `bytes ${start}-${end}/${size}`);
-  response.setHeader('Accept-Ranges', 'bytes');
-  response.setHeader('Content-Length', end - start + 1);
+  const range = answerRange(request, response, size);
+  if (!range) return;
   response.setHeader('Content-Type', mediaMimeType(path));
   response.setHeader('Last-Modified', mtime.toUTCString());
   response.setHeader('Cache-Control', 'no-store');
@@ -146,7 +119,7 @@ async function sendLocalMedia(
     await sendFile(
       response,
       path,
-      { start, end },
+      range,
       request.headers['sec-fetch-dest'] === 'video' ? scrubbing : null,
     );
 }

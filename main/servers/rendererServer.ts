@@ -4,6 +4,7 @@ import { basename, dirname, extname, posix, resolve } from 'node:path';
 import { pageOrigin } from '../../shell';
 import { hasErrorCode } from '../ground/hasErrorCode';
 import { isPathInside } from '../ground/localPaths';
+import { answerRange } from './answerRange';
 import { createLoopbackServer } from './loopbackServer';
 
 /** Serves the program's own pages. */
@@ -82,13 +83,15 @@ async function handleRendererRequest(
       return;
     }
     const content = await readFile(path);
-    response.writeHead(200, {
-      'Cache-Control': rendererCacheControl(path),
-      'Content-Security-Policy': contentPolicy,
-      'Content-Length': content.length,
-      'Content-Type': rendererContentType(path),
-    });
-    response.end(request.method === 'HEAD' ? undefined : content);
+    // The moving wallpapers are videos.
+    const range = answerRange(request, response, content.length);
+    if (!range) return;
+    response.setHeader('Cache-Control', rendererCacheControl(path));
+    response.setHeader('Content-Security-Policy', contentPolicy);
+    response.setHeader('Content-Type', rendererContentType(path));
+    response.end(
+      request.method === 'HEAD' ? undefined : content.subarray(range.start, range.end + 1),
+    );
   } catch (error) {
     if (hasErrorCode(error, 'ENOENT')) refuse(404, 'Not Found');
     else refuse(500, 'Internal Server Error');

@@ -192,6 +192,9 @@ test('pages are served from their folder and from nowhere else', async () => {
   const script = await fetch(`${url}/assets/app-1a2b3c4d.js`);
   expect(script.headers.get('content-type')).toBe('text/javascript; charset=utf-8');
   expect(script.headers.get('cache-control')).toBe('public, max-age=31536000, immutable');
+  // The browser can't find its place in a moving wallpaper that always comes whole.
+  const part = await fetch(`${url}/`, { headers: { range: 'bytes=7-14' } });
+  expect([part.status, await part.text()]).toEqual([206, 'Quillary']);
   const status = async (path: string) => (await fetch(url + path)).status;
   expect(await status('/..%2fpackage.json')).toBe(403);
   expect(await status('/..%5cpackage.json')).toBe(403);
