@@ -1,4 +1,4 @@
-import { readdir, stat } from 'node:fs/promises';
+import { readdir, readlink, stat } from 'node:fs/promises';
 import { basename, dirname, join, resolve, sep } from 'node:path';
 import { listAnswering } from './folderReach';
 
@@ -48,18 +48,25 @@ export async function findMovedFile(path: string, near: readonly string[]): Prom
 /** Below these folders, desktops make one for each disk that is plugged in. */
 const placesForDisks = /^\/(media|mnt|run)\//;
 
+const isLink = (path: string) =>
+  readlink(path).then(
+    () => true,
+    () => false,
+  );
+
 /**
  * Whether a file that isn't there may only lie on a disk that is away. The place of such a disk is empty
- * or missing.
+ * or missing, and links to it lead nowhere. `ownFolder` is never a disk's place.
  */
-export async function mayComeBack(path: string): Promise<boolean> {
+export async function mayComeBack(path: string, ownFolder?: string): Promise<boolean> {
   const file = resolve(path);
   const folder = dirname(file);
   if (!(await listAnswering([folder])).has(folder)) return true;
-  for (const above of listUpwards(folder)) {
+  for (const above of listUpwards(file)) {
     const names = await readdir(above).catch(() => null);
-    if (names?.length === 0) return true;
+    if (names?.length === 0) return above !== ownFolder;
     if (names) return above !== folder && placesForDisks.test(file);
+    if (await isLink(above)) return true;
   }
   return placesForDisks.test(file);
 }

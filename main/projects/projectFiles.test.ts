@@ -514,25 +514,49 @@ test('of files with the same name, a project takes the one that lies as its own 
   expect(await found()).toBe(asBefore);
 });
 
-test('a save keeps the name of a recording whose disk is away, also under another name', async () => {
+test.each([
+  ['on a disk that is away', true, async (disk: string) => void (await mkdir(disk))],
+  ['behind a link to one', true, (disk: string) => symlink('/media/ada/stick', disk)],
+  ['in a folder that was deleted', false, async () => {}],
+])('a save keeps the name of a recording %s: %s', async (_, keeps, prepare) => {
   const { page, directories, inProjects, write, project, recordings } = await start();
   const disk = join(directories.temp, 'disk');
-  const away = join(disk, 'films/recording-1.webm');
-  await mkdir(disk);
+  await write(join(directories.temp, 'other'), '');
+  await prepare(disk);
+  const named = join(disk, 'films/recording-1.webm');
   const copy = await write(join(recordings, 'recording-1.webm'), 'film');
-  const path = await write(
-    inProjects('film.quillary'),
-    project({ projectId: 'film', videoPath: away }),
-  );
+  const film = { projectId: 'film', videoPath: named };
+  const path = await write(inProjects('film.quillary'), project(film));
   const opened = await page.request('open-project-file-at-path', path);
   expect(opened).toMatchObject({ project: { videoPath: copy } });
 
-  const edited = project({ projectId: 'film', videoPath: copy, editor: { padding: 3 } });
+  const edited = project({ ...film, videoPath: copy, editor: { padding: 3 } });
+  const stored = { videoPath: keeps ? named : copy, editor: { padding: 3 } };
   await page.request('save-project-file', edited, null, path);
-  expect(await readJson(path)).toMatchObject({ videoPath: away, editor: { padding: 3 } });
+  expect(await readJson(path)).toMatchObject(stored);
   await page.request('save-project-file-named', edited, 'tour', null, 'rename');
-  expect(await readJson(inProjects('tour.quillary'))).toMatchObject({ videoPath: away });
+  expect(await readJson(inProjects('tour.quillary'))).toMatchObject(stored);
   expect(await exists(path)).toBe(false);
+});
+
+test('a project follows its recording from the program’s own folder to another', async () => {
+  const { page, shell, directories, recordings, write, project } = await start();
+  const path = await write(
+    join(recordings, 'Projects/film.quillary'),
+    project({ videoPath: join(recordings, 'film.webm') }),
+  );
+  const films = join(directories.temp, 'films');
+  await rename(recordings, films);
+  await mkdir(recordings);
+  shell.dialogs.willAnswer(films);
+  await page.request('choose-recordings-directory');
+  const moved = path.replace(recordings, films);
+  const present = project({ videoPath: join(films, 'film.webm'), projectId: 'film' });
+  expect(await page.request('open-project-file-at-path', moved)).toMatchObject({
+    project: { videoPath: join(films, 'film.webm') },
+  });
+  await page.request('save-project-file', present, null, moved);
+  expect(await readJson(moved)).toEqual(present);
 });
 
 test('after a move, the library lists projects that lie outside of its folders', async () => {
@@ -570,6 +594,15 @@ test('what a project takes from the web is loaded after the user agreed, once fo
   expect(asked).toEqual(['bytes=0-', 'bytes=0-']);
   expect(await openAndLoad(theirs!)).toBeNull();
   expect(shell.dialogs.shown).toHaveLength(2);
+});
+
+test('a background that was kept in another home is found in this one', async () => {
+  const { appSettings, directories, write } = await start();
+  const name = `pictures/${'0a'.repeat(16)}.png`;
+  const own = await write(join(directories.userData, name), 'picture');
+  const settings = { wallpaper: `/home/ada/.config/Quillary/${name}` };
+  await write(join(directories.userData, 'app-settings.json'), { looks: [settings] });
+  expect(appSettings.readAppSetting('looks')).toEqual([{ wallpaper: own }]);
 });
 
 test('a background that an older project holds as text is opened as a file', async () => {

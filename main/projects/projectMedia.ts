@@ -94,7 +94,9 @@ export async function findProjectMedia<T>(
     const present = await findProjectFile(file, projectPath, folders);
     if (present === null || present === file) return;
     found.set(name, present);
-    if (await mayComeBack(file)) awayNames.set(present, name);
+    // The program makes that folder anew when all recordings were moved out of it.
+    if (await mayComeBack(file, folders.directories.defaultRecordings))
+      awayNames.set(present, name);
   };
   await Promise.all([...new Set(listMediaNames(project).filter(isLocalMedia))].map(find));
   return {

@@ -27,12 +27,18 @@ export function keepPicture({ userData }: PictureHome, data: Uint8Array): string
   return path;
 }
 
+/** The path of one, perhaps in the home that everything was moved from; its name tells what it shows. */
+const keptPicture = /\/pictures\/([\da-f]{32}\.[a-z]+)$/;
+
 /**
  * Earlier versions kept pictures as text within settings and projects, which made reading and writing
  * these slow. The same value, with the path of a file in place of each; what can't be kept stays.
  */
 export function moveOutPictures(home: PictureHome, value: unknown): unknown {
   if (typeof value === 'string') {
+    const name = keptPicture.exec(value)?.[1];
+    const own = name && join(home.userData, 'pictures', name);
+    if (own && existsSync(own)) return own;
     const [, text] = /^data:image\/[a-z]+;base64,/.test(value) ? value.split(',', 2) : [];
     if (!text) return value;
     try {
