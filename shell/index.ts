@@ -547,6 +547,8 @@ export interface ShellNotifications {
     text: string;
     iconPath?: string;
     onClick(): void;
+    /** It has gone without a click: the user, or the desktop, has closed it. */
+    onDismissed(): void;
   }): Promise<Unsubscribe | null>;
 }
 

@@ -27,6 +27,10 @@ export function registerLaunchBarHiding(
       iconPath: join(directories.publicAssets, appIconFile(shell.platform, 128)),
       text: say('Click here to bring the launch bar back.'),
       onClick: windows.revealHudWindow,
+      onDismissed() {
+        // Nothing else would be left with which a recording could be stopped.
+        if (windows.isHudNeeded()) windows.revealHudWindow();
+      },
     });
     if (hud.isVisible() || hud.isDestroyed()) takeBack?.();
     else if (!takeBack) {

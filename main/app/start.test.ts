@@ -50,6 +50,16 @@ test('a launch bar that was sent away leaves a way back, also on a desktop witho
   shell.notifications.shown[0]!.onClick();
   expect([bar.isVisible(), shell.notifications.shown]).toEqual([true, []]);
 
+  const dismiss = async () => {
+    await sendAway();
+    shell.notifications.shown.at(-1)!.onDismissed();
+    return bar.isVisible();
+  };
+  expect(await dismiss()).toBe(false);
+  context!.windows.keepHudInView(true);
+  expect(await dismiss()).toBe(true);
+  context!.windows.keepHudInView(false);
+
   shell.notifications.available = false;
   const sentAway = sendAway();
   context!.windows.showRecorder();

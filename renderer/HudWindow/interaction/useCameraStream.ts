@@ -25,15 +25,25 @@ export function useCameraStream(wanted: boolean, deviceId: string | undefined) {
   useEffect(() => {
     if (!wanted) return;
     let hasEnded = false;
+    let isOpening = false;
     const open = async () => {
       const stream = await navigator.mediaDevices.getUserMedia(cameraConstraints(deviceId));
       if (hasEnded) stopTracks(stream);
       else show(stream);
     };
-    // Without the camera the previews stay empty.
-    open().catch(() => {});
+    /** Also when a camera that was unplugged has come back. */
+    const openMissing = async () => {
+      if (isOpening || streamRef.current?.active) return;
+      isOpening = true;
+      // Without the camera the previews stay empty.
+      await open().catch(() => show(null));
+      isOpening = false;
+    };
+    navigator.mediaDevices.addEventListener('devicechange', openMissing);
+    void openMissing();
     return () => {
       hasEnded = true;
+      navigator.mediaDevices.removeEventListener('devicechange', openMissing);
       const stream = streamRef.current;
       show(null);
       stopTracks(stream);

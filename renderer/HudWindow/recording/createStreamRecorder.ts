@@ -62,7 +62,10 @@ export function createStreamRecorder(
   }
   void recorder.failed.then((reason) => tellEnd(errorToText(reason)));
   // A recorder would go on with the sound alone when the picture ends.
-  stream.getVideoTracks()[0]?.addEventListener('ended', () => tellEnd());
+  const [picture] = stream.getVideoTracks();
+  picture?.addEventListener('ended', () => tellEnd());
+  // It may have ended while the sound was being opened.
+  if (picture?.readyState === 'ended') tellEnd();
 
   async function end(durationMs: number): Promise<boolean> {
     const isStarted = state !== 'waiting';

@@ -15,11 +15,11 @@ const never = 0;
 /** Notifications of the desktop: shown at the edge of the screen and kept in its list. */
 export function createNotifications(applicationName: string, env: Environment): ShellNotifications {
   return {
-    async show({ title, text, iconPath = '', onClick }) {
+    async show({ title, text, iconPath = '', onClick, onDismissed }) {
       const bus = await openSessionBus(env);
       if (!bus) return null;
       try {
-        await bus.watch(`type='signal',interface='${service}',member='ActionInvoked'`);
+        await bus.watch(`type='signal',interface='${service}'`);
         const id = await bus.invoke<number>({
           ...target,
           member: 'Notify',
@@ -27,7 +27,9 @@ export function createNotifications(applicationName: string, env: Environment): 
           body: [applicationName, 0, iconPath, title, text, [clicked, title], [], never],
         });
         bus.connection.on('message', ({ member, body }) => {
-          if (member === 'ActionInvoked' && (body as unknown[])[0] === id) onClick();
+          if ((body as unknown[] | undefined)?.[0] !== id) return;
+          if (member === 'ActionInvoked') onClick();
+          if (member === 'NotificationClosed') onDismissed();
         });
         return async () => {
           const close = { ...target, member: 'CloseNotification', signature: 'u', body: [id] };
