@@ -1,11 +1,13 @@
 import { execFileSync, spawn } from 'node:child_process';
+import { randomBytes } from 'node:crypto';
 import { existsSync } from 'node:fs';
+import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { CaptureTarget } from '../shell/real/capture/filter/captureView';
 import { startDisplayFilter } from '../shell/real/capture/filter/displayFilter';
-import { chooseStandInDisplay } from '../shell/real/capture/filter/standInDisplay';
 import { answer, X11Connection } from '../shell/real/x11/connection';
+import { createKeyEntry, readKeys, serializeKeys } from '../shell/real/x11/displayKeys';
 import type { SharedMemoryExtension } from '../shell/real/x11/drawing';
 import { readMonitors } from '../shell/real/x11/readMonitors';
 import { soundServerArguments } from './tools/desktop';
@@ -206,12 +208,17 @@ test('of a display that is unplugged, the last picture stays', async () => {
 
 /** Captures as the browser does, but without the browser. */
 async function openCapture(target: CaptureTarget, leftOut: number[] = []) {
-  const standIn = chooseStandInDisplay()!;
-  const filter = await startDisplayFilter(process.env.DISPLAY!, standIn);
+  const key = randomBytes(16);
+  const filter = await startDisplayFilter(process.env.DISPLAY!, key);
   onTestFinished(() => filter.close());
   filter.leaveOut(leftOut);
   await filter.setView({ target, showsPointer: false });
-  return { filter, capture: await X11Connection.open(standIn) };
+  const keys = [createKeyEntry(key, String(filter.number)), ...(await readKeys(process.env))];
+  const keyFile = join(program.home, 'keys');
+  await writeFile(keyFile, serializeKeys(keys));
+  vi.stubEnv('XAUTHORITY', keyFile);
+  onTestFinished(() => void vi.unstubAllEnvs());
+  return { filter, capture: await X11Connection.open(`127.0.0.1:${filter.number}`) };
 }
 
 const wholePixels = 2;

@@ -79,7 +79,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
     },
   });
 
-  const filter = x11 ? createCaptureFilter(env) : null;
+  const filter = x11 ? await createCaptureFilter(env) : null;
   const capture =
     x11 && filter
       ? createCapture(channels, {
@@ -103,7 +103,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
     {
       async start(userDataFolder, switches) {
         const started = await startBrowser(
-          { ...env, ...filter?.browserEnv },
+          env,
           userDataFolder,
           {
             pagePort: await pageServer.listen(),
@@ -115,6 +115,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
             requested: switches,
             captureSwitches: filter?.browserSwitches ?? [],
           },
+          filter?.prepareBrowser,
           windows.run,
         );
         browser = started;

@@ -6,6 +6,7 @@ import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
+import { createKeyEntry, serializeKeys } from '../../shell/real/x11/displayKeys';
 import { eventually } from './program';
 
 /** A desktop of its own for the real program: a screen, a window manager and a sound server. */
@@ -21,17 +22,6 @@ const startBound = (
   options: Parameters<typeof spawn>[2],
 ): ChildProcess => spawn('setpriv', ['--pdeathsig', 'TERM', program, ...args], options);
 
-/** A new key to a screen, in the form that X11 keeps them in: valid for every display. */
-async function writeScreenKey(path: string): Promise<void> {
-  const withLength = (text: Buffer | string) => {
-    const bytes = Buffer.from(text);
-    return Buffer.concat([Buffer.of(bytes.length >> 8, bytes.length & 255), bytes]);
-  };
-  const anyAddress = Buffer.of(0xff, 0xff);
-  const parts = ['', '', 'MIT-MAGIC-COOKIE-1', randomBytes(16)].map(withLength);
-  await writeFile(path, Buffer.concat([anyAddress, ...parts]), { mode: 0o600 });
-}
-
 export interface Screen {
   server: ChildProcess;
   /** What a program needs to show itself there. */
@@ -41,7 +31,7 @@ export interface Screen {
 /** `folder` gets the key without which no other user sees or touches the screen. */
 export async function startScreen(size: string, folder: string): Promise<Screen> {
   const keyFile = join(folder, 'screen-key');
-  await writeScreenKey(keyFile);
+  await writeFile(keyFile, serializeKeys([createKeyEntry(randomBytes(16))]), { mode: 0o600 });
   // Without "-noreset", Xvfb starts anew when its last client leaves, and disconnects one that is coming.
   const server = startBound(
     'Xvfb',

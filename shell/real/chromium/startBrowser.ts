@@ -1,3 +1,4 @@
+import { mkdir } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type { Environment } from '../../index';
 import { Browser } from './browser';
@@ -10,6 +11,8 @@ export async function startBrowser(
   env: Environment,
   userDataFolder: string,
   settings: Omit<BrowserSettings, 'profileFolder'>,
+  /** Answers what else the browser needs in its environment. */
+  prepare: ((profileFolder: string) => Promise<Environment>) | undefined,
   greet: (browser: Browser) => Promise<void>,
 ): Promise<Browser> {
   const failures: unknown[] = [];
@@ -18,12 +21,16 @@ export async function startBrowser(
       ? join(ownFolder, basename(userDataFolder))
       : join(userDataFolder, 'session');
     try {
-      const [gtkEnv] = await Promise.all([
+      // Keys lie in it.
+      await mkdir(profileFolder, { recursive: true, mode: 0o700 });
+      const [gtkEnv, preparedEnv] = await Promise.all([
         leaveOutGtkModule(profileFolder, env),
+        prepare?.(profileFolder),
         prepareProfile(profileFolder, env),
       ]);
       const browserSettings = { ...settings, profileFolder };
-      return await Browser.start(program, browserSettings, { ...env, ...gtkEnv }, greet);
+      const browserEnv = { ...env, ...gtkEnv, ...preparedEnv };
+      return await Browser.start(program, browserSettings, browserEnv, greet);
     } catch (error) {
       failures.push(error);
     }

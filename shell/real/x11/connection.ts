@@ -1,5 +1,6 @@
 import x11, { type ReplyHandler, type XClient, type XDisplay, type XEvent } from 'x11';
 import type { Unsubscribe } from '../../index';
+import { connectToDisplay } from './connectToDisplay';
 
 export type { XEvent } from 'x11';
 
@@ -111,8 +112,11 @@ export class X11Connection {
   }
 
   static async open(display: string): Promise<X11Connection> {
+    const { socket: stream, key } = await connectToDisplay(display);
+    const auth = { name: key?.name ?? '', data: key?.data.toString('latin1') ?? '' };
     const opened = await new Promise<XDisplay>((resolve, reject) => {
-      const client = x11.createClient({ display, bufferRequests: true }, (error, result) => {
+      const options = { display: ':0', stream, auth, bufferRequests: true };
+      const client = x11.createClient(options, (error, result) => {
         if (error) reject(error);
         else resolve(result);
       });

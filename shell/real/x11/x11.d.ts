@@ -1,5 +1,7 @@
 /** The part of the package that the desktop layer uses; it comes without types. */
 declare module 'x11' {
+  import type { Duplex } from 'node:stream';
+
   type Callback<T> = (error: Error | null | undefined, result: T) => unknown;
 
   interface XEvent {
@@ -49,7 +51,13 @@ declare module 'x11' {
 
   const x11: {
     createClient(
-      options: { display?: string; bufferRequests?: boolean },
+      options: {
+        /** The stream leads there already, but it has to be one. */
+        display: string;
+        stream: Duplex;
+        auth: { name: string; data: string };
+        bufferRequests?: boolean;
+      },
       callback: Callback<XDisplay>,
     ): XClient;
   };

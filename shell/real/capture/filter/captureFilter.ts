@@ -1,15 +1,26 @@
+import { randomBytes } from 'node:crypto';
+import { rm, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import { Worker } from 'node:worker_threads';
 import type { Environment } from '../../../index';
 import { isWayland } from '../../isWayland';
+import { parseDisplay } from '../../x11/connectToDisplay';
+import {
+  createKeyEntry,
+  type KeyEntry,
+  keysOfDisplay,
+  readKeys,
+  serializeKeys,
+} from '../../x11/displayKeys';
 import type { CaptureView } from './captureView';
-import type { FilterRequest, FilterThreadData } from './filterThread';
-import { chooseStandInDisplay } from './standInDisplay';
+import type { FilterAnswer, FilterRequest, FilterThreadData } from './filterThread';
 
 /** Decides what the browser's capture code gets to see, and how the browser is started for that. */
 export interface CaptureFilter {
   /** False where the browser captures by its own means, always with the pointer. */
   isActive: boolean;
-  browserEnv: Environment;
+  /** Answers what the browser needs in its environment. */
+  prepareBrowser(profileFolder: string): Promise<Environment>;
   browserSwitches: string[];
   /** What is captured by calls that are made from now on; null stands for nothing. */
   setView(view: CaptureView | null): Promise<void>;
@@ -23,7 +34,7 @@ const withoutQuestions = '--use-fake-ui-for-media-stream';
 
 const noFilter: CaptureFilter = {
   isActive: false,
-  browserEnv: {},
+  prepareBrowser: async () => ({}),
   // The browser then asks which screen only when there are several.
   browserSwitches: ['--auto-select-screen-capture-source=1'],
   setView: async () => {},
@@ -35,62 +46,73 @@ const noFilter: CaptureFilter = {
 function startThread(workerData: FilterThreadData) {
   const thread = new Worker(new URL('./filterThread.js', import.meta.url), { workerData });
   thread.unref();
-  const answers: ((problem: string | null) => void)[] = [];
-  let failure: string | null = null;
-  const answer = (problem: string | null) => answers.shift()?.(problem);
-  thread.on('message', answer);
+  const waiting: ((answer: FilterAnswer) => void)[] = [];
+  let failure: FilterAnswer | null = null;
+  thread.on('message', (answer: FilterAnswer) => waiting.shift()?.(answer));
   thread.on('error', (error) => {
-    failure = String(error);
-    while (answers.length > 0) answer(failure);
+    failure = { problem: String(error) };
+    for (const tell of waiting.splice(0)) tell(failure);
   });
   return {
-    async ask(request: FilterRequest): Promise<void> {
-      const problem =
+    async ask(request: FilterRequest): Promise<unknown> {
+      const answer =
         failure ??
-        (await new Promise<string | null>((resolve) => {
-          answers.push(resolve);
+        (await new Promise<FilterAnswer>((resolve) => {
+          waiting.push(resolve);
           thread.postMessage(request);
         }));
-      if (problem) throw new Error(`The screen can't be captured: ${problem}`);
+      if ('problem' in answer) throw new Error(`The screen can't be captured: ${answer.problem}`);
+      return answer.value;
     },
     terminate: () => thread.terminate(),
   };
 }
 
-export function createCaptureFilter(env: Environment): CaptureFilter {
-  const realDisplay = env.DISPLAY;
+/**
+ * Puts a file there with the keys for both displays. Each entry has its display's number: clients send a
+ * key without one wherever they connect to.
+ */
+async function writeKeys(path: string, env: Environment, standIn: KeyEntry): Promise<void> {
+  const realKeys = keysOfDisplay(await readKeys(env), parseDisplay(env.DISPLAY!).number);
+  await writeFile(path, serializeKeys([standIn, ...realKeys]), { mode: 0o600 });
+}
+
+export async function createCaptureFilter(env: Environment): Promise<CaptureFilter> {
   // The desktop asks, so the browser need not.
   if (isWayland(env)) return { ...noFilter, browserSwitches: [withoutQuestions] };
-  const standIn = realDisplay ? chooseStandInDisplay() : null;
-  if (!realDisplay || !standIn) return noFilter;
-  /** Until the first capture nobody looks at the stand-in display. */
-  let thread: ReturnType<typeof startThread> | null = null;
-  let leftOut: number[] = [];
-  const tellLeftOut = () => thread?.ask({ kind: 'leaveOut', windows: leftOut }).catch(() => {});
+  const key = randomBytes(16);
+  const thread = startThread({ realDisplay: env.DISPLAY!, key });
+  // From now on the display's port is ours, so that nobody else can be sent what is meant for it.
+  const number = await thread.ask({ kind: 'open' }).catch((error) => {
+    console.warn('Recordings will show the pointer:', error);
+    return null;
+  });
+  if (number === null) return noFilter;
+  let keyFile: string | null = null;
 
   return {
     isActive: true,
-    // Its windows go to the real display, which is named in a switch.
-    browserEnv: { DISPLAY: standIn },
+    async prepareBrowser(profileFolder) {
+      keyFile = join(profileFolder, 'display-keys');
+      await writeKeys(keyFile, env, createKeyEntry(key, String(number)));
+      // Its windows go to the real display, which is named in a switch.
+      return { DISPLAY: `127.0.0.1:${number}`, XAUTHORITY: keyFile };
+    },
     browserSwitches: [
-      `--display=${realDisplay}`,
+      `--display=${env.DISPLAY}`,
       // The filter decides what is captured. Until something is chosen, that is nothing.
       withoutQuestions,
     ],
     async setView(view) {
-      if (!thread) {
-        thread = startThread({ realDisplay, standIn });
-        void tellLeftOut();
-      }
       await thread.ask({ kind: 'view', view });
     },
     leaveOut(windows) {
-      leftOut = windows;
-      void tellLeftOut();
+      thread.ask({ kind: 'leaveOut', windows }).catch(() => {});
     },
     async close() {
-      await thread?.ask({ kind: 'close' }).catch(() => {});
-      await thread?.terminate();
+      await thread.ask({ kind: 'close' }).catch(() => {});
+      await thread.terminate();
+      if (keyFile) await rm(keyFile, { force: true });
     },
   };
 }

@@ -6,9 +6,3 @@ export interface CaptureView {
 
 /** A monitor by the id of its display, or a window by its X id. */
 export type CaptureTarget = { kind: 'monitor' | 'window'; id: number };
-
-/** What proves to the X server that a client may connect. */
-export interface DisplayCookie {
-  name: string;
-  data: string;
-}

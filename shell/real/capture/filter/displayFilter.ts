@@ -1,91 +1,19 @@
-import { once } from 'node:events';
-import { chmod, link, lstat, mkdtemp, readdir, rm, unlink } from 'node:fs/promises';
-import { createServer, connect as openSocket, type Server, type Socket } from 'node:net';
-import { hostname } from 'node:os';
-import { join } from 'node:path';
-import readCookie from 'x11/lib/auth.js';
-import { type CapturedPicture, openCapturedPicture } from '../picture/capturedPicture';
-import type { CaptureView, DisplayCookie } from './captureView';
-import { firstStandInNumber, socketFolder } from './standInDisplay';
+import { createServer, type Socket } from 'node:net';
+import { connectToDisplay } from '../../x11/connectToDisplay';
+import type { CapturedPicture } from '../picture/capturedPicture';
+import type { CaptureView } from './captureView';
+import { bringsKey, createRefusal, readSetup, withKey } from './clientSetup';
+import { listenAsDisplay } from './listenAsDisplay';
 import { createX11Filter } from './x11Filter';
 
 interface DisplayFilter {
+  /** The stand-in display is 127.0.0.1 with this number. */
+  number: number;
   /** What connections made from now on get to see; those that are open keep their view. */
   setView(view: CaptureView | null): Promise<void>;
   /** Leaves these windows out of all pictures of a screen from now on. */
   leaveOut(windows: number[]): void;
-  close(): Promise<void>;
-}
-
-function parseDisplay(display: string) {
-  const parts = /^(?<host>.*):(?<number>\d+)(?:\.\d+)?$/.exec(display)?.groups;
-  if (!parts) throw new Error(`"${display}" is not a display`);
-  const host = parts.host!;
-  return { host: host === 'unix' ? '' : host, number: parts.number! };
-}
-
-function connectToDisplay(display: string): Socket {
-  const { host, number } = parseDisplay(display);
-  return host
-    ? openSocket(6000 + Number(number), host)
-    : openSocket(join(socketFolder, `X${number}`));
-}
-
-async function findCookie(display: string): Promise<DisplayCookie | null> {
-  return new Promise((resolve) => {
-    readCookie(parseDisplay(display).number, hostname(), undefined, (error, cookie) => {
-      const isUsable = !error && cookie && cookie.authData.length > 0;
-      resolve(isUsable ? { name: cookie.authName, data: cookie.authData } : null);
-    });
-  });
-}
-
-async function isAbandoned(path: string): Promise<boolean> {
-  const socket = openSocket(path);
-  try {
-    await once(socket, 'connect');
-    return false;
-  } catch (error) {
-    return (error as NodeJS.ErrnoException).code === 'ECONNREFUSED';
-  } finally {
-    socket.destroy();
-  }
-}
-
-/** Everybody can write to the folder, where `rm` would follow a link that somebody puts there. */
-const removeSocket = (path: string) => unlink(path).catch(() => {});
-
-/** A program that was killed leaves its socket behind. */
-async function removeAbandonedDisplays(): Promise<void> {
-  for (const name of await readdir(socketFolder)) {
-    const number = Number(/^X(\d+)$/.exec(name)?.[1]);
-    if (!(number >= firstStandInNumber)) continue;
-    const path = join(socketFolder, name);
-    // Only the owner may remove it, and what others listen on is none of our business.
-    const isOwn = (await lstat(path).catch(() => null))?.uid === process.getuid!();
-    if (isOwn && (await isAbandoned(path))) await removeSocket(path);
-  }
-}
-
-/**
- * A program that reaches this socket sees the user's screen, without needing a cookie. So the
- * socket is made in a folder of our own that is closed to other users, and only then gets the name
- * by which clients find it.
- */
-async function listenAsDisplay(server: Server, path: string): Promise<void> {
-  const folder = await mkdtemp(join(socketFolder, '.stand-in-'));
-  try {
-    const hidden = join(folder, 'socket');
-    server.listen(hidden);
-    await once(server, 'listening');
-    await chmod(hidden, 0o600);
-    await link(hidden, path);
-  } catch (error) {
-    server.close();
-    throw error;
-  } finally {
-    await rm(folder, { recursive: true, force: true });
-  }
+  close(): void;
 }
 
 /**
@@ -98,17 +26,20 @@ interface Offer {
   clients: Set<Socket>;
 }
 
-async function relay(from: Socket, to: Socket, change: (data: Buffer) => Promise<Buffer>) {
+async function relay(
+  from: AsyncIterable<Buffer>,
+  to: Socket,
+  change: (data: Buffer) => Promise<Buffer>,
+) {
   for await (const data of from) to.write(await change(data));
 }
 
-/** Opens a stand-in display that shows its clients only what they shall capture of the real one. */
-export async function startDisplayFilter(
-  realDisplay: string,
-  standIn: string,
-): Promise<DisplayFilter> {
-  const path = join(socketFolder, `X${parseDisplay(standIn).number}`);
-  const cookie = await findCookie(realDisplay);
+/**
+ * Opens a stand-in display that shows its clients only what they shall capture of the real one. Every
+ * user of this computer can connect to it, so clients have to bring `key`. The real display's own goes
+ * nowhere but to the real display.
+ */
+export async function startDisplayFilter(realDisplay: string, key: Buffer): Promise<DisplayFilter> {
   const sockets = new Set<Socket>();
   let leftOut: number[] = [];
   let offer: Offer | null = null;
@@ -123,55 +54,71 @@ export async function startDisplayFilter(
     if (ended) closeUnused(ended);
   }
 
-  const server = createServer((client) => {
-    let offered: Offer | null = null;
-    let filter: ReturnType<typeof createX11Filter> | null = null;
-    /**
-     * Some programs connect only to see whether the display exists, and send nothing. The filter
-     * starts with the first message.
-     */
-    function getFilter() {
-      if (filter) return filter;
-      offered = offer;
-      offered?.clients.add(client);
-      filter = createX11Filter(offered?.picture ?? null, cookie);
-      return filter;
+  function keep(socket: Socket) {
+    sockets.add(socket);
+    socket.on('error', () => {});
+    socket.on('close', () => sockets.delete(socket));
+  }
+
+  /** Settles when the client or the real display has closed its end. */
+  async function serve(client: Socket): Promise<void> {
+    const arriving: AsyncIterableIterator<Buffer> = client.iterator();
+    // Some programs connect only to see whether the display exists, and send nothing.
+    const first = await readSetup(arriving);
+    if (!first) return;
+    if (!bringsKey(first.setup, key)) {
+      await new Promise<void>((resolve) => client.end(createRefusal(), resolve));
+      return;
     }
-    const display = connectToDisplay(realDisplay);
-    for (const socket of [client, display]) {
-      sockets.add(socket);
-      socket.on('close', () => sockets.delete(socket));
+    const offered = offer;
+    offered?.clients.add(client);
+    try {
+      const { socket: display, key: realKey } = await connectToDisplay(realDisplay);
+      keep(display);
+      display.on('close', () => client.destroy());
+      client.on('close', () => display.destroy());
+      const filter = createX11Filter(offered?.picture ?? null);
+      async function* requests() {
+        yield Buffer.concat([withKey(first!.setup, realKey), first!.rest]);
+        yield* arriving;
+      }
+      await Promise.race([
+        relay(requests(), display, filter.fromClient),
+        relay(display, client, filter.fromServer),
+      ]);
+    } finally {
+      offered?.clients.delete(client);
+      if (offered) closeUnused(offered);
     }
-    Promise.race([
-      relay(client, display, (data) => getFilter().fromClient(data)),
-      relay(display, client, (data) => getFilter().fromServer(data)),
-    ])
+  }
+
+  const server = createServer({ noDelay: true }, (client) => {
+    keep(client);
+    serve(client)
       // Client and server each close their end when the capture is over, which is no failure.
       .catch(() => {})
-      .finally(() => {
-        client.destroy();
-        display.destroy();
-        offered?.clients.delete(client);
-        if (offered) closeUnused(offered);
-      });
+      .finally(() => client.destroy());
   });
-  await removeAbandonedDisplays();
-  await listenAsDisplay(server, path);
+  const number = await listenAsDisplay(server);
+  // A client that can't be let in must not end the others.
+  server.on('error', (error) => console.error('[capture] The stand-in display:', error));
 
   return {
+    number,
     async setView(view) {
       endOffer();
       if (!view) return;
+      // Reading it takes long, and the browser can't start before this display is there.
+      const { openCapturedPicture } = await import('../picture/capturedPicture');
       const picture = await openCapturedPicture(realDisplay, view, () => leftOut);
       offer = { picture, clients: new Set() };
     },
     leaveOut(windows) {
       leftOut = windows;
     },
-    async close() {
+    close() {
       server.close();
       for (const socket of sockets) socket.destroy();
-      await removeSocket(path);
     },
   };
 }

@@ -9,30 +9,34 @@ import { startDisplayFilter } from './displayFilter';
  */
 export interface FilterThreadData {
   realDisplay: string;
-  standIn: string;
+  /** What clients of the stand-in display have to bring. */
+  key: Uint8Array;
 }
 
 export type FilterRequest =
+  /** Answered with the number of the stand-in display. */
+  | { kind: 'open' }
   | { kind: 'view'; view: CaptureView | null }
   | { kind: 'leaveOut'; windows: number[] }
   | { kind: 'close' };
 
-const { realDisplay, standIn } = workerData as FilterThreadData;
-const filter = startDisplayFilter(realDisplay, standIn);
+export type FilterAnswer = { value: unknown } | { problem: string };
+
+const { realDisplay, key } = workerData as FilterThreadData;
+const filter = startDisplayFilter(realDisplay, Buffer.from(key));
 // The next request awaits the filter too, and reports the failure.
 filter.catch(() => {});
 
-/** Answers what went wrong, or null. */
-async function carryOut(request: FilterRequest): Promise<string | null> {
-  try {
-    const { setView, leaveOut, close } = await filter;
-    if (request.kind === 'view') await setView(request.view);
-    else if (request.kind === 'leaveOut') leaveOut(request.windows);
-    else await close();
-    return null;
-  } catch (error) {
-    return String(error);
-  }
+async function carryOut(request: FilterRequest): Promise<unknown> {
+  const { number, setView, leaveOut, close } = await filter;
+  if (request.kind === 'open') return number;
+  if (request.kind === 'view') return setView(request.view);
+  return request.kind === 'leaveOut' ? leaveOut(request.windows) : close();
 }
 
-answerInTurn(parentPort!, carryOut);
+answerInTurn(parentPort!, (request: FilterRequest) =>
+  carryOut(request).then(
+    (value): FilterAnswer => ({ value }),
+    (error): FilterAnswer => ({ problem: String(error) }),
+  ),
+);

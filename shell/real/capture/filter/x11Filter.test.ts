@@ -43,7 +43,7 @@ const picture: CapturedPicture = {
 /** Passes both sides through, first in one piece and then byte by byte: the result is the same. */
 async function pass(captured: CapturedPicture | null, client: Buffer[], server: Buffer[]) {
   const passInPieces = async (size: number) => {
-    const filter = createX11Filter(captured, { name: 'MIT-MAGIC-COOKIE-1', data: 'secret' });
+    const filter = createX11Filter(captured);
     const outputs: { toServer: Buffer[]; toClient: Buffer[] } = { toServer: [], toClient: [] };
     const feed = async (
       data: Buffer,
@@ -70,7 +70,7 @@ async function pass(captured: CapturedPicture | null, client: Buffer[], server: 
 }
 
 test('a client sees one screen with the size of the picture, and no pointer', async () => {
-  const { toServer, toClient } = await pass(
+  const { toClient } = await pass(
     picture,
     [setup, queryExtension('RANDR'), request(randr, 42, root, 1), request(38, 0, root)],
     [
@@ -80,7 +80,6 @@ test('a client sees one screen with the size of the picture, and no pointer', as
       reply(3, [5, 0, 0, 0, 6, 0, 0, 0, 44, 1, 55, 1]),
     ],
   );
-  expect(toServer.includes('MIT-MAGIC-COOKIE-1')).toBe(true);
   const monitors = toClient.subarray(serverSetup.length + 32);
   expect(monitors.readUInt32LE(12)).toBe(1);
   const name = monitors.readUInt32LE(32);

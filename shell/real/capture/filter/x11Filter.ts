@@ -1,6 +1,6 @@
 import type { CapturedPicture } from '../picture/capturedPicture';
 import type { ClientMemory } from '../picture/clientMemory';
-import type { DisplayCookie } from './captureView';
+import { headLength, setupLength } from './clientSetup';
 import { createMessageStream, type Message } from './messageStream';
 
 /**
@@ -41,18 +41,6 @@ type ChangeReply = (reply: Buffer) => Buffer;
 type Rule = (request: Buffer) => ChangeReply | undefined | Promise<ChangeReply | undefined>;
 
 const padded = (length: number) => (length + 3) & ~3;
-
-function withCookie(setup: Buffer, cookie: DisplayCookie): Buffer {
-  const name = Buffer.from(cookie.name, 'latin1');
-  const data = Buffer.from(cookie.data, 'latin1');
-  const changed = Buffer.alloc(12 + padded(name.length) + padded(data.length));
-  setup.copy(changed, 0, 0, 6);
-  changed.writeUInt16LE(name.length, 6);
-  changed.writeUInt16LE(data.length, 8);
-  name.copy(changed, 12);
-  data.copy(changed, 12 + padded(name.length));
-  return changed;
-}
 
 /** What QueryExtension asks for. */
 function readName(request: Buffer): string {
@@ -173,7 +161,7 @@ function createPictureRules(picture: CapturedPicture): Record<string, Rule> {
 }
 
 /** Stands between one client and the X server; without a picture it captures nothing. */
-export function createX11Filter(picture: CapturedPicture | null, cookie: DisplayCookie | null) {
+export function createX11Filter(picture: CapturedPicture | null) {
   const extensions = new Map<number, string>();
   const changes = new Map<number, ChangeReply>();
   let sequence = 0;
@@ -207,13 +195,9 @@ export function createX11Filter(picture: CapturedPicture | null, cookie: Display
   let clientIsSetUp = false;
   function readRequestHead(data: Buffer): Message | null {
     if (!clientIsSetUp) {
-      if (data.length < 12) return null;
+      if (data.length < headLength) return null;
       clientIsSetUp = true;
-      const hasCookie = data.readUInt16LE(6) > 0;
-      return {
-        length: 12 + padded(data.readUInt16LE(6)) + padded(data.readUInt16LE(8)),
-        change: cookie && !hasCookie ? (setup) => withCookie(setup, cookie) : null,
-      };
+      return { length: setupLength(data), change: null };
     }
     if (data.length < 4) return null;
     const length = data.readUInt16LE(2);
