@@ -1,14 +1,9 @@
 import { describe, expect, test } from 'vitest';
 import { deriveFilm } from '../../mediaTiming/film';
 import type { CaptionCue } from '../../project/types';
-import {
-  distributeWordTimings,
-  getCueWords,
-  mergeCaptionCuePair,
-  retimeCaptionCue,
-  splitCaptionCueAt,
-} from './captionEdits';
+import { mergeCaptionCuePair, retimeCaptionCue, splitCaptionCueAt } from './captionEdits';
 import { applyCaptionTextEdit, editCueText } from './captionTextEdits';
+import { distributeWordTimings, getCueWords } from './captionWordTimes';
 
 /** All of the recording. */
 const film = deriveFilm({});

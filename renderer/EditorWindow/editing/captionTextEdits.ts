@@ -5,13 +5,14 @@ import type { CaptionEditTarget } from '../../scene/captions/layoutCaptions';
 import { unspacedScript } from '../../scene/lineBreaks';
 import {
   type Blank,
+  findNearestShown,
   getCueWords,
   joinCaptionWords,
   normalizeCaptionText,
   readBlank,
   spreadOverFilm,
   trimCaptionWords,
-} from './captionEdits';
+} from './captionWordTimes';
 
 type TargetWord = CaptionEditTarget['words'][number];
 
@@ -165,16 +166,6 @@ function readTarget(
   });
 }
 
-/** The word that is shown nearest to a place between two words; of two as near ones, the first. */
-function findShownBeside(words: readonly TimedWord[], place: number): TimedWord | undefined {
-  const distance = (index: number) => Math.abs(index + 0.5 - place);
-  const [nearest] = words
-    .map((_, index) => index)
-    .filter((index) => words[index]!.isShown)
-    .sort((a, b) => distance(a) - distance(b) || a - b);
-  return words[nearest ?? Math.max(0, place - 1)];
-}
-
 /**
  * Puts the words of a change to their places. They are spoken when the words are that they replace;
  * several for one share its time, and so do those that are only added with the word beside them.
@@ -192,7 +183,9 @@ function placeNewWords(
   const replaced = words.map((_, place) => place).slice(from, to);
   const shown = replaced.filter((place) => words[place]!.isShown);
   if (shown.length === 0) {
-    const { startMs, endMs } = findShownBeside(words, from)!.spoken;
+    const areShown = words.map(({ isShown }) => isShown);
+    const beside = findNearestShown(areShown, from - 0.5) ?? Math.max(0, from - 1);
+    const { startMs, endMs } = words[beside]!.spoken;
     const own = added.map((word) => ({ ...word, startMs, endMs }));
     if (from > 0) placed[from - 1]!.push(...own);
     else placed[0]!.unshift(...own);
