@@ -14,7 +14,7 @@ import { quoteFontFamilies } from '../../scene/fontFamily';
 import type { Size } from '../../scene/frame/frameLayout';
 import { squircleSvgPath } from '../../scene/frame/squircle';
 import { useTypedText } from '../document/useTypedText';
-import { normalizeCaptionText } from '../editing/captionEdits';
+import { normalizeCaptionText } from '../editing/captionWordTimes';
 import type { PreviewView, PreviewViewStore } from './previewView';
 import { useFontCount } from './useFontCount';
 
@@ -28,8 +28,8 @@ interface CaptionLayerProps {
   settings: AutoCaptionSettings;
   film: Film;
   surface: Size;
-  /** Of an export in pixels. */
-  exportWidth: number;
+  /** In pixels. */
+  exportSize: Size;
   view: PreviewViewStore;
   /** Called before an edit begins. */
   onPause(): void;
@@ -54,7 +54,7 @@ export function CaptionLayer({
   settings,
   film,
   surface,
-  exportWidth,
+  exportSize,
   view,
   onPause,
   onTyped,
@@ -78,14 +78,10 @@ export function CaptionLayer({
   };
   useImperativeHandle(ref, () => ({ cancelEdit: end }));
 
-  // Letters have a least size. Measured in the preview's own pixels, it would fill more of the picture
-  // or less than in the export.
-  const exported = {
-    width: exportWidth,
-    height: (exportWidth * surface.height) / Math.max(surface.width, 1),
-  };
+  // Letters have a least size, and lines break by the pixel. Measured in the preview's own pixels, the text
+  // would fill more of the picture or less than in the export, or break elsewhere.
   const readBox = ({ isReadable }: { isReadable: boolean }) => {
-    const box = computeCaptionBox({ ...captions, surface: exported });
+    const box = computeCaptionBox({ ...captions, surface: exportSize });
     // The text field needs a readable font size in a small preview, too.
     const readable = isReadable ? computeCaptionBox({ ...captions, surface }) : null;
     return box && { ...box, ...readable, layout: box.layout };
@@ -116,7 +112,7 @@ export function CaptionLayer({
     if (document.activeElement === field) goOn(draft);
   };
   const { opacity, translateY, scale } = box.layout;
-  const drawn = edit ? surface : exported;
+  const drawn = edit ? surface : exportSize;
   const caption = (
     <div
       className="absolute inset-x-0 flex justify-center"

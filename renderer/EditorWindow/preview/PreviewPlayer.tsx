@@ -152,17 +152,15 @@ export function PreviewPlayer(props: PreviewPlayerProps) {
             settings={props.autoCaptionSettings}
             film={props.film}
             surface={layout.stageSize}
-            exportWidth={
-              computeExportSize(
-                computeAspectTargetSize(
-                  videoSize.width,
-                  videoSize.height,
-                  props.aspectRatio,
-                  look.cropRegion,
-                ),
-                props.exportSettings,
-              ).width
-            }
+            exportSize={computeExportSize(
+              computeAspectTargetSize(
+                videoSize.width,
+                videoSize.height,
+                props.aspectRatio,
+                look.cropRegion,
+              ),
+              props.exportSettings,
+            )}
             view={view}
             onPause={pause}
             onTyped={props.onCaptionTyped}
