@@ -11,7 +11,7 @@ import {
   transformRect,
 } from './annotationPlacement';
 import { arrowPaths, parseArrowPath } from './drawArrow';
-import { wrapText } from './drawTextAnnotation';
+import { drawTextAnnotation, wrapText } from './drawTextAnnotation';
 
 function annotation(id: string, change: Partial<AnnotationRegion> = {}): AnnotationRegion {
   return {
@@ -91,6 +91,30 @@ test.each([
 ])('wrapping text: %s', (_name, text, maxWidth, lines) => {
   const wrapped = wrapText(text, maxWidth, (part) => part.length * 10);
   expect(wrapped.map((line) => line.text)).toEqual(lines);
+});
+
+test('a text that only just fits breaks at the same places in every size', () => {
+  const draw = (scale: number) => {
+    const lines: string[] = [];
+    const context = {
+      font: '',
+      // Some letters are drawn in whole pixels.
+      measureText: (text: string) => ({
+        width: text.length * Math.round(Number(context.font.match(/(\S+)px/)![1])),
+      }),
+      fillText: (line: string) => lines.push(line),
+      ...Object.fromEntries(
+        ['save', 'restore', 'beginPath', 'rect', 'clip'].map((name) => [name, () => {}]),
+      ),
+    };
+    const text = annotation('text', {
+      content: '我们先打开设置然后选择麦克风',
+      style: { ...DEFAULT_ANNOTATION_STYLE, fontSize: 32, backgroundColor: 'transparent' },
+    });
+    drawTextAnnotation(context as never, text, 0, 0, 208 * scale, 900 * scale, scale);
+    return lines;
+  };
+  for (const scale of [0.36, 0.42, 0.58, 2.1]) expect(draw(scale)).toEqual(draw(1));
 });
 
 test('each typed line has its own direction, all over', () => {

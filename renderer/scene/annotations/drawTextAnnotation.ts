@@ -4,6 +4,12 @@ import type { DrawingContext } from '../frame/canvas';
 import { splitAtLineBreaks } from '../lineBreaks';
 import { textDirection } from '../textDirection';
 
+/**
+ * Lines break where they would in letters of this size, whatever size they are drawn in: a text that only
+ * just fits would otherwise break elsewhere in the film than in the preview.
+ */
+const MEASURED_FONT_PX = 100;
+
 const PADDING_PX = 8;
 const BOX_RADIUS_PX = 4;
 /** As a multiple of the font size, like all measures here. */
@@ -29,14 +35,19 @@ export function drawTextAnnotation(
   context.beginPath();
   context.rect(x, y, width, height);
   context.clip();
-  context.font = `${style.fontStyle === 'italic' ? 'italic' : 'normal'} ${
-    style.fontWeight === 'bold' ? 'bold' : 'normal'
-  } ${fontPx}px ${quoteFontFamilies(style.fontFamily)}`;
+  const slope = style.fontStyle === 'italic' ? 'italic' : 'normal';
+  const weight = style.fontWeight === 'bold' ? 'bold' : 'normal';
+  const setFontSize = (sizePx: number) => {
+    context.font = `${slope} ${weight} ${sizePx}px ${quoteFontFamilies(style.fontFamily)}`;
+  };
   context.textBaseline = 'middle';
   context.textAlign = 'left';
 
   const measure = (text: string) => context.measureText(text).width;
-  const lines = wrapText(annotation.content, width - 2 * padding, measure);
+  setFontSize(MEASURED_FONT_PX);
+  const room = Math.round(((width - 2 * padding) * MEASURED_FONT_PX) / fontPx);
+  const lines = wrapText(annotation.content, room, measure);
+  setFontSize(fontPx);
   const lineHeight = LINE_HEIGHT * fontPx;
   let middle = y + height / 2 - ((lines.length - 1) * lineHeight) / 2;
   for (const line of lines) {

@@ -61,7 +61,7 @@ function AnnotationPicture({
     );
     const context = enableHighQualitySmoothing(picture.getContext('2d'));
     if (!context) return;
-    const whole = { x: 0, y: 0, width: picture.width, height: picture.height };
+    const whole = { x: 0, y: 0, width: width * fineness, height: height * fineness };
     drawAnnotationContent(context, annotation, whole, drawingScale * fineness).then(() => {
       const canvas = canvasRef.current;
       if (!isCurrent || !canvas) return;
