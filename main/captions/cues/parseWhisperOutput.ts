@@ -24,22 +24,34 @@ const openingMark = /[\p{Ps}\p{Pi}]$/u;
 
 const isTimed = ({ startMs, endMs }: CaptionWord) => endMs > startMs;
 
-/** Words that got no time share that of the nearest word that has one. */
+const countLetters = (words: readonly CaptionWord[]) =>
+  words.reduce((sum, { text }) => sum + text.length, 0);
+
+/** More letters without a time than this part would be squeezed into that of a few others. */
+const MOST_UNTIMED = 0.5;
+
+/** Words that got no time share that of the word beside them; none when too few have one. */
 function shareTimes(words: readonly CaptionWord[]): CaptionWord[] {
   const timed = words.filter(isTimed);
   if (timed.length === words.length) return [...words];
-  if (timed.length === 0) return [];
-  const groups = new Map<CaptionWord, CaptionWord[]>(timed.map((word) => [word, []]));
+  if (countLetters(timed) <= (1 - MOST_UNTIMED) * countLetters(words)) return [];
+  const distance = (a: CaptionWord, b: CaptionWord | undefined) =>
+    b ? Math.max(a.startMs - b.endMs, b.startMs - a.endMs, 0) : Number.POSITIVE_INFINITY;
+  const groups = timed.map((owner): { owner: CaptionWord; words: CaptionWord[] } => ({
+    owner,
+    words: [],
+  }));
+  let at = 0;
   for (const word of words) {
-    const distance = ({ startMs, endMs }: CaptionWord) =>
-      Math.max(startMs - word.endMs, word.startMs - endMs, 0);
-    const nearest = isTimed(word)
-      ? word
-      : timed.reduce((best, other) => (distance(other) < distance(best) ? other : best));
-    groups.get(nearest)!.push(word);
+    const next = groups[at + 1]?.owner;
+    const isNext =
+      word === next ||
+      (word !== groups[at]!.owner && distance(word, next) < distance(word, groups[at]!.owner));
+    if (isNext && groups[at]!.words.includes(groups[at]!.owner)) at++;
+    groups[at]!.words.push(word);
   }
-  return [...groups].flatMap(([{ startMs, endMs }, group]) => {
-    const totalLength = group.reduce((sum, { text }) => sum + text.length, 0);
+  return groups.flatMap(({ owner: { startMs, endMs }, words: group }) => {
+    const totalLength = countLetters(group);
     const placeOf = (length: number) =>
       Math.round(startMs + ((endMs - startMs) * length) / totalLength);
     let length = 0;
