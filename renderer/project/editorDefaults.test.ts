@@ -70,6 +70,7 @@ test('a wallpaper without a label is named after its file', () => {
   expect(createWallpaperEntry('-- .png').label).toBe('Wallpaper');
   expect(isVideoWallpaper('/wallpapers/wispysky.MP4?v=1')).toBe(true);
   expect(isVideoWallpaper('/wallpapers/a.jpg?b=.mp4')).toBe(false);
+  expect(isVideoWallpaper('/home/ann/what?.mp4')).toBe(true);
 });
 
 afterEach(() => {

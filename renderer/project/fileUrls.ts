@@ -34,7 +34,8 @@ export function fileUrlToPath(text: string): string {
 const encodeSegments = (path: string) => path.split('/').map(encodeURIComponent).join('/');
 
 export function pathToFileUrl(localPath: string): string {
-  const path = localPath.replaceAll('\\', '/');
+  // Elsewhere than on Windows a backslash is part of a name.
+  const path = localPath.startsWith('/') ? localPath : localPath.replaceAll('\\', '/');
   if (/^[a-z]:\//i.test(path)) return `file:///${path.slice(0, 2)}${encodeSegments(path.slice(2))}`;
   if (path.startsWith('//')) {
     const [host = '', ...rest] = path.replace(/^\/+/, '').split('/');

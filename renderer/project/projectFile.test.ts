@@ -92,6 +92,7 @@ test('what no editor could show is left out, and told', () => {
 
 test.each([
   ['/home/ann/a%b #1.mp4', 'file:///home/ann/a%25b%20%231.mp4'],
+  ['/home/ann/what? a\\b\n.png', 'file:///home/ann/what%3F%20a%5Cb%0A.png'],
   ['C:\\Users\\Ann\\My Video.mp4', 'file:///C:/Users/Ann/My%20Video.mp4'],
   ['\\\\nas\\media\\clip #1.mp4', 'file://nas/media/clip%20%231.mp4'],
 ])('%s becomes a URL and back', (path, url) => {

@@ -77,7 +77,10 @@ export const BUNDLED_WALLPAPERS: readonly WallpaperEntry[] = [
 ];
 
 export function isVideoWallpaper(value: string | null | undefined): boolean {
-  return VIDEO_FILE.test(value?.split('?', 1)[0] ?? '');
+  if (!value) return false;
+  // In the name of a file of the user's a question mark is a letter like any other.
+  const isAddress = value.startsWith(PUBLIC_PREFIX) || /^https?:/i.test(value);
+  return VIDEO_FILE.test(isAddress ? value.split('?', 1)[0]! : value);
 }
 
 /** The names in the asset folder, or an empty list when they can't be told. */

@@ -12,7 +12,7 @@ export function sourceAudioTrackKind(path: string): SourceAudioTrackId {
 function normalizePathKey(reference: string): string {
   const path = (extractLocalSourcePath(reference) ?? reference).trim();
   const isWindowsPath = /^([a-z]:[\\/]|\\\\[^\\]+\\[^\\]+)/i.test(path);
-  return isWindowsPath ? path.replaceAll('/', '\\').toLowerCase() : path.replaceAll('\\', '/');
+  return isWindowsPath ? path.replaceAll('/', '\\').toLowerCase() : path;
 }
 
 /**

@@ -46,7 +46,7 @@ const imageTypes: Record<string, string> = {
 };
 
 function imageTypeOf(path: string): string {
-  const extension = path.split('?', 1)[0]!.split('.').at(-1)!.toLowerCase();
+  const extension = path.split('.').at(-1)!.toLowerCase();
   return imageTypes[extension] ?? 'image/jpeg';
 }
 
