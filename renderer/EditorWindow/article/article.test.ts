@@ -49,6 +49,13 @@ test('an article that can’t be loaded isn’t taken for none, and one that was
   generateArticle.mockResolvedValueOnce(refuse('TIMEOUT', 'Too late'));
   await desk.generate();
   expect([messages.at(-1), state().isMissing]).toEqual(['Too late', true]);
+  await desk.load();
+  expect(state().isMissing).toBe(true);
+  // Nobody waits for ever for what was never begun.
+  vi.setSystemTime(Date.now() + 15 * 60_000);
+  await desk.load();
+  vi.useRealTimers();
+  expect(state().isMissing).toBe(false);
 
   // Left while the service writes, and found again.
   let answer = (_: CloudResult<InstructionArticle>) => {};

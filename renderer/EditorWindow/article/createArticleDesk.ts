@@ -9,7 +9,7 @@ import type {
 import type { CloudAccount } from '../../account/createCloudAccount';
 import { describeCloudError } from '../../account/describeCloudError';
 import { say } from '../../locales/say';
-import { forgetAskedFor, orderOnce, readAskedFor } from '../cloud/askedFor';
+import { forgetAskedFor, giveUpAskedFor, orderOnce, readAskedFor } from '../cloud/askedFor';
 import { keepUnsavedWork, takeUnsavedWork } from '../cloud/unsavedWork';
 import type { Notify } from '../document/documentContext';
 import { articleText } from './articleText';
@@ -111,9 +111,10 @@ export function createArticleDesk(
       setState({ loadError: reply ? `${failure} ${describeCloudError(reply.error)}` : failure });
       return;
     }
-    setState({ isMissing: !reply.value && readAskedFor('article', sessionId) !== null });
+    if (reply.value) forgetAskedFor('article', sessionId);
+    const isAskedFor = readAskedFor('article', sessionId) !== null;
+    setState({ isMissing: isAskedFor && !giveUpAskedFor('article', sessionId) });
     if (!reply.value) return;
-    forgetAskedFor('article', sessionId);
     show(reply.value);
     // Unsaved text stays for the next time that somebody opens the article.
     if (!isOpen) return;

@@ -4,6 +4,10 @@ type Kind =
   'voiceover' | 'article' | 'articleChange' | 'translation' | 'playlist' | 'playlistEntry';
 
 const keyOf = (kind: Kind, sessionId: string) => `quillary.asked.${kind}.${sessionId}`;
+const timeKeyOf = (kind: Kind, sessionId: string) => `${keyOf(kind, sessionId)}.at`;
+
+/** No work takes the service longer. */
+const longestWorkMs = 15 * 60_000;
 
 /**
  * Remembers what the service was asked for and may have charged for. The answer can get lost with the
@@ -12,6 +16,7 @@ const keyOf = (kind: Kind, sessionId: string) => `quillary.asked.${kind}.${sessi
  */
 function rememberAskedFor(kind: Kind, sessionId: string, before: string): void {
   window.localStorage.setItem(keyOf(kind, sessionId), before);
+  window.localStorage.setItem(timeKeyOf(kind, sessionId), String(Date.now()));
 }
 
 /** What there was before; null when everything that was asked for has come. */
@@ -21,6 +26,18 @@ export function readAskedFor(kind: Kind, sessionId: string): string | null {
 
 export function forgetAskedFor(kind: Kind, sessionId: string): void {
   window.localStorage.removeItem(keyOf(kind, sessionId));
+  window.localStorage.removeItem(timeKeyOf(kind, sessionId));
+}
+
+/**
+ * Ends the waiting for something that still isn't there, if it would have to be by now: then the service
+ * has never begun with it. True when it has ended.
+ */
+export function giveUpAskedFor(kind: Kind, sessionId: string): boolean {
+  const askedAt = Number(window.localStorage.getItem(timeKeyOf(kind, sessionId)));
+  if (Date.now() - askedAt < longestWorkMs) return false;
+  forgetAskedFor(kind, sessionId);
+  return true;
 }
 
 /** Statuses of a gateway that has given up waiting, which the service doesn't know of. */

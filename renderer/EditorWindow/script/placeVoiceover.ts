@@ -3,7 +3,7 @@ import type { CloudResult, ProjectLink } from '../../../bridge/records/cloud';
 import type { InstructionsDocument } from '../../../bridge/records/cloudDocuments';
 import { say } from '../../locales/say';
 import { findEndOfSound } from '../../mediaTiming/film';
-import { orderOnce, readAskedFor } from '../cloud/askedFor';
+import { giveUpAskedFor, orderOnce, readAskedFor } from '../cloud/askedFor';
 import {
   createNarrationRegion,
   findNarrationIds,
@@ -137,7 +137,10 @@ export function createVoiceoverPlacer(
       await run('generating', async (place) => {
         const reply = await getBridge().quillary.getInstructions(link.sessionId);
         if (reply.ok && !isSpoken(link.sessionId, reply.value)) {
-          throw new Error(say('cloud.script.failures.voiceoverNotReady'));
+          const hasFailed = giveUpAskedFor('voiceover', link.sessionId);
+          if (hasFailed) show(place, { isVoiceoverMissing: false });
+          const reason = hasFailed ? 'missingVoiceover' : 'voiceoverNotReady';
+          throw new Error(say(`cloud.script.failures.${reason}`));
         }
         const script = takeScript(place, reply, say('cloud.script.failures.load'));
         if (script) await insertNarration(place, link, script, replaceOriginalVoice);

@@ -246,6 +246,15 @@ test('a voiceover is paid for once, however often its way to the timeline breaks
   expect([messages.at(-1), state().isVoiceoverMissing]).toEqual(['Too late', true]);
   await fetchIt();
   expect(messages.at(-1)).toMatch(/isn’t ready yet/);
+  vi.setSystemTime(Date.now() + 15 * 60_000);
+  await fetchIt();
+  vi.useRealTimers();
+  expect([messages.at(-1), state().isVoiceoverMissing]).toEqual([
+    'The voiceover was not generated. Try again.',
+    false,
+  ]);
+  service.generateSpeech.mockResolvedValueOnce(refuse('TIMEOUT', 'Too late'));
+  await generate();
   service.getInstructions.mockResolvedValue(answer(spoken));
   service.downloadNarration.mockResolvedValueOnce(refuse('NETWORK'));
   await fetchIt();
@@ -253,7 +262,7 @@ test('a voiceover is paid for once, however often its way to the timeline breaks
   await generate();
   expect(timeline.getState().audioRegions).toHaveLength(1);
   expect(state().isVoiceoverMissing).toBe(false);
-  expect(service.generateSpeech).toHaveBeenCalledTimes(2);
+  expect(service.generateSpeech).toHaveBeenCalledTimes(3);
 
   // The service has spoken, and only its answer is lost.
   service.generateSpeech.mockResolvedValueOnce(refuse('NETWORK'));
@@ -262,7 +271,7 @@ test('a voiceover is paid for once, however often its way to the timeline breaks
   );
   await generate();
   expect(state().isVoiceoverMissing).toBe(false);
-  expect(service.generateSpeech).toHaveBeenCalledTimes(3);
+  expect(service.generateSpeech).toHaveBeenCalledTimes(4);
 
   // Nobody has to wait for the next one, nor does it come by itself then.
   service.generateSpeech.mockReturnValueOnce(new Promise(() => {}));
@@ -336,6 +345,12 @@ test('what one account types, begins or awaits isn’t the next one’s, and is 
   expect(state().draft).toBeNull();
   voiceover.keepDraft();
   expect(service.saveInstructions).not.toHaveBeenCalled();
+  // A link from before accounts were told apart leads to the first account's script.
+  signIn(null);
+  service.getInstructions.mockResolvedValueOnce(refuse('FORBIDDEN'));
+  signIn('second', linked);
+  await expect.poll(() => state().isLinkKnown && state().link === null).toBe(true);
+  expect(state()).toMatchObject({ draft: null, loadError: null });
   signIn(null);
   signIn('u', linked);
   await expect.poll(() => state().draft).toBe('Typed by the first.');
