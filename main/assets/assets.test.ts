@@ -11,13 +11,13 @@ function start(options: FakeShellOptions = {}) {
   const context = createTestContext(options);
   registerAssetIpc(context);
   registerPermissionIpc(context);
-  const { directories, shell } = context;
+  const { directories, shell, approvedMedia } = context;
   const write = async (path: string, content: string | Uint8Array) => {
     await mkdir(dirname(path), { recursive: true });
     await writeFile(path, content);
     return path;
   };
-  return { page: context.page(), directories, shell, write };
+  return { page: context.page(), directories, shell, approvedMedia, write };
 }
 
 const picture = (width: number, height: number) =>
@@ -89,8 +89,10 @@ test('assets are listed in the order people count, and nothing outside their fol
 });
 
 test('a page reads approved files only, also through a link', async () => {
-  const { page, directories, write } = start();
+  const { page, directories, write, approvedMedia } = start();
   const outside = await write(join(dirname(directories.userData), 'secret.txt'), 'secret');
+  // A project may name any file as its music.
+  approvedMedia.approveMediaPath(outside);
   const link = join(directories.userData, 'link.txt');
   await symlink(outside, link);
   const notes = await write(join(directories.userData, 'notes.txt'), 'notes');

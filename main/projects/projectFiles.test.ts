@@ -87,6 +87,8 @@ test('a first save asks for a place, and the next ones go there with the same id
   expect(await readJson(`${path}.bak`)).toEqual(saved);
   expect(await readFile(`${path}.preview.png`, 'utf8')).toBe('picture');
   await page.request('save-project-file', next, null, path, null);
+  // A save that changes nothing doesn't cost the version before.
+  expect(await readJson(`${path}.bak`)).toEqual(saved);
   expect(await exists(`${path}.preview.png`)).toBe(false);
 });
 

@@ -1,4 +1,15 @@
-import { copyFile, mkdir, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
+import { spawnSync } from 'node:child_process';
+import {
+  copyFile,
+  mkdir,
+  open as openFile,
+  readdir,
+  readFile,
+  rename,
+  rm,
+  stat,
+  writeFile,
+} from 'node:fs/promises';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { ALL_FORMATS, BufferSource, EncodedPacketSink, Input } from 'mediabunny';
@@ -47,6 +58,18 @@ function open() {
       }
     },
   };
+}
+
+/** The disk is full, and takes nothing of this part. */
+async function failToWrite(page: ReturnType<typeof open>['page'], part: Uint8Array) {
+  const file = await openFile('/dev/null');
+  const write = vi.spyOn(Object.getPrototypeOf(file), 'write');
+  await file.close();
+  write.mockRejectedValueOnce(new Error('ENOSPC'));
+  const reply = await page.request('store-recorded-video', part, 'recording-5.webm', {
+    state: 'recording',
+  });
+  expect(reply.success).toBe(false);
 }
 
 /** Its length in seconds, and the times of the keyframes to jump to for 0.2, 0.7 and 1.2 s. */
@@ -286,7 +309,7 @@ test('a start spoils nothing: neither a complete recording, nor a running or a b
 });
 
 test('a page can only write recordings, and hears why one is refused', async () => {
-  const { page, names } = open();
+  const { page, names, send, folder } = open();
   for (const name of [
     'recording-5.mov',
     'recording-new.webm',
@@ -303,6 +326,13 @@ test('a page can only write recordings, and hears why one is refused', async () 
   expect(await names()).toEqual([]);
   const empty = await page.request('store-recorded-video', new Uint8Array(), 'recording-6.webm');
   expect(empty.error).toContain('is empty');
+
+  // What the disk didn't take isn't looked for in the file later.
+  await send('recording-5.webm', recorded.subarray(0, 1000), 1000);
+  await failToWrite(page, recorded.subarray(1000));
+  await page.request('store-recorded-video', new Uint8Array(), 'recording-5.webm', end);
+  const look = ['-v', 'error', '-i', join(folder, 'recording-5.webm'), '-f', 'null', '-'];
+  expect(spawnSync('ffmpeg', look, { encoding: 'utf8' })).toMatchObject({ status: 0, stderr: '' });
 });
 
 test('every window hears that a recording has begun or ended', async () => {

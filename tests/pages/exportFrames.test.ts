@@ -1,9 +1,11 @@
 import { execFileSync } from 'node:child_process';
+import { unlinkSync } from 'node:fs';
 import { mkdtemp, readFile, rm, stat, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
+import type { Request } from 'playwright-core';
 import sharp from 'sharp';
-import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, describe, expect, onTestFinished, test } from 'vitest';
 import { compareFrames, openFramesPage, record } from './compareFrames';
 
 let folder: string;
@@ -90,6 +92,23 @@ describe.each(['canvas', 'webgl'] as const)('drawn with %s', (preferredRenderBac
       const failure = `The video “${basename(sourcePath)}” can’t be read`;
       await expect(page.call.drawFrames(film, shown)).rejects.toThrow(failure);
     }
+
+    // Too large to be read at once, and deleted while it is drawn.
+    const deleted = join(folder, 'deleted.mp4');
+    record(deleted, 'color=gray:s=640x360:r=30:d=3,noise=alls=100:allf=t', '-qp', '0');
+    const face = { ...edit, webcam: { enabled: true, sourcePath: deleted } };
+    const film = { source, webcam: page.mediaUrl(deleted), edit: face };
+    let partsLeft = 8;
+    const follow = (request: Request) => {
+      if (!request.url().includes('deleted.mp4')) return;
+      partsLeft -= 1;
+      if (partsLeft === 0) unlinkSync(deleted);
+    };
+    page.page.on('request', follow);
+    onTestFinished(() => void page.page.off('request', follow));
+    await expect(
+      page.call.drawFrames(film, { ...options, frameRate: 30, frames: [89] }),
+    ).rejects.toThrow('The video “deleted.mp4” can’t be read');
   });
 });
 
