@@ -1,11 +1,14 @@
-import { execFileSync } from 'node:child_process';
+import { execFile, execFileSync } from 'node:child_process';
 import { once } from 'node:events';
+import { readFileSync } from 'node:fs';
 import { mkdir, writeFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
+import { type AddressInfo, createServer as createSocketServer } from 'node:net';
 import { dirname, join } from 'node:path';
+import { promisify } from 'node:util';
 import { chromium } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
+import { listOpenPorts, sendOddRequests } from './tools/oddRequests';
 import { openForFile } from './tools/openForFile';
 import { Program } from './tools/program';
 import { runAsStranger } from './tools/runAsStranger';
@@ -78,4 +81,56 @@ test('a page in another browser can neither read nor play what the editor plays'
     return Promise.all([read(guessed), read(own), play(guessed)]);
   }, film);
   expect(outcome).toEqual(['refused', 'refused', 'refused']);
+});
+
+test('the program goes on, whatever is sent to its servers', async () => {
+  const ports = listOpenPorts(program.pid);
+  // Those of the pages, their files and the media, and the display that recordings look at.
+  expect(ports).toHaveLength(4);
+  await Promise.all(ports.map(sendOddRequests));
+  expect(program.exitCode).toBeNull();
+  const read = '(async () => (await fetch(location.href)).status)()';
+  expect(await program.inPage('hud-overlay', read)).toBe(200);
+  expect(
+    await program.inPage('hud-overlay', `(async () => (await fetch('${film.own}')).status)()`),
+  ).toBe(200);
+});
+
+/** What X11 programs need to show themselves where the browser's captures look. */
+function readDisplayOfBrowser(): Record<string, string> {
+  const browser = program.processes().find((line) => line.includes('--remote-debugging-pipe'))!;
+  const variables = readFileSync(`/proc/${Number.parseInt(browser, 10)}/environ`, 'utf8').split(
+    '\0',
+  );
+  return Object.fromEntries(
+    variables.filter((text) => /^(DISPLAY|XAUTHORITY)=/.test(text)).map((text) => text.split('=')),
+  );
+}
+
+test('the key of the screen goes to no socket but that of the screen', async () => {
+  const display = readDisplayOfBrowser();
+  const look = (env: Record<string, string>) =>
+    promisify(execFile)('xprop', ['-root', '-len', '1'], { env: { ...process.env, ...env } }).then(
+      () => 'seen',
+      () => 'refused',
+    );
+  expect(await look(display)).toBe('seen');
+  expect(await look({ ...display, XAUTHORITY: '/dev/null' })).toBe('refused');
+  // The same program finds the real screen's key in the browser's file.
+  expect(await look({ XAUTHORITY: display.XAUTHORITY! })).toBe('seen');
+
+  const heard: Buffer[] = [];
+  const stranger = createSocketServer((client) => {
+    client.on('error', () => {});
+    client.on('data', (data) => {
+      heard.push(data);
+      client.destroy();
+    });
+  }).listen(0, '127.0.0.1');
+  onTestFinished(() => void stranger.close());
+  await once(stranger, 'listening');
+  const number = (stranger.address() as AddressInfo).port - 6000;
+  expect(await look({ ...display, DISPLAY: `127.0.0.1:${number}` })).toBe('refused');
+  // A greeting without a key has nothing behind its head.
+  expect(heard.map(({ length }) => length)).toEqual([12]);
 });

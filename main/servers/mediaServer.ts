@@ -14,7 +14,7 @@ import { isWebAddress, realpathOrNull } from '../ground/localPaths';
 import { isMediaFile } from '../ground/mediaContent';
 import { mediaMimeType } from '../ground/mediaTypes';
 import { answerRange, type ByteRange } from './answerRange';
-import { createLoopbackServer } from './loopbackServer';
+import { createLastingServer } from './lastingServer';
 import { Pause } from './Pause';
 import { sendLoudness } from './sendLoudness';
 import { sendRemoteMedia } from './sendRemoteMedia';
@@ -223,7 +223,7 @@ export function createMediaServer(access: MediaAccess): MediaServer {
   const secret = randomBytes(24).toString('base64url');
   const playing = new Pause();
   const scrubbing = new Pause();
-  const server = createLoopbackServer('Media server', (request, response) =>
+  const server = createLastingServer('Media server', (request, response) =>
     handleMediaRequest({ ...access, playing, scrubbing }, secret, request, response),
   );
   return {

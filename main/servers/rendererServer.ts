@@ -5,7 +5,7 @@ import { pageOrigin } from '../../shell';
 import { hasErrorCode } from '../ground/hasErrorCode';
 import { isPathInside } from '../ground/localPaths';
 import { answerRange } from './answerRange';
-import { createLoopbackServer } from './loopbackServer';
+import { createLastingServer } from './lastingServer';
 
 /** Serves the program's own pages. */
 interface RendererServer {
@@ -99,7 +99,7 @@ async function handleRendererRequest(
 }
 
 export function createRendererServer(folder: string): RendererServer {
-  const server = createLoopbackServer('Renderer server', (request, response) =>
+  const server = createLastingServer('Renderer server', (request, response) =>
     handleRendererRequest(folder, request, response),
   );
   return { startRendererServer: server.start, getRendererServerUrl: server.getUrl };

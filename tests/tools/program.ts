@@ -160,6 +160,10 @@ export class Program {
     return code;
   }
 
+  get pid(): number {
+    return this.#child.pid!;
+  }
+
   get exitCode(): number | null {
     return this.#child.exitCode;
   }

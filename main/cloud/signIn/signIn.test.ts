@@ -1,5 +1,6 @@
 import { get } from 'node:http';
 import { expect, onTestFinished, test } from 'vitest';
+import { sendOddRequests } from '../../../tests/tools/oddRequests';
 import { runAsStranger } from '../../../tests/tools/runAsStranger';
 import type { SignInCredentials } from '../account/accountSession';
 import { createSignIn } from './createSignIn';
@@ -27,6 +28,7 @@ test('a sign-in goes on through whatever other pages send, until the right one c
   expect(loginUrl).toBe(
     `https://studio.quillary.example/desktop-login?redirect_uri=${encodeURIComponent(callback)}&state=right&session_handoff=1`,
   );
+  await sendOddRequests(Number(new URL(callback).port));
   const page = await fetch(`${callback}?from=browser`);
   expect(page.headers.get('cache-control')).toBe('no-store');
   expect(await page.text()).toContain('Signing you in');

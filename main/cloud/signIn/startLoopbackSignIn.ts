@@ -1,7 +1,6 @@
 import { randomBytes } from 'node:crypto';
-import { once } from 'node:events';
-import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
-import type { AddressInfo } from 'node:net';
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import { startLoopbackServer } from '../../../shell/loopbackServer';
 import { say } from '../../texts/say';
 import type { SignInCredentials } from '../account/accountSession';
 import { isStructured } from '../errors';
@@ -97,27 +96,20 @@ export async function startLoopbackSignIn(
     response.writeHead(isHandover ? await takeCallback(request) : 405).end();
   }
 
-  const server = createServer((request, response) => void answer(request, response));
-  server.listen(0, '127.0.0.1');
-  await once(server, 'listening');
-  const { port } = server.address() as AddressInfo;
+  const server = await startLoopbackServer('Sign-in server', { request: answer });
 
   let hasEnded = false;
   function end(settle: () => void) {
     if (hasEnded) return;
     hasEnded = true;
     clearTimeout(timer);
-    setTimeout(() => {
-      server.close();
-      // Browsers keep their connections open.
-      server.closeAllConnections();
-    }, closingDelayMs);
+    setTimeout(server.close, closingDelayMs);
     settle();
   }
   const fail = (message: string) => end(() => reject(new Error(message)));
   const timer = setTimeout(() => fail(say('Sign-in timed out')), timeoutMs);
 
-  const redirectUri = encodeURIComponent(`http://127.0.0.1:${port}/callback`);
+  const redirectUri = encodeURIComponent(`http://127.0.0.1:${server.port}/callback`);
   const query = `redirect_uri=${redirectUri}&state=${encodeURIComponent(state)}&session_handoff=1`;
   return {
     loginUrl: `${studioUrl.replace(/\/+$/, '')}/desktop-login?${query}`,

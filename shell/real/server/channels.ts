@@ -1,5 +1,6 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { Duplex } from 'node:stream';
+import { buffer } from 'node:stream/consumers';
 import { type WebSocket, WebSocketServer } from 'ws';
 import { pageOrigin, type ShellChannels, type ShellWindow, type Unsubscribe } from '../../index';
 import {
@@ -102,8 +103,10 @@ export class Channels implements ShellChannels {
 
     const removeRoute = this.#pageServer.addRoute(secret, {
       request: (request, response) => {
-        if (!isAllowed(request) || !request.url?.endsWith('/sync')) response.writeHead(403).end();
-        else this.#answerSync(window, request, response, allowedOrigin);
+        if (isAllowed(request) && request.url?.endsWith('/sync')) {
+          return this.#answerSync(window, request, response, allowedOrigin);
+        }
+        response.writeHead(403).end();
       },
       upgrade: (request, connection, head) => {
         if (!isAllowed(request)) {
@@ -202,31 +205,28 @@ export class Channels implements ShellChannels {
     }
   }
 
-  #answerSync(
+  async #answerSync(
     window: ShellWindow,
     request: IncomingMessage,
     response: ServerResponse,
     allowedOrigin: string,
-  ): void {
-    const parts: Buffer[] = [];
-    request.on('data', (part: Buffer) => parts.push(part));
-    request.on('end', () => {
-      let answer: string;
-      try {
-        const message = decodeMessage(Buffer.concat(parts)) as PageMessage;
-        const handler = this.#syncHandlers.get(message.channel);
-        if (!handler) throw new Error(`No handler registered for '${message.channel}'`);
-        const value = handler(window, ...message.args);
-        answer = encodeTextMessage({ kind: 'reply', id: 0, value } satisfies SyncAnswer);
-      } catch (error) {
-        answer = encodeTextMessage(toFailure(0, error));
-      }
-      const headers = {
-        'Access-Control-Allow-Origin': allowedOrigin,
-        'Cache-Control': 'no-store',
-        'Content-Type': 'text/plain; charset=utf-8',
-      };
-      response.writeHead(200, headers).end(answer);
-    });
+  ): Promise<void> {
+    const body = await buffer(request);
+    let answer: string;
+    try {
+      const message = decodeMessage(body) as PageMessage;
+      const handler = this.#syncHandlers.get(message.channel);
+      if (!handler) throw new Error(`No handler registered for '${message.channel}'`);
+      const value = handler(window, ...message.args);
+      answer = encodeTextMessage({ kind: 'reply', id: 0, value } satisfies SyncAnswer);
+    } catch (error) {
+      answer = encodeTextMessage(toFailure(0, error));
+    }
+    const headers = {
+      'Access-Control-Allow-Origin': allowedOrigin,
+      'Cache-Control': 'no-store',
+      'Content-Type': 'text/plain; charset=utf-8',
+    };
+    response.writeHead(200, headers).end(answer);
   }
 }

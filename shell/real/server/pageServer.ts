@@ -1,15 +1,10 @@
 import { randomBytes } from 'node:crypto';
-import {
-  Agent,
-  createServer,
-  type IncomingMessage,
-  request,
-  type Server,
-  type ServerResponse,
-} from 'node:http';
-import type { AddressInfo } from 'node:net';
+import { once } from 'node:events';
+import { Agent, type IncomingMessage, request, type ServerResponse } from 'node:http';
 import type { Duplex } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
 import { pageOrigin } from '../../index';
+import { type LoopbackServer, startLoopbackServer } from '../../loopbackServer';
 
 /** Addresses that the layer keeps for itself; everything else is the pages' own. */
 export const ownPath = '/~shell/';
@@ -36,16 +31,26 @@ export function newToken(): string {
 }
 
 interface Route {
-  request?(request: IncomingMessage, response: ServerResponse): void;
+  request?(request: IncomingMessage, response: ServerResponse): void | Promise<void>;
   upgrade?(request: IncomingMessage, socket: Duplex, head: Buffer): void;
 }
+
+/** What the answer for a page depends on. */
+const forwardedHeaders = [
+  'accept',
+  'if-modified-since',
+  'if-none-match',
+  'if-range',
+  'range',
+  'sec-fetch-dest',
+];
 
 /**
  * The browser looks here for everything under `pageOrigin`. What is not the layer's own goes on to
  * the server that the program has named, so that pages and channels share one origin.
  */
 export class PageServer {
-  readonly #server: Server;
+  #server: Promise<LoopbackServer> | undefined;
   readonly #routes = new Map<string, Route>();
   readonly #agent = new Agent({ keepAlive: true });
   #setTarget: (baseUrl: string) => void = () => {};
@@ -53,31 +58,22 @@ export class PageServer {
     this.#setTarget = resolve;
   });
 
-  constructor() {
-    this.#server = createServer((request, response) => {
-      const route = this.#route(request);
-      if (route?.request) route.request(request, response);
-      else if (request.url?.startsWith(ownPath)) response.writeHead(404).end();
-      else void this.#forward(request, response);
-    });
-    this.#server.on('upgrade', (request, socket, head) => {
-      const route = this.#route(request);
-      if (route?.upgrade) route.upgrade(request, socket, head);
-      else socket.destroy();
-    });
-  }
-
   /** Its port; it stays the same. */
   async listen(): Promise<number> {
-    if (!this.#server.listening) await this.#open();
-    return (this.#server.address() as AddressInfo).port;
-  }
-
-  async #open(): Promise<void> {
-    await new Promise<void>((resolve, reject) => {
-      this.#server.once('error', reject);
-      this.#server.listen(0, '127.0.0.1', resolve);
+    this.#server ??= startLoopbackServer('Page server', {
+      request: (request, response) => {
+        const route = this.#route(request);
+        if (route?.request) return route.request(request, response);
+        if (!request.url?.startsWith(ownPath)) return this.#forward(request, response);
+        response.writeHead(404).end();
+      },
+      upgrade: (request, socket, head) => {
+        const route = this.#route(request);
+        if (route?.upgrade) route.upgrade(request, socket, head);
+        else socket.destroy();
+      },
     });
+    return (await this.#server).port;
   }
 
   setTarget(baseUrl: string): void {
@@ -123,8 +119,7 @@ export class PageServer {
   }
 
   close(): void {
-    this.#server.close();
-    this.#server.closeAllConnections();
+    this.#server?.then((server) => server.close()).catch(() => {});
     this.#agent.destroy();
   }
 
@@ -134,27 +129,28 @@ export class PageServer {
     return this.#routes.get(url.slice(ownPath.length).split('/')[0]!);
   }
 
-  async #forward(incoming: IncomingMessage, response: ServerResponse): Promise<void> {
-    const target = new URL(await this.#target);
-    const { method, url, headers } = incoming;
-    const outgoing = request(
-      {
-        host: target.hostname,
-        port: target.port,
-        agent: this.#agent,
-        method,
-        path: url,
-        headers: { ...headers, host: target.host },
-      },
-      (answer) => {
-        response.writeHead(answer.statusCode!, answer.headers);
-        answer.pipe(response);
-        answer.on('error', () => response.destroy());
-      },
-    );
-    // The browser then reports a failed load, which a page of ours with an error text would hide.
-    outgoing.on('error', () => response.destroy());
+  async #forward({ method, url, headers }: IncomingMessage, response: ServerResponse) {
+    const { hostname: host, port } = new URL(await this.#target);
+    const outgoing = request({
+      host,
+      port,
+      agent: this.#agent,
+      // A page is only ever read, so nothing follows that could be taken for a request of its own.
+      method: method === 'HEAD' ? 'HEAD' : 'GET',
+      path: url,
+      headers: Object.fromEntries(
+        forwardedHeaders.flatMap((name) => (headers[name] ? [[name, headers[name]]] : [])),
+      ),
+    });
+    outgoing.on('error', () => {});
     response.on('close', () => outgoing.destroy());
-    incoming.pipe(outgoing);
+    try {
+      const [answer] = (await once(outgoing.end(), 'response')) as [IncomingMessage];
+      response.writeHead(answer.statusCode!, answer.headers);
+      await pipeline(answer, response);
+    } catch {
+      // The browser then reports a failed load, which a page of ours with an error text would hide.
+      response.destroy();
+    }
   }
 }
