@@ -9,6 +9,16 @@ function listUpwards(folder: string): string[] {
 }
 
 /**
+ * The same path in the home of `folder`, which has another user's name: what differs first is taken from
+ * there, and nothing else.
+ */
+export function pathInHomeOf(folder: string, path: string): string {
+  const [own, names] = [folder.split(sep), path.split(sep)];
+  const at = names.findIndex((name, index) => name !== own[index]);
+  return at === -1 ? path : [...own.slice(0, at + 1), ...names.slice(at + 1)].join(sep);
+}
+
+/**
  * Where a file may lie now, likeliest first: the more folders above it still have their names, the surer
  * it is the same file. By its bare name it is only looked for in the given folders themselves.
  */
@@ -18,7 +28,11 @@ function listPlaces(file: string, near: readonly string[]): string[] {
   const inTheirFolders = names
     .slice(0, -1)
     .flatMap((_, first) => around.map((folder) => join(folder, ...names.slice(first))));
-  const places = [...inTheirFolders, ...near.map((folder) => join(folder, basename(file)))];
+  const places = [
+    ...inTheirFolders,
+    ...near.map((folder) => join(folder, basename(file))),
+    ...near.map((folder) => pathInHomeOf(folder, file)),
+  ];
   return [...new Set(places)].filter((place) => place !== file);
 }
 

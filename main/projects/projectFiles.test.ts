@@ -449,11 +449,11 @@ async function startInMovedHome() {
   const started = await start();
   const { directories, recordings, write } = started;
   const home = dirname(directories.userData);
-  const was = (path: string) => path.replace(home, '/home/ada');
+  const was = (path: string) => path.replace(home, join(dirname(home), 'ada'));
   const media = {
     video: join(recordings, 'recording-1.webm'),
     webcam: join(recordings, 'recording-1-webcam.webm'),
-    song: join(home, 'Music/song.mp3'),
+    song: join(home, 'song.mp3'),
     picture: join(directories.userData, 'pictures/sea.png'),
   };
   for (const path of Object.values(media)) await write(path, 'filmftyp');
@@ -559,6 +559,15 @@ test('a project follows its recording from the program’s own folder to another
   });
   await page.request('save-project-file', present, null, moved);
   expect(await readJson(moved)).toEqual(present);
+});
+
+test('a chosen recordings folder is found in a home that was moved', async () => {
+  const { page, directories, home, was, write } = await startInMovedHome();
+  const folder = join(home, 'Films');
+  const settings = join(directories.userData, 'recordings-settings.json');
+  await write(settings, { recordingsDir: was(folder) });
+  await mkdir(folder);
+  expect(await page.request('get-recordings-directory')).toMatchObject({ path: folder });
 });
 
 test('after a move, the library lists projects that lie outside of its folders', async () => {

@@ -1,9 +1,10 @@
 import { mkdir } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import type { Directories } from '../ground/directories';
-import { isDiskAnswering, UnreachableFolderError } from '../ground/folderReach';
+import { existsInReach, isDiskAnswering, UnreachableFolderError } from '../ground/folderReach';
 import { hasErrorCode } from '../ground/hasErrorCode';
 import { createJsonFileStore, type JsonFileStore } from '../ground/jsonFileStore';
+import { mayComeBack, pathInHomeOf } from '../ground/movedFiles';
 
 const rememberedFolders = 10;
 
@@ -27,9 +28,16 @@ export function createRecordingsFolder(
     typeof value === 'string' && value.trim() !== '';
   let chosen: Promise<string | null> | undefined;
 
+  /** In a home that was moved, the chosen folder has another path than the one that is remembered. */
+  async function followMovedHome(folder: string): Promise<string> {
+    if ((await existsInReach(folder)) || (await mayComeBack(folder))) return folder;
+    const moved = pathInHomeOf(directories.userData, folder);
+    return (await existsInReach(moved)) ? moved : folder;
+  }
+
   async function readChosenFolder(): Promise<string | null> {
     const { recordingsDir } = await preferencesStore.read();
-    return isText(recordingsDir) ? resolve(recordingsDir) : null;
+    return isText(recordingsDir) ? followMovedHome(resolve(recordingsDir)) : null;
   }
 
   async function readEarlierFolders(): Promise<string[]> {
