@@ -203,6 +203,15 @@ test('a film begins when the seconds are counted, and its sounds are in time on 
   for (const late of sound) expect(Math.abs(late - picture)).toBeLessThan(40);
 });
 
+/** Run in the launch bar's page, it keeps as `startedAt` when the recording began. */
+const rememberStart = `
+  const { setRecordingState: tell } = quillaryBridge;
+  quillaryBridge.setRecordingState = (isOn, startedAt) => {
+    globalThis.startedAt ??= startedAt;
+    return tell(isOn, startedAt);
+  };
+`;
+
 const pactl = (...args: string[]) => execFileSync('pactl', args, { encoding: 'utf8' }).trim();
 
 function unplugMicrophone() {
@@ -227,13 +236,7 @@ test('a microphone is silent while it is unplugged, and the system’s sound is 
   plugInMicrophone();
   onTestFinished(plugInMicrophone);
   await choose(bar, 'Enable microphone', 'Enable system audio', 'Microphone');
-  await bar.evaluate(`
-    const { setRecordingState: tell } = quillaryBridge;
-    quillaryBridge.setRecordingState = (isOn, startedAt) => {
-      globalThis.startedAt ??= startedAt;
-      return tell(isOn, startedAt);
-    };
-  `);
+  await bar.evaluate(rememberStart);
   const moments: number[] = [];
   let defaultMeanwhile = '';
   const changeMicrophone = async () => {
@@ -274,13 +277,7 @@ test('a microphone is silent while it is unplugged, and the system’s sound is 
 
 test('a webcam that is unplugged is out of the film until it is back, and in time then', async () => {
   await choose(bar, 'Enable webcam overlay', 'Flashes');
-  await bar.evaluate(`
-    const { setRecordingState: tell } = quillaryBridge;
-    quillaryBridge.setRecordingState = (isOn, startedAt) => {
-      globalThis.startedAt ??= startedAt;
-      return tell(isOn, startedAt);
-    };
-  `);
+  await bar.evaluate(rememberStart);
   await record(bar);
   await sleep(1500);
   const unpluggedAt = Date.now();

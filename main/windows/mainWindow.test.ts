@@ -155,6 +155,20 @@ test('a recording has its launch bar on the screen, whatever happened before it 
   }
 });
 
+test('the launch bar is not loaded anew while it records', async () => {
+  const context = start();
+  const { shell, windows, openBar } = context;
+  buildApplicationMenu(context);
+  const bar = await openBar();
+  bar.focus();
+  windows.keepHudInView(true);
+  shell.menu.choose('View', 'Reload');
+  expect(bar.page.called('reload')).toHaveLength(0);
+  windows.keepHudInView(false);
+  shell.menu.choose('View', 'Reload');
+  expect(bar.page.called('reload')).toHaveLength(1);
+});
+
 test('a second start finds the bar that the user has hidden while it records, not the editor', async () => {
   const { windows, openBar, openEditor } = start();
   const bar = await openBar();

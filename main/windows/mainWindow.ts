@@ -249,6 +249,8 @@ export function createMainWindow(context: WindowContext, hud: HudWindow, quit: Q
     openEditorWindow,
     openChosenDocument,
     async reloadPage(window) {
+      // The recording would end with the launch bar's page.
+      if (hud.isHudNeeded() && window.id === hud.getHudWindow()?.id) return;
       const guard = isEditorWindow(window) ? editorGuard : null;
       if (guard && !(await guard.agreeToLeaveDocument('reload'))) return;
       if (!window.isDestroyed()) window.page.reload();
