@@ -77,6 +77,9 @@ export async function makeFilm(film: string, picture?: string): Promise<void> {
         await editor.locator('[data-timeline]').press('Shift+ArrowRight');
       }
       await sleep(5000);
+      // The sliders were set with keys, and the focus would show.
+      await editor.evaluate('document.activeElement.blur()');
+      await sleep(500);
       await editor.screenshot({ path: picture });
     }
     console.log('Exporting it …');

@@ -60,7 +60,8 @@ export async function openScene(screenWidth: number): Promise<Scene> {
   await moveTo(pointer, pointer, 0.05);
   const press = async (selector: string, seconds: number) => {
     const { x, y, width, height } = (await page.locator(selector).boundingBox())!;
-    const target = { x: (x + 0.62 * width) * scale, y: (y + 0.6 * height) * scale };
+    // Beside the words, which the pointer would cover.
+    const target = { x: (x + 0.84 * width) * scale, y: (y + 0.6 * height) * scale };
     await moveTo(pointer, target, seconds);
     pointer = target;
     await xdotool('click', '1');
