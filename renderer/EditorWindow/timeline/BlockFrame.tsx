@@ -4,6 +4,7 @@ import type { TimelineSpan } from '../../mediaTiming/TimelineSpan';
 import { classNames } from '../../ui/classNames';
 import type { LiveBlock } from './gestures/LiveEdit';
 import type { TimelineItem } from './items/timelineItems';
+import type { BlockEdge } from './placement/resizeBlock';
 import { useLiveBlock, useVisibleRange } from './timelineContext';
 import { placeSpan } from './view/placeSpan';
 import { type BlockSound, placeWaveform } from './waveform/placeWaveform';
@@ -128,6 +129,11 @@ const BlockBody = memo(function BlockBody({
   );
 });
 
+export interface HandleRoom {
+  widthPx: number;
+  visiblePx: number;
+}
+
 interface BlockFrameProps {
   variant: TimelineItem['variant'];
   span: TimelineSpan;
@@ -143,9 +149,8 @@ interface BlockFrameProps {
   ground?: 'opaque' | 'transparent';
   className?: string;
   onPointerDown(event: PointerEvent): void;
-  /** The handles at the ends of the block, as far as the ends are visible. */
-  startHandle?: ReactNode;
-  endHandle?: ReactNode;
+  /** Draws the handle at an end that is visible. */
+  renderHandle?(edge: BlockEdge, room: HandleRoom): ReactNode;
 }
 
 /**
@@ -165,14 +170,15 @@ export function BlockFrame({
   ground = 'opaque',
   className,
   onPointerDown,
-  startHandle,
-  endHandle,
+  renderHandle,
 }: BlockFrameProps) {
   const view = useVisibleRange();
   const live = useLiveBlock(liveId);
   const place = placeSpan(view, live?.span ?? span);
   if (!place) return null;
   const { left, width, hiddenLeft, hiddenRight } = place;
+  const visiblePx = width - hiddenLeft - hiddenRight;
+  const handleRoom = { widthPx: width, visiblePx };
   return (
     <div
       data-timeline-item="true"
@@ -193,7 +199,7 @@ export function BlockFrame({
     >
       <BlockBody
         {...{ variant, isSelected, label, isMuted, hiddenLeft, hiddenRight }}
-        room={findRoom(width - hiddenLeft - hiddenRight)}
+        room={findRoom(visiblePx)}
         isHeld={live?.look === 'held'}
       >
         {sounds.length > 0 && (
@@ -205,8 +211,8 @@ export function BlockFrame({
           />
         )}
       </BlockBody>
-      {hiddenLeft === 0 && startHandle}
-      {hiddenRight === 0 && endHandle}
+      {hiddenLeft === 0 && renderHandle?.('start', handleRoom)}
+      {hiddenRight === 0 && renderHandle?.('end', handleRoom)}
     </div>
   );
 }

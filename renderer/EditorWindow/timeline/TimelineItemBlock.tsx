@@ -1,29 +1,46 @@
 import { type PointerEvent, useEffect } from 'react';
 import { useI18n } from '../../locales/i18n';
 import { classNames } from '../../ui/classNames';
-import { BlockFrame, type BlockLabel } from './BlockFrame';
+import { BlockFrame, type BlockLabel, type HandleRoom } from './BlockFrame';
+import type { Timeline } from './createTimeline';
 import { moveBlock, resizeBlock } from './gestures/dragBlock';
 import { describeBlock } from './items/describeBlock';
 import type { TimelineItem } from './items/timelineItems';
 import type { BlockEdge } from './placement/resizeBlock';
 import { useTimeline } from './timelineContext';
+import { findSpaceBeside, type HandlePlace, placeHandle } from './view/placeHandle';
 import { revealRow } from './view/revealRow';
 import type { BlockSound } from './waveform/placeWaveform';
 
-function ResizeHandle({ edge, onPress }: { edge: BlockEdge; onPress(event: PointerEvent): void }) {
+function ResizeHandle({
+  edge,
+  handle: { widthPx, isBeside },
+  onPress,
+}: {
+  edge: BlockEdge;
+  handle: HandlePlace;
+  onPress(event: PointerEvent): void;
+}) {
   const { t } = useI18n();
   const isStart = edge === 'start';
   return (
     <span
+      data-handle={edge}
       title={t(isStart ? 'timeline.resizeLeft' : 'timeline.resizeRight')}
       onPointerDown={onPress}
       className={classNames(
-        // The handles of a narrow block are smaller, so that its middle can still be grabbed.
-        'group/handle absolute inset-y-0 flex w-[min(14px,25%)] cursor-col-resize touch-none items-center',
-        isStart ? 'left-0 pl-[min(5px,30%)]' : 'right-0 justify-end pr-[min(5px,30%)]',
+        'group/handle absolute inset-y-0 flex cursor-col-resize touch-none items-center',
+        isBeside && 'justify-center',
+        !isBeside && (isStart ? 'pl-[min(5px,30%)]' : 'justify-end pr-[min(5px,30%)]'),
       )}
+      style={{ width: widthPx, [isStart ? 'left' : 'right']: isBeside ? -widthPx : 0 }}
     >
-      <span className="h-[55%] w-1 max-w-full rounded-[2px] bg-ink/0 transition-colors group-hover:bg-ink/50 group-hover/handle:bg-ink" />
+      <span
+        className={classNames(
+          'h-[55%] w-1 max-w-full rounded-[2px] transition-colors group-hover/handle:bg-ink',
+          isBeside ? 'bg-ink/50' : 'bg-ink/0 group-hover:bg-ink/50',
+        )}
+      />
     </span>
   );
 }
@@ -34,6 +51,11 @@ interface TimelineItemBlockProps {
   label: BlockLabel;
   sounds?: readonly BlockSound[];
 }
+
+const listRow = ({ document }: Timeline, { rowId }: TimelineItem): TimelineItem[] =>
+  Object.values(document.readItems())
+    .flat()
+    .filter((item) => item.rowId === rowId);
 
 /** A block that can be selected, moved and resized. */
 export function TimelineItemBlock({ item, isSelected, label, sounds }: TimelineItemBlockProps) {
@@ -48,12 +70,22 @@ export function TimelineItemBlock({ item, isSelected, label, sounds }: TimelineI
     timeline.selection.selectBlock(item);
     if (event.button === 0) drag(event);
   };
-  const resize = (edge: BlockEdge) => (
-    <ResizeHandle
-      edge={edge}
-      onPress={(event) => press(event, () => resizeBlock(timeline, item, edge, event))}
-    />
-  );
+  const renderHandle = (edge: BlockEdge, room: HandleRoom) => {
+    const handle = placeHandle(room, () =>
+      isSelected
+        ? findSpaceBeside(timeline.view.getState(), listRow(timeline, item), item, edge)
+        : 0,
+    );
+    return (
+      handle && (
+        <ResizeHandle
+          edge={edge}
+          handle={handle}
+          onPress={(event) => press(event, () => resizeBlock(timeline, item, edge, event))}
+        />
+      )
+    );
+  };
   return (
     <BlockFrame
       variant={item.variant}
@@ -65,8 +97,7 @@ export function TimelineItemBlock({ item, isSelected, label, sounds }: TimelineI
       description={describeBlock(item)}
       className="cursor-grab active:cursor-grabbing"
       onPointerDown={(event) => press(event, () => moveBlock(timeline, item, event))}
-      startHandle={resize('start')}
-      endHandle={resize('end')}
+      renderHandle={renderHandle}
     />
   );
 }

@@ -17,7 +17,7 @@ export interface Place {
 
 /** Enough to hide a block's end. */
 const OVERHANG_PX = 32;
-const LEAST_WIDTH_PX = 6;
+export const LEAST_WIDTH_PX = 6;
 
 /** Null outside the visible range. */
 export function placeSpan(view: VisibleRange, span: TimelineSpan): Place | null {
