@@ -61,14 +61,18 @@ const readTrackIndex = (value: unknown) =>
  * How the editor has placed a region, if the file tells: beside it stands the place in the picture as it
  * was cropped last, for earlier versions of the program.
  */
-const readPlaced = (stored: UnknownRecord) => ({ ...stored, ...readRecord(stored.asPlaced) });
+const readPlaced = (stored: UnknownRecord): UnknownRecord =>
+  isRecord(stored.asPlaced)
+    ? // What was never a blur has no strength of its own: the one beside it counts in the other crop.
+      { ...stored, blurIntensity: undefined, ...stored.asPlaced }
+    : stored;
 
 /**
  * `cropRegion` is the project's crop. In older projects the focus counts in the cropped picture.
  */
 export function normalizeZoomRegions(list: unknown, cropRegion?: unknown): ZoomRegion[] {
   return readRegions(list, (region, stored) => {
-    const { depth, focus, placedIn, mode }: UnknownRecord = readPlaced(stored);
+    const { depth, focus, placedIn, mode } = readPlaced(stored);
     const { cx, cy } = readRecord(focus);
     return {
       ...region,
@@ -118,7 +122,7 @@ export function normalizeAnnotationRegions(
   cropRegion?: unknown,
 ): AnnotationRegion[] {
   return readRegions(list, (region, entry, index) => {
-    const stored: UnknownRecord = readPlaced(entry);
+    const stored = readPlaced(entry);
     const position = readRecord(stored.position);
     const size = readRecord(stored.size);
     // An annotation with `placedIn` can lie outside of the picture, after another crop.

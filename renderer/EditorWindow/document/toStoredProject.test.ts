@@ -46,6 +46,18 @@ test('a project is read as it was saved, whatever was cropped since', () => {
   expect(read.zoomRegions).toEqual(editor.zoomRegions);
 });
 
+test('what was never a blur gets the usual strength, however the recording was cropped', () => {
+  const annotationRegions = editor.annotationRegions.map((region) => ({
+    ...region,
+    blurIntensity: undefined,
+  }));
+  const project = createProjectFile('/a.mp4', { ...editor, annotationRegions });
+  const read = readProjectFile(JSON.parse(JSON.stringify(toStoredProject(project)))).editor;
+  expect(read.annotationRegions.map(({ blurIntensity }) => blurIntensity)).toEqual([
+    20, 20, 20, 20,
+  ]);
+});
+
 test('a version that knows no other crop than the present one shows the same', () => {
   const known = JSON.parse(JSON.stringify(stored), (key, value) =>
     key === 'placedIn' || key === 'asPlaced' ? undefined : value,

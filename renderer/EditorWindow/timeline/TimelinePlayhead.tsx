@@ -7,8 +7,9 @@ import { formatSpanTime } from './items/blockTexts';
 import { useTimeline, useVisibleRange } from './timelineContext';
 import { toPixels } from './view/visibleRange';
 
-/** Beside the rows, at either end of the timeline. */
-const MARGIN_PX = 20;
+/** Behind the end of the timeline, up to where a scroll bar may lie. */
+const MARGIN_PX = 14;
+const LINE_PX = 2;
 /** The playhead jumps to a keyframe that is this near. */
 const SNAP_MS = 150;
 
@@ -67,8 +68,10 @@ export function TimelinePlayhead({ isLoading }: { isLoading: boolean }) {
     if (event.button !== 0) return;
     setIsDragged(true);
     const letGo = () => setIsDragged(false);
-    followPointer(timeline, event, () => ({
+    let isMoved = false;
+    followPointer(timeline, event, (pressed) => ({
       move({ timeMs: pointerMs }) {
+        isMoved = true;
         const { start, end } = timeline.view.getState();
         const near = timeline.selection
           .getState()
@@ -77,7 +80,12 @@ export function TimelinePlayhead({ isLoading }: { isLoading: boolean }) {
           );
         timeline.seek(near?.time ?? pointerMs);
       },
-      end: letGo,
+      end() {
+        letGo();
+        // The head lies over the ruler, where a click is meant for the time that is clicked.
+        const isOnLine = Math.abs(pressed.px - toPixels(view, timeMs)) <= LINE_PX / 2;
+        if (!isMoved && !isOnLine) timeline.seek(pressed.timeMs);
+      },
       cancel: letGo,
     }));
   };

@@ -13,6 +13,15 @@ const besidePlayhead = (view: VisibleRange, timeMs: number) =>
     ? '-translate-x-[calc(50%+6px)]'
     : 'translate-x-[calc(50%+6px)]';
 
+/** Beside the end of the ruler, up to where a scroll bar may lie. */
+const MARGIN_PX = 14;
+
+/** The last label is moved to the left as far as it would be cut off. */
+const withinRuler = (view: VisibleRange, timeMs: number) => {
+  const roomPx = toPixels(view, view.end) - toPixels(view, timeMs) + MARGIN_PX;
+  return roomPx < LABEL_PX ? { translate: `min(0px, ${roomPx}px - 50%)` } : undefined;
+};
+
 export function TimelineRuler() {
   const { document } = useTimeline();
   const view = useVisibleRange();
@@ -46,6 +55,7 @@ export function TimelineRuler() {
             <span
               // The text stands beside the playhead, whose line would otherwise go through it.
               className={classNames(timeMs === currentMs && besidePlayhead(view, timeMs))}
+              style={timeMs === currentMs ? undefined : withinRuler(view, timeMs)}
             >
               {text}
             </span>
