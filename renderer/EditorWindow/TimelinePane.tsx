@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type PointerEvent, useRef, useState } from 'react';
+import { type KeyboardEvent, type PointerEvent, useCallback, useRef, useState } from 'react';
 import { readStoredSetting, writeStoredSetting } from '../appSettings';
 import { useI18n } from '../locales/i18n';
 import { clamp } from '../project/clamp';
@@ -19,15 +19,15 @@ const windowHeight = () => innerHeight / pageZoom();
 const clampHeight = (height: number) =>
   Math.round(clamp(height, SMALLEST_PX, Math.max(SMALLEST_PX, LARGEST_SHARE * windowHeight())));
 
-/** The height that the user has chosen by dragging; at first a small part of the window. */
-function useHeight() {
+/** The height that the user has chosen by dragging; null until then, when the rows decide. */
+function useChosenHeight() {
   const [height, setHeight] = useState(() => {
     const stored = readStoredSetting(HEIGHT_SETTING);
-    return typeof stored === 'number' && Number.isFinite(stored) ? stored : 0.15 * windowHeight();
+    return typeof stored === 'number' && Number.isFinite(stored) ? stored : null;
   });
   const latest = useRef(height);
   return {
-    height: clampHeight(height),
+    height: height === null ? null : clampHeight(height),
     change(next: number) {
       latest.current = clampHeight(next);
       setHeight(latest.current);
@@ -36,10 +36,25 @@ function useHeight() {
   };
 }
 
+/** How high an element is at the moment, in pixels of the styles. */
+function useShownHeight() {
+  const [height, setHeight] = useState(SMALLEST_PX);
+  const measure = useCallback((element: HTMLElement | null) => {
+    if (!element) return;
+    const watcher = new ResizeObserver(() =>
+      setHeight(Math.round(element.getBoundingClientRect().height / pageZoom())),
+    );
+    watcher.observe(element);
+    return () => watcher.disconnect();
+  }, []);
+  return [height, measure] as const;
+}
+
 export function TimelinePane() {
   const { t } = useI18n();
   const { timelineRef } = useEditorStores().parts;
-  const { height, change, keep } = useHeight();
+  const { height: chosenHeight, change, keep } = useChosenHeight();
+  const [height, measure] = useShownHeight();
   const documentId = useDocumentStatus((status) => status.documentId);
   const drag = useRef<{ y: number; height: number } | null>(null);
 
@@ -60,8 +75,13 @@ export function TimelinePane() {
   return (
     // The lit edge shows that key presses now go to the timeline.
     <div
-      className="relative shrink-0 border-t border-line bg-canvas transition-colors has-[[data-timeline]:focus]:border-accent/70"
-      style={{ height }}
+      ref={measure}
+      className="relative flex shrink-0 flex-col border-t border-line bg-canvas transition-colors has-[[data-timeline]:focus]:border-accent/70"
+      style={
+        chosenHeight === null
+          ? { minHeight: `max(${SMALLEST_PX}px, 15%)`, maxHeight: `max(${SMALLEST_PX}px, 35%)` }
+          : { height: chosenHeight }
+      }
     >
       {/* biome-ignore lint/a11y/useSemanticElements: a rule can't be moved */}
       <div

@@ -25,7 +25,7 @@ function NoVideo() {
     <div
       {...fileDrop}
       className={classNames(
-        'flex size-full flex-col items-center justify-center gap-1 text-center',
+        'flex grow flex-col items-center justify-center gap-1 text-center',
         isLoading && 'animate-fade-in [animation-delay:5s] [animation-fill-mode:both]',
       )}
     >

@@ -105,9 +105,9 @@ export function TimelineSurface() {
       onKeyDown={(event) => handleTimelineKey(event.nativeEvent, { timeline, shortcuts, isMac })}
       // The space for the scroll bar is always kept free, so that the blocks don't move when it
       // appears.
-      className="size-full overflow-x-hidden overflow-y-auto pr-3.5 pl-5 outline-none [scrollbar-gutter:stable]"
+      className="flex min-h-0 grow flex-col overflow-x-hidden overflow-y-auto pr-3.5 pl-5 outline-none [scrollbar-gutter:stable]"
     >
-      <div ref={attach} className="relative flex min-h-full flex-col">
+      <div ref={attach} className="relative flex shrink-0 grow flex-col">
         <TimelineRuler />
         <TimelineRows sourceAudioTracks={tracks} />
         <GhostPlayhead />
