@@ -3,8 +3,9 @@ import type { SilenceSpan } from './captionText';
 
 type Span = Pick<CaptionWord, 'startMs' | 'endMs'>;
 
-/** Shorter bits between two silences are taken for noise. */
+/** Shorter bits between two silences are taken for noise, unless a word as short as "Cut!" fits in. */
 const SHORTEST_SPEECH_MS = 150;
+const LEAST_MS_PER_LETTER = 20;
 /** A segment's mark may lie this far within the speech of its neighbour. */
 const MARK_TOLERANCE_MS = 300;
 /** A word that has less than this part of the time that its length asks for was moved by mistake. */
@@ -21,12 +22,13 @@ const sum = (values: readonly number[]) => values.reduce((total, value) => total
 const countLetters = (words: readonly CaptionWord[]) => sum(words.map(({ text }) => text.length));
 
 /** What the silences, which are in time order, leave of a segment. */
-function findSpeech(segment: Span, silences: readonly SilenceSpan[]): Span[] {
+function findSpeech(segment: Span, letters: number, silences: readonly SilenceSpan[]): Span[] {
+  const shortestMs = Math.min(SHORTEST_SPEECH_MS, LEAST_MS_PER_LETTER * letters);
   const speech: Span[] = [];
   let cursor = segment.startMs;
   for (const { startMs, endMs } of [...silences, { startMs: segment.endMs, endMs: Infinity }]) {
     const untilMs = Math.min(startMs, segment.endMs);
-    if (untilMs - cursor >= SHORTEST_SPEECH_MS) speech.push({ startMs: cursor, endMs: untilMs });
+    if (untilMs - cursor >= shortestMs) speech.push({ startMs: cursor, endMs: untilMs });
     cursor = Math.max(cursor, endMs);
   }
   if (speech.length < 2) return speech;
@@ -128,7 +130,7 @@ export function moveWordsIntoSpeech(
   const near = silences.filter(
     (silence) => silence.startMs < span.endMs && silence.endMs > span.startMs,
   );
-  const speech = findSpeech(span, near);
+  const speech = findSpeech(span, countLetters(words), near);
   const isQuiet = speech.length === 0 && near.every((silence) => lengthOf(silence) < longSilenceMs);
   return near.length === 0 || isQuiet ? words : placeWords(words, speech);
 }

@@ -105,15 +105,15 @@ test.each<[string, TimedText[], { startMs: number; endMs: number }[], TimedText[
   [
     'at the last comma before it is too long to read',
     [
-      ['First', 0, 3000],
-      ['a,', 3000, 6000],
-      ['b', 6000, 12_000],
-      ['c', 12_000, 13_000],
+      ['Internationalisation', 0, 3000],
+      ['misunderstandings,', 3000, 6000],
+      ['notwithstanding', 6000, 12_000],
+      ['responsibilities', 12_000, 13_000],
     ],
     [],
     [
-      ['First a,', 0, 6000],
-      ['b c', 6000, 13_000],
+      ['Internationalisation misunderstandings,', 0, 6000],
+      ['notwithstanding responsibilities', 6000, 13_000],
     ],
   ],
 ])('a phrase ends %s', (_, spoken, silences, expected) => {
@@ -168,6 +168,18 @@ describe('what the runtime spreads over pauses', () => {
     ],
     ['alone was never said', [['you', 1000, 3000]], [silence(500, Number.POSITIVE_INFINITY)], []],
     [
+      'between two silences may be as short as a word',
+      [['Cut!', 1000, 1600]],
+      [silence(0, 1200), silence(1310, 3000)],
+      [['Cut!', 1200, 1310]],
+    ],
+    [
+      'in a click was never said',
+      [['Thank you.', 1000, 1600]],
+      [silence(0, 1200), silence(1310, 3000)],
+      [],
+    ],
+    [
       'alone in a short silence is quiet',
       [['Yes.', 900, 1500]],
       [silence(800, 1600)],
@@ -178,6 +190,23 @@ describe('what the runtime spreads over pauses', () => {
     const timed = cues.flatMap(({ words = [] }) => words);
     expect(timed.map(({ text, startMs, endMs }) => [text, startMs, endMs])).toEqual(expected);
   });
+});
+
+test('a sentence that begins with the music before it waits for its words', () => {
+  const cues = [
+    heard(['Welcome', 0, 4300], ['back,', 4300, 8000], ['everybody.', 8000, 8880]),
+    heard(
+      ['Today', 9200, 9700],
+      ['we', 9700, 9900],
+      ['record', 9900, 10_400],
+      ['a', 10_400, 10_500],
+    ),
+    heard(['film.', 10_500, 11_000]),
+  ];
+  const [first] = resegmentCaptions(cues, [], exact);
+  expect(first).toMatchObject({ text: 'Welcome back, everybody.', endMs: 8880 });
+  expect(first!.startMs).toBeGreaterThan(6000);
+  expect(first!.startMs).toBeLessThan(7200);
 });
 
 test('long sentences become captions of equal length, none with a word or two', () => {

@@ -4,6 +4,7 @@ import { type MergeLimits, mergeShortCues } from './mergeShortCues';
 import { moveWordsIntoSpeech } from './moveWordsIntoSpeech';
 import { padCaptionEdges, prolongShortCues } from './padCaptionEdges';
 import { resegmentBySilence } from './resegmentBySilence';
+import { skipMusic } from './skipMusic';
 import { splitCueAtSentenceEnds } from './splitAtSentenceEnds';
 import { type Phrase, type PhraseLimits, splitLongPhrase } from './splitLongPhrase';
 
@@ -33,7 +34,7 @@ function listWords(
   { splitSilenceMs }: CaptionResegmentOptions,
 ) {
   const segmentEnds = new Set<CaptionWord>();
-  const words = inTimeOrder(cues).flatMap((cue) => {
+  const words = skipMusic(inTimeOrder(cues), silences).flatMap((cue) => {
     const heard = moveWordsIntoSpeech(cue, silences, splitSilenceMs).map((word, index) => ({
       ...word,
       leadingSpace: index === 0 || word.leadingSpace !== false,

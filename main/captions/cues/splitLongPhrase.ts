@@ -8,7 +8,8 @@ export interface PhraseLimits {
   maxPhraseChars: number;
 }
 
-const wideLetters =
+/** Those of Chinese, Japanese and Korean. */
+export const wideLetters =
   /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}\u3000-\u303F\uFF01-\uFF60]/gu;
 const clauseEnd = /[,;:،؛、，；：–—]["'”’»」』)\]]*$/;
 

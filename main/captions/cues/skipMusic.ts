@@ -1,0 +1,54 @@
+import type { CaptionCue, CaptionWord } from '../../../bridge/records/captions';
+import type { SilenceSpan } from './captionText';
+import { wideLetters } from './splitLongPhrase';
+
+/** A Chinese character takes about as long as three letters. */
+const countLetters = (words: readonly CaptionWord[]) =>
+  words.reduce(
+    (sum, { text }) => sum + text.length + 2 * (text.match(wideLetters)?.length ?? 0),
+    0,
+  );
+/** Without the pauses that the runtime has found. */
+const measureSpeech = (words: readonly CaptionWord[]) =>
+  words.reduce((sum, { startMs, endMs }) => sum + endMs - startMs, 0);
+
+/** Slow speech. Recordings have a pace of their own, which is mostly faster. */
+const SLOWEST_MS_PER_LETTER = 110;
+/** So much slower than the others is no sentence, and that much time is left for a breath. */
+const SLOWEST = { factor: 2, breathMs: 1500 };
+/** What such a sentence is given: a caption may come a little early. */
+const FAIR_FACTOR = 1.2;
+
+/**
+ * Where music plays on, no silence tells when somebody begins to speak, and the runtime lets a sentence begin
+ * with the music before it. Its end is right: there the words get the time that they need.
+ */
+export function skipMusic(
+  cues: readonly CaptionCue[],
+  silences: readonly SilenceSpan[],
+): CaptionCue[] {
+  const paces = cues
+    .map(({ words = [] }) => measureSpeech(words) / Math.max(1, countLetters(words)))
+    .sort((a, b) => a - b);
+  const msPerLetter = Math.min(SLOWEST_MS_PER_LETTER, paces[paces.length >> 1] ?? 0);
+  return cues.map((cue) => {
+    const { startMs, endMs, words = [] } = cue;
+    const neededMs = msPerLetter * countLetters(words);
+    const isSlow = measureSpeech(words) > SLOWEST.factor * neededMs + SLOWEST.breathMs;
+    const isHeard = silences.some((span) => span.startMs < endMs && span.endMs > startMs);
+    if (!isSlow || isHeard) return cue;
+    const move = (ms: number) =>
+      Math.round(
+        endMs - (FAIR_FACTOR * neededMs * Math.max(0, endMs - ms)) / Math.max(1, endMs - startMs),
+      );
+    return {
+      ...cue,
+      startMs: move(startMs),
+      words: words.map((word) => ({
+        ...word,
+        startMs: move(word.startMs),
+        endMs: move(word.endMs),
+      })),
+    };
+  });
+}
