@@ -37,6 +37,17 @@ test.each<[string, Token[], TimedWord[]]>([
       ['it', 900, 1000],
     ],
   ],
+  [
+    'half a sentence that got one moment takes those of all others away',
+    [
+      [' My', 0, 0],
+      [' colleague', 0, 0],
+      [' moves', 0, 150],
+      [' a', 800, 1000],
+      [' list', 1000, 2000],
+    ],
+    [],
+  ],
   ['a word without a time takes those of all others away', [[' one', 0, 100], [' two']], []],
   [
     'a script without spaces still has words',

@@ -27,29 +27,35 @@ const isTimed = ({ startMs, endMs }: CaptionWord) => endMs > startMs;
 const countLetters = (words: readonly CaptionWord[]) =>
   words.reduce((sum, { text }) => sum + text.length, 0);
 
-/** More letters without a time than this part would be squeezed into that of a few others. */
-const MOST_UNTIMED = 0.5;
+/** Nobody speaks a part of a sentence so much faster than all of it. */
+const LEAST_SHARE = 0.3;
 
-/** Words that got no time share that of the word beside them; none when too few have one. */
+/**
+ * Words that got no time share that of the word beside them. None have one when that would be too little:
+ * the runtime may have put half of a sentence into one moment.
+ */
 function shareTimes(words: readonly CaptionWord[]): CaptionWord[] {
   const timed = words.filter(isTimed);
   if (timed.length === words.length) return [...words];
-  if (countLetters(timed) <= (1 - MOST_UNTIMED) * countLetters(words)) return [];
-  const distance = (a: CaptionWord, b: CaptionWord | undefined) =>
-    b ? Math.max(a.startMs - b.endMs, b.startMs - a.endMs, 0) : Number.POSITIVE_INFINITY;
-  const groups = timed.map((owner): { owner: CaptionWord; words: CaptionWord[] } => ({
-    owner,
-    words: [],
-  }));
+  if (timed.length === 0) return [];
+  const groups = timed.map((owner) => ({ owner, words: [] as CaptionWord[] }));
+  const distance = (a: CaptionWord, b: CaptionWord) =>
+    Math.max(a.startMs - b.endMs, b.startMs - a.endMs, 0);
   let at = 0;
   for (const word of words) {
-    const next = groups[at + 1]?.owner;
-    const isNext =
-      word === next ||
-      (word !== groups[at]!.owner && distance(word, next) < distance(word, groups[at]!.owner));
-    if (isNext && groups[at]!.words.includes(groups[at]!.owner)) at++;
+    const [group, next] = [groups[at]!, groups[at + 1]];
+    const isBehind = group.words.includes(group.owner);
+    const isNearNext = next && distance(word, next.owner) < distance(word, group.owner);
+    if (word === next?.owner || (isBehind && isNearNext)) at++;
     groups[at]!.words.push(word);
   }
+  const msPerLetter = (words.at(-1)!.endMs - words[0]!.startMs) / countLetters(words);
+  const isHurried = groups.some(
+    ({ owner, words: group }) =>
+      group.length > 1 &&
+      owner.endMs - owner.startMs < LEAST_SHARE * msPerLetter * countLetters(group),
+  );
+  if (isHurried) return [];
   return groups.flatMap(({ owner: { startMs, endMs }, words: group }) => {
     const totalLength = countLetters(group);
     const placeOf = (length: number) =>
