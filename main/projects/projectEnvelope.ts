@@ -1,5 +1,4 @@
 import { randomUUID } from 'node:crypto';
-import { basename } from 'node:path';
 import type { ProjectSaveMode } from '../../bridge/records/projects';
 import { isJsonObject, type JsonObject } from '../ground/jsonFileStore';
 
@@ -63,6 +62,5 @@ export function compareProjects(a: unknown, b: unknown): ProjectIdentity {
   if (firstId !== null && secondId !== null) return firstId === secondId ? 'same' : 'different';
   const [firstVideo, secondVideo] = [videoPathOf(a), videoPathOf(b)];
   if (firstVideo === null || secondVideo === null) return 'unknown';
-  // One of them may have been named anew since its folder was moved.
-  return basename(firstVideo) === basename(secondVideo) ? 'same-video' : 'different';
+  return firstVideo === secondVideo ? 'same-video' : 'different';
 }

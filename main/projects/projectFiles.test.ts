@@ -497,6 +497,14 @@ test('a project that was moved with all it shows and plays finds it, and names i
   expect(await readJson(path)).toEqual(present);
 });
 
+test('a moved project from before there were ids leaves its old name when it is renamed', async () => {
+  const { page, inProjects, write, present, old } = await startInMovedHome();
+  const path = await write(inProjects('film.quillary'), { ...old, projectId: undefined });
+  await page.request('open-project-file-at-path', path);
+  await page.request('save-project-file-named', { ...present, projectId: undefined }, 'tour');
+  expect(await exists(path)).toBe(false);
+});
+
 test('of files with the same name, a project takes the one that lies as its own did', async () => {
   const { page, directories, write, project, recordings } = await start();
   const folder = join(directories.temp, 'tour');

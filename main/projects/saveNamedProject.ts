@@ -14,6 +14,7 @@ import {
   normalizeProjectSaveMode,
   withProjectId,
 } from './projectEnvelope';
+import { findProjectMedia } from './projectMedia';
 import {
   isSameFile,
   isSameProjectPath,
@@ -74,11 +75,18 @@ async function renameInPlace(current: string, target: string) {
  * Removes the file that a project had before it was renamed. The file may have become another
  * project's since the editor read it, or hold a version from elsewhere, and is then left alone.
  */
-async function removeRenamedProject(stores: ProjectStores, old: string, project: ProjectData) {
+async function removeRenamedProject(
+  context: MainContext,
+  stores: ProjectStores,
+  old: string,
+  project: ProjectData,
+) {
   if (await stores.isFromElsewhere(old)) return;
   let identity: ReturnType<typeof compareProjects>;
   try {
-    identity = compareProjects(await readProject(old), project);
+    // After a move, the editor knows the recording by another path than this file.
+    const stored = await findProjectMedia(await readProject(old), old, context);
+    identity = compareProjects(stored.project, project);
   } catch (error) {
     if (!hasErrorCode(error, 'ENOENT')) {
       console.error('Keeping the unreadable project that was renamed:', error);
@@ -137,7 +145,7 @@ export async function saveNamedProject(
   await writeProjectThumbnail(target, thumbnail);
   await stores.rememberRecentProject(target);
   if (!isCopy && !isOwnFile && current !== null) {
-    await removeRenamedProject(stores, current, projectData).catch((error) =>
+    await removeRenamedProject(context, stores, current, projectData).catch((error) =>
       // As on a disk that is read-only. The project is saved under its new name all the same.
       console.warn('The project that was renamed also keeps its old file:', error),
     );
