@@ -109,5 +109,7 @@ export interface ArticleChatReply {
   article: InstructionArticle;
 }
 
-export type ArticleExportFormat = 'md' | 'html' | 'rtf';
-export type ArticleDownloadFormat = ArticleExportFormat | 'pdf';
+export const ARTICLE_EXPORT_FORMATS = ['md', 'html', 'rtf'] as const;
+export type ArticleExportFormat = (typeof ARTICLE_EXPORT_FORMATS)[number];
+export const ARTICLE_DOWNLOAD_FORMATS = ['pdf', ...ARTICLE_EXPORT_FORMATS] as const;
+export type ArticleDownloadFormat = (typeof ARTICLE_DOWNLOAD_FORMATS)[number];

@@ -1,5 +1,9 @@
 import { basename, extname } from 'node:path';
-import type { InstructionArticle, SpeechOptions } from '../../bridge/records/cloudDocuments';
+import {
+  ARTICLE_EXPORT_FORMATS,
+  type InstructionArticle,
+  type SpeechOptions,
+} from '../../bridge/records/cloudDocuments';
 import { articleAssetUrl } from '../../bridge/records/cloudService';
 import type { MainContext } from '../context';
 import type { FfmpegPrograms } from '../ffmpeg/ffmpegPrograms';
@@ -146,7 +150,7 @@ function registerArticleIpc(
   );
   ipc.handle('quillary:export-article', (_, sessionId, format) =>
     cloud.answer(() => {
-      if (!['md', 'html', 'rtf'].includes(format)) throw new Error('Invalid format');
+      if (!ARTICLE_EXPORT_FORMATS.includes(format)) throw new Error('Invalid format');
       return services.exportArticle(requireSessionId(sessionId), format);
     }),
   );

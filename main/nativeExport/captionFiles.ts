@@ -19,10 +19,17 @@ function readCue(value: unknown): CaptionSidecarCue[] {
     : [];
 }
 
+type FileKind = 'srt' | 'vtt';
+const fileKinds: Record<CaptionSidecarPayload['format'], FileKind[]> = {
+  srt: ['srt'],
+  vtt: ['vtt'],
+  both: ['srt', 'vtt'],
+};
+
 /** What a page asks for, when there is anything to write. */
 export function normalizeCaptionSidecar(value: unknown): CaptionSidecarPayload | null {
   const { format, cues } = (value ?? {}) as Partial<CaptionSidecarPayload>;
-  if (!format || !['srt', 'vtt', 'both'].includes(format) || !Array.isArray(cues)) return null;
+  if (!format || !Object.hasOwn(fileKinds, format) || !Array.isArray(cues)) return null;
   const usable = cues.flatMap(readCue);
   return usable.length > 0 ? { format, cues: usable } : null;
 }
@@ -62,14 +69,20 @@ function buildVttText(cues: readonly CaptionSidecarCue[]): string {
   );
 }
 
+const builders: Record<FileKind, (cues: readonly CaptionSidecarCue[]) => string> = {
+  srt: buildSrtText,
+  vtt: buildVttText,
+};
+
 /** Writes the caption files of a name without an extension; answers whether that went well. */
 export async function writeCaptionSidecars(
   base: string,
   { format, cues }: CaptionSidecarPayload,
 ): Promise<boolean> {
   try {
-    if (format !== 'vtt') await writeInPlace(`${base}.srt`, buildSrtText(cues));
-    if (format !== 'srt') await writeInPlace(`${base}.vtt`, buildVttText(cues));
+    for (const kind of fileKinds[format]) {
+      await writeInPlace(`${base}.${kind}`, builders[kind](cues));
+    }
     return true;
   } catch (error) {
     console.error('[export] Failed to write caption sidecars:', { base, error });

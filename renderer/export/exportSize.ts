@@ -1,3 +1,4 @@
+import { assertNever } from '../assertNever';
 import { getAspectRatioValue } from '../project/aspectRatio';
 import type { ExportSettings } from '../project/editFields';
 import {
@@ -75,7 +76,12 @@ export function computeExportSize(
   settings: Pick<ExportSettings, 'exportFormat' | 'exportQuality' | 'gifSizePreset'>,
 ): Size {
   const { width, height } = target;
-  return settings.exportFormat === 'gif'
-    ? calculateOutputDimensions(width, height, settings.gifSizePreset, GIF_SIZE_PRESETS)
-    : computeQualityDimensions(width, height, settings.exportQuality);
+  switch (settings.exportFormat) {
+    case 'gif':
+      return calculateOutputDimensions(width, height, settings.gifSizePreset, GIF_SIZE_PRESETS);
+    case 'mp4':
+      return computeQualityDimensions(width, height, settings.exportQuality);
+    default:
+      return assertNever(settings.exportFormat);
+  }
 }

@@ -18,12 +18,12 @@ import {
   DEFAULT_GIF_FRAME_RATE,
   DEFAULT_GIF_SIZE_PRESET,
   EXPORT_QUALITIES,
-  type ExportFormat,
   GIF_FRAME_RATES,
   GIF_SIZE_PRESETS,
   type GifSizePresetId,
   normalizeExportBackendPreference,
   normalizeExportEncodingMode,
+  normalizeExportFormat,
   normalizeExportPipelineModel,
   normalizeMp4FrameRate,
 } from './exportOptions';
@@ -103,8 +103,12 @@ const unchosen = <Value>(read: Read<Value>) => ({ ...look(read), isRemembered: f
  */
 const picture = <Value>(read: Read<Value>) =>
   ({ read, store: 'appearance', isSaved: true, isLook: false }) as const;
-const timeline = <Value>(read: Read<Value>) =>
-  ({ read, store: 'timeline', isSaved: true, isLook: false }) as const;
+/** Lies on the timeline, and an undo brings it back. */
+const regions = <Value>(read: Read<Value>) =>
+  ({ read, store: 'timeline', isSaved: true, isLook: false, isUndone: true }) as const;
+/** Belongs to the timeline, and stays as it is when something is undone. */
+const timelineSetting = <Value>(read: Read<Value>) =>
+  ({ ...regions(read), isUndone: false }) as const;
 const exporting = <Value>(read: Read<Value>) =>
   ({ read, store: 'exportSettings', isSaved: true, isLook: true, isRemembered: true }) as const;
 
@@ -189,16 +193,17 @@ export const EDIT_FIELDS = {
   padding: look(normalizePadding),
   cropRegion: picture(normalizeCropRegion),
   webcam: look(normalizeWebcamOverlay),
-  zoomRegions: timeline((value, stored) => normalizeZoomRegions(value, stored.cropRegion)),
-  trimRegions: timeline(normalizeTrimRegions),
-  clipRegions: timeline(normalizeClipRegions),
-  speedRegions: timeline(normalizeSpeedRegions),
-  annotationRegions: timeline((value, stored) =>
+  zoomRegions: regions((value, stored) => normalizeZoomRegions(value, stored.cropRegion)),
+  // Follows from the clips.
+  trimRegions: timelineSetting(normalizeTrimRegions),
+  clipRegions: regions(normalizeClipRegions),
+  speedRegions: regions(normalizeSpeedRegions),
+  annotationRegions: regions((value, stored) =>
     normalizeAnnotationRegions(value, stored.cropRegion),
   ),
-  audioRegions: timeline(normalizeAudioRegions),
-  autoCaptions: timeline(normalizeCaptionCues),
-  autoCaptionSettings: timeline(normalizeAutoCaptionSettings),
+  audioRegions: regions(normalizeAudioRegions),
+  autoCaptions: regions(normalizeCaptionCues),
+  autoCaptionSettings: timelineSetting(normalizeAutoCaptionSettings),
   /** "native", a preset such as "16:9", or a custom ratio of two whole numbers. */
   aspectRatio: { ...look(normalizeAspectRatio), store: 'ui' },
   exportEncodingMode: exporting(normalizeExportEncodingMode),
@@ -208,7 +213,7 @@ export const EDIT_FIELDS = {
     isOneOf(EXPORT_QUALITIES, value) ? value : DEFAULT_EXPORT_QUALITY,
   ),
   mp4FrameRate: exporting(normalizeMp4FrameRate),
-  exportFormat: exporting((value): ExportFormat => (value === 'gif' ? 'gif' : 'mp4')),
+  exportFormat: exporting(normalizeExportFormat),
   gifFrameRate: exporting((value) =>
     isOneOf(GIF_FRAME_RATES, value) ? value : DEFAULT_GIF_FRAME_RATE,
   ),
@@ -220,12 +225,12 @@ export const EDIT_FIELDS = {
         : DEFAULT_GIF_SIZE_PRESET,
   ),
   /** By clip id. */
-  sourceAudioTrackSettingsByClip: timeline(
+  sourceAudioTrackSettingsByClip: timelineSetting(
     readAudioSettings<Record<string, SourceAudioTrackSettings>>,
   ),
   /** For clips without levels of their own. */
-  defaultSourceAudioTrackSettings: timeline(readAudioSettings<SourceAudioTrackSettings>),
-  cutOffRegions: timeline((value, stored) => normalizeCutOffRegions(value, stored.cropRegion)),
+  defaultSourceAudioTrackSettings: timelineSetting(readAudioSettings<SourceAudioTrackSettings>),
+  cutOffRegions: regions((value, stored) => normalizeCutOffRegions(value, stored.cropRegion)),
 } as const;
 
 function normalizeAspectRatio(value: unknown): string {
@@ -261,6 +266,7 @@ export const LOOK_FIELDS = fieldsWhere({ isLook: true } as const);
 export const REMEMBERED_FIELDS = fieldsWhere({ isRemembered: true } as const);
 export const EXPORT_FIELDS = fieldsWhere({ store: 'exportSettings' } as const);
 export const TIMELINE_FIELDS = fieldsWhere({ store: 'timeline' } as const);
+export const UNDONE_FIELDS = fieldsWhere({ isUndone: true } as const);
 export const APPEARANCE_FIELDS = fieldsWhere({ store: 'appearance' } as const);
 /** The part of a look that the appearance store holds. */
 export const APPEARANCE_LOOK_FIELDS = fieldsWhere({ store: 'appearance', isLook: true } as const);
@@ -273,14 +279,4 @@ export type ExportSettings = Pick<EditValues, (typeof EXPORT_FIELDS)[number]>;
 export type EditorLook = Pick<EditValues, (typeof LOOK_FIELDS)[number]>;
 /** The edit as a project file stores it. */
 export type PersistedEditorState = Pick<EditValues, (typeof PERSISTED_FIELDS)[number]>;
-export type EditorRegions = Pick<
-  EditValues,
-  | 'zoomRegions'
-  | 'trimRegions'
-  | 'clipRegions'
-  | 'speedRegions'
-  | 'annotationRegions'
-  | 'audioRegions'
-  | 'cutOffRegions'
-  | 'autoCaptions'
->;
+export type EditorRegions = Pick<EditValues, (typeof UNDONE_FIELDS)[number] | 'trimRegions'>;

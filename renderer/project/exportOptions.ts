@@ -49,7 +49,13 @@ export function normalizeExportBackendPreference(value: unknown): ExportBackendP
 }
 
 type ExportPipelineModel = 'modern';
-export type ExportFormat = 'mp4' | 'gif';
+export const EXPORT_FORMATS = ['mp4', 'gif'] as const;
+export type ExportFormat = (typeof EXPORT_FORMATS)[number];
+const DEFAULT_EXPORT_FORMAT: ExportFormat = 'mp4';
+
+export function normalizeExportFormat(value: unknown): ExportFormat {
+  return isOneOf(EXPORT_FORMATS, value) ? value : DEFAULT_EXPORT_FORMAT;
+}
 
 /** Projects may name older pipelines; there is one today. */
 export function normalizeExportPipelineModel(_value: unknown): ExportPipelineModel {

@@ -1,3 +1,4 @@
+import type { EditorRegions } from './editFields';
 import { isFiniteNumber, isRecord, type UnknownRecord } from './readValue';
 
 /**
@@ -25,7 +26,7 @@ const lists = {
   annotationRegions: MOST_REGIONS,
   audioRegions: MOST_REGIONS,
   autoCaptions: MOST_CAPTIONS,
-};
+} satisfies Record<Exclude<keyof EditorRegions, 'cutOffRegions'>, number>;
 
 const TIMES = ['startMs', 'endMs', 'sourceStartMs'] as const;
 

@@ -1,6 +1,7 @@
 import { useSyncExternalStore } from 'react';
 
-export type ThemePreference = 'light' | 'dark' | 'system';
+export const THEME_PREFERENCES = ['light', 'dark', 'system'] as const;
+export type ThemePreference = (typeof THEME_PREFERENCES)[number];
 
 const storageKey = 'quillary.theme';
 const systemIsDark = () => window.matchMedia('(prefers-color-scheme: dark)').matches;
@@ -8,7 +9,7 @@ const listeners = new Set<() => void>();
 
 function readPreference(): ThemePreference {
   const stored = window.localStorage.getItem(storageKey);
-  return stored === 'light' || stored === 'system' ? stored : 'dark';
+  return THEME_PREFERENCES.find((preference) => preference === stored) ?? 'dark';
 }
 
 function storePreference(preference: ThemePreference): void {

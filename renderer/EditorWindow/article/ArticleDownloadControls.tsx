@@ -1,11 +1,12 @@
 import { useStore } from 'zustand';
-import type { ArticleDownloadFormat } from '../../../bridge/records/cloudDocuments';
+import {
+  ARTICLE_DOWNLOAD_FORMATS,
+  type ArticleDownloadFormat,
+} from '../../../bridge/records/cloudDocuments';
 import { useI18n } from '../../locales/i18n';
 import { Button } from '../../ui/Button';
 import { Select } from '../../ui/Select';
 import type { ArticleDesk } from './createArticleDesk';
-
-const formats = ['pdf', 'md', 'html', 'rtf'] as const;
 
 export function ArticleDownloadControls({
   desk,
@@ -24,7 +25,10 @@ export function ArticleDownloadControls({
       <Select
         label={t('cloud.article.format')}
         value={format}
-        options={formats.map((value) => ({ value, label: t(`cloud.article.formats.${value}`) }))}
+        options={ARTICLE_DOWNLOAD_FORMATS.map((value) => ({
+          value,
+          label: t(`cloud.article.formats.${value}`),
+        }))}
         onChange={onFormat}
         className="w-[150px]"
       />

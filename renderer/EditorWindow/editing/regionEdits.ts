@@ -1,3 +1,4 @@
+import { assertNever } from '../../assertNever';
 import { say } from '../../locales/say';
 import type { TimelineSpan } from '../../mediaTiming/TimelineSpan';
 import {
@@ -149,8 +150,11 @@ export function changeAnnotationContent(
       return { content, textContent: content };
     case 'image':
       return { content, imageContent: content };
-    default:
+    case 'figure':
+    case 'blur':
       return { content };
+    default:
+      return assertNever(annotation.type);
   }
 }
 

@@ -1,4 +1,5 @@
 import type { StoreApi } from 'zustand/vanilla';
+import { assertNever } from '../../assertNever';
 import type { ExportRequest } from '../../export/types';
 import { say } from '../../locales/say';
 import type { Notify } from '../document/documentContext';
@@ -39,20 +40,25 @@ export function createExportDialogActions(
 
   const buildRequest = (): ExportRequest => {
     const settings = stores.exportSettings.getState();
-    if (settings.exportFormat === 'gif') {
-      const size = dimensions.getState().gifOutputDimensions;
-      const { gifFrameRate: frameRate, gifLoop: loop } = settings;
-      return { format: 'gif', gifConfig: { ...size, frameRate, loop } };
+    switch (settings.exportFormat) {
+      case 'gif': {
+        const size = dimensions.getState().gifOutputDimensions;
+        const { gifFrameRate: frameRate, gifLoop: loop } = settings;
+        return { format: 'gif', gifConfig: { ...size, frameRate, loop } };
+      }
+      case 'mp4':
+        return {
+          format: 'mp4',
+          includeCaptionSidecar:
+            settings.includeCaptionSidecar && hasCaptionsForSidecar(stores.timeline.getState()),
+          encodingMode: settings.exportEncodingMode,
+          mp4FrameRate: settings.mp4FrameRate,
+          pipelineModel: settings.exportPipelineModel,
+          quality: settings.exportQuality,
+        };
+      default:
+        return assertNever(settings.exportFormat);
     }
-    return {
-      format: 'mp4',
-      includeCaptionSidecar:
-        settings.includeCaptionSidecar && hasCaptionsForSidecar(stores.timeline.getState()),
-      encodingMode: settings.exportEncodingMode,
-      mp4FrameRate: settings.mp4FrameRate,
-      pipelineModel: settings.exportPipelineModel,
-      quality: settings.exportQuality,
-    };
   };
 
   const forgetExport = () => {

@@ -11,6 +11,8 @@ import type {
 } from '../../project/exportOptions';
 import {
   EXPORT_ENCODING_MODES,
+  EXPORT_FORMATS,
+  EXPORT_QUALITIES,
   GIF_FRAME_RATES,
   MP4_FRAME_RATES,
 } from '../../project/exportOptions';
@@ -43,24 +45,24 @@ function FormatChoice() {
   const { t } = useI18n();
   const { exportSettings } = useEditorStores();
   const format = useExportSettingsState((state) => state.exportFormat);
-  const label = (icon: ReactNode, text: string) => (
-    <span className="flex items-center gap-1.5 py-0.5">
-      {icon}
-      {text}
-    </span>
-  );
+  const icons: Record<ExportFormat, ReactNode> = {
+    mp4: <FilmStripIcon size={16} />,
+    gif: <ImagesIcon size={16} />,
+  };
   return (
     <SegmentedControl<ExportFormat>
       label={t('settings.export.title')}
       value={format}
       onChange={exportSettings.getState().setExportFormat}
-      options={[
-        {
-          value: 'mp4',
-          label: label(<FilmStripIcon size={16} />, t('settings.export.mp4')),
-        },
-        { value: 'gif', label: label(<ImagesIcon size={16} />, t('settings.export.gif')) },
-      ]}
+      options={EXPORT_FORMATS.map((value) => ({
+        value,
+        label: (
+          <span className="flex items-center gap-1.5 py-0.5">
+            {icons[value]}
+            {t(`settings.export.${value}`)}
+          </span>
+        ),
+      }))}
     />
   );
 }
@@ -74,12 +76,12 @@ function VideoChoices() {
   const { mp4OutputDimensions, isSmallRecording } = useExportDimensions();
 
   // The names count up from the smallest, whatever the stored values are called.
-  const qualities: [ExportQuality, string][] = [
-    ['medium', t('settings.export.quality.low')],
-    ['good', t('settings.export.quality.medium')],
-    ['high', t('settings.export.quality.high')],
-    ['source', t('settings.export.quality.original')],
-  ];
+  const qualityNames: Record<ExportQuality, string> = {
+    medium: t('settings.export.quality.low'),
+    good: t('settings.export.quality.medium'),
+    high: t('settings.export.quality.high'),
+    source: t('settings.export.quality.original'),
+  };
   const encodingNames: Record<ExportEncodingMode, string> = {
     fast: t('settings.export.encoding.fast'),
     balanced: t('settings.export.encoding.balanced'),
@@ -93,11 +95,11 @@ function VideoChoices() {
         label={t('settings.export.encoding.quality')}
         value={quality}
         onChange={settings.setExportQuality}
-        options={qualities.map(([value, name]) => ({
+        options={EXPORT_QUALITIES.map((value) => ({
           value,
           label: (
             <>
-              {name}
+              {qualityNames[value]}
               <span className="text-xs leading-3 font-normal whitespace-nowrap text-muted tabular-nums">
                 {mp4OutputDimensions[value].width} × {mp4OutputDimensions[value].height}
               </span>
@@ -215,11 +217,16 @@ export function ExportSettingsPanel() {
   const { t } = useI18n();
   const { dialogActions } = useExportController();
   const format = useExportSettingsState((state) => state.exportFormat);
+  const choices: Record<ExportFormat, ReactNode> = { mp4: <VideoChoices />, gif: <GifChoices /> };
+  const startLabels: Record<ExportFormat, string> = {
+    mp4: t('settings.export.exportMp4'),
+    gif: t('settings.export.exportVideo', { format: 'GIF' }),
+  };
   return (
     <div className="flex flex-col gap-2.5">
       <h2 className="text-lg font-semibold">{t('settings.export.title')}</h2>
       <FormatChoice />
-      {format === 'mp4' ? <VideoChoices /> : <GifChoices />}
+      {choices[format]}
       <Button
         variant="primary"
         size="lg"
@@ -227,9 +234,7 @@ export function ExportSettingsPanel() {
         className="mt-1.5 w-full"
         onClick={dialogActions.handleStartExportFromDropdown}
       >
-        {format === 'gif'
-          ? t('settings.export.exportVideo', { format: 'GIF' })
-          : t('settings.export.exportMp4')}
+        {startLabels[format]}
       </Button>
     </div>
   );

@@ -12,12 +12,10 @@ import {
   useI18n,
   useScopedTranslation,
 } from '../../locales/i18n';
-import { useThemePreference } from '../../ui/themePreference';
+import { THEME_PREFERENCES, useThemePreference } from '../../ui/themePreference';
 import { LaunchMenuHeading, LaunchMenuItem } from './LaunchMenuItem';
 import { LaunchPopover } from './LaunchPopover';
 import { useLaunchPopover } from './launchPopoverCoordinator';
-
-const themes = ['light', 'dark', 'system'] as const;
 
 interface MoreMenuPopoverProps {
   trigger: ReactElement;
@@ -72,7 +70,7 @@ export function MoreMenuPopover(props: MoreMenuPopoverProps) {
       <LaunchMenuHeading>{t('recording.appearance')}</LaunchMenuHeading>
       {/* Beside each other, so that all of the menu fits above the bar. */}
       <div className="grid grid-cols-3">
-        {themes.map((theme) => (
+        {THEME_PREFERENCES.map((theme) => (
           <LaunchMenuItem
             key={theme}
             selected={theme === preference}

@@ -1,3 +1,4 @@
+import { assertNever } from '../../assertNever';
 import type { ClickEffect } from '../../project/cursorDefaults';
 import { normalizeHexColor } from '../../project/cursorDefaults';
 
@@ -27,43 +28,51 @@ export function clickRings(
   scale: number,
   opacity: number,
 ): ClickRing[] {
-  if (effect === 'none' || remaining <= 0) return [];
+  if (remaining <= 0) return [];
   const progress = 1 - remaining;
   const alpha = remaining * opacity;
   const radius = Math.max(12, 0.55 * size * scale);
   const stroke = Math.max(2, 0.08 * size);
 
-  if (effect === 'ripple') {
-    const fading = remaining ** 3;
-    return [
-      {
-        radius: Math.max(0.5, (1 - fading) * size * 1.95 * scale),
-        strokeWidth: Math.max(1, 2 * fading),
-        alpha: Math.min(1, Math.max(0, 0.6 * fading * opacity)),
-      },
-    ];
+  switch (effect) {
+    case 'none':
+      return [];
+    case 'ripple': {
+      const fading = remaining ** 3;
+      return [
+        {
+          radius: Math.max(0.5, (1 - fading) * size * 1.95 * scale),
+          strokeWidth: Math.max(1, 2 * fading),
+          alpha: Math.min(1, Math.max(0, 0.6 * fading * opacity)),
+        },
+      ];
+    }
+    case 'spotlight': {
+      const outer = radius + progress * size * scale;
+      return [
+        { radius: outer, strokeWidth: Math.max(1.25, 0.68 * stroke), alpha: 0.28 * alpha },
+        {
+          radius: Math.max(0.72 * radius, 0.76 * outer),
+          strokeWidth: Math.max(1.5, 0.75 * stroke),
+          alpha: 0.5 * alpha,
+        },
+      ];
+    }
+    case 'echo': {
+      const outer = radius + progress * size * 1.22 * scale;
+      return [
+        { radius: outer, strokeWidth: stroke, alpha: 0.72 * alpha },
+        {
+          radius: Math.max(0.58 * radius, 0.62 * outer),
+          strokeWidth: Math.max(1.4, 0.72 * stroke),
+          alpha: 0.42 * alpha,
+        },
+        { radius: Math.max(3, 0.18 * radius), alpha: 0.14 * alpha },
+      ];
+    }
+    default:
+      return assertNever(effect);
   }
-  if (effect === 'spotlight') {
-    const outer = radius + progress * size * scale;
-    return [
-      { radius: outer, strokeWidth: Math.max(1.25, 0.68 * stroke), alpha: 0.28 * alpha },
-      {
-        radius: Math.max(0.72 * radius, 0.76 * outer),
-        strokeWidth: Math.max(1.5, 0.75 * stroke),
-        alpha: 0.5 * alpha,
-      },
-    ];
-  }
-  const outer = radius + progress * size * 1.22 * scale;
-  return [
-    { radius: outer, strokeWidth: stroke, alpha: 0.72 * alpha },
-    {
-      radius: Math.max(0.58 * radius, 0.62 * outer),
-      strokeWidth: Math.max(1.4, 0.72 * stroke),
-      alpha: 0.42 * alpha,
-    },
-    { radius: Math.max(3, 0.18 * radius), alpha: 0.14 * alpha },
-  ];
 }
 
 export function drawClickRings(

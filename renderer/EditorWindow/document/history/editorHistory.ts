@@ -1,4 +1,5 @@
 import type { StoreApi } from 'zustand/vanilla';
+import { UNDONE_FIELDS } from '../../../project/editFields';
 import { pickFields } from '../../../project/pickFields';
 import type { EditorStores } from '../editorStores';
 import { isDeepEqual } from '../isDeepEqual';
@@ -8,16 +9,6 @@ import { createTimelineProjection } from '../timelineProjection';
 import type { TimelineValues } from '../timelineStore';
 import { createValueStore, type ValueState } from '../valueStore';
 
-const LIST_FIELDS = [
-  'zoomRegions',
-  'clipRegions',
-  'speedRegions',
-  'annotationRegions',
-  'audioRegions',
-  'cutOffRegions',
-  'autoCaptions',
-] as const satisfies (keyof TimelineValues)[];
-
 const SELECTION_FIELDS = [
   'selectedZoomId',
   'selectedClipId',
@@ -25,7 +16,7 @@ const SELECTION_FIELDS = [
   'selectedAudioId',
 ] as const satisfies (keyof TimelineValues)[];
 
-const HISTORY_FIELDS = [...LIST_FIELDS, ...SELECTION_FIELDS] as const;
+const HISTORY_FIELDS = [...UNDONE_FIELDS, ...SELECTION_FIELDS] as const;
 
 /**
  * The section of the settings that belongs to each selection. A selected annotation takes the whole
@@ -209,8 +200,8 @@ export function createEditorHistory({
         );
         return { ...entry, ...pickFields(after, replaced) };
       };
-      past = past.map((entry) => take(entry, LIST_FIELDS));
-      future = future.map((entry) => take(entry, LIST_FIELDS));
+      past = past.map((entry) => take(entry, UNDONE_FIELDS));
+      future = future.map((entry) => take(entry, UNDONE_FIELDS));
       // An undo also restores what was selected then. Here, only the present selection changes.
       current = take(current, HISTORY_FIELDS);
     },
