@@ -98,17 +98,18 @@ test.each([7, 700, 10_000])(
   },
 );
 
-test('a recording is no longer than what was recorded, whatever the clock says', async () => {
+test.each([
+  ['ends when it was stopped, also when the last picture was long before', 20_000, / 20\.00s/],
+  ['is no longer than what was recorded, whatever the clock says', 3_600_000, / 1\.\d\ds/],
+])('a recording %s', async (_, durationMs, message) => {
   const { page, send } = open();
+  const now = vi.spyOn(performance, 'now').mockReturnValue(0);
   await send('recording-5.webm', recorded, 700);
-  const wrongEnd = { state: 'finished', durationMs: 3_600_000 } as const;
-  const reply = await page.request(
-    'store-recorded-video',
-    new Uint8Array(),
-    'recording-5.webm',
-    wrongEnd,
-  );
-  expect(reply.message).toMatch(/1\.\d\ds\)/);
+  now.mockReturnValue(20_500);
+  const end = { state: 'finished', durationMs } as const;
+  const nothing = new Uint8Array();
+  const reply = await page.request('store-recorded-video', nothing, 'recording-5.webm', end);
+  expect(reply.message).toMatch(message);
 });
 
 test('a cancelled recording leaves nothing behind', async () => {

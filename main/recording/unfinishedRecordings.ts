@@ -15,6 +15,9 @@ const signOfLifeMs = 1000;
 /** A file that keeps its time for so long belongs to no running program, on whatever computer. */
 const leftoverAfterMs = 4000;
 
+/** So late the first part of a recording comes at most. */
+const firstPartMs = 10_000;
+
 /** Not even the first header of a film fits into so little. */
 const emptyBytes = 8;
 
@@ -40,6 +43,8 @@ export interface UnfinishedRecordings {
 }
 
 interface Unfinished {
+  /** When the first part came. */
+  startedAt: number;
   file: FileHandle;
   index: WebmIndex | null;
   length: number;
@@ -144,6 +149,7 @@ export function createUnfinishedRecordings({
   }
 
   async function start(owner: ShellWindow, path: string): Promise<Unfinished> {
+    const startedAt = performance.now();
     const file = await open(path + suffix, 'w+');
     const rescue = () => {
       inOrder(path, async () => onRescued((await end(path)).path)).catch((error) =>
@@ -156,6 +162,7 @@ export function createUnfinishedRecordings({
     }, signOfLifeMs);
     onStarted(path);
     return {
+      startedAt,
       file,
       index: createIndex(path),
       length: 0,
@@ -189,10 +196,13 @@ export function createUnfinishedRecordings({
   async function end(path: string, durationMs?: number): Promise<FinishedRecording> {
     const unfinished = release(path);
     if (!unfinished) throw new Error('Nothing has been recorded');
-    const { file, index, failure } = unfinished;
+    const { startedAt, file, index, failure } = unfinished;
+    // A recorder's clock may be wrong. Its last picture says little: on a busy disk it can be long ago.
+    const longestMs = performance.now() - startedAt + firstPartMs;
+    const isTrue = durationMs !== undefined && durationMs <= longestMs;
     try {
       if (failure) await completeFromDisk(file, path);
-      else await complete(file, index, durationMs);
+      else await complete(file, index, isTrue ? durationMs : undefined);
       return await putInPlace(path, file);
     } finally {
       await close(unfinished);

@@ -15,7 +15,7 @@ import {
 export interface WebmIndex {
   /** Takes the recorder's next bytes; answers what comes next in the file. */
   add(bytes: Uint8Array): Uint8Array;
-  /** Without a duration, or with one that can't be true, it ends with its last picture or sound. */
+  /** Without a duration it ends with its last picture or sound. */
   finish(durationMs?: number): WebmEnding;
 }
 
@@ -25,9 +25,6 @@ interface WebmEnding {
   /** Only the last one lengthens the file. */
   writes: { position: number; data: Uint8Array }[];
 }
-
-/** How long a screen on which nothing moves may go without a new picture. */
-const longestStillMs = 10_000;
 
 const roomLength = 512;
 
@@ -251,8 +248,7 @@ export function createWebmIndex({ hasRoom = false } = {}): WebmIndex {
       const { info } = places;
       if (!info) return { fileLength: position + unread.length, writes: [] };
       const { rest, durationMs: earlierMs } = separateDuration(info.content);
-      const wantedMs = givenMs ?? earlierMs ?? lastTimeMs;
-      const durationMs = wantedMs > lastTimeMs + longestStillMs ? lastTimeMs : wantedMs;
+      const durationMs = givenMs ?? earlierMs ?? lastTimeMs;
       const cueList = writeCues();
       const segmentSize = sizeBytes(completeLength + cueList.length - segmentStart);
       const start = writeStart(rest, durationMs);
