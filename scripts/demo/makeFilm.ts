@@ -72,10 +72,9 @@ export async function makeFilm(film: string, picture?: string): Promise<void> {
       await editor.keyboard.press('Control+s');
       await editor.getByLabel('Project name').fill('Postcard');
       await editor.keyboard.press('Enter');
-      // Seven seconds on, when the postcard is ready.
-      for (let second = 0; second < 7; second++) {
-        await editor.locator('[data-timeline]').press('Shift+ArrowRight');
-      }
+      // The postcard is ready, and the camera has come to rest.
+      await editor.locator('[data-timeline]').press('End');
+      await editor.locator('[data-timeline]').press('Shift+ArrowLeft');
       await sleep(5000);
       // The sliders were set with keys, and the focus would show.
       await editor.evaluate('document.activeElement.blur()');
