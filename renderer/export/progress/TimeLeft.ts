@@ -6,7 +6,7 @@ interface Mark {
 /** The first frames take many times as long as others: threads start, and code is compiled. */
 const WARM_UP_MS = 4000;
 /** Before that, nobody can know it. */
-const EARLIEST_MS = 6000;
+const EARLIEST_MS = 8000;
 /** Once this many estimates in a row differ by no more than this share of the rest, they are believed. */
 const AGREEING = 4;
 const LARGEST_SPREAD = 0.2;
