@@ -27,14 +27,14 @@ const isTimed = ({ startMs, endMs }: CaptionWord) => endMs > startMs;
 const countLetters = (words: readonly CaptionWord[]) =>
   words.reduce((sum, { text }) => sum + text.length, 0);
 
-/** Nobody speaks a part of a sentence so much faster than all of it. */
-const LEAST_SHARE = 0.3;
+/** What a part of a sentence may lack of the time that it takes at the pace of all of it. */
+const MOST_LACKED_MS = 1000;
 
 /**
  * Words that got no time share that of the word beside them. None have one when that would be too little:
  * the runtime may have put half of a sentence into one moment.
  */
-function shareTimes(words: readonly CaptionWord[]): CaptionWord[] {
+function shareTimes(words: readonly CaptionWord[], segmentMs = 0): CaptionWord[] {
   const timed = words.filter(isTimed);
   if (timed.length === words.length) return [...words];
   if (timed.length === 0) return [];
@@ -49,11 +49,11 @@ function shareTimes(words: readonly CaptionWord[]): CaptionWord[] {
     if (word === next?.owner || (isBehind && isNearNext)) at++;
     groups[at]!.words.push(word);
   }
-  const msPerLetter = (words.at(-1)!.endMs - words[0]!.startMs) / countLetters(words);
+  const spokenMs = Math.max(segmentMs, words.at(-1)!.endMs - words[0]!.startMs);
+  const msPerLetter = spokenMs / countLetters(words);
   const isHurried = groups.some(
     ({ owner, words: group }) =>
-      group.length > 1 &&
-      owner.endMs - owner.startMs < LEAST_SHARE * msPerLetter * countLetters(group),
+      owner.endMs - owner.startMs < msPerLetter * countLetters(group) - MOST_LACKED_MS,
   );
   if (isHurried) return [];
   return groups.flatMap(({ owner: { startMs, endMs }, words: group }) => {
@@ -126,7 +126,7 @@ function findUnspacedWords(text: string): ReadonlySet<number> {
 }
 
 /** Puts the pieces of words that the runtime writes together; none when a piece has no time. */
-function joinPieces(pieces: readonly Piece[]): CaptionWord[] {
+function joinPieces(pieces: readonly Piece[], segmentMs?: number): CaptionWord[] {
   const words: CaptionWord[] = [];
   const wordStarts = findUnspacedWords(pieces.map(({ text }) => text).join(''));
   let isSpacePending = false;
@@ -162,7 +162,7 @@ function joinPieces(pieces: readonly Piece[]): CaptionWord[] {
       isSpacePending = false;
     }
   }
-  return shareTimes(words);
+  return shareTimes(words, segmentMs);
 }
 
 export function parseWhisperTokens(tokens: unknown): CaptionWord[] {
@@ -177,7 +177,10 @@ function parseSegment(segment: unknown, index: number): CaptionCue | null {
   const segmentText = readText(segment.text);
   const pieces = readPieces(segment.tokens);
   const isBroken = pieces.some(({ text }) => text.includes(brokenLetter));
-  const timed = joinPieces((isBroken ? mendPieces(pieces, segmentText) : pieces) ?? []);
+  const timed = joinPieces(
+    (isBroken ? mendPieces(pieces, segmentText) : pieces) ?? [],
+    endMs - startMs,
+  );
   // Without times of their own, words share that of the segment by their length.
   const words = timed.length > 0 ? timed : joinPieces([{ text: segmentText, startMs, endMs }]);
   const text = joinCaptionWords(words);
