@@ -192,6 +192,11 @@ describe('what the runtime spreads over pauses', () => {
   });
 });
 
+test('words stay in their order where a segment begins within the last one', () => {
+  const cues = [heard(['open', 0, 400], ['the', 700, 900]), heard(['new', 650, 1200])];
+  expect(read(resegmentCaptions(cues, [], exact))).toEqual([['open the new', 0, 1200]]);
+});
+
 test('a sentence that begins with the music before it waits for its words', () => {
   const cues = [
     heard(['Welcome', 0, 4300], ['back,', 4300, 8000], ['everybody.', 8000, 8880]),

@@ -34,15 +34,22 @@ function listWords(
   { splitSilenceMs }: CaptionResegmentOptions,
 ) {
   const segmentEnds = new Set<CaptionWord>();
+  // Words stay in the order in which they were said, also where segments overlap.
+  let latestMs = 0;
   const words = skipMusic(inTimeOrder(cues), silences).flatMap((cue) => {
-    const heard = moveWordsIntoSpeech(cue, silences, splitSilenceMs).map((word, index) => ({
-      ...word,
-      leadingSpace: index === 0 || word.leadingSpace !== false,
-    }));
+    const heard = moveWordsIntoSpeech(cue, silences, splitSilenceMs).map((word, index) => {
+      latestMs = Math.max(latestMs, word.startMs);
+      return {
+        ...word,
+        startMs: latestMs,
+        endMs: Math.max(latestMs, word.endMs),
+        leadingSpace: index === 0 || word.leadingSpace !== false,
+      };
+    });
     for (const last of heard.slice(-1)) segmentEnds.add(last);
     return heard;
   });
-  return { words: inTimeOrder(words), segmentEnds };
+  return { words, segmentEnds };
 }
 
 function cutIntoPhrases(
@@ -93,7 +100,7 @@ export function resegmentCaptions(
     .flatMap((phrase) => splitLongPhrase(phrase, segmentEnds, settings))
     .map((phrase) => cueOfWords('', phrase))
     .filter(({ text }) => text !== '');
-  const merged = mergeShortCues(inTimeOrder(phrases), settings).map((cue) => ({ ...cue }));
+  const merged = mergeShortCues(phrases, settings).map((cue) => ({ ...cue }));
   padCaptionEdges(merged, settings.edgePadMs);
   prolongShortCues(merged, settings.minCaptionMs);
   return numberCues(merged);
