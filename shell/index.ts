@@ -211,6 +211,8 @@ export interface WindowOptions {
 /** A rounded rectangle of a transparent window that can be seen and clicked. */
 export interface SolidPart extends Rect {
   radius: number;
+  /** Of its edge, as "#rrggbb". */
+  color?: string;
 }
 
 export interface WindowEvents {

@@ -1,9 +1,11 @@
 import type { Rect, SolidPart, WindowOptions } from '../../index';
 import type { Surface, SurfaceEvents } from '../windows/surface';
+import type { Compositor } from './compositor';
 import { createConfigureNotify } from './configureNotify';
 import { eventMask, type X11Connection } from './connection';
 import { DesktopWindow, type DesktopWindowParts } from './desktopWindow';
-import { scaleRect } from './screens';
+import { scaleRect, surround } from './screens';
+import { shadowReach, WindowEdges } from './WindowEdges';
 import { WindowCut } from './windowCut';
 
 const revertToParent = 2;
@@ -12,15 +14,6 @@ const drawable = 1;
 const staysOnScreen = 10;
 /** Details of a focus event that say that the window itself gets the keyboard, not one within it. */
 const directly = [0, 2, 3];
-
-/** The smallest rectangle that holds all of them. */
-export function surround(parts: readonly Rect[]): Rect {
-  const left = Math.min(...parts.map(({ x }) => x));
-  const top = Math.min(...parts.map(({ y }) => y));
-  const right = Math.max(...parts.map(({ x, width }) => x + width));
-  const bottom = Math.max(...parts.map(({ y, height }) => y + height));
-  return { x: left, y: top, width: right - left, height: bottom - top };
-}
 
 /** Creates the outer window: a transparent one, where the X server has such windows. */
 function createOpening(x11: X11Connection, overrideRedirect: boolean): number {
@@ -40,11 +33,20 @@ function createOpening(x11: X11Connection, overrideRedirect: boolean): number {
   return id;
 }
 
+/** Creates a window for the browser's one to lie in. It has no content of its own. */
+function createPane(x11: X11Connection, opening: number): number {
+  const id = x11.newId();
+  x11.tell('CreateWindow', id, opening, 0, 0, 1, 1, 0, 0, 0, 0, {});
+  x11.tell('MapWindow', id);
+  return id;
+}
+
 interface DesktopHabits {
   /** Whether it shows only those parts of a window that the window was cut to. */
   knowsShapes: boolean;
   /** Whether it puts every window that changes its size into the middle of the screen. */
   centresWindows: boolean;
+  compositor: Compositor;
 }
 
 /**
@@ -52,6 +54,9 @@ interface DesktopHabits {
  * The browser makes its own window whole now and then, which would cover the desktop as a dark block;
  * the other one stays cut. On a desktop that shows all of a window and gives it every click, whatever
  * it was cut to, the other one is only as large as what is to be seen.
+ *
+ * Where a compositor runs, the other window has smooth edges and a shadow round what is seen. A pane between
+ * the two is cut for that, since it stays cut, too.
  */
 export class ClippedWindow implements Surface {
   readonly #x11: X11Connection;
@@ -61,6 +66,14 @@ export class ClippedWindow implements Surface {
   readonly #knowsShapes: boolean;
   /** Whether the window manager has to be kept from choosing its place. */
   readonly #placesItself: boolean;
+  /** What the browser's window lies in; null where nothing but the window's size limits what is seen. */
+  readonly #pane: number | null;
+  readonly #edges: WindowEdges | null;
+  readonly #compositor: Compositor;
+  readonly #stopFollowing: () => void;
+  /** Null until the page has told them. */
+  #parts: SolidPart[] | null = null;
+  #isSoft = false;
   /** The browser's window, in pixels of the screen and of the page. */
   #bounds: Rect;
   /** What is seen of it. */
@@ -71,15 +84,19 @@ export class ClippedWindow implements Surface {
     parts: DesktopWindowParts,
     options: WindowOptions,
     events: SurfaceEvents,
-    { knowsShapes, centresWindows: placesItself }: DesktopHabits,
+    { knowsShapes, centresWindows: placesItself, compositor }: DesktopHabits,
   ) {
-    const { x11, holder, scaleFactor } = parts;
+    const { x11, shape, holder, scaleFactor } = parts;
     this.#x11 = x11;
     this.#knowsShapes = knowsShapes;
     this.#placesItself = placesItself;
     this.#scaleFactor = scaleFactor;
     this.#bounds = options.bounds;
-    this.#view = { ...options.bounds, x: 0, y: 0 };
+    // The launch bar's window has room for its shadow; others are hardly larger than what they show.
+    const needsRoom = knowsShapes && compositor.render && options.focusable !== 'by-click';
+    const room = needsRoom ? shadowReach : 0;
+    const { width, height } = options.bounds;
+    this.#view = { x: -room, y: -room, width: width + 2 * room, height: height + 2 * room };
     this.#cut = new WindowCut(inner, parts);
     x11.onWindowEvent(inner, (event) => {
       this.#cut.receive(event);
@@ -88,7 +105,9 @@ export class ClippedWindow implements Surface {
     });
     const opening = createOpening(x11, placesItself);
     x11.tell('ReparentWindow', opening, holder, 0, 0);
-    this.#opening = new DesktopWindow(opening, parts, options, {
+    // Its background is what shows round the parts.
+    const { backgroundColor: _, ...look } = options;
+    this.#opening = new DesktopWindow(opening, parts, look, {
       ...events,
       moved: ({ x, y }) => {
         this.#bounds = { ...this.#bounds, x: x - this.#view.x, y: y - this.#view.y };
@@ -98,7 +117,9 @@ export class ClippedWindow implements Surface {
     });
     const { structureNotify, propertyChange, focusChange } = eventMask;
     x11.selectEvents(opening, structureNotify | propertyChange | focusChange);
-    x11.onWindowEvent(opening, ({ name, detail, message_type, data }) => {
+    x11.onWindowEvent(opening, ({ name, parent, detail, message_type, data }) => {
+      const isFramed = parent !== x11.root && parent !== holder;
+      if (name === 'ReparentNotify') this.#edges?.setFrame(isFramed ? Number(parent) : null);
       if (name === 'FocusIn' && directly.includes(Number(detail))) this.#takeKeys();
       const isWish = name === 'ClientMessage' && message_type === x11.atom('WM_PROTOCOLS');
       if (isWish) x11.tell('SendClientMessage', inner, inner, message_type, 32, data, 0);
@@ -107,7 +128,16 @@ export class ClippedWindow implements Surface {
     x11.setNumbers(opening, 'WM_PROTOCOLS', 'ATOM', [x11.atom('WM_DELETE_WINDOW')]);
     // Otherwise the pointer would leave it for a moment whenever a menu opens, which closes the menu.
     if (placesItself) x11.tell('ChangeWindowAttributes', inner, { winGravity: staysOnScreen });
-    x11.tell('ReparentWindow', inner, opening, 0, 0);
+    this.#pane = knowsShapes ? createPane(x11, opening) : null;
+    this.#edges =
+      shape && this.#pane && x11.transparentVisual
+        ? new WindowEdges(x11, shape, scaleFactor, opening, this.#pane)
+        : null;
+    this.#compositor = compositor;
+    this.#stopFollowing = compositor.onChanged(() => {
+      if (this.#parts) this.#cutOpening(this.#parts);
+    });
+    x11.tell('ReparentWindow', inner, this.#pane ?? opening, 0, 0);
     x11.tell('MapWindow', inner);
     this.#place();
   }
@@ -164,7 +194,8 @@ export class ClippedWindow implements Surface {
 
   setShape(parts: SolidPart[]): void {
     if (this.#knowsShapes) {
-      this.#opening.setShape(parts);
+      this.#parts = parts;
+      this.#cutOpening(parts);
       return;
     }
     if (parts.length === 0) return;
@@ -174,7 +205,29 @@ export class ClippedWindow implements Surface {
     this.#cut.set(parts);
   }
 
+  #cutOpening(parts: SolidPart[]): void {
+    const { render } = this.#compositor;
+    const view = this.#view;
+    if (render && this.#edges) {
+      this.#opening.endShape();
+      this.#edges.soften(render, parts, view);
+      this.#isSoft = true;
+      return;
+    }
+    if (this.#isSoft) {
+      this.#edges?.harden();
+      // The browser has to paint what the pane hid.
+      this.#x11.tell('ClearArea', this.inner, 0, 0, 0, 0, 1);
+    }
+    this.#isSoft = false;
+    this.#opening.setShape(
+      parts.map((part) => ({ ...part, x: part.x - view.x, y: part.y - view.y })),
+    );
+  }
+
   forget(): void {
+    this.#stopFollowing();
+    this.#edges?.forget();
     this.#opening.forget();
     this.#x11.tell('DestroyWindow', this.id);
   }
@@ -194,6 +247,10 @@ export class ClippedWindow implements Surface {
     const view = this.#view;
     this.#opening.setBounds({ ...view, x: x + view.x, y: y + view.y });
     const inside = scaleRect({ x: -view.x, y: -view.y, width, height }, this.#scaleFactor);
+    if (this.#pane) {
+      const { width, height } = scaleRect(view, this.#scaleFactor);
+      this.#x11.tell('ConfigureWindow', this.#pane, { width, height });
+    }
     this.#x11.tell('ConfigureWindow', this.inner, inside);
     this.#tellPlace();
   }

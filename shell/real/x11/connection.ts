@@ -33,6 +33,7 @@ const atomNames = [
   '_NET_WM_USER_TIME',
   '_NET_WM_WINDOW_TYPE',
   '_NET_WORKAREA',
+  '_QUILLARY_SEEN',
   '_XSETTINGS_S0',
   '_XSETTINGS_SETTINGS',
   '_XROOTPMAP_ID',

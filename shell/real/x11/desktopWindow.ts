@@ -150,6 +150,11 @@ export class DesktopWindow implements Surface {
     this.#cut.set(parts);
   }
 
+  /** All of it can be seen again. */
+  endShape(): void {
+    this.#cut.end();
+  }
+
   forget(): void {
     clearTimeout(this.#leaveTimer);
     this.#stopListening();

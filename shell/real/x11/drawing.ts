@@ -3,7 +3,9 @@
 export interface RenderExtension {
   rgb24: number;
   rgba32: number;
+  a8: number;
   CreatePicture(id: number, drawable: number, format: number, values?: object): void;
+  CreateSolidFill(id: number, red: number, green: number, blue: number, opacity: number): void;
   FreePicture(id: number): void;
   SetPictureTransform(id: number, matrix: number[]): void;
   SetPictureFilter(id: number, name: 'bilinear'): void;
@@ -19,6 +21,7 @@ export interface CompositeExtension {
 }
 
 export interface FixesExtension {
+  SelectSelectionInput(window: number, selection: number, changes: number): void;
   CreateRegionFromWindow(region: number, window: number, kind: number): void;
   DestroyRegion(region: number): void;
   SetPictureClipRegion(picture: number, region: number, x: number, y: number): void;

@@ -14,6 +14,15 @@ export interface X11Screens extends ShellScreens {
   monitors(): Monitor[];
 }
 
+/** The smallest rectangle that holds all of them. */
+export function surround(parts: readonly Rect[]): Rect {
+  const left = Math.min(...parts.map(({ x }) => x));
+  const top = Math.min(...parts.map(({ y }) => y));
+  const right = Math.max(...parts.map(({ x, width }) => x + width));
+  const bottom = Math.max(...parts.map(({ y, height }) => y + height));
+  return { x: left, y: top, width: right - left, height: bottom - top };
+}
+
 export function scaleRect({ x, y, width, height }: Rect, factor: number): Rect {
   return {
     x: Math.round(x * factor),

@@ -1,5 +1,6 @@
 import type { CaughtSurface, Surface, SurfaceFinder } from '../windows/surface';
 import { ClippedWindow } from './ClippedWindow';
+import { followCompositor } from './compositor';
 import { eventMask, type X11Connection } from './connection';
 import { DesktopWindow, type DesktopWindowParts, holdWindow } from './desktopWindow';
 import { followFocus } from './focusHistory';
@@ -33,6 +34,7 @@ export async function createSurfaceFinder(
   x11.tell('CreateWindow', holder, x11.root, -10, -10, 1, 1, 0, 0, 0, 0, { overrideRedirect: 1 });
   const shape = await x11.extension<ShapeExtension>('shape');
   const centresWindows = !knowsShapes && (await isCentring(x11).catch(() => false));
+  const compositor = followCompositor(x11);
   const focusHistory = followFocus(x11);
   const parts: DesktopWindowParts = { x11, shape, scaleFactor, focusHistory, holder };
   const searches = new Set<Search>();
@@ -59,13 +61,18 @@ export async function createSurfaceFinder(
       holdWindow(parts, id);
       search.resolve({
         become(options, events) {
-          // Other transparent windows have hardly any empty room that could cover the desktop. Sway shows
-          // even that, in grey.
+          // On a desktop that doesn't know shapes, other windows than the launch bar's have hardly any empty
+          // room that could cover it. Sway shows even that, in grey.
           const isClipped =
             options.transparent &&
-            (options.focusable === 'by-click' || (centresWindows && options.bridge === true));
+            options.bridge === true &&
+            (knowsShapes || centresWindows || options.focusable === 'by-click');
           const window = isClipped
-            ? new ClippedWindow(id, parts, options, events, { knowsShapes, centresWindows })
+            ? new ClippedWindow(id, parts, options, events, {
+                knowsShapes,
+                centresWindows,
+                compositor,
+              })
             : new DesktopWindow(id, parts, options, events);
           windows.set(window.id, window);
           return window;

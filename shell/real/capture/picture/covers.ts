@@ -20,7 +20,7 @@ interface Cover {
   /** With the frame that the window manager gave it. */
   topLevel: number;
   whole: Rect;
-  /** What its shape leaves of it. */
+  /** What is to be seen of it. */
   seen: Rect;
 }
 
@@ -99,16 +99,19 @@ export class Covers {
   async #findOne(window: number): Promise<Cover | null> {
     const x11 = this.#x11;
     const shape = this.#shape;
-    const [{ mapState }, { destX: x, destY: y }, size, shaped, topLevel] = await Promise.all([
+    const [{ mapState }, { destX: x, destY: y }, size, shaped, told, topLevel] = await Promise.all([
       x11.ask<{ mapState: number }>('GetWindowAttributes', window),
       x11.ask<{ destX: number; destY: number }>('TranslateCoordinates', window, x11.root, 0, 0),
       x11.ask<Size>('GetGeometry', window),
       shape && answer<{ bounding: Rect }>((callback) => shape.QueryExtents(window, callback)),
+      x11.getNumbers(window, '_QUILLARY_SEEN'),
       this.#findTopLevel(window),
     ]);
     if (mapState !== viewable) return null;
     const whole = { x, y, width: size.width, height: size.height };
-    const part = shaped?.bounding;
+    // A window with soft edges isn't cut, but mostly empty.
+    const [left = 0, top = 0, width, height] = told;
+    const part = width && height ? { x: left, y: top, width, height } : shaped?.bounding;
     return {
       window,
       topLevel,
