@@ -114,12 +114,14 @@ function typeInPreview(random: Random, cues: CaptionCue[], film: Film) {
 
 function changeCue(random: Random, cues: CaptionCue[], film: Film): CaptionCue[] {
   const index = random.below(cues.length);
-  const { id, startMs, endMs } = cues[index]!;
+  const { id, startMs, endMs, words } = cues[index]!;
   const next = cues[index + 1];
   if (random.isLikely(0.4)) {
     return splitCaptionCueAt(cues, id, startMs + random.below(endMs - startMs), film);
   }
   if (next && random.isLikely(0.5)) return mergeCaptionCuePair(cues, id, next.id, film);
+  // A text without times of words is gone where hardly anything of it is played.
+  if (!words) return cues;
   const longer = Math.min(endMs + random.below(500), next?.startMs ?? Number.POSITIVE_INFINITY);
   return retimeCaptionCue(cues, id, { startMs, endMs: longer }, film);
 }
