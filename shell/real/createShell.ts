@@ -119,6 +119,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
           windows.run,
         );
         browser = started;
+        filter?.browserHasStarted().catch(() => {});
         if (options.debugSocket) {
           started.ended.then(shareProtocol(started.protocol, options.debugSocket));
         }

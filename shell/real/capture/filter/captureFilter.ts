@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
-import { rm, writeFile } from 'node:fs/promises';
-import { join } from 'node:path';
+import { readdir, rm, writeFile } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
 import { Worker } from 'node:worker_threads';
 import type { Environment } from '../../../index';
 import { isWayland } from '../../isWayland';
@@ -19,8 +19,10 @@ import type { FilterAnswer, FilterRequest, FilterThreadData } from './filterThre
 export interface CaptureFilter {
   /** False where the browser captures by its own means, always with the pointer. */
   isActive: boolean;
-  /** Answers what the browser needs in its environment. */
+  /** Answers what the browser needs in its environment. Another one may still hold the profile. */
   prepareBrowser(profileFolder: string): Promise<Environment>;
+  /** To be told when the profile is the browser's: what former runs have left there can go. */
+  browserHasStarted(): Promise<void>;
   browserSwitches: string[];
   /** What is captured by calls that are made from now on; null stands for nothing. */
   setView(view: CaptureView | null): Promise<void>;
@@ -35,12 +37,15 @@ const withoutQuestions = '--use-fake-ui-for-media-stream';
 const noFilter: CaptureFilter = {
   isActive: false,
   prepareBrowser: async () => ({}),
+  browserHasStarted: async () => {},
   // The browser then asks which screen only when there are several.
   browserSwitches: ['--auto-select-screen-capture-source=1'],
   setView: async () => {},
   leaveOut() {},
   close: async () => {},
 };
+
+const keyFileBeginning = 'display-keys-';
 
 /** The thread's requests are answered in turn. */
 function startThread(workerData: FilterThreadData) {
@@ -93,10 +98,17 @@ export async function createCaptureFilter(env: Environment): Promise<CaptureFilt
   return {
     isActive: true,
     async prepareBrowser(profileFolder) {
-      keyFile = join(profileFolder, 'display-keys');
+      keyFile = join(profileFolder, `${keyFileBeginning}${number}`);
       await writeKeys(keyFile, env, createKeyEntry(key, String(number)));
       // Its windows go to the real display, which is named in a switch.
       return { DISPLAY: `127.0.0.1:${number}`, XAUTHORITY: keyFile };
+    },
+    async browserHasStarted() {
+      const folder = dirname(keyFile!);
+      const isOld = (name: string) =>
+        name.startsWith(keyFileBeginning) && name !== basename(keyFile!);
+      const old = (await readdir(folder)).filter(isOld);
+      await Promise.all(old.map((name) => rm(join(folder, name), { force: true })));
     },
     browserSwitches: [
       `--display=${env.DISPLAY}`,
