@@ -72,17 +72,19 @@ export async function validateProjectMedia(project: unknown): Promise<ProjectMed
   if (videoPath === null) {
     throw new UnusableProjectError(say('Project file is missing a valid video path'));
   }
-  if (!(await existsInReach(videoPath))) {
+  const editor = isJsonObject(project.editor) ? project.editor : {};
+  const webcam = isJsonObject(editor.webcam) ? normalizeLocalPath(editor.webcam.sourcePath) : null;
+  // At once, because they usually lie in one folder, whose disk is then asked only once.
+  const [hasVideo, hasWebcam] = await Promise.all([
+    existsInReach(videoPath),
+    webcam !== null && existsInReach(webcam),
+  ]);
+  if (!hasVideo) {
     throw new UnusableProjectError(
       say('Project video file not found: {{path}}', { path: videoPath }),
     );
   }
-  const editor = isJsonObject(project.editor) ? project.editor : {};
-  const webcam = isJsonObject(editor.webcam) ? normalizeLocalPath(editor.webcam.sourcePath) : null;
-  return {
-    videoPath,
-    webcamPath: webcam !== null && (await existsInReach(webcam)) ? webcam : null,
-  };
+  return { videoPath, webcamPath: hasWebcam ? webcam : null };
 }
 
 /** The sounds and the background of a project, which the editor has to be let to play. */

@@ -120,7 +120,7 @@ export async function collectProjectMediaReferences({
   for (const project of projects) media.push(...(await readMediaPaths(project)));
   const names = new Set(media.map((path) => basename(path)).filter(isOwnRecording));
   const moved = known.flatMap((folder) => [...names].map((name) => join(folder, name)));
-  const files = await findFiles([...media, ...moved]);
+  const files = await findFiles([...new Set([...media, ...moved])]);
   await markRecordings(files);
   const missing = [...folders].filter((folder) => !there.has(folder));
   return {
