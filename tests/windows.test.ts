@@ -1,5 +1,6 @@
 import { execFileSync } from 'node:child_process';
 import { expect, test } from 'vitest';
+import { X11Connection } from '../shell/real/x11/connection';
 import { type Dialogs, standInForDialogs } from './tools/dialogs';
 import { openForFile } from './tools/openForFile';
 import { desktopWindows, eventually, Program } from './tools/program';
@@ -30,6 +31,29 @@ test('the launch bar floats at the bottom centre, above everything and without a
   expect(y + height).toBeGreaterThan(1000);
   const version = await program.inPage('hud-overlay', 'quillaryBridge.getAppVersion()');
   expect(version).toMatch(/^\d+\.\d+\.\d+$/);
+});
+
+test('where a compositor runs, the launch bar has a shadow round it that lets clicks through', async () => {
+  const cut = (await eventually('the launch bar', findWindow('Quillary'))).seen;
+  const underPointer = (y: number) => {
+    execFileSync('xdotool', ['mousemove', String(cut.x + cut.width / 2), String(y)]);
+    return execFileSync('xdotool', ['getmouselocation', '--shell'], { encoding: 'utf8' }).match(
+      /WINDOW=(\d+)/,
+    )![1];
+  };
+  const x11 = await X11Connection.open(process.env.DISPLAY!);
+  const owner = x11.newId();
+  x11.tell('CreateWindow', owner, x11.root, 0, 0, 1, 1, 0, 0, 0, 0, {});
+  x11.tell('SetSelectionOwner', owner, x11.atom('_NET_WM_CM_S0'), 0);
+  await eventually('room for the shadow', () => findWindow('Quillary')()!.seen.height > cut.height);
+  const desktop = underPointer(10);
+  await eventually(
+    'the way through the shadow',
+    () => underPointer(cut.y + cut.height + 8) === desktop,
+  );
+  expect(underPointer(cut.y + 8)).not.toBe(desktop);
+  x11.close();
+  await eventually('the bar alone', () => findWindow('Quillary')()!.seen.height === cut.height);
 });
 
 test('the source picker opens in the middle and lists the screen', async () => {
