@@ -1,4 +1,4 @@
-import { type PointerEvent, useEffect } from 'react';
+import { memo, type PointerEvent, useEffect } from 'react';
 import { useI18n } from '../../locales/i18n';
 import { classNames } from '../../ui/classNames';
 import { BlockFrame, type BlockLabel, type HandleRoom } from './BlockFrame';
@@ -12,22 +12,25 @@ import { findSpaceBeside, type HandlePlace, placeHandle } from './view/placeHand
 import { revealRow } from './view/revealRow';
 import type { BlockSound } from './waveform/placeWaveform';
 
-function ResizeHandle({
-  edge,
-  handle: { widthPx, isBeside },
-  onPress,
-}: {
+interface ResizeHandleProps extends HandlePlace {
   edge: BlockEdge;
-  handle: HandlePlace;
-  onPress(event: PointerEvent): void;
-}) {
+  onPress(edge: BlockEdge, event: PointerEvent): void;
+}
+
+/** Remembered, because there are two for each block, and zooming draws all blocks anew. */
+const ResizeHandle = memo(function ResizeHandle({
+  edge,
+  widthPx,
+  isBeside,
+  onPress,
+}: ResizeHandleProps) {
   const { t } = useI18n();
   const isStart = edge === 'start';
   return (
     <span
       data-handle={edge}
       title={t(isStart ? 'timeline.resizeLeft' : 'timeline.resizeRight')}
-      onPointerDown={onPress}
+      onPointerDown={(event) => onPress(edge, event)}
       className={classNames(
         'group/handle absolute inset-y-0 flex cursor-col-resize touch-none items-center',
         isBeside && 'justify-center',
@@ -43,7 +46,7 @@ function ResizeHandle({
       />
     </span>
   );
-}
+});
 
 interface TimelineItemBlockProps {
   item: TimelineItem;
@@ -70,21 +73,15 @@ export function TimelineItemBlock({ item, isSelected, label, sounds }: TimelineI
     timeline.selection.selectBlock(item);
     if (event.button === 0) drag(event);
   };
+  const resize = (edge: BlockEdge, event: PointerEvent) =>
+    press(event, () => resizeBlock(timeline, item, edge, event));
   const renderHandle = (edge: BlockEdge, room: HandleRoom) => {
-    const handle = placeHandle(room, () =>
+    const place = placeHandle(room, () =>
       isSelected
         ? findSpaceBeside(timeline.view.getState(), listRow(timeline, item), item, edge)
         : 0,
     );
-    return (
-      handle && (
-        <ResizeHandle
-          edge={edge}
-          handle={handle}
-          onPress={(event) => press(event, () => resizeBlock(timeline, item, edge, event))}
-        />
-      )
-    );
+    return place && <ResizeHandle {...place} edge={edge} onPress={resize} />;
   };
   return (
     <BlockFrame
