@@ -119,9 +119,9 @@ export interface ShellApp {
   setPageServer(baseUrl: string): void;
   /**
    * A file that a page keeps in its private file system, found by what it begins with: much data goes
-   * this way far faster than through a channel. Null where it can't be had.
+   * this way far faster than through a channel. Null where it can't be had, or pages have no room for `neededBytes`.
    */
-  openPageFile(beginning: string): Promise<FileHandle | null>;
+  openPageFile(beginning: string, neededBytes?: number): Promise<FileHandle | null>;
   /** The process that every window belongs to: programs that capture the screen know windows by it. */
   getWindowProcessId(): number | null;
   getGpuFeatureStatus(): Promise<Record<string, string>>;

@@ -41,6 +41,9 @@ export interface StoredFrames {
 
 export const STORED_FRAMES_START = 4096;
 
+/** So many frames of each thread that draws wait in its file. */
+export const STORED_FRAMES_PLACES = 8;
+
 export type NativeVideoExportStartResult = IpcResult<{ sessionId: string; encoderName: string }>;
 
 /** What a page sends to write encoded video or raw frames; answered by a `NativeFrameWriteResult`. */

@@ -2,12 +2,13 @@ import { randomUUID } from 'node:crypto';
 import { availableParallelism } from 'node:os';
 import { dirname, join } from 'node:path';
 import { describeExportFailure } from '../../bridge/exportFailures';
-import type {
-  AudioMuxMetrics,
-  AudioMuxOptions,
-  EncodingMode,
-  NativeVideoExportStartOptions,
-  StoredFrames,
+import {
+  type AudioMuxMetrics,
+  type AudioMuxOptions,
+  type EncodingMode,
+  type NativeVideoExportStartOptions,
+  STORED_FRAMES_PLACES,
+  type StoredFrames,
 } from '../../bridge/records/nativeExport';
 import type { MainContext } from '../context';
 import { cancelRun, type FfmpegRun } from '../ffmpeg/ffmpegProcess';
@@ -161,8 +162,14 @@ export function createNativeExportSessions(
     });
   }
 
-  async function checkTrialFile(beginning = ''): Promise<void> {
-    const file = beginning ? await shell.app.openPageFile(beginning) : null;
+  async function checkTrialFile({
+    trialFile = '',
+    width,
+    height,
+    partsAtOnce = 1,
+  }: NativeVideoExportStartOptions): Promise<void> {
+    const neededBytes = 1.5 * width * height * STORED_FRAMES_PLACES * partsAtOnce;
+    const file = trialFile ? await shell.app.openPageFile(trialFile, neededBytes) : null;
     if (!file) throw new Error('The files of pages can’t be read');
     await file.close();
   }
@@ -205,7 +212,7 @@ export function createNativeExportSessions(
 
     async startNativeVideoExportSession(options) {
       const { inputMode, ...video } = checkStartOptions(options);
-      if (inputMode === 'stored-frames') await checkTrialFile(options.trialFile);
+      if (inputMode === 'stored-frames') await checkTrialFile(options);
       const ffmpegPath = await resolveFfmpegPath();
       const encoderName = await chooseEncoder(ffmpegPath, inputMode, video.encodingMode);
       const sessionId = `quillary-export-${randomUUID()}`;

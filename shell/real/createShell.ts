@@ -7,7 +7,7 @@ import { createCapture } from './capture/createCapture';
 import { createCaptureFilter } from './capture/filter/captureFilter';
 import type { Browser } from './chromium/browser';
 import { hasGraphicsCard, hasLittleSharedMemory } from './chromium/findBrowser';
-import { openPageFile } from './chromium/openPageFile';
+import { openPageFile } from './chromium/pageFiles';
 import { shareProtocol } from './chromium/shareProtocol';
 import { startBrowser } from './chromium/startBrowser';
 import { imagineDesktop, openDesktop } from './desktop';
@@ -144,7 +144,8 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
       },
       setPageServer: (baseUrl) => pageServer.setTarget(baseUrl),
       getBrowserPid: () => browser?.pid ?? null,
-      openPageFile: (beginning) => openPageFile(browser!.profileFolder, beginning),
+      openPageFile: (beginning, neededBytes) =>
+        openPageFile(browser!.profileFolder, beginning, neededBytes),
       async getGpuInfo() {
         const { gpu } = await browser!.protocol.browser.send<{
           gpu: { featureStatus?: Record<string, string> };

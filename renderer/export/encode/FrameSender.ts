@@ -1,10 +1,12 @@
 import { awaitedLater } from '../../../bridge/awaitedLater';
-import type { StoredFrames } from '../../../bridge/records/nativeExport';
+import {
+  STORED_FRAMES_PLACES as PLACES,
+  type StoredFrames,
+} from '../../../bridge/records/nativeExport';
 import { FrameFile } from '../../scene/media/FrameFile';
 import { PendingCalls } from '../../scene/media/PendingCalls';
 
-/** Frames that wait to be encoded. Half of them are on their way while others are drawn. */
-const PLACES = 8;
+/** Half of the frames are on their way while others are drawn. */
 const BATCH = PLACES / 2;
 
 /** What the sender passes on. */

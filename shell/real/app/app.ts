@@ -14,7 +14,7 @@ interface AppHost {
   /** Ends the browser and every connection; by force when there is no time. */
   stop(options: { force: boolean }): Promise<void>;
   setPageServer(baseUrl: string): void;
-  openPageFile(beginning: string): Promise<FileHandle | null>;
+  openPageFile(beginning: string, neededBytes?: number): Promise<FileHandle | null>;
   getBrowserPid(): number | null;
   getGpuInfo(): Promise<{ status: Record<string, string>; info: unknown }>;
   blockPowerSave(reason: string): Unsubscribe;
@@ -122,8 +122,8 @@ export class App extends Emitter<ShellAppEvents> implements ShellApp {
     this.#switches.set(name, value);
   }
 
-  openPageFile = (beginning: string): Promise<FileHandle | null> =>
-    this.#host.openPageFile(beginning);
+  openPageFile = (beginning: string, neededBytes?: number): Promise<FileHandle | null> =>
+    this.#host.openPageFile(beginning, neededBytes);
 
   getWindowProcessId = () => this.#host.getBrowserPid();
 

@@ -3,6 +3,7 @@ import { basename, join } from 'node:path';
 import type { Environment } from '../../index';
 import { Browser } from './browser';
 import { findBrowsers } from './findBrowser';
+import { keepPageFilesInMemory } from './pageFiles';
 import { leaveOutGtkModule, prepareProfile } from './profile';
 import type { BrowserSettings } from './switches';
 
@@ -30,7 +31,10 @@ export async function startBrowser(
       ]);
       const browserSettings = { ...settings, profileFolder };
       const browserEnv = { ...env, ...gtkEnv, ...preparedEnv };
-      return await Browser.start(program, browserSettings, browserEnv, greet);
+      const browser = await Browser.start(program, browserSettings, browserEnv, greet);
+      // Only now is the profile ours alone. A browser with a folder of its own can't look elsewhere.
+      if (!ownFolder) browser.ended.then(await keepPageFilesInMemory(profileFolder));
+      return browser;
     } catch (error) {
       failures.push(error);
     }

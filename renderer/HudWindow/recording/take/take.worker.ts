@@ -47,6 +47,7 @@ let file: FrameFile | null = null;
 let soundEncoder: AudioEncoder | null = null;
 let pixels = new Uint8Array();
 const freePlaces = Array.from({ length: PLACES }, (_, place) => place);
+let givenUp = 0;
 /** What the page hasn't heard of yet. */
 let part: TakePart = { frames: [], sounds: [] };
 /** The frame time at which the take begins; pauses move it. */
@@ -71,7 +72,14 @@ async function take(frame: VideoFrame): Promise<void> {
   const place = freePlaces.pop();
   if (place === undefined) return;
   await readVideoPixels(frame, pixels);
-  file!.write(pixels, place);
+  try {
+    file!.write(pixels, place);
+  } catch (error) {
+    // Others have taken the room for it. The places that were written before keep theirs.
+    givenUp += 1;
+    if (givenUp === PLACES) throw error;
+    return;
+  }
   if (hasShadowRoom) {
     hasShadowRoom = false;
     const { displayWidth: width, displayHeight: height } = frame;
