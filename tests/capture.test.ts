@@ -271,6 +271,19 @@ test('a source that has gone is told soon', async () => {
   expect(Date.now() - start).toBeLessThan(4000);
 });
 
+test('a window that closes before its recorder is ready keeps nobody waiting', async () => {
+  const id = openWindow('closes', red, 640, 480);
+  await eventually('the window', () => isShown(id));
+  await inBar(`
+    const options = { cursor: 'never', maxWidth: 3840, maxHeight: 2160, frameRate: 30, audio: false };
+    globalThis.opened = await quillaryBridge.openDesktopStream('window:${id}:0', options);
+  `);
+  x11.tell('DestroyWindow', id);
+  const isOver = `return opened.stream.getTracks().every(({ readyState }) => readyState === 'ended')`;
+  await eventually('the end of the picture', () => inBar(isOver));
+  await inBar('await opened.hold()');
+});
+
 test('the sound of the default output is recorded, also when that output changes', async () => {
   const pactl = (...args: string[]) => execFileSync('pactl', args, { encoding: 'utf8' }).trim();
   const list = (kind: string) =>
@@ -302,8 +315,9 @@ test('the sound of the default output is recorded, also when that output changes
 test('sound can be recorded again after the sound server was restarted', async () => {
   const socket = join(program.home, 'sound');
   const startSoundServer = () => {
-    // There is one for each runtime folder.
-    const env = { ...process.env, HOME: program.home, XDG_RUNTIME_DIR: program.home };
+    // There is one for each runtime folder. It would first start a message bus, and answer late.
+    const noBus = { DBUS_SESSION_BUS_ADDRESS: 'unix:path=/nowhere' };
+    const env = { ...process.env, ...noBus, HOME: program.home, XDG_RUNTIME_DIR: program.home };
     const server = spawn('pulseaudio', soundServerArguments(socket), { env, stdio: 'ignore' });
     onTestFinished(() => void server.kill('SIGKILL'));
     return server;

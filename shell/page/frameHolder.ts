@@ -179,6 +179,7 @@ function runFrameHolder(evenColors: typeof makeColorsEven): void {
         .catch(() => {});
     }
     await output.close().catch(() => {});
+    postMessage('ended');
     close();
   }
 
@@ -232,10 +233,14 @@ export function startFrameHolder(
   const worker = new Worker(address);
   URL.revokeObjectURL(address);
   worker.postMessage(start, [start.frames, start.output]);
+  let tellEnded = () => {};
+  const ended = new Promise<void>((resolve) => {
+    tellEnded = resolve;
+  });
   const ask = (order: Order) =>
     new Promise<FrameTime | null>((resolve) => {
-      const hear = ({ data }: MessageEvent<FrameTime | null | 'stalled'>) => {
-        if (data === 'stalled') return;
+      const hear = ({ data }: MessageEvent<FrameTime | null | 'stalled' | 'ended'>) => {
+        if (typeof data === 'string') return;
         worker.removeEventListener('message', hear);
         resolve(data);
       };
@@ -244,6 +249,7 @@ export function startFrameHolder(
     });
   worker.addEventListener('message', ({ data }) => {
     if (data === 'stalled') onStalled();
+    if (data === 'ended') tellEnded();
   });
   const takenAt = ({ takenMs, arrivedAt }: FrameTime) => {
     const wayMs = arrivedAt - (clockZero + takenMs);
@@ -251,7 +257,8 @@ export function startFrameHolder(
   };
   return {
     async hold() {
-      await ask('hold');
+      // A window may close before the recorder is ready; the thread answers nothing from then on.
+      await Promise.race([ask('hold'), ended]);
     },
     keepColors: () => worker.postMessage('keepColors' satisfies Order),
     nextFrameAt: async (since) =>

@@ -12,11 +12,12 @@ async function openPage() {
   const calls = join(folder, 'calls');
   const pactl = `#!/bin/sh\necho "$1" >> ${calls}\necho speakers\n`;
   await writeFile(join(folder, 'pactl'), pactl, { mode: 0o755 });
+  const x11 = { ask: async () => ({}) };
   const filter = { isActive: true, setView: vi.fn(async () => {}), close: async () => {} };
   createCapture(channels, {
     env: { PATH: `${folder}:${process.env.PATH}` },
     filter: filter as never,
-    x11: { ask: async () => ({}) } as never,
+    x11: x11 as never,
     listMonitors: () => [],
     mayCapture: () => true,
     getBrowserPid: () => 0,
@@ -25,6 +26,7 @@ async function openPage() {
   return {
     window,
     filter,
+    x11,
     request: (channel: string, ...args: unknown[]) => channels.request(window, channel, ...args),
     readCalls: () => readFile(calls, 'utf8'),
   };
@@ -47,4 +49,17 @@ test('a picture is no longer offered when its page has given up before it was re
   await request(layerChannels.streamOpened);
   await preparing;
   expect(filter.setView).toHaveBeenLastCalledWith(null);
+});
+
+test('a window that closes while its picture is prepared is told as gone', async () => {
+  const { request, filter, x11 } = await openPage();
+  filter.setView.mockImplementation(async () => {
+    x11.ask = () => Promise.reject(new Error('Bad drawable'));
+    throw new Error('Bad drawable');
+  });
+  const preparing = request(layerChannels.streamPrepare, {
+    sourceId: 'window:7:0',
+    cursor: 'never',
+  });
+  await expect(preparing).rejects.toThrow('no longer there');
 });

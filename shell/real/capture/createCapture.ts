@@ -120,10 +120,15 @@ export function createCapture(channels: ShellChannels, parts: CaptureParts): Des
       const clockZero = findClockZero();
       return { surface, asker: 'desktop', isPointerInPicture: true, clockZero };
     }
-    const target = await findTarget(sourceId, listMonitors(), x11);
+    const find = () => findTarget(sourceId, listMonitors(), x11);
+    const target = await find();
     // The browser draws the pointer only into pictures of windows that it knows by their number.
     const showsPointer = cursor === 'always' && target.kind === 'monitor';
-    await filter.setView({ target, showsPointer });
+    await filter.setView({ target, showsPointer }).catch(async (error) => {
+      // It may have closed meanwhile, which this tells.
+      await find();
+      throw error;
+    });
     return {
       // The filter shows the browser every source as a screen.
       surface: filter.isActive ? 'monitor' : target.kind,

@@ -38,6 +38,11 @@ export async function openCapturedPicture(
 ): Promise<CapturedPicture> {
   // The X server frees all that belongs to a capture when its connection closes.
   const x11 = await X11Connection.open(display);
+  const drawn = target.kind === 'window' ? target.id : x11.root;
+  let hasEnded = false;
+  x11.onWindowEvent(drawn, ({ name }) => {
+    if (name === 'DestroyNotify') hasEnded = true;
+  });
   try {
     const [source, render, composite, fixes] = await Promise.all([
       followSource(x11, target),
@@ -48,11 +53,6 @@ export async function openCapturedPicture(
     const first = await source();
     if (!first) throw new Error('The screen to record is no longer there');
     if (!render) throw new Error('The X server has no RENDER extension');
-    const drawn = target.kind === 'window' ? target.id : x11.root;
-    let hasEnded = false;
-    x11.onWindowEvent(drawn, ({ name }) => {
-      if (name === 'DestroyNotify') hasEnded = true;
-    });
     /** Where the latest picture was taken. */
     let { place } = first;
     const size = { width: first.place.width, height: first.place.height };
@@ -103,6 +103,8 @@ export async function openCapturedPicture(
     }
 
     await prepare();
+    // Without a single picture, the client would wait for one for ever.
+    if (hasEnded) throw new Error('The window to record has closed');
     return {
       size,
       root: x11.root,
