@@ -1,3 +1,4 @@
+import { availableParallelism } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import tailwindcss from '@tailwindcss/vite';
@@ -7,6 +8,20 @@ import { findHelpPage } from './scripts/findHelpPage.ts';
 
 const root = fileURLToPath(new URL('.', import.meta.url));
 const temporaryFolder = join(root, 'tests/tools/temporaryFolder.ts');
+
+/** They measure how well sound, pictures and moments agree, which a busy machine spoils. */
+const inRealTime = ['tests/recording.test.ts', 'tests/pages/previewSound.test.ts'];
+
+const wholeProgram = {
+  root,
+  include: ['tests/**/*.test.ts'],
+  globalSetup: [temporaryFolder, join(root, 'tests/tools/buildProgram.ts')],
+  setupFiles: join(root, 'tests/tools/ownDesktop.ts'),
+  // What they measure is spoiled now and then all the same.
+  retry: 1,
+  testTimeout: 120_000,
+  hookTimeout: 120_000,
+};
 
 export default defineConfig({
   root: join(root, 'renderer'),
@@ -40,16 +55,23 @@ export default defineConfig({
       {
         extends: true,
         test: {
+          ...wholeProgram,
           name: 'program',
-          root,
-          include: ['tests/**/*.test.ts'],
-          globalSetup: [temporaryFolder, join(root, 'tests/tools/buildProgram.ts')],
-          setupFiles: join(root, 'tests/tools/ownDesktop.ts'),
+          exclude: inRealTime,
+          // Each file has a screen, a home and a sound server of its own; the program itself uses
+          // several cores.
+          maxWorkers: Math.max(1, Math.floor(availableParallelism() / 2)),
+          sequence: { groupOrder: 1 },
+        },
+      },
+      {
+        extends: true,
+        test: {
+          ...wholeProgram,
+          name: 'program in real time',
+          include: inRealTime,
           fileParallelism: false,
-          // They measure sound and pictures in real time, which a busy machine spoils now and then.
-          retry: 1,
-          testTimeout: 120_000,
-          hookTimeout: 120_000,
+          sequence: { groupOrder: 2 },
         },
       },
     ],
