@@ -3,10 +3,14 @@ import {
   matroskaIds as ids,
   KEY_FRAME_FLAG,
   LONG_SIZE,
+  type MatroskaElement,
   numberBytes,
+  readMatroskaElement,
+  readMatroskaElements,
+  readMatroskaNumber as readNumber,
   sizeBytes,
   VIDEO_TRACK,
-} from './matroska';
+} from '../../bridge/matroska';
 
 /**
  * A recorder writes WebM as a stream: without a length, and without a list of places to jump to.
@@ -28,55 +32,11 @@ interface WebmEnding {
 
 const roomLength = 512;
 
-interface Header {
-  id: number;
-  /** Endless when the recorder left it open. */
-  size: number;
-  length: number;
-}
-
-/** The first byte's leading zeros tell how many bytes follow it. */
-const numberLength = (firstByte: number) => Math.clz32(firstByte) - 23;
-
-function readNumber(bytes: Uint8Array): number {
-  return bytes.reduce((value, byte) => value * 256 + byte, 0);
-}
-
-function readHeader(bytes: Uint8Array, at: number): Header | null {
-  const idLength = numberLength(bytes[at] ?? 0);
-  const sizeAt = at + idLength;
-  const sizeLength = numberLength(bytes[sizeAt] ?? 0);
-  const end = sizeAt + sizeLength;
-  if (end > bytes.length) return null;
-  const sizeBytes = Uint8Array.from(bytes.subarray(sizeAt, end));
-  const marker = 2 ** (8 - sizeLength);
-  sizeBytes[0]! -= marker;
-  const isOpen = sizeBytes[0] === marker - 1 && sizeBytes.subarray(1).every((byte) => byte === 255);
-  return {
-    id: readNumber(bytes.subarray(at, sizeAt)),
-    size: isOpen ? Number.POSITIVE_INFINITY : readNumber(sizeBytes),
-    length: end - at,
-  };
-}
-
-function* readElements(bytes: Uint8Array): Generator<{ id: number; content: Uint8Array }> {
-  for (let at = 0; at < bytes.length; ) {
-    const header = readHeader(bytes, at);
-    if (!header) return;
-    const start = at + header.length;
-    at = start + header.size;
-    yield { id: header.id, content: bytes.subarray(start, at) };
-  }
-}
-
 /** The length that an earlier ending has written, beside everything else. */
 function separateDuration(info: Uint8Array): { rest: Uint8Array; durationMs: number | null } {
-  for (let at = 0; at < info.length; ) {
-    const header = readHeader(info, at);
-    if (!header) break;
-    const start = at + header.length;
-    const end = start + header.size;
-    if (header.id === ids.duration && header.size === 8) {
+  let at = 0;
+  for (const { id, start, end } of readMatroskaElements(info)) {
+    if (id === ids.duration && end - start === 8) {
       const rest = Buffer.concat([info.subarray(0, at), info.subarray(end)]);
       return { rest, durationMs: Buffer.from(info.subarray(start, end)).readDoubleBE() };
     }
@@ -86,9 +46,12 @@ function separateDuration(info: Uint8Array): { rest: Uint8Array; durationMs: num
 }
 
 function findVideoTrack(tracks: Uint8Array): number | null {
-  for (const { content } of readElements(tracks)) {
-    const fields = new Map([...readElements(content)].map((field) => [field.id, field.content]));
-    const numberOf = (id: number) => readNumber(fields.get(id) ?? new Uint8Array());
+  for (const track of readMatroskaElements(tracks)) {
+    const fields = [...readMatroskaElements(tracks, track)];
+    const numberOf = (id: number) => {
+      const field = fields.find((one) => one.id === id);
+      return field ? readNumber(tracks.subarray(field.start, field.end)) : 0;
+    };
     if (numberOf(ids.trackType) === VIDEO_TRACK) return numberOf(ids.trackNumber);
   }
   return null;
@@ -129,8 +92,8 @@ export function createWebmIndex({ hasRoom = false } = {}): WebmIndex {
   const cues: { timeMs: number; clusterPosition: number }[] = [];
 
   /** How much of an element has to be there before it can be read. */
-  function neededLength({ id, size }: Header): number {
-    if (id === ids.info || id === ids.tracks || id === ids.timestamp) return size;
+  function neededLength({ id, start, end }: MatroskaElement): number {
+    if (id === ids.info || id === ids.tracks || id === ids.timestamp) return end - start;
     return id === ids.simpleBlock ? 4 : 0;
   }
 
@@ -144,16 +107,20 @@ export function createWebmIndex({ hasRoom = false } = {}): WebmIndex {
     cues.push({ timeMs, clusterPosition: cluster.position - segmentStart });
   }
 
-  function read({ id, length, size }: Header, at: number, content: Uint8Array) {
-    const place = { position: at, length: length + content.length, content: Buffer.from(content) };
-    if (id === ids.segment) segmentStart = at + length;
+  function read({ id, start, end }: MatroskaElement, at: number, content: Uint8Array) {
+    const place = {
+      position: position + at,
+      length: start - at + content.length,
+      content: Buffer.from(content),
+    };
+    if (id === ids.segment) segmentStart = position + start;
     else if (id === ids.info) places.info = place;
     else if (id === ids.tracks) {
       places.tracks = place;
       videoTrack = findVideoTrack(content);
     } else if (id === ids.cluster) {
-      cluster = { position: at, timeMs: 0, hasCue: false };
-      clusters.push({ position: at, isOpen: size === Number.POSITIVE_INFINITY });
+      cluster = { position: place.position, timeMs: 0, hasCue: false };
+      clusters.push({ position: place.position, isOpen: end === Number.POSITIVE_INFINITY });
     } else if (id === ids.timestamp) cluster.timeMs = readNumber(content);
     else if (id === ids.simpleBlock) readBlock(content);
   }
@@ -217,27 +184,27 @@ export function createWebmIndex({ hasRoom = false } = {}): WebmIndex {
           toSkip = Number.POSITIVE_INFINITY;
           continue;
         }
-        const header = readHeader(data, at);
-        if (!header) break;
-        if (hasRoom && header.id === ids.cues) {
+        const found = readMatroskaElement(data, at);
+        if (!found) break;
+        if (hasRoom && found.id === ids.cues) {
           // The file was completed before: this list ends it, and is written anew.
           toSkip = Number.POSITIVE_INFINITY;
           continue;
         }
-        const start = at + header.length;
-        const needed = neededLength(header);
+        const { id, start, end } = found;
+        const needed = neededLength(found);
         if (start + needed > data.length) break;
 
-        read(header, position + at, data.subarray(start, start + needed));
+        read(found, at, data.subarray(start, start + needed));
         at = start;
-        if (header.id === ids.segment && !hasRoom) {
+        if (id === ids.segment && !hasRoom) {
           const before = start - unread.length;
           const room = gap(roomLength);
           output = Buffer.concat([bytes.subarray(0, before), room, bytes.subarray(before)]);
           position += roomLength;
         }
-        const isContainer = header.id === ids.segment || header.id === ids.cluster;
-        if (!isContainer) toSkip = header.size;
+        const isContainer = id === ids.segment || id === ids.cluster;
+        if (!isContainer) toSkip = end - start;
       }
       unread = Buffer.from(data.subarray(at));
       position += at;

@@ -27,7 +27,7 @@ export const isCursorType = (value: unknown): value is CursorType =>
 
 const isNumber = (value: unknown): value is number => Number.isFinite(value);
 
-export const clampFraction = (value: number) => Math.min(1, Math.max(0, value));
+const clampFraction = (value: number) => Math.min(1, Math.max(0, value));
 
 function normalizeSample(entry: Record<string, unknown>): CursorTelemetrySample {
   const { timeMs, cx, cy, interactionType, cursorType } = entry;

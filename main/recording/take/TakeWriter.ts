@@ -1,4 +1,3 @@
-import type { RecordedSound } from '../../../bridge/records/takeEncoder';
 import {
   matroskaElement as element,
   idBytes,
@@ -8,7 +7,8 @@ import {
   numberBytes,
   sizeBytes,
   VIDEO_TRACK,
-} from '../matroska';
+} from '../../../bridge/matroska';
+import type { RecordedSound } from '../../../bridge/records/takeEncoder';
 import type { EncodedPicture } from './FlvReader';
 
 const AUDIO_TRACK = 2;

@@ -51,6 +51,51 @@ export const LONG_SIZE = 8;
 export const VIDEO_TRACK = 1;
 export const KEY_FRAME_FLAG = 0x80;
 
+export interface MatroskaElement {
+  id: number;
+  /** Where its content begins and ends in the bytes that it was read from, or would lie behind them. */
+  start: number;
+  /** Endless where the writer has left it open. */
+  end: number;
+}
+
+/** A whole number, with the highest byte first. */
+export function readMatroskaNumber(bytes: Uint8Array): number {
+  return bytes.reduce((value, byte) => value * 256 + byte, 0);
+}
+
+/** The first byte's leading zeros tell how many bytes follow it. */
+const numberLength = (firstByte = 0) => Math.clz32(firstByte) - 23;
+
+/** Null where the bytes end before its content begins. */
+export function readMatroskaElement(bytes: Uint8Array, at: number): MatroskaElement | null {
+  const sizeAt = at + numberLength(bytes[at]);
+  const start = sizeAt + numberLength(bytes[sizeAt]);
+  if (start > bytes.length) return null;
+  const size = Uint8Array.from(bytes.subarray(sizeAt, start));
+  const marker = 2 ** (8 - size.length);
+  size[0]! -= marker;
+  const isOpen = size[0] === marker - 1 && size.subarray(1).every((byte) => byte === 255);
+  return {
+    id: readMatroskaNumber(bytes.subarray(at, sizeAt)),
+    start,
+    end: isOpen ? Number.POSITIVE_INFINITY : start + readMatroskaNumber(size),
+  };
+}
+
+/** One after the other; the last one may reach beyond the bytes. */
+export function* readMatroskaElements(
+  bytes: Uint8Array,
+  { start, end }: Pick<MatroskaElement, 'start' | 'end'> = { start: 0, end: bytes.length },
+): Generator<MatroskaElement> {
+  for (let at = start; at < end; ) {
+    const element = readMatroskaElement(bytes, at);
+    if (!element) return;
+    yield element;
+    at = element.end;
+  }
+}
+
 /** A whole number of 8 bytes at most, with the highest byte first. */
 export function numberBytes(value: number, length: number): Uint8Array<ArrayBuffer> {
   const bytes = new Uint8Array(8);
@@ -58,7 +103,6 @@ export function numberBytes(value: number, length: number): Uint8Array<ArrayBuff
   return bytes.subarray(8 - length);
 }
 
-/** The first byte's leading zeros tell how many bytes follow it. */
 export function sizeBytes(size: number, length = LONG_SIZE): Uint8Array<ArrayBuffer> {
   const bytes = numberBytes(size, length);
   bytes[0]! |= 2 ** (8 - length);
