@@ -35,6 +35,7 @@ test('a page writes a large file piece by piece, and plays a film from the disk 
   execFileSync('ffmpeg', [
     '-v',
     'error',
+    '-y',
     '-f',
     'lavfi',
     '-i',

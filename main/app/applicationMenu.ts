@@ -34,7 +34,7 @@ function roles(...names: (MenuRole | '')[]): MenuItem[] {
   return names.map((role) => (role === '' ? separator : standardItem(role)));
 }
 
-export function applicationMenu(
+function applicationMenu(
   platform: Platform,
   applicationName: string,
   {

@@ -1,6 +1,6 @@
 import type { ShellWindow } from '../../shell';
 
-export function liveWindow<W extends ShellWindow>(window: W | null | undefined): W | null {
+function liveWindow<W extends ShellWindow>(window: W | null | undefined): W | null {
   return window && !window.isDestroyed() ? window : null;
 }
 

@@ -249,7 +249,18 @@ describe('a GIF', () => {
     // Single frames are shown for whole hundredths of a second only.
     expect(Number(duration)).toBeCloseTo(3, 2);
     const last = join(folder, 'last.png');
-    execFileSync('ffmpeg', ['-v', 'error', '-sseof', '-0.1', '-i', path, '-frames:v', '1', last]);
+    execFileSync('ffmpeg', [
+      '-v',
+      'error',
+      '-y',
+      '-sseof',
+      '-0.1',
+      '-i',
+      path,
+      '-frames:v',
+      '1',
+      last,
+    ]);
     const picture = await readFile(last);
     const places = [0.02, 0.2, 0.8].map((x) => readColor(picture, x, 0.5));
     expect(await Promise.all(places)).toEqual(['blue', 'red', 'green']);

@@ -13,7 +13,7 @@ let recording: string;
 
 function makeFile(name: string, ...options: string[]): string {
   const path = join(folder, name);
-  execFileSync('ffmpeg', ['-v', 'error', ...options, path]);
+  execFileSync('ffmpeg', ['-v', 'error', '-y', ...options, path]);
   return browser.mediaUrl(path);
 }
 

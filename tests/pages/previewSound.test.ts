@@ -113,7 +113,7 @@ test.each([
   // The first half takes hardly any bytes, so that a guess would be far off.
   const song = join(folder, name);
   execFileSync('ffmpeg', [
-    ...['-v', 'error', '-f', 'lavfi', '-i'],
+    ...['-v', 'error', '-y', '-f', 'lavfi', '-i'],
     "aevalsrc='gte(t,30)*(0.3*sin(2*PI*(300+100*floor(t-30))*t)+0.02*(random(0)-0.5))':s=48000:d=60",
     ...format,
     song,
@@ -140,7 +140,7 @@ test('a recording whose sound the browser can’t decode is heard', async () => 
   const inputs = ['testsrc=s=64x64:d=8', 'sine=f=700:d=8'].flatMap((each) => [
     ...['-f', 'lavfi', '-i', each],
   ]);
-  execFileSync('ffmpeg', ['-v', 'error', ...inputs, '-c:a', 'ac3', recording]);
+  execFileSync('ffmpeg', ['-v', 'error', '-y', ...inputs, '-c:a', 'ac3', recording]);
   const edit = { clipRegions: [clip('clip-1', 0, 8000, 0)] };
   const source = browser.mediaUrl(recording);
   const path = join(folder, 'recording.webm');

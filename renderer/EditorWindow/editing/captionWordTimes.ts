@@ -51,7 +51,7 @@ export function trimCaptionWords([first, ...others]: readonly CaptionWord[]): Ca
  * Gives each word its share of the spans, within one of them. When there are fewer milliseconds than
  * words, several words get the same time.
  */
-export function spreadWords<Word extends CaptionWord>(
+function spreadWords<Word extends CaptionWord>(
   words: readonly Word[],
   spans: readonly Span[],
   measure: (word: Word) => number = () => 1,

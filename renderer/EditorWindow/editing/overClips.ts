@@ -149,7 +149,7 @@ export const isAlike = <Kind extends Region>(a: Kind, b: Kind) =>
   isDeepEqual({ ...a, id: b.id, startMs: b.startMs, endMs: b.endMs }, b);
 
 /** What a move had parted is one region again when another move brings it together. */
-export function joinParted<Kind extends Region>(regions: Kind[], before: readonly Kind[]): Kind[] {
+function joinParted<Kind extends Region>(regions: Kind[], before: readonly Kind[]): Kind[] {
   if (regions === before) return regions;
   const known = new Map(before.map((region) => [region.id, region]));
   const haveMet = (region: Kind, next: Kind) =>

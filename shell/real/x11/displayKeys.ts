@@ -21,7 +21,7 @@ export const cookieName = 'MIT-MAGIC-COOKIE-1';
 const families = { internet: 0, local: 256, any: 65535 };
 
 /** Of a file that ends in the middle of an entry, those before it count. */
-export function parseKeys(file: Buffer): KeyEntry[] {
+function parseKeys(file: Buffer): KeyEntry[] {
   const entries: KeyEntry[] = [];
   let at = 0;
   while (at + 2 <= file.length) {
