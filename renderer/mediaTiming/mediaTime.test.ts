@@ -28,8 +28,8 @@ test.each([
   [59.7, 0, 0],
   // A wrong one.
   [58, 59_995, 0],
-])('sound of %f s under a video of 60 s, recorded delay %s', (companion, recordedMs, delay) => {
-  expect(getCompanionAudioStartDelaySeconds(60, companion, recordedMs)).toBeCloseTo(delay, 10);
+])('sound of %f s under a video of 60 s, recorded delay %s', (sidecar, recordedMs, delay) => {
+  expect(getCompanionAudioStartDelaySeconds(60, sidecar, recordedMs)).toBeCloseTo(delay, 10);
 });
 
 test.each([

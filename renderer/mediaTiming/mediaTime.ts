@@ -27,12 +27,12 @@ export function getDriftCorrectedPlaybackRate({
 }
 
 /**
- * How much later than its video a companion sound file starts. Without a recorded delay, a file
- * that is a little shorter is taken to have started that much later.
+ * How much later than its video a sidecar starts. Without a recorded delay, a file that is a little
+ * shorter is taken to have started that much later.
  */
 export function getCompanionAudioStartDelaySeconds(
   videoDuration: number,
-  companionDuration: number,
+  sidecarDuration: number,
   recordedDelayMs?: number | null,
 ): number {
   if (typeof recordedDelayMs === 'number' && recordedDelayMs >= 0) {
@@ -41,8 +41,8 @@ export function getCompanionAudioStartDelaySeconds(
     const isWrong = delay >= videoDuration - 0.01 || delay > Math.max(5, 0.9 * videoDuration);
     return videoDuration > 0 && isWrong ? 0 : delay;
   }
-  if (!Number.isFinite(videoDuration) || !Number.isFinite(companionDuration)) return 0;
-  const difference = Math.max(0, videoDuration) - Math.max(0, companionDuration);
+  if (!Number.isFinite(videoDuration) || !Number.isFinite(sidecarDuration)) return 0;
+  const difference = Math.max(0, videoDuration) - Math.max(0, sidecarDuration);
   return difference > 0.025 && difference <= 0.5 ? difference : 0;
 }
 

@@ -59,7 +59,7 @@ function useDerived<Value>(read: (editor: Editor) => Value): Value {
         exportSettings,
         exportSession,
         editor.presets,
-        editor.editing.audio.companions,
+        editor.editing.audio.sidecars,
         editor.editing.audio.measuredGains,
       ];
       const stops = stores.map((store) => store.subscribe(listener));

@@ -8,7 +8,7 @@ import { createEditorStores } from '../document/editorStores';
 import { createTimelineProjection } from '../document/timelineProjection';
 import type { PreviewControls } from '../document/windowParts';
 import { createCursorTelemetryViews } from '../editing/cursorTelemetry';
-import { type CompanionAudio, NO_COMPANION_AUDIO } from '../sound/companionAudio';
+import { type AudioSidecars, NO_AUDIO_SIDECARS } from '../sound/audioSidecars';
 import { createExportController } from './exportController';
 import { parseSmokeExportConfig } from './smokeExportConfig';
 
@@ -101,7 +101,7 @@ function openEditor({ query = '' } = {}) {
     return exporter;
   };
 
-  const companions = createStore<CompanionAudio>(() => NO_COMPANION_AUDIO);
+  const sidecars = createStore<AudioSidecars>(() => NO_AUDIO_SIDECARS);
   const controller = createExportController({
     stores,
     editing: {
@@ -110,7 +110,7 @@ function openEditor({ query = '' } = {}) {
       audio: {
         sourceAudioFallbackPaths: [],
         sourceAudioFallbackStartDelayMsByPath: {},
-        companions,
+        sidecars,
       } as never,
     },
     notify: { success: say, error: say, info: say, warning: say },
@@ -132,7 +132,7 @@ function openEditor({ query = '' } = {}) {
     ...controller.dialogActions,
     renderAiProxy: controller.renderAiProxy,
     stores,
-    companions,
+    sidecars,
     bridge,
     temps,
     messages,
@@ -390,7 +390,7 @@ test('an unattended export waits for cursor and sound, saves without a question 
   editor.stores.timeline.setState({ cursorTelemetrySourcePath: '/a.mp4' });
   await settle();
   expect(editor.exporters).toEqual([]);
-  editor.companions.setState({ sourcePath: '/a.mp4' });
+  editor.sidecars.setState({ sourcePath: '/a.mp4' });
   await settle();
   // Longer than the edit may take to be ready.
   await vi.advanceTimersByTimeAsync(40_000);

@@ -153,7 +153,7 @@ export function createExportController({
         driveSmokeExport({
           smoke,
           stores,
-          companions: editing.audio.companions,
+          sidecars: editing.audio.sidecars,
           handleExport,
           endSmokeRun,
         }),

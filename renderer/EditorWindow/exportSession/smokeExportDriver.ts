@@ -1,7 +1,7 @@
 import type { StoreApi } from 'zustand/vanilla';
 import type { ExportRequest } from '../../export/types';
 import type { EditorStores } from '../document/editorStores';
-import type { CompanionAudio } from '../sound/companionAudio';
+import type { AudioSidecars } from '../sound/audioSidecars';
 import type { SmokeExportConfig } from './smokeExportConfig';
 import { type SmokeReadyState, writeSmokeExportReport } from './smokeExportReport';
 
@@ -14,13 +14,13 @@ const READY_LIMIT_MS = 30_000;
 export function driveSmokeExport({
   smoke,
   stores: { project, ui, timeline },
-  companions,
+  sidecars,
   handleExport,
   endSmokeRun,
 }: {
   smoke: SmokeExportConfig;
   stores: Pick<EditorStores, 'project' | 'ui' | 'timeline'>;
-  companions: StoreApi<CompanionAudio>;
+  sidecars: StoreApi<AudioSidecars>;
   /** Reports and ends by itself. */
   handleExport(request: ExportRequest): Promise<void>;
   endSmokeRun(isSuccess: boolean): void;
@@ -45,7 +45,7 @@ export function driveSmokeExport({
     state.duration > 0 &&
     (state.videoSourcePath === null ||
       (state.cursorTelemetrySourcePath === state.videoSourcePath &&
-        companions.getState().sourcePath !== null));
+        sidecars.getState().sourcePath !== null));
 
   const stop = () => {
     isStarted = true;
@@ -81,7 +81,7 @@ export function driveSmokeExport({
     () => void giveUp('ready', `Smoke export did not become ready within ${READY_LIMIT_MS}ms.`),
     READY_LIMIT_MS,
   );
-  const subscriptions = [project, ui, timeline, companions].map((store) => store.subscribe(check));
+  const subscriptions = [project, ui, timeline, sidecars].map((store) => store.subscribe(check));
   check();
   return stop;
 }

@@ -11,7 +11,7 @@ import {
   loadBackground,
   resolveBackground,
 } from '../../scene/frame/resolveBackground';
-import { followRecording, PLAYING_DRIFT_SECONDS } from './playback/companionVideo';
+import { followRecording, PLAYING_DRIFT_SECONDS } from './playback/followRecording';
 import type { PreviewCells } from './previewCells';
 import type { PreviewView, PreviewViewStore } from './previewView';
 

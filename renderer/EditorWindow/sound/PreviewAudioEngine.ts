@@ -22,7 +22,7 @@ interface PreviewAudioMoment {
   volume: number;
   audioRegions: readonly AudioRegion[];
   /** The recording's separate sound files. */
-  companionPaths: readonly string[];
+  sidecarPaths: readonly string[];
   startDelayMsByPath: Readonly<Record<string, number>>;
   /** Raised when those files may have been written anew. */
   resourceVersion: number;
@@ -38,7 +38,7 @@ interface PreviewAudioMoment {
 
 const JUMP_SECONDS = 0.25;
 const ADDED_DRIFT_SECONDS = 0.35;
-const COMPANION_DRIFT_SECONDS = 0.9;
+const SIDECAR_DRIFT_SECONDS = 0.9;
 
 /** In these formats browsers only guess where a moment lies, up to minutes beside it. */
 const lacksIndex = (src: string) => /\.(mp3|aac)$/i.test(extractLocalSourcePath(src) ?? '');
@@ -54,7 +54,7 @@ const addedSoundKey = ({ id, audioPath }: AudioRegion) => `${id}:${audioPath}`;
  */
 export class PreviewAudioEngine {
   private readonly added = new Map<string, SoundPlayer>();
-  private readonly companions = new Map<string, SoundPlayer>();
+  private readonly sidecars = new Map<string, SoundPlayer>();
   private isOn = false;
   /** Where the video stood when it was told to play; null once it has moved. */
   private standsAt: number | null = null;
@@ -80,7 +80,7 @@ export class PreviewAudioEngine {
     }
     this.moment = moment;
     this.updateAdded(moment);
-    this.updateCompanions(moment);
+    this.updateSidecars(moment);
   }
 
   /**
@@ -100,7 +100,7 @@ export class PreviewAudioEngine {
   dispose(): void {
     this.moment = null;
     this.keepOnly(this.added, new Set());
-    this.keepOnly(this.companions, new Set());
+    this.keepOnly(this.sidecars, new Set());
   }
 
   /** Seconds of the file that an added sound plays; not a finite number until it is known. */
@@ -153,13 +153,13 @@ export class PreviewAudioEngine {
     }
   }
 
-  private updateCompanions(moment: PreviewAudioMoment): void {
-    const { companionPaths, resourceVersion, currentTime, duration, nextJoint } = moment;
+  private updateSidecars(moment: PreviewAudioMoment): void {
+    const { sidecarPaths, resourceVersion, currentTime, duration, nextJoint } = moment;
     const { resolveSource = resolveMediaElementSource } = this.options;
-    this.keepOnly(this.companions, new Set(companionPaths));
+    this.keepOnly(this.sidecars, new Set(sidecarPaths));
     const hasJumped = this.hasJumped(moment);
-    for (const path of companionPaths) {
-      const player = this.take(this.companions, path, path);
+    for (const path of sidecarPaths) {
+      const player = this.take(this.sidecars, path, path);
       void player.load(audioVersionCacheKey(path, resourceVersion), async () => {
         const { src, revoke } = await resolveSource(path);
         return { src: withAudioVersionParam(src, resourceVersion), revoke };
@@ -177,10 +177,10 @@ export class PreviewAudioEngine {
         isPlaying: this.isOn,
         hasJumped,
         nextTarget: nextJoint === null ? undefined : nextJoint - delay,
-        allowedDrift: COMPANION_DRIFT_SECONDS,
+        allowedDrift: SIDECAR_DRIFT_SECONDS,
       });
     }
-    this.last = companionPaths.length > 0 ? moment : null;
+    this.last = sidecarPaths.length > 0 ? moment : null;
   }
 
   /** Each cut counts as a jump, however short: several short ones would add up to an echo. */

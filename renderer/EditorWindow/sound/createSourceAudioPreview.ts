@@ -20,22 +20,22 @@ import { getCurrentSourcePath } from '../document/projectSnapshot';
 import { rememberLatest, type TimelineProjection } from '../document/timelineProjection';
 import type { SourceAudioTrackMeta } from '../document/timelineStore';
 import {
-  type CompanionAudio,
-  followCompanionAudio,
-  NO_COMPANION_AUDIO,
+  type AudioSidecars,
+  followAudioSidecars,
+  NO_AUDIO_SIDECARS,
   SOUND_WARNING_MS,
-} from './companionAudio';
+} from './audioSidecars';
 import { createMeasuredGains, type MeasuredFiles } from './measuredGains';
 import { PreviewAudioEngine } from './PreviewAudioEngine';
 import { changeSelectedClipLevel } from './sourceTrackSettings';
 
 /**
  * The sound of the edit as the preview plays it, beside the video's own track. What is read here is
- * computed from the stores, `companions` and `measuredGains`; the same object comes back until they
+ * computed from the stores, `sidecars` and `measuredGains`; the same object comes back until they
  * change.
  */
 export interface SourceAudioPreview {
-  readonly companions: StoreApi<CompanionAudio>;
+  readonly sidecars: StoreApi<AudioSidecars>;
   readonly measuredGains: StoreApi<MeasuredFiles>;
   readonly sourceAudioFallbackPaths: readonly string[];
   readonly sourceAudioFallbackStartDelayMsByPath: Readonly<Record<string, number>>;
@@ -79,11 +79,11 @@ export function createSourceAudioPreview({
   createElement?(): HTMLAudioElement;
 }): SourceAudioPreview {
   const { timeline, ui } = stores;
-  const companions = createStore<CompanionAudio>(() => NO_COMPANION_AUDIO);
+  const sidecars = createStore<AudioSidecars>(() => NO_AUDIO_SIDECARS);
   const planFor = rememberLatest(buildAudioMixPlan);
-  const getPlan = () => planFor(getCurrentSourcePath(stores), companions.getState().paths);
+  const getPlan = () => planFor(getCurrentSourcePath(stores), sidecars.getState().paths);
   const getOwnSoundCopy = () =>
-    getPlan().muteEmbeddedPreview ? null : companions.getState().ownSoundCopy;
+    getPlan().muteEmbeddedPreview ? null : sidecars.getState().ownSoundCopy;
   const gains = createMeasuredGains();
   const getActiveClip = () => projection.playedPlace?.stretch.clip ?? null;
   const getHeardSettings = () => {
@@ -96,17 +96,17 @@ export function createSourceAudioPreview({
       const clip = getActiveClip();
       return gains.get(path, clip ? listClipSpans(projection.film, clip) : [], {
         version: timeline.getState().sourceAudioFallbackRefreshKey,
-        startDelayMs: companions.getState().startDelayMsByPath[path],
+        startDelayMs: sidecars.getState().startDelayMsByPath[path],
       });
     });
 
   const engine = new PreviewAudioEngine({
     createElement,
     onError(path, error) {
-      const { paths, ownSoundCopy } = companions.getState();
-      const isCompanion = paths.includes(path) || path === ownSoundCopy;
+      const { paths, ownSoundCopy } = sidecars.getState();
+      const isSidecar = paths.includes(path) || path === ownSoundCopy;
       const reason = { error: firstNonEmptyLine(describeError(error)) };
-      const text = isCompanion
+      const text = isSidecar
         ? say('editor.messages.companionSoundFailed', reason)
         : say('editor.messages.addedSoundFailed', reason);
       notify.warning(text, {
@@ -118,13 +118,13 @@ export function createSourceAudioPreview({
   });
 
   const audio: SourceAudioPreview = {
-    companions,
+    sidecars,
     measuredGains: gains.store,
     get sourceAudioFallbackPaths() {
-      return companions.getState().paths;
+      return sidecars.getState().paths;
     },
     get sourceAudioFallbackStartDelayMsByPath() {
-      return companions.getState().startDelayMsByPath;
+      return sidecars.getState().startDelayMsByPath;
     },
     get previewSourceAudioFallbackPaths() {
       return getPlan().playbackPaths;
@@ -185,7 +185,7 @@ export function createSourceAudioPreview({
           outputMs: timelineMsToOutputMs(film, timelineMs ?? 0),
           volume: previewVolume,
           audioRegions,
-          companionPaths: ownSoundCopy
+          sidecarPaths: ownSoundCopy
             ? [...audio.previewSourceAudioFallbackPaths, ownSoundCopy]
             : audio.previewSourceAudioFallbackPaths,
           startDelayMsByPath: {
@@ -205,8 +205,8 @@ export function createSourceAudioPreview({
         if (engine.isAwaitingVideo) waiting = setTimeout(update, LOOK_AGAIN_MS);
       };
       const stops = [
-        followCompanionAudio(stores, companions, notify),
-        ...[timeline, ui, companions, gains.store].map((store) => store.subscribe(update)),
+        followAudioSidecars(stores, sidecars, notify),
+        ...[timeline, ui, sidecars, gains.store].map((store) => store.subscribe(update)),
       ];
       update();
       return () => {

@@ -124,7 +124,7 @@ class TrackPlayer {
 
   private getStartDelayMs(file: SoundFile): number {
     const { kind, startDelayMs } = this.track;
-    if (kind !== 'companion') return 0;
+    if (kind !== 'sidecar') return 0;
     return (
       1000 * getCompanionAudioStartDelaySeconds(this.recordingSeconds, file.duration, startDelayMs)
     );

@@ -34,8 +34,8 @@ export interface SoundLevel {
 /** One file with its pieces, which follow one another. */
 export interface SoundTrack {
   path: string;
-  kind: 'recording' | 'companion' | 'added';
-  /** By how much a companion file starts after the recording, where that was noted. */
+  kind: 'recording' | 'sidecar' | 'added';
+  /** By how much a sidecar starts after the recording, where that was noted. */
   startDelayMs?: number;
   pieces: SoundPiece[];
 }
@@ -115,15 +115,15 @@ function planRecordedSound(edit: AudioEdit, source: AudioSource): SoundTrack[] {
     kind: 'recording',
     pieces: planTrack(mix.embeddedTrackId),
   };
-  const companions = mix.playbackPaths.map(
+  const sidecars = mix.playbackPaths.map(
     (path): SoundTrack => ({
       path,
-      kind: 'companion',
+      kind: 'sidecar',
       startDelayMs: edit.sourceAudioFallbackStartDelayMsByPath?.[path],
       pieces: planTrack(sourceAudioTrackKind(path)),
     }),
   );
-  return mix.includeEmbeddedInExport && source.hasAudio ? [own, ...companions] : companions;
+  return mix.includeEmbeddedInExport && source.hasAudio ? [own, ...sidecars] : sidecars;
 }
 
 /**

@@ -18,12 +18,9 @@ interface AudioMixPlan {
 
 export function buildAudioMixPlan(
   video: string | null | undefined,
-  companionPaths: readonly string[],
+  sidecarPaths: readonly string[],
 ): AudioMixPlan {
-  const { hasEmbeddedSourceAudio, externalAudioPaths } = splitSourceAudioPaths(
-    video,
-    companionPaths,
-  );
+  const { hasEmbeddedSourceAudio, externalAudioPaths } = splitSourceAudioPaths(video, sidecarPaths);
   const findFirst = (kind: SourceAudioTrackId) =>
     externalAudioPaths.find((path) => sourceAudioTrackKind(path) === kind);
   const [system, mic, mixed] = [findFirst('system'), findFirst('mic'), findFirst('mixed')];

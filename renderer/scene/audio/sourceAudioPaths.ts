@@ -21,9 +21,9 @@ function normalizePathKey(reference: string): string {
  */
 export function splitSourceAudioPaths(
   video: string | null | undefined,
-  companionPaths: readonly string[],
+  sidecarPaths: readonly string[],
 ): { hasEmbeddedSourceAudio: boolean; externalAudioPaths: string[] } {
-  const paths = companionPaths.filter((path) => path.trim() !== '');
+  const paths = sidecarPaths.filter((path) => path.trim() !== '');
   const videoKey = video ? normalizePathKey(video) : null;
   const externalAudioPaths = paths.filter((path) => normalizePathKey(path) !== videoKey);
   return {

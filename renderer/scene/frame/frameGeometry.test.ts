@@ -127,7 +127,7 @@ describe('frame layout', () => {
   });
 });
 
-describe('companion media', () => {
+describe('media that follow the recording', () => {
   test('the webcam follows the recording with its offset, inside its own file', () => {
     expect(webcamSourceTime({ currentTime: 10, timeOffsetMs: 1500 })).toBe(8.5);
     expect(webcamSourceTime({ currentTime: 10, timeOffsetMs: Number.NaN })).toBe(10);

@@ -4,7 +4,7 @@ import { isMediaFrameReady, webcamSourceTime } from '../../../scene/frame/mediaF
 import { duplicateVideo, MediaRelay } from '../../../scene/media/MediaRelay';
 import type { PreviewCells } from '../previewCells';
 import type { PreviewViewStore } from '../previewView';
-import { followRecording, PLAYING_DRIFT_SECONDS } from './companionVideo';
+import { followRecording, PLAYING_DRIFT_SECONDS } from './followRecording';
 
 interface WebcamFollowerOptions {
   video: HTMLVideoElement;

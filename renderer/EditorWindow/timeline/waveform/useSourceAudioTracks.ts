@@ -64,12 +64,12 @@ export function useSourceAudioTracks(): { tracks: readonly SourceAudioTrack[]; l
       mic: t('settings.audio.micLabel'),
       mixed: t('settings.audio.mixedLabel'),
     };
-    const companions = new Map([
+    const sidecars = new Map([
       [system.peaks, systemPath],
       [mic.peaks, micPath],
     ]);
     const delayOf = (peaks: WaveformPeaks) => {
-      const path = companions.get(peaks);
+      const path = sidecars.get(peaks);
       if (!path) return 0;
       const seconds = peaks.durationMs / 1000;
       return 1000 * getCompanionAudioStartDelaySeconds(duration, seconds, delays[path]);

@@ -8,7 +8,7 @@ const JUMP_SECONDS = 0.25;
 export const PLAYING_DRIFT_SECONDS = 0.35;
 const PAUSED_DRIFT_SECONDS = 0.01;
 
-interface CompanionMoment {
+interface RecordingMoment {
   /** Where the video should stand. Seconds, like all times here. */
   target: number;
   /** The time that the target follows, now and when it was last asked for. */
@@ -23,7 +23,7 @@ interface CompanionMoment {
  * Keeps a video in step that runs beside the recording: the webcam, or a moving wallpaper. It plays
  * freely, catches up by a change of speed that nobody sees, and is only moved after a jump.
  */
-export function followRecording(video: HTMLVideoElement, moment: CompanionMoment): void {
+export function followRecording(video: HTMLVideoElement, moment: RecordingMoment): void {
   const { target, time, lastTime, isPlaying, speed } = moment;
   enablePreservesPitch(video);
   const rate = getDriftCorrectedPlaybackRate({

@@ -14,14 +14,14 @@ const SOURCE_AUDIO_FALLBACK_TOAST_ID = 'source-audio-fallback-error';
 export const SOUND_WARNING_MS = 10_000;
 
 /** The sound files that were recorded beside the open source, as the main process finds them. */
-export interface CompanionAudio extends Readonly<AudioFallbackPaths> {
+export interface AudioSidecars extends Readonly<AudioFallbackPaths> {
   /** The recording that was looked up; null until there is an answer. */
   sourcePath: string | null;
   /** The recording's own sound where the browser can't decode it, and plays the video silently. */
   ownSoundCopy: string | null;
 }
 
-export const NO_COMPANION_AUDIO: CompanionAudio = {
+export const NO_AUDIO_SIDECARS: AudioSidecars = {
   paths: [],
   startDelayMsByPath: {},
   sourcePath: null,
@@ -41,9 +41,9 @@ async function findOwnSoundCopy(sourcePath: string): Promise<string | null> {
  * Looks the files up for every source that is opened, and again when they may have changed. Returns
  * the way to stop.
  */
-export function followCompanionAudio(
+export function followAudioSidecars(
   stores: Pick<EditorStores, 'project' | 'timeline'>,
-  companions: StoreApi<CompanionAudio>,
+  sidecars: StoreApi<AudioSidecars>,
   notify: Notify,
 ): () => void {
   const toPath = (reference: string | null) => extractLocalSourcePath(reference) ?? reference;
@@ -63,7 +63,7 @@ export function followCompanionAudio(
     const lookup = ++latestLookup;
     const reference = getCurrentSourcePath(stores);
     const path = toPath(reference);
-    if (path !== sourcePath) companions.setState(NO_COMPANION_AUDIO);
+    if (path !== sourcePath) sidecars.setState(NO_AUDIO_SIDECARS);
     sourcePath = path;
     if (reference === null || path === null) return;
     try {
@@ -71,22 +71,22 @@ export function followCompanionAudio(
       if (!reply || lookup !== latestLookup) return;
       if (!reply.success) {
         warn(reply.error);
-        companions.setState({ sourcePath });
+        sidecars.setState({ sourcePath });
         return;
       }
       notify.dismiss?.(SOURCE_AUDIO_FALLBACK_TOAST_ID);
-      companions.setState({
+      sidecars.setState({
         paths: reply.paths ?? [],
         startDelayMsByPath: reply.startDelayMsByPath ?? {},
         sourcePath,
       });
       // Only now may the page read the recording for certain. The preview says it when it can't be played.
       const ownSoundCopy = await findOwnSoundCopy(reference).catch(() => null);
-      if (lookup === latestLookup) companions.setState({ ownSoundCopy });
+      if (lookup === latestLookup) sidecars.setState({ ownSoundCopy });
     } catch (error) {
       if (lookup !== latestLookup) return;
       warn(describeError(error));
-      companions.setState({ sourcePath });
+      sidecars.setState({ sourcePath });
     }
   };
 
