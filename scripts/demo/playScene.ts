@@ -58,8 +58,6 @@ export async function openScene(screenWidth: number): Promise<Scene> {
 
   let pointer: Point = { x: 700 * scale, y: 620 * scale };
   await moveTo(pointer, pointer, 0.05);
-  // Moved like this, the pointer is found only after a press: it would jump when the film begins.
-  await xdotool('click', '1');
   const press = async (selector: string, seconds: number) => {
     const { x, y, width, height } = (await page.locator(selector).boundingBox())!;
     // Beside the words, which the pointer would cover.

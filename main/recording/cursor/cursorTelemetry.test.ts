@@ -170,17 +170,36 @@ test('the pointer is measured against what is recorded', async () => {
   expect(await place(notes, 400, 100, bounds, { ...bounds, height: 400 })).toEqual([0.25, 0]);
 });
 
-test('a pointer that a program has moved stays there, also when it then stands still', async () => {
-  const { pointer, wait, end } = record(screen);
-  pointer.moveTo({ x: 1200, y: 100 });
-  pointer.button('down');
-  // The system's answer is there when the next question is asked.
+/** As on a real system, whose answer is there when the next question is asked. */
+function answerLate(pointer: ReturnType<typeof record>['pointer']) {
   let answer = { ...pointer.position };
   pointer.getPosition = () => {
     const last = answer;
     answer = { ...pointer.position };
     return last;
   };
+}
+
+test('a pointer that was moved without a word is in its place from the first moment on', async () => {
+  const { telemetry, pointer, wait, end } = record(screen);
+  answerLate(pointer);
+  pointer.position = { x: 2000, y: 500 };
+  telemetry.startTelemetry(Date.now());
+  wait(100);
+  telemetry.pauseCursorClock(Date.now());
+  pointer.position = { x: 1500, y: 500 };
+  wait(100);
+  telemetry.resumeCursorClock(Date.now());
+  wait(100);
+  const places = (await end()).map(({ timeMs, cx }) => [timeMs < 100, cx]);
+  expect(new Set(places.map(String))).toEqual(new Set(['true,0.5', 'false,0.25']));
+});
+
+test('a pointer that a program has moved stays there, also when it then stands still', async () => {
+  const { pointer, wait, end } = record(screen);
+  pointer.moveTo({ x: 1200, y: 100 });
+  pointer.button('down');
+  answerLate(pointer);
   pointer.moveTo({ x: 2000, y: 500 });
   wait(2000);
   const places = (await end()).map(({ cx }) => cx);

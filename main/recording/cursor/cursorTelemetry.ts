@@ -105,6 +105,8 @@ export function createCursorTelemetry(
 
   /** Answers null when the pointer can't be placed in the picture. */
   function addSample(current: Run, interactionType: CursorInteractionType) {
+    // In a pause, too: the first answer after it would be as old as the last question.
+    const point = currentPointer(current);
     if (current.pausedAt !== null) return null;
     const { source } = current;
     const bounds = windowBounds.trackedWindowBounds();
@@ -112,7 +114,6 @@ export function createCursorTelemetry(
     // Where no system tells the place of the recorded window, the whole display is used.
     if (source?.id.startsWith('window:') && bounds === undefined) return null;
 
-    const point = currentPointer(current);
     const area = findCapturedArea(shell, source, bounds ?? null, point);
     const isPress = interactionType !== 'move' && interactionType !== 'mouseup';
     const isShown = isInside(point, area);
@@ -230,9 +231,14 @@ export function createCursorTelemetry(
         },
       };
       run = current;
-      addSample(current, 'move');
+      const first = addSample(current, 'move');
       if (recordedVideo !== null) keepBeside(recordedVideo);
-      const stopSampling = repeat(() => addSample(current, 'move'));
+      const stopSampling = repeat(() => {
+        const sample = addSample(current, 'move');
+        if (!first || !sample || current.samples[1] !== sample) return;
+        // Some devices move the pointer without a word. It was asked for only with the first sample.
+        Object.assign(first, { cx: sample.cx, cy: sample.cy });
+      });
       const stopFollowing = followMouse(current);
     },
     stopTelemetry,
