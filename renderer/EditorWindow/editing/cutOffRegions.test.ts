@@ -106,6 +106,32 @@ test.each<[string, AnnotationType, () => void, number[][]]>([
   expect(spans()).toEqual(expected);
 });
 
+test.each<AnnotationType>(['text', 'blur'])(
+  'of a %s that a move has parted, what was cut off goes with the part beside it',
+  (type) => {
+    const removeAndPullOut = (removed: 'near' | 'far') => {
+      openWith(type);
+      clips.handleClipSplit(5500);
+      clips.handleClipSplit(10_000);
+      const [, cut] = stores.timeline.getState().clipRegions.map(({ id }) => id);
+      clips.handleClipSpanChange(cut!, { start: 5500, end: 6500 });
+      // Behind a clip that the annotation doesn't cover.
+      clips.handleClipSpanChange(cut!, { start: 20_000, end: 21_000 });
+      expect(spans()).toEqual([
+        [4000, 5500],
+        [20_000, 21_000],
+      ]);
+      const parts = stores.timeline.getState().annotationRegions;
+      const { id } = parts.find(({ startMs }) => startMs === (removed === 'near' ? 20_000 : 4000))!;
+      annotations.handleAnnotationDelete(id);
+      clips.handleClipSpanChange(cut!, { start: 20_000, end: 25_000 });
+      return spans();
+    };
+    expect(removeAndPullOut('near')).toEqual([[4000, 5500]]);
+    expect(removeAndPullOut('far')).toEqual([[20_000, 22_500]]);
+  },
+);
+
 test('what comes back looks like what was left of it', () => {
   openWith('blur');
   endClipAt(5000);

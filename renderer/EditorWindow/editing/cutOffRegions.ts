@@ -309,15 +309,29 @@ export function forgetCutOff(
   before: readonly Region[],
   after: readonly Region[],
 ): CutOffRegions {
-  const beforeById = new Map(before.map((region) => [region.id, region]));
   const afterById = new Map(after.map((region) => [region.id, region]));
+  const changed = before.filter((region) => afterById.get(region.id) !== region);
+  const findFootageUnder = (region: Region) =>
+    clipRegions.flatMap((clip) => findCovered(region, clip));
+  /** Of a region that a move has parted, the piece beside what was cut off. */
+  const findPiece = (part: Region) => {
+    const belongs = (region: Region) => region.id === part.id || isAlike(region, part);
+    if (!changed.some(belongs)) return undefined;
+    const pieces = before.filter(belongs);
+    return (
+      pieces.find((piece) => findFootageUnder(piece).some((span) => touches(span, part))) ??
+      pieces.find(({ id }) => id === part.id)
+    );
+  };
   const forgetIn = <Kind extends Region>(kept: Kind[]) =>
     changeEach(kept, (part) => {
-      const region = beforeById.get(part.id);
-      const placed = afterById.get(part.id);
-      if (!region || region === placed) return part;
+      const region = findPiece(part);
+      if (!region) return part;
+      const placed = afterById.get(region.id);
       if (!placed) return null;
-      const [covered] = clipRegions.flatMap((clip) => findCovered(region, clip));
+      // The piece that has given the part its name may be gone.
+      if (region === placed) return region.id === part.id ? part : { ...part, id: region.id };
+      const [covered] = findFootageUnder(region);
       const end = covered && part.startMs < covered.startMs ? 'startMs' : 'endMs';
       return isBlur(placed) || placed[end] === region[end] ? part : null;
     });
