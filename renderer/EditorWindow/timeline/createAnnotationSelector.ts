@@ -16,14 +16,15 @@ export function createAnnotationSelector(
   let stopWaiting = () => {};
   return (id) => {
     stopWaiting();
-    const { effectiveAnnotationRegions } = projection;
     const isShown = () => {
       const { stretch, sourceMs } = projection.playedPlace!;
-      const annotations = effectiveAnnotationRegions[stretch.passage]!;
+      const annotations = projection.effectiveAnnotationRegions[stretch.passage]!;
       return activeAnnotationsAt(annotations, sourceMs).some((region) => region.id === id);
     };
     const annotation = timeline.getState().annotationRegions.find((region) => region.id === id);
-    const isInFilm = effectiveAnnotationRegions.flat().some((region) => region.id === id);
+    const isInFilm = projection.effectiveAnnotationRegions
+      .flat()
+      .some((region) => region.id === id);
     if (!annotation || !isInFilm || isShown()) {
       handleSelectAnnotation(id);
       return;
