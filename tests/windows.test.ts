@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { X11Connection } from '../shell/real/x11/connection';
 import { type Dialogs, standInForDialogs } from './tools/dialogs';
 import { openForFile } from './tools/openForFile';
-import { desktopWindows, eventually, Program } from './tools/program';
+import { type DesktopWindow, desktopWindows, eventually, Program } from './tools/program';
 
 let program: Program;
 let dialogs: Dialogs;
@@ -89,6 +89,31 @@ test('the home page opens once, with a frame', async () => {
   expect(desktopWindows()).toHaveLength(2);
   execFileSync('wmctrl', ['-i', '-c', home.id]);
   await eventually('the end of the home page', () => desktopWindows().length === 1);
+});
+
+test('until a window is painted, it has the colour that its page lies on, light or dark', async () => {
+  const x11 = await X11Connection.open(process.env.DISPLAY!);
+  const wholePixels = 2;
+  /** At its right edge, which the page leaves empty. */
+  const unpainted = async ({ id, width, height }: DesktopWindow) => {
+    const corner = [width - 4, height - 4, 1, 1];
+    x11.tell('ClearArea', Number(id), ...corner, 0);
+    const image = ['GetImage', wholePixels, Number(id), ...corner, 0xffffff] as const;
+    const [blue, green, red] = (await x11.ask<{ data: Buffer }>(...image)).data;
+    return [red, green, blue];
+  };
+  const themes = { light: [239, 240, 242], dark: [13, 14, 16] };
+  for (const [theme, color] of Object.entries(themes)) {
+    await program.inPage('hud-overlay', `localStorage.setItem('quillary.theme', '${theme}')`);
+    await program.inPage('hud-overlay', 'quillaryBridge.quillary.openHome()');
+    const home = await eventually('the home page', () =>
+      desktopWindows().find(({ title, hasFrame }) => title === 'Quillary' && hasFrame),
+    );
+    expect(await unpainted(home)).toEqual(color);
+    execFileSync('wmctrl', ['-i', '-c', home.id]);
+    await eventually('the end of the home page', () => desktopWindows().length === 1);
+  }
+  x11.close();
 });
 
 test('the editor takes the launch bar’s place, and a second start brings it forward', async () => {

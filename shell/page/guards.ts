@@ -2,6 +2,7 @@ import { keepBrowserShortcutsAway } from './browserShortcuts';
 import { isWindowCut, post, request, subscribe } from './connection';
 import { type DragPhase, droppedFileName, layerChannels } from './layerChannels';
 import { serveMenu } from './menu/serveMenu';
+import { reportGround } from './reportGround';
 import { reportShape } from './windowShape';
 import { hearWithoutFocus } from './withoutFocus';
 
@@ -140,4 +141,5 @@ export function guardPage(): void {
   hearWithoutFocus();
   void serveMenu({ post, request, subscribe });
   if (isWindowCut) reportShape((shape) => post(layerChannels.shape, shape));
+  else reportGround((color) => post(layerChannels.ground, color));
 }

@@ -3,6 +3,7 @@ export const layerChannels = {
   windowRefused: 'shell:window-refused',
   mediaAccess: 'shell:media-access',
   shape: 'shell:shape',
+  ground: 'shell:ground',
   drag: 'shell:drag',
   pressedElsewhere: 'shell:pressed-elsewhere',
   escapePressed: 'shell:escape-pressed',

@@ -1,4 +1,5 @@
 import type { SolidPart } from '../index';
+import { readColor } from './readColor';
 
 /**
  * A transparent window is cut to the elements that carry this attribute; clicks between them reach
@@ -12,50 +13,17 @@ const openMenuSelector = '[data-window-shape][data-state=open]';
 /** After so many frames a new element is painted for certain, and may be shown. */
 const paintingFrames = 3;
 
-const longestColorWaitMs = 500;
-
 export interface WindowShape {
   parts: SolidPart[];
   hasOpenMenu: boolean;
 }
 
-/** What a colour of the page's styles looks like over another one. */
-function mixColor(color: string, ground: string): string {
-  const canvas = new OffscreenCanvas(1, 1).getContext('2d', { willReadFrequently: true })!;
-  for (const layer of [ground, color]) {
-    canvas.fillStyle = layer;
-    canvas.fillRect(0, 0, 1, 1);
-  }
-  const pixel = [...canvas.getImageData(0, 0, 1, 1).data.subarray(0, 3)];
-  return `#${pixel.map((share) => share.toString(16).padStart(2, '0')).join('')}`;
-}
-
-/** Colours by their names in the page's styles; undefined ones are yet to be found out. */
-const knownColors = new Map<string, string | undefined>();
-
-/** The page's first canvas takes 20 ms, for which no window shall wait: `whenKnown` is called later. */
-function readColor(color: string, whenKnown: () => void): string | undefined {
-  const ground = getComputedStyle(document.documentElement, '::before').backgroundColor;
-  const name = `${color} over ${ground}`;
-  if (!knownColors.has(name)) {
-    knownColors.set(name, undefined);
-    requestIdleCallback(
-      () => {
-        knownColors.set(name, mixColor(color, ground));
-        whenKnown();
-      },
-      { timeout: longestColorWaitMs },
-    );
-  }
-  return knownColors.get(name);
-}
-
-function measure(element: Element, whenKnown: () => void): SolidPart {
+function measure(element: Element): SolidPart {
   const { x, y, width, height } = element.getBoundingClientRect();
   const { borderTopLeftRadius, backgroundColor } = getComputedStyle(element);
   const radius = Number.parseFloat(borderTopLeftRadius) || 0;
-  const color = readColor(backgroundColor, whenKnown);
-  return { x, y, width, height, radius, ...(color && { color }) };
+  const ground = getComputedStyle(document.documentElement, '::before').backgroundColor;
+  return { x, y, width, height, radius, color: readColor(backgroundColor, ground) };
 }
 
 function isSeen({ width, height }: SolidPart): boolean {
@@ -78,7 +46,7 @@ export function reportShape(report: (shape: WindowShape) => void): void {
     const painted = elements.filter((element) => (framesOf.get(element) ?? 0) >= paintingFrames);
     for (const element of elements) framesOf.set(element, (framesOf.get(element) ?? 0) + 1);
     const shape = {
-      parts: painted.map((element) => measure(element, schedule)).filter(isSeen),
+      parts: painted.map(measure).filter(isSeen),
       hasOpenMenu: document.querySelector(openMenuSelector) !== null,
     };
     const current = JSON.stringify(shape);

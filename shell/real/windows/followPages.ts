@@ -25,6 +25,10 @@ export function followPages(
     setMenuOpen(window, hasOpenMenu);
   });
 
+  channels.on(layerChannels.ground, ({ id }, color) => {
+    windows.get(id)?.setGround(String(color));
+  });
+
   /** Where in its window each pointer has taken hold. */
   const grips = new Map<number, Point>();
   channels.on(layerChannels.drag, (window, phase, screenX, screenY) => {

@@ -17,6 +17,8 @@ export interface Surface {
   holdKeys(areHeld: boolean): void;
   /** Cuts a transparent window to its parts; what lies between them belongs to the desktop. */
   setShape(parts: SolidPart[]): void;
+  /** What is seen of the window until the browser has painted it: "#rrggbb", or "#aarrggbb". */
+  setGround(color: string): void;
   /** The browser has closed the window. */
   forget(): void;
 }
@@ -53,5 +55,6 @@ export const noSurface: Surface = {
   setClickThrough() {},
   holdKeys() {},
   setShape() {},
+  setGround() {},
   forget() {},
 };

@@ -144,6 +144,11 @@ export class Window extends Emitter<WindowEvents> implements ShellWindow {
     if (parts.length > 0) this.#endWaitForShape();
   }
 
+  /** The colour that the page lies on. */
+  setGround(color: string): void {
+    this.#tell((surface) => surface.setGround(color));
+  }
+
   isSolidAt(point: Point): boolean {
     const isShown = this.isVisible() && !this.#isMinimized;
     return isShown && isPartAt(this.#bounds, this.#solidParts, point);

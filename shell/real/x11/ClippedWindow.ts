@@ -3,10 +3,10 @@ import type { Surface, SurfaceEvents } from '../windows/surface';
 import type { Compositor } from './compositor';
 import { createConfigureNotify } from './configureNotify';
 import { eventMask, type X11Connection } from './connection';
-import { DesktopWindow, type DesktopWindowParts } from './desktopWindow';
+import { DesktopWindow, type DesktopWindowParts, setGround } from './desktopWindow';
 import { scaleRect, surround } from './screens';
 import { shadowReach, WindowEdges } from './WindowEdges';
-import { WindowCut } from './windowCut';
+import { cutWindow, type ShapeExtension, shapeKind, WindowCut } from './windowCut';
 
 const revertToParent = 2;
 const transparentDepth = 32;
@@ -70,6 +70,9 @@ export class ClippedWindow implements Surface {
   readonly #pane: number | null;
   readonly #edges: WindowEdges | null;
   readonly #compositor: Compositor;
+  readonly #shape: ShapeExtension | null;
+  /** What the window manager has put round the outer window. */
+  #frame: number | null = null;
   readonly #stopFollowing: () => void;
   /** Null until the page has told them. */
   #parts: SolidPart[] | null = null;
@@ -88,6 +91,7 @@ export class ClippedWindow implements Surface {
   ) {
     const { x11, shape, holder, scaleFactor } = parts;
     this.#x11 = x11;
+    this.#shape = shape;
     this.#knowsShapes = knowsShapes;
     this.#placesItself = placesItself;
     this.#scaleFactor = scaleFactor;
@@ -119,7 +123,10 @@ export class ClippedWindow implements Surface {
     x11.selectEvents(opening, structureNotify | propertyChange | focusChange);
     x11.onWindowEvent(opening, ({ name, parent, detail, message_type, data }) => {
       const isFramed = parent !== x11.root && parent !== holder;
-      if (name === 'ReparentNotify') this.#edges?.setFrame(isFramed ? Number(parent) : null);
+      if (name === 'ReparentNotify') {
+        this.#frame = isFramed ? Number(parent) : null;
+        this.#edges?.setFrame(this.#frame);
+      }
       if (name === 'FocusIn' && directly.includes(Number(detail))) this.#takeKeys();
       const isWish = name === 'ClientMessage' && message_type === x11.atom('WM_PROTOCOLS');
       if (isWish) x11.tell('SendClientMessage', inner, inner, message_type, 32, data, 0);
@@ -155,6 +162,9 @@ export class ClippedWindow implements Surface {
   }
 
   hide(): void {
+    // The window manager takes its frame away a moment later, and until then that would be a black block.
+    if (this.#shape && this.#frame && !this.#isSoft)
+      cutWindow(this.#shape, this.#frame, shapeKind.bounding, []);
     this.#opening.hide();
   }
 
@@ -192,7 +202,13 @@ export class ClippedWindow implements Surface {
     this.#opening.holdKeys(areHeld);
   }
 
+  setGround(color: string): void {
+    setGround(this.#x11, this.inner, color);
+  }
+
   setShape(parts: SolidPart[]): void {
+    const color = parts[0]?.color;
+    if (color) this.setGround(color);
     if (this.#knowsShapes) {
       this.#parts = parts;
       this.#cutOpening(parts);

@@ -47,6 +47,12 @@ export function holdWindow({ x11, holder }: DesktopWindowParts, id: number): voi
   x11.tell('MapWindow', id);
 }
 
+/** What is seen of a window until the browser paints it anew; without a colour that can be anything. */
+export function setGround(x11: X11Connection, id: number, color: string): void {
+  const backgroundPixel = Number.parseInt(color.slice(1).padStart(8, 'f'), 16);
+  x11.tell('ChangeWindowAttributes', id, { backgroundPixel });
+}
+
 /**
  * One of the browser's windows, held since its creation. The browser thinks that it shows the window;
  * where that really is, how it is framed and when it appears is decided here.
@@ -70,6 +76,7 @@ export class DesktopWindow implements Surface {
   #takesFocus = false;
   #leaveTimer: NodeJS.Timeout | undefined;
   readonly #cut: WindowCut;
+  #ground: string | undefined;
 
   constructor(
     readonly id: number,
@@ -81,6 +88,7 @@ export class DesktopWindow implements Surface {
     this.#parts = parts;
     this.#isFocusable = options.focusable !== false;
     this.#options = options;
+    this.#ground = options.backgroundColor;
     this.#events = events;
     this.#cut = new WindowCut(id, parts);
     this.#place = scaleRect(options.bounds, parts.scaleFactor);
@@ -150,6 +158,11 @@ export class DesktopWindow implements Surface {
     this.#cut.set(parts);
   }
 
+  setGround(color: string): void {
+    this.#ground = color;
+    setGround(this.#x11, this.id, color);
+  }
+
   /** All of it can be seen again. */
   endShape(): void {
     this.#cut.end();
@@ -214,20 +227,12 @@ export class DesktopWindow implements Surface {
     // A window that draws its own shadow gets none from the desktop. This program's windows draw
     // none, so the shadow is declared as 0 wide.
     if (!shadow) this.#x11.setNumbers(id, '_GTK_FRAME_EXTENTS', 'CARDINAL', [0, 0, 0, 0]);
-    this.#setBackground();
+    if (this.#ground) setGround(this.#x11, id, this.#ground);
     this.#setFrameHints();
     this.#setFocusHints();
     this.#x11.setText(id, 'WM_CLASS', 'STRING', 'quillary\0Quillary\0');
     this.#keepTitle();
     if (frame) this.#x11.sendToWindowManager(id, '_NET_REQUEST_FRAME_EXTENTS', []);
-  }
-
-  /** What is seen of it until the browser paints it anew; without a colour that can be anything. */
-  #setBackground(): void {
-    const { backgroundColor } = this.#options;
-    if (!backgroundColor) return;
-    const backgroundPixel = Number.parseInt(backgroundColor.slice(1).padStart(8, 'f'), 16);
-    this.#x11.tell('ChangeWindowAttributes', this.id, { backgroundPixel });
   }
 
   #setFocusHints(): void {
