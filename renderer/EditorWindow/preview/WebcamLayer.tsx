@@ -25,6 +25,7 @@ interface WebcamLayerProps {
 export function WebcamLayer({ webcam, source, surface, cells, view, onError }: WebcamLayerProps) {
   const bubbleRef = useRef<HTMLDivElement>(null);
   const videoRef = useRef<HTMLVideoElement>(null);
+  const firstPictureRef = useRef<HTMLCanvasElement>(null);
   const [webcamSize, setWebcamSize] = useState<Size | null>(null);
   const [isInStep, setIsInStep] = useState(false);
   const { timeOffsetMs } = webcam;
@@ -39,6 +40,11 @@ export function WebcamLayer({ webcam, source, surface, cells, view, onError }: W
       view,
       timeOffsetMs,
       onPicture: (size) => {
+        const canvas = firstPictureRef.current;
+        if (canvas) {
+          Object.assign(canvas, size);
+          canvas.getContext('2d')?.drawImage(video, 0, 0);
+        }
         setWebcamSize(size);
         setIsInStep(true);
       },
@@ -86,6 +92,8 @@ export function WebcamLayer({ webcam, source, surface, cells, view, onError }: W
                 : { left: 0, top: 0, width, height }
             }
           >
+            {/* A busy browser shows a video's first picture late, and the shadow would lie there alone. */}
+            <canvas ref={firstPictureRef} className="absolute inset-0 -z-2 size-full" />
             <video
               ref={videoRef}
               src={source}
