@@ -52,7 +52,10 @@ function allowMedia({ protocol }: Browser): void {
 /** The desktop layer over the system's Chromium and X11; rejects with a `StartError`. */
 export async function createShell(options: ShellOptions): Promise<Shell> {
   const { env, name, version, isPackaged, applicationFolder, isHeadless = false } = options;
-  const desktop = isHeadless ? imagineDesktop() : await openDesktop(env);
+  // Its thread takes a while to start, which it does while the desktop answers.
+  const [desktop, filter] = isHeadless
+    ? [imagineDesktop(), null]
+    : await Promise.all([openDesktop(env), createCaptureFilter(env)]);
   const { x11, screens, pointer, surfaces } = desktop;
   const pageServer = new PageServer();
   const channels = new Channels(pageServer);
@@ -79,7 +82,6 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
     },
   });
 
-  const filter = x11 ? await createCaptureFilter(env) : null;
   const capture =
     x11 && filter
       ? createCapture(channels, {
