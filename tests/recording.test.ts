@@ -64,7 +64,7 @@ test('picture, webcam, sounds and pointer are in step after two pauses', async (
   await choose(bar, 'Enable webcam overlay', 'Flashes');
   const place = { x: 200, y: 100, width: 600, height: 400 };
   const endFlashes = showFlashes(x11, place);
-  // The launch bar tells the main process when the film began, paused and resumed.
+  // The launch bar tells the main process when the take began, paused and resumed.
   await bar.evaluate(`
     globalThis.changes = [];
     for (const name of ['setRecordingState', 'pauseCursorCapture', 'resumeCursorCapture']) {
@@ -143,13 +143,13 @@ test('picture, webcam, sounds and pointer are in step after two pauses', async (
   expect(sound.between(lastPause + 0.05, lastPause + 0.2).level).toBeGreaterThan(0.05);
 });
 
-/** What a film shows at first in the middle of the screen, from 0 (black) to 255. */
-function brightestAtFirst(film: string): number {
+/** What a take shows at first in the middle of the screen, from 0 (black) to 255. */
+function brightestAtFirst(take: string): number {
   const middle = ['-vf', 'crop=200:200,format=gray', '-frames:v', '1', '-f', 'rawvideo', '-'];
-  return Math.max(...execFileSync('ffmpeg', ['-v', 'error', '-i', film, ...middle]));
+  return Math.max(...execFileSync('ffmpeg', ['-v', 'error', '-i', take, ...middle]));
 }
 
-test('a film begins when the seconds are counted, and its sounds are in time on a busy machine', async () => {
+test('a take begins when the seconds are counted, and its sounds are in time on a busy machine', async () => {
   await choose(bar, 'Countdown delay', '3s');
   await choose(bar, 'Enable microphone', 'Enable system audio', 'Microphone');
   await bar.evaluate(`
@@ -185,15 +185,15 @@ test('a film begins when the seconds are counted, and its sounds are in time on 
     for (const end of endings) end();
     beepsAt = endNotes.flatMap((end) => end());
   }
-  const film = join(folder(), recordedFiles(program).find((name) => name.endsWith('.webm'))!);
+  const take = join(folder(), recordedFiles(program).find((name) => name.endsWith('.webm'))!);
   expect(moments.started - moments.counted).toBeLessThan(100);
-  expect(brightestAtFirst(film)).toBeLessThan(50);
+  expect(brightestAtFirst(take)).toBeLessThan(50);
 
   const picture = lowerQuartile(
-    findFlashes(film, place).map((flash) => lateness(moments.started + flash.atMs, flash)),
+    findFlashes(take, place).map((flash) => lateness(moments.started + flash.atMs, flash)),
   );
-  // The first one may have begun before the film.
-  const heard = findBeeps(decodeSound(film)).slice(1);
+  // The first one may have begun before the take.
+  const heard = findBeeps(decodeSound(take)).slice(1);
   // A busy machine loses some beeps.
   expect(heard.length).toBeGreaterThan(3);
   const sound = heard.map((atMs) => {
@@ -374,7 +374,7 @@ test('a recording that is cancelled, also before it begins, leaves nothing behin
   await choose(bar, 'Countdown delay', '10s');
   await press(bar, 'Record');
   await eventually('the sound', () => listSound().includes('screen_recording_'));
-  // They take the pictures, mix the sound and write the film.
+  // They take the pictures, mix the sound and write the take.
   await eventually('the threads', () => bar.workers().length === 3);
   await bar.evaluate('quillaryBridge.cancelCountdown()');
   await expectNothingOpen();

@@ -62,11 +62,11 @@ export interface NativeRecordingOptions {
   capturesMicrophone: boolean;
   microphoneDeviceId?: string;
   microphoneLabel?: string;
-  /** The user is still counted down: the film begins only when it is resumed. */
+  /** The user is still counted down: the take begins only when it is resumed. */
   hasCountdown?: boolean;
 }
 
-/** `startedAt` is when the film would have begun without its pauses, by `Date.now()`. */
+/** `startedAt` is when the take would have begun without its pauses, by `Date.now()`. */
 export type NativeRecordingResumeResult = IpcResult<{ startedAt: number }>;
 
 export type NativeRecordingStartResult =
@@ -74,7 +74,7 @@ export type NativeRecordingStartResult =
       success: true;
       microphoneFallbackRequired: boolean;
       startedAt: number;
-      /** The film's file without its extension: the webcam's film is named after it. */
+      /** The take's file without its extension: the webcam's is named after it. */
       name: string;
     }
   | {
@@ -93,7 +93,7 @@ export type StoredRecordingResult = IpcResult<{ path: string; hasMoved?: boolean
  * the data is all of it.
  */
 export type RecordedPart =
-  /** `timeOffsetMs` is how much later than the film a webcam's picture begins, once that is known. */
+  /** `timeOffsetMs` is how much later than the take a webcam's picture begins, once that is known. */
   | ({ state: 'recording' } & Pick<RecordingSession, 'timeOffsetMs' | 'webcamGaps'>)
   /** The last one; pauses don't count. */
   | { state: 'finished'; durationMs: number }

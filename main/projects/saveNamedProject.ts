@@ -66,8 +66,8 @@ async function refuseToOverwrite(
 async function renameInPlace(current: string, target: string) {
   if (resolve(current) === target || !(await isSameFile(current, target))) return;
   await rename(current, target);
-  for (const companion of [projectThumbnailPath, projectBackupPath]) {
-    await rename(companion(current), companion(target)).catch(() => {});
+  for (const pathBeside of [projectThumbnailPath, projectBackupPath]) {
+    await rename(pathBeside(current), pathBeside(target)).catch(() => {});
   }
 }
 
@@ -100,8 +100,8 @@ async function removeRenamedProject(
   const listedFiles = await Promise.all(listed.map(realpathOrResolved));
   const forgotten = new Set(listed.filter((_, index) => listedFiles[index] === realPath));
   await deleteFile(old);
-  for (const companion of [projectThumbnailPath, projectBackupPath]) {
-    await deleteFile(companion(old)).catch(() => {});
+  for (const pathBeside of [projectThumbnailPath, projectBackupPath]) {
+    await deleteFile(pathBeside(old)).catch(() => {});
   }
   await stores.changeRecentProjects((paths) => paths.filter((path) => !forgotten.has(path)));
 }

@@ -91,7 +91,7 @@ export function createRecordingFinalizer(
   return {
     async finalizeStoredRecording(path) {
       const output = await check(path);
-      // The pointer's telemetry belongs to the film of the screen.
+      // The pointer's telemetry belongs to the take of the screen.
       if (!isWebcamFile(path)) await storeTelemetry(path);
       if (isOwnRecording(path)) {
         await pruneAutoRecordings(context, [path]).catch((error) =>

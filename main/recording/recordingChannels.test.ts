@@ -354,7 +354,7 @@ test('every window hears that a recording has begun or ended', async () => {
 test('the telemetry of a video can be changed, removed, and be missing or broken', async () => {
   const { page, folder } = open();
   await mkdir(folder, { recursive: true });
-  const video = join(folder, 'film.webm');
+  const video = join(folder, 'take.webm');
   const samples = [{ timeMs: 3, cx: 0.5, cy: 0.5 }];
   expect(await page.request('get-cursor-telemetry')).toEqual({ success: true, samples: [] });
   expect(await page.request('get-cursor-telemetry', video)).toEqual({ success: true, samples: [] });

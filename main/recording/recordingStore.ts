@@ -18,10 +18,10 @@ export interface RecordingStore {
     fileName: string,
     part?: RecordedPart,
   ): Promise<StoredRecordingResult>;
-  /** Keeps beside a film what is known of it while it is made. */
-  filmStarted(path: string): void;
-  /** Nothing of a film is kept. */
-  filmDiscarded(path: string): Promise<void>;
+  /** Keeps beside a take what is known of it while it is made. */
+  takeStarted(path: string): void;
+  /** Nothing of a take is kept. */
+  takeDiscarded(path: string): Promise<void>;
   /** Keeps a recording whose window has gone, and offers it to the user later. */
   rescueRecording(path: string): Promise<void>;
   readonly rescued: RescuedRecordings;
@@ -42,18 +42,18 @@ export function createRecordingStore(
     await telemetry.flushCursorTelemetry(path);
   }
   const webcamTimes = createWebcamTimes();
-  function filmStarted(path: string) {
+  function takeStarted(path: string) {
     if (isWebcamFile(path)) return;
     telemetry.keepBeside(path);
-    webcamTimes.filmStarted(path);
+    webcamTimes.takeStarted(path);
   }
-  async function filmDiscarded(path: string) {
+  async function takeDiscarded(path: string) {
     await telemetry.removeJournal(path);
     await webcamTimes.discard(path);
   }
   const unfinished = createUnfinishedRecordings({
     spareFolder: shell.app.getFolder('downloads'),
-    onStarted: filmStarted,
+    onStarted: takeStarted,
     onRescued: rescueRecording,
   });
   const rescued = createRescuedRecordings(recordingsFolder, unfinished, finalizer.canBePlayed);
@@ -75,15 +75,15 @@ export function createRecordingStore(
 
   return {
     rescued,
-    filmStarted,
-    filmDiscarded,
+    takeStarted,
+    takeDiscarded,
     rescueRecording,
     async storeRecording(sender, data, fileName, part) {
       const path = await choosePath(fileName);
       if (!(data instanceof Uint8Array)) throw new TypeError('A recording consists of bytes');
       if (part?.state === 'cancelled') {
         await unfinished.discard(path);
-        await filmDiscarded(path);
+        await takeDiscarded(path);
         return { success: true, path };
       }
       if (part?.state === 'recording') {

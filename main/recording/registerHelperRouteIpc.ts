@@ -26,7 +26,7 @@ interface HelperRouteParts {
   programs: FfmpegPrograms;
   telemetry: Pick<CursorTelemetry, 'stopTelemetry' | 'removeJournal'>;
   finalizer: Pick<RecordingFinalizer, 'finalizeStoredRecording' | 'canBePlayed'>;
-  store: Pick<RecordingStore, 'filmStarted' | 'filmDiscarded' | 'rescueRecording'>;
+  store: Pick<RecordingStore, 'takeStarted' | 'takeDiscarded' | 'rescueRecording'>;
 }
 
 const interruptions = {
@@ -97,9 +97,9 @@ export function registerHelperRouteIpc(
     const system = platform === 'darwin' ? createMacCapture(context) : createWindowsCapture(shell);
     return createCaptureRoute(system, {
       ...tools,
-      onStarted: store.filmStarted,
+      onStarted: store.takeStarted,
       onEnded: telemetry.stopTelemetry,
-      onDiscarded: store.filmDiscarded,
+      onDiscarded: store.takeDiscarded,
       keepsAllSound: keepRecordingAudioSidecars(env),
       setDiagnostics(record) {
         diagnostics = { timestamp: new Date().toISOString(), ...record };

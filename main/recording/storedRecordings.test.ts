@@ -67,7 +67,7 @@ function start() {
       const path = join(folder, name);
       await mkdir(dirname(path), { recursive: true });
       if (from) await copyFile(sample(from), path);
-      else await writeFile(path, 'film');
+      else await writeFile(path, 'take');
       const time = Date.now() / 1000 - daysOld * 24 * 60 * 60;
       await utimes(path, time, time);
       return path;

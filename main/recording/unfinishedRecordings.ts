@@ -18,7 +18,7 @@ const leftoverAfterMs = 4000;
 /** So late the first part of a recording comes at most. */
 const firstPartMs = 10_000;
 
-/** Not even the first header of a film fits into so little. */
+/** Not even the first header of a take fits into so little. */
 const emptyBytes = 8;
 
 interface FinishedRecording {

@@ -4,19 +4,19 @@ import { withoutExtension } from '../ground/recordingFiles';
 import { recordingSessionSidecarPath } from '../projects/projectPaths';
 import { writeRecordingSessionSidecar } from '../projects/recordingSession';
 
-/** Keeps beside an unfinished film when its webcam has pictures, which no file tells by itself. */
+/** Keeps beside an unfinished take when its webcam has pictures, which no file tells by itself. */
 interface WebcamTimes {
-  filmStarted(path: string): void;
-  /** Does nothing while the film has no file yet. */
+  takeStarted(path: string): void;
+  /** Does nothing while the take has no file yet. */
   keep(
     webcamPath: string,
     times: Pick<RecordingSession, 'timeOffsetMs' | 'webcamGaps'>,
   ): Promise<void>;
-  /** The film is not kept. */
+  /** The take is not kept. */
   discard(path: string): Promise<void>;
 }
 
-interface Film {
+interface Take {
   path: string;
   /** What has been written beside it. */
   known: string;
@@ -25,26 +25,26 @@ interface Film {
 
 export function createWebcamTimes(): WebcamTimes {
   /** By their paths without an extension. */
-  const films = new Map<string, Film>();
+  const takes = new Map<string, Take>();
   return {
-    filmStarted: (path) =>
-      void films.set(withoutExtension(path), { path, known: '', writing: null }),
+    takeStarted: (path) =>
+      void takes.set(withoutExtension(path), { path, known: '', writing: null }),
     async keep(webcamPath, { timeOffsetMs, webcamGaps }) {
-      const film = films.get(withoutExtension(webcamPath).replace(/-webcam$/, ''));
+      const take = takes.get(withoutExtension(webcamPath).replace(/-webcam$/, ''));
       const known = JSON.stringify([timeOffsetMs, webcamGaps]);
-      if (!film || film.known === known) return;
-      film.known = known;
-      const session = { videoPath: film.path, webcamPath, timeOffsetMs, webcamGaps };
-      film.writing = Promise.resolve(film.writing)
+      if (!take || take.known === known) return;
+      take.known = known;
+      const session = { videoPath: take.path, webcamPath, timeOffsetMs, webcamGaps };
+      take.writing = Promise.resolve(take.writing)
         .then(() => writeRecordingSessionSidecar(session))
         .catch((error) => console.error('The webcam’s times could not be kept:', error));
-      await film.writing;
+      await take.writing;
     },
     async discard(path) {
-      const film = films.get(withoutExtension(path));
-      films.delete(withoutExtension(path));
-      if (!film?.writing) return;
-      await film.writing;
+      const take = takes.get(withoutExtension(path));
+      takes.delete(withoutExtension(path));
+      if (!take?.writing) return;
+      await take.writing;
       await deleteFile(recordingSessionSidecarPath(path));
     },
   };

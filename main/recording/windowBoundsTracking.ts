@@ -3,7 +3,7 @@ import type { Platform, Rect } from '../../shell';
 
 /**
  * Within this time a window that is dragged moves on under the pointer, which then seems to move in the
- * film. Elsewhere than on Linux, each answer takes a new process.
+ * take. Elsewhere than on Linux, each answer takes a new process.
  */
 const refreshMs: Record<Platform, number> = { linux: 16, darwin: 250, win32: 250 };
 /** A window that isn't found is looked for by its name, which takes new processes everywhere. */

@@ -54,8 +54,8 @@ function record(chosen: CaptureSource | null) {
       telemetry.stopTelemetry();
       const folder = mkdtempSync(join(tmpdir(), 'quillary-cursor-'));
       try {
-        await telemetry.flushCursorTelemetry(join(folder, 'film.webm'));
-        return JSON.parse(await readFile(join(folder, 'film.webm.cursor.json'), 'utf8')).samples;
+        await telemetry.flushCursorTelemetry(join(folder, 'take.webm'));
+        return JSON.parse(await readFile(join(folder, 'take.webm.cursor.json'), 'utf8')).samples;
       } finally {
         await rm(folder, { recursive: true });
       }
@@ -237,7 +237,7 @@ test('samples that could not be stored are kept, and stored as soon as they can 
   const { telemetry } = record(screen);
   telemetry.stopTelemetry();
   const folder = mkdtempSync(join(tmpdir(), 'quillary-cursor-'));
-  const video = join(folder, 'full', 'film.webm');
+  const video = join(folder, 'full', 'take.webm');
   await expect(telemetry.flushCursorTelemetry(video)).rejects.toThrow('ENOENT');
   expect(await telemetry.rescueUnsavedSamples(join(folder, 'other.webm'))).toEqual([]);
   expect(await telemetry.rescueUnsavedSamples(video)).toHaveLength(1);

@@ -77,7 +77,7 @@ const pressTypes: Record<number, CursorInteractionType> = { 2: 'right-click', 3:
 interface TelemetrySurroundings {
   getSelectedSource(): CaptureSource | null;
   windowBounds: WindowBoundsTracking;
-  /** A press on the launch bar controls the program, and is no click in the film. */
+  /** A press on the launch bar controls the program, and is no click in the take. */
   isOnLaunchBar(point: Point): boolean;
 }
 

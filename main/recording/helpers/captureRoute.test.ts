@@ -116,7 +116,7 @@ test('Windows notes what happened to a recording, and how long it should be', as
 test.each([
   { mishap: 'other-path', what: 'was written elsewhere' },
   { mishap: 'fails', what: 'is whole although the helper says that it failed' },
-])('a film is kept that $what', async ({ mishap }) => {
+])('a take is kept that $what', async ({ mishap }) => {
   const { start, stop, files } = await open('darwin', mishap);
   await start({ capturesSystemAudio: true, capturesMicrophone: false });
   await sleep(300);
@@ -184,7 +184,7 @@ test('a launch bar that goes before its helper records leaves room for the next 
   await cancelling;
 });
 
-test('what a helper records while the user is counted down is no film', async () => {
+test('what a helper records while the user is counted down is no take', async () => {
   const { page, openPage, start, told, files } = await open('darwin');
   await start({ ...silence, hasCountdown: true });
   await page.request('pause-native-screen-recording');

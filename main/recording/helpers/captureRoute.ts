@@ -113,7 +113,7 @@ export function createCaptureRoute(
   function record(capture: Capture, owner: ShellWindow) {
     const recording: State = { name: 'recording', capture, stopWatching() {} };
     state = recording;
-    // Its film is saved although nobody is left to stop it.
+    // Its take is saved although nobody is left to stop it.
     recording.stopWatching = onPageGone(owner, () => void stop(null));
     surroundings.onStarted(capture.plan.video.path);
     void capture.helper.ended.then(() => {

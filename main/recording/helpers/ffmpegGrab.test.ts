@@ -23,16 +23,16 @@ test.each([
 ] as const)('on %s, FFmpeg grabs %j as %s', async (platform, source, input) => {
   const displays = [primary, { ...right, scaleFactor: 2 }];
   const shell = createFakeShell({ platform, displays, env: { DISPLAY: ':7' } });
-  const args = await buildFfmpegCaptureArgs(shell, source, '/film.mp4');
+  const args = await buildFfmpegCaptureArgs(shell, source, '/take.mp4');
   expect(args[args.indexOf('-i') + 1]).toBe(input);
   if (platform === 'linux') expect(args[args.indexOf('-video_size') + 1]).toBe('1280x720');
 });
 
-test('FFmpeg completes its film and ends when the program that started it was killed', async () => {
+test('FFmpeg completes its take and ends when the program that started it was killed', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'quillary-grab-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
-  const film = join(folder, 'film.mp4');
-  const args = await buildFfmpegCaptureArgs(createFakeShell(), screen, film);
+  const take = join(folder, 'take.mp4');
+  const args = await buildFfmpegCaptureArgs(createFakeShell(), screen, take);
   const afterInput = args.slice(args.indexOf('-i') + 2);
   const picture = ['-re', '-f', 'lavfi', '-i', 'testsrc2=size=64x36:rate=60'];
   const ffmpeg = spawn('ffmpeg', ['-y', ...picture, ...afterInput]);
@@ -41,6 +41,6 @@ test('FFmpeg completes its film and ends when the program that started it was ki
   await once(ffmpeg.stdout, 'data');
   ffmpeg.stdout.destroy();
   expect(await Promise.race([once(ffmpeg, 'exit'), sleep(15_000)])).toBeDefined();
-  const duration = ['-v', 'error', '-show_entries', 'format=duration', '-of', 'csv=p=0', film];
+  const duration = ['-v', 'error', '-show_entries', 'format=duration', '-of', 'csv=p=0', take];
   expect(Number(execFileSync('ffprobe', duration, { encoding: 'utf8' }))).toBeGreaterThan(0.5);
 }, 30_000);

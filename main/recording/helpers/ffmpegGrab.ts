@@ -64,7 +64,7 @@ async function describeInput(
 
 /**
  * A line for each second, which this program reads. When it has been killed, nobody does: FFmpeg
- * then completes the film and ends, while it would otherwise record the screen for ever.
+ * then completes the take and ends, while it would otherwise record the screen for ever.
  */
 const signOfLife = [
   ...['-map', '0:v', '-vf', 'fps=1,scale=2:2', '-c:v', 'rawvideo', '-f', 'framecrc', 'pipe:1'],

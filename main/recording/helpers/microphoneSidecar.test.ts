@@ -24,7 +24,7 @@ afterEach(async () => {
 });
 
 const store = (data: Uint8Array, metadata: object, found: FfmpegPrograms = programs) =>
-  storeMicrophoneSidecar(data, join(folder, 'film.mp4'), metadata, { env: {}, programs: found });
+  storeMicrophoneSidecar(data, join(folder, 'take.mp4'), metadata, { env: {}, programs: found });
 
 /** Silence with a gap, and a tone from the first second on. */
 async function recordTone(): Promise<Uint8Array> {
@@ -59,7 +59,7 @@ test('what can not be cleaned is kept as it came, and what is no sound is refuse
   };
   const path = await store(Buffer.from('tone'), { startDelayMs: -3 }, withoutFfmpeg);
   expect(await readFile(path, 'utf8')).toBe('tone');
-  expect(await readdir(folder)).toContain('film.mic.webm');
+  expect(await readdir(folder)).toContain('take.mic.webm');
 });
 
 test('what a page tells of its recorder is made usable, and gaps are explained', () => {

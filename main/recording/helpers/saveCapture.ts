@@ -22,9 +22,9 @@ export interface Capture {
   /** The helper records the microphone, as it was asked to. */
   hasMicrophone: boolean;
   isPaused: boolean;
-  /** What was recorded while the user was counted down is no film yet. */
+  /** What was recorded while the user was counted down is no take yet. */
   hasBegun: boolean;
-  /** When the film would have begun without its pauses, by `performance.now()`. */
+  /** When the take would have begun without its pauses, by `performance.now()`. */
   startedAt: number;
   pausedAt: number;
 }
@@ -94,7 +94,7 @@ export function createCaptureSaving(
           await removeFile(plan.microphone, plan, reported);
         }
         await collectFiles(hasMicrophone ? plan : { ...plan, microphone: null }, reported);
-        // The film is kept whenever it can be played, whatever the helper reports.
+        // The take is kept whenever it can be played, whatever the helper reports.
         const stored = await finalize(plan.video.path, by);
         await note('stop', capture, complaint);
         return stored;

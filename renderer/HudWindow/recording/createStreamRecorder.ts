@@ -14,7 +14,7 @@ export interface FileRecorder {
   /** Settles when nothing more is recorded. */
   stop(): Promise<void>;
   /**
-   * Settles when all that was recorded up to the film's end is in the file, and answers whether there is
+   * Settles when all that was recorded up to the take's end is in the file, and answers whether there is
    * anything.
    */
   finish(durationMs: number): Promise<boolean>;

@@ -51,12 +51,12 @@ export async function finishRecording(
   };
   await handOverRecording(stored.path, look);
 
-  const [webcamFile, hasCompanions] = await Promise.all([
+  const [webcamFile, hasSidecars] = await Promise.all([
     storingWebcam,
-    screen.storeCompanions?.(stored.path, elapsedMs),
+    screen.storeSidecars?.(stored.path, elapsedMs),
   ]);
   const webcamPath = webcamFile?.path ?? null;
-  if (webcamPath || hasCompanions) {
+  if (webcamPath || hasSidecars) {
     await bridge
       .setCurrentRecordingSession({
         videoPath: stored.path,

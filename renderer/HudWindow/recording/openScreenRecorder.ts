@@ -25,14 +25,14 @@ export interface ScreenRecorder
   isHelper?: boolean;
   isPointerInPicture: boolean;
   /**
-   * The name of a film that has a file already, without its extension. Other films get the name
+   * The name of a take that has a file already, without its extension. Other takes get the name
    * that `start` is called with.
    */
   name?: string;
   /** `name` is the file's without its extension. */
   start(name: string): void | Promise<void>;
   /**
-   * Waits for the film's first picture, and answers when it was taken, by `Date.now()`. A picture
+   * Waits for the take's first picture, and answers when it was taken, by `Date.now()`. A picture
    * that comes a little after `since` counts as taken then, so that the sound since then is kept.
    */
   nextFrameAt(since?: number): Promise<number>;
@@ -43,7 +43,7 @@ export interface ScreenRecorder
   /**
    * Stores what may come after the editor has opened; answers whether the editor has to look for it.
    */
-  storeCompanions?(videoPath: string, durationMs: number): Promise<boolean>;
+  storeSidecars?(videoPath: string, durationMs: number): Promise<boolean>;
 }
 
 async function openRecorder(
@@ -62,13 +62,13 @@ async function openRecorder(
       videoBitsPerSecond: screenRecorderBitrate(width, height),
       ...(audioBitsPerSecond && { audioBitsPerSecond }),
     };
-    const film = size && (await TakeRecorder.open(stream, { ...size, ...bitrates, hasShadowRoom }));
-    if (film) keepColors();
+    const take = size && (await TakeRecorder.open(stream, { ...size, ...bitrates, hasShadowRoom }));
+    if (take) keepColors();
     const openBrowserRecorder = () => {
       const mimeType = pickRecorderMimeType(screenRecorderMimeCandidates);
       return new BrowserRecorder(new MediaRecorder(stream, { mimeType, ...bitrates }));
     };
-    const recorder = createStreamRecorder(stream, film ?? openBrowserRecorder(), {
+    const recorder = createStreamRecorder(stream, take ?? openBrowserRecorder(), {
       finish,
       release,
       onEnded,
@@ -77,7 +77,7 @@ async function openRecorder(
     return {
       ...recorder,
       ...capture,
-      findWindowArea: () => film?.windowArea ?? null,
+      findWindowArea: () => take?.windowArea ?? null,
       async pause() {
         await pauseSound();
         recorder.pause();

@@ -7,9 +7,9 @@ import { pickRecorderMimeType, webcamRecorderMimeCandidates } from './recorderFo
 
 export interface WebcamRecorder extends StreamRecorder {
   firstFrame: Promise<FrameTime>;
-  /** How much later than the film it begins; kept with what is recorded from then on. */
+  /** How much later than the take it begins; kept with what is recorded from then on. */
   timeOffsetMs: number | null;
-  /** When it had no pictures, by the film's clock. */
+  /** When it had no pictures, by the take's clock. */
   findGaps(): WebcamGap[];
 }
 
@@ -88,10 +88,10 @@ export async function openWebcamRecorder(
       firstFrame: camera.firstFrame,
       timeOffsetMs: null,
       findGaps() {
-        const toFilm = (ms: number) => Math.max(0, Math.round(ms + (webcam.timeOffsetMs ?? 0)));
+        const toTake = (ms: number) => Math.max(0, Math.round(ms + (webcam.timeOffsetMs ?? 0)));
         return camera.findGaps().map(({ startMs, endMs }) => ({
-          startMs: toFilm(startMs),
-          endMs: endMs === null ? null : toFilm(endMs),
+          startMs: toTake(startMs),
+          endMs: endMs === null ? null : toTake(endMs),
         }));
       },
     };

@@ -44,7 +44,7 @@ interface Setting {
 /** A launch bar whose recorders and main process only write down what they are told. */
 async function open(setting: Setting = {}) {
   const { platform = 'linux', source = null, countdownDelay = 0, webcamEnabled = false } = setting;
-  const { stored = { success: true, path: '/film.webm' } } = setting;
+  const { stored = { success: true, path: '/take.webm' } } = setting;
   let { refusingFolders = 0 } = setting;
   const log: string[] = [];
   const note = (text: string) => void log.push(text);
@@ -91,7 +91,7 @@ async function open(setting: Setting = {}) {
     },
     async checkRecordingsFolder() {
       refusingFolders -= 1;
-      const path = '/films';
+      const path = '/takes';
       const error = 'Error: EROFS: read-only file system';
       return refusingFolders < 0 ? { success: true, path } : { success: false, path, error };
     },
@@ -139,7 +139,7 @@ async function open(setting: Setting = {}) {
       return { ...recorder('screen', stored), isPointerInPicture: false, nextFrameAt };
     },
     openWebcamRecorder: async () => ({
-      ...recorder('webcam', { success: true, path: '/film-webcam.mp4' }),
+      ...recorder('webcam', { success: true, path: '/take-webcam.mp4' }),
       start(name: string) {
         webcamFiles.push(name);
         note('webcam starts');
@@ -208,9 +208,9 @@ test('a recording leads to the editor, and its pauses are not counted', async ()
     'setRecordingState false',
     'webcam stops after 2970 ms',
     'screen stops after 3000 ms',
-    'setCurrentVideoPath "/film.webm" {"hideOverlayCursorByDefault":false,"isNewRecording":true}',
+    'setCurrentVideoPath "/take.webm" {"hideOverlayCursorByDefault":false,"isNewRecording":true}',
     'switchToEditor',
-    'setCurrentRecordingSession {"videoPath":"/film.webm","webcamPath":"/film-webcam.mp4","timeOffsetMs":30,"webcamGaps":[{"startMs":1000,"endMs":null}],"hideOverlayCursorByDefault":false}',
+    'setCurrentRecordingSession {"videoPath":"/take.webm","webcamPath":"/take-webcam.mp4","timeOffsetMs":30,"webcamGaps":[{"startMs":1000,"endMs":null}],"hideOverlayCursorByDefault":false}',
     'recordingFinished',
     'hudOverlayDone',
   ]);
@@ -412,7 +412,7 @@ test('a recording counts from its first picture on, and tells when there is none
 
 test('a folder that takes no recordings is told in words, and another can be chosen', async () => {
   const question =
-    "question: Recordings can't be saved in /films. The folder is write-protected. Choose another folder";
+    "question: Recordings can't be saved in /takes. The folder is write-protected. Choose another folder";
   const given = { source: screen, refusingFolders: 1 };
   const refused = await open({ ...given, accepts: false });
   refused.controller.toggleRecording();
@@ -515,7 +515,7 @@ const onMac = (answers: Setting['answers'] = {}, setting: Setting = {}) =>
         name: 'recording-7',
       },
       resumeNativeScreenRecording: { success: true, startedAt: 1_002_900 },
-      stopNativeScreenRecording: { success: true, path: '/film.mp4' },
+      stopNativeScreenRecording: { success: true, path: '/take.mp4' },
       ...answers,
     },
   });
@@ -523,7 +523,7 @@ const helperStarts =
   'startNativeScreenRecording {"id":"screen:1:0","name":"Screen 1"} {"capturesSystemAudio":false,"capturesMicrophone":false}';
 const helperWaits = helperStarts.replace(/}$/, ',"hasCountdown":true}');
 
-test('a helper waits during the countdown, and is at work until its film is stored', async () => {
+test('a helper waits during the countdown, and is at work until its take is stored', async () => {
   const { controller, news, endCountdown } = await onMac({
     getCountdownDelay: { success: true, delay: 3 },
   });
@@ -538,14 +538,14 @@ test('a helper waits during the countdown, and is at work until its film is stor
   expect(await news()).toEqual([
     'stopNativeScreenRecording',
     'setRecordingState false',
-    'setCurrentVideoPath "/film.mp4" {"hideOverlayCursorByDefault":false,"isNewRecording":true}',
+    'setCurrentVideoPath "/take.mp4" {"hideOverlayCursorByDefault":false,"isNewRecording":true}',
     'switchToEditor',
     'recordingFinished',
     'hudOverlayDone',
   ]);
 });
 
-test('the webcam’s film is named after that of the helper, and so stays with it', async () => {
+test('the webcam’s take is named after that of the helper, and so stays with it', async () => {
   const { controller, news, webcamFiles } = await onMac({}, { webcamEnabled: true });
   controller.toggleRecording();
   expect(await news()).toContain('webcam starts');
@@ -594,7 +594,7 @@ test('a helper that ends by itself leads to the editor, or the user learns why n
   ]);
   expect(windowGone.phase()).toBe('idle');
 
-  const diagnostics = { error: 'No room', outputPath: '/film.mp4', fileSizeBytes: 7 };
+  const diagnostics = { error: 'No room', outputPath: '/take.mp4', fileSizeBytes: 7 };
   const broken = await onMac({
     stopNativeScreenRecording,
     getLastNativeCaptureDiagnostics: { success: true, diagnostics },
@@ -603,7 +603,7 @@ test('a helper that ends by itself leads to the editor, or the user learns why n
   await broken.news();
   broken.interrupt('capture-stopped');
   expect((await broken.news()).at(-1)).toBe(
-    'failure: Recording stopped unexpectedly. No room. Saved file: /film.mp4',
+    'failure: Recording stopped unexpectedly. No room. Saved file: /take.mp4',
   );
 });
 

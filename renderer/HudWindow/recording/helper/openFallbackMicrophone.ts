@@ -13,7 +13,7 @@ export interface MicrophoneTrack {
 /** A track of its own, for a recording whose helper program can't record the microphone. */
 interface FallbackMicrophone {
   /**
-   * `startedAt` is when the film's first picture came, by `performance.now()`. The device may need a
+   * `startedAt` is when the take's first picture came, by `performance.now()`. The device may need a
    * moment longer.
    */
   start(startedAt: number): void;
@@ -28,7 +28,7 @@ interface FallbackMicrophone {
 interface Running {
   recorder: MediaRecorder;
   timing: ChunkTiming;
-  /** How much of the film had passed. */
+  /** How much of the take had passed. */
   startDelayMs: number;
 }
 
@@ -78,7 +78,7 @@ export function openFallbackMicrophone(
   const opening = navigator.mediaDevices.getUserMedia(constraints);
   // A failure is reported when the recording starts.
   opening.catch(() => {});
-  const film = new RecordingClock();
+  const take = new RecordingClock();
   const parts: Blob[] = [];
   let running: Promise<Running | null> = Promise.resolve(null);
   let isPaused = false;
@@ -102,7 +102,7 @@ export function openFallbackMicrophone(
       parts.push(data);
       timing.addChunk(data.size);
     });
-    const startDelayMs = film.elapsed(performance.now());
+    const startDelayMs = take.elapsed(performance.now());
     recorder.start(partMs);
     if (isPaused) {
       recorder.pause();
@@ -128,7 +128,7 @@ export function openFallbackMicrophone(
 
   return {
     start(startedAt) {
-      film.reset(startedAt);
+      take.reset(startedAt);
       running = begin().catch((error: unknown) => {
         void release();
         if (!isEnded) onFailure(error);
@@ -137,7 +137,7 @@ export function openFallbackMicrophone(
     },
     pause() {
       isPaused = true;
-      film.markPause(performance.now());
+      take.markPause(performance.now());
       void running.then((current) => {
         if (!isPaused || current?.recorder.state !== 'recording') return;
         current.recorder.pause();
@@ -146,7 +146,7 @@ export function openFallbackMicrophone(
     },
     resume() {
       isPaused = false;
-      film.closePause(performance.now());
+      take.closePause(performance.now());
       void running.then((current) => {
         if (isPaused || current?.recorder.state !== 'paused') return;
         current.timing.resume();

@@ -126,7 +126,7 @@ export async function openHelperRecorder(
       const recovered = await bridge.recoverNativeScreenRecording();
       return recovered.success ? recovered : explainLoss(stored, interruption, options);
     },
-    async storeCompanions(videoPath, durationMs) {
+    async storeSidecars(videoPath, durationMs) {
       if (platform === 'win32') await bridge.muxNativeWindowsRecording(durationMs);
       const voice = await track;
       if (!voice) return false;

@@ -15,14 +15,14 @@ interface Device {
   isAway?(timeMs: number): boolean;
 }
 
-/** What a film holds from its first picture at `startMs` on, as one channel. */
+/** What a take holds from its first picture at `startMs` on, as one channel. */
 function record(devices: Device[], startMs: number, seconds: number): Float32Array {
   const mix = new SoundMix();
   const lines = devices.map((device) => ({ ...device, line: mix.addLine(device.volume ?? 1) }));
-  const film = new Float32Array(seconds * 48_000);
+  const take = new Float32Array(seconds * 48_000);
   let length = 0;
   let expectedMs = startMs;
-  for (let piece = 0; length < film.length; piece++) {
+  for (let piece = 0; length < take.length; piece++) {
     const nowMs = piece * 10;
     for (const { line, rate = 48_000, fastness = 0, isAway, sound } of lines) {
       const count = rate / 100;
@@ -38,13 +38,13 @@ function record(devices: Device[], startMs: number, seconds: number): Float32Arr
     if (expectedMs === startMs && length === 0) mix.start(startMs);
     for (const { timeMs, sound } of mix.take(nowMs)) {
       expect(timeMs).toBeCloseTo(expectedMs);
-      const rest = film.length - length;
-      film.set((sound as Stereo)[0].subarray(0, rest), length);
-      length = Math.min(film.length, length + sound[0].length);
+      const rest = take.length - length;
+      take.set((sound as Stereo)[0].subarray(0, rest), length);
+      length = Math.min(take.length, length + sound[0].length);
       expectedMs += sound[0].length / 48;
     }
   }
-  return film;
+  return take;
 }
 
 const tone = (hertz: number, level: number) => (timeMs: number) =>
@@ -52,10 +52,10 @@ const tone = (hertz: number, level: number) => (timeMs: number) =>
 /** A beep of 100 ms at each full second. */
 const beeps = (timeMs: number) => (timeMs % 1000 < 100 ? tone(1000, 0.5)(timeMs) : 0);
 
-function findBeeps(film: Float32Array): number[] {
+function findBeeps(take: Float32Array): number[] {
   const found: number[] = [];
   let lastLoud = Number.NEGATIVE_INFINITY;
-  for (const [index, sample] of film.entries()) {
+  for (const [index, sample] of take.entries()) {
     if (Math.abs(sample) < 0.1) continue;
     if (index - lastLoud > 9600) found.push(index / 48);
     lastLoud = index;
@@ -88,27 +88,27 @@ test('sound that a device has lost is silence, and what comes after it is in tim
   ]);
 });
 
-/** How much of a film's sound is anything but this tone. */
-function measureDistortion(film: Float32Array, hertz: number): number {
+/** How much of a take's sound is anything but this tone. */
+function measureDistortion(take: Float32Array, hertz: number): number {
   let [sine, cosine, power] = [0, 0, 0];
-  for (const [index, sample] of film.entries()) {
+  for (const [index, sample] of take.entries()) {
     const angle = (2 * Math.PI * hertz * index) / 48_000;
-    sine += (2 * sample * Math.sin(angle)) / film.length;
-    cosine += (2 * sample * Math.cos(angle)) / film.length;
-    power += (2 * sample ** 2) / film.length;
+    sine += (2 * sample * Math.sin(angle)) / take.length;
+    cosine += (2 * sample * Math.cos(angle)) / take.length;
+    power += (2 * sample ** 2) / take.length;
   }
   return Math.sqrt(1 - (sine ** 2 + cosine ** 2) / power);
 }
 
 test('a loud voice beside system sound is turned down, not cut off', () => {
   const voice = { sound: tone(500, 0.85), volume: 1.4 };
-  const film = record([voice, { sound: () => 0 }], 500, 2).subarray(24_000);
-  expect(Math.max(...film)).toBeGreaterThan(0.9);
+  const take = record([voice, { sound: () => 0 }], 500, 2).subarray(24_000);
+  expect(Math.max(...take)).toBeGreaterThan(0.9);
   // Cut off at the top, it would be 0.07.
-  expect(measureDistortion(film, 500)).toBeLessThan(0.04);
+  expect(measureDistortion(take, 500)).toBeLessThan(0.04);
 });
 
-test('what was heard until the end is in the film, though devices deliver it later', () => {
+test('what was heard until the end is in the take, though devices deliver it later', () => {
   const mix = new SoundMix();
   const line = mix.addLine(1);
   const piece = new Float32Array(480).fill(0.5);
@@ -137,7 +137,7 @@ test('the sound goes on after a pause exactly where it was paused, though device
     { startMs: 8000, endMs: Number.POSITIVE_INFINITY },
   ];
   let pausedMs = 0;
-  const film: number[] = [];
+  const take: number[] = [];
   for (let nowMs = 0; nowMs < 9000; nowMs += 10) {
     // Each sample tells when it was heard.
     const heardMs = nowMs - 80;
@@ -152,12 +152,12 @@ test('the sound goes on after a pause exactly where it was paused, though device
     }
     if (nowMs === 8500) mix.finish(nowMs);
     for (const { timeMs, sound } of mix.take(nowMs)) {
-      expect(timeMs).toBeCloseTo(startMs + film.length / 48 + pausedMs);
-      film.push(...sound[0]);
+      expect(timeMs).toBeCloseTo(startMs + take.length / 48 + pausedMs);
+      take.push(...sound[0]);
     }
   }
   expect(mix.isFinished).toBe(true);
-  const moments = [...Array(185).keys()].map((index) => film[(index * 10 + 5) * 48]! * 10_000);
+  const moments = [...Array(185).keys()].map((index) => take[(index * 10 + 5) * 48]! * 10_000);
   const heard = [...Array(900).keys()]
     .map((index) => index * 10 + 5)
     .filter(

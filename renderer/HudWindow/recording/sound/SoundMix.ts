@@ -27,7 +27,7 @@ interface Pause {
 
 const samplesPerMs = sampleRate / 1000;
 
-/** The sound of all devices as one, without a gap, from the film's first picture on. */
+/** The sound of all devices as one, without a gap, from the take's first picture on. */
 export class SoundMix {
   private readonly lines = new Map<SoundLine, number>();
   private readonly limiter = new Limiter();

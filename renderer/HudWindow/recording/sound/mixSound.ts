@@ -102,7 +102,7 @@ export function mixSound({ system, microphone, onLost }: SoundSources) {
     track: output,
     audioBitsPerSecond: system ? mixedBitrate : microphoneBitrate,
     /**
-     * Begins the sound with the film's first picture, which was taken at `startedAt` by
+     * Begins the sound with the take's first picture, which was taken at `startedAt` by
      * `Date.now()`.
      */
     start: (startedAt: number) => ask({ name: 'start', startedAt }),

@@ -10,7 +10,7 @@ import { SoundMix } from './SoundMix';
 export type SoundRequest =
   | { name: 'open'; output: WritableStream<AudioData> }
   | { name: 'add'; sound: ReadableStream<AudioData>; volume: number; device: number }
-  /** `startedAt` is when the film's first picture was taken, by `Date.now()`. */
+  /** `startedAt` is when the take's first picture was taken, by `Date.now()`. */
   | { name: 'start'; startedAt: number }
   /** Answered once nothing more is on its way to the recorder. */
   | { name: 'pause' }
@@ -145,7 +145,7 @@ addEventListener('message', ({ data }: MessageEvent<SoundRequest>) => {
   switch (data.name) {
     case 'open':
       writer = data.output.getWriter();
-      // The film needs sound also while no device sends any.
+      // The take needs sound also while no device sends any.
       setInterval(look, lookMs);
       break;
     case 'add':
