@@ -89,7 +89,7 @@ function PlaylistChoice({ sessionId, onDone }: PlaylistChoiceProps) {
             className="flex h-10 w-full items-center gap-3 rounded-control px-2.5 text-left text-base transition-colors hover:not-disabled:bg-control-hover disabled:opacity-60"
           >
             <span className="grow truncate">{playlist.name}</span>
-            <span className="text-sm text-muted">{describe(playlist)}</span>
+            <span className="shrink-0 text-sm text-muted">{describe(playlist)}</span>
           </button>
         ))}
       </ScrollArea>
