@@ -163,8 +163,7 @@ export class ClippedWindow implements Surface {
 
   hide(): void {
     // The window manager takes its frame away a moment later, and until then that would be a black block.
-    if (this.#shape && this.#frame && !this.#isSoft)
-      cutWindow(this.#shape, this.#frame, shapeKind.bounding, []);
+    if (this.#shape && this.#frame) cutWindow(this.#shape, this.#frame, shapeKind.bounding, []);
     this.#opening.hide();
   }
 
