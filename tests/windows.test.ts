@@ -145,15 +145,15 @@ test('unsaved changes are asked about before the editor closes', async () => {
 });
 
 test('the recorder comes back; a start that meets its end takes its place, and leaves nothing', async () => {
-  const closeRecorder = () =>
-    program.inPage('hud-overlay', 'void quillaryBridge.hudOverlayClose()').catch(() => {});
+  const closeRecorder = async () => {
+    const bar = await eventually('the launch bar', findWindow('Quillary'));
+    execFileSync('wmctrl', ['-i', '-c', bar.id]);
+  };
   expect(await program.startAgain()).toBe(0);
-  await eventually('the launch bar', findWindow('Quillary'));
   await closeRecorder();
   await eventually('the end of the launch bar', () => desktopWindows().length === 0);
   const next = program.startAgain();
   expect(await program.ended()).toBe(0);
-  await eventually('the next launch bar', findWindow('Quillary'));
   await closeRecorder();
   expect(await next).toBe(0);
   await eventually('the end of every process', () => program.processes().length === 0);
