@@ -1,3 +1,4 @@
+import { spawn } from 'node:child_process';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { startDesktop } from '../../tests/tools/desktop';
@@ -14,11 +15,15 @@ async function recordScene(program: Program, screenWidth: number): Promise<void>
   await choose(bar, 'Countdown delay', 'No delay');
   await choose(bar, 'Enable microphone', 'Microphone');
   const scene = await openScene(screenWidth);
+  // A real room is never quite silent. A microphone that sends nothing would be opened anew, and the
+  // first words be lost.
+  const silence = spawn('pacat', ['--device=room', '--latency-msec=50', '/dev/zero']);
   try {
     await record(bar);
     await scene.play('room');
     await press(bar, 'Stop');
   } finally {
+    silence.kill();
     await scene.close();
   }
 }
