@@ -18,7 +18,7 @@ const wholeProgram = {
   globalSetup: [temporaryFolder, join(root, 'tests/tools/buildProgram.ts')],
   setupFiles: join(root, 'tests/tools/ownDesktop.ts'),
   // What they measure is spoiled now and then all the same.
-  retry: 1,
+  retry: 2,
   testTimeout: 120_000,
   hookTimeout: 120_000,
 };
