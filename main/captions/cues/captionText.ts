@@ -13,6 +13,9 @@ export function joinCaptionWords(words: readonly CaptionWord[]): string {
     .trim();
 }
 
+export const countLetters = (words: readonly CaptionWord[]): number =>
+  words.reduce((count, { text }) => count + text.length, 0);
+
 export function joinTexts(...texts: string[]): string {
   return texts
     .map((text) => text.trim())

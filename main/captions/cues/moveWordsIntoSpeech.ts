@@ -1,5 +1,5 @@
 import type { CaptionCue, CaptionWord } from '../../../bridge/records/captions';
-import type { SilenceSpan } from './captionText';
+import { countLetters, type SilenceSpan } from './captionText';
 
 type Span = Pick<CaptionWord, 'startMs' | 'endMs'>;
 
@@ -18,8 +18,6 @@ const overlap = (a: Span, b: Span): Span => ({
   startMs: Math.max(a.startMs, b.startMs),
   endMs: Math.min(a.endMs, b.endMs),
 });
-const sum = (values: readonly number[]) => values.reduce((total, value) => total + value, 0);
-const countLetters = (words: readonly CaptionWord[]) => sum(words.map(({ text }) => text.length));
 
 /** What the silences, which are in time order, leave of a segment. */
 function findSpeech(segment: Span, letters: number, silences: readonly SilenceSpan[]): Span[] {

@@ -1,6 +1,6 @@
 import type { CaptionCue, CaptionWord } from '../../../bridge/records/captions';
 import { isJsonObject } from '../../ground/jsonFileStore';
-import { joinCaptionWords } from './captionText';
+import { countLetters, joinCaptionWords } from './captionText';
 
 function readTime(offsets: unknown, edge: 'from' | 'to'): number | null {
   const time = isJsonObject(offsets) ? offsets[edge] : null;
@@ -23,9 +23,6 @@ const unspacedWord = /[\p{Script=Thai}\p{Script=Lao}\p{Script=Khmer}\p{Script=My
 const openingMark = /[\p{Ps}\p{Pi}]$/u;
 
 const isTimed = ({ startMs, endMs }: CaptionWord) => endMs > startMs;
-
-const countLetters = (words: readonly CaptionWord[]) =>
-  words.reduce((sum, { text }) => sum + text.length, 0);
 
 /** What a part of a sentence may lack of the time that it takes at the pace of all of it. */
 const MOST_LACKED_MS = 1000;

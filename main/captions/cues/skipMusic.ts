@@ -3,7 +3,7 @@ import type { SilenceSpan } from './captionText';
 import { wideLetters } from './splitLongPhrase';
 
 /** A Chinese character takes about as long as three letters. */
-const countLetters = (words: readonly CaptionWord[]) =>
+const countSpokenLetters = (words: readonly CaptionWord[]) =>
   words.reduce(
     (sum, { text }) => sum + text.length + 2 * (text.match(wideLetters)?.length ?? 0),
     0,
@@ -28,12 +28,12 @@ export function skipMusic(
   silences: readonly SilenceSpan[],
 ): CaptionCue[] {
   const paces = cues
-    .map(({ words = [] }) => measureSpeech(words) / Math.max(1, countLetters(words)))
+    .map(({ words = [] }) => measureSpeech(words) / Math.max(1, countSpokenLetters(words)))
     .sort((a, b) => a - b);
   const msPerLetter = Math.min(SLOWEST_MS_PER_LETTER, paces[paces.length >> 1] ?? 0);
   return cues.map((cue) => {
     const { startMs, endMs, words = [] } = cue;
-    const neededMs = msPerLetter * countLetters(words);
+    const neededMs = msPerLetter * countSpokenLetters(words);
     const isSlow = measureSpeech(words) > SLOWEST.factor * neededMs + SLOWEST.breathMs;
     const isHeard = silences.some((span) => span.startMs < endMs && span.endMs > startMs);
     if (!isSlow || isHeard) return cue;
