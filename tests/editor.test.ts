@@ -20,7 +20,16 @@ openForFile(
     const recording = join(folder, 'take.mp4');
     const inputs = ['testsrc2=s=640x360:r=30:d=12', 'sine=duration=12'];
     const options = inputs.flatMap((input) => ['-f', 'lavfi', '-i', input]);
-    execFileSync('ffmpeg', ['-v', 'error', ...options, '-pix_fmt', 'yuv420p', recording]);
+    execFileSync('ffmpeg', [
+      '-v',
+      'error',
+      ...options,
+      '-preset',
+      'ultrafast',
+      '-pix_fmt',
+      'yuv420p',
+      recording,
+    ]);
     dialogs = await standInForDialogs();
     program = await Program.start({
       ...dialogs.env,

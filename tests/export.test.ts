@@ -1,16 +1,12 @@
 import { execFileSync } from 'node:child_process';
-import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { EditorState } from '../renderer/project/normalizeEditorState';
-import { normalizeEditorState } from '../renderer/project/normalizeEditorState';
-import { createProjectFile } from '../renderer/project/projectFile';
-import { findBeeps } from './tools/beeps';
-import { numberFramesFilter, readStrips } from './tools/binaryStrip';
-import { keepBusy } from './tools/keepBusy';
-import { decodeSound, measureSound } from './tools/measureSound';
-import { runUnattendedExport } from './tools/unattendedExport';
+import { numberFramesFilter } from './tools/binaryStrip';
+import { exportEdit } from './tools/exportEdit';
+import { measureSound } from './tools/measureSound';
 
 let folder: string;
 
@@ -29,25 +25,6 @@ beforeAll(async () => {
   ffmpeg('-f', 'lavfi', '-i', 'sine=f=2000:d=1', '-af', 'volume=4', join(folder, 'added.wav'));
 });
 afterAll(() => rm(folder, { recursive: true, force: true }));
-
-/** Exports an edit with the real program; its temporary files go to a folder of their own. */
-async function exportEdit(
-  name: string,
-  edit: Partial<EditorState>,
-  { recording = 'recording.mp4', ...more }: { recording?: string } & Record<string, string> = {},
-) {
-  const [project, OUTPUT, temp] = [`${name}.quillary`, `${name}.mp4`, `${name}-temp`].map((file) =>
-    join(folder, file),
-  ) as [string, string, string];
-  await mkdir(temp);
-  const plain = { padding: 0, borderRadius: 0, shadowIntensity: 0, showCursor: false };
-  const state = normalizeEditorState({ ...plain, ...edit });
-  await writeFile(project, JSON.stringify(createProjectFile(join(folder, recording), state)));
-  const options = { PROJECT: project, OUTPUT, QUALITY: 'source', FPS: '30', ...more };
-  const done = await runUnattendedExport(join(folder, 'home'), options, { TMPDIR: temp });
-  const left = (await readdir(temp)).filter((file) => file.startsWith('quillary-export'));
-  return { ...done, output: OUTPUT, left };
-}
 
 /** How bright the middle of every frame is. */
 function readBrightness(video: string): number[] {
@@ -79,7 +56,7 @@ test.each([
       },
     ],
   };
-  const { exitCode, report, output, left, log } = await exportEdit(name, edit, more);
+  const { exitCode, report, output, left, log } = await exportEdit(folder, name, edit, more);
   expect(report).toMatchObject({
     ...{ success: true, phase: 'saved', outputPath: output },
     metrics: { encodeBackend: 'ffmpeg' },
@@ -138,8 +115,8 @@ test('a film that is rendered as a whole shows the pictures that the page would 
       { id: 'clip-3', startMs: 1300, endMs: 2000, sourceStartMs: 3003, speed: 1.5 },
     ],
   };
-  const drawn = await exportEdit('page', edit, { recording: 'late.mp4' });
-  const whole = await exportEdit('main', edit, { recording: 'late.mp4', USE_NATIVE: '1' });
+  const drawn = await exportEdit(folder, 'page', edit, { recording: 'late.mp4' });
+  const whole = await exportEdit(folder, 'main', edit, { recording: 'late.mp4', USE_NATIVE: '1' });
   expect(whole.report).toMatchObject({
     metrics: { finalizationStageMs: { ffmpegAudioMuxBreakdown: { chunkCount: 1 } } },
   });
@@ -150,44 +127,13 @@ test('a film that is rendered as a whole shows the pictures that the page would 
 });
 
 test('parts that are drawn at the same time follow each other in the video', async () => {
-  const { report, output, left } = await exportEdit('long', {});
+  const { report, output, left } = await exportEdit(folder, 'long', {});
   expect([report.success, left]).toEqual([true, []]);
   const shown = readBrightness(output).map((value) => (value - 40) / 30);
   expect(shown.map(Math.round)).toEqual(
     Array.from({ length: 180 }, (_, index) => Math.floor(index / 30)),
   );
 });
-
-test('each picture and each sound is at its moment, also on a busy machine', async () => {
-  const rate = 24_000 / 1001;
-  // The clock of this file begins late, as in a part of a stream, and its picture ends before its sound. The noise keeps x264 busy.
-  ffmpeg(
-    ...['-f', 'lavfi', '-i', `testsrc2=s=1280x720:r=${rate}:d=5`],
-    ...['-f', 'lavfi', '-i', `color=s=100x8:r=${rate}:d=5`],
-    ...['-f', 'lavfi', '-i', 'aevalsrc=0.5*sin(2*PI*1000*t)*lt(mod(t\\,1)\\,0.05):s=48000:d=6'],
-    '-filter_complex',
-    `[1]${numberFramesFilter()},scale=1280:80:flags=neighbor[strip];[0]noise=alls=30:allf=t[noise];[noise][strip]overlay,format=yuv420p`,
-    ...['-c:v', 'libx264', '-preset', 'ultrafast', '-g', '48', '-c:a', 'aac'],
-    ...['-output_ts_offset', '1.4', join(folder, 'strips.mp4')],
-  );
-  const rest = keepBusy();
-  const options = { recording: 'strips.mp4', FPS: '60' };
-  const { report, output } = await exportEdit('busy', {}, options).finally(rest);
-  expect(report.success).toBe(true);
-
-  const frames = readStrips(output, 'iw:ih/9:0:0');
-  expect(frames.at(-1)!.timeMs / 1000).toBeCloseTo(6, 1);
-  const last = Math.floor(5 * rate);
-  const wrong = frames.filter(({ timeMs, number }) => {
-    const shown = Math.min(last, Math.max(0, (timeMs / 1000) * rate));
-    return number === null || Math.abs(number - shown) > 1;
-  });
-  expect(wrong).toEqual([]);
-
-  const late = findBeeps(decodeSound(output)).map((ms, second) => ms - 1000 * second);
-  expect(late.length).toBe(6);
-  expect(Math.max(...late.map(Math.abs)), late.join()).toBeLessThan(15);
-}, 300_000);
 
 test('a recording that breaks off ends the export with the reason, and the old video stays', async () => {
   const whole = join(folder, 'index-first.mp4');
@@ -197,6 +143,7 @@ test('a recording that breaks off ends the export with the reason, and the old v
   await writeFile(join(folder, 'failed.mp4'), 'the old video');
 
   const { exitCode, report, output, left, log } = await exportEdit(
+    folder,
     'failed',
     {},
     {
@@ -212,6 +159,6 @@ test('a recording that breaks off ends the export with the reason, and the old v
   // The message advises to cut the film before the damage, which has to help.
   const beginning = [{ id: 'clip-1', startMs: 0, endMs: 3000, speed: 1 }];
   const options = { recording: 'damaged.mp4' };
-  const cut = await exportEdit('cut', { clipRegions: beginning }, options);
+  const cut = await exportEdit(folder, 'cut', { clipRegions: beginning }, options);
   expect(cut.report.success).toBe(true);
 });

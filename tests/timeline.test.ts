@@ -18,7 +18,16 @@ openForFile(
     const recording = join(folder, 'take.mp4');
     const inputs = ['testsrc2=s=640x360:r=30:d=10', 'sine=duration=10'];
     const options = inputs.flatMap((input) => ['-f', 'lavfi', '-i', input]);
-    execFileSync('ffmpeg', ['-v', 'error', ...options, '-pix_fmt', 'yuv420p', recording]);
+    execFileSync('ffmpeg', [
+      '-v',
+      'error',
+      ...options,
+      '-preset',
+      'ultrafast',
+      '-pix_fmt',
+      'yuv420p',
+      recording,
+    ]);
     program = await Program.start({ QUILLARY_DEV_OPEN_RECORDING_INPUT: recording });
     editor = await program.openPage('editor');
   },
@@ -121,6 +130,8 @@ test('what is cut away on the timeline is skipped by the preview and missing in 
 
 test('the timeline follows the pointer also when the page is shown larger', async () => {
   for (let step = 0; step < 4; step++) await editor.keyboard.press('Control+=');
+  // Waits until it stands still: everything takes its new place in the next few pictures.
+  await editor.locator('[data-ruler]').hover();
   await click(2);
   await playheadAt(2);
   await click(8);

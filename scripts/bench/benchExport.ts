@@ -16,7 +16,8 @@ import { DEFAULT_CROP_REGION } from '../../renderer/project/frameDefaults';
 import { normalizeEditorState } from '../../renderer/project/normalizeEditorState';
 import { createProjectFile } from '../../renderer/project/projectFile';
 import type { ZoomRegion } from '../../renderer/project/types';
-import { addUp, runUnattendedExport } from '../../tests/tools/unattendedExport';
+import { listTree, memoryByName } from '../../tests/tools/processes';
+import { runUnattendedExport } from '../../tests/tools/unattendedExport';
 
 const FRAME_RATE = 30;
 const WALLPAPER = fileURLToPath(
@@ -113,15 +114,29 @@ function exportWithFfmpeg(): number {
   return performance.now() - startedAt;
 }
 
+const addUp = (memory: ReadonlyMap<string, number>): number =>
+  [...memory.values()].reduce((total, bytes) => total + bytes, 0);
+
+/** Of each kind of process, when all together held the most. */
+let peakMemoryBytes = new Map<string, number>();
+
+/** Each look at the memory of browsers costs as much as an exported frame, and holds them up. */
+const MEMORY_INTERVAL_MS = 1000;
+
+function watchMemory(pid: number) {
+  const look = () => {
+    const memory = memoryByName(listTree(pid));
+    if (addUp(memory) > addUp(peakMemoryBytes)) peakMemoryBytes = memory;
+  };
+  setInterval(look, MEMORY_INTERVAL_MS).unref();
+}
+
 try {
   recordScreen();
   await writeEdit();
-  const { report, peakMemoryBytes, log } = await runUnattendedExport(join(folder, 'home'), {
-    PROJECT: project,
-    OUTPUT: output,
-    QUALITY: 'source',
-    ENCODING_MODE: mode,
-  });
+  const options = { PROJECT: project, OUTPUT: output, QUALITY: 'source', ENCODING_MODE: mode };
+  const home = join(folder, 'home');
+  const { report, log } = await runUnattendedExport(home, options, {}, watchMemory);
   if (!report.success) throw new Error(`${report.error}\n${log}`);
   const frames = seconds * FRAME_RATE;
   const fps = (1000 * frames) / report.elapsedMs;

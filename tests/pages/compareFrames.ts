@@ -13,14 +13,15 @@ export const openFramesPage = (): Promise<FramesPage> =>
 export function record(path: string, picture: string, ...options: string[]): void {
   execFileSync('ffmpeg', [
     ...['-v', 'error', '-y', '-f', 'lavfi', '-i', picture],
-    ...['-c:v', 'libx264', '-g', '30', '-crf', '12', '-pix_fmt', 'yuv420p', ...options, path],
+    ...['-c:v', 'libx264', '-preset', 'ultrafast', '-bf', '3', '-g', '30', '-crf', '12'],
+    ...['-pix_fmt', 'yuv420p', ...options, path],
   ]);
 }
 
 /** Something of everything: gradient, zoom, cursor, webcam, annotations, caption. */
-function createEdit(mediaUrl: FramesPage['mediaUrl'], folder: string): DrawnEdit {
+function createEdit(mediaUrl: FramesPage['mediaUrl'], folder: string, size: string): DrawnEdit {
   const [source, webcam] = [join(folder, 'recording.mp4'), join(folder, 'webcam.mp4')];
-  record(source, 'testsrc2=s=1920x1080:r=30:d=4');
+  record(source, `testsrc2=s=${size}:r=30:d=4`);
   record(webcam, 'testsrc=s=1280x720:r=30:d=4');
   const always = { startMs: 0, endMs: 6000 };
   return {
@@ -92,7 +93,7 @@ export async function compareFrames(
   width: number,
 ): Promise<ComparedFrame[]> {
   const height = (width * 9) / 16;
-  const edit = createEdit(mediaUrl, folder);
+  const edit = createEdit(mediaUrl, folder, `${width}x${height}`);
   await page.setViewportSize({ width, height });
   await call.openPreview(edit);
   const previews: Buffer[] = [];

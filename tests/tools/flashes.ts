@@ -128,3 +128,7 @@ export function lateness(epochMs: number, { isWhite }: Pick<Flash, 'isWhite'>): 
   const sinceFlash = (epochMs - (isWhite ? flashMs : 0)) % period;
   return sinceFlash > period - earliestMs ? sinceFlash - period : sinceFlash;
 }
+
+/** Tells how late flashes are, but for those whose frames were lost. */
+export const lowerQuartile = (values: number[]) =>
+  values.toSorted((a, b) => a - b)[values.length >> 2]!;

@@ -44,9 +44,18 @@ export function processorSeconds(pids: number[]): number {
   return sum(ticks) / clockTicks;
 }
 
+/** Its program and arguments, each with a zero byte behind it; nothing once it has ended. */
+export function readCommand(pid: number): string {
+  try {
+    return readFileSync(`/proc/${pid}/cmdline`, 'utf8');
+  } catch {
+    return '';
+  }
+}
+
 /** The program, or which part of the browser it is. */
 function nameProcess(pid: number): string {
-  const command = readFileSync(`/proc/${pid}/cmdline`, 'utf8');
+  const command = readCommand(pid);
   return command.match(/--type=([\w-]+)/)?.[1] ?? basename(command.split('\0')[0]!);
 }
 

@@ -52,53 +52,47 @@ function run(program: string, ...args: string[]): string {
   return execFileSync(program, args, { encoding: 'utf8', stdio: 'pipe' });
 }
 
-/** The window that gets the keys. What the window manager calls active may have lost them. */
-function focusedWindow(): number {
-  try {
-    return Number(run('xdotool', 'getwindowfocus'));
-  } catch {
-    return 0;
-  }
-}
+/**
+ * Tells of each window its id and what is known of it, then which one gets the keys (what the window
+ * manager calls active may have lost them). All at once, because tests ask again and again, and each
+ * start of a program holds them up. A window may have closed since the list was made.
+ */
+const lookAround = `
+  properties='_NET_WM_NAME _NET_FRAME_EXTENTS _NET_WM_STATE'
+  for id in $(xprop -root _NET_CLIENT_LIST_STACKING | grep -o '0x[0-9a-f]*'); do
+    known=$(xwininfo -shape -stats -id $id && xprop -id $id $properties) && printf '%s\n%s\\0' $id "$known"
+  done
+  xdotool getwindowfocus || echo 0
+`;
 
-function describeWindow(id: string): DesktopWindow {
-  const geometry = run('xwininfo', '-shape', '-stats', '-id', id);
-  const numberAfter = (label: string) => Number(geometry.match(`${label}:\\s*(-?\\d+)`)?.[1]);
-  const properties = run('xprop', '-id', id);
-  const frame = properties.match(/^_NET_FRAME_EXTENTS\(CARDINAL\) = (.*)$/m)?.[1] ?? '';
+function describeWindow(known: string, focused: number): DesktopWindow {
+  const id = known.slice(0, known.indexOf('\n'));
+  const numberAfter = (label: string) => Number(known.match(`${label}:\\s*(-?\\d+)`)?.[1]);
+  const frame = known.match(/^_NET_FRAME_EXTENTS\(CARDINAL\) = (.*)$/m)?.[1] ?? '';
   const place = {
     x: numberAfter('Absolute upper-left X'),
     y: numberAfter('Absolute upper-left Y'),
     width: numberAfter('Width'),
     height: numberAfter('Height'),
   };
-  const shape = geometry.match(/Window shape extents: +(\d+)x(\d+)([+-]\d+)([+-]\d+)/);
+  const shape = known.match(/Window shape extents: +(\d+)x(\d+)([+-]\d+)([+-]\d+)/);
   const [width = 0, height = 0, left = 0, top = 0] = shape?.slice(1).map(Number) ?? [];
   return {
     id,
-    title: properties.match(/^_NET_WM_NAME\(UTF8_STRING\) = "(.*)"$/m)?.[1] ?? '',
+    title: known.match(/^_NET_WM_NAME\(UTF8_STRING\) = "(.*)"$/m)?.[1] ?? '',
     ...place,
     seen: shape ? { x: place.x + left, y: place.y + top, width, height } : place,
     hasFrame: /[1-9]/.test(frame),
-    isOnTop: properties.includes('_NET_WM_STATE_ABOVE'),
-    isFocused: focusedWindow() === Number(id),
+    isOnTop: known.includes('_NET_WM_STATE_ABOVE'),
+    isFocused: focused === Number(id),
   };
 }
 
 /** What the window manager shows, from the lowest to the highest. */
 export function desktopWindows(): DesktopWindow[] {
-  const list = run('xprop', '-root', '_NET_CLIENT_LIST_STACKING').split('# ')[1]?.trim() ?? '';
-  return list
-    .split(', ')
-    .filter((id) => id !== '')
-    .flatMap((id) => {
-      try {
-        return [describeWindow(id)];
-      } catch {
-        // It has closed since the list was made.
-        return [];
-      }
-    });
+  const windows = run('sh', '-c', lookAround).split('\0');
+  const focused = Number(windows.pop());
+  return windows.map((known) => describeWindow(known, focused));
 }
 
 /** The program has ended while something was still wanted of it; the message is what it said. */

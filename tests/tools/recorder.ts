@@ -1,7 +1,8 @@
-import { readdirSync } from 'node:fs';
+import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { desktopWindows, eventually, type Program } from './program';
+import { flashingCamera } from './flashes';
+import { desktopWindows, eventually, Program } from './program';
 
 /** A control that shows only a picture. */
 export const button = (bar: Page, name: string) => bar.getByRole('button', { name, exact: true });
@@ -17,6 +18,17 @@ export async function choose(bar: Page, menu: string, ...entries: string[]) {
   }
 }
 
+/** The program that records sounds as they are. */
+export const startRecorder = () => Program.start({ QUILLARY_BROWSER_MIC_PROFILE: 'raw' });
+
+/** Its launch bar, which sees flashes through a camera and records without a countdown. */
+export async function openBar(program: Program): Promise<Page> {
+  const bar = await program.openPage('hud-overlay');
+  await bar.evaluate(flashingCamera);
+  await choose(bar, 'Countdown delay', 'No delay');
+  return bar;
+}
+
 export async function record(bar: Page) {
   await press(bar, 'Record');
   await button(bar, 'Pause').waitFor();
@@ -26,6 +38,9 @@ export const recordingsFolder = ({ home }: Program) => join(home, '.config/Quill
 
 export const recordedFiles = (program: Program) =>
   readdirSync(recordingsFolder(program)).filter((name) => name.startsWith('recording-'));
+
+export const readJson = (program: Program, name: string) =>
+  JSON.parse(readFileSync(join(recordingsFolder(program), name), 'utf8'));
 
 /** Waits until the editor has opened and the launch bar is closed. */
 export async function handedOver() {

@@ -4,23 +4,15 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import type { SmokeExportReport } from '../../renderer/EditorWindow/exportSession/smokeExportReport';
-import { listTree, memoryByName } from './processes';
 
 const mainFile = fileURLToPath(new URL('../../build/main.js', import.meta.url));
-/** Each look at the memory of browsers costs as much as an exported frame, and holds them up. */
-const MEMORY_INTERVAL_MS = 1000;
 
 interface UnattendedExport {
   exitCode: number | null;
   report: SmokeExportReport;
-  /** Of each kind of process, when all together held the most. */
-  peakMemoryBytes: Map<string, number>;
   /** What the program has printed. */
   log: string;
 }
-
-export const addUp = (memory: ReadonlyMap<string, number>): number =>
-  [...memory.values()].reduce((total, bytes) => total + bytes, 0);
 
 /**
  * Starts the built program for one export, without a display. `options` are the variables behind
@@ -30,6 +22,7 @@ export async function runUnattendedExport(
   home: string,
   options: { OUTPUT: string } & Record<string, string>,
   more: Record<string, string> = {},
+  onStart = (_pid: number) => {},
 ): Promise<UnattendedExport> {
   const { DISPLAY: _, ...env } = process.env;
   const child = spawn(process.execPath, [mainFile], {
@@ -51,18 +44,10 @@ export async function runUnattendedExport(
       log += text;
     });
   }
-  let peakMemoryBytes = new Map<string, number>();
-  const timer = setInterval(() => {
-    const memory = memoryByName(listTree(child.pid!));
-    if (addUp(memory) > addUp(peakMemoryBytes)) peakMemoryBytes = memory;
-  }, MEMORY_INTERVAL_MS);
-  try {
-    const [exitCode] = (await once(child, 'exit')) as [number | null];
-    const report = await readFile(`${options.OUTPUT}.report.json`, 'utf8').catch(() => {
-      throw new Error(`The export left no report:\n${log}`);
-    });
-    return { exitCode, report: JSON.parse(report), peakMemoryBytes, log };
-  } finally {
-    clearInterval(timer);
-  }
+  onStart(child.pid!);
+  const [exitCode] = (await once(child, 'exit')) as [number | null];
+  const report = await readFile(`${options.OUTPUT}.report.json`, 'utf8').catch(() => {
+    throw new Error(`The export left no report:\n${log}`);
+  });
+  return { exitCode, report: JSON.parse(report), log };
 }

@@ -2,16 +2,14 @@ import { existsSync } from 'node:fs';
 import { mkdir, mkdtemp, readlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { keepPageFilesInMemory, openPageFile } from './pageFiles';
-
-vi.mock('node:os', async (load) => ({ ...(await load<object>()), freemem: () => 2 ** 40 }));
 
 test('the files of pages lie in memory, and leave it also after a run that was killed', async () => {
   const profile = await mkdtemp(join(tmpdir(), 'profile-'));
   const folder = join(profile, 'Default/File System');
   await mkdir(folder, { recursive: true });
-  await keepPageFilesInMemory(profile);
+  await keepPageFilesInMemory(profile, 2 ** 40);
   const first = await readlink(folder);
   await writeFile(join(folder, 'frames'), 'name and frames');
   const file = await openPageFile(profile, 'name', 1000);
@@ -19,7 +17,7 @@ test('the files of pages lie in memory, and leave it also after a run that was k
   await file?.close();
   expect(await openPageFile(profile, 'name', 2 ** 50)).toBeNull();
 
-  const free = await keepPageFilesInMemory(profile);
+  const free = await keepPageFilesInMemory(profile, 2 ** 40);
   const second = await readlink(folder);
   expect([first, second].map(existsSync)).toEqual([false, true]);
   free();

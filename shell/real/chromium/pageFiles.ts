@@ -41,11 +41,14 @@ async function removeLeftOver(folder: string): Promise<void> {
  * would let through only a few each second. Pages keep nothing there for the next start. Answers how to
  * free the memory; where there is little of it, the files stay in the profile.
  */
-export async function keepPageFilesInMemory(profileFolder: string): Promise<() => void> {
+export async function keepPageFilesInMemory(
+  profileFolder: string,
+  freeBytes = freemem(),
+): Promise<() => void> {
   const folder = findFolder(profileFolder);
   try {
     await removeLeftOver(folder);
-    if (Math.min(await measureRoom(memoryFolder), freemem()) < neededRoom) return () => {};
+    if (Math.min(await measureRoom(memoryFolder), freeBytes) < neededRoom) return () => {};
     // Nobody else can enter it.
     const target = await mkdtemp(ownBeginning);
     await symlink(target, folder);
