@@ -67,6 +67,16 @@ const timerDelayMs = 0.3;
 const readFrames = (track: MediaStreamTrack) =>
   new MediaStreamTrackProcessor({ track, maxBufferSize: 4 }).readable;
 
+/** Longer than the last frames need on their way. */
+const lastFramesMs = 500;
+
+const noFrames = () =>
+  new ReadableStream<VideoFrame>({
+    start(output) {
+      output.close();
+    },
+  });
+
 /** `reopen` opens the same picture anew when the browser has stopped sending it. */
 function holdFrames(
   raw: MediaStreamTrack,
@@ -79,12 +89,20 @@ function holdFrames(
     tellLost = resolve;
   });
   const track = new MediaStreamTrackGenerator({ kind: 'video' });
+  /** Where a window closes before its first picture, the browser ends the track, but not its frames. */
+  function readToEnd(source: MediaStreamTrack) {
+    const endFrames = () => {
+      if (source === current) goOnWith(noFrames());
+    };
+    source.addEventListener('ended', () => setTimeout(endFrames, lastFramesMs));
+    return readFrames(source);
+  }
   async function renew(): Promise<void> {
     const stalled = current;
     try {
       current = await reopen();
       if (track.readyState === 'ended') current.stop();
-      else goOnWith(readFrames(current));
+      else goOnWith(readToEnd(current));
     } catch {
       tellLost();
     } finally {
@@ -92,7 +110,7 @@ function holdFrames(
     }
   }
   const { goOnWith, ...holder } = startFrameHolder(
-    { frames: readFrames(raw), output: track.writable, isSparse: asker === 'desktop' },
+    { frames: readToEnd(raw), output: track.writable, isSparse: asker === 'desktop' },
     clockZero,
     () => void renew(),
   );
