@@ -6,6 +6,7 @@ import { join } from 'node:path';
 import axe from 'axe-core';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { makeTake } from './tools/makeTake';
 import { openForFile } from './tools/openForFile';
 import { eventually, Program } from './tools/program';
 
@@ -18,8 +19,7 @@ openForFile(
   async () => {
     folder = await mkdtemp(join(tmpdir(), 'quillary-access-'));
     const recording = join(folder, 'take.mp4');
-    const picture = ['-f', 'lavfi', '-i', 'testsrc2=s=640x360:r=30:d=3'];
-    execFileSync('ffmpeg', ['-v', 'error', ...picture, '-pix_fmt', 'yuv420p', recording]);
+    makeTake(recording, 3);
     output = join(folder, 'out.mp4');
     // Saves where it is told to, and discards what is unsaved.
     const dialog = `#!/bin/sh\ncase "$*" in *--save*) echo '${output}';; *) echo 'Discard & Close'; exit 1;; esac`;

@@ -7,15 +7,14 @@ import { findBeeps, noteBeeps, playBeeps } from './tools/beeps';
 import { crowdTogether } from './tools/crowded';
 import { findFlashes, lateness, lowerQuartile, showFlashes } from './tools/flashes';
 import { decodeSound } from './tools/measureSound';
+import { openRecorder } from './tools/openRecorder';
 import {
   choose,
   handedOver,
-  openBar,
   press,
   record,
   recordedFiles,
   recordingsFolder,
-  startRecorder,
 } from './tools/recorder';
 
 /** What a take shows at first in the middle of the screen, from 0 (black) to 255. */
@@ -25,11 +24,9 @@ function brightestAtFirst(take: string): number {
 }
 
 test('a take begins when the seconds are counted, and its sounds are in time on a busy machine', async () => {
-  const program = await startRecorder();
-  onTestFinished(() => program.stop());
+  const { program, bar } = await openRecorder();
   const x11 = await X11Connection.open(process.env.DISPLAY!);
   onTestFinished(() => x11.close());
-  const bar = await openBar(program);
   await choose(bar, 'Countdown delay', '3s');
   await choose(bar, 'Enable microphone', 'Enable system audio', 'Microphone');
   await bar.evaluate(`

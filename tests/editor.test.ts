@@ -6,6 +6,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { type Dialogs, standInForDialogs } from './tools/dialogs';
+import { makeTake } from './tools/makeTake';
 import { openForFile } from './tools/openForFile';
 import { eventually, Program } from './tools/program';
 
@@ -18,18 +19,7 @@ openForFile(
   async () => {
     folder = await mkdtemp(join(tmpdir(), 'quillary-editor-'));
     const recording = join(folder, 'take.mp4');
-    const inputs = ['testsrc2=s=640x360:r=30:d=12', 'sine=duration=12'];
-    const options = inputs.flatMap((input) => ['-f', 'lavfi', '-i', input]);
-    execFileSync('ffmpeg', [
-      '-v',
-      'error',
-      ...options,
-      '-preset',
-      'ultrafast',
-      '-pix_fmt',
-      'yuv420p',
-      recording,
-    ]);
+    makeTake(recording, 12);
     dialogs = await standInForDialogs();
     program = await Program.start({
       ...dialogs.env,

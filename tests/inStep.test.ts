@@ -1,40 +1,27 @@
 import { execFileSync } from 'node:child_process';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import type { Page } from 'playwright-core';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import type { CursorTelemetrySample } from '../bridge/records/recording';
 import { X11Connection } from '../shell/real/x11/connection';
 import { findFlashes, lateness, lowerQuartile, showFlashes } from './tools/flashes';
 import { measureSound } from './tools/measureSound';
-import type { Program } from './tools/program';
+import { openRecorder } from './tools/openRecorder';
 import {
   choose,
   handedOver,
-  openBar,
   press,
   readJson,
   record,
   recordedFiles,
   recordingsFolder,
-  startRecorder,
 } from './tools/recorder';
 import { withTone } from './tools/withTone';
 
-let program: Program;
-let x11: X11Connection;
-let bar: Page;
-
-beforeEach(async () => {
-  [program, x11] = await Promise.all([startRecorder(), X11Connection.open(process.env.DISPLAY!)]);
-  bar = await openBar(program);
-});
-afterEach(async () => {
-  x11.close();
-  await program.stop();
-});
-
 test('picture, webcam, sounds and pointer are in step after two pauses', async () => {
+  const { program, bar } = await openRecorder();
+  const x11 = await X11Connection.open(process.env.DISPLAY!);
+  onTestFinished(() => x11.close());
   await choose(bar, 'Enable microphone', 'Enable system audio', 'Microphone');
   await choose(bar, 'Enable webcam overlay', 'Flashes');
   const place = { x: 200, y: 100, width: 600, height: 400 };

@@ -1,30 +1,20 @@
 import { execFileSync, spawn } from 'node:child_process';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import type { CursorTelemetrySample } from '../bridge/records/recording';
-import { desktopWindows, eventually, type Program } from './tools/program';
+import { openRecorder } from './tools/openRecorder';
+import { desktopWindows, eventually } from './tools/program';
 import {
   button,
   choose,
   handedOver,
-  openBar,
   press,
   readJson,
   record,
   recordedFiles,
   recordingsFolder,
-  startRecorder,
 } from './tools/recorder';
-
-let program: Program;
-let bar: Page;
-
-beforeEach(async () => {
-  program = await startRecorder();
-  bar = await openBar(program);
-});
-afterEach(() => program.stop());
 
 /** Takes hold of what is there and moves it to the left and back, in about two seconds. */
 function dragAround(x: number, y: number) {
@@ -37,6 +27,7 @@ function dragAround(x: number, y: number) {
 }
 
 test('a window is recorded until it closes, and the pointer that drags it stays in its place', async () => {
+  const { program, bar } = await openRecorder();
   const player = spawn('ffplay', [
     ...['-v', 'error', '-f', 'lavfi', '-i', 'testsrc2=size=640x360:rate=30', '-an'],
     ...['-window_title', 'Film', '-left', '300', '-top', '200'],
@@ -58,13 +49,8 @@ test('a window is recorded until it closes, and the pointer that drags it stays 
   const video = recordedFiles(program).find((name) => name.endsWith('.webm'))!;
   const output = execFileSync('ffprobe', [
     ...['-v', 'error', '-show_entries', 'format=duration:stream=codec_type,width,height'],
-    ...[
-      '-show_entries',
-      'format_tags=encoder',
-      '-of',
-      'json',
-      join(recordingsFolder(program), video),
-    ],
+    ...['-show_entries', 'format_tags=encoder', '-of', 'json'],
+    join(recordingsFolder(program), video),
   ]);
   const { format, streams } = JSON.parse(output.toString());
   expect(streams).toEqual([{ codec_type: 'video', width: 640, height: 360 }]);
@@ -81,6 +67,7 @@ test('a window is recorded until it closes, and the pointer that drags it stays 
 });
 
 test('a recording ends in the editor when the desktop closes its launch bar', async () => {
+  const { bar } = await openRecorder();
   await record(bar);
   const { id } = desktopWindows().find(({ title }) => title === 'Quillary')!;
   execFileSync('wmctrl', ['-i', '-c', id]);
@@ -88,7 +75,7 @@ test('a recording ends in the editor when the desktop closes its launch bar', as
 });
 
 /** Waits until sound, camera and screen are no longer recorded. */
-async function expectNothingOpen() {
+async function expectNothingOpen(bar: Page) {
   await eventually('the end of the sound', () => !listSound().includes('screen_recording_'));
   await eventually('the end of the pictures', () => bar.workers().length === 0);
   const isOff = `cameraTracks.length > 0 && cameraTracks.every(({ readyState }) => readyState === 'ended')`;
@@ -98,6 +85,7 @@ async function expectNothingOpen() {
 const listSound = () => execFileSync('pactl', ['list', 'short'], { encoding: 'utf8' });
 
 test('a recording that is cancelled, also before it begins, leaves nothing behind', async () => {
+  const { program, bar } = await openRecorder();
   await choose(bar, 'Enable microphone', 'Enable system audio', 'Microphone');
   await choose(bar, 'Enable webcam overlay', 'Flashes');
   await choose(bar, 'Countdown delay', '10s');
@@ -106,7 +94,7 @@ test('a recording that is cancelled, also before it begins, leaves nothing behin
   // They take the pictures, mix the sound and write the take.
   await eventually('the threads', () => bar.workers().length === 3);
   await bar.evaluate('quillaryBridge.cancelCountdown()');
-  await expectNothingOpen();
+  await expectNothingOpen(bar);
 
   await choose(bar, 'Countdown delay', 'No delay');
   await record(bar);
@@ -114,5 +102,5 @@ test('a recording that is cancelled, also before it begins, leaves nothing behin
   await press(bar, 'Cancel');
   await button(bar, 'Record').waitFor();
   await eventually('the end of the files', () => recordedFiles(program).length === 0);
-  await expectNothingOpen();
+  await expectNothingOpen(bar);
 });

@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { makeTake } from './tools/makeTake';
 import { openForFile } from './tools/openForFile';
 import { eventually, Program } from './tools/program';
 import { runUnattendedExport } from './tools/unattendedExport';
@@ -16,18 +17,7 @@ openForFile(
   async () => {
     folder = await mkdtemp(join(tmpdir(), 'quillary-timeline-'));
     const recording = join(folder, 'take.mp4');
-    const inputs = ['testsrc2=s=640x360:r=30:d=10', 'sine=duration=10'];
-    const options = inputs.flatMap((input) => ['-f', 'lavfi', '-i', input]);
-    execFileSync('ffmpeg', [
-      '-v',
-      'error',
-      ...options,
-      '-preset',
-      'ultrafast',
-      '-pix_fmt',
-      'yuv420p',
-      recording,
-    ]);
+    makeTake(recording, 10);
     program = await Program.start({ QUILLARY_DEV_OPEN_RECORDING_INPUT: recording });
     editor = await program.openPage('editor');
   },

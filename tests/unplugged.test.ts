@@ -1,32 +1,21 @@
 import { execFileSync } from 'node:child_process';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import type { Page } from 'playwright-core';
-import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { findFlashes, lateness, lowerQuartile } from './tools/flashes';
 import { measureSound } from './tools/measureSound';
-import { eventually, type Program } from './tools/program';
+import { openRecorder } from './tools/openRecorder';
+import { eventually } from './tools/program';
 import {
   choose,
   handedOver,
-  openBar,
   press,
   readJson,
   record,
   recordedFiles,
   recordingsFolder,
-  startRecorder,
 } from './tools/recorder';
 import { withTone } from './tools/withTone';
-
-let program: Program;
-let bar: Page;
-
-beforeEach(async () => {
-  program = await startRecorder();
-  bar = await openBar(program);
-});
-afterEach(() => program.stop());
 
 /** Run in the launch bar's page, it keeps as `startedAt` when the recording began. */
 const rememberStart = `
@@ -58,6 +47,7 @@ function isMicrophoneHeard(): boolean {
 }
 
 test('a microphone is silent while it is unplugged, and the system’s sound is always itself', async () => {
+  const { program, bar } = await openRecorder();
   plugInMicrophone();
   onTestFinished(plugInMicrophone);
   await choose(bar, 'Enable microphone', 'Enable system audio', 'Microphone');
@@ -101,6 +91,7 @@ test('a microphone is silent while it is unplugged, and the system’s sound is 
 });
 
 test('a webcam that is unplugged is out of the film until it is back, and in time then', async () => {
+  const { program, bar } = await openRecorder();
   await choose(bar, 'Enable webcam overlay', 'Flashes');
   await bar.evaluate(rememberStart);
   await record(bar);

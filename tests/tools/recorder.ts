@@ -1,8 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { flashingCamera } from './flashes';
-import { desktopWindows, eventually, Program } from './program';
+import { desktopWindows, eventually, type Program } from './program';
 
 /** A control that shows only a picture. */
 export const button = (bar: Page, name: string) => bar.getByRole('button', { name, exact: true });
@@ -16,17 +15,6 @@ export async function choose(bar: Page, menu: string, ...entries: string[]) {
     const name = bar.getByText(entry, { exact: true });
     await bar.getByRole('button').filter({ has: name }).click();
   }
-}
-
-/** The program that records sounds as they are. */
-export const startRecorder = () => Program.start({ QUILLARY_BROWSER_MIC_PROFILE: 'raw' });
-
-/** Its launch bar, which sees flashes through a camera and records without a countdown. */
-export async function openBar(program: Program): Promise<Page> {
-  const bar = await program.openPage('hud-overlay');
-  await bar.evaluate(flashingCamera);
-  await choose(bar, 'Countdown delay', 'No delay');
-  return bar;
 }
 
 export async function record(bar: Page) {
