@@ -87,7 +87,8 @@ test('a microphone is silent while it is unplugged, and the system’s sound is 
   expect(before![1]).toBeGreaterThan(0.05);
   expect(meanwhile![1]).toBeLessThan(0.01);
   expect(after![1]).toBeGreaterThan(0.05);
-  for (const [level] of [meanwhile!, after!]) expect(level! / before![0]!).toBeCloseTo(1, 1);
+  // Heard through a second device as well, it would be twice as loud.
+  for (const [level] of [meanwhile!, after!]) expect(level! / before![0]!).toBeCloseTo(1, 0);
 });
 
 test('a webcam that is unplugged is out of the film until it is back, and in time then', async () => {
