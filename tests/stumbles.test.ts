@@ -6,6 +6,7 @@ import type { Bridge } from '../bridge/page';
 import type { CloudResult } from '../bridge/records/cloud';
 import { registerCloudIpc } from '../main/cloud/registerCloudIpc';
 import { createTestContext } from '../main/testContext';
+import { setLanguage } from '../main/texts/say';
 import { describeCloudError } from '../renderer/account/describeCloudError';
 import { type Interruption, startCloudService } from './tools/cloudService';
 
@@ -120,3 +121,30 @@ test.each<[keyof typeof calls, keyof typeof stumbles, string]>([
   const { ok, error } = (await reply) as CloudResult<unknown> & { error: never };
   expect(ok ? 'nothing' : describeCloudError(error)).toBe(told);
 });
+
+test.each<[string, keyof typeof calls, Interruption, string]>([
+  ['what has broken', 'having something written', stumbles['a failure'], 'Kein Artikel.'],
+  [
+    'what its database says',
+    'looking into the database',
+    { status: 200, body: { errors: [{ message: 'query error' }] } },
+    'Kein Artikel.',
+  ],
+  ['what its storage says', 'sending a video', stumbles['a failure'], 'Kein Artikel.'],
+  [
+    'why it refuses something',
+    'having something written',
+    { status: 403, body: { message: 'Not in your plan' } },
+    'Not in your plan',
+  ],
+])(
+  'in another language, the user reads of %s no more English than helps',
+  async (_, kind, answer, told) => {
+    setLanguage('de');
+    onTestFinished(() => void setLanguage('en'));
+    const { service, quillary } = await openPage();
+    service.interrupt(calls[kind].what, answer);
+    const { error } = (await calls[kind].call(quillary)) as CloudResult<unknown> & { error: never };
+    expect(describeCloudError(error, 'Kein Artikel.')).toBe(told);
+  },
+);

@@ -1,6 +1,6 @@
 import { errorMessage } from '../../bridge/errorMessage';
 import type { CloudError, CloudResult } from '../../bridge/records/cloud';
-import { say } from '../texts/say';
+import { say, sayForService } from '../texts/say';
 
 type Details = Record<string, unknown> | null;
 
@@ -61,27 +61,32 @@ const isText = (value: unknown): value is string => typeof value === 'string' &&
 /** What a refused request means; the service may name the reason in one of two forms, or not at all. */
 export function toApiError(status: number, body: unknown): QuillaryApiError {
   const code = codes[status] ?? 'INTERNAL';
-  const unexplained = say('Request failed ({{status}})', { status: `${status}` });
-  if (!isStructured(body)) return new QuillaryApiError(status, code, unexplained);
+  const explain = (reason?: string) => {
+    const message = reason ?? say('Request failed ({{status}})', { status: `${status}` });
+    // Why a wish was refused helps the user also in English; what has broken there does not.
+    return status < 500 ? message : sayForService(message);
+  };
+  if (!isStructured(body)) return new QuillaryApiError(status, code, explain());
   const { error } = body;
   if (isStructured(error)) {
     return new QuillaryApiError(
       status,
       typeof error.code === 'string' ? error.code : code,
-      typeof error.message === 'string' ? error.message : unexplained,
+      explain(typeof error.message === 'string' ? error.message : undefined),
       isStructured(error.details) ? error.details : null,
     );
   }
-  return new QuillaryApiError(status, code, [body.message, error].find(isText) ?? unexplained);
+  return new QuillaryApiError(status, code, explain([body.message, error].find(isText)));
 }
 
 export function toCloudError(error: unknown): CloudError {
   if (error instanceof QuillaryApiError) return error.toJSON();
-  let code = 'INTERNAL';
+  const message = errorMessage(error);
   if (error instanceof PipelineError) {
-    code = error.isForSilence ? 'NO_SPEECH' : (error.code ?? 'PIPELINE');
+    const code = error.isForSilence ? 'NO_SPEECH' : (error.code ?? 'PIPELINE');
+    return { status: 0, code, message: sayForService(message), details: null };
   }
-  return { status: 0, code, message: errorMessage(error), details: null };
+  return { status: 0, code: 'INTERNAL', message, details: null };
 }
 
 /** Errors lose their fields on the way to a page, so that it gets them as a reply. */

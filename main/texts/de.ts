@@ -176,6 +176,8 @@ export const de: Translation = {
   'This file is no video, or a damaged one.': 'Diese Datei ist kein Video oder ein beschädigtes.',
   'The speech model can’t be read. Delete it and download it again.':
     'Das Sprachmodell ist nicht lesbar. Löschen Sie es und laden Sie es noch einmal.',
+  'Speech recognition has ended unexpectedly. Close other programs, then try again.':
+    'Die Spracherkennung ist unerwartet beendet worden. Schließen Sie andere Programme und versuchen Sie es noch einmal.',
   'No audio was found to transcribe in the saved recording file. Captions need an audio track. If this recording should have contained sound, the recording was saved without an audio stream.':
     'In der Aufnahme ist kein Ton, der sich mitschreiben ließe. Untertitel brauchen eine Tonspur.',
   'Whisper model download timed out.':
@@ -196,6 +198,14 @@ export const de: Translation = {
   'Sign-in timed out': 'Die Anmeldung hat zu lange gedauert',
   'Sign-in was refused': 'Die Anmeldung wurde abgelehnt',
   'The browser could not be opened': 'Der Browser konnte nicht geöffnet werden',
+  'Signing you in…': 'Sie werden angemeldet …',
+  'One moment.': 'Einen Moment.',
+  "You're signed in": 'Sie sind angemeldet',
+  'Return to Quillary. You can close this tab.':
+    'Gehen Sie zurück zu Quillary. Diesen Tab können Sie schließen.',
+  'Sign-in failed': 'Die Anmeldung ist fehlgeschlagen',
+  'Return to Quillary and try again.':
+    'Gehen Sie zurück zu Quillary und versuchen Sie es noch einmal.',
   'Processing is taking longer than expected.': 'Die Verarbeitung dauert länger als erwartet.',
   'Quillary’s answer can’t be read. Try again later.':
     'Die Antwort von Quillary ist nicht lesbar. Versuchen Sie es später erneut.',
@@ -205,18 +215,14 @@ export const de: Translation = {
   'The article could not be generated.': 'Der Artikel konnte nicht erzeugt werden.',
   'The article could not be translated.': 'Der Artikel konnte nicht übersetzt werden.',
   'Export failed.': 'Der Export ist fehlgeschlagen.',
-  'Quillary request failed.': 'Quillary konnte die Anfrage nicht ausführen.',
   'Cannot load voices.': 'Die Stimmen konnten nicht geladen werden.',
   'Audio download failed.': 'Der Ton konnte nicht heruntergeladen werden.',
   'Export download failed.': 'Die Datei konnte nicht heruntergeladen werden.',
   'The exported file is too large.': 'Die exportierte Datei ist zu groß.',
   'The voiceover file is too large.': 'Die Datei des Voiceovers ist zu groß.',
   'Upload could not be prepared.': 'Das Hochladen konnte nicht vorbereitet werden.',
-  'Upload failed (HTTP {{status}}): {{reason}}':
-    'Das Hochladen ist fehlgeschlagen (HTTP {{status}}): {{reason}}',
   'Playlist not created.': 'Die Playlist wurde nicht angelegt.',
   'Request failed ({{status}})': 'Die Anfrage ist fehlgeschlagen ({{status}})',
-  'Processing failed': 'Die Verarbeitung ist fehlgeschlagen',
   'Could not prepare the video for Quillary: {{reason}}':
     'Das Video konnte nicht für Quillary vorbereitet werden: {{reason}}',
   'Untitled video': 'Video ohne Titel',

@@ -174,6 +174,8 @@ export const es: Translation = {
   'This file is no video, or a damaged one.': 'Este archivo no es un vídeo o está dañado.',
   'The speech model can’t be read. Delete it and download it again.':
     'No se puede leer el modelo de voz. Elimínalo y descárgalo de nuevo.',
+  'Speech recognition has ended unexpectedly. Close other programs, then try again.':
+    'El reconocimiento de voz se ha cerrado de forma inesperada. Cierra otros programas e inténtalo de nuevo.',
   'No audio was found to transcribe in the saved recording file. Captions need an audio track. If this recording should have contained sound, the recording was saved without an audio stream.':
     'La grabación no tiene sonido que transcribir. Los subtítulos necesitan una pista de audio.',
   'Whisper model download timed out.': 'La descarga del modelo de voz ha tardado demasiado.',
@@ -193,6 +195,12 @@ export const es: Translation = {
   'Sign-in timed out': 'El inicio de sesión ha tardado demasiado',
   'Sign-in was refused': 'Se ha rechazado el inicio de sesión',
   'The browser could not be opened': 'No se pudo abrir el navegador',
+  'Signing you in…': 'Iniciando sesión…',
+  'One moment.': 'Un momento.',
+  "You're signed in": 'Sesión iniciada',
+  'Return to Quillary. You can close this tab.': 'Vuelve a Quillary. Puedes cerrar esta pestaña.',
+  'Sign-in failed': 'No se pudo iniciar sesión',
+  'Return to Quillary and try again.': 'Vuelve a Quillary e inténtalo de nuevo.',
   'Processing is taking longer than expected.':
     'El procesamiento está tardando más de lo previsto.',
   'Quillary’s answer can’t be read. Try again later.':
@@ -203,17 +211,14 @@ export const es: Translation = {
   'The article could not be generated.': 'No se pudo crear el artículo.',
   'The article could not be translated.': 'No se pudo traducir el artículo.',
   'Export failed.': 'La exportación falló.',
-  'Quillary request failed.': 'Quillary no pudo atender la petición.',
   'Cannot load voices.': 'No se pudieron cargar las voces.',
   'Audio download failed.': 'No se pudo descargar el sonido.',
   'Export download failed.': 'No se pudo descargar el archivo.',
   'The exported file is too large.': 'El archivo exportado es demasiado grande.',
   'The voiceover file is too large.': 'El archivo de la locución es demasiado grande.',
   'Upload could not be prepared.': 'No se pudo preparar la subida.',
-  'Upload failed (HTTP {{status}}): {{reason}}': 'La subida falló (HTTP {{status}}): {{reason}}',
   'Playlist not created.': 'No se creó la lista.',
   'Request failed ({{status}})': 'La petición falló ({{status}})',
-  'Processing failed': 'El procesamiento falló',
   'Could not prepare the video for Quillary: {{reason}}':
     'No se pudo preparar el vídeo para Quillary: {{reason}}',
   'Untitled video': 'Vídeo sin título',

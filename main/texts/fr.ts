@@ -176,6 +176,8 @@ export const fr: Translation = {
     'Ce fichier n’est pas une vidéo, ou il est endommagé.',
   'The speech model can’t be read. Delete it and download it again.':
     'Le modèle vocal est illisible. Supprimez-le et téléchargez-le à nouveau.',
+  'Speech recognition has ended unexpectedly. Close other programs, then try again.':
+    'La reconnaissance vocale s’est arrêtée de façon inattendue. Fermez d’autres programmes, puis réessayez.',
   'No audio was found to transcribe in the saved recording file. Captions need an audio track. If this recording should have contained sound, the recording was saved without an audio stream.':
     'L’enregistrement ne contient aucun son à transcrire. Les sous-titres ont besoin d’une piste audio.',
   'Whisper model download timed out.': 'Le téléchargement du modèle vocal a pris trop de temps.',
@@ -195,6 +197,13 @@ export const fr: Translation = {
   'Sign-in timed out': 'La connexion a pris trop de temps',
   'Sign-in was refused': 'La connexion a été refusée',
   'The browser could not be opened': 'Le navigateur n’a pas pu être ouvert',
+  'Signing you in…': 'Connexion en cours…',
+  'One moment.': 'Un instant.',
+  "You're signed in": 'Vous êtes connecté',
+  'Return to Quillary. You can close this tab.':
+    'Revenez à Quillary. Vous pouvez fermer cet onglet.',
+  'Sign-in failed': 'La connexion a échoué',
+  'Return to Quillary and try again.': 'Revenez à Quillary et réessayez.',
   'Processing is taking longer than expected.': 'Le traitement prend plus de temps que prévu.',
   'Quillary’s answer can’t be read. Try again later.':
     'La réponse de Quillary est illisible. Réessayez plus tard.',
@@ -204,17 +213,14 @@ export const fr: Translation = {
   'The article could not be generated.': 'Impossible de créer l’article.',
   'The article could not be translated.': 'Impossible de traduire l’article.',
   'Export failed.': 'L’export a échoué.',
-  'Quillary request failed.': 'Quillary n’a pas pu traiter la demande.',
   'Cannot load voices.': 'Impossible de charger les voix.',
   'Audio download failed.': 'Impossible de télécharger le son.',
   'Export download failed.': 'Impossible de télécharger le fichier.',
   'The exported file is too large.': 'Le fichier exporté est trop volumineux.',
   'The voiceover file is too large.': 'Le fichier de la voix off est trop volumineux.',
   'Upload could not be prepared.': 'L’envoi n’a pas pu être préparé.',
-  'Upload failed (HTTP {{status}}): {{reason}}': 'L’envoi a échoué (HTTP {{status}}) : {{reason}}',
   'Playlist not created.': 'La playlist n’a pas été créée.',
   'Request failed ({{status}})': 'La demande a échoué ({{status}})',
-  'Processing failed': 'Le traitement a échoué',
   'Could not prepare the video for Quillary: {{reason}}':
     'Impossible de préparer la vidéo pour Quillary : {{reason}}',
   'Untitled video': 'Vidéo sans titre',

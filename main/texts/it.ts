@@ -172,6 +172,8 @@ export const it: Translation = {
   'This file is no video, or a damaged one.': 'Questo file non è un video oppure è danneggiato.',
   'The speech model can’t be read. Delete it and download it again.':
     'Il modello vocale non è leggibile. Eliminalo e scaricalo di nuovo.',
+  'Speech recognition has ended unexpectedly. Close other programs, then try again.':
+    'Il riconoscimento vocale si è chiuso in modo imprevisto. Chiudi altri programmi e riprova.',
   'No audio was found to transcribe in the saved recording file. Captions need an audio track. If this recording should have contained sound, the recording was saved without an audio stream.':
     'La registrazione non ha audio da trascrivere. I sottotitoli hanno bisogno di una traccia audio.',
   'Whisper model download timed out.': 'Il download del modello vocale ha richiesto troppo tempo.',
@@ -191,6 +193,12 @@ export const it: Translation = {
   'Sign-in timed out': 'L’accesso ha richiesto troppo tempo',
   'Sign-in was refused': 'L’accesso è stato rifiutato',
   'The browser could not be opened': 'Impossibile aprire il browser',
+  'Signing you in…': 'Accesso in corso…',
+  'One moment.': 'Un momento.',
+  "You're signed in": 'Accesso eseguito',
+  'Return to Quillary. You can close this tab.': 'Torna a Quillary. Puoi chiudere questa scheda.',
+  'Sign-in failed': 'Accesso non riuscito',
+  'Return to Quillary and try again.': 'Torna a Quillary e riprova.',
   'Processing is taking longer than expected.': 'L’elaborazione richiede più tempo del previsto.',
   'Quillary’s answer can’t be read. Try again later.':
     'La risposta di Quillary è illeggibile. Riprova più tardi.',
@@ -200,18 +208,14 @@ export const it: Translation = {
   'The article could not be generated.': 'Impossibile creare l’articolo.',
   'The article could not be translated.': 'Impossibile tradurre l’articolo.',
   'Export failed.': 'L’esportazione non è riuscita.',
-  'Quillary request failed.': 'Quillary non ha potuto eseguire la richiesta.',
   'Cannot load voices.': 'Impossibile caricare le voci.',
   'Audio download failed.': 'Impossibile scaricare l’audio.',
   'Export download failed.': 'Impossibile scaricare il file.',
   'The exported file is too large.': 'Il file esportato è troppo grande.',
   'The voiceover file is too large.': 'Il file della voce narrante è troppo grande.',
   'Upload could not be prepared.': 'Impossibile preparare il caricamento.',
-  'Upload failed (HTTP {{status}}): {{reason}}':
-    'Caricamento non riuscito (HTTP {{status}}): {{reason}}',
   'Playlist not created.': 'La playlist non è stata creata.',
   'Request failed ({{status}})': 'Richiesta non riuscita ({{status}})',
-  'Processing failed': 'Elaborazione non riuscita',
   'Could not prepare the video for Quillary: {{reason}}':
     'Impossibile preparare il video per Quillary: {{reason}}',
   'Untitled video': 'Video senza titolo',

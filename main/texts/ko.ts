@@ -171,6 +171,8 @@ export const ko: Translation = {
   'This file is no video, or a damaged one.': '이 파일은 동영상이 아니거나 손상되었습니다.',
   'The speech model can’t be read. Delete it and download it again.':
     '음성 모델을 읽을 수 없습니다. 삭제한 다음 다시 다운로드하세요.',
+  'Speech recognition has ended unexpectedly. Close other programs, then try again.':
+    '음성 인식이 예기치 않게 종료되었습니다. 다른 프로그램을 닫은 후 다시 시도하세요.',
   'No audio was found to transcribe in the saved recording file. Captions need an audio track. If this recording should have contained sound, the recording was saved without an audio stream.':
     '녹화에 받아 적을 소리가 없습니다. 자막을 만들려면 오디오 트랙이 필요합니다.',
   'Whisper model download timed out.': '음성 모델 다운로드 시간이 초과되었습니다.',
@@ -190,6 +192,12 @@ export const ko: Translation = {
   'Sign-in timed out': '로그인 시간이 초과되었습니다',
   'Sign-in was refused': '로그인이 거부되었습니다',
   'The browser could not be opened': '브라우저를 열 수 없습니다',
+  'Signing you in…': '로그인하는 중…',
+  'One moment.': '잠시만 기다려 주세요.',
+  "You're signed in": '로그인했습니다',
+  'Return to Quillary. You can close this tab.': 'Quillary로 돌아가세요. 이 탭은 닫아도 됩니다.',
+  'Sign-in failed': '로그인 실패',
+  'Return to Quillary and try again.': 'Quillary로 돌아가서 다시 시도하세요.',
   'Processing is taking longer than expected.': '처리가 예상보다 오래 걸리고 있습니다.',
   'Quillary’s answer can’t be read. Try again later.':
     'Quillary의 응답을 읽을 수 없습니다. 나중에 다시 시도하세요.',
@@ -199,18 +207,14 @@ export const ko: Translation = {
   'The article could not be generated.': '문서를 만들지 못했습니다.',
   'The article could not be translated.': '문서를 번역하지 못했습니다.',
   'Export failed.': '내보내지 못했습니다.',
-  'Quillary request failed.': 'Quillary에서 요청을 처리하지 못했습니다.',
   'Cannot load voices.': '목소리를 불러오지 못했습니다.',
   'Audio download failed.': '소리를 다운로드하지 못했습니다.',
   'Export download failed.': '파일을 다운로드하지 못했습니다.',
   'The exported file is too large.': '내보낸 파일이 너무 큽니다.',
   'The voiceover file is too large.': '보이스오버 파일이 너무 큽니다.',
   'Upload could not be prepared.': '업로드를 준비하지 못했습니다.',
-  'Upload failed (HTTP {{status}}): {{reason}}':
-    '업로드하지 못했습니다(HTTP {{status}}): {{reason}}',
   'Playlist not created.': '재생 목록이 만들어지지 않았습니다.',
   'Request failed ({{status}})': '요청 실패({{status}})',
-  'Processing failed': '처리하지 못했습니다',
   'Could not prepare the video for Quillary: {{reason}}':
     'Quillary에 보낼 동영상을 준비하지 못했습니다: {{reason}}',
   'Untitled video': '제목 없는 동영상',

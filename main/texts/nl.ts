@@ -173,6 +173,8 @@ export const nl: Translation = {
   'This file is no video, or a damaged one.': 'Dit bestand is geen video, of het is beschadigd.',
   'The speech model can’t be read. Delete it and download it again.':
     'Het spraakmodel kan niet worden gelezen. Verwijder het en download het opnieuw.',
+  'Speech recognition has ended unexpectedly. Close other programs, then try again.':
+    'De spraakherkenning is onverwacht gestopt. Sluit andere programma’s en probeer het opnieuw.',
   'No audio was found to transcribe in the saved recording file. Captions need an audio track. If this recording should have contained sound, the recording was saved without an audio stream.':
     'De opname bevat geen geluid om uit te schrijven. Ondertitels hebben een geluidsspoor nodig.',
   'Whisper model download timed out.': 'Het downloaden van het spraakmodel duurde te lang.',
@@ -192,6 +194,13 @@ export const nl: Translation = {
   'Sign-in timed out': 'Het inloggen duurde te lang',
   'Sign-in was refused': 'Het inloggen is geweigerd',
   'The browser could not be opened': 'De browser kon niet worden geopend',
+  'Signing you in…': 'U wordt ingelogd…',
+  'One moment.': 'Een ogenblik.',
+  "You're signed in": 'U bent ingelogd',
+  'Return to Quillary. You can close this tab.':
+    'Ga terug naar Quillary. U kunt dit tabblad sluiten.',
+  'Sign-in failed': 'Inloggen mislukt',
+  'Return to Quillary and try again.': 'Ga terug naar Quillary en probeer het opnieuw.',
   'Processing is taking longer than expected.': 'De verwerking duurt langer dan verwacht.',
   'Quillary’s answer can’t be read. Try again later.':
     'Het antwoord van Quillary is onleesbaar. Probeer het later opnieuw.',
@@ -201,18 +210,14 @@ export const nl: Translation = {
   'The article could not be generated.': 'Het artikel kon niet worden gemaakt.',
   'The article could not be translated.': 'Het artikel kon niet worden vertaald.',
   'Export failed.': 'Exporteren is mislukt.',
-  'Quillary request failed.': 'Quillary kon het verzoek niet uitvoeren.',
   'Cannot load voices.': 'De stemmen konden niet worden geladen.',
   'Audio download failed.': 'Het geluid kon niet worden gedownload.',
   'Export download failed.': 'Het bestand kon niet worden gedownload.',
   'The exported file is too large.': 'Het geëxporteerde bestand is te groot.',
   'The voiceover file is too large.': 'Het bestand van de voice-over is te groot.',
   'Upload could not be prepared.': 'Het uploaden kon niet worden voorbereid.',
-  'Upload failed (HTTP {{status}}): {{reason}}':
-    'Het uploaden is mislukt (HTTP {{status}}): {{reason}}',
   'Playlist not created.': 'De afspeellijst is niet gemaakt.',
   'Request failed ({{status}})': 'Het verzoek is mislukt ({{status}})',
-  'Processing failed': 'De verwerking is mislukt',
   'Could not prepare the video for Quillary: {{reason}}':
     'De video kon niet voor Quillary worden voorbereid: {{reason}}',
   'Untitled video': 'Naamloze video',

@@ -172,6 +172,8 @@ export const ptBR: Translation = {
   'This file is no video, or a damaged one.': 'Este arquivo não é um vídeo ou está danificado.',
   'The speech model can’t be read. Delete it and download it again.':
     'Não é possível ler o modelo de fala. Exclua-o e baixe-o de novo.',
+  'Speech recognition has ended unexpectedly. Close other programs, then try again.':
+    'O reconhecimento de fala foi encerrado inesperadamente. Feche outros programas e tente de novo.',
   'No audio was found to transcribe in the saved recording file. Captions need an audio track. If this recording should have contained sound, the recording was saved without an audio stream.':
     'A gravação não tem som para transcrever. As legendas precisam de uma faixa de áudio.',
   'Whisper model download timed out.': 'O download do modelo de fala demorou demais.',
@@ -191,6 +193,12 @@ export const ptBR: Translation = {
   'Sign-in timed out': 'O login demorou demais',
   'Sign-in was refused': 'O login foi recusado',
   'The browser could not be opened': 'Não foi possível abrir o navegador',
+  'Signing you in…': 'Entrando…',
+  'One moment.': 'Um momento.',
+  "You're signed in": 'Você entrou',
+  'Return to Quillary. You can close this tab.': 'Volte ao Quillary. Você pode fechar esta aba.',
+  'Sign-in failed': 'Não foi possível entrar',
+  'Return to Quillary and try again.': 'Volte ao Quillary e tente de novo.',
   'Processing is taking longer than expected.':
     'O processamento está demorando mais que o esperado.',
   'Quillary’s answer can’t be read. Try again later.':
@@ -201,17 +209,14 @@ export const ptBR: Translation = {
   'The article could not be generated.': 'Não foi possível criar o artigo.',
   'The article could not be translated.': 'Não foi possível traduzir o artigo.',
   'Export failed.': 'A exportação falhou.',
-  'Quillary request failed.': 'O Quillary não conseguiu atender ao pedido.',
   'Cannot load voices.': 'Não foi possível carregar as vozes.',
   'Audio download failed.': 'Não foi possível baixar o áudio.',
   'Export download failed.': 'Não foi possível baixar o arquivo.',
   'The exported file is too large.': 'O arquivo exportado é grande demais.',
   'The voiceover file is too large.': 'O arquivo da locução é grande demais.',
   'Upload could not be prepared.': 'Não foi possível preparar o envio.',
-  'Upload failed (HTTP {{status}}): {{reason}}': 'O envio falhou (HTTP {{status}}): {{reason}}',
   'Playlist not created.': 'A playlist não foi criada.',
   'Request failed ({{status}})': 'O pedido falhou ({{status}})',
-  'Processing failed': 'O processamento falhou',
   'Could not prepare the video for Quillary: {{reason}}':
     'Não foi possível preparar o vídeo para o Quillary: {{reason}}',
   'Untitled video': 'Vídeo sem título',

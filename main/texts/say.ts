@@ -29,6 +29,8 @@ export const translations: Record<Locale, Translation> = {
 /** The pages choose the language; until one has spoken it is English. */
 let spoken: Locale = 'en';
 
+export const spokenLanguage = () => spoken;
+
 /** A text for menus, tray and the desktop's dialogs, in the language of the pages. */
 export function say(text: DesktopText, values: Record<string, string> = {}): string {
   return keepMarksWithWords(translations[spoken][text]).replace(
@@ -36,6 +38,12 @@ export function say(text: DesktopText, values: Record<string, string> = {}): str
     (_, name: string) => values[name] ?? '',
   );
 }
+
+/**
+ * What the online service says of its work, which it does in English only. In another language the program
+ * says something of its own; without that, the page tells what could not be done.
+ */
+export const sayForService = (words: string, own = ''): string => (spoken === 'en' ? words : own);
 
 /** Answers whether it is another one than before. */
 export function setLanguage(locale: Locale): boolean {

@@ -1,5 +1,5 @@
 import type { CloudEndpoints } from '../../../bridge/records/cloudService';
-import { say } from '../../texts/say';
+import { sayForService } from '../../texts/say';
 import type { AccountSessionManager } from '../account/AccountSessionManager';
 import { isStructured, QuillaryApiError } from '../errors';
 import { exchange, unreadableReply } from '../exchange';
@@ -56,6 +56,6 @@ export async function queryGraphql(
   throw new QuillaryApiError(
     isRefused ? 401 : status,
     isRefused ? 'UNAUTHORIZED' : 'UPSTREAM_FAILURE',
-    optionalText(member(error, 'message')) ?? say('Quillary request failed.'),
+    sayForService(optionalText(member(error, 'message')) ?? 'Quillary request failed.'),
   );
 }

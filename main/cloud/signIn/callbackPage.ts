@@ -1,9 +1,14 @@
+import { type DesktopText, say, spokenLanguage } from '../../texts/say';
+
+/** For a script; no text may end it. */
+const quote = (text: DesktopText) => JSON.stringify(say(text)).replaceAll('<', '\\u003c');
+
 /**
  * The browser lands here with the account in the part of the address that no server sees. The page
  * takes it out of the address and hands it over.
  */
-export const signInCallbackPage = `<!doctype html>
-<html lang="en">
+export const writeCallbackPage = () => `<!doctype html>
+<html lang="${spokenLanguage()}">
 <head>
 <meta charset="utf-8">
 <meta name="referrer" content="no-referrer">
@@ -22,8 +27,8 @@ export const signInCallbackPage = `<!doctype html>
 </head>
 <body>
 <main>
-<h1 id="title">Signing you in…</h1>
-<p id="text" role="status">One moment.</p>
+<h1 id="title">${say('Signing you in…')}</h1>
+<p id="text" role="status">${say('One moment.')}</p>
 </main>
 <script>
   const given = Object.fromEntries(new URLSearchParams(location.hash.slice(1)));
@@ -41,8 +46,8 @@ export const signInCallbackPage = `<!doctype html>
     .catch(() => false)
     .then((isDone) =>
       isDone
-        ? show("You're signed in", 'Return to Quillary. You can close this tab.')
-        : show('Sign-in failed', 'Return to Quillary and try again.'),
+        ? show(${quote("You're signed in")}, ${quote('Return to Quillary. You can close this tab.')})
+        : show(${quote('Sign-in failed')}, ${quote('Return to Quillary and try again.')}),
     );
 </script>
 </body>

@@ -1,10 +1,10 @@
 import { randomBytes } from 'node:crypto';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { startLoopbackServer } from '../../../shell/loopbackServer';
-import { say } from '../../texts/say';
+import { say, sayForService } from '../../texts/say';
 import type { SignInCredentials } from '../account/accountSession';
 import { isStructured } from '../errors';
-import { signInCallbackPage } from './callbackPage';
+import { writeCallbackPage } from './callbackPage';
 import { isOwnConnection } from './isOwnConnection';
 
 /** One attempt to sign in, while the user is in the browser. */
@@ -75,7 +75,9 @@ export async function startLoopbackSignIn(
     if (callback.kind === 'signed-in') end(() => resolve(callback.credentials));
     if (callback.kind === 'refused') {
       const isByUser = callback.reason === 'access_denied';
-      fail(isByUser ? say('Sign-in was refused') : `Sign-in failed: ${callback.reason}`);
+      fail(
+        isByUser ? say('Sign-in was refused') : sayForService(`Sign-in failed: ${callback.reason}`),
+      );
     }
     return callback.kind === 'signed-in' ? 204 : 400;
   }
@@ -88,7 +90,7 @@ export async function startLoopbackSignIn(
     }
     response.setHeader('Cache-Control', 'no-store').setHeader('Referrer-Policy', 'no-referrer');
     if (method === 'GET') {
-      response.setHeader('Content-Type', 'text/html; charset=utf-8').end(signInCallbackPage);
+      response.setHeader('Content-Type', 'text/html; charset=utf-8').end(writeCallbackPage());
       return;
     }
     // Other websites can't send this type without asking, and are refused when they ask.

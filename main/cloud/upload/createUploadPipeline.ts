@@ -1,6 +1,6 @@
 import { errorMessage } from '../../../bridge/errorMessage';
 import { resolveCdnUrl } from '../../../bridge/records/cloudService';
-import { say } from '../../texts/say';
+import { say, sayForService } from '../../texts/say';
 import { PipelineError, QuillaryApiError } from '../errors';
 import { type NetworkLog, sanitizeLogUrl } from '../networkLog';
 import type { ServiceConnection } from '../service/connection';
@@ -91,7 +91,8 @@ export function createUploadPipeline(
           // Listening first, so that nothing of what the service says is lost.
           watching = watch(id, session?.authToken, (progress) => {
             setAtWork(true);
-            report(progress);
+            const message = sayForService(progress.message, say('Processing on Quillary'));
+            report({ ...progress, message });
           });
           await watching.ready;
         },

@@ -4,7 +4,7 @@ import { request as requestHttps } from 'node:https';
 import { text as readText } from 'node:stream/consumers';
 import { pipeline } from 'node:stream/promises';
 import { errorMessage } from '../../../bridge/errorMessage';
-import { say } from '../../texts/say';
+import { sayForService } from '../../texts/say';
 import { QuillaryApiError } from '../errors';
 import { createDeadline, type Deadline } from '../exchange';
 
@@ -47,9 +47,8 @@ export async function putPresignedUpload(upload: PresignedUpload): Promise<void>
   }
   const { status, text } = answer;
   if (status < 200 || status > 299) {
-    const values = { status: `${status}`, reason: text.slice(0, 200) };
-    const message = say('Upload failed (HTTP {{status}}): {{reason}}', values);
-    throw new QuillaryApiError(status, 'UPSTREAM_FAILURE', message);
+    const message = `Upload failed (HTTP ${status}): ${text.slice(0, 200)}`;
+    throw new QuillaryApiError(status, 'UPSTREAM_FAILURE', sayForService(message));
   }
 }
 

@@ -95,7 +95,7 @@ export function watchProcessing(options: ProcessingWatchOptions): ProcessingWatc
       onProgress({ stage: String(stage), percent, message: String(message) });
       if (stage === 'complete' && percent >= 100) end();
     } else if (type === 'error') {
-      const message = String(data.message ?? data.error ?? say('Processing failed'));
+      const message = String(data.message ?? data.error ?? 'Processing failed');
       end(new PipelineError(message, typeof data.code === 'string' ? data.code : null));
     } else if (type !== 'pong' && type !== 'ACK') onEvent(type);
   }
