@@ -1,4 +1,5 @@
 import { access } from 'node:fs/promises';
+import { adviseOnFullDisk } from '../ground/fileFailures';
 import { resolveRecordingSession } from '../projects/recordingSession';
 import {
   type AudioSidecarSource,
@@ -7,7 +8,7 @@ import {
   readAudioSidecarStartDelay,
 } from '../recording/audioSidecars';
 import { say } from '../texts/say';
-import type { RunTool } from './runTool';
+import { type RunTool, ToolError } from './runTool';
 
 /** A file that may hold a recording's speech. */
 export interface CaptionAudioSource {
@@ -62,6 +63,7 @@ export async function extractCaptionAudio(
       );
       return source;
     } catch (error) {
+      if (error instanceof ToolError && adviseOnFullDisk(error.output)) throw error;
       attempts.push({ source, error });
     }
   }

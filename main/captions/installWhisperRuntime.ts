@@ -2,12 +2,20 @@ import { spawn } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { execPath } from 'node:process';
+import { say } from '../texts/say';
 
 const scriptIn = (applicationFolder: string) => join(applicationFolder, 'scripts/buildWhisper.mjs');
 
 /** A packaged application has no script, but brings the program along. */
 export function canInstallWhisperRuntime(applicationFolder: string): boolean {
   return existsSync(scriptIn(applicationFolder));
+}
+
+/** npm tells of a missing network by the codes of Node.js; all else that may be missing, the script tells last. */
+function explainBuild(complaint: string): string {
+  return /\b(ENOTFOUND|EAI_AGAIN|ENETUNREACH|ENETDOWN)\b/.test(complaint)
+    ? say('There is no internet connection. Check it, then try again.')
+    : complaint.trim().split('\n').at(-1) || 'The build has failed.';
 }
 
 /** Builds the program that listens; takes a minute or two. */
@@ -39,7 +47,7 @@ export function installWhisperRuntime(
       signal.removeEventListener('abort', kill);
       if (signal.aborted) reject(signal.reason);
       else if (code === 0) resolve();
-      else reject(new Error(complaint.trim().split('\n').at(-1) || 'The build has failed.'));
+      else reject(new Error(explainBuild(complaint)));
     });
   });
 }

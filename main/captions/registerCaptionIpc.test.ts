@@ -126,13 +126,19 @@ test.each([
 test('what is missing is told', async () => {
   vi.spyOn(console, 'error').mockReturnValue();
   vi.spyOn(console, 'warn').mockReturnValue();
-  const { film, picture, noise, generate, page, temp, whisperModelPath } = await prepareRun();
+  const { film, picture, noise, generate, page, temp, ...tools } = await prepareRun();
+  const { whisperExecutablePath, whisperModelPath } = tools;
   expect(await generate(film('mute.mkv', ...picture))).toMatchObject({
     success: false,
     message: expect.stringContaining('No audio was found'),
   });
+  const videoPath = film('a.mkv', ...picture, ...noise);
+  const crashing = { videoPath, whisperExecutablePath, whisperModelPath, language: '?' };
+  expect(await page.request('generate-auto-captions', crashing)).toMatchObject({
+    error: expect.stringContaining('ended unexpectedly. Close other programs'),
+  });
   writeFileSync(whisperModelPath, 'half');
-  const request = { videoPath: film('a.mkv', ...picture, ...noise), whisperModelPath };
+  const request = { videoPath, whisperModelPath };
   expect(await generate(request.videoPath)).toMatchObject({
     error: expect.stringContaining('speech model can’t be read'),
   });
@@ -253,6 +259,7 @@ test.each<[string, RequestListener, string]>([
     (_, response) => response.socket!.end('HTTP/1.1 200 OK\r\nConnection: close\r\n\r\nlmgg'),
     'doesn’t tell where the speech model ends',
   ],
+  ['an answer that is none', (_, response) => response.socket!.end('Hi!\r\n'), 'can’t be reached'],
   ['no such file', (_, response) => response.writeHead(404).end('no'), 'failed with status 404'],
   ['a page that asks for a login', (_, response) => response.end('<html>'), 'not a speech model'],
   [

@@ -16,6 +16,7 @@ import { MissingRuntimeError } from './findWhisperRuntime';
 import { canInstallWhisperRuntime, installWhisperRuntime } from './installWhisperRuntime';
 import { createPageJobs } from './pageJobs';
 import { type CaptionPrograms, runAutoCaptions } from './runAutoCaptions';
+import { ToolError } from './runTool';
 import { type DownloadOptions, fetchWhisperModel } from './whisperModel';
 
 /** Speaks 99 languages and keeps up with speech on a usual computer. */
@@ -26,10 +27,15 @@ const expectedModel = {
   largestBytes: 467 * 1024 * 1024,
 };
 
-const describeFailure = (error: unknown) => {
-  const advice = adviseOnFullDisk(error);
-  return advice ? `Error: ${say(advice)}` : String(error);
-};
+/**
+ * Undefined for an error with a code, which comes from Node.js and says nothing to the user: the page then
+ * tells what could not be done.
+ */
+function describeFailure(error: unknown): string | undefined {
+  const advice = adviseOnFullDisk(error instanceof ToolError ? error.output : error);
+  if (advice) return `Error: ${say(advice)}`;
+  return error instanceof Error && 'code' in error ? undefined : String(error);
+}
 
 function registerModelIpc(
   { ipc, shell }: MainContext,
@@ -114,7 +120,7 @@ function registerModelIpc(
     } catch (failure) {
       console.error('Failed to delete Whisper small model:', failure);
       if (await isThere()) {
-        const error = String(failure);
+        const error = describeFailure(failure);
         tell(sender, { status: 'error', progress: 0, path: null, error });
         return { success: false, error };
       }
@@ -149,11 +155,11 @@ export function registerCaptionIpc(
       return { success: false, canceled: true };
     }
     console.error(log, failure);
-    const message = failure instanceof Error ? failure.message : '';
+    const error = describeFailure(failure);
     return {
       success: false,
-      error: describeFailure(failure),
-      message: message || 'Failed to generate auto captions',
+      error,
+      message: error?.replace(/^Error: /, ''),
       ...(failure instanceof MissingRuntimeError && {
         canInstallRuntime: canInstallWhisperRuntime(directories.application),
       }),

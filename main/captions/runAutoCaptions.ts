@@ -70,9 +70,11 @@ function explainFailure(error: unknown, platform: Platform): unknown {
       'Whisper could not start because the Microsoft Visual C++ x64 Redistributable is missing. Install it, then restart Quillary.',
     );
   }
-  return /failed to initialize whisper context/.test(error.output)
-    ? new Error(unreadableModel())
-    : error;
+  const isModelBroken = /failed to initialize whisper context/.test(error.output);
+  // Mostly it lacks memory, which it tells in words of its own or not at all.
+  const ended =
+    'Speech recognition has ended unexpectedly. Close other programs, then try again.' as const;
+  return new Error(isModelBroken ? unreadableModel() : say(ended), { cause: error });
 }
 
 type Transcriber = (args: string[]) => Promise<{ errors: string }>;

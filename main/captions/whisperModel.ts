@@ -20,10 +20,6 @@ const connectionFailures: [codes: RegExp, text: DesktopText][] = [
     /^(ENOTFOUND|EAI_AGAIN|ENETDOWN|ENETUNREACH)$/,
     'There is no internet connection. Check it, then try again.',
   ],
-  [
-    /^(ECONNREFUSED|ECONNRESET|EHOSTUNREACH|ETIMEDOUT)$/,
-    'The server with the speech model can’t be reached. Try again later, or in another network.',
-  ],
   // Also where a network listens in, or answers for the server without speaking its language.
   [
     /CERT|SELF_SIGNED|SIGNATURE|^(EPROTO$|ERR_SSL|ERR_TLS)/,
@@ -31,9 +27,24 @@ const connectionFailures: [codes: RegExp, text: DesktopText][] = [
   ],
 ];
 
+const unreachable =
+  'The server with the speech model can’t be reached. Try again later, or in another network.';
+
+/** Errors without a code are the program's own, and have their words. */
 function explainConnectionFailure(error: NodeJS.ErrnoException): Error {
-  const [, text] = connectionFailures.find(([codes]) => codes.test(error.code ?? '')) ?? [];
-  return text ? new Error(say(text), { cause: error }) : error;
+  const { code, name } = error;
+  if (!code || name === 'AbortError') return error;
+  const [, text] = connectionFailures.find(([codes]) => codes.test(code)) ?? [];
+  return new Error(say(text ?? unreachable), { cause: error });
+}
+
+/** What Node.js does with a file that is being written. */
+const fileCalls = ['open', 'write', 'fsync', 'close'];
+
+function explainBrokenDownload(error: NodeJS.ErrnoException): Error {
+  const isOfDisk = fileCalls.includes(error.syscall ?? '');
+  if (!error.code || error.name === 'AbortError' || isOfDisk) return error;
+  return new Error(brokenOff(), { cause: error });
 }
 
 /** What a model is known by before it comes. */
@@ -116,9 +127,8 @@ async function downloadWithRedirects(
     },
   });
   const file = createWriteStream(path, { flush: true });
-  await pipeline(response, count, file, { signal: options.signal }).catch((error: Error) => {
-    const isBrokenOff = error.message === 'aborted' || explainConnectionFailure(error) !== error;
-    throw isBrokenOff ? new Error(brokenOff(), { cause: error }) : error;
+  await pipeline(response, count, file, { signal: options.signal }).catch((error) => {
+    throw explainBrokenDownload(error);
   });
   if (received < expected) throw new Error(brokenOff());
   options.onProgress(100);
