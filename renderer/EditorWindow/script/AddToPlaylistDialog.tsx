@@ -9,6 +9,7 @@ import { Dialog } from '../../ui/Dialog';
 import { ScrollArea } from '../../ui/ScrollArea';
 import { TextField } from '../../ui/TextField';
 import { toast } from '../../ui/toasts';
+import { CloudPanelNotice } from '../cloud/CloudPanel';
 import { addToPlaylist, createPlaylist } from './playlists';
 
 const NEW_PLAYLIST = 'new';
@@ -21,22 +22,24 @@ interface PlaylistChoiceProps {
 function PlaylistChoice({ sessionId, onDone }: PlaylistChoiceProps) {
   const { t } = useI18n();
   const { unwrap } = useCloudAccount();
-  const [playlists, setPlaylists] = useState<Playlist[] | null>(null);
+  const [playlists, setPlaylists] = useState<Playlist[] | 'loading' | 'unknown'>('loading');
+  const known = Array.isArray(playlists) ? playlists : [];
   const [name, setName] = useState('');
   /** The playlist that is being filled or made. */
   const [busyWith, setBusyWith] = useState<string | null>(null);
 
   useEffect(() => {
+    if (playlists !== 'loading') return;
     let isShown = true;
     void getBridge()
       .quillary.listPlaylists()
       .then((reply) => {
-        if (isShown) setPlaylists(unwrap(reply, t('cloud.playlists.loadFailed')) ?? []);
+        if (isShown) setPlaylists(unwrap(reply, t('cloud.playlists.loadFailed')) ?? 'unknown');
       });
     return () => {
       isShown = false;
     };
-  }, [unwrap, t]);
+  }, [unwrap, t, playlists]);
 
   async function add(playlist: Playlist) {
     const { id, name } = playlist;
@@ -55,13 +58,13 @@ function PlaylistChoice({ sessionId, onDone }: PlaylistChoiceProps) {
     event.preventDefault();
     if (name.trim() === '' || busyWith !== null) return;
     setBusyWith(NEW_PLAYLIST);
-    const reply = await createPlaylist(sessionId, name.trim(), playlists ?? []);
+    const reply = await createPlaylist(sessionId, name.trim(), known);
     setBusyWith(null);
     const playlist = unwrap(reply, t('cloud.playlists.createFailed'));
     if (!playlist) return;
     setName('');
     // If the recording can't be added to it, nobody has to make it again.
-    setPlaylists((known) => [playlist, ...(known ?? [])]);
+    setPlaylists([playlist, ...known]);
     await add(playlist);
   }
 
@@ -74,13 +77,20 @@ function PlaylistChoice({ sessionId, onDone }: PlaylistChoiceProps) {
   return (
     <>
       <ScrollArea className="max-h-72">
-        {playlists === null && (
+        {playlists === 'loading' && (
           <p className="py-2 text-base text-muted">{t('cloud.playlists.loading')}</p>
         )}
-        {playlists?.length === 0 && (
+        {playlists === 'unknown' && (
+          <CloudPanelNotice kind="error" text={t('cloud.playlists.loadFailed')}>
+            <Button size="sm" onClick={() => setPlaylists('loading')}>
+              {t('cloud.script.tryAgain')}
+            </Button>
+          </CloudPanelNotice>
+        )}
+        {playlists.length === 0 && (
           <p className="py-2 text-base text-muted">{t('cloud.playlists.empty')}</p>
         )}
-        {playlists?.map((playlist) => (
+        {known.map((playlist) => (
           <button
             key={playlist.id}
             type="button"
