@@ -1,10 +1,10 @@
-import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { awaitedLater } from '../../bridge/awaitedLater';
 import type { ArticleDownloadFormat } from '../../bridge/records/cloudDocuments';
 import type { Shell, ShellWindow } from '../../shell';
 import { addMissingExtension } from '../ground/addMissingExtension';
+import { produceInPlace } from '../ground/replaceFile';
 import { say } from '../texts/say';
 import { requireSessionId } from './checks';
 import { toCloudError } from './errors';
@@ -92,8 +92,10 @@ export async function downloadArticle(
   const path = chosen && (await addMissingExtension(shell.dialogs, chosen, naming));
   if (!path) return null;
   const sessionId = requireSessionId(request.sessionId);
-  const url = await services.exportArticle(sessionId, format === 'pdf' ? 'html' : format);
-  const file = await fetchPaidExport(services, url);
-  await writeFile(path, format === 'pdf' ? await renderArticlePdf(shell, file, cdnUrl) : file);
+  await produceInPlace(path, async () => {
+    const url = await services.exportArticle(sessionId, format === 'pdf' ? 'html' : format);
+    const file = await fetchPaidExport(services, url);
+    return format === 'pdf' ? renderArticlePdf(shell, file, cdnUrl) : file;
+  });
   return path;
 }

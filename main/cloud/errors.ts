@@ -1,5 +1,6 @@
 import { errorMessage } from '../../bridge/errorMessage';
 import type { CloudError, CloudResult } from '../../bridge/records/cloud';
+import { adviseOnFile } from '../ground/fileFailures';
 import { say, sayForService } from '../texts/say';
 
 type Details = Record<string, unknown> | null;
@@ -86,7 +87,11 @@ export function toCloudError(error: unknown): CloudError {
     const code = error.isForSilence ? 'NO_SPEECH' : (error.code ?? 'PIPELINE');
     return { status: 0, code, message: sayForService(message), details: null };
   }
-  return { status: 0, code: 'INTERNAL', message, details: null };
+  // What the system says of a file is not for the user; without a message, the page tells what has failed.
+  const isOfSystem = error instanceof Error && 'syscall' in error;
+  const advice = isOfSystem ? adviseOnFile(error) : null;
+  const told = isOfSystem ? '' : message;
+  return { status: 0, code: 'INTERNAL', message: advice ? say(advice) : told, details: null };
 }
 
 /** Errors lose their fields on the way to a page, so that it gets them as a reply. */

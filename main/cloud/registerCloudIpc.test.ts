@@ -291,6 +291,10 @@ test('an article has its pictures and is saved where the user wants it, and noth
   expect(await download('pdf', 'a/b:c')).toEqual({ ok: true, value: null });
   expect(service.count('export-article')).toBe(0);
 
+  shell.dialogs.willAnswer(join(import.meta.filename, 'guide.md'));
+  expect(await download('md')).toMatchObject({ error: { message: '' } });
+  expect(service.count('export-article')).toBe(0);
+
   const typed = join(userData, 'guide');
   shell.dialogs.willAnswer(typed, typed);
   expect(await download('md')).toEqual({ ok: true, value: `${typed}.md` });

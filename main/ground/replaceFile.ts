@@ -72,10 +72,20 @@ async function fillInPlace(destination: string, fill: (partial: string) => Promi
   }
 }
 
-export async function writeInPlace(destination: string, data: string | Uint8Array): Promise<void> {
+export const writeInPlace = (destination: string, data: string | Uint8Array): Promise<void> =>
+  produceInPlace(destination, async () => data);
+
+/** Asks for the content once it is sure that the file can be written: it may cost the user something. */
+export async function produceInPlace(
+  destination: string,
+  produce: () => Promise<string | Uint8Array>,
+): Promise<void> {
   await refuseFolder(destination);
   await mkdir(dirname(destination), { recursive: true });
-  await fillInPlace(destination, (partial) => writeFile(partial, data));
+  await fillInPlace(destination, async (partial) => {
+    await writeFile(partial, '');
+    await writeFile(partial, await produce());
+  });
 }
 
 /** Moves a finished export, also to another volume. */
