@@ -38,6 +38,21 @@ export async function requireSession(
   throw new QuillaryApiError(401, 'UNAUTHORIZED', 'Sign in to Quillary first.');
 }
 
+/** Sends a call, and once more with a new token when its token is refused; then the session has ended. */
+export async function sendForAccount(
+  account: AccountSessionManager,
+  send: (session: AccountSession) => Promise<Reply>,
+  isRefused = ({ status }: Reply) => status === 401,
+): Promise<Reply> {
+  const session = await requireSession(account);
+  const reply = await send(session);
+  if (!isRefused(reply)) return reply;
+  const renewed = await requireSession(account, session.authToken);
+  const secondReply = await send(renewed);
+  if (isRefused(secondReply)) await account.endSession(renewed.authToken);
+  return secondReply;
+}
+
 function bodyOf({ status, isOk, body }: Reply): unknown {
   if (!isOk) throw toApiError(status, body);
   if (isStructured(body) && body.success === false) {
@@ -60,11 +75,9 @@ export class CloudApiClient {
 
   /** What the service answers, parsed; fails with a `QuillaryApiError` or when it is cancelled. */
   async request(path: string, options: ApiRequestOptions = {}): Promise<unknown> {
-    const first = await this.#send(path, options);
-    if (first.reply.status !== 401) return bodyOf(first.reply);
-    const second = await this.#send(path, options, first.token);
-    if (second.reply.status === 401) await this.#account.endSession(second.token);
-    return bodyOf(second.reply);
+    return bodyOf(
+      await sendForAccount(this.#account, (session) => this.#send(path, options, session)),
+    );
   }
 
   /** Has the service do something that takes it a while and costs credits. */
@@ -79,10 +92,9 @@ export class CloudApiClient {
     return (await requireSession(this.#account)).userId;
   }
 
-  async #send(path: string, options: ApiRequestOptions, refusedToken?: string) {
+  #send(path: string, options: ApiRequestOptions, { authToken, userId }: AccountSession) {
     const { body, method = body === undefined ? 'GET' : 'POST', signal, limitMs } = options;
-    const { authToken, userId } = await requireSession(this.#account, refusedToken);
-    const reply = await exchange(this.#fetch, {
+    return exchange(this.#fetch, {
       url: this.#apiUrl + path,
       method,
       headers: {
@@ -95,6 +107,5 @@ export class CloudApiClient {
       signal,
       limitMs,
     });
-    return { reply, token: authToken };
   }
 }

@@ -1,10 +1,11 @@
 import type { CloudEndpoints } from '../../../bridge/records/cloudService';
 import { sayForService } from '../../texts/say';
 import type { AccountSessionManager } from '../account/AccountSessionManager';
+import type { AccountSession } from '../account/accountSession';
 import { isStructured, QuillaryApiError } from '../errors';
-import { exchange, unreadableReply } from '../exchange';
+import { exchange, type Reply, unreadableReply } from '../exchange';
 import type { Fetch } from '../networkLog';
-import { type CloudApiClient, requireSession } from './CloudApiClient';
+import { type CloudApiClient, sendForAccount } from './CloudApiClient';
 
 /** What every call to the service is made with. */
 export interface ServiceConnection {
@@ -34,25 +35,32 @@ export function rowsOf(data: unknown, name: string): unknown[] {
   return Array.isArray(rows) ? rows : [];
 }
 
+function isTokenRefused({ status, body }: Reply): boolean {
+  const [error] = rowsOf(body, 'errors');
+  return status === 401 || member(member(error, 'extensions'), 'code') === 'invalid-jwt';
+}
+
 /** Asks the service's database; answers the reply's data. */
 export async function queryGraphql(
   { account, endpoints, fetch }: ServiceConnection,
   query: string,
   variables: Record<string, unknown>,
 ): Promise<unknown> {
-  const { authToken } = await requireSession(account);
-  const { status, isOk, body } = await exchange(fetch, {
-    url: endpoints.hasuraUrl,
-    method: 'POST',
-    headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${authToken}` },
-    body: JSON.stringify({ query, variables }),
-  });
+  const send = ({ authToken }: AccountSession) =>
+    exchange(fetch, {
+      url: endpoints.hasuraUrl,
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${authToken}` },
+      body: JSON.stringify({ query, variables }),
+    });
+  const reply = await sendForAccount(account, send, isTokenRefused);
+  const { status, isOk, body } = reply;
   if (isOk && typeof body === 'string') throw unreadableReply();
   const [error] = rowsOf(body, 'errors');
   const data = member(body, 'data');
   if (isOk && error === undefined && data) return data;
 
-  const isRefused = status === 401 || member(member(error, 'extensions'), 'code') === 'invalid-jwt';
+  const isRefused = isTokenRefused(reply);
   throw new QuillaryApiError(
     isRefused ? 401 : status,
     isRefused ? 'UNAUTHORIZED' : 'UPSTREAM_FAILURE',

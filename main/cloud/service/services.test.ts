@@ -106,10 +106,10 @@ test('who the user is can be told without the company, but not without a valid t
   expect(await services.getProfile()).toMatchObject({ ...profile, companyName: null });
   const errors = [{ message: 'JWT expired', extensions: { code: 'invalid-jwt' } }];
   service.interrupt('/graphql', { status: 200, body: { errors } });
-  await expect(services.getProfile()).rejects.toMatchObject({
-    status: 401,
-    message: 'JWT expired',
-  });
+  // The database takes a new token, as the service does.
+  expect(await services.getProfile()).toMatchObject({ companyName: 'Quillary Demo' });
+  Object.assign(service.state, { accessToken: 'another', refreshToken: 'another' });
+  await expect(services.getProfile()).rejects.toMatchObject({ status: 401, code: 'UNAUTHORIZED' });
   expect(profileFromTokenClaims({ name: ' Ann ', email: 'a@b@c' })).toEqual({
     name: 'Ann',
     email: null,
