@@ -31,7 +31,11 @@ export default function EditorWindowRoot() {
           </CrashGuard>
         </ShortcutsProvider>
       </CloudAccountProvider>
-      <Toaster label={t('common.app.notifications')} offset={toastOffset} />
+      <Toaster
+        label={t('common.app.notifications')}
+        closeLabel={t('common.actions.close')}
+        offset={toastOffset}
+      />
     </TooltipProvider>
   );
 }

@@ -62,7 +62,7 @@ function HomeLayout() {
       <main className="min-w-0 grow overflow-y-auto bg-[radial-gradient(60rem_32rem_at_50%_-8rem,var(--accent-soft),transparent)]">
         <HomeMainPanel profile={profile} />
       </main>
-      <Toaster label={t('common.app.notifications')} />
+      <Toaster label={t('common.app.notifications')} closeLabel={t('common.actions.close')} />
     </div>
   );
 }

@@ -12,6 +12,7 @@ export default function HudWindow() {
       <LaunchBar />
       <Toaster
         label={t('common.app.notifications')}
+        closeLabel={t('common.actions.close')}
         position="bottom-center"
         offset={offsetAboveBar}
       />

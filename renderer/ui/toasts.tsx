@@ -25,11 +25,13 @@ export const toast: typeof announce = Object.assign(
 /** The host that a window's toasts appear in; one a window. */
 export function Toaster({
   label,
+  closeLabel,
   position = 'bottom-right',
   offset = 24,
 }: {
   /** For screen readers. */
   label: string;
+  closeLabel: string;
   position?: 'top-center' | 'bottom-center' | 'bottom-right' | 'top-right';
   /** From the edges of the window. */
   offset?: ComponentProps<typeof Host>['offset'];
@@ -58,6 +60,7 @@ export function Toaster({
         close: <XIcon size={14} />,
       }}
       toastOptions={{
+        closeButtonAriaLabel: closeLabel,
         unstyled: true,
         classNames: {
           toast:

@@ -43,7 +43,7 @@ beforeEach(async () => {
             <KeyboardShortcutsDialog triggerLabel="Keys" />
             <ShortcutsConfigDialog />
           </ShortcutsProvider>
-          <Toaster label="Notifications" />
+          <Toaster label="Notifications" closeLabel="Close" />
         </TooltipProvider>
       </I18nProvider>,
     ),
