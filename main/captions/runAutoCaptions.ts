@@ -16,7 +16,7 @@ import {
   extractCaptionAudio,
   listCaptionAudioSources,
 } from './captionAudio';
-import { detectSilences } from './cues/detectSilences';
+import { detectPauses } from './cues/detectSilences';
 import { parseSrtCues, parseWhisperJson } from './cues/parseWhisperOutput';
 import { resegmentCaptions } from './cues/resegmentCaptions';
 import { findWhisperRuntime } from './findWhisperRuntime';
@@ -160,8 +160,9 @@ export async function runAutoCaptions(
 
     onProgress?.({ step: 'cutting', percent: null });
     try {
-      const silences = await detectSilences(runTool, ffmpegPath, soundPath);
-      return { cues: resegmentCaptions(cues, silences), audioSourceLabel: source.label };
+      const { silences, lulls } = await detectPauses(runTool, ffmpegPath, soundPath);
+      const audioSourceLabel = source.label;
+      return { cues: resegmentCaptions(cues, silences, { lulls }), audioSourceLabel };
     } catch (error) {
       signal.throwIfAborted();
       console.warn('[auto-captions] Silence-aware re-segmentation failed, using raw cues:', error);

@@ -44,28 +44,40 @@ export function parseSilenceLog(log: string): SilenceSpan[] {
 const SILENCE_LEVEL = -30;
 /** The pauses of a quiet voice are quieter, too. */
 const BELOW_SPEECH = 22;
+/** Whoever speaks over music wants to be understood. */
+const MUSIC_BELOW_SPEECH = 10;
 /** What stays below it is no voice but the noise of the microphone. */
 const QUIETEST_SPEECH = -45;
 
 /** `log` ends with the level that one sample in a thousand reaches. Clicks are rarer than that. */
-function findSilenceLevel(log: string): number {
+function readLoudness(log: string): number | null {
   const [, depth] = [...log.matchAll(/histogram_(\d+)db/g)].at(-1) ?? [];
   const loudness = -Number(depth);
-  return loudness > QUIETEST_SPEECH
-    ? Math.min(SILENCE_LEVEL, loudness - BELOW_SPEECH)
-    : SILENCE_LEVEL;
+  return loudness > QUIETEST_SPEECH ? loudness : null;
 }
 
-/** Half a second without speech counts as silence. */
-export async function detectSilences(
+interface Pauses {
+  /** Half a second without speech counts as silence. */
+  silences: SilenceSpan[];
+  /** A second or more in which music or noise may be heard, and a voice only if it is a quiet one. */
+  lulls: SilenceSpan[];
+}
+
+export async function detectPauses(
   runTool: RunTool,
   ffmpegPath: string,
   soundPath: string,
-): Promise<SilenceSpan[]> {
+): Promise<Pauses> {
   const listen = async (filter: string) => {
     const args = ['-hide_banner', '-nostats', '-i', soundPath, '-af', filter, '-f', 'null', '-'];
     return (await runTool(ffmpegPath, args, { limitMs: 300_000 })).errors;
   };
-  const level = findSilenceLevel(await listen('volumedetect'));
-  return parseSilenceLog(await listen(`silencedetect=noise=${level}dB:d=0.5`));
+  const find = async (level: number, seconds: number) =>
+    parseSilenceLog(await listen(`silencedetect=noise=${level}dB:d=${seconds}`));
+  const loudness = readLoudness(await listen('volumedetect'));
+  if (loudness === null) return { silences: await find(SILENCE_LEVEL, 0.5), lulls: [] };
+  return {
+    silences: await find(Math.min(SILENCE_LEVEL, loudness - BELOW_SPEECH), 0.5),
+    lulls: await find(loudness - MUSIC_BELOW_SPEECH, 1),
+  };
 }

@@ -197,6 +197,19 @@ test('words stay in their order where a segment begins within the last one', () 
   expect(read(resegmentCaptions(cues, [], exact))).toEqual([['open the new', 0, 1200]]);
 });
 
+test.each<[string, [number, number], number]>([
+  ['is said behind the music that it begins with', [1100, 3500], 3350],
+  ['keeps its time when the music leaves none to say it', [1100, 4400], 1000],
+  ['keeps its first word when the music is heard behind that', [1600, 3500], 1000],
+])('a sentence %s', (_, lull, startMs) => {
+  const cues = [
+    heard(['Welcome.', 0, 1000]),
+    heard(['Open', 1000, 2000], ['the', 2000, 2600], ['settings', 2600, 4600]),
+  ];
+  const captions = resegmentCaptions(cues, [], { ...exact, lulls: [silence(...lull)] });
+  expect(captions.map((cue) => cue.startMs)).toEqual([0, startMs]);
+});
+
 test('a sentence that begins with the music before it waits for its words', () => {
   const cues = [
     heard(['Welcome', 0, 4300], ['back,', 4300, 8000], ['everybody.', 8000, 8880]),

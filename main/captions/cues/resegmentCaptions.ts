@@ -14,12 +14,15 @@ interface CaptionResegmentOptions extends MergeLimits, PhraseLimits {
   /** Silences of this length end a phrase, and what was "heard" within them is dropped. */
   splitSilenceMs: number;
   edgePadMs: number;
+  /** Where music or noise goes on, but nobody speaks. */
+  lulls: readonly SilenceSpan[];
 }
 
 const defaults: CaptionResegmentOptions = {
   pauseMs: 700,
   splitSilenceMs: 1500,
   edgePadMs: 80,
+  lulls: [],
   maxPhraseMs: 12_000,
   maxPhraseChars: 84,
   minCaptionMs: 800,
@@ -31,12 +34,12 @@ const defaults: CaptionResegmentOptions = {
 function listWords(
   cues: readonly CaptionCue[],
   silences: readonly SilenceSpan[],
-  { splitSilenceMs }: CaptionResegmentOptions,
+  { splitSilenceMs, lulls }: CaptionResegmentOptions,
 ) {
   const segmentEnds = new Set<CaptionWord>();
   // Words stay in the order in which they were said, also where segments overlap.
   let latestMs = 0;
-  const words = skipMusic(inTimeOrder(cues), silences).flatMap((cue) => {
+  const words = skipMusic(inTimeOrder(cues), silences, lulls).flatMap((cue) => {
     const heard = moveWordsIntoSpeech(cue, silences, splitSilenceMs).map((word, index) => {
       latestMs = Math.max(latestMs, word.startMs);
       return {
