@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import type { CaptionCue, CaptionWord } from '../../../bridge/records/captions';
-import { endsSentence } from './captionText';
+import { endsSentence, type SilenceSpan } from './captionText';
 import { mergeShortCues } from './mergeShortCues';
 import { resegmentBySilence, splitTextAcrossRegions } from './resegmentBySilence';
 import { resegmentCaptions } from './resegmentCaptions';
@@ -197,16 +197,17 @@ test('words stay in their order where a segment begins within the last one', () 
   expect(read(resegmentCaptions(cues, [], exact))).toEqual([['open the new', 0, 1200]]);
 });
 
-test.each<[string, [number, number], number]>([
+test.each<[string, [number, number], number, SilenceSpan[]?]>([
   ['is said behind the music that it begins with', [1100, 3500], 3350],
   ['keeps its time when the music leaves none to say it', [1100, 4400], 1000],
   ['keeps its first word when the music is heard behind that', [1600, 3500], 1000],
-])('a sentence %s', (_, lull, startMs) => {
+  ['may begin quietly where no music plays', [400, 3500], 1000, [silence(400, 950)]],
+])('a sentence %s', (_, lull, startMs, silences = []) => {
   const cues = [
     heard(['Welcome.', 0, 1000]),
     heard(['Open', 1000, 2000], ['the', 2000, 2600], ['settings', 2600, 4600]),
   ];
-  const captions = resegmentCaptions(cues, [], { ...exact, lulls: [silence(...lull)] });
+  const captions = resegmentCaptions(cues, silences, { ...exact, lulls: [silence(...lull)] });
   expect(captions.map((cue) => cue.startMs)).toEqual([0, startMs]);
 });
 

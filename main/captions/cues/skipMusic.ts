@@ -13,6 +13,8 @@ const countSpokenLetters = (words: readonly CaptionWord[]) =>
 const measureSpeech = (words: readonly CaptionWord[]) =>
   words.reduce((sum, { startMs, endMs }) => sum + endMs - startMs, 0);
 
+const touches = (a: SilenceSpan, b: SilenceSpan) => a.startMs < b.endMs && a.endMs > b.startMs;
+
 /** Slow speech. Recordings have a pace of their own, which is mostly faster. */
 const SLOWEST_MS_PER_LETTER = 110;
 /** So much slower than the others is no sentence, and that much time is left for a breath. */
@@ -60,13 +62,15 @@ export function skipMusic(
     .map(({ words = [] }) => measureSpeech(words) / Math.max(1, countSpokenLetters(words)))
     .sort((a, b) => a - b);
   const msPerLetter = Math.min(SLOWEST_MS_PER_LETTER, paces[paces.length >> 1] ?? 0);
+  // Behind a silence, a voice may have begun quietly.
+  const music = lulls.filter((lull) => !silences.some((silence) => touches(lull, silence)));
   return cues.map((cue, index) => {
     const { startMs, endMs, words = [] } = cue;
     const neededMs = msPerLetter * countSpokenLetters(words);
-    const later = waitForVoice(cue, cues[index - 1]?.endMs ?? 0, lulls);
+    const later = waitForVoice(cue, cues[index - 1]?.endMs ?? 0, music);
     if (later) return later;
     const isSlow = measureSpeech(words) > SLOWEST.factor * neededMs + SLOWEST.breathMs;
-    const isHeard = silences.some((span) => span.startMs < endMs && span.endMs > startMs);
+    const isHeard = silences.some((silence) => touches(cue, silence));
     if (!isSlow || isHeard) return cue;
     const move = (ms: number) =>
       Math.round(
