@@ -148,6 +148,7 @@ test('the edit is saved under a name, renamed and opened again', async () => {
   await editor.keyboard.type('Second');
   await editor.keyboard.press('Enter');
   await projectName('Second').waitFor();
+  await editor.locator('[aria-label^="Rename project"]:focus').waitFor();
 
   await button('Open projects').click();
   await button(/Second/)

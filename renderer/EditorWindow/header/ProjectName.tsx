@@ -4,12 +4,16 @@ import { Tooltip } from '../../ui/Tooltip';
 import { useEditorStores, useProjectState } from '../document/EditorStoresProvider';
 import { useDocumentStatus, useProjectController } from '../editor/EditorProvider';
 
-const frame = 'flex h-7 max-w-full items-center rounded-control px-2.5 text-base font-medium';
+const frame =
+  'relative flex h-7 max-w-full items-center rounded-control px-4 text-base font-medium';
 
+/** Takes no room: the name would move with each edit, and back when it is saved. */
 function UnsavedDot() {
   const isUnsaved = useDocumentStatus((status) => status.hasUnsavedChanges);
   return (
-    isUnsaved && <span data-unsaved className="mr-2 size-1.5 shrink-0 rounded-full bg-accent" />
+    isUnsaved && (
+      <span data-unsaved className="absolute left-[5px] size-1.5 rounded-full bg-accent" />
+    )
   );
 }
 
@@ -30,7 +34,7 @@ function NameEditor() {
   const leaveOnEscape = (event: KeyboardEvent) => {
     if (event.key !== 'Escape') return;
     event.preventDefault();
-    closeProjectNameEditor();
+    leave();
   };
   return (
     <form
@@ -42,14 +46,14 @@ function NameEditor() {
         ref={parts.projectNameInputRef}
         aria-label={t('editor.project.renameInput')}
         value={draft}
-        disabled={isSaving}
+        // A disabled field would lose the focus to its neighbour.
+        readOnly={isSaving}
         spellCheck={false}
         autoComplete="off"
         onChange={(event) => project.getState().setProjectNameDraft(event.target.value)}
         onKeyDown={leaveOnEscape}
         onBlur={leave}
-        className="max-w-[min(360px,0.4*var(--window-width))] min-w-0 bg-transparent outline-none disabled:cursor-wait disabled:opacity-60"
-        style={{ width: `${Math.max(10, draft.length)}ch` }}
+        className="field-sizing-content max-w-[min(360px,0.4*var(--window-width))] min-w-[10ch] bg-transparent outline-none read-only:cursor-wait read-only:opacity-60"
       />
       <Extension />
     </form>

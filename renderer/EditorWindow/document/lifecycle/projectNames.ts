@@ -50,6 +50,7 @@ export function createProjectNameActions(
     },
     async handleProjectNameSubmit(form) {
       form?.preventDefault();
+      if (project.getState().isSavingProjectName) return;
       const name = project.getState().projectNameDraft.trim();
       if (!name) {
         closeProjectNameEditor();
