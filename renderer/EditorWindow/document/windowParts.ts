@@ -36,6 +36,8 @@ export interface TimelineControls {
   addCaption(): void;
   addKeyframe(): void;
   deleteSelected(): void;
+  /** Brings a time into view. */
+  reveal(timeMs: number): void;
   /** Gives the timeline the focus, so that the next keys act on the selection. */
   focus(): void;
   /** In the order in which they were made. */

@@ -274,6 +274,7 @@ test('skipping goes to the nearest marker that is not reached yet, else five sec
     addAudio: nothing,
     addCaption: nothing,
     addKeyframe: nothing,
+    reveal: nothing,
     deleteSelected: nothing,
     focus: nothing,
     keyframes,

@@ -1,4 +1,4 @@
-import { findPlaceBackwards, findPlaceOnTimeline } from '../../mediaTiming/film';
+import { findPlaceBackwards, findPlaceOnTimeline, placeToTimelineMs } from '../../mediaTiming/film';
 import type { EditorStores } from '../document/editorStores';
 import type { TimelineProjection } from '../document/timelineProjection';
 import type { SourceAudioPreview } from '../sound/createSourceAudioPreview';
@@ -11,6 +11,8 @@ interface SeekOptions {
   pause?: boolean;
   /** The user steps back, also over a gap. */
   isBack?: boolean;
+  /** The timeline shows where the playhead goes: nobody has pointed at the place there. */
+  isRevealed?: boolean;
 }
 
 export function createPlaybackCommands(
@@ -38,7 +40,7 @@ export function createPlaybackCommands(
   /** Seconds of the timeline. */
   const handleSeek = (
     timelineSeconds: number,
-    { pause = false, isBack = false }: SeekOptions = {},
+    { pause = false, isBack = false, isRevealed = false }: SeekOptions = {},
   ) => {
     const preview = getPreview();
     const findPlace = isBack ? findPlaceBackwards : findPlaceOnTimeline;
@@ -46,6 +48,7 @@ export function createPlaybackCommands(
     if (!preview?.video || !place) return;
     if (pause && !preview.video.paused) pausePlayback();
     preview.seek(place);
+    if (isRevealed) parts.timelineRef.current?.reveal(placeToTimelineMs(place));
   };
 
   return {
@@ -58,7 +61,7 @@ export function createPlaybackCommands(
       else pausePlayback();
     },
     handleSeek,
-    handleTimelineSeek: (timelineSeconds: number, options?: Pick<SeekOptions, 'isBack'>) =>
+    handleTimelineSeek: (timelineSeconds: number, options?: Omit<SeekOptions, 'pause'>) =>
       handleSeek(timelineSeconds, { ...options, pause: true }),
     handlePreviewSkipBack() {
       const playheadMs = projection.timelinePlayheadTime * 1000;
@@ -67,7 +70,7 @@ export function createPlaybackCommands(
         before.length > 0
           ? Math.max(...before) / 1000
           : Math.max(0, projection.timelinePlayheadTime - SKIP_SECONDS),
-        { isBack: true },
+        { isBack: true, isRevealed: true },
       );
     },
     handlePreviewSkipForward() {
@@ -77,6 +80,7 @@ export function createPlaybackCommands(
         after.length > 0
           ? Math.min(...after) / 1000
           : Math.min(projection.timelineDuration, projection.timelinePlayheadTime + SKIP_SECONDS),
+        { isRevealed: true },
       );
     },
   };

@@ -34,8 +34,9 @@ export interface Timeline {
   /** The sheet that scrolls with the rows; its width is the visible range. */
   readonly surface: Cell<HTMLElement | null>;
   readonly controls: TimelineControls;
+  /** To where the pointer is. */
   seek(timeMs: number): void;
-  /** Moves the playhead on from where it is, or is about to be. */
+  /** Moves the playhead on from where it is, or is about to be, and shows it. */
   seekBy(ms: number): void;
   /** How long a picture of the film is seen. */
   getFrameMs(): number;
@@ -71,9 +72,10 @@ export function createTimeline({
 
   /** While a seek is under way, the next key press starts from the place to which it leads. */
   let ahead: { shownMs: number; timeMs: number } | null = null;
-  const seek = (timeMs: number, isBack = false) => {
+  const seek: EditingController['playback']['handleTimelineSeek'] = (timeMs, options) => {
     ahead = null;
-    editing.playback.handleTimelineSeek(clamp(timeMs, 0, document.getTotalMs()) / 1000, { isBack });
+    const seconds = clamp(timeMs, 0, document.getTotalMs()) / 1000;
+    editing.playback.handleTimelineSeek(seconds, options);
   };
 
   const focus = () => surface.current?.parentElement?.focus({ preventScroll: true });
@@ -102,6 +104,7 @@ export function createTimeline({
       addCaption: () => additions.addCaption(document.getPlayheadMs()),
       addKeyframe: selection.addKeyframe,
       deleteSelected: selection.deleteSelected,
+      reveal: (timeMs) => view.reveal({ start: timeMs, end: timeMs }),
       focus,
       addAudio: (trackIndex) => void editing.handleAddAudio(trackIndex).then(focus),
       get keyframes() {
@@ -112,7 +115,7 @@ export function createTimeline({
     seekBy(ms) {
       const shownMs = document.getPlayheadMs();
       const timeMs = (ahead?.shownMs === shownMs ? ahead.timeMs : shownMs) + ms;
-      seek(timeMs, ms < 0);
+      seek(timeMs, { isBack: ms < 0, isRevealed: true });
       ahead = { shownMs, timeMs: clamp(timeMs, 0, document.getTotalMs()) };
     },
     getFrameMs: () => 1000 / stores.exportSettings.getState().mp4FrameRate,

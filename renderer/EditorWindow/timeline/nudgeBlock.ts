@@ -5,6 +5,8 @@ import type { TimelineItem } from './items/timelineItems';
 import { resolveDragSpan } from './placement/dragBlock';
 import { type BlockEdge, resolveResizeSpan } from './placement/resizeBlock';
 
+export type BlockPart = BlockEdge | 'whole';
+
 function findMovedSpan({ document }: Pick<Timeline, 'document'>, item: TimelineItem, byMs: number) {
   const moveBy = (ms: number) =>
     resolveDragSpan(item, item.span.start + ms, item.rowId, document.readRoom())?.span;
@@ -19,7 +21,7 @@ function findMovedSpan({ document }: Pick<Timeline, 'document'>, item: TimelineI
 export function nudgeBlock(
   { document, blocks }: Pick<Timeline, 'document' | 'blocks'>,
   item: TimelineItem,
-  part: BlockEdge | 'whole',
+  part: BlockPart,
   byMs: number,
 ): TimelineSpan | null {
   const span =

@@ -3,7 +3,8 @@ import { matchesShortcut } from '../shortcuts/shortcutKeys';
 import type { ShortcutMap } from '../shortcuts/shortcutTables';
 import type { Timeline } from './createTimeline';
 import { describeBlock } from './items/describeBlock';
-import { nudgeBlock } from './nudgeBlock';
+import type { TimelineItem } from './items/timelineItems';
+import { type BlockPart, nudgeBlock } from './nudgeBlock';
 
 const SECOND_MS = 1000;
 /** How far one key press moves a block. */
@@ -11,12 +12,19 @@ const NUDGE_MS = 100;
 
 type KeyTarget = Pick<
   Timeline,
-  'selection' | 'document' | 'blocks' | 'told' | 'seek' | 'seekBy' | 'getFrameMs'
+  'selection' | 'document' | 'blocks' | 'told' | 'view' | 'seekBy' | 'getFrameMs'
 >;
 
-const chooseBlock = ({ selection, told }: KeyTarget, backward: boolean) => {
-  const item = selection.selectNeighbour(backward);
-  if (item) told.setState(describeBlock(item), true);
+/** What the keys have chosen or changed is seen, and told to who can't see it. */
+function present({ told, view }: KeyTarget, item: TimelineItem, part: BlockPart = 'whole') {
+  const edgeMs = part === 'whole' ? null : item.span[part];
+  view.reveal(edgeMs === null ? item.span : { start: edgeMs, end: edgeMs });
+  told.setState(describeBlock(item), true);
+}
+
+const chooseBlock = (timeline: KeyTarget, backward: boolean) => {
+  const item = timeline.selection.selectNeighbour(backward);
+  if (item) present(timeline, item);
 };
 
 /** The arrow keys: the playhead, and with Alt or the command key the selected block. */
@@ -27,13 +35,13 @@ function handleArrow(timeline: KeyTarget, event: KeyboardEvent, isMac: boolean):
     const part = event.altKey ? 'whole' : event.shiftKey ? 'end' : 'start';
     const item = timeline.selection.findSelected();
     const span = item && nudgeBlock(timeline, item, part, direction * NUDGE_MS);
-    if (span) timeline.told.setState(describeBlock({ ...item, span }), true);
+    if (span) present(timeline, { ...item, span }, part);
     return true;
   }
   if (event.altKey || hasCommand) return false;
   if (direction) timeline.seekBy(direction * (event.shiftKey ? SECOND_MS : timeline.getFrameMs()));
-  else if (event.key === 'Home') timeline.seek(0);
-  else if (event.key === 'End') timeline.seek(timeline.document.getTotalMs());
+  else if (event.key === 'Home') timeline.seekBy(-timeline.document.getTotalMs());
+  else if (event.key === 'End') timeline.seekBy(timeline.document.getTotalMs());
   else if (event.key === 'ArrowUp') chooseBlock(timeline, true);
   else if (event.key === 'ArrowDown') chooseBlock(timeline, false);
   else return false;

@@ -4,12 +4,17 @@ import { clampRange, showEverything, type VisibleRange } from './visibleRange';
 
 export interface TimelineView extends StoreApi<VisibleRange> {
   show(range: TimelineSpan): void;
+  /** Turns the view over to a time or a block that is out of sight. */
+  reveal(span: TimelineSpan): void;
   /** A timeline that has become longer or shorter is shown whole again. */
   setTotalMs(totalMs: number): void;
   /** Lets the view go beyond the end while something is drawn out there, until the length is set. */
   reachTo(timeMs: number): void;
   setWidth(widthPx: number): void;
 }
+
+/** After a turn there is this much beside what was out of sight. */
+const MARGIN = 0.05;
 
 export function createTimelineView(): TimelineView {
   const store = createStore<VisibleRange>(() => ({ totalMs: 0, widthPx: 0, ...showEverything(0) }));
@@ -19,6 +24,16 @@ export function createTimelineView(): TimelineView {
     show({ start, end }) {
       const shown = store.getState();
       if (start !== shown.start || end !== shown.end) store.setState({ start, end });
+    },
+    reveal({ start, end }) {
+      const shown = store.getState();
+      const length = shown.end - shown.start;
+      const seenMs = Math.min(end, shown.end) - Math.max(start, shown.start);
+      if (seenMs >= Math.min(end - start, length) / 2) return;
+      // On the way back, what lies in front of it is of interest.
+      const isBack = start < shown.start && end - start < length / 2;
+      const from = isBack ? end - (1 - MARGIN) * length : start - MARGIN * length;
+      store.setState(clampRange({ start: from, end: from + length }, shown.totalMs));
     },
     setTotalMs(totalMs) {
       const shown = store.getState();

@@ -1,9 +1,5 @@
 import type { EditorStores } from '../../document/editorStores';
 import type { TimelineView } from './createTimelineView';
-import { panRange, toPixels } from './visibleRange';
-
-/** After a turn the playhead stands this far into what is shown. */
-const MARGIN = 0.05;
 
 /**
  * Turns the view over when playback leaves it, but not for a user who looks at another part. Returns
@@ -21,7 +17,7 @@ export function followPlayback(
     const isShown = (timeMs: number) => shown.start <= timeMs && timeMs <= shown.end;
     const playheadMs = getPlayheadMs();
     if (now.isPlaying && isShown(latestMs) && !isShown(playheadMs)) {
-      view.show(panRange(shown, toPixels(shown, playheadMs) - MARGIN * shown.widthPx));
+      view.reveal({ start: playheadMs, end: playheadMs });
     }
     latestMs = playheadMs;
   });

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { createTimelineView } from './createTimelineView';
 import { computeRulerMarks, formatRulerLabel, pickTickInterval } from './rulerMarks';
 import { panRange, readWheel, toMs, type VisibleRange, zoomRange } from './visibleRange';
 
@@ -57,6 +58,23 @@ test('the view is moved up to the ends of the timeline', () => {
   expect(panRange(viewOf(2000, 4000), -1500)).toEqual({ start: 0, end: 2000 });
   expect(panRange(viewOf(2000, 4000), 4500)).toEqual({ start: 8000, end: 10_000 });
 });
+
+test.each([
+  ['a time that is seen', [3000, 3000], [2000, 4000]],
+  ['a time behind', [5000, 5000], [4900, 6900]],
+  ['a time before, with what lies in front of it', [1950, 1950], [50, 2050]],
+  ['a block of which only the edge is seen', [3950, 5000], [3850, 5850]],
+  ['a long block that is seen', [1000, 9000], [2000, 4000]],
+])(
+  'the view turns to what the keys have reached: %s',
+  (_, [start, end], [shownStart, shownEnd]) => {
+    const view = createTimelineView();
+    view.setTotalMs(10_000);
+    view.show({ start: 2000, end: 4000 });
+    view.reveal({ start: start!, end: end! });
+    expect(view.getState()).toMatchObject({ start: shownStart, end: shownEnd });
+  },
+);
 
 test('zooming leaves the time under the pointer where it is, between 300 ms and everything', () => {
   const closer = { ...viewOf(0, 10_000), ...zoomRange(viewOf(0, 10_000), 700, 0.5) };
