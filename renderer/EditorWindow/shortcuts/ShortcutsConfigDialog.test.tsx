@@ -100,9 +100,15 @@ test('an action gets the keys that are pressed, and no one else sees them', asyn
 });
 
 test('keys of another action change places only when the user wants it', async () => {
-  await click('Add Keyframe: F');
-  await press(' ');
-  expect(text()).toContain('Already used by Play / Pause');
+  const askForSpace = async () => {
+    await click('Add Keyframe: F');
+    await press(' ');
+    expect(text()).toContain('Already used by Play / Pause');
+  };
+  await askForSpace();
+  await press('Escape');
+  expect(text()).not.toContain('Already used');
+  await askForSpace();
   await click('Swap');
   expect(findButton('Add Keyframe: Space')).toBeDefined();
   expect(findButton('Play / Pause: F')).toBeDefined();

@@ -17,18 +17,22 @@ type Assignment =
 
 const NONE: Assignment = { state: 'none' };
 
-/** Takes every key press before anything else sees it. */
-function useKeyCapture(isCapturing: boolean, onKey: (event: KeyboardEvent) => void) {
+/**
+ * Takes every key press before anything else sees it. While a question is open that is only Escape, which
+ * would close the dialog and forget the keys chosen before.
+ */
+function useKeyCapture(state: Assignment['state'], onKey: (event: KeyboardEvent) => void) {
   useEffect(() => {
-    if (!isCapturing) return;
+    if (state === 'none') return;
     const capture = (event: KeyboardEvent) => {
+      if (state === 'conflict' && event.key !== 'Escape') return;
       event.preventDefault();
       event.stopPropagation();
       onKey(event);
     };
     window.addEventListener('keydown', capture, true);
     return () => window.removeEventListener('keydown', capture, true);
-  }, [isCapturing, onKey]);
+  }, [state, onKey]);
 }
 
 /** Gives actions new keys, which the user presses. */
@@ -40,11 +44,11 @@ export function useShortcutAssignment(
   const [assignment, setAssignment] = useState(NONE);
 
   const handleKey = (event: KeyboardEvent) => {
-    if (assignment.state !== 'capturing') return;
     if (event.key === 'Escape') {
       setAssignment(NONE);
       return;
     }
+    if (assignment.state !== 'capturing') return;
     const binding = readBinding(event);
     if (!binding) return;
     const { action } = assignment;
@@ -58,7 +62,7 @@ export function useShortcutAssignment(
     if (conflict) onReserved(conflict.name);
     else onChange({ ...shortcuts, [action]: binding });
   };
-  useKeyCapture(assignment.state === 'capturing', handleKey);
+  useKeyCapture(assignment.state, handleKey);
 
   return {
     assignment,
