@@ -118,6 +118,23 @@ test('what is cut away on the timeline is skipped by the preview and missing in 
   expect(Number(execFileSync('ffprobe', probe, { encoding: 'utf8' }))).toBeCloseTo(8, 1);
 });
 
+test('what a click would add stays under the pointer while the wheel moves the timeline', async () => {
+  const [x, y] = await pointAt(8, '[data-row=row-zoom]');
+  await editor.mouse.move(x, y);
+  const turn = async (key: string, px: number) => {
+    await editor.keyboard.down(key);
+    await editor.mouse.wheel(0, px);
+    await editor.keyboard.up(key);
+  };
+  for (let step = 0; step < 4; step++) await turn('Control', -100);
+  const timeAtStart = () => editor.locator('[data-ruler]').innerText();
+  const before = await timeAtStart();
+  await turn('Shift', -40);
+  await eventually('the move', async () => (await timeAtStart()) !== before);
+  expect((await editor.locator('[data-ghost]').boundingBox())!.x).toBeCloseTo(x, 0);
+  for (let step = 0; step < 6; step++) await turn('Control', 100);
+});
+
 test('the timeline follows the pointer also when the page is shown larger', async () => {
   for (let step = 0; step < 4; step++) await editor.keyboard.press('Control+=');
   // Waits until it stands still: everything takes its new place in the next few pictures.

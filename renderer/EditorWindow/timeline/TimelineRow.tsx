@@ -85,8 +85,8 @@ function GhostBlock({
   const { hover } = useTimeline();
   const view = useVisibleRange();
   const isEditing = useLiveEdit((edit) => edit !== null);
-  const timeMs = useStore(hover, (rest) => (rest?.rowId === rowId ? rest.timeMs : null));
-  const span = timeMs === null || isEditing ? null : findSpan(timeMs);
+  const px = useStore(hover, (rest) => (rest?.rowId === rowId ? rest.px : null));
+  const span = px === null || isEditing ? null : findSpan(toMs(view, px));
   const place = span && placeSpan(view, span);
   if (!place) return null;
   return (

@@ -14,7 +14,7 @@ import { TimelineRows } from './TimelineRows';
 import { TimelineRuler } from './TimelineRuler';
 import { useTimeline } from './timelineContext';
 import { handleTimelineKey } from './timelineKeys';
-import { panRange, readWheel, toMs, zoomRange } from './view/visibleRange';
+import { panRange, readWheel, zoomRange } from './view/visibleRange';
 import { useSourceAudioTracks } from './waveform/useSourceAudioTracks';
 
 function handleWheel({ view }: Timeline, surface: HTMLElement, event: WheelEvent) {
@@ -86,10 +86,10 @@ export function TimelineSurface() {
     });
   };
   const hover = (event: PointerEvent) => {
-    const { surface, view, hover: rest } = timeline;
+    const { surface, hover: rest } = timeline;
     const { x: px } = placeWithin(surface.current!, event);
     const freeRow = event.target instanceof HTMLElement ? event.target.dataset.row : undefined;
-    rest.setState({ timeMs: toMs(view.getState(), px), rowId: freeRow ?? null }, true);
+    rest.setState({ px, rowId: freeRow ?? null }, true);
   };
   return (
     <section

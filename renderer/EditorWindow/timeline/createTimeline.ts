@@ -17,7 +17,8 @@ import { followPlayback } from './view/followPlayback';
 
 /** Where the pointer rests over the timeline. */
 export interface Hover {
-  timeMs: number;
+  /** From the left edge of the surface. The time there changes when the view does. */
+  px: number;
   /** Over the free part of this row. */
   rowId: string | null;
 }
