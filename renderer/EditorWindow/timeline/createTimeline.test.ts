@@ -74,6 +74,21 @@ test('the commands add, split and mark at the playhead', () => {
   expect(timeline.controls.keyframes).toMatchObject([{ time: 10_000 }]);
 });
 
+test('what is done at the playhead is seen, wherever the user looked before', () => {
+  const { stores, timeline, press } = open();
+  stores.ui.setState({ currentTime: 4 });
+  const { addZoom, splitClip, addKeyframe, addAnnotation, addCaption } = timeline.controls;
+  const select = () => {
+    press('ArrowDown');
+    press('ArrowUp');
+  };
+  for (const act of [addZoom, splitClip, addKeyframe, addAnnotation, addCaption, select]) {
+    timeline.view.show({ start: 8000, end: 9000 });
+    act();
+    expect(timeline.view.getState().end).toBeLessThan(8000);
+  }
+});
+
 test('zooms that a faster clip makes very short don’t run into each other', () => {
   const zoomRegions = [
     { ...zoom, endMs: 2150 },

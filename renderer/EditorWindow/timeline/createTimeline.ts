@@ -79,6 +79,15 @@ export function createTimeline({
     editing.playback.handleTimelineSeek(seconds, options);
   };
 
+  const reveal = (timeMs: number) => view.reveal({ start: timeMs, end: timeMs });
+  const showPlayhead = () => reveal(document.getPlayheadMs());
+  /** The user may look at another part, where nothing would happen. */
+  const atPlayhead =
+    <Args extends unknown[]>(act: (...args: Args) => void) =>
+    (...args: Args) => {
+      act(...args);
+      showPlayhead();
+    };
   const focus = () => surface.current?.parentElement?.focus({ preventScroll: true });
   /**
    * Runs an action for a button outside of the timeline and then gives the timeline the focus,
@@ -98,16 +107,17 @@ export function createTimeline({
     live: createStore<LiveEdit | null>(() => null),
     surface,
     controls: {
-      addZoom: thenFocus(additions.addZoomAtPlayhead),
+      addZoom: thenFocus(atPlayhead(additions.addZoomAtPlayhead)),
       suggestZooms: thenFocus(additions.suggestZooms),
-      splitClip: thenFocus(additions.splitClip),
-      addAnnotation: additions.addAnnotation,
-      addCaption: () => additions.addCaption(document.getPlayheadMs()),
-      addKeyframe: selection.addKeyframe,
+      splitClip: thenFocus(atPlayhead(additions.splitClip)),
+      addAnnotation: atPlayhead(additions.addAnnotation),
+      addCaption: atPlayhead(() => additions.addCaption(document.getPlayheadMs())),
+      addKeyframe: atPlayhead(selection.addKeyframe),
       deleteSelected: selection.deleteSelected,
-      reveal: (timeMs) => view.reveal({ start: timeMs, end: timeMs }),
+      reveal,
       focus,
-      addAudio: (trackIndex) => void editing.handleAddAudio(trackIndex).then(focus),
+      addAudio: (trackIndex) =>
+        void editing.handleAddAudio(trackIndex).then(thenFocus(showPlayhead)),
       get keyframes() {
         return selection.getState().keyframes;
       },
