@@ -117,6 +117,18 @@ test('the window with an unsaved change stays when its question is dismissed', a
   await button('1:1').waitFor();
 });
 
+test('the list of projects stays under a question, and goes with a press on a clip', async () => {
+  const list = editor.getByRole('dialog', { name: 'Projects' });
+  await button('Open projects').click();
+  await list.getByRole('button', { name: 'Import' }).click();
+  await button('Discard changes').waitFor();
+  await editor.keyboard.press('Escape');
+  await button('Discard changes').waitFor({ state: 'detached' });
+  await list.locator('button:focus').waitFor();
+  await editor.locator('[data-variant=clip]').click();
+  await list.waitFor({ state: 'detached' });
+});
+
 test('a signal to end asks about an unsaved change again when the first was refused', async () => {
   const pid = Number(program.processes().at(-1));
   for (const _ of ['first', 'second']) {

@@ -156,6 +156,9 @@ function FloatingPanel({
   );
 }
 
+/** A question about unsaved changes may stand over the list, which is there again after a "Cancel". */
+const isCovered = () => document.querySelector('[data-modal]') !== null;
+
 /** The saved projects, to open one of them. */
 export default function ProjectBrowserDialog({
   open,
@@ -171,18 +174,18 @@ export default function ProjectBrowserDialog({
     if (!open) return;
     const closeOutside = ({ target }: PointerEvent) => {
       const own = [panelRef.current, anchorRef?.current];
-      if (!own.some((element) => target instanceof Node && element?.contains(target))) {
-        onOpenChange(false);
-      }
+      const isOwn = own.some((element) => target instanceof Node && element?.contains(target));
+      if (!isOwn && !isCovered()) onOpenChange(false);
     };
     const closeOnEscape = ({ key }: KeyboardEvent) => {
-      if (key === 'Escape') onOpenChange(false);
+      if (key === 'Escape' && !isCovered()) onOpenChange(false);
     };
-    window.addEventListener('pointerdown', closeOutside);
-    window.addEventListener('keydown', closeOnEscape);
+    // Before anything else: the timeline keeps presses on its blocks to itself.
+    window.addEventListener('pointerdown', closeOutside, true);
+    window.addEventListener('keydown', closeOnEscape, true);
     return () => {
-      window.removeEventListener('pointerdown', closeOutside);
-      window.removeEventListener('keydown', closeOnEscape);
+      window.removeEventListener('pointerdown', closeOutside, true);
+      window.removeEventListener('keydown', closeOnEscape, true);
     };
   }, [open, onOpenChange, anchorRef]);
 
