@@ -1,5 +1,6 @@
 import { execFileSync } from 'node:child_process';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
+import { X11Connection } from '../shell/real/x11/connection';
 import { openForFile } from './tools/openForFile';
 import { desktopWindows, eventually, Program } from './tools/program';
 
@@ -51,6 +52,19 @@ test('a menu of the launch bar opens above it, can be scrolled, and closes on a 
   mouse('mousemove', 300, 300, 'click', 1);
   await eventually('the end of the menu', async () => !(await isMenuOpen()));
   await eventually('the old shape', async () => (await launchBar()).seen.height === closed.height);
+
+  // The empty background of some desktops takes presses, but not the focus.
+  const x11 = await X11Connection.open(process.env.DISPLAY!);
+  onTestFinished(() => x11.close());
+  const background = x11.newId();
+  const takesPresses = { overrideRedirect: true, eventMask: 4 };
+  x11.tell('CreateWindow', background, x11.root, 200, 200, 200, 200, 0, 0, 0, 0, takesPresses);
+  x11.tell('MapWindow', background);
+  mouse('mousemove', ...(await findOnScreen('[title="Countdown delay"]')), 'click', 1);
+  await eventually('the menu', isMenuOpen);
+  await eventually('the focus', async () => (await launchBar()).isFocused);
+  mouse('mousemove', 300, 300, 'click', 1);
+  await eventually('the end of the menu', async () => !(await isMenuOpen()));
 });
 
 test('its grip moves the launch bar as far as there is room for its menus', async () => {
