@@ -34,11 +34,16 @@ export interface ProjectLibraryEntry {
   isVideoMissing?: boolean;
 }
 
-export interface ProjectLibraryListing {
+export interface ProjectLibrary {
+  /** Newest first. */
+  entries: readonly ProjectLibraryEntry[];
+  /** There are projects, but all of them lie on disks that are away. */
+  isOutOfReach?: boolean;
+}
+
+export interface ProjectLibraryListing extends ProjectLibrary {
   success: boolean;
   projectsDir: string | null;
-  /** Newest first. */
-  entries: ProjectLibraryEntry[];
   error?: string;
 }
 

@@ -743,6 +743,19 @@ test('pages may show the picture of a project, wherever it lies', async () => {
   expect(await approvedMedia.resolveApprovedMediaFile(picture)).toBe(picture);
 });
 
+test('a library is out of reach, and not empty, when the disk of its projects is away', async () => {
+  const { page, directories, project, write } = await start();
+  const path = await write(join(directories.temp, 'disk/films/tour.quillary'), project());
+  await page.request('open-project-file-at-path', path);
+  const isOutOfReach = async () => (await page.request('list-project-files')).isOutOfReach;
+  expect(await isOutOfReach()).toBe(false);
+  await rm(path);
+  expect(await isOutOfReach()).toBe(false);
+  // The place where the disk belongs is empty.
+  await rm(dirname(path), { recursive: true });
+  expect(await isOutOfReach()).toBe(true);
+});
+
 test('the library shows every project, and the recent list keeps the sixteen newest', async () => {
   const { page, activeMedia, directories, inProjects, projects, write, recent } = await start();
   const outside = await write(join(directories.temp, 'outside.quillary'), '');

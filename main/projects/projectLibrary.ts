@@ -2,8 +2,9 @@ import { open, readdir, stat } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
 import type { ProjectLibraryEntry, ProjectLibraryListing } from '../../bridge/records/projects';
 import type { MainContext } from '../context';
-import { listAnswering } from '../ground/folderReach';
+import { isInReach, listAnswering } from '../ground/folderReach';
 import { normalizeLocalPath } from '../ground/localPaths';
+import { mayComeBack } from '../ground/movedFiles';
 import { findProjectFile } from './projectMedia';
 import { isProjectFilePath, projectNameOfPath, projectThumbnailPath } from './projectPaths';
 import { projectsFolderIn } from './projectsFolder';
@@ -87,6 +88,11 @@ async function isDeleted(path: string): Promise<boolean> {
   return neighbours.length > 0 && !neighbours.includes(basename(path));
 }
 
+/** A folder that is there, but empty, rather tells that its projects were deleted. */
+async function isDiskAway(path: string): Promise<boolean> {
+  return !(await isInReach(dirname(path))) && (await mayComeBack(path));
+}
+
 /** As many recent projects are remembered that lie in a folder where they would be found anyway. */
 const rememberedCount = 16;
 
@@ -137,5 +143,7 @@ export async function listProjectLibrary(
     // Projects may lie anywhere, and pages show their pictures.
     ...entries.map((entry) => approvedMedia.approveMediaPathWithRealpath(entry.thumbnailPath)),
   ]);
-  return { success: true, projectsDir, entries };
+  const isOutOfReach =
+    entries.length === 0 && (await Promise.all(outOfReach.map(isDiskAway))).includes(true);
+  return { success: true, projectsDir, entries, isOutOfReach };
 }

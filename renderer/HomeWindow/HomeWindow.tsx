@@ -46,8 +46,8 @@ function HomeMainPanel({ profile }: { profile: AccountProfile | null }) {
   return (
     <div className="mx-auto flex w-full max-w-5xl animate-rise-in flex-col gap-7 px-10 py-8">
       <Greeting name={profile?.name?.split(/\s/)[0]} />
-      <CreateSection isAlone={projects.length === 0} />
-      <LocalProjectsSection projects={projects} />
+      <CreateSection isAlone={projects.entries.length === 0} />
+      <LocalProjectsSection {...projects} />
       {isKnown && (userId ? <StudioVideosSection key={userId} /> : <HomeSignInPrompt />)}
     </div>
   );

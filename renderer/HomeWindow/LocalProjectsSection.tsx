@@ -1,6 +1,6 @@
 import { FilmStripIcon, WarningIcon } from '@phosphor-icons/react';
 import { getBridge } from '../../bridge/page';
-import type { ProjectLibraryEntry } from '../../bridge/records/projects';
+import type { ProjectLibrary, ProjectLibraryEntry } from '../../bridge/records/projects';
 import { useI18n } from '../locales/i18n';
 import { ProjectThumbnail } from '../ProjectBrowserDialog/ProjectThumbnail';
 import { classNames } from '../ui/classNames';
@@ -48,20 +48,20 @@ function ProjectCard({ project }: { project: ProjectLibraryEntry }) {
   );
 }
 
-export function LocalProjectsSection({ projects }: { projects: readonly ProjectLibraryEntry[] }) {
+export function LocalProjectsSection({ entries, isOutOfReach }: ProjectLibrary) {
   const { t } = useI18n();
   const title = t('home.projects.title');
   return (
     <section aria-label={title}>
       <h2 className="mb-3 text-lg font-semibold">{title}</h2>
-      {projects.length === 0 ? (
+      {entries.length === 0 ? (
         <p className="flex items-center gap-3 rounded-panel border border-dashed border-line-strong px-5 py-6 text-base text-muted">
           <FilmStripIcon size={20} className="text-faint" />
-          {t('home.projects.empty')}
+          {t(isOutOfReach ? 'dialogs.projects.away' : 'home.projects.empty')}
         </p>
       ) : (
         <div className="grid grid-cols-[repeat(auto-fill,minmax(max(130px,calc((100%-60px)/4)),1fr))] gap-5">
-          {projects.map((project) => (
+          {entries.map((project) => (
             <ProjectCard key={project.path} project={project} />
           ))}
         </div>

@@ -1,12 +1,12 @@
 import { useEffect, useState } from 'react';
 import { findBridge } from '../../bridge/page';
-import type { ProjectLibraryEntry } from '../../bridge/records/projects';
+import type { ProjectLibrary } from '../../bridge/records/projects';
 
 const MAX_PROJECTS = 8;
 
 /** The newest projects of this computer, read again whenever the user comes back; null until then. */
-export function useLocalProjects(): readonly ProjectLibraryEntry[] | null {
-  const [projects, setProjects] = useState<readonly ProjectLibraryEntry[] | null>(null);
+export function useLocalProjects(): ProjectLibrary | null {
+  const [projects, setProjects] = useState<ProjectLibrary | null>(null);
   useEffect(() => {
     let newest = 0;
     const load = async () => {
@@ -17,7 +17,9 @@ export function useLocalProjects(): readonly ProjectLibraryEntry[] | null {
       // A later request has been sent meanwhile, and its answer is newer.
       if (request !== newest) return;
       setProjects((known) =>
-        listing?.success ? listing.entries.slice(0, MAX_PROJECTS) : (known ?? []),
+        listing?.success
+          ? { ...listing, entries: listing.entries.slice(0, MAX_PROJECTS) }
+          : (known ?? { entries: [] }),
       );
     };
     const reload = () => void load();

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { findBridge, getBridge } from '../../bridge/page';
-import type { ProjectLibraryEntry } from '../../bridge/records/projects';
+import type { ProjectLibrary } from '../../bridge/records/projects';
 import type { CaptureSource } from '../../bridge/records/recording';
 import { showMessage } from './messages';
 
@@ -40,7 +40,7 @@ const quietly =
 export function useLaunchSources() {
   const [selectedSource, setSelectedSource] = useState(noSource);
   const [hasSelectedSource, setHasSelectedSource] = useState(false);
-  const [projectLibraryEntries, setProjectLibraryEntries] = useState<ProjectLibraryEntry[]>([]);
+  const [projectLibrary, setProjectLibrary] = useState<ProjectLibrary>({ entries: [] });
 
   // The source picker's own window chooses too.
   useEffect(() => {
@@ -64,13 +64,14 @@ export function useLaunchSources() {
 
   async function refreshProjectLibrary(): Promise<void> {
     const listing = await getBridge().listProjectFiles();
-    if (listing.success) setProjectLibraryEntries(listing.entries);
+    if (listing.success) setProjectLibrary(listing);
   }
 
   return {
     selectedSource,
     hasSelectedSource,
-    projectLibraryEntries,
+    projectLibraryEntries: projectLibrary.entries,
+    areProjectsOutOfReach: projectLibrary.isOutOfReach,
     handleSourceSelect,
     openVideoFile: quietly(openVideoFile),
     openProjectFromLibrary: quietly(openProjectFromLibrary),

@@ -1,6 +1,6 @@
 import { FilmStripIcon } from '@phosphor-icons/react';
 import { type ComponentProps, type RefObject, useEffect, useRef, useState } from 'react';
-import type { ProjectLibraryEntry } from '../../bridge/records/projects';
+import type { ProjectLibrary, ProjectLibraryEntry } from '../../bridge/records/projects';
 import { useI18n } from '../locales/i18n';
 import { Button } from '../ui/Button';
 import { classNames } from '../ui/classNames';
@@ -13,8 +13,7 @@ import { usePanelPlace } from './usePanelPlace';
 /** How many projects are shown at first. A button shows the others. */
 const FIRST_ENTRIES = 24;
 
-interface PanelProps {
-  entries: readonly ProjectLibraryEntry[];
+interface PanelProps extends ProjectLibrary {
   onOpenProject(path: string): void;
   /** Offers to open a file that isn't in the list. */
   onImportFile?(): void;
@@ -63,6 +62,7 @@ function ProjectCard({ entry, onOpen }: { entry: ProjectLibraryEntry; onOpen(): 
 function Panel({
   ref,
   entries,
+  isOutOfReach,
   onOpenProject,
   onImportFile,
   className,
@@ -93,7 +93,7 @@ function Panel({
       </div>
       {entries.length === 0 ? (
         <p className="px-3.5 pt-5 pb-9 text-center text-base text-faint">
-          {t('dialogs.projects.none')}
+          {t(isOutOfReach ? 'dialogs.projects.away' : 'dialogs.projects.none')}
         </p>
       ) : (
         <ScrollArea>

@@ -1114,6 +1114,7 @@ export const de: Translation = {
       title: 'Projekte',
       import: 'Importieren',
       none: 'Noch keine gespeicherten Projekte',
+      away: 'Ihre Projekte sind nicht erreichbar. Ist ihr Datenträger angeschlossen?',
     },
   },
   shortcuts: {

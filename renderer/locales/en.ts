@@ -1143,6 +1143,7 @@ export const en = {
       title: 'Projects',
       import: 'Import',
       none: 'No saved projects yet',
+      away: 'Your projects are out of reach. Is their disk connected?',
     },
   },
   shortcuts: {

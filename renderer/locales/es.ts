@@ -1088,6 +1088,7 @@ export const es: Translation = {
       title: 'Proyectos',
       import: 'Importar',
       none: 'Aún no hay proyectos guardados',
+      away: 'No se puede acceder a tus proyectos. ¿Está conectado su disco?',
     },
   },
   shortcuts: {

@@ -1101,6 +1101,7 @@ export const fr: Translation = {
       title: 'Projets',
       import: 'Importer',
       none: 'Aucun projet enregistré',
+      away: 'Vos projets sont inaccessibles. Leur disque est-il connecté ?',
     },
   },
   shortcuts: {

@@ -1095,6 +1095,7 @@ export const it: Translation = {
       title: 'Progetti',
       import: 'Importa',
       none: 'Ancora nessun progetto salvato',
+      away: 'I tuoi progetti non sono raggiungibili. Il loro disco è collegato?',
     },
   },
   shortcuts: {

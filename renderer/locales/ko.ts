@@ -1081,6 +1081,7 @@ export const ko: Translation = {
       title: '프로젝트',
       import: '가져오기',
       none: '저장된 프로젝트가 없습니다',
+      away: '프로젝트에 접근할 수 없습니다. 디스크가 연결되어 있는지 확인하세요.',
     },
   },
   shortcuts: {

@@ -1094,6 +1094,7 @@ export const nl: Translation = {
       title: 'Projecten',
       import: 'Importeren',
       none: 'Nog geen opgeslagen projecten',
+      away: 'Uw projecten zijn niet bereikbaar. Is hun schijf aangesloten?',
     },
   },
   shortcuts: {

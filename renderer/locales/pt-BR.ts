@@ -1085,6 +1085,7 @@ export const ptBR: Translation = {
       title: 'Projetos',
       import: 'Importar',
       none: 'Ainda não há projetos salvos',
+      away: 'Não é possível acessar seus projetos. O disco deles está conectado?',
     },
   },
   shortcuts: {

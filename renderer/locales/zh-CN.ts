@@ -1061,6 +1061,7 @@ export const zhCN: Translation = {
       title: '项目',
       import: '导入',
       none: '还没有已保存的项目',
+      away: '无法访问您的项目。请检查其所在磁盘是否已连接。',
     },
   },
   shortcuts: {

@@ -1061,6 +1061,7 @@ export const zhTW: Translation = {
       title: '專案',
       import: '匯入',
       none: '還沒有已儲存的專案',
+      away: '無法存取您的專案。請檢查其所在磁碟是否已連接。',
     },
   },
   shortcuts: {

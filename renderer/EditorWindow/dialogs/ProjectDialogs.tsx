@@ -10,6 +10,7 @@ function ProjectBrowser() {
   const { openActions } = useProjectController();
   const open = useProjectState((state) => state.projectBrowserOpen);
   const entries = useProjectState((state) => state.projectLibraryEntries);
+  const isOutOfReach = useProjectState((state) => state.areProjectsOutOfReach);
   const hasError = useProjectState((state) => state.error !== null);
   const { projectBrowserTriggerRef, projectBrowserFallbackTriggerRef } = parts;
   return (
@@ -17,6 +18,7 @@ function ProjectBrowser() {
       open={open}
       onOpenChange={project.getState().setProjectBrowserOpen}
       entries={entries}
+      isOutOfReach={isOutOfReach}
       anchorRef={hasError ? projectBrowserFallbackTriggerRef : projectBrowserTriggerRef}
       // The error message stands above the button, so the panel opens below it.
       preferredDirection="down"

@@ -12,6 +12,7 @@ interface ProjectValues {
   /** Null for a document that was never saved. */
   currentProjectPath: string | null;
   projectLibraryEntries: readonly ProjectLibraryEntry[];
+  areProjectsOutOfReach: boolean;
   projectBrowserOpen: boolean;
   isEditingProjectName: boolean;
   projectNameDraft: string;
@@ -39,6 +40,7 @@ export function createProjectStore(): StoreApi<ProjectState> {
     videoSourcePath: null,
     currentProjectPath: null,
     projectLibraryEntries: [],
+    areProjectsOutOfReach: false,
     projectBrowserOpen: false,
     isEditingProjectName: false,
     projectNameDraft: '',

@@ -93,6 +93,7 @@ export function IdleControls(props: IdleControlsProps) {
       <ProjectsPopover
         trigger={<span className="absolute top-0 right-30" />}
         entries={sources.projectLibraryEntries}
+        isOutOfReach={sources.areProjectsOutOfReach}
         onOpenProject={sources.openProjectFromLibrary}
       />
       <MoreMenuPopover

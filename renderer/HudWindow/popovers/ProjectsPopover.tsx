@@ -1,6 +1,6 @@
 import { Popover } from 'radix-ui';
 import { lazy, type ReactElement, Suspense } from 'react';
-import type { ProjectLibraryEntry } from '../../../bridge/records/projects';
+import type { ProjectLibrary } from '../../../bridge/records/projects';
 import { useI18n } from '../../locales/i18n';
 import { risingCard } from '../../ui/floating';
 import { useHudInteraction } from '../../ui/launchBar/hudInteraction';
@@ -9,14 +9,13 @@ import { useLaunchPopover } from './launchPopoverCoordinator';
 
 const ProjectBrowserDialog = lazy(() => import('../../ProjectBrowserDialog/ProjectBrowserDialog'));
 
-interface ProjectsPopoverProps {
+interface ProjectsPopoverProps extends ProjectLibrary {
   /** Where the popover stands; it is opened only from the more menu. */
   trigger: ReactElement;
-  entries: readonly ProjectLibraryEntry[];
   onOpenProject(path: string): void;
 }
 
-export function ProjectsPopover({ trigger, entries, onOpenProject }: ProjectsPopoverProps) {
+export function ProjectsPopover({ trigger, onOpenProject, ...library }: ProjectsPopoverProps) {
   const { t } = useI18n();
   const { onMouseEnter } = useHudInteraction();
   const { open, onOpenChange, close } = useLaunchPopover('projects');
@@ -36,7 +35,7 @@ export function ProjectsPopover({ trigger, entries, onOpenProject }: ProjectsPop
             <ProjectBrowserDialog
               open
               onOpenChange={onOpenChange}
-              entries={entries}
+              {...library}
               renderMode="inline"
               onOpenProject={(path) => {
                 onOpenProject(path);

@@ -6,7 +6,9 @@ import type { ProjectState } from '../projectStore';
 export async function refreshProjectLibrary(project: StoreApi<ProjectState>): Promise<void> {
   try {
     const listing = await findBridge().listProjectFiles?.();
-    if (listing?.success) project.setState({ projectLibraryEntries: listing.entries });
+    if (!listing?.success) return;
+    const { entries, isOutOfReach = false } = listing;
+    project.setState({ projectLibraryEntries: entries, areProjectsOutOfReach: isOutOfReach });
   } catch {
     // The list is kept, and the next refresh may succeed.
   }
