@@ -46,6 +46,8 @@ export class SoundLine {
   private strayPieces = 0;
   /** The number of the sample that is read next; it may lie between two. */
   private place = Number.NaN;
+  /** When that sample was heard by the mix. */
+  private placeMs = 0;
 
   /** `timeMs` is when the first sample was heard. */
   add(timeMs: number, rate: number, sound: Stereo): void {
@@ -67,7 +69,11 @@ export class SoundLine {
 
   /** The time up to which the sound has arrived. */
   get endMs(): number {
-    return this.pieces === 0 ? Number.NEGATIVE_INFINITY : this.timeOf(this.end - reach);
+    if (this.pieces === 0) return Number.NEGATIVE_INFINITY;
+    // While a device corrects its times, the mix reads ahead of them, and would find nothing at the end.
+    const aheadMs = this.timeOf(this.place) - this.placeMs;
+    const isAhead = aheadMs > 0 && aheadMs < lostMs;
+    return this.timeOf(this.end - reach) - (isAhead ? aheadMs : 0);
   }
 
   /** Adds the sound from `startMs` on to a mix. Where sound is missing, the mix stays as it is. */
@@ -83,6 +89,7 @@ export class SoundLine {
       this.addSample(mix, index, this.place + index * stretchedStep, volume);
     }
     this.place += count * stretchedStep;
+    this.placeMs = startMs + (count * 1000) / sampleRate;
   }
 
   private addSample(mix: Stereo, index: number, place: number, volume: number): void {

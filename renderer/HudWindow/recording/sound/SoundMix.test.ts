@@ -11,6 +11,8 @@ interface Device {
   fastness?: number;
   volume?: number;
   sound(timeMs: number): number;
+  /** How much too early it tells the time of its sound. */
+  earlyMs?(timeMs: number): number;
   /** Pieces in which it hears nothing and delivers nothing. */
   isAway?(timeMs: number): boolean;
 }
@@ -24,7 +26,7 @@ function record(devices: Device[], startMs: number, seconds: number): Float32Arr
   let expectedMs = startMs;
   for (let piece = 0; length < take.length; piece++) {
     const nowMs = piece * 10;
-    for (const { line, rate = 48_000, fastness = 0, isAway, sound } of lines) {
+    for (const { line, rate = 48_000, fastness = 0, earlyMs, isAway, sound } of lines) {
       const count = rate / 100;
       const pieceMs = 10 / (1 + fastness);
       const timeMs = piece * pieceMs;
@@ -32,7 +34,8 @@ function record(devices: Device[], startMs: number, seconds: number): Float32Arr
       const samples = Float32Array.from({ length: count }, (_, index) =>
         sound(timeMs + (index * pieceMs) / count),
       );
-      line.add(timeMs + jitter(piece), rate, [samples, samples]);
+      const toldMs = timeMs + jitter(piece) - (earlyMs?.(timeMs) ?? 0);
+      line.add(toldMs, rate, [samples, samples]);
     }
     if (nowMs < startMs + 100) continue;
     if (expectedMs === startMs && length === 0) mix.start(startMs);
@@ -86,6 +89,12 @@ test('sound that a device has lost is silence, and what comes after it is in tim
     expect.closeTo(6500, -1),
     expect.closeTo(7500, -1),
   ]);
+});
+
+test('a device that is unsure of its times at first is heard without holes', () => {
+  const earlyMs = (timeMs: number) => Math.max(0, 60 - timeMs / 50);
+  const take = record([{ sound: () => 0.5, earlyMs }], 500, 6);
+  expect(take.subarray(1440).filter((sample) => sample < 0.4)).toHaveLength(0);
 });
 
 /** How much of a take's sound is anything but this tone. */
