@@ -22,10 +22,10 @@ const fillGaps = 'aresample=async=1:first_pts=0';
 const seamSeconds = 0.005;
 
 /**
- * By so much a changed speed makes a sound early, in the file's own time: a quarter of the parts that
- * FFmpeg puts together anew.
+ * By so much a changed speed makes the beginning of a sound early, in the file's own time: nearly half of
+ * the parts that FFmpeg puts together anew.
  */
-const stretchLeadMs = 11;
+const stretchLeadMs = 18;
 
 const changesSpeed = ({ speed = 1 }: SoundPiece) => Math.abs(speed - 1) > 0.0005;
 

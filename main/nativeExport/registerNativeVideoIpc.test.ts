@@ -8,6 +8,8 @@ import {
   type NativeVideoExportStartOptions,
   STORED_FRAMES_START,
 } from '../../bridge/records/nativeExport';
+import { findBeeps } from '../../tests/tools/beeps';
+import { decodeSound } from '../../tests/tools/measureSound';
 import { probeVideoStreamStats } from '../ffmpeg/probeVideo';
 import { createTestContext } from '../testContext';
 import { registerNativeExportIpc } from './registerNativeExportIpc';
@@ -203,6 +205,28 @@ test.each<[string, AudioMuxOptions, ...[number, number | null][]]>([
   const options = { audioSourcePath: recording, outputDurationSec: 4, ...audio };
   const { tempPath } = await page.request('mux-exported-video-audio-from-path', film, options);
   expectSound(tempPath!, ...sound);
+});
+
+test.each([0.5, 0.75])('knocks are heard when they are seen at speed %d', async (speed) => {
+  const everySec = 0.6 * speed;
+  const knocks = join(folder, `knocks-${speed}.wav`);
+  const knock = `0.8*sin(2*PI*1000*t)*exp(-100*mod(t,${everySec}))`;
+  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', `aevalsrc='${knock}':d=8`, knocks]);
+  const { page, openStream, approvedMedia } = await start();
+  await approvedMedia.approveMediaPathWithRealpath(knocks);
+  const film = await openStream(readFileSync(silentFilm), 'mp4');
+  const { tempPath } = await page.request('mux-exported-video-audio-from-path', film, {
+    audioMode: 'edited-track',
+    editedTrackStrategy: 'filtergraph-fast-path',
+    audioSourcePath: knocks,
+    audioSourceSampleRate: 44_100,
+    editedTrackSegments: [{ startMs: 0, endMs: 4000 * speed, speed }],
+    outputDurationSec: 4,
+  });
+  const heard = findBeeps(decodeSound(tempPath!), 0.25).slice(1);
+  expect(heard).toHaveLength(6);
+  const earliness = heard.map((ms, index) => 600 * (index + 1) - ms).sort((a, b) => a - b);
+  expect(Math.abs(earliness[3]!)).toBeLessThan(13);
 });
 
 test('an FFmpeg that is killed fails what is written and the film, with the reason', async () => {

@@ -2,12 +2,13 @@ import { spawn } from 'node:child_process';
 
 const rate = 48_000;
 const beepMs = 100;
-/** Anything louder than this is a beep. */
-const threshold = 0.05;
 const pauseMs = 200;
 
-/** When beeps begin, in milliseconds after the first sample. */
-export function findBeeps(samples: Float32Array): number[] {
+/**
+ * When beeps begin, in milliseconds after the first sample. Anything louder than the threshold is a
+ * beep.
+ */
+export function findBeeps(samples: Float32Array, threshold = 0.05): number[] {
   const found: number[] = [];
   let lastLoud = Number.NEGATIVE_INFINITY;
   for (const [index, sample] of samples.entries()) {
