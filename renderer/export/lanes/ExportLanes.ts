@@ -123,7 +123,7 @@ export class ExportLanes {
       }
       const times = toFrameTimes(frame);
       this.packets?.expect(times.timestamp);
-      frames.push({ ...times, pictureMs, script: await this.script.write(frame) });
+      frames.push({ ...times, pictureMs, script: await this.script.write(frame, pictureMs) });
     }
     yield { index: count, frames };
   }

@@ -71,7 +71,8 @@ export class ExportCompositor<Painter extends FramePainter = FramePainter>
     shutter?: TemporalMotionBlurConfig,
   ): Promise<void> {
     const { script, scene, painter } = this.getParts();
-    const content = await scene.compose(picture, await script.write(moment, shutter));
+    const written = await script.write(moment, picture.timestamp / 1000, shutter);
+    const content = await scene.compose(picture, written);
     await painter.paint(content, scene.cursorConfig);
   }
 

@@ -1,4 +1,5 @@
-import type { OutputMs } from '../../mediaTiming/clocks';
+import type { OutputMs, SourceMs } from '../../mediaTiming/clocks';
+import type { FilmMoment } from '../../mediaTiming/filmFrames';
 import { getCaptionFontFamily } from '../../project/captionDefaults';
 import type { AnnotationRegion } from '../../project/types';
 import {
@@ -88,13 +89,17 @@ export class OverlayPictures {
     return new OverlayPictures(config, videoRect, assets);
   }
 
-  /** Source time. The pictures are fine enough for the scale that the camera has. */
+  /**
+   * For a frame and the picture that it shows, in source time. The annotations are fine enough for the
+   * scale that the camera has.
+   */
   async annotationsAt(
-    passage: number,
-    timeMs: number,
+    { passage, sourceMs }: FilmMoment,
+    pictureMs: SourceMs,
     zoomScale: number,
   ): Promise<FrameContent['annotations']> {
-    const active = activeAnnotationsAt(this.config.annotationRegions[passage] ?? [], timeMs);
+    const regions = this.config.annotationRegions[passage] ?? [];
+    const active = activeAnnotationsAt(regions, sourceMs, pictureMs);
     for (const annotation of this.annotations.keys()) {
       if (!active.includes(annotation)) this.annotations.delete(annotation);
     }

@@ -1,3 +1,4 @@
+import type { SourceMs } from '../../mediaTiming/clocks';
 import type { FilmMoment } from '../../mediaTiming/filmFrames';
 import type { TemporalMotionBlurConfig } from '../../project/temporalMotionBlur';
 import { preloadCursorAssets } from '../../scene/cursor/cursorAssets';
@@ -27,7 +28,12 @@ export class SceneScript {
     return new SceneScript(new SceneMotion(config, layout), overlays, hasCursor);
   }
 
-  async write(moment: FilmMoment, shutter?: TemporalMotionBlurConfig): Promise<FrameScript> {
+  /** `pictureMs` is the time of the picture that the frame shows, in the recording. */
+  async write(
+    moment: FilmMoment,
+    pictureMs: SourceMs,
+    shutter?: TemporalMotionBlurConfig,
+  ): Promise<FrameScript> {
     const { overlays, motion, hasCursor } = this;
     const { sourceMs, outputMs, durationMs, passage } = moment;
     const { camera, cameraBlur, cursor } = motion.advance(moment);
@@ -38,7 +44,7 @@ export class SceneScript {
       cameraBlur,
       shutter: shutter && motion.sampleShutter(durationMs, shutter),
       cursor: hasCursor ? cursor : null,
-      annotations: await overlays.annotationsAt(passage, sourceMs, camera.scale),
+      annotations: await overlays.annotationsAt(moment, pictureMs, camera.scale),
       caption: overlays.captionAt(passage, outputMs),
     };
   }

@@ -20,13 +20,22 @@ function isActiveAt({ type, startMs, endMs }: AnnotationRegion, timeMs: number):
 
 /**
  * The annotations on the screen, from bottom to top. Their spans must be on the same clock as the
- * time: source time, as the time projection's `effectiveAnnotationRegions` have them.
+ * times: source time, as the time projection's `effectiveAnnotationRegions` have them.
+ *
+ * An export may show a picture before its time `pictureMs`, or a little after it. What a blur hides of it
+ * then is hidden there, too; a picture that stands still for longer is seen again when the blur ends.
  */
 export function activeAnnotationsAt(
   annotations: readonly AnnotationRegion[],
   timeMs: number,
+  pictureMs = timeMs,
 ): AnnotationRegion[] {
-  const active = annotations.filter((annotation) => isActiveAt(annotation, timeMs));
+  const hiddenMs = Math.max(pictureMs, timeMs - MOST_EARLY_MS);
+  const active = annotations.filter(
+    (annotation) =>
+      isActiveAt(annotation, timeMs) ||
+      (annotation.type === 'blur' && isActiveAt(annotation, hiddenMs)),
+  );
   return active
     .filter((annotation) => !isFollowed(annotation, active))
     .sort((a, b) => a.zIndex - b.zIndex);

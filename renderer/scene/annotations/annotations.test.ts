@@ -40,12 +40,17 @@ test('annotations show from their start to their end, ordered from bottom to top
     annotation('next', { startMs: 6000, endMs: 7000 }),
     annotation('bottom', { zIndex: -1 }),
   ];
-  const idsAt = (timeMs: number) => activeAnnotationsAt(all, timeMs).map(({ id }) => id);
+  const idsAt = (timeMs: number, pictureMs?: number) =>
+    activeAnnotationsAt(all, timeMs, pictureMs).map(({ id }) => id);
   expect(idsAt(5000)).toEqual(['bottom', 'first', 'second', 'top']);
   expect(idsAt(5001)).toEqual(['later']);
   expect(idsAt(999)).toEqual([]);
   // An export may show a picture a little before its time, but never what is to be hidden.
   expect(idsAt(5450)).toEqual(['later', 'blurred']);
+  expect(idsAt(5400, 5500)).toEqual(['later', 'blurred']);
+  expect(idsAt(6010, 5990)).toEqual(['blurred', 'next']);
+  // A picture that stands still is hidden no longer than it was wished.
+  expect(idsAt(6500, 5990)).toEqual(['next']);
   // Two texts of a row are never read at once.
   expect(idsAt(6000)).toEqual(['blurred', 'next']);
   expect(idsAt(7000)).toEqual(['next']);
