@@ -3,6 +3,7 @@ import { createEditorStores } from '../../renderer/EditorWindow/document/editorS
 import { createTimelineProjection } from '../../renderer/EditorWindow/document/timelineProjection';
 import type { TimelineValues } from '../../renderer/EditorWindow/document/timelineStore';
 import { createSourceAudioPreview } from '../../renderer/EditorWindow/sound/createSourceAudioPreview';
+import { SoundChannel } from '../../renderer/scene/audio/SoundChannel';
 import { openSoundMixer } from '../../renderer/scene/audio/soundMixer';
 
 const nothing = () => {};
@@ -77,6 +78,38 @@ export async function playEdit(
   disconnect();
   output.disconnect(speaker);
   return new Uint8Array(await new Blob(parts).arrayBuffer());
+}
+
+/**
+ * Plays a recording that knocks every second. Answers by how many milliseconds each knock comes after its
+ * picture.
+ */
+export async function findLateKnocks(source: string, rate: number, count: number) {
+  const { context, output } = (await openSoundMixer())!;
+  const analyser = new AnalyserNode(context, { fftSize: 4096 });
+  output.connect(analyser);
+  const video = Object.assign(document.createElement('video'), { crossOrigin: 'anonymous' });
+  const channel = new SoundChannel();
+  channel.add(video);
+  Object.assign(video, { src: source, playbackRate: rate });
+  await video.play();
+  const samples = new Float32Array(analyser.fftSize);
+  const late: number[] = [];
+  for (let heardAt = 0; late.length < count; ) {
+    await new Promise((resolve) => setTimeout(resolve, 20));
+    analyser.getFloatTimeDomainData(samples);
+    const first = samples.findIndex((sample) => Math.abs(sample) > 0.2);
+    const agoSeconds = (samples.length - first) / context.sampleRate;
+    const isNew = context.currentTime - agoSeconds > heardAt + 0.2;
+    if (first < 0 || !isNew) continue;
+    heardAt = context.currentTime - agoSeconds;
+    const position = video.currentTime - agoSeconds * rate;
+    late.push((1000 * (position - Math.round(position))) / rate);
+  }
+  video.pause();
+  channel.close();
+  output.disconnect(analyser);
+  return late;
 }
 
 export async function readMixerState(): Promise<AudioContextState> {

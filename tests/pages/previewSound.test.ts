@@ -148,6 +148,12 @@ test('a recording whose sound the browser can’t decode is heard', async () => 
   expect(Math.abs(measureSound(path).between(1.3, 1.7).tone - 700)).toBeLessThan(45);
 });
 
+test('slow knocks are heard when they are seen', async () => {
+  const knocks = makeSound('knocks.wav', "'0.8*sin(2*PI*1000*t)*exp(-100*mod(t,1))*gte(t,0.5)'");
+  const late = await browser.call.findLateKnocks(knocks, 0.25, 2);
+  expect(Math.abs(late[1]!)).toBeLessThan(60);
+});
+
 test('the sound device sleeps while nothing is played, also before the first time', async () => {
   const { page, call } = browser;
   await page.reload();

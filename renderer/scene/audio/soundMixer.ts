@@ -1,4 +1,5 @@
 import workletUrl from './mixer.worklet?worker&url';
+import { SlowSoundDelay } from './SlowSoundDelay';
 
 /** Exports have the same rate. */
 const SAMPLE_RATE = 48_000;
@@ -49,7 +50,6 @@ export class SoundMixer {
     const source = this.sources.get(element) ?? this.context.createMediaElementSource(element);
     this.sources.set(element, source);
     const fader = new AudioWorkletNode(this.context, 'seam-fader', STEREO);
-    source.connect(fader).connect(gain);
     const start = () => {
       clearTimeout(this.idleTimer);
       this.playing.add(element);
@@ -61,6 +61,9 @@ export class SoundMixer {
     };
     const listening = new AbortController();
     const { signal } = listening;
+    const delay = new SlowSoundDelay(this.context, element, signal);
+    source.connect(fader).connect(delay.input);
+    delay.output.connect(gain);
     element.addEventListener('play', start, { signal });
     element.addEventListener('pause', stop, { signal });
     element.addEventListener('emptied', stop, { signal });
@@ -69,6 +72,7 @@ export class SoundMixer {
       listening.abort();
       stop();
       source.disconnect();
+      delay.output.disconnect();
       // The worklet runs until it is told to end.
       fader.port.postMessage('end');
     };
