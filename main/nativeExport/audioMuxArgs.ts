@@ -49,18 +49,28 @@ function cutPiece(piece: SoundPiece): string {
   ].join();
 }
 
+/** Rounded times of two pieces that follow each other in the file differ by no more than this. */
+const roundingMs = 2;
+
 /**
  * Every piece is an input of its own, so that only what is heard is read. `firstMs` is where the file's
- * clock begins: a piece from before that starts with silence.
+ * clock begins: a piece from before that starts with silence. So does one whose speed is changed, unless
+ * the piece before it has played what comes then: nothing that was cut away may be heard.
  */
-function openPiece(soundPath: string, piece: SoundPiece, firstMs: number): string[] {
-  const { endMs } = piece;
+function openPiece(
+  soundPath: string,
+  piece: SoundPiece,
+  before: SoundPiece | undefined,
+  firstMs: number,
+): string[] {
   const startMs = piece.startMs - (changesSpeed(piece) ? stretchLeadMs : 0);
-  const start =
-    startMs < firstMs
-      ? ['-itsoffset', toSeconds(firstMs - startMs)]
-      : ['-ss', toSeconds(startMs - firstMs)];
-  return [...start, '-t', toSeconds(endMs - startMs), '-i', soundPath];
+  const isContinued = before && Math.abs(before.endMs - piece.startMs) <= roundingMs;
+  const fromMs = Math.max(firstMs, isContinued ? startMs : piece.startMs);
+  return [
+    ...['-itsoffset', toSeconds(fromMs - startMs), '-ss', toSeconds(fromMs - firstMs)],
+    // The silence before the sound counts, too.
+    ...['-t', toSeconds(piece.endMs - startMs), '-i', soundPath],
+  ];
 }
 
 /** Plays the inputs from the first one on one after another. */
@@ -125,7 +135,7 @@ export function buildAudioMuxArgs(
     ...['-y', '-hide_banner', '-loglevel', 'error'],
     ...(videoPath === null ? [] : ['-i', videoPath]),
     ...(pieces.length > 0
-      ? pieces.flatMap((piece) => openPiece(audioPath, piece, firstMs))
+      ? pieces.flatMap((piece, index) => openPiece(audioPath, piece, pieces[index - 1], firstMs))
       : [...delay, '-i', audioPath]),
     ...(videoPath === null ? [] : ['-map', '0:v:0', '-c:v', 'copy']),
     ...chooseSound(options, videoPath === null ? 0 : 1),

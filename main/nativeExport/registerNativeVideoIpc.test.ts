@@ -207,26 +207,35 @@ test.each<[string, AudioMuxOptions, ...[number, number | null][]]>([
   expectSound(tempPath!, ...sound);
 });
 
-test.each([0.5, 0.75])('knocks are heard when they are seen at speed %d', async (speed) => {
-  const everySec = 0.6 * speed;
-  const knocks = join(folder, `knocks-${speed}.wav`);
-  const knock = `0.8*sin(2*PI*1000*t)*exp(-100*mod(t,${everySec}))`;
-  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', `aevalsrc='${knock}':d=8`, knocks]);
+/** What is heard of a sound that FFmpeg makes, from a place of it on and at a speed. */
+async function playAtSpeed(wave: string, startMs: number, speed: number): Promise<Float32Array> {
+  const sound = join(folder, `speed-${startMs}-${speed}.wav`);
+  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', `aevalsrc='${wave}':d=9`, sound]);
   const { page, openStream, approvedMedia } = await start();
-  await approvedMedia.approveMediaPathWithRealpath(knocks);
+  await approvedMedia.approveMediaPathWithRealpath(sound);
   const film = await openStream(readFileSync(silentFilm), 'mp4');
   const { tempPath } = await page.request('mux-exported-video-audio-from-path', film, {
     audioMode: 'edited-track',
     editedTrackStrategy: 'filtergraph-fast-path',
-    audioSourcePath: knocks,
+    audioSourcePath: sound,
     audioSourceSampleRate: 44_100,
-    editedTrackSegments: [{ startMs: 0, endMs: 4000 * speed, speed }],
+    editedTrackSegments: [{ startMs, endMs: startMs + 4000 * speed, speed }],
     outputDurationSec: 4,
   });
-  const heard = findBeeps(decodeSound(tempPath!), 0.25).slice(1);
+  return decodeSound(tempPath!);
+}
+
+test.each([0.5, 0.75])('knocks are heard when they are seen at speed %d', async (speed) => {
+  const knock = `0.8*sin(2*PI*1000*t)*exp(-100*mod(t,${0.6 * speed}))`;
+  const heard = findBeeps(await playAtSpeed(knock, 0, speed), 0.25).slice(1);
   expect(heard).toHaveLength(6);
   const earliness = heard.map((ms, index) => 600 * (index + 1) - ms).sort((a, b) => a - b);
   expect(Math.abs(earliness[3]!)).toBeLessThan(13);
+});
+
+test('nothing from before a cut is heard where a slow clip begins', async () => {
+  const heard = await playAtSpeed('0.8*sin(2*PI*1000*t)*lt(t,1)', 1000, 0.5);
+  expect(heard.every((sample) => Math.abs(sample) < 0.01)).toBe(true);
 });
 
 test('an FFmpeg that is killed fails what is written and the film, with the reason', async () => {

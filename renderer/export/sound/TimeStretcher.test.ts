@@ -29,3 +29,17 @@ test.each([0.25, 0.5, 1.5, 4])('at %d× each syllable is heard with its picture'
     expect(Math.abs(lateMs), `syllable ${syllable}`).toBeLessThan(12);
   }
 });
+
+test('nothing from before a cut is heard where a slow clip begins', async () => {
+  const cutAway = {
+    async read(start: number, count: number): Promise<Stereo> {
+      const samples = Float32Array.from({ length: count }, (_, i) => (start + i < RATE ? 0.5 : 0));
+      return [samples, samples];
+    },
+  };
+  const stretcher = new TimeStretcher(cutAway, RATE, 0.25);
+  for (const count of [1, RATE]) {
+    const [samples] = await stretcher.read(count);
+    expect(samples.every((sample) => sample === 0)).toBe(true);
+  }
+});

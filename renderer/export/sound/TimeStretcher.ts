@@ -62,17 +62,19 @@ export class TimeStretcher {
 
   /**
    * Where a window begins in the file. Its middle is what belongs to its moment: placed by its start, a
-   * slow sound would run ahead of its picture.
+   * slow sound would run ahead of its picture. What lies before the start may have been cut away, so it
+   * is never read.
    */
   private placeOf(step: number): number {
-    return Math.round(this.start + (step + 1) * STEP * this.speed) - STEP;
+    const place = Math.round(this.start + (step + 1) * STEP * this.speed) - STEP;
+    return Math.max(this.start, place);
   }
 
   private async stretch(count: number): Promise<void> {
     const { tolerance } = this;
     const steps = Math.ceil(count / STEP);
     this.fading ??= await this.file.read(this.start, STEP);
-    const inputStart = this.placeOf(this.steps) - tolerance;
+    const inputStart = Math.max(this.start, this.placeOf(this.steps) - tolerance);
     const inputEnd = this.placeOf(this.steps + steps) + tolerance + 2 * STEP;
     const input = await this.file.read(inputStart, inputEnd - inputStart);
     const output: Stereo = [new Float32Array(steps * STEP), new Float32Array(steps * STEP)];
@@ -115,9 +117,10 @@ function findContinuation(
     }
     return best.place;
   };
-  const near = findBest(wanted - tolerance, wanted + tolerance, COARSE);
+  const first = Math.max(0, wanted - tolerance);
+  const near = findBest(first, wanted + tolerance, COARSE);
   return findBest(
-    Math.max(wanted - tolerance, near - COARSE + 1),
+    Math.max(first, near - COARSE + 1),
     Math.min(wanted + tolerance, near + COARSE - 1),
     1,
   );
