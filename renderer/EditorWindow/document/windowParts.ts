@@ -36,8 +36,8 @@ export interface TimelineControls {
   addCaption(): void;
   addKeyframe(): void;
   deleteSelected(): void;
-  /** Brings a time into view. */
-  reveal(timeMs: number): void;
+  /** Brings a time into view, with what comes next: that is what lies before it for whoever goes back. */
+  reveal(timeMs: number, isBack?: boolean): void;
   /** Gives the timeline the focus, so that the next keys act on the selection. */
   focus(): void;
   /** In the order in which they were made. */

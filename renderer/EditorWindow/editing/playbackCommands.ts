@@ -48,7 +48,9 @@ export function createPlaybackCommands(
     if (!preview?.video || !place) return;
     if (pause && !preview.video.paused) pausePlayback();
     preview.seek(place);
-    if (isRevealed) parts.timelineRef.current?.reveal(placeToTimelineMs(place));
+    // A film that plays goes on from there.
+    const isGoingBack = isBack && preview.video.paused;
+    if (isRevealed) parts.timelineRef.current?.reveal(placeToTimelineMs(place), isGoingBack);
   };
 
   return {

@@ -85,7 +85,7 @@ test('what is done at the playhead is seen, wherever the user looked before', ()
   for (const act of [addZoom, splitClip, addKeyframe, addAnnotation, addCaption, select]) {
     timeline.view.show({ start: 8000, end: 9000 });
     act();
-    expect(timeline.view.getState().end).toBeLessThan(8000);
+    expect(timeline.view.getState()).toMatchObject({ start: 3950, end: 4950 });
   }
 });
 

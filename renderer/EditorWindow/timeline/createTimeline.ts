@@ -79,7 +79,8 @@ export function createTimeline({
     editing.playback.handleTimelineSeek(seconds, options);
   };
 
-  const reveal = (timeMs: number) => view.reveal({ start: timeMs, end: timeMs });
+  const reveal = (timeMs: number, isBack?: boolean) =>
+    view.reveal({ start: timeMs, end: timeMs }, isBack);
   const showPlayhead = () => reveal(document.getPlayheadMs());
   /** The user may look at another part, where nothing would happen. */
   const atPlayhead =
@@ -116,8 +117,14 @@ export function createTimeline({
       deleteSelected: selection.deleteSelected,
       reveal,
       focus,
-      addAudio: (trackIndex) =>
-        void editing.handleAddAudio(trackIndex).then(thenFocus(showPlayhead)),
+      addAudio(trackIndex) {
+        const { audioRegions } = stores.timeline.getState();
+        // The choice of a file may have been dismissed.
+        const showAdded = () => {
+          if (stores.timeline.getState().audioRegions !== audioRegions) showPlayhead();
+        };
+        void editing.handleAddAudio(trackIndex).then(thenFocus(showAdded));
+      },
       get keyframes() {
         return selection.getState().keyframes;
       },

@@ -16,15 +16,19 @@ type KeyTarget = Pick<
 >;
 
 /** What the keys have chosen or changed is seen, and told to who can't see it. */
-function present({ told, view }: KeyTarget, item: TimelineItem, part: BlockPart = 'whole') {
+function present(
+  { told, view }: KeyTarget,
+  item: TimelineItem,
+  { part = 'whole', isBack }: { part?: BlockPart; isBack: boolean },
+) {
   const edgeMs = part === 'whole' ? null : item.span[part];
-  view.reveal(edgeMs === null ? item.span : { start: edgeMs, end: edgeMs });
+  view.reveal(edgeMs === null ? item.span : { start: edgeMs, end: edgeMs }, isBack);
   told.setState(describeBlock(item), true);
 }
 
-const chooseBlock = (timeline: KeyTarget, backward: boolean) => {
-  const item = timeline.selection.selectNeighbour(backward);
-  if (item) present(timeline, item);
+const chooseBlock = (timeline: KeyTarget, isBack: boolean) => {
+  const item = timeline.selection.selectNeighbour(isBack);
+  if (item) present(timeline, item, { isBack });
 };
 
 /** The arrow keys: the playhead, and with Alt or the command key the selected block. */
@@ -35,7 +39,7 @@ function handleArrow(timeline: KeyTarget, event: KeyboardEvent, isMac: boolean):
     const part = event.altKey ? 'whole' : event.shiftKey ? 'end' : 'start';
     const item = timeline.selection.findSelected();
     const span = item && nudgeBlock(timeline, item, part, direction * NUDGE_MS);
-    if (span) present(timeline, { ...item, span }, part);
+    if (span) present(timeline, { ...item, span }, { part, isBack: direction < 0 });
     return true;
   }
   if (event.altKey || hasCommand) return false;

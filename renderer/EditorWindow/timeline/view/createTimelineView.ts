@@ -4,8 +4,11 @@ import { clampRange, showEverything, type VisibleRange } from './visibleRange';
 
 export interface TimelineView extends StoreApi<VisibleRange> {
   show(range: TimelineSpan): void;
-  /** Turns the view over to a time or a block that is out of sight. */
-  reveal(span: TimelineSpan): void;
+  /**
+   * Turns the view over to a time or a block that is out of sight, and shows also what comes next: for
+   * whoever goes back, that is what lies before it.
+   */
+  reveal(span: TimelineSpan, isBack?: boolean): void;
   /** A timeline that has become longer or shorter is shown whole again. */
   setTotalMs(totalMs: number): void;
   /** Lets the view go beyond the end while something is drawn out there, until the length is set. */
@@ -25,14 +28,13 @@ export function createTimelineView(): TimelineView {
       const shown = store.getState();
       if (start !== shown.start || end !== shown.end) store.setState({ start, end });
     },
-    reveal({ start, end }) {
+    reveal({ start, end }, isBack = false) {
       const shown = store.getState();
       const length = shown.end - shown.start;
       const seenMs = Math.min(end, shown.end) - Math.max(start, shown.start);
       if (seenMs >= Math.min(end - start, length) / 2) return;
-      // On the way back, what lies in front of it is of interest.
-      const isBack = start < shown.start && end - start < length / 2;
-      const from = isBack ? end - (1 - MARGIN) * length : start - MARGIN * length;
+      const isAtEnd = isBack && end - start < length / 2;
+      const from = isAtEnd ? end - (1 - MARGIN) * length : start - MARGIN * length;
       store.setState(clampRange({ start: from, end: from + length }, shown.totalMs));
     },
     setTotalMs(totalMs) {

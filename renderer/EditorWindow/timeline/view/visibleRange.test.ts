@@ -59,19 +59,20 @@ test('the view is moved up to the ends of the timeline', () => {
   expect(panRange(viewOf(2000, 4000), 4500)).toEqual({ start: 8000, end: 10_000 });
 });
 
-test.each([
+test.each<[string, [number, number], [number, number], boolean?]>([
   ['a time that is seen', [3000, 3000], [2000, 4000]],
   ['a time behind', [5000, 5000], [4900, 6900]],
-  ['a time before, with what lies in front of it', [1950, 1950], [50, 2050]],
+  ['a time before', [1950, 1950], [1850, 3850]],
+  ['a time on the way back, with what lies in front of it', [1950, 1950], [50, 2050], true],
   ['a block of which only the edge is seen', [3950, 5000], [3850, 5850]],
   ['a long block that is seen', [1000, 9000], [2000, 4000]],
 ])(
   'the view turns to what the keys have reached: %s',
-  (_, [start, end], [shownStart, shownEnd]) => {
+  (_, [start, end], [shownStart, shownEnd], isBack) => {
     const view = createTimelineView();
     view.setTotalMs(10_000);
     view.show({ start: 2000, end: 4000 });
-    view.reveal({ start: start!, end: end! });
+    view.reveal({ start, end }, isBack);
     expect(view.getState()).toMatchObject({ start: shownStart, end: shownEnd });
   },
 );
