@@ -18,6 +18,8 @@ export interface TimelineView extends StoreApi<VisibleRange> {
 
 /** After a turn there is this much beside what was out of sight. */
 const MARGIN = 0.05;
+/** So much of the view shows enough of a long block, whose edge the user may be placing. */
+const ENOUGH = 0.1;
 
 export function createTimelineView(): TimelineView {
   const store = createStore<VisibleRange>(() => ({ totalMs: 0, widthPx: 0, ...showEverything(0) }));
@@ -32,7 +34,7 @@ export function createTimelineView(): TimelineView {
       const shown = store.getState();
       const length = shown.end - shown.start;
       const seenMs = Math.min(end, shown.end) - Math.max(start, shown.start);
-      if (seenMs >= Math.min(end - start, length) / 2) return;
+      if (seenMs >= Math.min((end - start) / 2, ENOUGH * length)) return;
       const isAtEnd = isBack && end - start < length / 2;
       const from = isAtEnd ? end - (1 - MARGIN) * length : start - MARGIN * length;
       store.setState(clampRange({ start: from, end: from + length }, shown.totalMs));

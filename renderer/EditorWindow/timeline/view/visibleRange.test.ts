@@ -66,6 +66,7 @@ test.each<[string, [number, number], [number, number], boolean?]>([
   ['a time on the way back, with what lies in front of it', [1950, 1950], [50, 2050], true],
   ['a block of which only the edge is seen', [3950, 5000], [3850, 5850]],
   ['a long block that is seen', [1000, 9000], [2000, 4000]],
+  ['a long block of which the start is seen', [3700, 9000], [2000, 4000]],
 ])(
   'the view turns to what the keys have reached: %s',
   (_, [start, end], [shownStart, shownEnd], isBack) => {
