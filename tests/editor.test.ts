@@ -120,11 +120,19 @@ test('the window with an unsaved change stays when its question is dismissed', a
 test('the list of projects stays under a question, and goes with a press on a clip', async () => {
   const list = editor.getByRole('dialog', { name: 'Projects' });
   await button('Open projects').click();
-  await list.getByRole('button', { name: 'Import' }).click();
-  await button('Discard changes').waitFor();
-  await editor.keyboard.press('Escape');
-  await button('Discard changes').waitFor({ state: 'detached' });
-  await list.locator('button:focus').waitFor();
+  for (const answer of [null, 'Save project']) {
+    await list.getByRole('button', { name: 'Import' }).click();
+    await button('Discard changes').waitFor();
+    if (answer) {
+      await button(answer).click();
+      await button('Discard changes').waitFor({ state: 'detached' });
+      // The question gives the focus back only now, and the dialog with the name takes it again.
+      await sleep(200);
+    }
+    await editor.keyboard.press('Escape');
+    await editor.locator('[data-modal]').first().waitFor({ state: 'detached' });
+    await list.locator('button:focus').waitFor();
+  }
   await editor.locator('[data-variant=clip]').click();
   await list.waitFor({ state: 'detached' });
 });

@@ -1,6 +1,6 @@
 import { XIcon } from '@phosphor-icons/react';
 import { Dialog as Primitive } from 'radix-ui';
-import { type CSSProperties, type ReactNode, useRef } from 'react';
+import type { CSSProperties, ReactNode } from 'react';
 import { classNames } from './classNames';
 import { stayOpenForNotices } from './floating';
 
@@ -21,6 +21,19 @@ interface DialogFrameProps {
   children: ReactNode;
 }
 
+/** By the sheet of each dialog, what had the focus before it. */
+const openers = new WeakMap<Element, Element | null>();
+
+/** A dialog may outlive the one from which it was opened: then the focus goes to where that one had it from. */
+function returnFocus(dialog: Element) {
+  let opener = openers.get(dialog);
+  while (opener && !opener.isConnected) {
+    const lastDialog = opener.closest('[data-modal]');
+    opener = lastDialog && openers.get(lastDialog);
+  }
+  if (opener instanceof HTMLElement) opener.focus();
+}
+
 /** The sheet that a dialog stands on, for one that arranges its own contents. */
 export function DialogFrame({
   open,
@@ -31,7 +44,6 @@ export function DialogFrame({
   style,
   children,
 }: DialogFrameProps) {
-  const openerRef = useRef<Element | null>(null);
   return (
     <Primitive.Root open={open} onOpenChange={onOpenChange}>
       <Primitive.Portal>
@@ -41,14 +53,15 @@ export function DialogFrame({
             // Radix returns the focus only to a trigger of its own. This dialog is opened from
             // anywhere, so the element that had the focus is remembered here.
             onOpenAutoFocus={(event) => {
-              openerRef.current = document.activeElement;
+              const dialog = event.currentTarget as HTMLElement;
+              openers.set(dialog, document.activeElement);
               if (!startsWithText) return;
               event.preventDefault();
-              if (event.currentTarget instanceof HTMLElement) event.currentTarget.focus();
+              dialog.focus();
             }}
             onCloseAutoFocus={(event) => {
               event.preventDefault();
-              if (openerRef.current instanceof HTMLElement) openerRef.current.focus();
+              returnFocus(event.currentTarget as HTMLElement);
             }}
             onInteractOutside={stayOpenForNotices}
             {...(!hasDescription && { 'aria-describedby': undefined })}
