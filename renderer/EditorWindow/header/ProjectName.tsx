@@ -48,6 +48,7 @@ function NameEditor() {
         value={draft}
         // A disabled field would lose the focus to its neighbour.
         readOnly={isSaving}
+        dir="auto"
         spellCheck={false}
         autoComplete="off"
         onChange={(event) => project.getState().setProjectNameDraft(event.target.value)}
