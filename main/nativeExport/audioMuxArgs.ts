@@ -29,16 +29,50 @@ const stretchLeadMs = 18;
 
 const changesSpeed = ({ speed = 1 }: SoundPiece) => Math.abs(speed - 1) > 0.0005;
 
+/** Rounded times of two pieces that follow each other in the file differ by no more than this. */
+const roundingMs = 2;
+
+interface PlacedPiece extends SoundPiece {
+  /** What is read of the file, by its own clock, and the silence before it. */
+  fromMs: number;
+  readMs: number;
+  silenceMs: number;
+}
+
+/**
+ * Finds what to read for a piece. `firstMs` is where the file's clock begins: a piece from before that starts
+ * with silence. So does one whose speed is changed, unless the piece before it has played what comes then:
+ * nothing that was cut away may be heard.
+ */
+function placePiece(
+  piece: SoundPiece,
+  before: SoundPiece | undefined,
+  firstMs: number,
+): PlacedPiece {
+  const startMs = piece.startMs - (changesSpeed(piece) ? stretchLeadMs : 0);
+  const isContinued = before && Math.abs(before.endMs - piece.startMs) <= roundingMs;
+  const fromMs = Math.max(firstMs, isContinued ? startMs : piece.startMs);
+  return {
+    ...piece,
+    fromMs: fromMs - firstMs,
+    // FFmpeg can't read nothing. Such a piece is over before this is heard.
+    readMs: Math.max(1, piece.endMs - fromMs),
+    silenceMs: fromMs - startMs,
+  };
+}
+
 /**
  * Changes of speed are some milliseconds off, each time; with every piece brought to its exact
  * length the sound stays with the picture, however many there are.
  */
-function cutPiece(piece: SoundPiece): string {
-  const { startMs, endMs, speed = 1 } = piece;
+function cutPiece(piece: PlacedPiece): string {
+  const { startMs, endMs, silenceMs, speed = 1 } = piece;
   const seconds = (endMs - startMs) / speed / 1000;
   const fadeOutAt = Math.max(0, seconds - seamSeconds).toFixed(6);
   return [
     fillGaps,
+    // An offset of the input would do, too, but fill that time with sound from before the place.
+    ...(silenceMs > 0 ? [`adelay=${silenceMs.toFixed(3)}:all=1`] : []),
     ...(changesSpeed(piece) ? [`atempo=${speed.toFixed(6)}`] : []),
     'apad',
     `atrim=duration=${seconds.toFixed(6)}`,
@@ -49,32 +83,13 @@ function cutPiece(piece: SoundPiece): string {
   ].join();
 }
 
-/** Rounded times of two pieces that follow each other in the file differ by no more than this. */
-const roundingMs = 2;
-
-/**
- * Every piece is an input of its own, so that only what is heard is read. `firstMs` is where the file's
- * clock begins: a piece from before that starts with silence. So does one whose speed is changed, unless
- * the piece before it has played what comes then: nothing that was cut away may be heard.
- */
-function openPiece(
-  soundPath: string,
-  piece: SoundPiece,
-  before: SoundPiece | undefined,
-  firstMs: number,
-): string[] {
-  const startMs = piece.startMs - (changesSpeed(piece) ? stretchLeadMs : 0);
-  const isContinued = before && Math.abs(before.endMs - piece.startMs) <= roundingMs;
-  const fromMs = Math.max(firstMs, isContinued ? startMs : piece.startMs);
-  return [
-    ...['-itsoffset', toSeconds(fromMs - startMs), '-ss', toSeconds(fromMs - firstMs)],
-    // The silence before the sound counts, too.
-    ...['-t', toSeconds(piece.endMs - startMs), '-i', soundPath],
-  ];
+/** Every piece is an input of its own, so that only what is heard is read. */
+function openPiece(soundPath: string, { fromMs, readMs }: PlacedPiece): string[] {
+  return ['-ss', toSeconds(fromMs), '-t', toSeconds(readMs), '-i', soundPath];
 }
 
 /** Plays the inputs from the first one on one after another. */
-function soundPiecesGraph(pieces: readonly SoundPiece[], first: number): string {
+function soundPiecesGraph(pieces: readonly PlacedPiece[], first: number): string {
   const cut = pieces.map(
     (piece, index) => `[${first + index}:a]${cutPiece(piece)}[piece_${index}]`,
   );
@@ -82,13 +97,17 @@ function soundPiecesGraph(pieces: readonly SoundPiece[], first: number): string 
   return [...cut, `${all}concat=n=${pieces.length}:v=0:a=1[aout]`].join(';');
 }
 
+const toFirstMs = ({ audioSourceStartSec = 0 }: AudioMuxOptions) => 1000 * audioSourceStartSec;
+
 /** The pieces to cut out of the source; empty when its sound is used whole. */
-function findPieces(options: AudioMuxOptions): readonly SoundPiece[] {
+function findPieces(options: AudioMuxOptions): readonly PlacedPiece[] {
   const { audioMode, trimSegments = [], editedTrackStrategy, editedTrackSegments = [] } = options;
-  if (audioMode === 'trim-source') return trimSegments;
   const isEditedHere =
     audioMode === 'edited-track' && editedTrackStrategy === 'filtergraph-fast-path';
-  return isEditedHere ? editedTrackSegments : [];
+  const edited: readonly SoundPiece[] = isEditedHere ? editedTrackSegments : [];
+  const pieces = audioMode === 'trim-source' ? trimSegments : edited;
+  const firstMs = toFirstMs(options);
+  return pieces.map((piece, index) => placePiece(piece, pieces[index - 1], firstMs));
 }
 
 const channelKilobits = 96;
@@ -129,13 +148,13 @@ export function buildAudioMuxArgs(
   options: AudioMuxOptions,
 ): string[] {
   const pieces = findPieces(options);
-  const firstMs = 1000 * (options.audioSourceStartSec ?? 0);
+  const firstMs = toFirstMs(options);
   const delay = firstMs > 0 ? ['-itsoffset', toSeconds(firstMs)] : [];
   return [
     ...['-y', '-hide_banner', '-loglevel', 'error'],
     ...(videoPath === null ? [] : ['-i', videoPath]),
     ...(pieces.length > 0
-      ? pieces.flatMap((piece, index) => openPiece(audioPath, piece, pieces[index - 1], firstMs))
+      ? pieces.flatMap((piece) => openPiece(audioPath, piece))
       : [...delay, '-i', audioPath]),
     ...(videoPath === null ? [] : ['-map', '0:v:0', '-c:v', 'copy']),
     ...chooseSound(options, videoPath === null ? 0 : 1),

@@ -167,7 +167,8 @@ test.each<[string, AudioMuxOptions, ...[number, number | null][]]>([
         { startMs: 3000, endMs: 4500, speed: 1 },
       ],
     },
-    [0, 1],
+    // A first piece with another speed begins with a moment of silence.
+    [18, 1],
     [2000, 2],
     [2500, 3],
     [3500, 4],
@@ -209,8 +210,10 @@ test.each<[string, AudioMuxOptions, ...[number, number | null][]]>([
 
 /** What is heard of a sound that FFmpeg makes, from a place of it on and at a speed. */
 async function playAtSpeed(wave: string, startMs: number, speed: number): Promise<Float32Array> {
-  const sound = join(folder, `speed-${startMs}-${speed}.wav`);
-  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', `aevalsrc='${wave}':d=9`, sound]);
+  // Compressed as recordings are, so that FFmpeg can begin to read only at some places.
+  const sound = join(folder, `speed-${startMs}-${speed}.flac`);
+  const input = ['-f', 'lavfi', '-i', `aevalsrc='${wave}':s=48000:d=9`];
+  execFileSync('ffmpeg', ['-v', 'error', ...input, sound]);
   const { page, openStream, approvedMedia } = await start();
   await approvedMedia.approveMediaPathWithRealpath(sound);
   const film = await openStream(readFileSync(silentFilm), 'mp4');
@@ -218,7 +221,7 @@ async function playAtSpeed(wave: string, startMs: number, speed: number): Promis
     audioMode: 'edited-track',
     editedTrackStrategy: 'filtergraph-fast-path',
     audioSourcePath: sound,
-    audioSourceSampleRate: 44_100,
+    audioSourceSampleRate: 48_000,
     editedTrackSegments: [{ startMs, endMs: startMs + 4000 * speed, speed }],
     outputDurationSec: 4,
   });
