@@ -19,7 +19,7 @@ const voice = {
 };
 
 test.each([0.25, 0.5, 1.5, 4])('at %d× each syllable is heard with its picture', async (speed) => {
-  const stretcher = new TimeStretcher(voice, 10 * RATE, speed);
+  const stretcher = new TimeStretcher(voice, 10 * RATE, 60 * RATE, speed);
   const halfSecond = Math.round((0.5 * RATE) / speed);
   for (let syllable = 0; syllable < 6; syllable++) {
     const [samples] = await stretcher.read(halfSecond);
@@ -30,16 +30,23 @@ test.each([0.25, 0.5, 1.5, 4])('at %d× each syllable is heard with its picture'
   }
 });
 
-test('nothing from before a cut is heard where a slow clip begins', async () => {
-  const cutAway = {
-    async read(start: number, count: number): Promise<Stereo> {
-      const samples = Float32Array.from({ length: count }, (_, i) => (start + i < RATE ? 0.5 : 0));
-      return [samples, samples];
-    },
-  };
-  const stretcher = new TimeStretcher(cutAway, RATE, 0.25);
-  for (const count of [1, RATE]) {
-    const [samples] = await stretcher.read(count);
-    expect(samples.every((sample) => sample === 0)).toBe(true);
-  }
-});
+test.each([0.25, 0.5, 4])(
+  'at %d× nothing is heard that is cut away around a clip',
+  async (speed) => {
+    const [start, end] = [RATE, 2 * RATE];
+    const isKept = (place: number) => place >= start && place < end;
+    const silentClip = {
+      async read(from: number, count: number): Promise<Stereo> {
+        const samples = Float32Array.from({ length: count }, (_, i) =>
+          isKept(from + i) ? 0 : 0.5,
+        );
+        return [samples, samples];
+      },
+    };
+    const stretcher = new TimeStretcher(silentClip, start, end, speed);
+    for (const count of [1, RATE / speed - 1]) {
+      const [samples] = await stretcher.read(count);
+      expect(samples.every((sample) => sample === 0)).toBe(true);
+    }
+  },
+);

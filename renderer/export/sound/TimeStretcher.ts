@@ -1,3 +1,4 @@
+import { clamp } from '../../project/clamp';
 import type { Stereo } from '../../scene/audio/stereo';
 import { EXPORT_AUDIO_SAMPLE_RATE, type SoundFile } from './SoundFile';
 
@@ -42,13 +43,17 @@ export class TimeStretcher {
   private steps = 0;
   private ready: Stereo = [new Float32Array(0), new Float32Array(0)];
   private readonly tolerance: number;
+  /** Where the last window may begin. */
+  private readonly last: number;
 
-  /** `start` is the place in the file, in samples of the export's rate. */
+  /** `start` and `end` are places in the file, in samples of the export's rate. */
   constructor(
     private readonly file: Pick<SoundFile, 'read'>,
     private readonly start: number,
+    end: number,
     private readonly speed: number,
   ) {
+    this.last = Math.max(start, end - 2 * STEP);
     this.tolerance = Math.min(MOST_MOVED, Math.max(HALF_WAVE, Math.floor(MOST_HEARD * speed)));
   }
 
@@ -62,12 +67,12 @@ export class TimeStretcher {
 
   /**
    * Where a window begins in the file. Its middle is what belongs to its moment: placed by its start, a
-   * slow sound would run ahead of its picture. What lies before the start may have been cut away, so it
-   * is never read.
+   * slow sound would run ahead of its picture. What lies before the start or after the end may have been
+   * cut away, so it is never read.
    */
   private placeOf(step: number): number {
     const place = Math.round(this.start + (step + 1) * STEP * this.speed) - STEP;
-    return Math.max(this.start, place);
+    return clamp(place, this.start, this.last);
   }
 
   private async stretch(count: number): Promise<void> {
@@ -75,8 +80,8 @@ export class TimeStretcher {
     const steps = Math.ceil(count / STEP);
     this.fading ??= await this.file.read(this.start, STEP);
     const inputStart = Math.max(this.start, this.placeOf(this.steps) - tolerance);
-    const inputEnd = this.placeOf(this.steps + steps) + tolerance + 2 * STEP;
-    const input = await this.file.read(inputStart, inputEnd - inputStart);
+    const lastPlace = Math.min(this.last, this.placeOf(this.steps + steps) + tolerance);
+    const input = await this.file.read(inputStart, lastPlace + 2 * STEP - inputStart);
     const output: Stereo = [new Float32Array(steps * STEP), new Float32Array(steps * STEP)];
     for (let step = 0; step < steps; step++, this.steps++) {
       const wanted = this.placeOf(this.steps) - inputStart;
@@ -118,10 +123,7 @@ function findContinuation(
     return best.place;
   };
   const first = Math.max(0, wanted - tolerance);
-  const near = findBest(first, wanted + tolerance, COARSE);
-  return findBest(
-    Math.max(first, near - COARSE + 1),
-    Math.min(wanted + tolerance, near + COARSE - 1),
-    1,
-  );
+  const last = Math.min(input[0].length - 2 * STEP, wanted + tolerance);
+  const near = findBest(first, last, COARSE);
+  return findBest(Math.max(first, near - COARSE + 1), Math.min(last, near + COARSE - 1), 1);
 }

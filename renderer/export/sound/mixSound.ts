@@ -113,8 +113,9 @@ class TrackPlayer {
     const pieceStart = countSamples(piece.startMs - this.getStartDelayMs(file));
     try {
       if (piece.speed === 1) return await file.read(pieceStart + offset, count);
+      const pieceEnd = pieceStart + countSamples(piece.lengthMs * piece.speed);
       const stretcher =
-        this.stretchers.get(piece) ?? new TimeStretcher(file, pieceStart, piece.speed);
+        this.stretchers.get(piece) ?? new TimeStretcher(file, pieceStart, pieceEnd, piece.speed);
       this.stretchers.set(piece, stretcher);
       return await stretcher.read(count);
     } catch (cause) {
