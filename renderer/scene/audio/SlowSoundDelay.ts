@@ -7,8 +7,8 @@ const leadOf = (rate: number) => Math.max(0, LEAD_SECONDS * (1 / rate - 1));
 
 /** Slower ones are silent: they wait for the video. */
 const SLOWEST_HEARD = 0.2;
-/** Sounds that catch up change their rate by this much. */
-const CATCHING_UP = 0.051;
+/** Sounds that catch up are faster or slower by up to half of this. */
+const CATCHING_UP = 0.101;
 const FADE_SECONDS = 0.005;
 
 /** Holds the sound of a slow media element back until its picture is there. */
@@ -26,6 +26,10 @@ export class SlowSoundDelay {
     this.gate = new GainNode(context);
     this.delay.connect(this.gate);
     element.addEventListener('ratechange', () => this.follow(), { signal });
+    // What is held back then comes after the picture that was shown last, and may have been cut away.
+    for (const type of ['pause', 'seeking']) {
+      element.addEventListener(type, () => this.beginAnew(this.rate), { signal });
+    }
     this.follow();
   }
 
@@ -40,18 +44,22 @@ export class SlowSoundDelay {
   private follow(): void {
     const { playbackRate } = this.element;
     if (playbackRate < SLOWEST_HEARD || Math.abs(playbackRate - this.rate) < CATCHING_UP) return;
-    const longer = leadOf(playbackRate) - leadOf(this.rate);
-    this.rate = playbackRate;
-    if (longer === 0) return;
+    this.beginAnew(playbackRate);
+  }
+
+  /** Lets only be heard what comes from now on. */
+  private beginAnew(rate: number): void {
+    const [before, lead] = [leadOf(this.rate), leadOf(rate)];
+    this.rate = rate;
+    if (before === 0 && lead === 0) return;
     const { gain } = this.gate;
     const now = this.context.currentTime;
     const changeAt = now + FADE_SECONDS;
-    // What has just been heard would come again, so there is silence as long as the delay grows.
-    const openAt = changeAt + Math.max(0, longer);
+    const openAt = changeAt + lead;
     gain.cancelScheduledValues(now);
     gain.setValueAtTime(gain.value, now);
     gain.linearRampToValueAtTime(0, changeAt);
-    this.delay.delayTime.setValueAtTime(leadOf(playbackRate), changeAt);
+    this.delay.delayTime.setValueAtTime(lead, changeAt);
     gain.setValueAtTime(0, openAt);
     gain.linearRampToValueAtTime(1, openAt + FADE_SECONDS);
   }
