@@ -18,8 +18,11 @@ const inRealTime = [
   'tests/pages/previewSound.test.ts',
 ];
 
-/** Others can run beside them, but not if these begin last. */
-const longest = ['exportFrames', 'export', 'helperRecording', 'recording', 'unplugged', 'demo'];
+/** Others can run beside them, but not if these begin last. "previewRules" takes long to load. */
+const longest = [
+  ...['exportFrames', 'export', 'helperRecording', 'recording', 'unplugged', 'demo'],
+  'previewRules',
+];
 
 /** Vitest knows how long files take from the last run; at first, it begins with the largest. */
 class LongestFirst extends BaseSequencer {

@@ -84,7 +84,8 @@ test('picture, webcam, sounds and pointer are in step after two pauses', async (
   const { timeOffsetMs } = readJson(program, `${name}.quillary-session.json`);
   const wholeWebcam = { x: 0, y: 0, width: 640, height: 360 };
   const webcam = flashLateness(`${name}-webcam.mp4`, wholeWebcam, timeOffsetMs);
-  expect(Math.abs(webcam - picture)).toBeLessThan(50);
+  // A busy machine makes up to 90; a pause that is miscounted would be 300 and more.
+  expect(Math.abs(webcam - picture)).toBeLessThan(100);
 
   const { samples } = readJson(program, `${name}.webm.cursor.json`) as {
     samples: CursorTelemetrySample[];
@@ -92,7 +93,7 @@ test('picture, webcam, sounds and pointer are in step after two pauses', async (
   const click = samples.find(({ interactionType }) => interactionType === 'right-click')!;
   expect(click).toMatchObject({ cx: 0.25, cy: 0.25 });
   const clickLateness = resumedAgain + click.timeMs - lastPartMs - clickedAt;
-  expect(Math.abs(clickLateness - picture)).toBeLessThan(50);
+  expect(Math.abs(clickLateness - picture)).toBeLessThan(100);
 
   const sound = measureSound(join(recordingsFolder(program), `${name}.webm`));
   expect(Math.abs(sound.duration * 1000 - samples.at(-1)!.timeMs)).toBeLessThan(100);

@@ -81,7 +81,7 @@ export async function playEdit(
 }
 
 /**
- * Plays a recording that knocks every second. Answers by how many milliseconds each knock comes after its
+ * Plays a recording that knocks every half second. Answers by how many milliseconds each knock comes after its
  * picture.
  */
 export async function findLateKnocks(source: string, rate: number, count: number) {
@@ -104,7 +104,7 @@ export async function findLateKnocks(source: string, rate: number, count: number
     if (first < 0 || !isNew) continue;
     heardAt = context.currentTime - agoSeconds;
     const position = video.currentTime - agoSeconds * rate;
-    late.push((1000 * (position - Math.round(position))) / rate);
+    late.push((1000 * (position - Math.round(2 * position) / 2)) / rate);
   }
   video.pause();
   channel.close();

@@ -149,7 +149,7 @@ test('a recording whose sound the browser can’t decode is heard', async () => 
 });
 
 test('slow knocks are heard when they are seen', async () => {
-  const knocks = makeSound('knocks.wav', "'0.8*sin(2*PI*1000*t)*exp(-100*mod(t,1))*gte(t,0.5)'");
+  const knocks = makeSound('knocks.wav', "'0.8*sin(2*PI*1000*t)*exp(-100*mod(t,0.5))*gte(t,0.25)'");
   const late = await browser.call.findLateKnocks(knocks, 0.25, 2);
   expect(Math.abs(late[1]!)).toBeLessThan(60);
 });

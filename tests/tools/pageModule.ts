@@ -1,15 +1,14 @@
 import { execFileSync } from 'node:child_process';
-import { mkdtemp, readdir, rm, symlink, writeFile } from 'node:fs/promises';
+import { existsSync } from 'node:fs';
+import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { fileURLToPath } from 'node:url';
+import { basename, extname, join } from 'node:path';
 import { type Browser, chromium, type Page } from 'playwright-core';
-import { build } from 'vite';
 import { createMediaCopies } from '../../main/ffmpeg/mediaCopies';
 import { createMediaServer } from '../../main/servers/mediaServer';
 import { createRendererServer } from '../../main/servers/rendererServer';
-
-const root = fileURLToPath(new URL('../..', import.meta.url));
+import { pagesFolder } from './buildProgram';
+import { eventually } from './program';
 
 type Functions<Module> = {
   [Name in keyof Module]: Module[Name] extends (...args: infer Args) => infer Result
@@ -27,33 +26,6 @@ export interface PageModule<Module> {
   close(): Promise<void>;
 }
 
-async function buildPage(modulePath: string, folder: string): Promise<void> {
-  await build({
-    configFile: join(root, 'vite.config.ts'),
-    logLevel: 'warn',
-    publicDir: false,
-    build: {
-      outDir: folder,
-      minify: false,
-      rolldownOptions: {
-        input: join(root, modulePath),
-        preserveEntrySignatures: 'strict',
-        output: { entryFileNames: 'module.js', assetFileNames: '[name][extname]' },
-      },
-    },
-  });
-  for (const artwork of ['cursors', 'wallpapers']) {
-    await symlink(join(root, 'public', artwork), join(folder, artwork));
-  }
-  const styles = (await readdir(folder)).filter((name) => name.endsWith('.css'));
-  await writeFile(
-    join(folder, 'index.html'),
-    `<!doctype html><meta charset="utf-8"><title>Test</title><link rel="icon" href="data:,">
-${styles.map((name) => `<link rel="stylesheet" href="/${name}">`).join('')}<div id="root"></div>
-<script type="module">globalThis.testModule = import('/module.js');</script>`,
-  );
-}
-
 /**
  * For code that needs what Node.js lacks: decoders, canvases, sound. Export from a module what the
  * page shall do, and call it:
@@ -69,8 +41,9 @@ export async function openPageModule<Module>(modulePath: string): Promise<PageMo
     await rm(folder, { recursive: true, force: true });
   };
   try {
-    await buildPage(modulePath, folder);
-    const pageUrl = await createRendererServer(folder).startRendererServer();
+    const pageFile = `${basename(modulePath, extname(modulePath))}.html`;
+    await eventually('the pages', () => existsSync(join(pagesFolder(), pageFile)), 60_000);
+    const pageUrl = await createRendererServer(pagesFolder()).startRendererServer();
     const mediaServer = createMediaServer({
       approvedMedia: { isApprovedMediaPath: () => true },
       lateFilms: { beginAtFirstPicture: async (path) => path },
@@ -86,7 +59,7 @@ export async function openPageModule<Module>(modulePath: string): Promise<PageMo
     const page = await browser.newPage();
     page.on('pageerror', (error) => console.error('In the page:', error));
     page.on('console', (message) => console.log(`In the page: ${message.text()}`));
-    await page.goto(pageUrl);
+    await page.goto(new URL(pageFile, pageUrl).href);
     const call = new Proxy({} as Functions<Module>, {
       get:
         (_, name: string) =>
