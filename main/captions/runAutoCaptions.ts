@@ -16,7 +16,7 @@ import {
   extractCaptionAudio,
   listCaptionAudioSources,
 } from './captionAudio';
-import { detectPauses } from './cues/detectSilences';
+import { detectPauses } from './cues/detectPauses';
 import { parseSrtCues, parseWhisperJson } from './cues/parseWhisperOutput';
 import { resegmentCaptions } from './cues/resegmentCaptions';
 import { findWhisperRuntime } from './findWhisperRuntime';

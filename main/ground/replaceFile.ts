@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { copyFile, mkdir, rename, stat, writeFile } from 'node:fs/promises';
+import { copyFile, mkdir, open, rename, stat } from 'node:fs/promises';
 import { dirname, join, parse } from 'node:path';
 import { deleteFile } from './deleteFile';
 import { hasErrorCode } from './hasErrorCode';
@@ -83,8 +83,12 @@ export async function produceInPlace(
   await refuseFolder(destination);
   await mkdir(dirname(destination), { recursive: true });
   await fillInPlace(destination, async (partial) => {
-    await writeFile(partial, '');
-    await writeFile(partial, await produce());
+    const file = await open(partial, 'w');
+    try {
+      await file.writeFile(await produce());
+    } finally {
+      await file.close();
+    }
   });
 }
 

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { parseSilenceLog } from './detectSilences';
+import { parseSilenceLog } from './detectPauses';
 import { parseSrtCues, parseWhisperJson, parseWhisperTokens } from './parseWhisperOutput';
 
 type Token = [text: string, from?: number, to?: number];
