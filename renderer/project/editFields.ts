@@ -1,3 +1,4 @@
+import { REGION_FILES } from '../../bridge/records/regionFiles';
 import { DEFAULT_ASPECT_RATIO, isAspectRatioPreset, isCustomAspectRatio } from './aspectRatio';
 import { normalizeCropRegion } from './cropRegion';
 import {
@@ -280,3 +281,9 @@ export type EditorLook = Pick<EditValues, (typeof LOOK_FIELDS)[number]>;
 /** The edit as a project file stores it. */
 export type PersistedEditorState = Pick<EditValues, (typeof PERSISTED_FIELDS)[number]>;
 export type EditorRegions = Pick<EditValues, (typeof UNDONE_FIELDS)[number] | 'trimRegions'>;
+
+/** The lists on the timeline. */
+export type RegionList = Exclude<(typeof UNDONE_FIELDS)[number], 'cutOffRegions'>;
+
+/** In which field the regions of each list name a file, if they do. */
+export const regionFileFields: Record<RegionList, string | null> = REGION_FILES;
