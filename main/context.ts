@@ -9,6 +9,7 @@ import { createIpc } from './ground/ipc';
 import { trustedRendererUrls } from './ground/pageAddress';
 import { createMediaServer } from './servers/mediaServer';
 import { createAppSettings } from './settings/appSettings';
+import { createRecentProjects } from './settings/recentProjects';
 import { createRecordingsFolder } from './settings/recordingsFolder';
 import { type AppWindows, createAppWindows } from './windows/appWindows';
 import type { WindowContext } from './windows/windowContext';
@@ -35,6 +36,7 @@ export function createMainContext<S extends Shell>(shell: S): MainContext & { sh
     lateFilms,
     activeMedia: createActiveMediaState(),
     recordingsFolder: createRecordingsFolder(directories),
+    recentProjects: createRecentProjects(directories),
     appSettings: createAppSettings(directories, shell.app),
     mediaServer: createMediaServer({
       approvedMedia,

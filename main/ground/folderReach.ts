@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process';
+import { readdir, readlink } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { exists } from './localPaths';
 
@@ -52,9 +53,30 @@ export async function isInReach(folder: string): Promise<boolean> {
   return (await isDiskAnswering(folder)) && (await exists(folder));
 }
 
-/** Like `exists`, but a disk that doesn't answer holds nothing. */
-export async function existsInReach(path: string): Promise<boolean> {
-  return (await isDiskAnswering(dirname(path))) && (await exists(path));
+/** Those of some files that are there, on disks that answer. */
+export async function listPresent(paths: Iterable<string>): Promise<Set<string>> {
+  const all = [...new Set(paths)];
+  const answering = await listAnswering(all.map(dirname));
+  const areThere = await Promise.all(
+    all.map((path) => answering.has(dirname(path)) && exists(path)),
+  );
+  return new Set(all.filter((_, index) => areThere[index]));
+}
+
+/** Where desktops make a folder for each disk that is plugged in. */
+const placeForDisks = /^\/(mnt|(run\/)?media(\/[^/]+)?)$/;
+
+/**
+ * Whether a folder is out of reach together with its disk, and wasn't deleted. The place of such a disk is
+ * empty or missing, and links to it lead nowhere.
+ */
+export async function isDiskAway(folder: string): Promise<boolean> {
+  if (!(await isDiskAnswering(folder))) return true;
+  if (await exists(folder)) return false;
+  if (await readlink(folder).catch(() => null)) return true;
+  const above = dirname(folder);
+  const names = await readdir(above).catch(() => null);
+  return names ? names.length === 0 || placeForDisks.test(above) : isDiskAway(above);
 }
 
 /** Fails in words for the user while the disk of a folder is away. */

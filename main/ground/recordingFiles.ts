@@ -58,7 +58,11 @@ export function listAudioSidecarPaths(videoPath: string): string[] {
   ]);
 }
 
-/** Deletes a recording with its cursor telemetry and its separate sound; missing ones don't matter. */
+/** Names the webcam's picture that belongs to a recording. */
+export const recordingSessionSidecarPath = (videoPath: string) =>
+  `${withoutExtension(videoPath)}.quillary-session.json`;
+
+/** Deletes a recording with all that was stored beside it; missing files don't matter. */
 export async function deleteRecordingFiles(videoPath: string): Promise<void> {
   await deleteFile(videoPath);
   await deleteFile(cursorTelemetryFilePath(videoPath));

@@ -1,8 +1,9 @@
 import { randomUUID } from 'node:crypto';
-import { copyFile, mkdir, open, rename, stat } from 'node:fs/promises';
+import { copyFile, open, rename, stat } from 'node:fs/promises';
 import { dirname, join, parse } from 'node:path';
 import { deleteFile } from './deleteFile';
 import { hasErrorCode } from './hasErrorCode';
+import { makeFolder } from './makeFolder';
 
 /** Together with everything around it, this stays below the 255 bytes that a name may have. */
 const longestNameBytes = 180;
@@ -81,7 +82,7 @@ export async function produceInPlace(
   produce: () => Promise<string | Uint8Array>,
 ): Promise<void> {
   await refuseFolder(destination);
-  await mkdir(dirname(destination), { recursive: true });
+  await makeFolder(dirname(destination));
   await fillInPlace(destination, async (partial) => {
     const file = await open(partial, 'w');
     try {
@@ -95,7 +96,7 @@ export async function produceInPlace(
 /** Moves a finished export, also to another volume. */
 export async function moveExportToDestination(source: string, destination: string): Promise<void> {
   await refuseFolder(destination);
-  await mkdir(dirname(destination), { recursive: true });
+  await makeFolder(dirname(destination));
   try {
     await rename(source, destination);
     return;

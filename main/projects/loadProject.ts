@@ -25,7 +25,7 @@ export type LoadProjectFromPath = (
 
 export function createProjectLoader(
   context: MainContext,
-  { rememberRecentProject, readVersion, noteAwayNames }: ProjectStores,
+  { rememberRecentProject, readVersion }: ProjectStores,
 ): LoadProjectFromPath {
   const { activeMedia, windows } = context;
   const askForRemoteMedia = createRemoteMediaQuestion(context);
@@ -38,7 +38,7 @@ export function createProjectLoader(
     const noteVersion = await readVersion(file);
     const stored = await readProjectFile(file);
     const wallpaper = moveOutPictures(context.directories, stored.editor.wallpaper);
-    const { project, awayNames } = await findProjectMedia(
+    const project = await findProjectMedia(
       wallpaper === stored.editor.wallpaper
         ? stored
         : { ...stored, editor: { ...stored.editor, wallpaper } },
@@ -62,7 +62,6 @@ export function createProjectLoader(
         activeMedia.currentRecordingSession = { videoPath, webcamPath, timeOffsetMs: 0 };
         // An editor that has the project open goes on with the version that it has read itself.
         noteVersion();
-        noteAwayNames(file, awayNames);
       },
     });
     await Promise.all([rememberRecentProject(file), markNeededRecordings(project)]);

@@ -9,8 +9,11 @@ export interface ProjectFileWriter
   extends Pick<ProjectVersions, 'readVersion' | 'isFromElsewhere'> {
   /** Steps before a write end in the order in which they began, so that saves keep theirs. */
   inTurn<T>(step: () => Promise<T>): Promise<T>;
-  /** Answers where a version from elsewhere is kept that was in the way, else null. */
-  writeProjectFileAtomically(path: string, text: string): Promise<string | null>;
+  /**
+   * Answers where a version from elsewhere is kept that was in the way, else null. The text is only made
+   * once the folder is known to be in reach.
+   */
+  writeProjectFileAtomically(path: string, makeText: () => Promise<string>): Promise<string | null>;
 }
 
 export function createProjectFileWriter(platform: Platform): ProjectFileWriter {
@@ -23,9 +26,10 @@ export function createProjectFileWriter(platform: Platform): ProjectFileWriter {
   const tidyFolders = new Set<string>();
   let lastStep: Promise<unknown> = Promise.resolve();
 
-  async function replace(path: string, text: string): Promise<string | null> {
+  async function replace(path: string, makeText: () => Promise<string>): Promise<string | null> {
     const folder = dirname(path);
     await requireFolder(folder);
+    const text = await makeText();
     if (!tidyFolders.has(folder)) {
       tidyFolders.add(folder);
       void removeAbandonedTemporaries(folder);
@@ -46,11 +50,11 @@ export function createProjectFileWriter(platform: Platform): ProjectFileWriter {
       lastStep = own.catch(() => {});
       return own;
     },
-    async writeProjectFileAtomically(path, text) {
+    async writeProjectFileAtomically(path, makeText) {
       const resolved = resolve(path);
       const key = keyOf(path);
       const before = running.get(key) ?? Promise.resolve();
-      const save = before.then(() => replace(resolved, text));
+      const save = before.then(() => replace(resolved, makeText));
       const settled = save.catch(() => {});
       running.set(key, settled);
       try {

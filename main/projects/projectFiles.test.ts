@@ -16,7 +16,7 @@ import {
 } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { dirname, join } from 'node:path';
+import { dirname, join, relative } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { neededMarkPath } from '../ground/recordingFiles';
@@ -54,6 +54,11 @@ async function start() {
 }
 
 const readJson = async (path: string) => JSON.parse(await readFile(path, 'utf8'));
+/** As the editor saved it. */
+const readProject = async (path: string) => {
+  const { relativePaths: _, ...project } = await readJson(path);
+  return project;
+};
 const exists = (path: string) =>
   access(path).then(
     () => true,
@@ -133,7 +138,7 @@ test('a save that ends after another project was opened leaves that one current'
   await page.request('open-project-file-at-path', second);
   const edited = project({ projectId: 'first', editor: { padding: 1 } });
   await page.request('save-project-file', edited, null, first);
-  expect(await readJson(first)).toEqual(edited);
+  expect(await readProject(first)).toEqual(edited);
   expect(activeMedia.currentProjectPath).toBe(second);
 });
 
@@ -153,7 +158,7 @@ test('a version that came from elsewhere outlives the next save, and a rename', 
     otherVersion: kept,
   });
   expect(await readJson(kept)).toEqual(synced);
-  expect(await readJson(path)).toEqual(edited);
+  expect(await readProject(path)).toEqual(edited);
 
   await write(path, synced);
   await page.request('save-project-file-named', edited, 'Renamed', null, 'rename');
@@ -259,7 +264,7 @@ test('a copy is a project of its own, and no name takes the place of another pro
   await page.request('save-project-file', mine, null, inProjects('mine.quillary'));
   const copy = await page.request('save-project-file-named', mine, 'copy', null, 'copy');
   expect(copy).toMatchObject({ success: true, projectId: expect.not.stringMatching('mine') });
-  expect(await readJson(inProjects('mine.quillary'))).toEqual(mine);
+  expect(await readProject(inProjects('mine.quillary'))).toEqual(mine);
 
   await write(inProjects('broken.quillary'), '{');
   for (const [name, message] of [
@@ -298,7 +303,7 @@ test('a project that is reached by a link is saved where it lies', async () => {
   await symlink(file, path);
   const next = project({ projectId: 'mine', editor: { padding: 3 } });
   expect(await page.request('save-project-file', next, null, path)).toMatchObject({ path });
-  expect(await readJson(file)).toEqual(next);
+  expect(await readProject(file)).toEqual(next);
   expect((await lstat(path)).isSymbolicLink()).toBe(true);
   expect(await readJson(`${path}.bak`)).toEqual(project());
 });
@@ -444,146 +449,112 @@ test('opening a project makes it current and lets pages read its media only', as
   expect(await page.request('load-current-project-file')).toMatchObject({ success: true, path });
 });
 
-/** What a project of another user names, and where all of it lies after a move to this home. */
-async function startInMovedHome() {
-  const started = await start();
-  const { directories, recordings, write } = started;
-  const home = dirname(directories.userData);
-  const was = (path: string) => path.replace(home, join(dirname(home), 'ada'));
+/** The program in a user's home, where a project and all that it shows and plays lie in places of their own. */
+async function startInHome(home: string) {
+  const userData = join(home, '.config/Quillary');
+  const context = createTestContext({ folders: { userData } });
+  registerProjectFileIpc(context);
   const media = {
-    video: join(recordings, 'recording-1.webm'),
-    webcam: join(recordings, 'recording-1-webcam.webm'),
-    song: join(home, 'song.mp3'),
-    picture: join(directories.userData, 'pictures/sea.png'),
+    video: join(home, 'Videos/film.mp4'),
+    webcam: join(userData, 'recordings/recording-1-webcam.webm'),
+    song: join(home, 'Music/song.mp3'),
+    cutOffSong: join(home, 'Music/end.mp3'),
+    picture: join(userData, 'pictures/sea.png'),
   };
-  for (const path of Object.values(media)) await write(path, 'filmftyp');
-  const makeProject = ({ video, webcam, song, picture }: typeof media) => ({
+  const project = {
     version: 2,
     projectId: 'film',
-    videoPath: video,
+    videoPath: media.video,
     editor: {
-      wallpaper: picture,
-      webcam: { sourcePath: webcam },
-      audioRegions: [{ audioPath: song }],
+      wallpaper: media.picture,
+      webcam: { sourcePath: media.webcam },
+      audioRegions: [{ audioPath: media.song }],
+      cutOffRegions: { audioRegions: [{ audioPath: media.cutOffSong }] },
     },
-  });
-  const oldMedia = Object.fromEntries(Object.entries(media).map(([key, path]) => [key, was(path)]));
-  return {
-    ...started,
-    home,
-    was,
-    media,
-    present: makeProject(media),
-    old: makeProject(oldMedia as typeof media),
   };
+  return { ...context, page: context.page(), media, project };
 }
 
-test('a project that was moved with all it shows and plays finds it, and names it anew when saved', async () => {
-  const { page, approvedMedia, inProjects, write, media, present, old } = await startInMovedHome();
-  const path = await write(inProjects('film.quillary'), old);
-  const { entries } = await page.request('list-project-files');
-  expect(entries.map(({ isVideoMissing }) => isVideoMissing)).toEqual([undefined]);
-  expect(await page.request('open-project-file-at-path', path)).toEqual({
-    success: true,
-    path,
-    project: present,
-  });
-  for (const file of Object.values(media)) {
-    expect(await approvedMedia.isApprovedLocalPath(file)).toBe(true);
+test('in a home that was moved, projects find all that they show and play, and are listed wherever they lie', async () => {
+  const { directories, write } = await start();
+  const [ada, bob] = [join(directories.temp, 'ada'), join(directories.temp, 'bob')];
+  const before = await startInHome(ada);
+  for (const path of Object.values(before.media)) await write(path, 'filmftyp');
+  await before.recordingsFolder.saveRecordingsDirectorySetting(join(ada, 'Films'));
+  await mkdir(join(ada, 'Documents'));
+  before.shell.dialogs.willAnswer(join(ada, 'Documents/tour.quillary'));
+  await before.page.request('save-project-file', before.project);
+  await before.page.request('save-project-file-named', before.project, 'lesson', null, 'copy');
+  await rename(ada, bob);
+
+  const { page, approvedMedia, media, project } = await startInHome(bob);
+  const paths = [join(bob, 'Documents/tour.quillary'), join(bob, 'Films/Projects/lesson.quillary')];
+  const { entries, projectsDir } = await page.request('list-project-files');
+  expect(projectsDir).toBe(dirname(paths[1]!));
+  expect(entries.map(({ path }) => path).sort()).toEqual(paths);
+  expect(entries.filter(({ isVideoMissing }) => isVideoMissing)).toEqual([]);
+  for (const path of paths) {
+    const opened = await page.request('open-project-file-at-path', path);
+    expect(opened).toMatchObject({ project: { videoPath: media.video, editor: project.editor } });
+    for (const file of Object.values(media)) {
+      expect(await approvedMedia.isApprovedLocalPath(file)).toBe(true);
+    }
   }
-  expect(await exists(neededMarkPath(media.video))).toBe(true);
-  expect(await readJson(path)).toEqual(old);
-  await page.request('save-project-file', present, null, path);
-  expect(await readJson(path)).toEqual(present);
 });
 
-test('a moved project from before there were ids leaves its old name when it is renamed', async () => {
-  const { page, inProjects, write, present, old } = await startInMovedHome();
-  const path = await write(inProjects('film.quillary'), { ...old, projectId: undefined });
-  await page.request('open-project-file-at-path', path);
-  await page.request('save-project-file-named', { ...present, projectId: undefined }, 'tour');
-  expect(await exists(path)).toBe(false);
-});
-
-test('of files with the same name, a project takes the one that lies as its own did', async () => {
-  const { page, directories, write, project, recordings } = await start();
-  const folder = join(directories.temp, 'tour');
-  const path = await write(
-    join(folder, 'cut/film.quillary'),
-    project({ videoPath: '/home/ada/tour/raw/film.webm' }),
-  );
-  const found = async () => {
-    const reply = await page.request('open-project-file-at-path', path);
-    return (reply as { project?: { videoPath: string } }).project?.videoPath;
+test('a project of an earlier version, which holds whole paths alone, is found what was moved with it', async () => {
+  const { page, directories, write, project, inProjects, recordings } = await start();
+  const home = dirname(dirname(directories.userData));
+  const film = async (path: string) => write(join(directories.temp, path), 'film');
+  const open = async (path: string, videoPath: string) => {
+    const opened = await page.request(
+      'open-project-file-at-path',
+      await write(path, project({ videoPath })),
+    );
+    return (opened as { project?: { videoPath: string } }).project?.videoPath;
   };
-  // The one in the recordings folder is there from the start.
-  expect(await found()).toBe(join(recordings, 'film.webm'));
-  const beside = await write(join(folder, 'cut/film.webm'), 'beside');
-  expect(await found()).toBe(beside);
-  const asBefore = await write(join(folder, 'raw/film.webm'), 'as before');
-  expect(await found()).toBe(asBefore);
+  const lesson = (name: string) => join(directories.temp, 'lesson', name);
+  // Together with its folder.
+  const beside = await film('lesson/raw/film.mp4');
+  expect(await open(lesson('cut/a.quillary'), '/media/ada/lesson/raw/film.mp4')).toBe(beside);
+  // With the whole home.
+  const atHome = relative(home, beside);
+  expect(await open(inProjects('b.quillary'), join(dirname(home), 'ada', atHome))).toBe(beside);
+  // Recordings have names of their own.
+  const recording = await write(join(recordings, 'recording-1.webm'), 'film');
+  expect(await open(lesson('c.quillary'), '/media/ada/recording-1.webm')).toBe(recording);
 });
 
-test.each([
-  ['on a disk that is away', true, async (disk: string) => void (await mkdir(disk))],
-  ['behind a link to one', true, (disk: string) => symlink('/media/ada/stick', disk)],
-  ['in a folder that was deleted', false, async () => {}],
-])('a save keeps the name of a recording %s: %s', async (_, keeps, prepare) => {
-  const { page, directories, inProjects, write, project, recordings } = await start();
-  const disk = join(directories.temp, 'disk');
-  await write(join(directories.temp, 'other'), '');
-  await prepare(disk);
-  const named = join(disk, 'films/recording-1.webm');
-  const copy = await write(join(recordings, 'recording-1.webm'), 'film');
-  const film = { projectId: 'film', videoPath: named };
-  const path = await write(inProjects('film.quillary'), project(film));
-  const opened = await page.request('open-project-file-at-path', path);
-  expect(opened).toMatchObject({ project: { videoPath: copy } });
-
-  const edited = project({ ...film, videoPath: copy, editor: { padding: 3 } });
-  const stored = { videoPath: keeps ? named : copy, editor: { padding: 3 } };
-  await page.request('save-project-file', edited, null, path);
-  expect(await readJson(path)).toMatchObject(stored);
-  await page.request('save-project-file-named', edited, 'tour', null, 'rename');
-  expect(await readJson(inProjects('tour.quillary'))).toMatchObject(stored);
-  expect(await exists(path)).toBe(false);
-});
-
-test('a project follows its recording from the program’s own folder to another', async () => {
-  const { page, shell, directories, recordings, write, project } = await start();
-  const path = await write(
-    join(recordings, 'Projects/film.quillary'),
-    project({ videoPath: join(recordings, 'film.webm') }),
-  );
-  const films = join(directories.temp, 'films');
-  await rename(recordings, films);
-  await mkdir(recordings);
-  shell.dialogs.willAnswer(films);
-  await page.request('choose-recordings-directory');
-  const moved = path.replace(recordings, films);
-  const present = project({ videoPath: join(films, 'film.webm'), projectId: 'film' });
-  expect(await page.request('open-project-file-at-path', moved)).toMatchObject({
-    project: { videoPath: join(films, 'film.webm') },
-  });
-  await page.request('save-project-file', present, null, moved);
-  expect(await readJson(moved)).toEqual(present);
-});
-
-test('a chosen recordings folder is found in a home that was moved', async () => {
-  const { page, directories, home, was, write } = await startInMovedHome();
-  const folder = join(home, 'Films');
-  const settings = join(directories.userData, 'recordings-settings.json');
-  await write(settings, { recordingsDir: was(folder) });
-  await mkdir(folder);
-  expect(await page.request('get-recordings-directory')).toMatchObject({ path: folder });
-});
-
-test('after a move, the library lists projects that lie outside of its folders', async () => {
-  const { page, directories, home, was, write, old } = await startInMovedHome();
-  const path = await write(join(home, 'Documents/film.quillary'), old);
-  await write(join(directories.userData, 'recent-projects.json'), { paths: [was(path)] });
+test('a project whose film is gone takes no other one of that name', async () => {
+  const { page, shell, directories, inProjects, project, write, recordings } = await start();
+  const lesson = join(directories.temp, 'lesson');
+  const videoPath = await write(join(lesson, 'raw/film.mp4'), 'film');
+  const path = join(lesson, 'cut/film.quillary');
+  for (const folder of [recordings, lesson, dirname(path)])
+    await write(join(folder, 'film.mp4'), 'another');
+  shell.dialogs.willAnswer(path);
+  await page.request('save-project-file', project({ videoPath }));
+  await write(inProjects('old.quillary'), project({ videoPath }));
+  await rm(dirname(videoPath), { recursive: true });
+  for (const lost of [path, inProjects('old.quillary')]) {
+    expect(await page.request('open-project-file-at-path', lost)).toMatchObject({
+      message: `Project video file not found: ${videoPath}`,
+    });
+  }
   const { entries } = await page.request('list-project-files');
-  expect(entries).toMatchObject([{ path }]);
+  expect(entries.map(({ isVideoMissing }) => isVideoMissing)).toEqual([true, true]);
+});
+
+test('a project from before there were ids leaves its old name when it is renamed after a move', async () => {
+  const { page, inProjects, write, project, recordings } = await start();
+  const videoPath = await write(join(recordings, 'recording-1.webm'), 'film');
+  const path = await write(
+    inProjects('film.quillary'),
+    project({ videoPath: '/gone/recording-1.webm' }),
+  );
+  await page.request('open-project-file-at-path', path);
+  await page.request('save-project-file-named', project({ videoPath }), 'tour');
+  expect(await exists(path)).toBe(false);
 });
 
 test('what a project takes from the web is loaded after the user agreed, once for that project', async () => {

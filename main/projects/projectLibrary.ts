@@ -2,14 +2,13 @@ import { open, readdir, stat } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
 import type { ProjectLibraryEntry, ProjectLibraryListing } from '../../bridge/records/projects';
 import type { MainContext } from '../context';
-import { isInReach, listAnswering } from '../ground/folderReach';
-import { normalizeLocalPath } from '../ground/localPaths';
-import { mayComeBack } from '../ground/movedFiles';
-import { findProjectFile } from './projectMedia';
+import { isDiskAway, listAnswering } from '../ground/folderReach';
+import { parseJsonText } from '../ground/localPaths';
+import { videoPathOf } from './projectEnvelope';
+import { findNamedFiles, isLocalMedia, type NamedFile, readNamedFile } from './projectMedia';
 import { isProjectFilePath, projectNameOfPath, projectThumbnailPath } from './projectPaths';
 import { projectsFolderIn } from './projectsFolder';
 import { findProjectThumbnail } from './projectThumbnail';
-import type { RecentProjects } from './recentProjects';
 
 async function listFiles(folder: string): Promise<string[]> {
   const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
@@ -46,37 +45,45 @@ async function readProjectLibraryEntry(
 
 /** As many as a page shows at first. */
 const CHECKED_ENTRIES = 24;
-/** The recordings that projects name, which only change with the project. */
-const videoPaths = new Map<string, { updatedAt: number; videoPath: string | null }>();
+/** How projects name their recordings, which only changes with the project. */
+const videos = new Map<string, { updatedAt: number; video: NamedFile | null }>();
 
-/** The recording's path stands before the edit, which can be long. */
-const videoPathAtStart =
-  /^\uFEFF?\s*\{\s*(?:"(?:version|projectId)"\s*:\s*(?:[\d.]+|"[^"\\]*")\s*,\s*)*"videoPath"\s*:\s*("(?:[^"\\]|\\.)*")/;
-const startBytes = 16 * 1024;
+const startBytes = 64 * 1024;
 
-/** Null when it can't be told without reading the whole project. */
-async function readVideoPath(projectPath: string): Promise<string | null> {
+/** Null when it can't be told from what stands before the edit, which can be long. */
+async function readVideo(projectPath: string): Promise<NamedFile | null> {
   const file = await open(projectPath);
   try {
     const { buffer, bytesRead } = await file.read(Buffer.alloc(startBytes), 0, startBytes, 0);
-    const text = videoPathAtStart.exec(buffer.toString('utf8', 0, bytesRead))?.[1];
-    return text ? normalizeLocalPath(JSON.parse(text)) : null;
+    const [head] = buffer.toString('utf8', 0, bytesRead).split(/,\s*"editor"\s*:/, 1);
+    const project = parseJsonText(`${head}}`);
+    const name = videoPathOf(project);
+    return isLocalMedia(name) ? await readNamedFile(name, projectPath, project) : null;
   } finally {
     await file.close();
   }
 }
 
-async function isVideoMissing(
-  { path, updatedAt }: ProjectLibraryEntry,
-  context: MainContext,
-): Promise<boolean> {
-  let known = videoPaths.get(path);
-  if (known?.updatedAt !== updatedAt) {
-    known = { updatedAt, videoPath: await readVideoPath(path).catch(() => null) };
-    videoPaths.set(path, known);
-  }
-  const { videoPath } = known;
-  return videoPath !== null && (await findProjectFile(videoPath, path, context)) === null;
+async function markMissingVideos(entries: readonly ProjectLibraryEntry[], context: MainContext) {
+  const named = await Promise.all(
+    entries.map(async ({ path, updatedAt }) => {
+      const known = videos.get(path);
+      if (known?.updatedAt === updatedAt) return known.video;
+      const video = await readVideo(path).catch(() => null);
+      videos.set(path, { updatedAt, video });
+      return video;
+    }),
+  );
+  const sought = entries.flatMap((entry, index) => {
+    const video = named[index];
+    return video ? [{ entry, video }] : [];
+  });
+  const found = await findNamedFiles(
+    sought.map(({ video }) => video),
+    context,
+  );
+  for (const [index, { entry }] of sought.entries())
+    if (found[index] === null) entry.isVideoMissing = true;
 }
 
 /**
@@ -88,11 +95,6 @@ async function isDeleted(path: string): Promise<boolean> {
   return neighbours.length > 0 && !neighbours.includes(basename(path));
 }
 
-/** A folder that is there, but empty, rather tells that its projects were deleted. */
-async function isDiskAway(path: string): Promise<boolean> {
-  return !(await isInReach(dirname(path))) && (await mayComeBack(path));
-}
-
 /** As many recent projects are remembered that lie in a folder where they would be found anyway. */
 const rememberedCount = 16;
 
@@ -100,15 +102,12 @@ const rememberedCount = 16;
  * The projects in the projects folder, and recent ones from elsewhere, newest first. Projects that
  * were saved in an earlier recordings folder are listed, too. Any of these folders may be out of reach.
  */
-export async function listProjectLibrary(
-  context: MainContext,
-  { readRecentProjects, changeRecentProjects }: RecentProjects,
-): Promise<ProjectLibraryListing> {
-  const { activeMedia, approvedMedia, recordingsFolder } = context;
+export async function listProjectLibrary(context: MainContext): Promise<ProjectLibraryListing> {
+  const { activeMedia, approvedMedia, recordingsFolder, recentProjects } = context;
   const [current, ...earlier] = await recordingsFolder.listKnownDirectories();
   const projectsDir = projectsFolderIn(resolve(current));
   const folders = new Set([projectsDir, ...earlier.map((path) => projectsFolderIn(resolve(path)))]);
-  const recent = (await readRecentProjects()).map((path) => resolve(path));
+  const recent = (await recentProjects.readRecentProjects()).map((path) => resolve(path));
   const answering = await listAnswering([...folders, ...recent.map(dirname)]);
   const inFolders = [...folders].filter((folder) => answering.has(folder)).map(listFiles);
   const files = new Set((await Promise.all(inFolders)).flat());
@@ -130,20 +129,19 @@ export async function listProjectLibrary(
   );
   const outOfReach = lost.filter((_, index) => !areDeleted[index]);
   // A project that was opened while the files were being read stays in the list.
-  await changeRecentProjects((now) => [
+  await recentProjects.changeRecentProjects((now) => [
     ...now.filter((path) => !recent.includes(path)),
     ...remembered,
     ...outOfReach,
   ]);
 
   await Promise.all([
-    ...entries.slice(0, CHECKED_ENTRIES).map(async (entry) => {
-      if (await isVideoMissing(entry, context)) entry.isVideoMissing = true;
-    }),
+    markMissingVideos(entries.slice(0, CHECKED_ENTRIES), context),
     // Projects may lie anywhere, and pages show their pictures.
     ...entries.map((entry) => approvedMedia.approveMediaPathWithRealpath(entry.thumbnailPath)),
   ]);
   const isOutOfReach =
-    entries.length === 0 && (await Promise.all(outOfReach.map(isDiskAway))).includes(true);
+    entries.length === 0 &&
+    (await Promise.all(outOfReach.map((path) => isDiskAway(dirname(path))))).includes(true);
   return { success: true, projectsDir, entries, isOutOfReach };
 }

@@ -1,46 +1,13 @@
-import { dirname } from 'node:path';
+import { readlink } from 'node:fs/promises';
+import { basename, dirname, join, relative, resolve } from 'node:path';
+import { listProjectFiles, renameProjectFiles } from '../../bridge/records/projectFiles';
 import type { MainContext } from '../context';
-import { existsInReach } from '../ground/folderReach';
-import { isJsonObject, type JsonObject } from '../ground/jsonFileStore';
-import { normalizeLocalPath, realpathOrNull } from '../ground/localPaths';
-import { findMovedFile, mayComeBack } from '../ground/movedFiles';
-
-/** Where an edit names files, besides its background. Earlier versions wrote `audioTracks`. */
-const mediaFields = {
-  webcam: 'sourcePath',
-  audioRegions: 'audioPath',
-  audioTracks: 'sourcePath',
-};
-
-type Rename = (name: string) => string;
-
-function renameIn(value: unknown, field: string, rename: Rename): unknown {
-  if (Array.isArray(value)) return value.map((entry) => renameIn(entry, field, rename));
-  if (!isJsonObject(value)) return value;
-  const name = value[field];
-  return typeof name === 'string' ? { ...value, [field]: rename(name) } : value;
-}
-
-/** The same project with other names for its recording and for all else that it shows or plays. */
-export function renameProjectMedia<T>(project: T, rename: Rename): T {
-  const renamed = renameIn(project, 'videoPath', rename);
-  if (!isJsonObject(renamed) || !isJsonObject(renamed.editor)) return renamed as T;
-  const editor = { ...(renameIn(renamed.editor, 'wallpaper', rename) as JsonObject) };
-  for (const [key, field] of Object.entries(mediaFields)) {
-    if (key in editor) editor[key] = renameIn(editor[key], field, rename);
-  }
-  return { ...renamed, editor } as T;
-}
-
-/** Everything that a project shows or plays, as it stands there: paths, web addresses, colours. */
-export function listMediaNames(project: unknown): string[] {
-  const names: string[] = [];
-  renameProjectMedia(project, (name) => {
-    names.push(name);
-    return name;
-  });
-  return names;
-}
+import { listPresent } from '../ground/folderReach';
+import { followMove, homeOf, listMoves } from '../ground/followMove';
+import { isJsonObject } from '../ground/jsonFileStore';
+import { normalizeLocalPath } from '../ground/localPaths';
+import { isOwnRecording } from '../ground/recordingFiles';
+import type { ProjectEnvelope } from './projectEnvelope';
 
 /** False for colours, for what lies in the web, and for the backgrounds that the program brings along. */
 export function isLocalMedia(name: unknown): name is string {
@@ -48,60 +15,108 @@ export function isLocalMedia(name: unknown): name is string {
   return path !== null && /^(\/|\\\\|[a-z]:[\\/])/i.test(path) && !path.startsWith('/wallpapers/');
 }
 
-type Folders = Pick<MainContext, 'recordingsFolder' | 'directories'>;
+const listLocalNames = (project: unknown) => [
+  ...new Set(listProjectFiles(project).filter(isLocalMedia)),
+];
 
-/** The folders that what a project names has usually been moved to together with it. */
-async function listFoldersNear(projectPath: string, { recordingsFolder, directories }: Folders) {
-  const real = (await realpathOrNull(projectPath)) ?? projectPath;
-  const own = [dirname(projectPath), dirname(real)];
-  const recordings = await recordingsFolder.listKnownDirectories();
-  return [...own, ...own.map(dirname), ...recordings, directories.userData];
+/** Where the relative paths of a project begin, also when it is reached by a link. */
+async function findProjectFolder(projectPath: string): Promise<string> {
+  const target = await readlink(projectPath).catch(() => '');
+  return dirname(resolve(dirname(projectPath), target || projectPath));
 }
 
 /**
- * Where a file lies that a project names: there, or as it did before both were moved. Null when it is
- * gone.
+ * The project as it is stored at a path: beside the whole path of each file stands the way to it from the
+ * project, which holds when both are moved together.
  */
-export async function findProjectFile(
-  file: string,
+export async function withRelativePaths(project: ProjectEnvelope, projectPath: string) {
+  const folder = await findProjectFolder(projectPath);
+  const relativePaths = Object.fromEntries(
+    listLocalNames(project).map((name) => [name, relative(folder, normalizeLocalPath(name)!)]),
+  );
+  const { editor, ...head } = project;
+  // What the library reads stands before the edit, which can be long.
+  return { ...head, relativePaths, editor };
+}
+
+/** A file as a project names it. */
+export interface NamedFile {
+  path: string;
+  projectFolder: string;
+  /** Projects of earlier versions don't have it. */
+  relativePath?: string;
+}
+
+/** How a project names a file of its own, from all that stands before its edit. */
+export async function readNamedFile(
+  name: string,
   projectPath: string,
-  folders: Folders,
-): Promise<string | null> {
-  if (await existsInReach(file)) return file;
-  return findMovedFile(file, await listFoldersNear(projectPath, folders));
+  project: unknown,
+): Promise<NamedFile> {
+  const stored = isJsonObject(project) ? project.relativePaths : undefined;
+  const relativePath = isJsonObject(stored) ? stored[name] : undefined;
+  return {
+    path: normalizeLocalPath(name)!,
+    projectFolder: await findProjectFolder(projectPath),
+    ...(typeof relativePath === 'string' && { relativePath }),
+  };
 }
 
-/** A project as the editor gets it, and what has to be known when it is saved. */
-interface FoundProject<T> {
-  project: T;
-  /**
-   * By the path of what was taken instead, how the project names a file that may only be away with its
-   * disk. Saving keeps these names, so that the file is found again.
-   */
-  awayNames: ReadonlyMap<string, string>;
+interface Place {
+  path: string;
+  /** The file was moved to there only if this folder is gone. */
+  movedFrom?: string;
 }
 
-/** Puts in place of every file that was moved the one that is meant now. */
+function listPlaces(
+  { path, projectFolder, relativePath }: NamedFile,
+  recordingsFolders: readonly string[],
+  home: string,
+): Place[] {
+  const folders = isOwnRecording(path)
+    ? [projectFolder, dirname(projectFolder), ...recordingsFolders]
+    : [];
+  const named = [path, ...folders.map((folder) => join(folder, basename(path)))];
+  const moved =
+    relativePath === undefined
+      ? listMoves(path, projectFolder, home).map(({ from, to }) => ({
+          path: followMove(path, from, to),
+          movedFrom: from,
+        }))
+      : [{ path: resolve(projectFolder, relativePath) }];
+  return [...named.map((path) => ({ path })), ...moved];
+}
+
+/**
+ * Where files lie now that projects name; null for those that are gone. Only the program's own recordings
+ * are looked for by name: no two have the same.
+ */
+export async function findNamedFiles(
+  files: readonly NamedFile[],
+  { recordingsFolder, directories }: Pick<MainContext, 'recordingsFolder' | 'directories'>,
+): Promise<(string | null)[]> {
+  const recordingsFolders = await recordingsFolder.listKnownDirectories();
+  const places = files.map((file) => listPlaces(file, recordingsFolders, homeOf(directories)));
+  const present = await listPresent(
+    places.flat().flatMap(({ path, movedFrom }) => (movedFrom ? [path, movedFrom] : [path])),
+  );
+  const isThere = ({ path, movedFrom }: Place) =>
+    present.has(path) && !(movedFrom && present.has(movedFrom));
+  return places.map((ofFile) => ofFile.find(isThere)?.path ?? null);
+}
+
+/** Puts in place of every file that was moved the path that it has now. */
 export async function findProjectMedia<T>(
   project: T,
   projectPath: string,
-  folders: Folders,
-): Promise<FoundProject<T>> {
-  const found = new Map<string, string>();
-  const awayNames = new Map<string, string>();
-  const find = async (name: string) => {
-    const file = normalizeLocalPath(name)!;
-    const present = await findProjectFile(file, projectPath, folders);
-    if (present === null || present === file) return;
-    found.set(name, present);
-    // The program makes that folder anew when all recordings were moved out of it.
-    if (await mayComeBack(file, folders.directories.defaultRecordings))
-      awayNames.set(present, name);
-  };
-  await Promise.all([...new Set(listMediaNames(project).filter(isLocalMedia))].map(find));
-  return {
-    project:
-      found.size === 0 ? project : renameProjectMedia(project, (name) => found.get(name) ?? name),
-    awayNames,
-  };
+  context: Pick<MainContext, 'recordingsFolder' | 'directories'>,
+): Promise<T> {
+  const names = listLocalNames(project);
+  const files = await Promise.all(names.map((name) => readNamedFile(name, projectPath, project)));
+  const found = await findNamedFiles(files, context);
+  const present = new Map(names.map((name, index) => [name, found[index]]));
+  return renameProjectFiles(project, (name) => {
+    const path = present.get(name);
+    return path && path !== normalizeLocalPath(name) ? path : name;
+  });
 }

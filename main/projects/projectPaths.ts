@@ -1,5 +1,5 @@
 import { lstat } from 'node:fs/promises';
-import { basename, dirname, extname, join, resolve } from 'node:path';
+import { basename, extname, resolve } from 'node:path';
 import { realpathOrNull } from '../ground/localPaths';
 
 export const projectExtension = '.quillary';
@@ -58,9 +58,4 @@ export async function isSameProjectPath(a: string, b: string): Promise<boolean> 
   const [first, second] = await Promise.all([realpathOrResolved(a), realpathOrResolved(b)]);
   if (first === second) return true;
   return first.toLowerCase() === second.toLowerCase() && (await isSameFile(first, second));
-}
-
-export function recordingSessionSidecarPath(videoPath: string): string {
-  const name = basename(videoPath, extname(videoPath));
-  return join(dirname(videoPath), `${name}.quillary-session.json`);
 }

@@ -1,8 +1,9 @@
 import { constants } from 'node:fs';
-import { access, mkdir } from 'node:fs/promises';
+import { access } from 'node:fs/promises';
 import { dirname, join, resolve } from 'node:path';
 import type { MainContext } from '../context';
 import { isDiskAnswering } from '../ground/folderReach';
+import { makeFolder } from '../ground/makeFolder';
 import type { RecordingsFolder } from '../settings/recordingsFolder';
 
 export const projectsFolderIn = (recordingsDirectory: string) =>
@@ -13,7 +14,7 @@ export async function resolveProjectsDirectory({
   resolveRecordingsDirectory,
 }: Pick<RecordingsFolder, 'resolveRecordingsDirectory'>): Promise<string> {
   const folder = projectsFolderIn(await resolveRecordingsDirectory());
-  await mkdir(folder, { recursive: true });
+  await makeFolder(folder);
   return folder;
 }
 
@@ -44,6 +45,6 @@ export async function findFolderForProject({
     if (isUsable) return folder;
   }
   const folder = projectsFolderIn(directories.defaultRecordings);
-  await mkdir(folder, { recursive: true });
+  await makeFolder(folder);
   return folder;
 }

@@ -1,12 +1,13 @@
 import { basename } from 'node:path';
 import { errorMessage } from '../../bridge/errorMessage';
+import { listEditFiles, listProjectFiles } from '../../bridge/records/projectFiles';
 import { projectFileVersion } from '../../bridge/records/projects';
-import { existsInReach } from '../ground/folderReach';
+import { listPresent } from '../ground/folderReach';
 import { isJsonObject } from '../ground/jsonFileStore';
 import { isWebAddress, normalizeLocalPath, parseJsonText } from '../ground/localPaths';
 import { say } from '../texts/say';
 import { isProjectEnvelope, type ProjectEnvelope } from './projectEnvelope';
-import { isLocalMedia, listMediaNames } from './projectMedia';
+import { isLocalMedia } from './projectMedia';
 import { projectBackupPath } from './projectPaths';
 import { readProjectText } from './readProjectText';
 
@@ -74,24 +75,20 @@ export async function validateProjectMedia(project: unknown): Promise<ProjectMed
   }
   const editor = isJsonObject(project.editor) ? project.editor : {};
   const webcam = isJsonObject(editor.webcam) ? normalizeLocalPath(editor.webcam.sourcePath) : null;
-  // At once, because they usually lie in one folder, whose disk is then asked only once.
-  const [hasVideo, hasWebcam] = await Promise.all([
-    existsInReach(videoPath),
-    webcam !== null && existsInReach(webcam),
-  ]);
-  if (!hasVideo) {
+  const present = await listPresent(webcam === null ? [videoPath] : [videoPath, webcam]);
+  if (!present.has(videoPath)) {
     throw new UnusableProjectError(
       say('Project video file not found: {{path}}', { path: videoPath }),
     );
   }
-  return { videoPath, webcamPath: hasWebcam ? webcam : null };
+  return { videoPath, webcamPath: webcam !== null && present.has(webcam) ? webcam : null };
 }
 
 /** The sounds and the background of a project, which the editor has to be let to play. */
 export function listProjectMedia({ editor }: ProjectEnvelope): string[] {
-  return listMediaNames({ editor: { ...editor, webcam: null } }).filter(isLocalMedia);
+  return listEditFiles({ ...editor, webcam: null }).filter(isLocalMedia);
 }
 
 /** Whatever a project takes from the web. */
 export const listRemoteMedia = (project: ProjectEnvelope) =>
-  listMediaNames(project).filter(isWebAddress);
+  listProjectFiles(project).filter(isWebAddress);

@@ -1,15 +1,15 @@
 import { readdir, writeFile } from 'node:fs/promises';
 import { basename, dirname, extname, join, resolve } from 'node:path';
+import { listProjectFiles } from '../../bridge/records/projectFiles';
 import type { MainContext } from '../context';
-import { listAnswering } from '../ground/folderReach';
+import { listAnswering, listPresent } from '../ground/folderReach';
 import { hasErrorCode } from '../ground/hasErrorCode';
-import { normalizeLocalPath, parseJsonText, realpathOrNull } from '../ground/localPaths';
+import { normalizeLocalPath, parseJsonText } from '../ground/localPaths';
 import { isOwnRecording, neededMarkPath } from '../ground/recordingFiles';
-import { isLocalMedia, listMediaNames } from './projectMedia';
-import { isProjectFilePath } from './projectPaths';
+import { isLocalMedia } from './projectMedia';
+import { isProjectFilePath, realpathOrResolved } from './projectPaths';
 import { projectsFolderIn } from './projectsFolder';
 import { readProjectText } from './readProjectText';
-import { createRecentProjects } from './recentProjects';
 
 /** The dialog for saving offers this extension, too. */
 const isJsonPath = (path: string) => extname(path).toLowerCase() === '.json';
@@ -29,7 +29,7 @@ async function listProjects(
 
 /** The media files that a project needs to be opened as it was. */
 const listMedia = (project: unknown) =>
-  listMediaNames(project)
+  listProjectFiles(project)
     .filter(isLocalMedia)
     .map((name) => normalizeLocalPath(name)!);
 
@@ -53,10 +53,7 @@ export async function markNeededRecordings(project: unknown): Promise<void> {
 
 /** The files that are in reach, without links. */
 async function findFiles(paths: readonly string[]): Promise<string[]> {
-  const answering = await listAnswering(paths.map((path) => dirname(resolve(path))));
-  const inReach = paths.filter((path) => answering.has(dirname(resolve(path))));
-  const files = await Promise.all(inReach.map(realpathOrNull));
-  return files.filter((file) => file !== null);
+  return Promise.all([...(await listPresent(paths))].map(realpathOrResolved));
 }
 
 async function markRecordings(files: readonly string[]): Promise<void> {
@@ -89,15 +86,13 @@ export async function collectProjectMediaReferences({
   directories,
   activeMedia,
   recordingsFolder,
+  recentProjects,
 }: Pick<
   MainContext,
-  'directories' | 'activeMedia' | 'recordingsFolder'
+  'directories' | 'activeMedia' | 'recordingsFolder' | 'recentProjects'
 >): Promise<ProjectMediaReferences> {
   const known = (await recordingsFolder.listKnownDirectories()).map((path) => resolve(path));
-  const others = [
-    ...(await createRecentProjects(directories).readRecentProjects()),
-    activeMedia.currentProjectPath,
-  ]
+  const others = [...(await recentProjects.readRecentProjects()), activeMedia.currentProjectPath]
     .filter((path) => path !== null)
     .map((path) => resolve(path));
   const folders = new Set([...known, ...others.map(dirname)]);
@@ -120,7 +115,7 @@ export async function collectProjectMediaReferences({
   for (const project of projects) media.push(...(await readMediaPaths(project)));
   const names = new Set(media.map((path) => basename(path)).filter(isOwnRecording));
   const moved = known.flatMap((folder) => [...names].map((name) => join(folder, name)));
-  const files = await findFiles([...new Set([...media, ...moved])]);
+  const files = await findFiles([...media, ...moved]);
   await markRecordings(files);
   const missing = [...folders].filter((folder) => !there.has(folder));
   return {

@@ -5,7 +5,7 @@ import type { RecordingSession } from '../../bridge/records/recording';
 import { deleteFile } from '../ground/deleteFile';
 import { isJsonObject } from '../ground/jsonFileStore';
 import { exists, normalizeLocalPath, parseJsonText } from '../ground/localPaths';
-import { recordingSessionSidecarPath } from './projectPaths';
+import { recordingSessionSidecarPath } from '../ground/recordingFiles';
 
 /** Whole milliseconds; 0 for anything that isn't a number. */
 export function roundOffset(value: unknown): number {

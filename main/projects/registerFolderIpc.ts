@@ -1,10 +1,11 @@
-import { access, constants, mkdir } from 'node:fs/promises';
+import { access, constants } from 'node:fs/promises';
 import { dirname, resolve } from 'node:path';
 import type { IpcResult } from '../../bridge/records/ipcResult';
 import type { ChooseRecordingsDirectoryReply } from '../../bridge/records/projects';
 import type { ShellWindow } from '../../shell';
 import type { MainContext } from '../context';
 import { answerErrors } from '../ground/answerErrors';
+import { makeFolder } from '../ground/makeFolder';
 import { say } from '../texts/say';
 import { resolveProjectsDirectory } from './projectsFolder';
 
@@ -26,7 +27,7 @@ export function registerFolderIpc({ ipc, shell, directories, recordingsFolder }:
     });
     if (!chosen) return { success: false, canceled: true, path: current };
     const path = resolve(chosen);
-    await mkdir(path, { recursive: true });
+    await makeFolder(path);
     await access(path, constants.W_OK);
     await recordingsFolder.saveRecordingsDirectorySetting(path);
     return { success: true, path, isDefault: isDefault(path) };

@@ -1,13 +1,11 @@
 import type { MainContext } from '../context';
 import { answerErrors } from '../ground/answerErrors';
 import { say } from '../texts/say';
-import { createAwayNames } from './awayNames';
 import { createProjectLoader, type LoadProjectFromPath } from './loadProject';
 import { createProjectFileWriter } from './projectFileWriter';
 import { listProjectLibrary } from './projectLibrary';
 import { isProjectFilePath } from './projectPaths';
 import { findFolderForProject } from './projectsFolder';
-import { createRecentProjects } from './recentProjects';
 import { registerCurrentMediaIpc } from './registerCurrentMediaIpc';
 import { registerFolderIpc } from './registerFolderIpc';
 import { saveNamedProject } from './saveNamedProject';
@@ -21,13 +19,8 @@ interface ProjectFiles {
 
 /** Everything pages can do with projects, recordings on disk and the current video. */
 export function registerProjectFileIpc(context: MainContext): ProjectFiles {
-  const { ipc, shell, activeMedia, windows } = context;
-  const recentProjects = createRecentProjects(context.directories);
-  const stores = {
-    ...createProjectFileWriter(shell.platform),
-    ...recentProjects,
-    ...createAwayNames(),
-  };
+  const { ipc, shell, activeMedia, windows, recentProjects } = context;
+  const stores = { ...createProjectFileWriter(shell.platform), ...recentProjects };
   const loadProjectFromPath = createProjectLoader(context, stores);
 
   const onSaveError = (log: string) => ({ log, message: 'Failed to save project file' }) as const;
@@ -95,7 +88,7 @@ export function registerProjectFileIpc(context: MainContext): ProjectFiles {
   );
   ipc.handle('list-project-files', async () => {
     try {
-      return await listProjectLibrary(context, recentProjects);
+      return await listProjectLibrary(context);
     } catch (error) {
       return { success: false, projectsDir: null, entries: [], error: String(error) };
     }

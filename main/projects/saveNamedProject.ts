@@ -86,7 +86,7 @@ async function removeRenamedProject(
   try {
     // After a move, the editor knows the recording by another path than this file.
     const stored = await findProjectMedia(await readProject(old), old, context);
-    identity = compareProjects(stored.project, project);
+    identity = compareProjects(stored, project);
   } catch (error) {
     if (!hasErrorCode(error, 'ENOENT')) {
       console.error('Keeping the unreadable project that was renamed:', error);
@@ -123,7 +123,7 @@ export async function saveNamedProject(
   if (cleanName === null) return { success: false, message: say('Project name is required') };
   const { activeMedia } = context;
   const target = join(await findFolderForProject(context), cleanName + projectExtension);
-  const open = activeMedia.currentProjectPath;
+  const { currentProjectPath: open } = activeMedia;
   // A file whose disk doesn't answer can neither be compared nor removed.
   const current = open !== null && (await isDiskAnswering(dirname(open))) ? open : null;
   const isOwnFile = current !== null && (await isSameProjectPath(current, target));
@@ -138,7 +138,7 @@ export async function saveNamedProject(
   if (refusal !== null) return { success: false, message: refusal };
 
   if (isOwnFile) await renameInPlace(current, target);
-  const written = await writeProject(stores, target, projectData, open ?? target);
+  const written = await writeProject(stores, target, projectData);
   if (thumbnail === undefined && !isCopy && !isOwnFile && current !== null) {
     await copyFile(projectThumbnailPath(current), projectThumbnailPath(target)).catch(() => {});
   }

@@ -4,31 +4,31 @@ import type { ShellWindow } from '../../shell';
 import type { MainContext } from '../context';
 import { addMissingExtension } from '../ground/addMissingExtension';
 import { isPathInside } from '../ground/localPaths';
+import type { RecentProjects } from '../settings/recentProjects';
 import { say } from '../texts/say';
-import type { AwayNames } from './awayNames';
 import { ensureProjectId, isProjectEnvelope, videoPathOf } from './projectEnvelope';
 import type { ProjectFileWriter } from './projectFileWriter';
+import { withRelativePaths } from './projectMedia';
 import { isProjectFilePath, projectExtension, sanitizeProjectName } from './projectPaths';
 import { findFolderForProject, projectsFolderIn } from './projectsFolder';
 import { writeProjectThumbnail } from './projectThumbnail';
 import { largestProjectBytes } from './readProjectText';
-import type { RecentProjects } from './recentProjects';
 import { markNeededRecordings } from './recordingReferences';
 
-export type ProjectStores = ProjectFileWriter & RecentProjects & AwayNames;
+export type ProjectStores = ProjectFileWriter & RecentProjects;
 
-/** `openedFrom` is the file that the editor got the project from. */
 export async function writeProject(
-  { writeProjectFileAtomically, withAwayNames }: ProjectStores,
+  { writeProjectFileAtomically }: ProjectStores,
   path: string,
   project: ProjectData,
-  openedFrom = path,
 ): Promise<{ otherVersion?: string }> {
   // A text that couldn't be opened again must not replace a project.
   if (!isProjectEnvelope(project)) throw new Error('This is not a complete project');
-  const text = JSON.stringify(withAwayNames(project, path, openedFrom), null, 2);
-  if (Buffer.byteLength(text) > largestProjectBytes) throw new Error('This project is too large');
-  const otherVersion = await writeProjectFileAtomically(path, text);
+  const otherVersion = await writeProjectFileAtomically(path, async () => {
+    const text = JSON.stringify(await withRelativePaths(project, path), null, 2);
+    if (Buffer.byteLength(text) > largestProjectBytes) throw new Error('This project is too large');
+    return text;
+  });
   await markNeededRecordings(project);
   return otherVersion === null ? {} : { otherVersion };
 }

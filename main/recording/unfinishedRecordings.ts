@@ -1,8 +1,9 @@
-import { type FileHandle, mkdir, open, readdir, rename } from 'node:fs/promises';
+import { type FileHandle, open, readdir, rename } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { ShellWindow } from '../../shell';
 import { deleteFile } from '../ground/deleteFile';
+import { makeFolder } from '../ground/makeFolder';
 import { onPageGone } from '../ground/pageBelongings';
 import { isOwnRecording, unfinishedSuffix as suffix } from '../ground/recordingFiles';
 import { writeAll } from '../ground/writeAll';
@@ -112,7 +113,7 @@ async function findAbandoned(paths: readonly string[]): Promise<string[]> {
 
 /** A file can be read as long as it is open, also when it has been deleted. */
 async function copyTo(folder: string, name: string, file: FileHandle): Promise<string> {
-  await mkdir(folder, { recursive: true });
+  await makeFolder(folder);
   const path = join(folder, name);
   // In a folder that refuses changes it still lies there itself, and would be emptied.
   const copy = await open(path + suffix, 'wx');

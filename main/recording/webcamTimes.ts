@@ -1,7 +1,6 @@
 import type { RecordingSession } from '../../bridge/records/recording';
 import { deleteFile } from '../ground/deleteFile';
-import { withoutExtension } from '../ground/recordingFiles';
-import { recordingSessionSidecarPath } from '../projects/projectPaths';
+import { recordingSessionSidecarPath, withoutExtension } from '../ground/recordingFiles';
 import { writeRecordingSessionSidecar } from '../projects/recordingSession';
 
 /** Keeps beside an unfinished take when its webcam has pictures, which no file tells by itself. */

@@ -1,10 +1,10 @@
-import { mkdir } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import type { Directories } from '../ground/directories';
-import { existsInReach, isDiskAnswering, UnreachableFolderError } from '../ground/folderReach';
+import { isDiskAnswering, UnreachableFolderError } from '../ground/folderReach';
+import { followMove, homeOf } from '../ground/followMove';
 import { hasErrorCode } from '../ground/hasErrorCode';
 import { createJsonFileStore, type JsonFileStore } from '../ground/jsonFileStore';
-import { mayComeBack, pathInHomeOf } from '../ground/movedFiles';
+import { makeFolder } from '../ground/makeFolder';
 
 const rememberedFolders = 10;
 
@@ -18,42 +18,53 @@ export interface RecordingsFolder {
   readonly preferencesStore: JsonFileStore;
 }
 
+const isText = (value: unknown): value is string =>
+  typeof value === 'string' && value.trim() !== '';
+
 export function createRecordingsFolder(
   directories: Pick<Directories, 'userData' | 'defaultRecordings'>,
 ): RecordingsFolder {
   const preferencesStore = createJsonFileStore(
     join(directories.userData, 'recordings-settings.json'),
   );
-  const isText = (value: unknown): value is string =>
-    typeof value === 'string' && value.trim() !== '';
-  let chosen: Promise<string | null> | undefined;
+  const home = homeOf(directories);
+  /** The chosen folder and those before it; none as long as the user has chosen none. */
+  let chosen: Promise<string[]> | undefined;
 
-  /** In a home that was moved, the chosen folder has another path than the one that is remembered. */
-  async function followMovedHome(folder: string): Promise<string> {
-    if ((await existsInReach(folder)) || (await mayComeBack(folder))) return folder;
-    const moved = pathInHomeOf(directories.userData, folder);
-    return (await existsInReach(moved)) ? moved : folder;
-  }
+  /** With the home that they were written in: it may be moved, or copied to another computer. */
+  const store = ([recordingsDir, ...earlier]: readonly string[]) =>
+    preferencesStore.update({
+      recordingsDir,
+      earlierRecordingsDirs: earlier.length > 0 ? earlier : undefined,
+      home,
+    });
 
-  async function readChosenFolder(): Promise<string | null> {
-    const { recordingsDir } = await preferencesStore.read();
-    return isText(recordingsDir) ? followMovedHome(resolve(recordingsDir)) : null;
+  async function readChosen(): Promise<string[]> {
+    const {
+      recordingsDir,
+      earlierRecordingsDirs,
+      home: earlierHome,
+    } = await preferencesStore.read();
+    if (!isText(recordingsDir)) return [];
+    const earlier = Array.isArray(earlierRecordingsDirs) ? earlierRecordingsDirs : [];
+    const folders = [recordingsDir, ...earlier.filter(isText)].map((path) =>
+      followMove(path, earlierHome, home),
+    );
+    if (earlierHome !== home)
+      await store(folders).catch((error) => console.warn('The home isn’t noted:', error));
+    return folders;
   }
-
-  async function readEarlierFolders(): Promise<string[]> {
-    const { earlierRecordingsDirs } = await preferencesStore.read();
-    return Array.isArray(earlierRecordingsDirs) ? earlierRecordingsDirs.filter(isText) : [];
-  }
+  const getChosen = () => {
+    chosen ??= readChosen();
+    return chosen;
+  };
 
   return {
     preferencesStore,
     async resolveRecordingsDirectory() {
-      chosen ??= readChosenFolder();
-      const folder = (await chosen) ?? directories.defaultRecordings;
-      if ((await chosen) !== null && !(await isDiskAnswering(folder))) {
-        throw new UnreachableFolderError(folder);
-      }
-      await mkdir(folder, { recursive: true }).catch((error) => {
+      const [folder = directories.defaultRecordings] = await getChosen();
+      if (!(await isDiskAnswering(folder))) throw new UnreachableFolderError(folder);
+      await makeFolder(folder).catch((error) => {
         // Where disks are plugged in, users can't make folders themselves.
         const isAway = hasErrorCode(error, 'EACCES', 'ENOENT', 'EPERM', 'EROFS');
         throw isAway ? new UnreachableFolderError(folder, { cause: error }) : error;
@@ -61,17 +72,12 @@ export function createRecordingsFolder(
       return folder;
     },
     async saveRecordingsDirectorySetting(path) {
-      const folder = resolve(path);
-      const previous = await (chosen ?? readChosenFolder());
-      chosen = Promise.resolve(folder);
-      const earlierRecordingsDirs = previous
-        ? [...new Set([previous, ...(await readEarlierFolders())])].slice(0, rememberedFolders)
-        : undefined;
-      await preferencesStore.update({ recordingsDir: folder, earlierRecordingsDirs });
+      const folders = [...new Set([resolve(path), ...(await getChosen())])];
+      chosen = Promise.resolve(folders.slice(0, rememberedFolders + 1));
+      await store(await chosen);
     },
     async listKnownDirectories() {
-      const current = (await (chosen ?? readChosenFolder())) ?? directories.defaultRecordings;
-      const earlier = await readEarlierFolders();
+      const [current = directories.defaultRecordings, ...earlier] = await getChosen();
       const others = new Set([directories.defaultRecordings, ...earlier]);
       others.delete(current);
       return [current, ...others];

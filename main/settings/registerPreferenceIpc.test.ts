@@ -1,5 +1,5 @@
 import { readFile, writeFile } from 'node:fs/promises';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { FakeShellOptions } from '../../shell/fake';
 import { createTestContext } from '../testContext';
@@ -125,6 +125,7 @@ test('recording preferences and the recordings folder share a file without losin
   expect(await readJson('recordings-settings.json')).toEqual({
     microphoneEnabled: true,
     recordingsDir: folder,
+    home: dirname(dirname(context.directories.userData)),
     webcamDeviceId: 'cam',
   });
   expect(await page.request('get-recording-preferences')).toEqual({

@@ -84,6 +84,7 @@ function registerRecordingPreferences({ ipc, recordingsFolder, shell }: Preferen
         recordingsDir: _folder,
         earlierRecordingsDirs: _folders,
         neededMarkedSince: _since,
+        home: _home,
         ...preferences
       } = patch as JsonObject;
       await store.update(preferences);

@@ -6,6 +6,7 @@ import type { Directories } from '../ground/directories';
 import type { Ipc } from '../ground/ipc';
 import type { MediaServer } from '../servers/mediaServer';
 import type { AppSettings } from '../settings/appSettings';
+import type { RecentProjects } from '../settings/recentProjects';
 import type { RecordingsFolder } from '../settings/recordingsFolder';
 
 /** What the windows themselves are built on. */
@@ -17,6 +18,7 @@ export interface WindowContext {
   readonly lateFilms: LateFilms;
   readonly activeMedia: ActiveMediaState;
   readonly recordingsFolder: RecordingsFolder;
+  readonly recentProjects: RecentProjects;
   readonly appSettings: AppSettings;
   readonly mediaServer: MediaServer;
 }

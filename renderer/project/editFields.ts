@@ -1,4 +1,4 @@
-import { REGION_FILES } from '../../bridge/records/regionFiles';
+import { REGION_FILES } from '../../bridge/records/projectFiles';
 import { DEFAULT_ASPECT_RATIO, isAspectRatioPreset, isCustomAspectRatio } from './aspectRatio';
 import { normalizeCropRegion } from './cropRegion';
 import {
@@ -285,5 +285,5 @@ export type EditorRegions = Pick<EditValues, (typeof UNDONE_FIELDS)[number] | 't
 /** The lists on the timeline. */
 export type RegionList = Exclude<(typeof UNDONE_FIELDS)[number], 'cutOffRegions'>;
 
-/** In which field the regions of each list name a file, if they do. */
-export const regionFileFields: Record<RegionList, string | null> = REGION_FILES;
+/** In which fields the regions of each list name files. */
+export const regionFileFields: Record<RegionList, object> = REGION_FILES;

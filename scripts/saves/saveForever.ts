@@ -14,7 +14,7 @@ for (let save = firstSave; ; save++) {
     editor: { save, words: Array.from({ length: 2000 + save * 20 }, () => `word-${save}`) },
   };
   try {
-    await writeProjectFileAtomically(path, JSON.stringify(project, null, 2));
+    await writeProjectFileAtomically(path, async () => JSON.stringify(project, null, 2));
     stdout.write(`${save}\n`);
   } catch (error) {
     stdout.write(`${(error as NodeJS.ErrnoException).code}\n`);

@@ -1,4 +1,5 @@
 import type { CaptionSidecarPayload } from '../../../bridge/records/nativeExport';
+import { listEditFiles } from '../../../bridge/records/projectFiles';
 import { DEFAULT_EXPORT_CODEC } from '../../export/encode/encoderSupport';
 import { computeExportBitrate } from '../../export/exportBitrate';
 import { computeQualityDimensions } from '../../export/exportSize';
@@ -83,12 +84,9 @@ export function readSound({ stores, editing }: Pick<ExportSource, 'stores' | 'ed
 
 /** Everything that the edit is made of and that lies in a file of its own. */
 export function listEditedFiles({ stores, editing }: Pick<ExportSource, 'stores' | 'editing'>) {
-  const { webcam, wallpaper } = stores.appearance.getState();
   return [
     getCurrentSourcePath(stores),
-    webcam.sourcePath,
-    wallpaper,
-    ...stores.timeline.getState().audioRegions.map(({ audioPath }) => audioPath),
+    ...listEditFiles({ ...stores.appearance.getState(), ...stores.timeline.getState() }),
     ...editing.audio.sourceAudioFallbackPaths,
   ].filter((path) => !!path && /^(\/|[a-z]:|file:)/i.test(path)) as string[];
 }

@@ -1,0 +1,19 @@
+import { mkdir } from 'node:fs/promises';
+import { dirname } from 'node:path';
+import { hasErrorCode } from './hasErrorCode';
+import { exists } from './localPaths';
+
+/**
+ * Makes a folder with those above it; one that is there stays. Node's own way never ends where a folder
+ * takes no other, as that of a server's share that isn't connected.
+ */
+export async function makeFolder(folder: string): Promise<void> {
+  try {
+    await mkdir(folder);
+  } catch (error) {
+    if (hasErrorCode(error, 'EEXIST')) return;
+    if (!hasErrorCode(error, 'ENOENT') || (await exists(dirname(folder)))) throw error;
+    await makeFolder(dirname(folder));
+    await makeFolder(folder);
+  }
+}
