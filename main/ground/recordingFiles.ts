@@ -67,6 +67,7 @@ export async function deleteRecordingFiles(videoPath: string): Promise<void> {
   await deleteFile(videoPath);
   await deleteFile(cursorTelemetryFilePath(videoPath));
   await deleteFile(neededMarkPath(videoPath));
+  await deleteFile(recordingSessionSidecarPath(videoPath));
   await deleteFile(videoPath + cursorJournalSuffix);
   for (const path of listAudioSidecarPaths(videoPath)) await deleteFile(path).catch(() => {});
 }

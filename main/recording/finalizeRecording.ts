@@ -51,6 +51,8 @@ export function createRecordingFinalizer(
   telemetry: PendingCursorTelemetry,
 ): RecordingFinalizer {
   const { recordingsFolder } = context;
+  /** The user may not have seen them yet, and the clock may say that they are old. */
+  const recordedInThisRun = new Set<string>();
 
   async function validate(path: string): Promise<RecordedOutput> {
     let ffmpegPath: string;
@@ -94,7 +96,8 @@ export function createRecordingFinalizer(
       // The pointer's telemetry belongs to the take of the screen.
       if (!isWebcamFile(path)) await storeTelemetry(path);
       if (isOwnRecording(path)) {
-        await pruneAutoRecordings(context, [path]).catch((error) =>
+        recordedInThisRun.add(path);
+        await pruneAutoRecordings(context, recordedInThisRun).catch((error) =>
           console.error('[prune] Old recordings were left alone:', error),
         );
       }

@@ -1,5 +1,5 @@
 import { readdir, stat } from 'node:fs/promises';
-import { basename, join, resolve } from 'node:path';
+import { basename, join } from 'node:path';
 import type { MainContext } from '../context';
 import { exists } from '../ground/localPaths';
 import {
@@ -17,6 +17,8 @@ const keptCount = 20;
 /** What was recorded at once: the screen, and perhaps the webcam. */
 interface Take {
   paths: string[];
+  /** When it began, by the clock of that time. */
+  number: number;
   modifiedAt: number;
 }
 
@@ -30,15 +32,23 @@ async function listTakes(folder: string): Promise<Take[]> {
         return { path, modifiedAt: (await stat(path)).mtimeMs };
       }),
   );
-  const takes = new Map<string, Take>();
+  const takes = new Map<number, Take>();
   for (const { path, modifiedAt } of recordings) {
-    const name = withoutExtension(path).replace(/-webcam$/, '');
-    const take = takes.get(name) ?? { paths: [], modifiedAt };
+    const number = Number(readRecordingNumber(basename(path)));
+    const take = takes.get(number) ?? { paths: [], number, modifiedAt };
     take.paths.push(path);
     take.modifiedAt = Math.max(take.modifiedAt, modifiedAt);
-    takes.set(name, take);
+    takes.set(number, take);
   }
-  return [...takes.values()].sort((a, b) => b.modifiedAt - a.modifiedAt);
+  return [...takes.values()];
+}
+
+/** Copies may have any dates, and a clock may have been wrong: what is new by either is new. */
+function listOldTakes(takes: readonly Take[]): Take[] {
+  const newest = (['number', 'modifiedAt'] as const).flatMap((age) =>
+    takes.toSorted((a, b) => b[age] - a[age]).slice(0, keptCount),
+  );
+  return takes.filter((take) => !newest.includes(take));
 }
 
 const hasProjectBesideRecording = (path: string) => exists(`${withoutExtension(path)}.quillary`);
@@ -59,29 +69,27 @@ async function readMarkedSince({
 
 /**
  * Deletes automatic recordings that are neither among the newest nor needed. Throws before anything is
- * deleted when it can't be told what a saved project needs.
+ * deleted when it can't be told what a saved project needs. Recordings are compared by their names alone,
+ * because many paths may lead to one.
  */
 export async function pruneAutoRecordings(
   context: MainContext,
-  keep: readonly string[] = [],
+  keep: Iterable<string> = [],
 ): Promise<void> {
   const { activeMedia, recordingsFolder } = context;
   const folder = await recordingsFolder.resolveRecordingsDirectory();
   const { needed, isComplete } = await collectProjectMediaReferences(context);
   const markedSince = await readMarkedSince(recordingsFolder);
   const kept = new Set(
-    [activeMedia.currentVideoPath, ...keep]
-      .filter((path) => path !== null)
-      .map((path) => resolve(path)),
+    [activeMedia.currentVideoPath ?? '', ...keep, ...needed].map((path) => basename(path)),
   );
   const isNeeded = async (path: string) =>
-    kept.has(path) ||
-    needed.has(basename(path)) ||
+    kept.has(basename(path)) ||
     (!isComplete && Number(readRecordingNumber(basename(path))) < markedSince) ||
     (await exists(neededMarkPath(path))) ||
     (await hasProjectBesideRecording(path));
 
-  for (const { paths } of (await listTakes(folder)).slice(keptCount)) {
+  for (const { paths } of listOldTakes(await listTakes(folder))) {
     if ((await Promise.all(paths.map(isNeeded))).includes(true)) continue;
     for (const path of paths) {
       await deleteRecordingFiles(path).catch((error) =>

@@ -190,7 +190,6 @@ test('old recordings go with their companions, all but those that someone needs'
   await pruneAutoRecordings(context, [join(directories.defaultRecordings, 'recording-6.webm')]);
   expect((await names()).filter((name) => !name.startsWith('recording-10'))).toEqual([
     'Projects',
-    'recording-1.quillary-session.json',
     'recording-2.quillary',
     'recording-2.webm',
     'recording-3-webcam.webm',
@@ -211,43 +210,59 @@ test('old recordings go with their companions, all but those that someone needs'
 test('recordings stay that projects beside them need, though both come from another home', async () => {
   const context = start();
   const { add, write, names } = context;
-  for (let n = 1; n <= 30; n++) await add(`recording-${n}.webm`, { daysOld: n });
-  await write('Projects/film.quillary', { videoPath: '/home/ada/recordings/recording-28.webm' });
+  for (let n = 1; n <= 30; n++) await add(`recording-${n}.webm`, { daysOld: 31 - n });
+  await write('Projects/film.quillary', { videoPath: '/home/ada/recordings/recording-2.webm' });
   await write('tour.quillary', {
-    editor: { audioRegions: [{ audioPath: '/home/ada/recordings/recording-29.webm' }] },
+    editor: { audioRegions: [{ audioPath: '/home/ada/recordings/recording-3.webm' }] },
   });
   await pruneAutoRecordings(context);
   const left = (await names()).filter((name) => name.endsWith('.webm'));
   expect(left).toHaveLength(22);
-  expect(left).toEqual(expect.arrayContaining(['recording-28.webm', 'recording-29.webm']));
+  expect(left).toEqual(expect.arrayContaining(['recording-2.webm', 'recording-3.webm']));
   // Wherever the project goes now.
-  expect(await names()).toContain('recording-28.webm.keep');
+  expect(await names()).toContain('recording-2.webm.keep');
 });
 
-test('the twenty newest recordings stay whatever the clock says, and a needed one keeps its place among them', async () => {
+test('the twenty newest recordings stay, by their dates or their numbers, and a needed one keeps its place among them', async () => {
   const context = start();
-  const { add, names } = context;
-  for (let n = 1; n <= 25; n++) await add(`recording-${n}.webm`, { daysOld: n * 100 });
-  context.activeMedia.currentVideoPath = await add('recording-23.webm', { daysOld: 2300 });
+  const { add, names, directories } = context;
+  // The first forty are in order; the others were copied, the newest first, so that it has the oldest date.
+  for (let n = 1; n <= 40; n++) await add(`recording-${n}.webm`, { daysOld: 100 - n });
+  for (let n = 41; n <= 60; n++) await add(`recording-${n}.webm`, { daysOld: 100 + n });
+  // The editor has it open by another way.
+  const link = join(directories.temp, 'films');
+  await symlink(directories.defaultRecordings, link);
+  context.activeMedia.currentVideoPath = join(link, 'recording-7.webm');
   await pruneAutoRecordings(context);
   const left = (await names()).map((name) => Number(name.match(/\d+/)![0]));
-  expect(left.sort((a, b) => a - b)).toEqual([...Array.from({ length: 20 }, (_, n) => n + 1), 23]);
+  const newest = Array.from({ length: 40 }, (_, n) => n + 21);
+  expect(left.sort((a, b) => a - b)).toEqual([7, ...newest]);
+});
+
+test('what this run has recorded stays, although the clock says that it is old', async () => {
+  const { add, finalizer, names } = start();
+  for (let n = 1; n <= 20; n++) await add(`recording-9${n}.webm`);
+  for (let n = 1; n <= 3; n++) {
+    const path = await add(`recording-${n}.webm`, { daysOld: 9000 - n, from: 'silent.webm' });
+    await finalizer.finalizeStoredRecording(path);
+  }
+  expect(await names()).toHaveLength(23);
 });
 
 test('a take with a webcam counts once, and goes or stays as a whole', async () => {
   const context = start();
   const { add, names } = context;
   for (let n = 1; n <= 22; n++) {
-    await add(`recording-${n}.webm`, { daysOld: n });
-    await add(`recording-${n}-webcam.webm`, { daysOld: n });
+    await add(`recording-${n}.webm`, { daysOld: 23 - n });
+    await add(`recording-${n}-webcam.webm`, { daysOld: 23 - n });
   }
   await markNeededRecordings({
-    videoPath: join(context.directories.defaultRecordings, 'recording-22-webcam.webm'),
+    videoPath: join(context.directories.defaultRecordings, 'recording-1-webcam.webm'),
   });
   await pruneAutoRecordings(context);
   const left = await names();
   expect(left).toHaveLength(2 * 21 + 1);
-  expect(left.filter((name) => name.startsWith('recording-21'))).toEqual([]);
+  expect(left.filter((name) => name.startsWith('recording-2.'))).toEqual([]);
 });
 
 test('a project in an earlier recordings folder keeps its recording, also while its disk is away', async () => {
@@ -258,7 +273,7 @@ test('a project in an earlier recordings folder keeps its recording, also while 
   await mkdir(dirname(project), { recursive: true });
   await recordingsFolder.saveRecordingsDirectorySetting(disk);
   await recordingsFolder.saveRecordingsDirectorySetting(directories.defaultRecordings);
-  for (let n = 1; n <= 20; n++) await add(`recording-1${n}.webm`);
+  for (let n = 1; n <= 20; n++) await add(`recording-${Date.now() + 60_000 + n}.webm`);
   const videoPath = await add('recording-2.webm', { daysOld: 1 });
   await writeFile(project, JSON.stringify({ videoPath }));
   const keeps = async (name: string) => {
