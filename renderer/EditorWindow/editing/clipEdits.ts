@@ -1,5 +1,5 @@
 import { getClipSourceEndMs, getClipSourceStartMs, getClipSpeed } from '../../mediaTiming/clips';
-import { nextRegionIdNumber } from '../../mediaTiming/regionIds';
+import { createPartNames } from '../../mediaTiming/regionIds';
 import { toClipSourceMs } from '../../mediaTiming/timeMapping';
 import type { ClipRegion, Region } from '../../project/types';
 import type { TimelineValues } from '../document/timelineStore';
@@ -43,16 +43,9 @@ function replaceClip(clips: readonly ClipRegion[], changed: ClipRegion): ClipReg
   return clips.map((clip) => (clip.id === changed.id ? changed : clip));
 }
 
-/** Names for new regions. What was cut off may return under its own, so nothing else may have that. */
-function createIds(lists: ClipEditLists, kind: 'zoom' | 'annotation'): () => string {
-  const field = kind === 'zoom' ? 'zoomRegions' : 'annotationRegions';
-  const taken: Region[] = [...lists[field], ...lists.cutOffRegions[field]];
-  let number = nextRegionIdNumber(
-    kind,
-    taken.map(({ id }) => id),
-  );
-  return () => `${kind}-${number++}`;
-}
+/** What was cut off may return under its own name, so nothing else may have that. */
+const createIds = (lists: ClipEditLists, field: 'zoomRegions' | 'annotationRegions') =>
+  createPartNames([...lists[field], ...lists.cutOffRegions[field]]);
 
 interface ClipSplit {
   lists: Pick<ClipEditLists, 'clipRegions' | 'sourceAudioTrackSettingsByClip'>;
@@ -106,12 +99,12 @@ function shareLevels(
 /** Zooms and annotations go with a moved clip. */
 function moveClip(lists: ClipEditLists, clip: ClipRegion, changed: ClipRegion) {
   const { clipRegions, zoomRegions, annotationRegions } = lists;
-  const follow = <Kind extends Region>(regions: Kind[], createId: () => string) =>
+  const follow = <Kind extends Region>(regions: Kind[], createId: (region: Region) => string) =>
     followClip(regions, clipRegions, clip, changed, createId);
-  const zooms = follow(zoomRegions, createIds(lists, 'zoom'));
+  const zooms = follow(zoomRegions, createIds(lists, 'zoomRegions'));
   return {
     zoomRegions: makeRoom(zooms, zoomRegions, clipRegions, clip),
-    annotationRegions: follow(annotationRegions, createIds(lists, 'annotation')),
+    annotationRegions: follow(annotationRegions, createIds(lists, 'annotationRegions')),
   };
 }
 
@@ -120,14 +113,14 @@ function trimClip(lists: ClipEditLists, clip: ClipRegion, changed: ClipRegion) {
   const { clipRegions, zoomRegions, annotationRegions, audioRegions, cutOffRegions } = lists;
   const change: ClipChange = { clips: clipRegions, clip, changed };
   const givenUp = cutOut(clip, changed);
-  const createAnnotationId = createIds(lists, 'annotation');
+  const createAnnotationId = createIds(lists, 'annotationRegions');
 
   const zoomsLeft = leaveGivenUp(zoomRegions, clipRegions, clip, givenUp);
   const zooms = layBack(
     zoomsLeft,
     keepCutOff(cutOffRegions.zoomRegions, zoomRegions, zoomsLeft, change),
     change,
-    createIds(lists, 'zoom'),
+    createIds(lists, 'zoomRegions'),
   );
   const annotationsLeft = leaveGivenUp(
     reachOn(annotationRegions, cutOffRegions.annotationRegions, change),

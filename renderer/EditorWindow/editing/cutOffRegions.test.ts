@@ -5,6 +5,7 @@ import { createEditorStores, type EditorStores } from '../document/editorStores'
 import { createAnnotationCommands } from './annotationCommands';
 import { createClipCommands } from './clipCommands';
 import { createAnnotation, createAudioRegion } from './regionEdits';
+import { createZoomCommands } from './zoomCommands';
 
 let stores: EditorStores;
 let clips: ReturnType<typeof createClipCommands>;
@@ -123,6 +124,8 @@ test.each<AnnotationType>(['text', 'blur'])(
       ]);
       const parts = stores.timeline.getState().annotationRegions;
       const { id } = parts.find(({ startMs }) => startMs === (removed === 'near' ? 20_000 : 4000))!;
+      annotations.handleAnnotationContentChange(id, 'Typed anew');
+      annotations.handleAnnotationBlurIntensityChange(id, 90);
       annotations.handleAnnotationDelete(id);
       clips.handleClipSpanChange(cut!, { start: 20_000, end: 25_000 });
       return spans();
@@ -131,6 +134,47 @@ test.each<AnnotationType>(['text', 'blur'])(
     expect(removeAndPullOut('far')).toEqual([[20_000, 22_500]]);
   },
 );
+
+test('a blur hides footage once, also after two clips have shown it', () => {
+  openWith('blur');
+  clips.handleClipSplit(10_000);
+  const [left, right] = stores.timeline.getState().clipRegions.map(({ id }) => id);
+  clips.handleClipSpanChange(right!, { start: 20_000, end: 30_000 });
+  clips.handleClipSpanChange(right!, { start: 10_000, end: 30_000 });
+  expect(spans()).toEqual([
+    [4000, 8000],
+    [14_000, 18_000],
+  ]);
+  clips.handleClipDelete(left!);
+  clips.handleClipSpanChange(right!, { start: 19_000, end: 30_000 });
+  clips.handleClipSpanChange(right!, { start: 15_000, end: 30_000 });
+  expect(spans()).toEqual([[15_000, 18_000]]);
+});
+
+test('zooms that look the same stay two, whatever is done to one of them or to the cut between them', () => {
+  openWith('text');
+  const zooms = createZoomCommands(stores);
+  const zoomSpans = () =>
+    stores.timeline.getState().zoomRegions.map(({ startMs, endMs }) => [startMs, endMs]);
+  zooms.handleZoomAdded({ start: 2000, end: 5000 });
+  zooms.handleZoomAdded({ start: 5000, end: 8000 });
+  endClipAt(5000);
+  zooms.handleZoomSpanChange('zoom-1', { start: 2000, end: 4000 });
+  endClipAt(20_000);
+  expect(zoomSpans()).toEqual([
+    [2000, 4000],
+    [5000, 8000],
+  ]);
+  zooms.handleZoomSpanChange('zoom-1', { start: 2000, end: 5000 });
+  clips.handleClipSplit(5000);
+  const [, right] = stores.timeline.getState().clipRegions.map(({ id }) => id);
+  clips.handleClipSpanChange(right!, { start: 10_000, end: 25_000 });
+  clips.handleClipSpanChange(right!, { start: 5000, end: 20_000 });
+  expect(zoomSpans()).toEqual([
+    [2000, 5000],
+    [5000, 8000],
+  ]);
+});
 
 test('what comes back looks like what was left of it', () => {
   openWith('blur');

@@ -13,9 +13,10 @@ import {
   cutOut,
   doSpansOverlap,
   findCommon,
-  isAlike,
   isBlur,
+  isKin,
   isLongEnough,
+  isSame,
   reachOver,
   sourceSpanOf,
 } from './overClips';
@@ -126,6 +127,13 @@ function meet(a: Span, b: Span, clips: readonly ClipRegion[]): boolean {
 /** Annotations may overlap, zooms may not. */
 const isZoom = (region: Region) => 'focus' in region;
 
+/** Where a part of a region can be laid: what is there stays, and a blur needn't hide anything twice. */
+const findFree = <Kind extends Region>(regions: readonly Kind[], part: Kind): Kind[] =>
+  regions
+    .filter((other) => doSpansOverlap(other, part) && (isZoom(other) || isSame(other, part)))
+    .reduce<Span[]>((spans, other) => spans.flatMap((span) => cutOut(span, other)), [part])
+    .map((span) => ({ ...part, ...span }));
+
 /**
  * Lays a part of a region over the timeline again: as a part of what is left of the region, else by itself.
  * Null when it would only flash.
@@ -134,16 +142,18 @@ function layAgain<Kind extends Region>(
   regions: Kind[],
   part: Kind,
   clips: readonly ClipRegion[],
-  createId: () => string,
+  createId: (region: Region) => string,
 ): Kind[] | null {
-  const left = regions.find(({ id }) => id === part.id);
+  const gapTo = ({ startMs, endMs }: Kind) => Math.max(startMs - part.endMs, part.startMs - endMs);
+  const pieces = regions
+    .filter((region) => isKin(region, part))
+    .sort((a, b) => gapTo(a) - gapTo(b));
+  const left = pieces.find(({ id }) => id === part.id) ?? pieces[0];
   const laid: Kind = { ...(left ?? part), startMs: part.startMs, endMs: part.endMs };
   const isTaken = (whole: Kind, piece: Kind) =>
     isZoom(whole) && regions.some((other) => other !== piece && doSpansOverlap(other, whole));
   const canJoin = (piece: Kind) =>
     meet(laid, piece, clips) && !isTaken(reachOver(piece, [piece, laid]), piece);
-  // A move may have parted the region: then the piece beside this part has another name.
-  const pieces = left ? [left, ...regions.filter((other) => isAlike(other, left))] : [];
   const piece = pieces.find(canJoin);
   if (piece) {
     return changeEach(regions, (region) =>
@@ -151,7 +161,7 @@ function layAgain<Kind extends Region>(
     );
   }
   if (!isLongEnough(laid, laid)) return null;
-  return [...regions, left ? { ...laid, id: createId() } : laid];
+  return [...regions, left ? { ...laid, id: createId(part) } : laid];
 }
 
 const findRevealed = ({ clip, changed }: ClipChange) => findFootage(changed, clip);
@@ -161,7 +171,7 @@ export function layBack<Kind extends Region>(
   regions: Kind[],
   kept: Kind[],
   change: ClipChange,
-  createId: () => string,
+  createId: (region: Region) => string,
 ): { regions: Kind[]; kept: Kind[] } {
   const { clips, clip, changed } = change;
   const revealed = findRevealed(change);
@@ -174,13 +184,7 @@ export function layBack<Kind extends Region>(
       part.endMs - part.startMs > TOUCHING_MS &&
       revealed.some((stretch) => doSpansOverlap(part, stretch));
     if (!isBack) return hidden;
-    const free = findOverClip(part, changed).flatMap((laid) =>
-      // What is there stays.
-      all
-        .filter((other) => isZoom(other) && other.id !== part.id && doSpansOverlap(other, laid))
-        .reduce<Span[]>((spans, other) => spans.flatMap((span) => cutOut(span, other)), [laid])
-        .map((span) => ({ ...laid, ...span })),
-    );
+    const free = findOverClip(part, changed).flatMap((laid) => findFree(all, laid));
     let isWaiting = false;
     for (const span of free) {
       const next = layAgain(all, span, now, createId);
@@ -210,8 +214,7 @@ export function reachOn(
     clips.some((other) => other !== clip && doSpansOverlap(span, sourceSpanOf(other)));
   const isOverAll = ({ startMs, endMs }: Span) =>
     clips.every((each) => startMs <= each.startMs && each.endMs <= endMs);
-  const isKnown = (annotation: AnnotationRegion) =>
-    atCut.some((part) => part.id === annotation.id || isAlike(part, annotation));
+  const isKnown = (annotation: AnnotationRegion) => atCut.some((part) => isKin(part, annotation));
   const { startMs, endMs } = sourceSpanOf(clip);
   const reachesStart =
     changed.startMs < clip.startMs &&
@@ -240,7 +243,7 @@ export function reachOn(
 export function hideOnceMore(
   annotations: AnnotationRegion[],
   change: ClipChange,
-  createId: () => string,
+  createId: (region: Region) => string,
 ): AnnotationRegion[] {
   const { clips, clip, changed } = change;
   const revealed = findRevealed(change);
@@ -258,7 +261,11 @@ export function hideOnceMore(
         .map((span) => ({ ...part, ...span })),
     )
     .flatMap((part) => findOverClip(part, changed))
-    .reduce((all, blur) => layAgain(all, blur, now, createId) ?? all, annotations);
+    .reduce(
+      (laid, blur) =>
+        findFree(laid, blur).reduce((all, free) => layAgain(all, free, now, createId) ?? all, laid),
+      annotations,
+    );
 }
 
 /** A sound isn't cut, so it is kept as long as it is. */
@@ -315,7 +322,7 @@ export function forgetCutOff(
     clipRegions.flatMap((clip) => findCovered(region, clip));
   /** Of a region that a move has parted, the piece beside what was cut off. */
   const findPiece = (part: Region) => {
-    const belongs = (region: Region) => region.id === part.id || isAlike(region, part);
+    const belongs = (region: Region) => isKin(region, part);
     if (!changed.some(belongs)) return undefined;
     const pieces = before.filter(belongs);
     return (

@@ -1,4 +1,5 @@
 import { getClipSourceEndMs, getClipSourceStartMs, sortByStartMs } from '../../mediaTiming/clips';
+import { originOf } from '../../mediaTiming/regionIds';
 import { MIN_ITEM_MS } from '../../mediaTiming/TimelineSpan';
 import type { ClipRegion, Region, Span, ZoomRegion } from '../../project/types';
 import { isDeepEqual } from '../document/isDeepEqual';
@@ -144,9 +145,12 @@ function findMovedStretches(
   return stretches;
 }
 
-/** Whether two regions differ only in when they are. */
-export const isAlike = <Kind extends Region>(a: Kind, b: Kind) =>
-  isDeepEqual({ ...a, id: b.id, startMs: b.startMs, endMs: b.endMs }, b);
+/** Whether two regions are parts of one. */
+export const isKin = (a: Region, b: Region) => originOf(a.id) === originOf(b.id);
+
+/** The user may have changed one of the parts. */
+export const isSame = <Kind extends Region>(a: Kind, b: Kind) =>
+  isKin(a, b) && isDeepEqual({ ...a, id: b.id, startMs: b.startMs, endMs: b.endMs }, b);
 
 /** What a move had parted is one region again when another move brings it together. */
 function joinParted<Kind extends Region>(regions: Kind[], before: readonly Kind[]): Kind[] {
@@ -155,7 +159,7 @@ function joinParted<Kind extends Region>(regions: Kind[], before: readonly Kind[
   const haveMet = (region: Kind, next: Kind) =>
     region.endMs === next.startMs &&
     known.get(region.id)?.endMs !== known.get(next.id)?.startMs &&
-    isAlike(region, next);
+    isSame(region, next);
   const joined = [...regions];
   for (const region of regions.filter((each) => known.get(each.id) !== each)) {
     const [first, second] = joined.flatMap((each) => {
@@ -179,7 +183,7 @@ export function followClip<Kind extends Region>(
   clips: readonly ClipRegion[],
   clip: ClipRegion,
   moved: ClipRegion,
-  createId: () => string,
+  createId: (region: Region) => string,
 ): Kind[] {
   const shiftMs = moved.startMs - clip.startMs;
   const after = sortByStartMs(clips.map((each) => (each === clip ? moved : each)));
@@ -202,7 +206,7 @@ export function followClip<Kind extends Region>(
       { ...region, ...longest },
       ...others
         .filter((stretch) => isLongEnough(region, stretch))
-        .map((stretch) => ({ ...region, ...stretch, id: createId() })),
+        .map((stretch) => ({ ...region, ...stretch, id: createId(region) })),
     ];
   });
   return joinParted(followed, regions);
