@@ -1,4 +1,4 @@
-import { mkdir } from 'node:fs/promises';
+import { mkdir, stat } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { hasErrorCode } from './hasErrorCode';
 import { exists } from './localPaths';
@@ -11,7 +11,8 @@ export async function makeFolder(folder: string): Promise<void> {
   try {
     await mkdir(folder);
   } catch (error) {
-    if (hasErrorCode(error, 'EEXIST')) return;
+    // Fails for a link that leads nowhere.
+    if (hasErrorCode(error, 'EEXIST') && (await stat(folder)).isDirectory()) return;
     if (!hasErrorCode(error, 'ENOENT') || (await exists(dirname(folder)))) throw error;
     await makeFolder(dirname(folder));
     await makeFolder(folder);

@@ -305,6 +305,8 @@ test('a project that is reached by a link is saved where it lies', async () => {
   expect(await page.request('save-project-file', next, null, path)).toMatchObject({ path });
   expect(await readProject(file)).toEqual(next);
   expect((await lstat(path)).isSymbolicLink()).toBe(true);
+  const { relativePaths } = await readJson(file);
+  expect(relativePaths).toEqual({ [next.videoPath]: relative(dirname(file), next.videoPath) });
   expect(await readJson(`${path}.bak`)).toEqual(project());
 });
 

@@ -5,7 +5,13 @@ import type { MainContext } from '../context';
 import { isDiskAway, listAnswering } from '../ground/folderReach';
 import { parseJsonText } from '../ground/localPaths';
 import { videoPathOf } from './projectEnvelope';
-import { findNamedFiles, isLocalMedia, type NamedFile, readNamedFile } from './projectMedia';
+import {
+  findNamedFiles,
+  findProjectFolder,
+  isLocalMedia,
+  type NamedFile,
+  readNamedFile,
+} from './projectMedia';
 import { isProjectFilePath, projectNameOfPath, projectThumbnailPath } from './projectPaths';
 import { projectsFolderIn } from './projectsFolder';
 import { findProjectThumbnail } from './projectThumbnail';
@@ -58,31 +64,30 @@ async function readVideo(projectPath: string): Promise<NamedFile | null> {
     const [head] = buffer.toString('utf8', 0, bytesRead).split(/,\s*"editor"\s*:/, 1);
     const project = parseJsonText(`${head}}`);
     const name = videoPathOf(project);
-    return isLocalMedia(name) ? await readNamedFile(name, projectPath, project) : null;
+    return isLocalMedia(name)
+      ? readNamedFile(project, name, await findProjectFolder(projectPath))
+      : null;
   } finally {
     await file.close();
   }
 }
 
 async function markMissingVideos(entries: readonly ProjectLibraryEntry[], context: MainContext) {
-  const named = await Promise.all(
-    entries.map(async ({ path, updatedAt }) => {
-      const known = videos.get(path);
-      if (known?.updatedAt === updatedAt) return known.video;
-      const video = await readVideo(path).catch(() => null);
-      videos.set(path, { updatedAt, video });
-      return video;
-    }),
-  );
-  const sought = entries.flatMap((entry, index) => {
-    const video = named[index];
-    return video ? [{ entry, video }] : [];
-  });
+  const read = async (entry: ProjectLibraryEntry) => {
+    const { path, updatedAt } = entry;
+    let known = videos.get(path);
+    if (known?.updatedAt !== updatedAt) {
+      known = { updatedAt, video: await readVideo(path).catch(() => null) };
+      videos.set(path, known);
+    }
+    return known.video ? [{ entry, video: known.video }] : [];
+  };
+  const readable = (await Promise.all(entries.map(read))).flat();
   const found = await findNamedFiles(
-    sought.map(({ video }) => video),
+    readable.map(({ video }) => video),
     context,
   );
-  for (const [index, { entry }] of sought.entries())
+  for (const [index, { entry }] of readable.entries())
     if (found[index] === null) entry.isVideoMissing = true;
 }
 

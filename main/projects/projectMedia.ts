@@ -3,10 +3,11 @@ import { basename, dirname, join, relative, resolve } from 'node:path';
 import { listProjectFiles, renameProjectFiles } from '../../bridge/records/projectFiles';
 import type { MainContext } from '../context';
 import { listPresent } from '../ground/folderReach';
-import { followMove, homeOf, listMoves } from '../ground/followMove';
+import { homeOf } from '../ground/followMove';
 import { isJsonObject } from '../ground/jsonFileStore';
 import { normalizeLocalPath } from '../ground/localPaths';
 import { isOwnRecording } from '../ground/recordingFiles';
+import { listMovedPlaces, type Place } from './listMovedPlaces';
 import type { ProjectEnvelope } from './projectEnvelope';
 
 /** False for colours, for what lies in the web, and for the backgrounds that the program brings along. */
@@ -20,7 +21,7 @@ const listLocalNames = (project: unknown) => [
 ];
 
 /** Where the relative paths of a project begin, also when it is reached by a link. */
-async function findProjectFolder(projectPath: string): Promise<string> {
+export async function findProjectFolder(projectPath: string): Promise<string> {
   const target = await readlink(projectPath).catch(() => '');
   return dirname(resolve(dirname(projectPath), target || projectPath));
 }
@@ -44,47 +45,17 @@ export interface NamedFile {
   path: string;
   projectFolder: string;
   /** Projects of earlier versions don't have it. */
-  relativePath?: string;
+  relativePath: string | null;
 }
 
-/** How a project names a file of its own, from all that stands before its edit. */
-export async function readNamedFile(
-  name: string,
-  projectPath: string,
-  project: unknown,
-): Promise<NamedFile> {
+export function readNamedFile(project: unknown, name: string, projectFolder: string): NamedFile {
   const stored = isJsonObject(project) ? project.relativePaths : undefined;
   const relativePath = isJsonObject(stored) ? stored[name] : undefined;
   return {
     path: normalizeLocalPath(name)!,
-    projectFolder: await findProjectFolder(projectPath),
-    ...(typeof relativePath === 'string' && { relativePath }),
+    projectFolder,
+    relativePath: typeof relativePath === 'string' ? relativePath : null,
   };
-}
-
-interface Place {
-  path: string;
-  /** The file was moved to there only if this folder is gone. */
-  movedFrom?: string;
-}
-
-function listPlaces(
-  { path, projectFolder, relativePath }: NamedFile,
-  recordingsFolders: readonly string[],
-  home: string,
-): Place[] {
-  const folders = isOwnRecording(path)
-    ? [projectFolder, dirname(projectFolder), ...recordingsFolders]
-    : [];
-  const named = [path, ...folders.map((folder) => join(folder, basename(path)))];
-  const moved =
-    relativePath === undefined
-      ? listMoves(path, projectFolder, home).map(({ from, to }) => ({
-          path: followMove(path, from, to),
-          movedFrom: from,
-        }))
-      : [{ path: resolve(projectFolder, relativePath) }];
-  return [...named.map((path) => ({ path })), ...moved];
 }
 
 /**
@@ -96,12 +67,23 @@ export async function findNamedFiles(
   { recordingsFolder, directories }: Pick<MainContext, 'recordingsFolder' | 'directories'>,
 ): Promise<(string | null)[]> {
   const recordingsFolders = await recordingsFolder.listKnownDirectories();
-  const places = files.map((file) => listPlaces(file, recordingsFolders, homeOf(directories)));
+  const places = files.map(({ path, projectFolder, relativePath }): Place[] => {
+    const folders = [projectFolder, dirname(projectFolder), ...recordingsFolders];
+    return [
+      { path },
+      ...(relativePath === null
+        ? listMovedPlaces(path, projectFolder, homeOf(directories))
+        : [{ path: resolve(projectFolder, relativePath) }]),
+      ...(isOwnRecording(path) ? folders : []).map((folder) => ({
+        path: join(folder, basename(path)),
+      })),
+    ];
+  });
   const present = await listPresent(
-    places.flat().flatMap(({ path, movedFrom }) => (movedFrom ? [path, movedFrom] : [path])),
+    places.flat().flatMap(({ path, movedFrom = path }) => [path, movedFrom]),
   );
   const isThere = ({ path, movedFrom }: Place) =>
-    present.has(path) && !(movedFrom && present.has(movedFrom));
+    present.has(path) && (movedFrom === undefined || !present.has(movedFrom));
   return places.map((ofFile) => ofFile.find(isThere)?.path ?? null);
 }
 
@@ -111,12 +93,15 @@ export async function findProjectMedia<T>(
   projectPath: string,
   context: Pick<MainContext, 'recordingsFolder' | 'directories'>,
 ): Promise<T> {
+  const folder = await findProjectFolder(projectPath);
   const names = listLocalNames(project);
-  const files = await Promise.all(names.map((name) => readNamedFile(name, projectPath, project)));
+  const files = names.map((name) => readNamedFile(project, name, folder));
   const found = await findNamedFiles(files, context);
-  const present = new Map(names.map((name, index) => [name, found[index]]));
-  return renameProjectFiles(project, (name) => {
-    const path = present.get(name);
-    return path && path !== normalizeLocalPath(name) ? path : name;
-  });
+  const moved = new Map(
+    names.flatMap((name, index) => {
+      const path = found[index];
+      return path && path !== files[index]!.path ? [[name, path]] : [];
+    }),
+  );
+  return renameProjectFiles(project, (name) => moved.get(name) ?? name);
 }
