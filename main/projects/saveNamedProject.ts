@@ -123,7 +123,7 @@ export async function saveNamedProject(
   if (cleanName === null) return { success: false, message: say('Project name is required') };
   const { activeMedia } = context;
   const target = join(await findFolderForProject(context), cleanName + projectExtension);
-  const { currentProjectPath: open } = activeMedia;
+  const open = activeMedia.currentProjectPath;
   // A file whose disk doesn't answer can neither be compared nor removed.
   const current = open !== null && (await isDiskAnswering(dirname(open))) ? open : null;
   const isOwnFile = current !== null && (await isSameProjectPath(current, target));
